@@ -32,9 +32,9 @@ struct ElementPoint : TElementoGPS {
 };
 
 struct PlainPoint {
-    std::array<void*, 4> cabecera{};
+    std::array<void*, 4> header{};
     Datos datos{};
-    explicit PlainPoint(TElementoGPS* track = nullptr) { cabecera[0] = track; }
+    explicit PlainPoint(TElementoGPS* track = nullptr) { header[0] = track; }
 };
 static_assert(sizeof(ElementPoint) == sizeof(PlainPoint));
 
@@ -103,14 +103,14 @@ void DoWork() {
     double s = 1;
     for (int i = 0; i < 10000; i++) benchmark::DoNotOptimize(s += s * 1e-9);
 }
-Elemento elementos[8];
+Elemento elements[8];
 std::shared_mutex locks[8];
 
 void BlocksOfElements(benchmark::State& estado) {
     const int which = estado.range(0) ? estado.thread_index() : 0;
     int n = 0;
     for (auto _ : estado) {
-        const TThreadBlockElem blocked(elementos[which], n++ % 8 == 0);
+        const TThreadBlockElem blocked(elements[which], n++ % 8 == 0);
         DoWork();
     }
 }
@@ -119,10 +119,10 @@ void BlocksSharedMutex(benchmark::State& estado) {
     int n = 0;
     for (auto _ : estado) {
         if (n++ % 8 == 0) {
-            const std::unique_lock cierre(m);
+            const std::unique_lock guard(m);
             DoWork();
         } else {
-            const std::shared_lock cierre(m);
+            const std::shared_lock guard(m);
             DoWork();
         }
     }
@@ -130,10 +130,10 @@ void BlocksSharedMutex(benchmark::State& estado) {
 
 // One painting of 100,000 waypoints, 10,000 of them selected.
 struct Selection {
-    std::vector<Elemento> todos{100000};
+    std::vector<Elemento> all{100000};
     VectorP<TElementoGPS> multi{10000, 10, false};
     Selection() {
-        for (size_t i = 0; i < todos.size(); i += 10) multi.Anyade(&todos[i]);
+        for (size_t i = 0; i < all.size(); i += 10) multi.Anyade(&all[i]);
     }
 };
 void SelectionMask(benchmark::State& estado) {
@@ -142,7 +142,7 @@ void SelectionMask(benchmark::State& estado) {
         TTElementoGPS_Sels sels;
         sels.multi = &s.multi;
         int n = 0;
-        for (const Elemento& e : s.todos) n += sels.GetSelMask(&e, -1);
+        for (const Elemento& e : s.all) n += sels.GetSelMask(&e, -1);
         benchmark::DoNotOptimize(n);
     }
 }
@@ -152,7 +152,7 @@ void SelectionSet(benchmark::State& estado) {
         std::unordered_set<const TElementoGPS*> sels;
         for (const TElementoGPS& e : s.multi) sels.insert(&e);
         int n = 0;
-        for (const Elemento& e : s.todos) n += sels.contains(&e);
+        for (const Elemento& e : s.all) n += sels.contains(&e);
         benchmark::DoNotOptimize(n);
     }
 }

@@ -116,11 +116,11 @@ template <class Key>
 void SortKeys(benchmark::State& estado) {
     const Elements e;
     std::vector<std::pair<Key, const Elemento*>> keys, copia;
-    for (const Elemento& uno : e.elems)
+    for (const Elemento& one : e.elems)
         if constexpr (std::is_same_v<Key, double>)
-            keys.emplace_back(uno.valor, &uno);
+            keys.emplace_back(one.valor, &one);
         else
-            keys.emplace_back(uno.nombre.c_str(), &uno);
+            keys.emplace_back(one.nombre.c_str(), &one);
     for (auto _ : estado) {
         estado.PauseTiming();
         copia = keys;
@@ -136,7 +136,7 @@ BENCHMARK(SortKeys<std::string>)
     ->Unit(benchmark::kMillisecond);
 
 // Hills, 10,000 by 10,000.
-std::vector<int16_t> Alturas() {
+std::vector<int16_t> Altitudes() {
     std::vector<int16_t> fila(10000);
     for (size_t i = 0; i < fila.size(); i++)
         fila[i] = int16_t(1500 + 1400 * std::sin(double(i) / 150) + double(i % 7));
@@ -148,12 +148,12 @@ void ColourHeights(benchmark::State& estado) {
     c.SetDegradadoMarMontanya(true);
     c.SetExtremos(0, 4000);
     c.InitFast();
-    const std::vector<int16_t> fila = Alturas();
-    std::vector<TColorIG> colores(fila.size());
+    const std::vector<int16_t> fila = Altitudes();
+    std::vector<TColorIG> colours(fila.size());
     for (auto _ : estado)
         for (int y = 0; y < 10000; y++) {
-            c.ColourRow(fila, colores.data());
-            benchmark::DoNotOptimize(colores.data());
+            c.ColourRow(fila, colours.data());
+            benchmark::DoNotOptimize(colours.data());
             benchmark::ClobberMemory();
         }
     estado.SetItemsProcessed(estado.iterations() * 100 * kMillion);
@@ -166,7 +166,7 @@ void ColourHeightsWithGdaldem(benchmark::State& estado) {
     const fs::path raiz = fs::exists("/dev/shm") ? "/dev/shm" : fs::temp_directory_path();
     const fs::path carpeta = raiz / ("heights" + std::to_string(getpid()));
     fs::create_directories(carpeta);
-    const std::vector<int16_t> fila = Alturas();
+    const std::vector<int16_t> fila = Altitudes();
     {
         std::ofstream datos(carpeta / "h.raw", std::ios::binary);
         for (int y = 0; y < 10000; y++) datos.write(reinterpret_cast<const char*>(fila.data()), 20000);

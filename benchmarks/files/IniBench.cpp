@@ -31,7 +31,7 @@ static constexpr int kNumSections = 40, kNumKeys = 20;
 static std::string Section(int i) { return "Section" + std::to_string(i); }
 static std::string Key(int i) { return "Some_Setting_" + std::to_string(i); }
 
-static std::string Fichero() {
+static std::string File() {
     const std::string nombre = std::filesystem::temp_directory_path() / "bench-gps.ini";
     std::ofstream f(nombre);
     for (int s = 0; s < kNumSections; ++s) {
@@ -42,21 +42,22 @@ static std::string Fichero() {
 }
 
 static void Open800Keys(benchmark::State& state) {
-    const std::string nombre = Fichero();
+    const std::string nombre = File();
     for (auto _ : state) {
         state.PauseTiming();
         auto c = std::make_unique<TConfiguracion>(nombre.c_str());
-        std::vector<std::unique_ptr<TintConfig>> ajustes;
+        std::vector<std::unique_ptr<TintConfig>> settings;
         for (int s = 0; s < kNumSections; ++s)
             for (int k = 0; k < kNumKeys; ++k)
-                ajustes.push_back(std::make_unique<TintConfig>(true, Section(s).c_str(), Key(k).c_str(), *c));
+                settings.push_back(
+                    std::make_unique<TintConfig>(true, Section(s).c_str(), Key(k).c_str(), *c));
         state.ResumeTiming();
         c->Init();
         int sum = 0;
-        for (const auto& a : ajustes) sum += a->GetValor();
+        for (const auto& a : settings) sum += a->GetValor();
         benchmark::DoNotOptimize(sum);
         state.PauseTiming();
-        ajustes.clear();
+        settings.clear();
         c.reset();
         state.ResumeTiming();
     }
@@ -65,15 +66,15 @@ static void Open800Keys(benchmark::State& state) {
 BENCHMARK(Open800Keys)->Unit(benchmark::kMicrosecond);
 
 static void Open800KeysByGKeyFile(benchmark::State& state) {
-    const std::string nombre = Fichero();
-    std::vector<std::pair<std::string, std::string>> nombres;
+    const std::string nombre = File();
+    std::vector<std::pair<std::string, std::string>> names;
     for (int s = 0; s < kNumSections; ++s)
-        for (int k = 0; k < kNumKeys; ++k) nombres.emplace_back(Section(s), Key(k));
+        for (int k = 0; k < kNumKeys; ++k) names.emplace_back(Section(s), Key(k));
     for (auto _ : state) {
         GKeyFile* f = g_key_file_new();
         g_key_file_load_from_file(f, nombre.c_str(), G_KEY_FILE_KEEP_COMMENTS, nullptr);
         int sum = 0;
-        for (const auto& [s, k] : nombres) sum += g_key_file_get_integer(f, s.c_str(), k.c_str(), nullptr);
+        for (const auto& [s, k] : names) sum += g_key_file_get_integer(f, s.c_str(), k.c_str(), nullptr);
         benchmark::DoNotOptimize(sum);
         state.PauseTiming();
         g_key_file_free(f);

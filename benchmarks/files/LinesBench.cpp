@@ -9,36 +9,36 @@
 
 namespace {
 
-struct Fichero {
-    std::string ruta = std::filesystem::temp_directory_path() / "varno_lineas.trk";
+struct File {
+    std::string path = std::filesystem::temp_directory_path() / "varno_lineas.trk";
 
-    Fichero() {
-        std::string todo;
+    File() {
+        std::string all;
         char linea[120];
-        for (int i = 0; todo.size() < 100'000'000; ++i) {
+        for (int i = 0; all.size() < 100'000'000; ++i) {
             const int n =
                 std::snprintf(linea, sizeof linea,
                               "T  A %.8f\xC2\xBAN %.8f\xC2\xBA"
                               "E 05-MAR-24 08:%02d:%02d.000 N %.1f\r\n",
                               42.0 + i * 1e-6, 1.5 + i * 1e-6, i / 60 % 60, i % 60, 700 + i % 1000 * 0.1);
-            todo.append(linea, n);
+            all.append(linea, n);
         }
-        std::ofstream(ruta, std::ios::binary) << todo;
+        std::ofstream(path, std::ios::binary) << all;
     }
-    ~Fichero() { std::filesystem::remove(ruta); }
+    ~File() { std::filesystem::remove(path); }
 };
 
-const Fichero& Pista() {
-    static const Fichero f;
+const File& Track() {
+    static const File f;
     return f;
 }
 
 void Note(benchmark::State& s) { s.SetBytesProcessed(s.iterations() * 100'000'000); }
 
 void StdGetline(benchmark::State& s) {
-    const std::string& ruta = Pista().ruta;
+    const std::string& path = Track().path;
     for (auto _ : s) {
-        std::ifstream f(ruta, std::ios::binary);
+        std::ifstream f(path, std::ios::binary);
         long long n = 0;
         for (std::string linea; std::getline(f, linea);) n += linea.size();
         benchmark::DoNotOptimize(n);
@@ -47,10 +47,10 @@ void StdGetline(benchmark::State& s) {
 }
 
 void GetLine(benchmark::State& s) {
-    const TStringNomFitx ruta(Pista().ruta.c_str());
+    const TStringNomFitx path(Track().path.c_str());
     for (auto _ : s) {
         TFicheroZKV f;
-        f.Abre(ruta, 9);
+        f.Abre(path, 9);
         long long n = 0;
         for (DString linea; f.get_linea(linea), linea.strlen() > 0;) n += linea.strlen();
         benchmark::DoNotOptimize(n);
@@ -59,10 +59,10 @@ void GetLine(benchmark::State& s) {
 }
 
 void GetLineCR(benchmark::State& s) {
-    const TStringNomFitx ruta(Pista().ruta.c_str());
+    const TStringNomFitx path(Track().path.c_str());
     for (auto _ : s) {
         TFicheroZKV f;
-        f.Abre(ruta, 9);
+        f.Abre(path, 9);
         long long n = 0;
         for (DString linea; f.get_linea_CR(linea);) n += linea.strlen();
         benchmark::DoNotOptimize(n);

@@ -54,7 +54,7 @@ static void Pack_memory(benchmark::State& state) {
 }
 BENCHMARK(Pack_memory)->Unit(benchmark::kMillisecond);
 
-static const std::string& Paquete() {
+static const std::string& Package() {
     static const std::string kPack = [] {
         int n;
         const FileBuffer p = Enzipa_MEM_MEM(Datos().data(), static_cast<int>(Datos().size()), n);
@@ -64,7 +64,7 @@ static const std::string& Paquete() {
 }
 
 static void Unpack_zlib(benchmark::State& state) {
-    const std::string& p = Paquete();
+    const std::string& p = Package();
     std::string salida(Datos().size(), '\0');
     for (auto _ : state) {
         uLongf n = salida.size();
@@ -76,7 +76,7 @@ static void Unpack_zlib(benchmark::State& state) {
 BENCHMARK(Unpack_zlib)->Unit(benchmark::kMillisecond);
 
 static void Unpack_memory(benchmark::State& state) {
-    const std::string& p = Paquete();
+    const std::string& p = Package();
     std::string salida(Datos().size(), '\0');
     for (auto _ : state) {
         int n = static_cast<int>(salida.size());

@@ -31,18 +31,17 @@ struct GpxFile {
     ~GpxFile() { std::filesystem::remove(nombre); }
 };
 
-static const std::string& Fichero() {
+static const std::string& File() {
     static const GpxFile fichero;
     return fichero.nombre;
 }
 
 static void Count(benchmark::State& state) {
-    state.SetBytesProcessed(state.iterations() *
-                            static_cast<long long>(std::filesystem::file_size(Fichero())));
+    state.SetBytesProcessed(state.iterations() * static_cast<long long>(std::filesystem::file_size(File())));
 }
 
 static void XML_expat(benchmark::State& state) {
-    const char* nombre = Fichero().c_str();
+    const char* nombre = File().c_str();
     for (auto _ : state) {
         XML_Parser p = XML_ParserCreate(nullptr);
         XML_SetElementHandler(
@@ -67,25 +66,24 @@ static long long PeakMemory() {
 }
 
 static void XML_callbacks(benchmark::State& state) {
-    const TStringNomFitx nombre(Fichero().c_str());
-    const long long antes = PeakMemory();
+    const TStringNomFitx nombre(File().c_str());
+    const long long before = PeakMemory();
     for (auto _ : state) {
         int puntos = 0;
-        TGestorXML gestor;
-        gestor.Usuario = &puntos;
-        gestor.EvNewItem = [](void* usuario, void*, const TItemXML& item) {
-            return item.Nombre == "trk" || item.Nombre == "trkseg" || item.Nombre == "trkpt" ? usuario
-                                                                                             : nullptr;
+        TGestorXML manager;
+        manager.User = &puntos;
+        manager.EvNewItem = [](void* user, void*, const TItemXML& item) {
+            return item.Nombre == "trk" || item.Nombre == "trkseg" || item.Nombre == "trkpt" ? user : nullptr;
         };
-        gestor.EvNewProp = [](void* usuario, void*, TItemXML&, bool&, long long, long long) {
-            return ++*static_cast<int*>(usuario);
+        manager.EvNewProp = [](void* user, void*, TItemXML&, bool&, long long, long long) {
+            return ++*static_cast<int*>(user);
         };
         TItemXML raiz;
         DString error;
-        if (!gestor.Lee(nombre, raiz, error)) state.SkipWithError(error.c_str());
+        if (!manager.Lee(nombre, raiz, error)) state.SkipWithError(error.c_str());
         benchmark::DoNotOptimize(puntos);
     }
     Count(state);
-    state.counters["KB more than before"] = static_cast<double>(PeakMemory() - antes);
+    state.counters["KB more than before"] = static_cast<double>(PeakMemory() - before);
 }
 BENCHMARK(XML_callbacks)->Unit(benchmark::kMillisecond);

@@ -42,7 +42,7 @@ TVolGPS& Track() {
 TStringNomFitx File(const char* extension) {
     const std::string name = std::string("track.") + extension;
     DString error;
-    if (!Folder().Hay(name)) Track().GravateComo(Folder() / name, error);
+    if (!Folder().Has(name)) Track().GravateComo(Folder() / name, error);
     return Folder() / name;
 }
 
@@ -110,7 +110,7 @@ void LiveAppend(benchmark::State& state) {
 
 TStringNomFitx Table() {
     const TStringNomFitx name = Folder() / "table.dbf";
-    if (Folder().Hay("table.dbf")) return name;
+    if (Folder().Has("table.dbf")) return name;
     TParserDBF table;
     DString error;
     for (const char* column : {"ID", "A", "B"}) table.columns.Anyade({column, TCampoDBF::kText, 20});

@@ -71,7 +71,7 @@ void OpenJumpAndSelectAll(State& state) {
     for (auto _ : state) {
         scene.view->SetObjetoSeleccionado(&track, -1, true);
         scene.List(track);
-        for (const int key : {int(teclas::End), teclas::Ctrl | 'A'}) {
+        for (const int key : {int(keycode::End), keycode::Ctrl | 'A'}) {
             scene.list.KeyArrow(key);
             scene.list.ActuSels_PropertyTable_to_Ppal();
         }

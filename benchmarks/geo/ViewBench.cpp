@@ -9,8 +9,8 @@
 
 namespace {
 
-struct Vista : TInterfaceGraficoCVAR {
-    Vista() {
+struct View : TInterfaceGraficoCVAR {
+    View() {
         world_to_screen = TMatriz3Desp({500, 400}) * TMatriz3Giro(0.3) * TMatrizEscala(0.02);
         world_to_screen.m[1][1] *= -1;
     }
@@ -25,7 +25,7 @@ void CompareViews() {
     std::uniform_real_distribution<double> metres(4, 50000);
     std::vector<vector2D> points(kCount);
     for (vector2D& p : points) p = {metres(random), metres(random)};
-    const Vista view;
+    const View view;
     const auto& m = view.world_to_screen.m;
     cairo_matrix_t matrix;
     cairo_matrix_init(&matrix, m[0][0], m[1][0], m[0][1], m[1][1], m[0][2], m[1][2]);

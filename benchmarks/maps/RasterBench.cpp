@@ -72,8 +72,8 @@ struct Screen {
     bool ShowSharp(int left) {
         TParamsSubTDib params;
         params.idc = &idc;
-        image.pVisorGrandesBitmaps->Lee_Zona_Ex({left, 0, left + kSeenWidth, kSeenHeight},
-                                                {0, 0, kScreenWidth, kScreenHeight}, params);
+        image.largeImage->Lee_Zona_Ex({left, 0, left + kSeenWidth, kSeenHeight},
+                                      {0, 0, kScreenWidth, kScreenHeight}, params);
         return params.pending == 0;
     }
     void WaitUntilSharp(int left) {

@@ -114,7 +114,7 @@ void Scenes(benchmark::State& state) {
     const auto work = Work(state.range(0));
     state.SetLabel(std::string(std::array{"journey", "country", "town"}[world.scene]) + ", " +
                    std::array{"pan", "pan coloured", "pan 30 times nearer", "zoom step", "pick"}[work]);
-    Config->Campos.Colorear = work == kPanColoured ? CAMPO_GroundSpeed : CAMPO_Ninguno;
+    Config->Campos.Colorear = work == kPanColoured ? CAMPO_GroundSpeed : CAMPO_None;
     world.Zoom(work == kPanNear ? 30 : 1);
     if (work != kPick) world.Paint(), world.Paint();
     int step = 0;

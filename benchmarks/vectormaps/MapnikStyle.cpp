@@ -55,7 +55,7 @@ public:
         SHPDestroyObject(shape);
         DBFWriteStringAttribute(
             table_, row, 0,
-            std::string(feature.nombre.Vista().substr(0, feature.nombre.Vista().find('|'))).c_str());
+            std::string(feature.nombre.View().substr(0, feature.nombre.View().find('|'))).c_str());
     }
 
 private:

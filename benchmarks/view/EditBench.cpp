@@ -58,7 +58,7 @@ void PlayStepWithColours(benchmark::State& state) {
         scene.view->Tool<ViewAnimator>().EvTimer(10, repaint);
         scene.Paint();
     }
-    Config->Campos.Colorear = int(CAMPO_Ninguno);
+    Config->Campos.Colorear = int(CAMPO_None);
 }
 
 // A map of 5,000 pixels square is written with 20,000.

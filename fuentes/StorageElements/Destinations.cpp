@@ -23,7 +23,7 @@ void DeleteFilesBut(const DevicePath& folder, const DevicePath& kept) {
     VectorS<TStringNomFitx> files;
     TFitxUtils::Files_Carpeta(folder.c_str(), files, false);
     for (const TStringNomFitx& file : files)
-        if (!IsFile(Below(kept, file.nom_fitx_ext().Vista()))) TFitxUtils::Delete_File(file);
+        if (!IsFile(Below(kept, file.nom_fitx_ext().View()))) TFitxUtils::Delete_File(file);
     FlushFolder(folder.c_str());
 }
 
@@ -46,7 +46,7 @@ bool TStorageElementDruvel_Pocket::SelectDriveDevice(TTipoObjetoGPS kind) {
     if (memory != OwnMemory && memory != Card && list_.host)  // "Where shall it go?" "Device" "Card"
         memory = list_.host->Choose(
             PtrIdiomaDef->Menu[354],  // "Into which memory shall it go?"
-            {PtrIdiomaDef->Menu[355], PtrIdiomaDef->Menu[356], PtrIdiomaDef->Windows.Cancelar});
+            {PtrIdiomaDef->Menu[355], PtrIdiomaDef->Menu[356], PtrIdiomaDef->Windows.Cancel});
     chosenVolume_ = memory == OwnMemory ? VolumeOf(layout_.settings)
                     : memory == Card    ? VolumeOf(layout_.sd_dir)
                                         : "";

@@ -37,7 +37,7 @@ Report OfProgram() {
     Config->Flush();
     Report report{Registro.EsVarnoGPS_Ulsen() ? "VarnoGPS_Ulsen_" : "VarnoGPS_Perdo_",
                   {TStringNomFitx(TStringNomFitx::Ret_Path_Exe()).c_str()},
-                  Config->Fichero().c_str(),
+                  Config->File().c_str(),
                   {}};
     auto& groups = Config->Directorios;
     for (TConfigDirs* group : {&groups.Maps2, &groups.Vuelos, &groups.Balizas, &groups.Rutas}) {
@@ -65,7 +65,7 @@ Report Read_Datos_Create_Status_Report_Druvel(const DeviceLayout& device) {
 TStringNomFitx CopyAndroidReport(const DeviceLayout& device) {
     TIteradorFitx made((device.prg_dir + "/Druvel_Android_*.zip").c_str());
     const TStringNomFitx target =
-        made.Siguiente() ? Below(OwnFolder(), made.nom_fitx_ext().Vista()).c_str() : "";
+        made.Siguiente() ? Below(OwnFolder(), made.nom_fitx_ext().View()).c_str() : "";
     // "%s exists already. Replace it?"
     if (IsFile(target.c_str()) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {target.c_str()})))
         return {};

@@ -19,14 +19,14 @@ bool TStorageElementDruvel_Pocket::Check_Synchronize() {
 }
 
 DevicePath TStorageElementDruvel_Pocket::CopiesOfTrackLog() const {
-    return Below(Config->GetDirVuelos(), PlainFileName(layout_.name + "_" + Identity().FolderName()).Vista());
+    return Below(Config->GetDirVuelos(), PlainFileName(layout_.name + "_" + Identity().FolderName()).View());
 }
 
 bool TStorageElementDruvel_Pocket::Synchronize_TrackLog(const std::set<std::string>* plugged) {
     const TStringNomFitx target = CopiesOfTrackLog().c_str();
     const auto func_Synchronize_TrackLog = [&](DString& errors, TMonitorProc* monitor) {
         // "Track logs of %s %s"
-        monitor->Proceso = Filled(PtrIdiomaDef->Menu[707], {Identity().product, Identity().id});
+        monitor->Process = Filled(PtrIdiomaDef->Menu[707], {Identity().product, Identity().id});
         for (const DevicePath& folder : layout_.data) {
             const DevicePath logs = Below(folder, "Tracklog");
             const bool wanted =

@@ -39,7 +39,7 @@ void TStorageElementBase::ClearScan() {
 
 void TStorageElementBase::SetFolders(int folder, const DString& list) {
     TManagerFilesMain& node = *folders_[size_t(folder)];
-    if (node.nombre.Vista() == list.Vista()) return;
+    if (node.nombre.View() == list.View()) return;
     node.ClearScan();
     node.nombre = list;
 }

@@ -36,7 +36,7 @@ bool TStorageElementDruvel_byIP::InitDlg(const DString& address, const DString& 
 
 bool TStorageElementDruvel_byIP::Connect(const DString& password, DString& error, TMonitorProc* monitor) {
     const auto step = [monitor](const char* text) {
-        if (monitor) monitor->Proceso = text;
+        if (monitor) monitor->Process = text;
     };
     step("FTP init...");
     TInternetZKV network;

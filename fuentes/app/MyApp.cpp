@@ -71,7 +71,7 @@ bool DiskIsFull(const char* folder) {
 // At the first start, the desktop's when the program has it. What goes wrong here is told with the window.
 void ChooseLanguage() {
     DString error;
-    if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->Fichero())) return;
+    if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->File())) return;
     const char* locale = setlocale(LC_MESSAGES, nullptr);
     for (const char* variable : {"LANG", "LC_MESSAGES", "LC_ALL", "LANGUAGE"})
         if (const char* value = getenv(variable); value && *value) locale = value;
@@ -200,9 +200,9 @@ bool MyApp::OnInit() {
     for (const int signal : {SIGTERM, SIGHUP, SIGINT}) SetSignalHandler(signal, EndWithoutQuestions);
     Bind(wxEVT_END_SESSION, [](wxCloseEvent&) { EndWithoutQuestions(SIGTERM); });
     if (!writable) {
-        DString aviso;
+        DString notice;
         // "The folder %s can't be written. The..."
-        window_->TellAtStart(aviso.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
+        window_->TellAtStart(notice.Dsprintf(PtrIdiomaDef->DudazUZI[911], carpeta.c_str()));
     }
     // "The disk with your settings is full. Make..."
     if (writable && DiskIsFull(TStringNomFitx::Ret_Path_AppData()))
@@ -218,13 +218,13 @@ bool MyApp::ComputePaths(DString& error) { return Apple_Init_Paths("VarnoGPS", e
 void MyApp::UseOwnDocuments(bool si) {
     if (si) {
         const SystemFolders c = GetSystemFolders();
-        TStringNomFitx::SetFolders(c.programa, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
+        TStringNomFitx::SetFolders(c.program, c.datos, TStringNomFitx::Ret_Path_AppData(), c.docs,
                                    TStringNomFitx::GetCachePath(), c.temp);
     }
     Config->Crea_Carpetas(false);
     GestorArchivosTemporales.RemoveDeadRuns();
-    DString documentos;
-    Ini_Nom_Archivos(Config->GetDirMyDocs(documentos));
+    DString documents;
+    Ini_Nom_Archivos(Config->GetDirMyDocs(documents));
 }
 
 // Links on the maker's page then start the downloader. It follows the program when that is moved.
@@ -249,8 +249,8 @@ void MyApp::ReadCommandLine() {
         if (&t == &texts[0]) continue;
         if (IsFileAddress(t)) t = PathOf(t.c_str()).c_str();
         if (t.empty() || t[0] == '-' || t[0] == '/' || IsWebAddress(t)) continue;
-        std::error_code fallo;
-        t = std::filesystem::absolute(t, fallo).lexically_normal().string();
+        std::error_code failure;
+        t = std::filesystem::absolute(t, failure).lexically_normal().string();
     }
     for (std::string& t : texts) pointers.push_back(t.data());
     pointers.push_back(nullptr);
@@ -258,12 +258,12 @@ void MyApp::ReadCommandLine() {
 }
 
 void MyApp::AskDocumentsFolder() {
-    auto& ajuste = Config->General.MAC_AskFolderCreationInDocuments2;
-    if (ajuste != -1) return;
+    auto& setting = Config->General.MAC_AskFolderCreationInDocuments2;
+    if (setting != -1) return;
     // "Keep your maps, tracks and waypoints in a..."
     const bool si =
         Application_MessageBox(PtrIdiomaDef->DudazUZI[912], nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
-    ajuste = si ? 1 : 0;
+    setting = si ? 1 : 0;
 }
 
 void MyApp::CleanUp() {

@@ -111,12 +111,12 @@ namespace {
 class FileDropTarget : public wxFileDropTarget {
 public:
     explicit FileDropTarget(MyFrame& ventana) : window_(ventana) {}
-    bool OnDropFiles(wxCoord x, wxCoord y, const wxArrayString& nombres) override {
-        const wxPoint pantalla = window_.ClientToScreen({x, y});
+    bool OnDropFiles(wxCoord x, wxCoord y, const wxArrayString& names) override {
+        const wxPoint screen = window_.ClientToScreen({x, y});
         TDragDropDataZKV datos;
         datos.kind = TDragDropDataZKV::Files;
-        datos.X = pantalla.x, datos.Y = pantalla.y;
-        for (const wxString& n : nombres) datos.files.Anyade(TStringNomFitx(DString(n)));
+        datos.X = screen.x, datos.Y = screen.y;
+        for (const wxString& n : names) datos.files.Anyade(TStringNomFitx(DString(n)));
         window_.OnDrop(datos);
         return datos.accept;
     }
@@ -251,7 +251,7 @@ void MyFrame::FormCreate() {
         DString error;
         bool done = false;
         try {
-            done = paso.ejecuta(*this, error);
+            done = paso.run(*this, error);
         } catch (const std::exception& e) {
             error << e.what();
         }
@@ -305,11 +305,11 @@ void MyFrame::OnStart(wxTimerEvent&) {
     if (notices_.strlen()) Application_MessageBox(std::exchange(notices_, ""), nullptr, MB_Error);
     bool close = false;
     core_->OpenStartUp(close);
-    if (frames_->Faltan()) ReopenPanels();  // those that had no data to show before
+    if (frames_->AnyMissing()) ReopenPanels();  // those that had no data to show before
     if (close) Close();
 }
 
-void MyFrame::TellAtStart(const DString& aviso) { notices_ << aviso << "\n"; }
+void MyFrame::TellAtStart(const DString& notice) { notices_ << notice << "\n"; }
 
 // Menus and toolbars
 
@@ -327,8 +327,8 @@ void MyFrame::Actu_Botones_Configurables() {
 }
 
 void MyFrame::OnMenuClick(wxCommandEvent& e) {
-    if (const TMenuVarnoGPSCreator::Entrada* entrada = menus_.Busca(e.GetId())) {
-        const TMenuVarnoGPSCreator::Entrada copia = *entrada;  // the menu may be made anew meanwhile
+    if (const TMenuVarnoGPSCreator::Entry* entry = menus_.Busca(e.GetId())) {
+        const TMenuVarnoGPSCreator::Entry copia = *entry;  // the menu may be made anew meanwhile
         Ejecuta_Comanda(copia.id, copia.param);
         return Actu_Checks_Global();
     }
@@ -339,17 +339,17 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
 // needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
-    const int tecla = PressedKey(e);
+    const int key = PressedKey(e);
     wxWindow* const focus = FindFocus();
     const bool inText = dynamic_cast<wxTextEntry*>(focus);
     bool inCentre = !focus || focus == this;
     for (wxWindow* w = focus; w && !inCentre; w = w->GetParent())
         inCentre = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
-    const bool libre =
-        !teclas::BelongsToFocus(tecla) || (!inText && (inCentre || tecla & (teclas::Ctrl | teclas::Alt)));
-    if (tecla && libre)
+    const bool free =
+        !keycode::BelongsToFocus(key) || (!inText && (inCentre || key & (keycode::Ctrl | keycode::Alt)));
+    if (key && free)
         for (const TItemComanda& item : CjtoComandas_Teclas)
-            if (item.tecla == tecla && GetCommandState(item.id, item.param) & CommandActive) {
+            if (item.key == key && GetCommandState(item.id, item.param) & CommandActive) {
                 const TItemComanda copia = item;
                 Ejecuta_Comanda(copia.id, copia.param);
                 return Actu_Checks_Global();
@@ -361,7 +361,7 @@ void MyFrame::Actu_Checks_Global() {
     if (std::exchange(checksAsked_, true)) return;
     CallAfter([this] {
         checksAsked_ = false;
-        if (wxMenuBar* barra = GetMenuBar()) menus_.Actualiza(*barra);
+        if (wxMenuBar* bar = GetMenuBar()) menus_.Actualiza(*bar);
         if (toolbars_) toolbars_->Update();
         frames_->ForEach([](TFrameFlotante& p) { p.Actu_Checks_Global_Frame(); });
     });
@@ -421,12 +421,12 @@ double MyFrame::GetEscalaPorcent() {
     return own > 0 ? View()->idc.Escala() / own : 1;
 }
 
-void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) {
-    View()->Datos_Modificados(e, que);
+void MyFrame::Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) {
+    View()->Datos_Modificados(e, what);
 }
 
-void MyFrame::TellPanels(TElementoGPS* e, EFlgaDatosModificados que) {
-    frames_->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+void MyFrame::TellPanels(TElementoGPS* e, EFlgaDatosModificados what) {
+    frames_->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, what); });
     if (TForm_Opciones_New* opciones = TForm_Opciones_New::OpenOne()) opciones->Datos_Modificados(e);
     Actu_Checks_Global();
 }
@@ -496,8 +496,8 @@ static DString TextOfAlert(const char* field, const char* value, const char* uni
 
 int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad, int) {
     constexpr int kLeastSecondsToRead = 5;
-    const DString aviso = TextOfAlert(campo, valor, unidad);
-    if (!hasForms_) return Estado(0, aviso), 0;
+    const DString notice = TextOfAlert(campo, valor, unidad);
+    if (!hasForms_) return Estado(0, notice), 0;
     if (!news_) {
         news_ = std::make_unique<TForm_Notificaciones>();
         news_->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // what it told isn't true for ever
@@ -507,11 +507,11 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
         });
     }
     news_->Reset();
-    TellInStatusBar(aviso);
+    TellInStatusBar(notice);
     news_->title = *valor ? campo : PtrIdiomaDef->ProgramName();
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead);
-    news_->AnyadeTexto(aviso);
+    news_->AnyadeTexto(notice);
     news_->Start();
     return 0;
 }
@@ -586,17 +586,17 @@ void MyFrame::SavePosition() {
 MyFrame::Place MyFrame::ReadPosition() {
     int x, y, ancho, alto, maximised = 0;
     const DString texto = Config->Windows.UIWindowBounds.d_str();
-    const bool hay = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
-    const int pantalla = hay ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
-    const wxRect area = wxDisplay(pantalla == wxNOT_FOUND ? 0u : unsigned(pantalla)).GetClientArea();
-    wxRect r = hay ? wxRect(x, y, ancho, alto)
+    const bool has = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
+    const int screen = has ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
+    const wxRect area = wxDisplay(screen == wxNOT_FOUND ? 0u : unsigned(screen)).GetClientArea();
+    wxRect r = has ? wxRect(x, y, ancho, alto)
                    : wxRect(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
     r.width = std::clamp(r.width, std::min(400, area.width), area.width);
     r.height = std::clamp(r.height, std::min(300, area.height), area.height);
-    if (!hay) r = r.CentreIn(area);
+    if (!has) r = r.CentreIn(area);
     r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
     r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
-    return {r, hay, maximised != 0};
+    return {r, has, maximised != 0};
 }
 
 // The toolkit maps a window that has bars and panels in its smallest size first, so that is the real one
@@ -611,7 +611,7 @@ void MyFrame::Pon_Posicion(const Place& place) {
         CallAfter([this, place, r = place.rect] {
             SetMinSize(FromDIP(wxSize(400, 300)));
             frames_->RaiseFloating();
-            if (place.maximised || !place.elegido) return;
+            if (place.maximised || !place.chosen) return;
             const wxSize size = WithBorders(*this, r.GetSize());
             SetSize({{r.x, r.y + 1}, size});
             SetSize({r.GetPosition(), size});

@@ -26,7 +26,7 @@ public:
 
     MyFrame();
     ~MyFrame() override;
-    void TellAtStart(const DString& aviso);  // in the one message box of the start-up
+    void TellAtStart(const DString& notice);  // in the one message box of the start-up
     void ActivateSplash();  // after the constructor: toolbars, panels, and later what the user wants opened
 
     // MainWindowBase
@@ -34,7 +34,7 @@ public:
     intptr_t EvEjecutaComanda(int id, const char* param, DString& error) override;
     void PostCommand(int id, const char* param) override;
     int GetCommandState(int id, const char* param) override;
-    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void InvalidateAll(const TTipoInvalidate* tipo) override;
     void Actu_Checks_Global() override;
     void Cambia_Objeto_Seleccionado() override;
@@ -55,7 +55,7 @@ public:
     double GetEscalaPorcent() override;
     double GetEscalaMPix() override;
 
-    void TellPanels(TElementoGPS* e, EFlgaDatosModificados que);          // the map view has heard of it
+    void TellPanels(TElementoGPS* e, EFlgaDatosModificados what);         // the map view has heard of it
     bool isFrameOn(int command, TFrameFlotante* panel, TElementoGPS* e);  // it is open, or shows that element
     Core& GetCore() { return *core_; }
     bool HasForms() const { return hasForms_; }  // else no panel or dialog can be built
@@ -66,13 +66,13 @@ public:
 private:
     struct Paso {
         const char* nombre;
-        bool (*ejecuta)(MyFrame&, DString& error);
+        bool (*run)(MyFrame&, DString& error);
     };
     static const Paso kSteps[];
 
     struct Place {
         wxRect rect;
-        bool elegido, maximised;  // by the user
+        bool chosen, maximised;  // by the user
     };
     explicit MyFrame(const Place& place);
 

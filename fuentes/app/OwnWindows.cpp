@@ -17,7 +17,7 @@ namespace {
 // A panel is opened by its command, and closed by the same one.
 struct Panel {
     int command;
-    TFrameFlotante* (*crea)(MyFrame&);
+    TFrameFlotante* (*create)(MyFrame&);
 };
 const std::vector<Panel> kPanels = {
     {CMD_Calendar, [](MyFrame&) -> TFrameFlotante* { return new TCFrame_Calendario; }},
@@ -32,7 +32,7 @@ const std::vector<Panel> kPanels = {
     {CMD_Properties,
      [](MyFrame& v) -> TFrameFlotante* {
          auto* panel = new TCFrame_Propiedades;
-         panel->Init(v.Datos()->seleccionado, v.GetCore().View(), false);
+         panel->Init(v.Datos()->selected, v.GetCore().View(), false);
          return panel;
      }},
 };
@@ -71,7 +71,7 @@ bool RunOwnWindow(MyFrame& ventana, int id, const char* param) {
         if (TFrameFlotante* abierto = frames.Busca(id))
             frames.Cierra_Frame_new(abierto);
         else
-            frames.Muestra_Frame(p->crea(ventana), id);
+            frames.Muestra_Frame(p->create(ventana), id);
     } else if (const OwnDialog* d = Busca(kDialogs, id)) {
         d->open(ventana, param);
     } else {
@@ -86,8 +86,8 @@ int OwnWindowState(MyFrame& ventana, int id) {
     const OwnDialog* dialog = Busca(kDialogs, id);
     if (!panel && !dialog) return -1;
     if (!ventana.HasForms() && (panel || dialog->withForm)) return CommandVisible;
-    const bool marca = ventana.Frames().Busca(id) || (id == CMD_FullScreen && ventana.IsFullScreen());
-    return CommandActive | CommandVisible | (marca ? CommandTicked : 0);
+    const bool mark = ventana.Frames().Busca(id) || (id == CMD_FullScreen && ventana.IsFullScreen());
+    return CommandActive | CommandVisible | (mark ? CommandTicked : 0);
 }
 
 bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {

@@ -12,7 +12,7 @@
 namespace {
 
 std::string_view De(const char* t) { return t ? t : ""; }
-int Posicion(size_t i) { return i == std::string_view::npos ? -1 : static_cast<int>(i); }
+int Position(size_t i) { return i == std::string_view::npos ? -1 : static_cast<int>(i); }
 
 char AsciiUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
 
@@ -36,15 +36,15 @@ int CompareWithoutCase(std::string_view a, std::string_view b) {
 int CDString::GetCodepage() const { return OwnCodepage() ? OwnCodepage() : DUString::default_codepage; }
 
 int CDString::Cuenta_Caracter(char c) const {
-    const std::string_view t = Vista();
+    const std::string_view t = View();
     return static_cast<int>(std::count(t.begin(), t.end(), c));
 }
 
 bool CDString::is_numeric() const {
-    std::string_view t = Vista();
+    std::string_view t = View();
     if (!t.empty() && (t[0] == '-' || t[0] == '+')) t.remove_prefix(1);
-    const bool cifras = std::any_of(t.begin(), t.end(), Disdigit);
-    return cifras && t.find_first_not_of("0123456789.") == t.npos && t.find('.') == t.rfind('.');
+    const bool digits = std::any_of(t.begin(), t.end(), Disdigit);
+    return digits && t.find_first_not_of("0123456789.") == t.npos && t.find('.') == t.rfind('.');
 }
 
 DString CDString::GetNextChar(int pos) const {
@@ -56,44 +56,44 @@ DString CDString::GetNextChar(int pos) const {
 
 // ---- Searching
 
-int CDString::strstr(const char* t) const { return Posicion(Vista().find(De(t))); }
+int CDString::strstr(const char* t) const { return Position(View().find(De(t))); }
 int CDString::search(const char* t) const { return strstr(t); }
 int CDString::search(const BMString& p) const { return p.Busca(c_str(), strlen()); }
-int CDString::strchr(char c) const { return Posicion(Vista().find(c)); }
-int CDString::strchr(int inicio, char c) const { return Posicion(Vista().find(c, std::max(inicio, 0))); }
-int CDString::strchr_inv(char c) const { return Posicion(Vista().rfind(c)); }
+int CDString::strchr(char c) const { return Position(View().find(c)); }
+int CDString::strchr(int inicio, char c) const { return Position(View().find(c, std::max(inicio, 0))); }
+int CDString::strchr_inv(char c) const { return Position(View().rfind(c)); }
 
 int CDString::strchrs(int inicio, const char* conjunto) const {
-    return Posicion(Vista().find_first_of(De(conjunto), std::max(inicio, 0)));
+    return Position(View().find_first_of(De(conjunto), std::max(inicio, 0)));
 }
 
-int CDString::strstrpos(const char* patron, int inicio, bool palabra, bool mayusculas, bool withoutAccents,
+int CDString::strstrpos(const char* patron, int inicio, bool word, bool capitals, bool withoutAccents,
                         int cp) const {
-    const std::string_view texto = Vista(), lookedFor = De(patron);
+    const std::string_view texto = View(), lookedFor = De(patron);
     const size_t desde = std::max(inicio, 0);
     if (lookedFor.empty() || desde >= texto.size()) return -1;
 
     // Letters keep their order but not always their length: what was found is counted back in letters.
-    std::string cambiado;
-    std::string_view donde = texto.substr(desde);
-    cp = TCodePageHelper::ReadingPage(donde, cp ? cp : GetCodepage());
-    if (mayusculas || withoutAccents) {
-        cambiado = donde;
-        const auto cambia = [&](char32_t (*letra)(char32_t)) {
-            const int n = static_cast<int>(cambiado.size());
-            cambiado.resize(TCodePageHelper::ChangeLetters(cambiado.data(), n, cp, letra));
+    std::string changed;
+    std::string_view where = texto.substr(desde);
+    cp = TCodePageHelper::ReadingPage(where, cp ? cp : GetCodepage());
+    if (capitals || withoutAccents) {
+        changed = where;
+        const auto change = [&](char32_t (*letter)(char32_t)) {
+            const int n = static_cast<int>(changed.size());
+            changed.resize(TCodePageHelper::ChangeLetters(changed.data(), n, cp, letter));
         };
-        if (mayusculas) cambia(TCodePageHelper::Upper);
-        if (withoutAccents) cambia(TCodePageHelper::WithoutAccent);
-        donde = cambiado;
+        if (capitals) change(TCodePageHelper::Upper);
+        if (withoutAccents) change(TCodePageHelper::WithoutAccent);
+        where = changed;
     }
-    for (size_t i = 0; (i = donde.find(lookedFor, i)) != donde.npos; ++i) {
-        if (palabra && !IsWholeWord(donde, i, i + lookedFor.size())) continue;
-        if (palabra && i == 0 && !IsWholeWord(texto, desde, texto.size())) continue;  // its left side
-        if (donde.size() == texto.size() - desde) return static_cast<int>(desde + i);
+    for (size_t i = 0; (i = where.find(lookedFor, i)) != where.npos; ++i) {
+        if (word && !IsWholeWord(where, i, i + lookedFor.size())) continue;
+        if (word && i == 0 && !IsWholeWord(texto, desde, texto.size())) continue;  // its left side
+        if (where.size() == texto.size() - desde) return static_cast<int>(desde + i);
         size_t real = desde;
         for (size_t k = 0; k < i;) {
-            k += TCodePageHelper::CharacterBytes(&donde[k], static_cast<int>(donde.size() - k), cp);
+            k += TCodePageHelper::CharacterBytes(&where[k], static_cast<int>(where.size() - k), cp);
             real += TCodePageHelper::CharacterBytes(&texto[real], static_cast<int>(texto.size() - real), cp);
         }
         return static_cast<int>(real);
@@ -109,9 +109,9 @@ bool CDString::IsWholeWord(std::string_view t, size_t desde, size_t hasta) {
 }
 
 int CDString::Obten_Siguiente_Palabra(const char* seps) const {
-    const std::string_view t = Vista();
+    const std::string_view t = View();
     const size_t i = t.find_first_of(De(seps));
-    return i == t.npos ? -1 : Posicion(t.find_first_not_of(De(seps), i));
+    return i == t.npos ? -1 : Position(t.find_first_not_of(De(seps), i));
 }
 
 BMString::BMString(const char* patron) : pattern_(patron) {
@@ -166,11 +166,11 @@ DString CDString::Mid2(int primero, int ultimo) const {
 }
 
 DString CDString::GetParam(const char* clave, const char* fin) const {
-    const std::string_view t = Vista(), marca = De(fin);
+    const std::string_view t = View(), mark = De(fin);
     size_t i = t.find(De(clave));
     if (i == t.npos) return DString();
     i += De(clave).size();
-    const size_t j = marca.empty() ? t.npos : t.find(marca, i);
+    const size_t j = mark.empty() ? t.npos : t.find(mark, i);
     return SubString(static_cast<int>(i), j == t.npos ? INT_MAX : static_cast<int>(j));
 }
 
@@ -236,9 +236,9 @@ double Datof(const char* t, bool comma) {
 bool CDString::Separa_en_Dos_Por(DString& left, DString& right, char sep) const {
     const int i = strchr(sep);
     if (i <= 0 || strlen() < 3) return false;
-    DString primero = SubString(0, i), segundo = SubString(i + 1);
+    DString primero = SubString(0, i), second = SubString(i + 1);
     left = std::move(primero);
-    right = std::move(segundo);
+    right = std::move(second);
     return true;
 }
 
@@ -249,7 +249,7 @@ bool CDString::Separa_Por_Asignacion(DString& clave, DString& valor) const {
 bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max, bool vacias, int cp) const {
     const DString copia(*this);  // the text may itself stand in the list
     const std::string separadores(De(seps));
-    const std::string_view t = copia.Vista();
+    const std::string_view t = copia.View();
     v.Vacia();
     for (size_t ini = 0; ini < t.size();) {
         if (!vacias) ini = t.find_first_not_of(separadores, ini);

@@ -25,9 +25,9 @@ constexpr int kFinalZeros = 4;  // a UTF-16 text ends with two, even when it was
 const char* No_Null(const char* t) { return t ? t : ""; }
 
 // The memory for n characters, filling what the allocator gives out anyway.
-size_t Tamanyo(long long n, size_t cabecera) {
+size_t Tamanyo(long long n, size_t header) {
     if (n > INT_MAX - 64) throw std::length_error("a text is longer than 2 GB");
-    return (cabecera + n + kFinalZeros + 7) / 16 * 16 + 8;
+    return (header + n + kFinalZeros + 7) / 16 * 16 + 8;
 }
 
 }  // namespace
@@ -99,8 +99,8 @@ char& DString::Abre(long long i) {
 
 char& DString::Ultimo_Caracter() { return Writable(std::max(strlen() - 1, 0)); }
 
-void DString::Incre_A(int n, bool conserva) {
-    if (text_ && !conserva) FixLength(0);
+void DString::Incre_A(int n, bool keep) {
+    if (text_ && !keep) FixLength(0);
     if (n > 0) Reserve(n);
 }
 
@@ -156,8 +156,8 @@ namespace {
 inline char* DString::Gap(size_t n) const {
     if (!text_) return nullptr;
     const Header& c = Cab();
-    const bool cabe = c.settled == kAllSettled && static_cast<size_t>(c.capacity - c.largo) >= n;
-    return cabe && c.codepage != kUtf16 ? text_ + c.largo : nullptr;
+    const bool room = c.settled == kAllSettled && static_cast<size_t>(c.capacity - c.largo) >= n;
+    return room && c.codepage != kUtf16 ? text_ + c.largo : nullptr;
 }
 
 inline void DString::GrowTo(char* fin) {
@@ -211,10 +211,10 @@ DString& DString::Set(const char* t, int n) {
 }
 
 DString& DString::operator<<(const CDString& t) {
-    const int propia = OwnCodepage(), theirs = t.OwnCodepage();
-    if (propia == theirs || (propia != kUtf16 && theirs != kUtf16)) return Anyade(t.c_str(), t.strlen());
+    const int own = OwnCodepage(), theirs = t.OwnCodepage();
+    if (own == theirs || (own != kUtf16 && theirs != kUtf16)) return Anyade(t.c_str(), t.strlen());
     DString converted(t);
-    converted.ChangeCodepage(propia);
+    converted.ChangeCodepage(own);
     return Anyade(converted.c_str(), converted.strlen());
 }
 
@@ -228,8 +228,8 @@ DString& DString::operator<<(char c) {
 }
 
 // Writes a number of at most `place` characters at the end.
-template <class... Formato>
-DString& DString::AppendNumber(int place, Formato... formato) {
+template <class... FormatArgs>
+DString& DString::AppendNumber(int place, FormatArgs... formato) {
     char* fin = Gap(place);
     if (!fin) [[unlikely]] {
         if (OwnCodepage() == kUtf16) return *this << DString().AppendNumber(place, formato...);
@@ -247,8 +247,8 @@ DString& DString::operator<<(long long n) { return AppendNumber(20, n); }
 DString& DString::operator<<(unsigned long long n) { return AppendNumber(20, n); }
 
 DString& DString::operator<<(double n) {
-    const int propios = text_ ? Cab().decimals : 1;
-    const int decimals = propios < 0 ? 6 : propios;
+    const int own = text_ ? Cab().decimals : 1;
+    const int decimals = own < 0 ? 6 : own;
     const int wholeDigits = std::fabs(n) < 1e15 ? 16 : 310;
     return AppendNumber(wholeDigits + decimals + 2, n, std::chars_format::fixed, decimals);
 }
@@ -267,14 +267,14 @@ DString& DString::Format(const char* f, va_list args) {
     char buf[512];
     va_list again;
     va_copy(again, args);
-    const locale_t antes = uselocale(kNeutralLocale);
+    const locale_t before = uselocale(kNeutralLocale);
     const int n = std::vsnprintf(buf, sizeof buf, f, args);
     std::string largo;
     if (n >= static_cast<int>(sizeof buf)) {
         largo.resize(n);
         std::vsnprintf(largo.data(), n + 1, f, again);
     }
-    uselocale(antes);
+    uselocale(before);
     va_end(again);
     if (text_ && Cab().codepage == kUtf16) Cab().codepage = 0;
     Asigna(largo.empty() ? buf : largo.data(), std::max(n, 0));
@@ -305,10 +305,10 @@ DString& DString::itoa(int n) {
 
 void DString::Print_Float_NoZeros(double n) { Print_Float_Cifras(n, 15); }
 
-void DString::Print_Float_Cifras(double n, int cifras) {
+void DString::Print_Float_Cifras(double n, int digits) {
     const int wholeDigits =
         n == 0 || !std::isfinite(n) ? 1 : static_cast<int>(std::floor(std::log10(std::fabs(n)))) + 1;
-    const int decimals = std::clamp(cifras - wholeDigits, 0, 350);
+    const int decimals = std::clamp(digits - wholeDigits, 0, 350);
     char buf[720];
     char* fin = std::to_chars(buf, buf + sizeof buf, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) {
@@ -330,10 +330,10 @@ void DString::RandomText(int n) {
     rellena('0', n);
     unsigned char random[256];
     for (int i = 0; i < n;) {
-        const int trozo = std::min<int>(n - i, sizeof random);
-        if (getentropy(random, trozo) != 0)
+        const int piece = std::min<int>(n - i, sizeof random);
+        if (getentropy(random, piece) != 0)
             throw std::system_error(errno, std::generic_category(), "getentropy");
-        for (int j = 0; j < trozo; ++j, ++i) text_[i] = "0123456789KLMNOP"[random[j] & 15];
+        for (int j = 0; j < piece; ++j, ++i) text_[i] = "0123456789KLMNOP"[random[j] & 15];
     }
 }
 
@@ -373,12 +373,12 @@ void DString::Elimina(int pos, int n) {
 void DString::SkipFirsts(int n) { Elimina(0, n); }
 
 void DString::Reverse() {
-    const std::string antes(Vista());
-    const int n = static_cast<int>(antes.size()), cp = TCodePageHelper::ReadingPage(antes, GetCodepage());
+    const std::string before(View());
+    const int n = static_cast<int>(before.size()), cp = TCodePageHelper::ReadingPage(before, GetCodepage());
     char* fin = Characters().data() + n;
     for (int i = 0, largo; i < n; i += largo) {
-        largo = TCodePageHelper::CharacterBytes(antes.data() + i, n - i, cp);
-        std::memcpy(fin -= largo, antes.data() + i, largo);
+        largo = TCodePageHelper::CharacterBytes(before.data() + i, n - i, cp);
+        std::memcpy(fin -= largo, before.data() + i, largo);
     }
 }
 
@@ -406,46 +406,46 @@ void DString::Elimina_Umpersand() { Elimina_Caracter_Todos('&'); }
 
 int DString::Sustituye(char a, char b, int inicio) {
     if (a == b || a == '\0') return 0;
-    int cuantos = 0;
+    int howMany = 0;
     const std::span<char> t = Characters();
     for (size_t i = std::max(inicio, 0); i < t.size(); ++i)
-        if (t[i] == a) t[i] = b, ++cuantos;
-    if (b == '\0' && cuantos > 0) FixLength(static_cast<int>(std::strlen(text_)));
-    return cuantos;
+        if (t[i] == a) t[i] = b, ++howMany;
+    if (b == '\0' && howMany > 0) FixLength(static_cast<int>(std::strlen(text_)));
+    return howMany;
 }
 
-int DString::Sustituye(const char* a, const char* b, bool palabra, bool ignoreCase) {
+int DString::Sustituye(const char* a, const char* b, bool word, bool ignoreCase) {
     std::string lookedFor(No_Null(a));
     const std::string nuevo(No_Null(b));
-    const std::string_view texto = Vista();
+    const std::string_view texto = View();
     if (lookedFor.empty() || lookedFor == nuevo || texto.empty()) return 0;
     std::string inUpperCase;
-    std::string_view donde = texto;
+    std::string_view where = texto;
     if (ignoreCase) {
         const int cp = TCodePageHelper::ReadingPage(texto, GetCodepage());
         inUpperCase = texto;
         for (std::string* t : {&inUpperCase, &lookedFor})
             TCodePageHelper::ChangeLetters(t->data(), static_cast<int>(t->size()), cp, TCodePageHelper::Upper,
                                            true);
-        donde = inUpperCase;
+        where = inUpperCase;
     }
     std::string out;
-    int cuantos = 0;
-    size_t copiado = 0;
-    for (size_t i = 0; (i = donde.find(lookedFor, i)) != donde.npos;) {
+    int howMany = 0;
+    size_t copied = 0;
+    for (size_t i = 0; (i = where.find(lookedFor, i)) != where.npos;) {
         const size_t fin = i + lookedFor.size();
-        if (palabra && !IsWholeWord(texto, i, fin)) {
+        if (word && !IsWholeWord(texto, i, fin)) {
             ++i;
             continue;
         }
-        out.append(texto, copiado, i - copiado).append(nuevo);
-        copiado = i = fin;
-        ++cuantos;
+        out.append(texto, copied, i - copied).append(nuevo);
+        copied = i = fin;
+        ++howMany;
     }
-    if (cuantos == 0) return 0;
-    out.append(texto, copiado);
+    if (howMany == 0) return 0;
+    out.append(texto, copied);
     Asigna(out.data(), static_cast<int>(out.size()));
-    return cuantos;
+    return howMany;
 }
 
 void DString::AddCommaSical(const char* sep) {
@@ -455,7 +455,7 @@ void DString::AddCommaSical(const char* sep) {
 // ---- Trimming
 
 void DString::Trim(std::string_view conjunto) {
-    const std::string_view t = Vista();
+    const std::string_view t = View();
     const size_t ini = t.find_first_not_of(conjunto);
     if (ini == t.npos) return Asigna("", 0);
     const size_t fin = t.find_last_not_of(conjunto) + 1;
@@ -470,8 +470,8 @@ bool DString::Saca_Comillas(int quote) {
     const char c = quote ? static_cast<char>(quote) : '"';
     Saca_Espacios_AntesDespues();
     const int n = strlen();
-    if (n < 2 || Caracter(n - 1) != c) return false;
-    const bool both = Caracter(0) == c;
+    if (n < 2 || Character(n - 1) != c) return false;
+    const bool both = Character(0) == c;
     Asigna(text_ + both, n - 1 - both);
     return both;
 }
@@ -479,7 +479,7 @@ bool DString::Saca_Comillas(int quote) {
 bool DString::Saca_Parententesis() {
     const int fin = strchr_inv(')');
     if (fin <= 0) return false;
-    const bool open = Caracter(0) == '(';
+    const bool open = Character(0) == '(';
     Asigna(text_ + open, fin - open);
     return open;
 }

@@ -33,12 +33,12 @@ public:
 
     const char* c_str() const { return text_ ? text_ : empty_; }
     operator const char*() const { return c_str(); }
-    std::string_view Vista() const { return {c_str(), static_cast<size_t>(strlen())}; }
+    std::string_view View() const { return {c_str(), static_cast<size_t>(strlen())}; }
     explicit operator bool() const = delete;  // `if (text)` would ask for the pointer; use strlen()
     int strlen() const;
     int GetCodepage() const;  // the program's page when the text has none
-    int OwnCodepage() const { return text_ ? Cab().codepage : 0; }                               // 0 then
-    char operator[](std::integral auto i) const { return Caracter(static_cast<long long>(i)); }  // 0 outside
+    int OwnCodepage() const { return text_ ? Cab().codepage : 0; }                                // 0 then
+    char operator[](std::integral auto i) const { return Character(static_cast<long long>(i)); }  // 0 outside
     int Cuenta_Caracter(char c) const;
     bool is_numeric() const;             // a whole number or decimal, with an optional sign
     DString GetNextChar(int pos) const;  // the character at pos, all its bytes
@@ -53,7 +53,7 @@ public:
     int strchrs(int inicio, const char* conjunto) const;  // any character of a set
     // The text, not the pattern, is turned to capitals and stripped of accents before comparing: give the
     // pattern in capitals. `cp` 0 is the text's own page.
-    int strstrpos(const char* patron, int inicio = 0, bool palabra = false, bool mayusculas = false,
+    int strstrpos(const char* patron, int inicio = 0, bool word = false, bool capitals = false,
                   bool withoutAccents = false, int cp = 0) const;
     int Obten_Siguiente_Palabra(const char* seps) const;  // what follows the first run of separators
 
@@ -62,7 +62,7 @@ public:
     int Strcmpi(const char* t) const;              // whatever the case, as Dstrcmpi
     int strncmp(const char* t, int n = -1) const;  // the first n bytes; n < 0: 0 when the text begins with t
     bool operator==(const char* t) const { return Strcmp(t) == 0; }
-    bool operator==(const CDString& t) const { return Vista() == t.Vista(); }
+    bool operator==(const CDString& t) const { return View() == t.View(); }
     std::strong_ordering operator<=>(const char* t) const { return Strcmp(t) <=> 0; }
     std::strong_ordering operator<=>(const CDString& t) const { return Strcmp(t.c_str()) <=> 0; }
 
@@ -112,7 +112,7 @@ protected:
     // Whether no letter, digit or "_" touches the stretch.
     static bool IsWholeWord(std::string_view t, size_t desde, size_t hasta);
     Header& Cab() const { return reinterpret_cast<Header*>(text_)[-1]; }
-    char Caracter(long long i) const;
+    char Character(long long i) const;
 
     alignas(8) static constexpr char empty_[8] = {};
     char* text_ = nullptr;
@@ -161,16 +161,16 @@ public:
     // counts as writing, after which strlen() has to count: keep it out of the conditions of long loops.
     using CDString::operator[];
     char& operator[](std::integral auto i) { return Writable(static_cast<long long>(i)); }
-    char& Ultimo_Caracter();                    // of an empty text: its final zero
-    void Incre_A(int n, bool conserva = true);  // makes room for n characters; false: empties the text
-    int memsize() const;                        // bytes allocated for characters
+    char& Ultimo_Caracter();                // of an empty text: its final zero
+    void Incre_A(int n, bool keep = true);  // makes room for n characters; false: empties the text
+    int memsize() const;                    // bytes allocated for characters
 
     // Replace the text.
     DString& Dsprintf(const char* f, ...) __attribute__((format(printf, 2, 3)));
     DString& Dsnprintf(const char* f, ...) __attribute__((format(printf, 2, 3)));  // the same
     DString& itoa(int n);
     void Print_Float_NoZeros(double);             // no zeros at the end, no bare point
-    void Print_Float_Cifras(double, int cifras);  // significant figures
+    void Print_Float_Cifras(double, int digits);  // significant figures
     void rellena(char c, int n);                  // n times c
     void RandomText(int n);                       // out of 0-9 and K-P
 
@@ -184,9 +184,9 @@ public:
     void Elimina_Caracteres_128();      // bytes above 127
     void Elimina_Frase(const char* t);  // every one
     void Elimina_Umpersand();           // the "&" that marks a menu's key
-    // Replace every occurrence, left to right, and answer how many. `palabra`: whole words only.
+    // Replace every occurrence, left to right, and answer how many. `word`: whole words only.
     int Sustituye(char a, char b, int inicio = 0);
-    int Sustituye(const char* a, const char* b, bool palabra = false, bool ignoreCase = false);
+    int Sustituye(const char* a, const char* b, bool word = false, bool ignoreCase = false);
     void AddCommaSical(const char* sep = ",");  // appends it unless the text is empty
 
     // Trimming at both ends.
@@ -234,12 +234,12 @@ private:
     void GrowTo(char* fin);
     std::span<char> Characters();
     DString& Format(const char* f, va_list args);
-    template <class... Formato>
-    DString& AppendNumber(int place, Formato... formato);
+    template <class... FormatArgs>
+    DString& AppendNumber(int place, FormatArgs... formato);
     template <class Condition>
     void RemoveIf(Condition removes);
     void Trim(std::string_view conjunto);
-    void ChangeLetters(char32_t (*letra)(char32_t));
+    void ChangeLetters(char32_t (*letter)(char32_t));
     void UpperAt(int pos, int cp);
 };
 
@@ -297,7 +297,7 @@ inline int CDString::strlen() const {
     return c.settled + static_cast<int>(std::strlen(text_ + c.settled));
 }
 
-inline char CDString::Caracter(long long i) const {
+inline char CDString::Character(long long i) const {
     if (!text_ || i < 0) return '\0';
     const Header& c = Cab();
     return i < (c.settled == kAllSettled ? c.largo : c.capacity) ? text_[i] : '\0';

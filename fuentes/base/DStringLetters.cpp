@@ -23,16 +23,16 @@ int HexValue(char c) {
 
 // The byte that two digits at t mean, -1 when they are none.
 int Byte_Hex(const char* t) {
-    const int alto = HexValue(t[0]), bajo = alto < 0 ? -1 : HexValue(t[1]);
-    return bajo < 0 ? -1 : alto * 16 + bajo;
+    const int alto = HexValue(t[0]), low = alto < 0 ? -1 : HexValue(t[1]);
+    return low < 0 ? -1 : alto * 16 + low;
 }
 
 template <class Condition>
-std::string Encode(std::string_view t, Condition queda) {
+std::string Encode(std::string_view t, Condition stays) {
     std::string s;
     s.reserve(t.size() + t.size() / 8);
     for (char c : t) {
-        if (queda(c))
+        if (stays(c))
             s += c;
         else
             s += {'%', kHexDigits[c >> 4 & 15], kHexDigits[c & 15]};
@@ -44,10 +44,10 @@ std::string Encode(std::string_view t, Condition queda) {
 
 // ---- Letters
 
-void DString::ChangeLetters(char32_t (*letra)(char32_t)) {
+void DString::ChangeLetters(char32_t (*letter)(char32_t)) {
     const std::span<char> t = Characters();
     if (!t.empty())
-        FixLength(Helper::ChangeLetters(t.data(), static_cast<int>(t.size()), GetCodepage(), letra));
+        FixLength(Helper::ChangeLetters(t.data(), static_cast<int>(t.size()), GetCodepage(), letter));
 }
 
 int DString::A_Mayusculas(bool) {
@@ -68,18 +68,18 @@ void DString::UpperAt(int pos, int cp) {
 }
 
 void DString::Primera_Letra_Mayusculas() {
-    if (!Characters().empty()) UpperAt(0, Helper::ReadingPage(Vista(), GetCodepage()));
+    if (!Characters().empty()) UpperAt(0, Helper::ReadingPage(View(), GetCodepage()));
 }
 
 void DString::ProperCase() {
     A_Minusculas();
-    const int cp = Helper::ReadingPage(Vista(), GetCodepage());
+    const int cp = Helper::ReadingPage(View(), GetCodepage());
     for (int i = 0, n = strlen(); i < n; ++i)
         if (i == 0 || text_[i - 1] == ' ' || text_[i - 1] == '-') UpperAt(i, cp);
 }
 
 void DString::ExpandeEnyesStrassenEtc() {
-    const std::u16string u = Helper::A_UTF16(Vista(), GetCodepage());
+    const std::u16string u = Helper::A_UTF16(View(), GetCodepage());
     std::u16string expandido;
     for (char16_t c : u) {
         if (const char* par = Helper::Expanded(c))
@@ -95,11 +95,11 @@ void DString::ExpandeEnyesStrassenEtc() {
 // ---- Code pages
 
 void DString::SetCodepage(int cp) {
-    const auto propia = static_cast<uint16_t>(cp > 0 && cp != 2 && cp <= UINT16_MAX ? cp : 0);
-    if (propia == OwnCodepage()) return;
+    const auto own = static_cast<uint16_t>(cp > 0 && cp != 2 && cp <= UINT16_MAX ? cp : 0);
+    if (own == OwnCodepage()) return;
     const int largo = strlen();
     Reserve(0);
-    Cab().codepage = propia;
+    Cab().codepage = own;
     FixLength(largo);
 }
 
@@ -110,7 +110,7 @@ void DString::SetCodepage(int de, int a) {
 
 void DString::ChangeCodepage(int cp) {
     std::string s;
-    if (Helper::Convierte(Vista(), GetCodepage(), cp, s)) Asigna(s.data(), static_cast<int>(s.size()));
+    if (Helper::Convierte(View(), GetCodepage(), cp, s)) Asigna(s.data(), static_cast<int>(s.size()));
     SetCodepage(cp);
 }
 
@@ -124,7 +124,7 @@ void DString::Lee_Unicode(const char16_t* t, int n) {
 // ---- Codings
 
 void DString::CodificaComasRet() {
-    *this = Encode(Vista(), [](char c) { return c != ',' && c != '\r' && c != '\n' && c != '%'; }).c_str();
+    *this = Encode(View(), [](char c) { return c != ',' && c != '\r' && c != '\n' && c != '%'; }).c_str();
 }
 
 // What is no coding stays, but for a "%" at the very end.
@@ -141,12 +141,12 @@ void DString::DescodificaComasRet() {
 }
 
 void DString::URLEncode() {
-    *this = Encode(Vista(), [](char c) { return static_cast<signed char>(c) >= 0 && c != ' '; }).c_str();
+    *this = Encode(View(), [](char c) { return static_cast<signed char>(c) >= 0 && c != ' '; }).c_str();
 }
 
 void DString::Codifica_String_url(bool keepSlash, bool keepUtf8) {
     const bool heights = keepUtf8 && GetCodepage() == 65001;
-    *this = Encode(Vista(), [=](char c) {
+    *this = Encode(View(), [=](char c) {
                 if (static_cast<signed char>(c) < 0) return heights;
                 return Disdigit(c) || ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || (c == '/' && keepSlash) ||
                        c == '-' || c == '.' || c == '_' || c == '~';
@@ -165,14 +165,14 @@ DString DString::Hexadecimal(const void* datos, int n) {
 }
 
 DString DString::PasaHexL(int n) const {
-    const int hay = !text_ ? 0 : Cab().settled == kAllSettled ? Cab().largo : Cab().capacity;
-    return Hexadecimal(c_str(), n < 0 ? strlen() : std::min(n, hay));
+    const int has = !text_ ? 0 : Cab().settled == kAllSettled ? Cab().largo : Cab().capacity;
+    return Hexadecimal(c_str(), n < 0 ? strlen() : std::min(n, has));
 }
 
 void DString::PasaHex(int n) { *this = PasaHexL(n).c_str(); }
 
 bool DString::SacaHex(int& n) {
-    const std::string_view t = Vista();
+    const std::string_view t = View();
     if (t.size() % 2 || !std::all_of(t.begin(), t.end(), [](char c) { return HexValue(c) >= 0; }))
         return false;
     n = static_cast<int>(t.size() / 2);
@@ -180,8 +180,8 @@ bool DString::SacaHex(int& n) {
     for (int i = 0; i < n; ++i) bytes[i] = static_cast<char>(Byte_Hex(&bytes[2 * i]));
     if (n == 0) return true;
     FixLength(n);
-    if (const void* cero = std::memchr(text_, 0, n))
-        Writable(static_cast<char*>(const_cast<void*>(cero)) - text_);
+    if (const void* zero = std::memchr(text_, 0, n))
+        Writable(static_cast<char*>(const_cast<void*>(zero)) - text_);
     return true;
 }
 

@@ -42,43 +42,43 @@ constexpr std::u16string_view kWithoutAccent =
 // clang-format on
 
 constexpr int kNumLetters = 0x1F00;
-using Tabla = std::array<char16_t, kNumLetters>;
+using Table = std::array<char16_t, kNumLetters>;
 
-constexpr void Set(Tabla& t, std::u16string_view de, std::u16string_view a) {
+constexpr void Set(Table& t, std::u16string_view de, std::u16string_view a) {
     for (size_t i = 0; i < de.size(); ++i) t[de[i]] = a[i];
 }
 
-constexpr Tabla Equals() {
-    Tabla t{};
+constexpr Table Equals() {
+    Table t{};
     for (int i = 0; i < kNumLetters; ++i) t[i] = static_cast<char16_t>(i);
     return t;
 }
 
-constexpr Tabla kUpperTable = [] {
-    Tabla t = Equals();
+constexpr Table kUpperTable = [] {
+    Table t = Equals();
     for (char16_t c = 'a'; c <= 'z'; ++c) t[c] = c - 32;
     Set(t, kLower, kUpper);
     Set(t, u"ıſς", u"ISΣ");
     return t;
 }();
 
-constexpr Tabla kLowerTable = [] {
-    Tabla t = Equals();
+constexpr Table kLowerTable = [] {
+    Table t = Equals();
     for (char16_t c = 'A'; c <= 'Z'; ++c) t[c] = c + 32;
     Set(t, kUpper, kLower);
     Set(t, u"İẞ", u"iß");
     return t;
 }();
 
-constexpr Tabla kWithoutAccentTable = [] {
-    Tabla t = Equals();
+constexpr Table kWithoutAccentTable = [] {
+    Table t = Equals();
     Set(t, kAccented, kWithoutAccent);
     return t;
 }();
 
 static_assert(kLower.size() == kUpper.size() && kAccented.size() == kWithoutAccent.size());
 
-char32_t Busca(const Tabla& t, char32_t c) { return c < kNumLetters ? t[c] : c; }
+char32_t Busca(const Table& t, char32_t c) { return c < kNumLetters ? t[c] : c; }
 
 }  // namespace
 
@@ -91,7 +91,7 @@ const char* TCodePageHelper::Expanded(char32_t c) {
         {U'ß', "ss"}, {U'ẞ', "SS"}, {U'æ', "ae"}, {U'Æ', "AE"}, {U'œ', "oe"},
         {U'Œ', "OE"}, {U'þ', "th"}, {U'Þ', "TH"}, {U'ĳ', "ij"}, {U'Ĳ', "IJ"},
     };
-    for (auto [letra, par] : kPairs)
-        if (c == letra) return par;
+    for (auto [letter, par] : kPairs)
+        if (c == letter) return par;
     return nullptr;
 }

@@ -7,9 +7,9 @@
 #include <thread>
 
 double GetTickCountAdvD() {
-    using Reloj = std::chrono::steady_clock;
-    static const Reloj::time_point kStart = Reloj::now();
-    return std::chrono::duration<double, std::milli>(Reloj::now() - kStart).count();
+    using Clock = std::chrono::steady_clock;
+    static const Clock::time_point kStart = Clock::now();
+    return std::chrono::duration<double, std::milli>(Clock::now() - kStart).count();
 }
 
 unsigned GetTickCount() { return unsigned(static_cast<unsigned long long>(GetTickCountAdvD())); }

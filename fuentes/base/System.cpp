@@ -7,7 +7,7 @@ TFuncEvent::TFuncEvent(const TFuncEvent& o) { *this = o; }
 TFuncEvent& TFuncEvent::operator=(const TFuncEvent& o) {
     if (this == &o) return *this;
     Func = o.Func;
-    Objeto = o.Objeto;
+    Object = o.Object;
     Data1 = o.Data1;
     Data2 = o.Data2;
     Data3 = o.Data3;
@@ -30,7 +30,7 @@ void TFuncEvent::operator()(void* p) {
 
 void TFuncEvent::DoFunc(void* p, DString& error) {
     if (Func) {
-        TParamsFuncEvent params{Objeto, p, error, this};
+        TParamsFuncEvent params{Object, p, error, this};
         Func(params);
         error = params.Error;
     }

@@ -16,7 +16,7 @@ class TFuncEvent;
 
 // What a callback gets: the event's object and the caller's pointer. It may leave an error text.
 struct TParamsFuncEvent {
-    void* Objeto = nullptr;
+    void* Object = nullptr;
     void* Param = nullptr;
     DString Error;
     TFuncEvent* Evento = nullptr;
@@ -27,7 +27,7 @@ struct TParamsFuncEvent {
 class TFuncEvent {
 public:
     void (*Func)(TParamsFuncEvent&) = nullptr;
-    void* Objeto = nullptr;
+    void* Object = nullptr;
     intptr_t Data1 = 0, Data2 = 0;
     TFuncEvent* Siguiente = nullptr;  // owned
     intptr_t Data3 = 0;
@@ -49,13 +49,13 @@ void Clipboard_SetTextBuf(const DString& t);
 void Clipboard_GetTextBuf(DString& t);  // leaves t when the clipboard holds no text
 int MessageBoxA(void* padre, const char* t, const char* title, int flags);
 
-// Opens a new message with the file attached. `fallo` is called, on a thread of its own, when no mail program
-// takes it.
-void Mac_SendMail(const char* fichero, std::function<void()> fallo = {});
-void Mac_SendMailFull(const char* fichero, const char* para, const char* subject, const char* body,
-                      std::function<void()> fallo = {});
+// Opens a new message with the file attached. `failure` is called, on a thread of its own, when no mail
+// program takes it.
+void Mac_SendMail(const char* fichero, std::function<void()> failure = {});
+void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, const char* body,
+                      std::function<void()> failure = {});
 // opens a file or address; false when arg is empty
-bool Mac_ExecuteTask(const char* programa, const char* arg, bool wait);
+bool Mac_ExecuteTask(const char* program, const char* arg, bool wait);
 
 void Mac_GetPathDesktop(DString& t);
 void Mac_GetPathDocs(DString& t);
@@ -70,7 +70,7 @@ bool iPhoneMac_MachineId(DString& t);
 // The folders that the program works with, for `TStringNomFitx::SetFolders`. They need not exist yet.
 // `nombre` is the program's own folder among the user's data.
 struct SystemFolders {
-    DString programa, datos, appdata, docs, cache, temp;
+    DString program, datos, appdata, docs, cache, temp;
 };
 SystemFolders GetSystemFolders(const char* nombre = "VarnoGPS");
 
@@ -82,7 +82,7 @@ struct MountedVolume {
 };
 void ListMountedVolumes(VectorS<MountedVolume>& v);
 // Tells from now on, on a thread of its own, what is mounted (1) and unmounted (0), by name. Null: no longer.
-void WatchVolumes(std::function<void(int que, const char* volumen)> tell);
+void WatchVolumes(std::function<void(int what, const char* volume)> tell);
 TStringNomFitx MountPointOf(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
 DString VolumeOfPath(const char* path);  // the volume that a path lies on; "" for the machine's own disc
 bool IsPermanentDisk(const char* path);  // neither removable, nor in memory, nor over the network
@@ -92,12 +92,12 @@ void AddRecentDocument(const char* path);   // to those that the desktop offers 
 
 // Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while
 // another sound plays, or when there is no such file. The list is played one after the other.
-bool iPhone_PlaySound(const TStringNomFitx& fichero, int volumen);
-bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& files, int volumen);
+bool iPhone_PlaySound(const TStringNomFitx& fichero, int volume);
+bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& files, int volume);
 
 struct TBaterias {
     // On external power; charge 0 to 100, -1 without a battery; 0 unknown, 1 discharging, 2 charging, 3 full.
-    static bool GetStatus(bool& external, int& porcentaje, int& estado);
+    static bool GetStatus(bool& external, int& percentage, int& estado);
 };
 
 struct TGestorRAM {

@@ -54,8 +54,8 @@ public:
     }
     bool Abierto() const { return cd_ != reinterpret_cast<iconv_t>(-1); }
 
-    // Converts all of t; what can't be read or written, `unidad` bytes at a time, becomes `falta`.
-    std::string operator()(std::string_view t, size_t unidad, std::string_view falta) {
+    // Converts all of t; what can't be read or written, `unidad` bytes at a time, becomes `missing`.
+    std::string operator()(std::string_view t, size_t unidad, std::string_view missing) {
         std::string out;
         char buf[1024];
         char* de = const_cast<char*>(t.data());
@@ -69,7 +69,7 @@ public:
             const int error = errno;
             out.append(buf, a - buf);
             if (r != static_cast<size_t>(-1) || error == E2BIG) continue;
-            out += falta;
+            out += missing;
             const size_t n = std::min(quedan, unidad);
             de += n, quedan -= n;
         }
@@ -100,10 +100,10 @@ std::unique_ptr<const Page8> ReadPage8(int cp) {
         const char c = static_cast<char>(b);
         const std::string u = conv({&c, 1}, 1, {});
         if (u.size() > 2) return nullptr;
-        char16_t& letra = p->unicode[b];
-        letra = static_cast<char16_t>(b);  // a byte without meaning stands for the control code
-        if (u.size() == 2) std::memcpy(&letra, u.data(), 2);
-        if (b < 128 && letra != b) return nullptr;
+        char16_t& letter = p->unicode[b];
+        letter = static_cast<char16_t>(b);  // a byte without meaning stands for the control code
+        if (u.size() == 2) std::memcpy(&letter, u.data(), 2);
+        if (b < 128 && letter != b) return nullptr;
     }
     return p;
 }
@@ -116,15 +116,15 @@ bool HasSeveralBytes(int cp) {
 // Null for pages of several bytes a character and for unknown ones. Pages stay until the program ends, as
 // texts are still converted after main().
 const Page8* FindPage8(int cp) {
-    thread_local int ultima = 0;
+    thread_local int last = 0;
     thread_local const Page8* page = nullptr;
-    if (cp == ultima) return page;
+    if (cp == last) return page;
     static std::mutex lock;
     static auto& pages = *new std::map<int, std::unique_ptr<const Page8>>;
     std::lock_guard keep(lock);
     auto [i, nueva] = pages.try_emplace(cp);
     if (nueva && !HasSeveralBytes(cp)) i->second = ReadPage8(cp);
-    ultima = cp;
+    last = cp;
     return page = i->second.get();
 }
 
@@ -328,9 +328,9 @@ int TCodePageHelper::CharacterBytes(const char* t, int n, int cp) {
     return HasSeveralBytes(cp) ? std::min(n, 2) : 1;
 }
 
-int TCodePageHelper::ChangeLetters(char* t, int n, int cp, char32_t (*letra)(char32_t), bool sameLength) {
+int TCodePageHelper::ChangeLetters(char* t, int n, int cp, char32_t (*letter)(char32_t), bool sameLength) {
     if (IsAscii({t, static_cast<size_t>(n)}) && Normalise(cp) != kUtf16) {
-        for (char* p = t; p < t + n; ++p) *p = static_cast<char>(letra(static_cast<unsigned char>(*p)));
+        for (char* p = t; p < t + n; ++p) *p = static_cast<char>(letter(static_cast<unsigned char>(*p)));
         return n;
     }
     cp = ReadingPage({t, static_cast<size_t>(n)}, cp);
@@ -343,22 +343,22 @@ int TCodePageHelper::ChangeLetters(char* t, int n, int cp, char32_t (*letra)(cha
         char nueva[4];
         int newLength = 0;
         if (cp == kUtf8) {
-            if (utf8Length) newLength = WriteUtf8(letra(c), nueva);
+            if (utf8Length) newLength = WriteUtf8(letter(c), nueva);
         } else if (p) {
-            const int b = p->Byte(letra(p->unicode[static_cast<unsigned char>(t[de])]));
+            const int b = p->Byte(letter(p->unicode[static_cast<unsigned char>(t[de])]));
             if (b >= 0) nueva[0] = static_cast<char>(b), newLength = 1;
         } else if (cp == kUtf16 && largo == 2) {
             char16_t u;
             std::memcpy(&u, t + de, 2);
-            u = static_cast<char16_t>(letra(u));
+            u = static_cast<char16_t>(letter(u));
             std::memcpy(nueva, &u, 2);
             newLength = 2;
         } else if (cp != kUtf16 && largo == 1 && static_cast<signed char>(t[de]) >= 0) {
-            nueva[0] = static_cast<char>(letra(static_cast<unsigned char>(t[de]))), newLength = 1;
+            nueva[0] = static_cast<char>(letter(static_cast<unsigned char>(t[de]))), newLength = 1;
         }
-        const bool cambia = newLength > 0 && (sameLength ? newLength == largo : newLength <= largo);
-        const int k = cambia ? newLength : largo;
-        std::memmove(t + a, cambia ? nueva : t + de, k);
+        const bool change = newLength > 0 && (sameLength ? newLength == largo : newLength <= largo);
+        const int k = change ? newLength : largo;
+        std::memmove(t + a, change ? nueva : t + de, k);
         a += k;
     }
     return a;

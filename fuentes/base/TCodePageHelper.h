@@ -37,7 +37,7 @@ struct TCodePageHelper {
 
     // Changes each letter of n bytes in place, -> the new length, which is never greater. What isn't valid in
     // the page or has no such letter there stays. `sameLength` leaves the letters that would shorten it.
-    static int ChangeLetters(char* t, int n, int cp, char32_t (*letra)(char32_t), bool sameLength = false);
+    static int ChangeLetters(char* t, int n, int cp, char32_t (*letter)(char32_t), bool sameLength = false);
     static void ToUpperCase(char* t, int desde, int n);       // n bytes, in the program's page, same length
     static int CharacterBytes(const char* t, int n, int cp);  // of the first character of n > 0 bytes
 

@@ -9,7 +9,7 @@ constexpr int kMaxDepth = 100;  // brackets within brackets, and values waiting 
 
 struct Operator {
     std::string_view sign;
-    int fuerza;
+    int strength;
     double (*f)(double, double);
 };
 
@@ -38,8 +38,8 @@ constexpr Operator kOperators[] = {
 
 struct Function {
     const char* nombre;
-    double (*uno)(double);
-    double (*dos)(double, double) = nullptr;
+    double (*one)(double);
+    double (*two)(double, double) = nullptr;
 };
 
 constexpr Function kFunctions[] = {
@@ -79,15 +79,15 @@ public:
 
     std::vector<Paso> pasos;
 
-    bool Todo() { return Expression(1) && Siguiente() == '\0'; }
+    bool Everything() { return Expression(1) && Siguiente() == '\0'; }
 
-    // What is weaker than `fuerza` is left to the caller.
-    bool Expression(int fuerza) {
+    // What is weaker than `strength` is left to the caller.
+    bool Expression(int strength) {
         if (++depth_ > kMaxDepth) return false;
-        if (!Valor()) return false;
-        while (const Operator* op = ReadOperator(fuerza)) {
-            if (!Expression(op->fuerza == kPowerStrength ? kPowerStrength : op->fuerza + 1)) return false;
-            pasos.push_back({.dos = op->f});
+        if (!Value()) return false;
+        while (const Operator* op = ReadOperator(strength)) {
+            if (!Expression(op->strength == kPowerStrength ? kPowerStrength : op->strength + 1)) return false;
+            pasos.push_back({.two = op->f});
         }
         --depth_;
         return true;
@@ -105,18 +105,18 @@ public:
     }
 
 private:
-    const Operator* ReadOperator(int fuerza) {
+    const Operator* ReadOperator(int strength) {
         Siguiente();
         for (const Operator& op : kOperators) {
             if (!t_.substr(i_).starts_with(op.sign)) continue;
-            if (op.fuerza < fuerza) return nullptr;
+            if (op.strength < strength) return nullptr;
             i_ += op.sign.size();
             return &op;
         }
         return nullptr;
     }
 
-    bool Valor() {
+    bool Value() {
         const char c = Siguiente();
         if (Come('-')) return WithSign([](double a) { return -a; });
         if (Come('!')) return WithSign([](double a) -> double { return a == 0; });
@@ -133,7 +133,7 @@ private:
 
     bool WithSign(double (*f)(double)) {
         if (!Expression(kSignStrength)) return false;
-        pasos.push_back({.uno = f});
+        pasos.push_back({.one = f});
         return true;
     }
 
@@ -144,8 +144,8 @@ private:
         if (Come('(')) {
             for (const Function& f : kFunctions) {
                 if (nombre.Strcmpi(f.nombre) != 0) continue;
-                if (!Expression(1) || (f.dos && !(Come(',') && Expression(1))) || !Come(')')) return false;
-                pasos.push_back({.uno = f.uno, .dos = f.dos});
+                if (!Expression(1) || (f.two && !(Come(',') && Expression(1))) || !Come(')')) return false;
+                pasos.push_back({.one = f.one, .two = f.two});
                 return true;
             }
             return false;
@@ -168,11 +168,11 @@ double TLectorFormulas::Evaluate(const std::vector<Paso>& pasos, const VectorS<V
     double stack[kMaxDepth + 1];
     double* p = stack;  // behind the top
     for (const Paso& paso : pasos) {
-        if (paso.dos) {
+        if (paso.two) {
             --p;
-            p[-1] = paso.dos(p[-1], *p);
-        } else if (paso.uno) {
-            p[-1] = paso.uno(p[-1]);
+            p[-1] = paso.two(p[-1], *p);
+        } else if (paso.one) {
+            p[-1] = paso.one(p[-1]);
         } else {
             *p++ = paso.variable < 0 ? paso.valor : vars[paso.variable].valor;
         }
@@ -183,17 +183,17 @@ double TLectorFormulas::Evaluate(const std::vector<Paso>& pasos, const VectorS<V
 bool TLectorFormulas::InitFormulaVars(const char* formula) {
     Vars.Vacia();
     Compiler c(formula ? formula : "", &Vars);
-    const bool bien = c.Todo();
-    if (!bien) Vars.Vacia();
-    steps_ = bien ? std::move(c.pasos) : std::vector<Paso>();
-    return bien;
+    const bool ok = c.Everything();
+    if (!ok) Vars.Vacia();
+    steps_ = ok ? std::move(c.pasos) : std::vector<Paso>();
+    return ok;
 }
 
 double TLectorFormulas::Lee_Escalar_Vars() const { return Evaluate(steps_, Vars); }
 
 bool TLectorFormulas::ReadScalar(const char* formula, double& v) {
     Compiler c(formula ? formula : "", nullptr);
-    if (!c.Todo()) return false;
+    if (!c.Everything()) return false;
     v = Evaluate(c.pasos, {});
     return true;
 }
@@ -201,7 +201,7 @@ bool TLectorFormulas::ReadScalar(const char* formula, double& v) {
 bool TLectorFormulas::ReadComponents(const DString& t, double (&v)[3]) {
     DString clean(t);
     clean.Elimina_Caracteres_Todos(" \t");
-    Compiler c(clean.Vista(), nullptr);
+    Compiler c(clean.View(), nullptr);
     double sum[3] = {};
     do {
         const double sign = c.Come('-') ? -1 : 1;

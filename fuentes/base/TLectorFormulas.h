@@ -33,8 +33,8 @@ private:
     struct Paso {  // puts a value on the stack, or works on the top ones
         double valor = 0;
         int variable = -1;
-        double (*uno)(double) = nullptr;
-        double (*dos)(double, double) = nullptr;
+        double (*one)(double) = nullptr;
+        double (*two)(double, double) = nullptr;
     };
     class Compiler;
     static double Evaluate(const std::vector<Paso>& pasos, const VectorS<Var>& vars);

@@ -19,12 +19,12 @@ TMonitorProcCritSect::~TMonitorProcCritSect() { monitorsLock.Sale(); }
 
 void TMonitorProc::Start(int n) {
     Numero = n;
-    Posicion = 0;
+    Position = 0;
     Cancelado = false;
 }
 
 bool TMonitorProc::Incre(int n) {
-    Posicion += n;
+    Position += n;
     if (const auto tell = OnProgress.load(std::memory_order_relaxed)) tell();
     return !HayStop();
 }
@@ -36,7 +36,7 @@ bool TMonitorProc::HayStop() const {
 }
 
 void TMonitorProc::Cancelar() {
-    TMonitorProcCritSect cierre;
+    TMonitorProcCritSect guard;
     for (TMonitorProc* m = this; m; m = m->Child) {
         m->Cancelado = true;
         if (m->FuncCancel && m->VersionFuncCancel()) m->FuncCancel(m->CancelData);
@@ -44,13 +44,13 @@ void TMonitorProc::Cancelar() {
 }
 
 void TMonitorProc::Reset() {
-    TMonitorProcCritSect cierre;
-    Posicion = -1;
+    TMonitorProcCritSect guard;
+    Position = -1;
     Numero = 10;
     Estado = 0;
     Cancelado = Terminado = false;
-    Proceso = Detail = "";
-    Inicio = {};
+    Process = Detail = "";
+    Began = {};
     Parent = nullptr;
     Child = nullptr;
     FuncCancel = nullptr;
@@ -58,35 +58,35 @@ void TMonitorProc::Reset() {
 }
 
 double TMonitorProc::Porcentaje() const {
-    TMonitorProcCritSect cierre;
+    TMonitorProcCritSect guard;
     const int total = Numero;
     if (total <= 0) return 0;
-    double done = Posicion;
+    double done = Position;
     if (Child) done = std::max(done, 0.) + Child->parentSteps_ * std::min(Child->Porcentaje() / 100, 1.);
     return std::max(done / total * 100, 0.);
 }
 
-bool TMonitorProc::Sleep(int ms, int paso, bool muestra) {
-    const int tramo = paso > 0 ? std::min(paso, kStretchMs) : kStretchMs;
+bool TMonitorProc::Sleep(int ms, int paso, bool show) {
+    const int stretch = paso > 0 ? std::min(paso, kStretchMs) : kStretchMs;
     const double fin = GetTickCountAdvD() + ms;
     while (!HayStop()) {
-        const double falta = fin - GetTickCountAdvD();
-        if (falta <= 0) return true;
-        ::Sleep(std::min(tramo, int(falta) + 1));
-        if (muestra) RefreshMonitor();
+        const double missing = fin - GetTickCountAdvD();
+        if (missing <= 0) return true;
+        ::Sleep(std::min(stretch, int(missing) + 1));
+        if (show) RefreshMonitor();
     }
     return false;
 }
 
-bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int paso, bool muestra) {
-    if (m) return m->Sleep(ms, paso, muestra);
+bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int paso, bool show) {
+    if (m) return m->Sleep(ms, paso, show);
     ::Sleep(ms);
     return true;
 }
 
 DString TMonitorProc::Texto_Proceso(bool hijos) const {
-    TMonitorProcCritSect cierre;
-    DString t(Proceso);
+    TMonitorProcCritSect guard;
+    DString t(Process);
     if (Detail.strlen()) t << "  " << Detail;
     if (hijos && Child) t << " " << Child->Texto_Proceso(true);
     return t;
@@ -95,7 +95,7 @@ DString TMonitorProc::Texto_Proceso(bool hijos) const {
 TMonitorProcHijo::TMonitorProcHijo(TMonitorProc* padre, int pasos) {
     parentSteps_ = pasos;
     if (!padre) return;
-    TMonitorProcCritSect cierre;
+    TMonitorProcCritSect guard;
     Parent = padre;
     padre->Child = this;
 }
@@ -103,9 +103,9 @@ TMonitorProcHijo::TMonitorProcHijo(TMonitorProc* padre, int pasos) {
 TMonitorProcHijo::~TMonitorProcHijo() { LetGo(); }
 
 void TMonitorProcHijo::LetGo() {
-    TMonitorProcCritSect cierre;
+    TMonitorProcCritSect guard;
     TMonitorProc* padre = Parent.exchange(nullptr);
     if (!padre) return;
     if (padre->Child == this) padre->Child = nullptr;
-    padre->Posicion += parentSteps_;
+    padre->Position += parentSteps_;
 }

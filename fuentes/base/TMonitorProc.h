@@ -31,13 +31,13 @@ public:
     DStringMPcs& operator=(const DStringMPcs& t) { return *this = static_cast<const DString&>(t); }
     template <class T>
     DStringMPcs& operator=(const T& t) {
-        TMonitorProcCritSect cierre;
+        TMonitorProcCritSect guard;
         DString::operator=(t);
         return *this;
     }
     template <class T>
     DStringMPcs& operator<<(const T& t) {
-        TMonitorProcCritSect cierre;
+        TMonitorProcCritSect guard;
         DString::operator<<(t);
         return *this;
     }
@@ -45,12 +45,12 @@ public:
 
 class TMonitorProc {
 public:
-    std::atomic<int> Posicion = -1, Numero = 10;  // steps done and in all; -1 of 10 until the job starts
+    std::atomic<int> Position = -1, Numero = 10;  // steps done and in all; -1 of 10 until the job starts
     std::atomic<int> Estado = 0;                  // free for the job
     std::atomic<bool> Cancelado = false;          // stop as soon as you can
     std::atomic<bool> Terminado = false;          // the job has ended
-    DStringMPcs Proceso, Detail;                  // what it does: the stage, and the step within it
-    TTempsUTC Inicio;                             // set by who shows the time left
+    DStringMPcs Process, Detail;                  // what it does: the stage, and the step within it
+    TTempsUTC Began;                              // set by who shows the time left
     std::atomic<TMonitorProc*> Parent = nullptr;
     TMonitorProc* Child = nullptr;  // the part that runs now
     // Called by Cancelar under the lock: it may set flags and events, nothing else.
@@ -69,8 +69,8 @@ public:
     void Reset();               // as new
     double Porcentaje() const;  // the running child's share included; 0 without steps, may pass 100
     // Waits, in slices of at most 100 ms (or `paso`), and ends early on a cancel: then false.
-    bool Sleep(int ms, int paso = -1, bool muestra = false);  // muestra: calls Refresca at each slice
-    DString Texto_Proceso(bool hijos) const;  // "stage  step"; hijos: and those of the children
+    bool Sleep(int ms, int paso = -1, bool show = false);  // show: calls Refresca at each slice
+    DString Texto_Proceso(bool hijos) const;               // "stage  step"; hijos: and those of the children
     bool VersionFuncCancel() const { return Version == 0xABCD; }  // it has a cancel callback
     static inline std::atomic<void (*)()> OnProgress = nullptr;   // called at each Incre of any monitor
     virtual void RefreshMonitor() {}                              // shows it, for monitors that are a window
@@ -82,7 +82,7 @@ public:
     // False too without a monitor: `if (m && !m->Incre())` tells a cancel.
     static bool Incre(TMonitorProc* m, int n = 1) { return m && m->Incre(n); }
     static bool HayStop(const TMonitorProc* m) { return m && m->HayStop(); }
-    static bool Sleep(TMonitorProc* m, int ms, int paso = -1, bool muestra = false);
+    static bool Sleep(TMonitorProc* m, int ms, int paso = -1, bool show = false);
 
 protected:
     int parentSteps_ = 0;  // what the whole of this monitor is worth in the one above

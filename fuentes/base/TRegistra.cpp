@@ -16,21 +16,21 @@ constexpr int kMaxErrors = 19;
 constinit std::mutex logLock;
 
 bool IsAnyOf(std::string_view nombre, std::initializer_list<std::string_view> keys) {
-    std::string minusculas(nombre);
-    std::ranges::transform(minusculas, minusculas.begin(), [](unsigned char c) { return std::tolower(c); });
+    std::string lowerCase(nombre);
+    std::ranges::transform(lowerCase, lowerCase.begin(), [](unsigned char c) { return std::tolower(c); });
     return std::ranges::any_of(keys,
-                               [&](std::string_view c) { return minusculas.find(c) != std::string::npos; });
+                               [&](std::string_view c) { return lowerCase.find(c) != std::string::npos; });
 }
 
 // Long, of letters and digits without an order that a person would choose: the key of a service stands in its
 // paths too.
-bool LooksLikeKey(std::string_view trozo) {
+bool LooksLikeKey(std::string_view piece) {
     constexpr size_t kShort = 20;
-    const auto hay = [&](auto es) {
-        return std::ranges::any_of(trozo, [&](unsigned char c) { return es(c) != 0; });
+    const auto has = [&](auto es) {
+        return std::ranges::any_of(piece, [&](unsigned char c) { return es(c) != 0; });
     };
-    return trozo.size() >= kShort && trozo.find('.') == trozo.npos &&
-           hay([](int c) { return std::isdigit(c); }) && hay([](int c) { return std::isalpha(c); });
+    return piece.size() >= kShort && piece.find('.') == piece.npos &&
+           has([](int c) { return std::isdigit(c); }) && has([](int c) { return std::isalpha(c); });
 }
 
 // An address without user, password and keys. One without its server begins at its query.
@@ -38,21 +38,21 @@ std::string WithoutKeys(std::string_view direccion) {
     constexpr std::string_view kHidden = "***", kServerSeparator = "://";
     const size_t scheme = direccion.find(kServerSeparator);
     const size_t inicio = scheme == direccion.npos ? 0 : scheme + kServerSeparator.size();
-    const size_t camino = std::min(direccion.find_first_of(inicio ? "/?#" : "?", inicio), direccion.size());
-    const size_t atSign = inicio ? direccion.substr(0, camino).rfind('@') : direccion.npos;
-    std::string clean(direccion.substr(0, atSign == direccion.npos ? camino : inicio));
-    if (atSign != direccion.npos) (clean += kHidden) += direccion.substr(atSign, camino - atSign);
+    const size_t path = std::min(direccion.find_first_of(inicio ? "/?#" : "?", inicio), direccion.size());
+    const size_t atSign = inicio ? direccion.substr(0, path).rfind('@') : direccion.npos;
+    std::string clean(direccion.substr(0, atSign == direccion.npos ? path : inicio));
+    if (atSign != direccion.npos) (clean += kHidden) += direccion.substr(atSign, path - atSign);
     std::string_view nombre;
-    for (size_t i = camino; i < direccion.size();) {
+    for (size_t i = path; i < direccion.size();) {
         const char separator = direccion[i++];
         const size_t fin = std::min(direccion.find_first_of("/?#&;=", i), direccion.size());
-        const std::string_view trozo = direccion.substr(i, fin - i);
+        const std::string_view piece = direccion.substr(i, fin - i);
         const bool isSecret =
             (separator == '=' && IsAnyOf(nombre, {"key", "token", "pass", "pwd", "secret", "sig", "auth",
                                                   "sid", "session", "user", "usr", "login", "register"})) ||
-            LooksLikeKey(trozo);
-        (clean += separator) += isSecret && !trozo.empty() ? kHidden : trozo;
-        if (separator != '=') nombre = trozo;
+            LooksLikeKey(piece);
+        (clean += separator) += isSecret && !piece.empty() ? kHidden : piece;
+        if (separator != '=') nombre = piece;
         i = fin;
     }
     return clean;
@@ -105,27 +105,27 @@ bool TRegistra::Abre() {
 void TRegistra::Reg(const char* t, bool withTime) {
     std::string linea;
     if (withTime) {
-        TTempsLocal ahora;
-        ahora.Set_Ahora();
-        DString hora;
-        ahora.A_str_aaaa_mm_dd_hora(hora);
-        linea = std::string(hora) + ' ';
+        TTempsLocal now;
+        now.Set_Ahora();
+        DString hour;
+        now.A_str_aaaa_mm_dd_hora(hour);
+        linea = std::string(hour) + ' ';
     }
     if (t) linea += t;
     HideKeys(linea);
     while (linea.ends_with('\n') || linea.ends_with('\r')) linea.pop_back();
     linea += '\n';
 
-    std::lock_guard cierre(logLock);
+    std::lock_guard guard(logLock);
     if (Abre()) length_ += long(std::fwrite(linea.data(), 1, linea.size(), open_));
 }
 
-void TRegistraGPS::ErrorComm(const char* mensaje, const char* detalle) {
+void TRegistraGPS::ErrorComm(const char* mensaje, const char* detail) {
     if (!mensaje || !*mensaje) return;
     DString linea = "COMM Error: ";
-    linea << mensaje << " " << detalle;
+    linea << mensaje << " " << detail;
     {
-        std::lock_guard cierre(logLock);
+        std::lock_guard guard(logLock);
         if (errors_ >= kMaxErrors || linea == last_) return;
         errors_++;
         last_ = linea;

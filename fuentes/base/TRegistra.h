@@ -36,7 +36,7 @@ class TRegistraGPS : public TRegistra {
 public:
     using TRegistra::TRegistra;
     // Errors of devices and servers: not the same one twice running, and no more than 19 in a run.
-    void ErrorComm(const char* mensaje, const char* detalle);
+    void ErrorComm(const char* mensaje, const char* detail);
 
 private:
     DString last_;

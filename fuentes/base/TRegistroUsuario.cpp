@@ -12,9 +12,9 @@ constexpr const char* kPackage = "invalid.varnogps.VarnoGPSPerdo";
 __attribute__((init_priority(200))) TRegistroUsuario Registro;
 
 int Version_Programa_100() {
-    int version = 0, cifras = 0;
-    for (const char* c = VERSION_PROGRAMA_PC; *c && cifras < 3; ++c)
-        if (Disdigit(*c)) version = version * 10 + *c - '0', ++cifras;
+    int version = 0, digits = 0;
+    for (const char* c = VERSION_PROGRAMA_PC; *c && digits < 3; ++c)
+        if (Disdigit(*c)) version = version * 10 + *c - '0', ++digits;
     return version;
 }
 

@@ -11,7 +11,7 @@ int Version_Programa_100();  // 752
 int Version_Programa_100_General();
 int GetBuildNumber();
 void GetVersionDate(TTemps& t);  // the day of this version
-void GetSWVersion(DString& t, bool larga = false);
+void GetSWVersion(DString& t, bool longForm = false);
 const char* GetPlatformName();  // the name that servers know this program's platform by
 const char* GetBundleName();
 

@@ -13,8 +13,8 @@ namespace {
 constexpr const char* kProgramMacro = "$(VarnoGPSApp)";
 
 struct ProgramFolders {
-    DString programa, datos, appdata, docs, cache, temp;
-    DString paquete;  // holds the data folder, and moves with it
+    DString program, datos, appdata, docs, cache, temp;
+    DString packet;  // holds the data folder, and moves with it
 };
 __attribute__((init_priority(200))) ProgramFolders carpetas;
 
@@ -59,16 +59,16 @@ DString WithSlashes(const char* t) {
 
 }  // namespace
 
-void TStringNomFitx::SetFolders(const char* programa, const char* datos, const char* appdata,
-                                const char* docs, const char* cache, const char* temp) {
+void TStringNomFitx::SetFolders(const char* program, const char* datos, const char* appdata, const char* docs,
+                                const char* cache, const char* temp) {
     const auto clean = [](const char* t) { return WithoutEnd(DString(t)); };
-    carpetas = {clean(programa), clean(datos), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
-    carpetas.paquete = TStringNomFitx(carpetas.datos).npath();
+    carpetas = {clean(program), clean(datos), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
+    carpetas.packet = TStringNomFitx(carpetas.datos).npath();
 }
 
 DString TStringNomFitx::Ret_Path_Exe() { return carpetas.datos; }
 DString TStringNomFitx::Ret_Path_AppData() { return carpetas.appdata; }
-DString TStringNomFitx::Ret_Path_AppMain() { return carpetas.paquete; }
+DString TStringNomFitx::Ret_Path_AppMain() { return carpetas.packet; }
 DString TStringNomFitx::GetCachePath() { return carpetas.cache; }
 
 bool TStringNomFitx::GetMyDocsPath(DString& carpeta, DString& nombre) {
@@ -88,7 +88,7 @@ bool TStringNomFitx::Equals(const char* n) const {
 
 TStringNomFitx& TStringNomFitx::operator<<(char c) {
     const int n = strlen();
-    if (c != '/' || n == 0 || !IsSeparator(Caracter(n - 1))) Texto() << c;
+    if (c != '/' || n == 0 || !IsSeparator(Character(n - 1))) Texto() << c;
     return *this;
 }
 
@@ -104,7 +104,7 @@ DString TStringNomFitx::nom_fitx_ext() const { return SubString(NameStart(*this)
 int TStringNomFitx::Obten_Num_Carpetas() const {
     int n = 0;
     const int fin = NameStart(*this);
-    for (int i = 1; i < fin; ++i) n += IsSeparator(Caracter(i)) && !IsSeparator(Caracter(i - 1));
+    for (int i = 1; i < fin; ++i) n += IsSeparator(Character(i)) && !IsSeparator(Character(i - 1));
     return n;
 }
 
@@ -131,11 +131,11 @@ void TStringNomFitx::Separa_Path_Fitx(DString& carpeta, DString& nombre) const {
     nombre = self.nom_fitx_ext();
 }
 
-bool TStringNomFitx::Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& esta) const {
+bool TStringNomFitx::Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& last) const {
     if (strlen() == 0) return false;
     const TStringNomFitx self = WithoutEnd(*this);
     padre = self.Obten_Carpeta();
-    esta = self.nom_fitx_ext();
+    last = self.nom_fitx_ext();
     return true;
 }
 
@@ -183,10 +183,10 @@ void TStringNomFitx::Anyade_dir_sinotiene(const char* carpeta) {
     if (NameStart(*this) == 0) Set_Path(carpeta);
 }
 
-TStringNomFitx& TStringNomFitx::cd(const char* carpeta, bool conserva) {
+TStringNomFitx& TStringNomFitx::cd(const char* carpeta, bool keep) {
     const TStringNomFitx pasos = WithSlashes(carpeta);
-    const DString nombre = conserva ? nom_fitx_ext() : DString();
-    DString r = WithSlashes(conserva ? Obten_Carpeta().c_str() : c_str());
+    const DString nombre = keep ? nom_fitx_ext() : DString();
+    DString r = WithSlashes(keep ? Obten_Carpeta().c_str() : c_str());
     if (pasos[0] == '/' || pasos.Path_Absoluto()) r = "";
     if (pasos[0] == '/') r = "/";
 
@@ -205,7 +205,7 @@ TStringNomFitx& TStringNomFitx::cd(const char* carpeta, bool conserva) {
             r = here.Obten_Carpeta();
         }
     }
-    Texto() = conserva ? r << nombre : r.strlen() > 1 ? WithoutEnd(r) : r;
+    Texto() = keep ? r << nombre : r.strlen() > 1 ? WithoutEnd(r) : r;
     return *this;
 }
 
@@ -224,8 +224,8 @@ bool TStringNomFitx::Set_Path_Exe() {
 }
 
 bool TStringNomFitx::Set_Path_ExeF() {
-    if (carpetas.programa.strlen() == 0) return false;
-    Set_Path(carpetas.programa);
+    if (carpetas.program.strlen() == 0) return false;
+    Set_Path(carpetas.program);
     return true;
 }
 
@@ -260,8 +260,8 @@ bool TStringNomFitx::SetTempFile() {
         nuevo.Set_Path_Temp();
         if (!nuevo.Path_Absoluto()) return false;
     } while (access(nuevo.c_str(), F_OK) == 0);
-    std::error_code fallo;
-    std::filesystem::create_directories(nuevo.npath().c_str(), fallo);
+    std::error_code failure;
+    std::filesystem::create_directories(nuevo.npath().c_str(), failure);
     if (!nuevo.Verifica_Existencia_Carpeta(true)) return false;
     *this = nuevo;
     return true;
@@ -274,7 +274,7 @@ bool TStringNomFitx::SetTempPath() {
 }
 
 bool TStringNomFitx::Path_Absoluto() const {
-    return strlen() > 1 && (Caracter(0) == '$' || Caracter(0) == '/' || strchr(':') >= 0);
+    return strlen() > 1 && (Character(0) == '$' || Character(0) == '/' || strchr(':') >= 0);
 }
 
 bool TStringNomFitx::Quita_Path_ifposible(const TStringNomFitx& ref) {
@@ -304,7 +304,7 @@ bool TStringNomFitx::Es_Archivo_Hijo(const char* nombre, int& len) const {
 
 void TStringNomFitx::Set_Final_Slash() {
     // An empty name stays empty: "/" would be the root of the disc.
-    if (strlen() > 0 && !IsSeparator(Caracter(strlen() - 1))) Texto() << '/';
+    if (strlen() > 0 && !IsSeparator(Character(strlen() - 1))) Texto() << '/';
 }
 
 void TStringNomFitx::Arregla_dir_carac() { Sustituye('\\', '/'); }
@@ -312,8 +312,8 @@ void TStringNomFitx::Arregla_dir_carac() { Sustituye('\\', '/'); }
 void TStringNomFitx::Filtra_Path_Special_Chars(int) {
     DString r;
     for (int i = 0; i < strlen(); ++i) {
-        const char c = Caracter(i);
-        const bool unidad = c == ':' && IsSeparator(Caracter(i + 1));  // "C:/", "FTP1:/"
+        const char c = Character(i);
+        const bool unidad = c == ':' && IsSeparator(Character(i + 1));  // "C:/", "FTP1:/"
         if (unidad || (static_cast<unsigned char>(c) >= 32 && !std::strchr("*?\"<>|:", c))) r << c;
     }
     Texto() = r;
@@ -322,11 +322,11 @@ void TStringNomFitx::Filtra_Path_Special_Chars(int) {
 bool TStringNomFitx::TieneHotkeys() const { return strchr('*') >= 0 || strchr('?') >= 0; }
 
 void TStringNomFitx::CodificaNomFitx() {
-    if (carpetas.paquete.strlen() > 0) Sustituye(carpetas.paquete.c_str(), kProgramMacro);
+    if (carpetas.packet.strlen() > 0) Sustituye(carpetas.packet.c_str(), kProgramMacro);
 }
 
 void TStringNomFitx::DescodificaNomFitx() {
-    if (carpetas.paquete.strlen() > 0) Sustituye(kProgramMacro, carpetas.paquete.c_str());
+    if (carpetas.packet.strlen() > 0) Sustituye(kProgramMacro, carpetas.packet.c_str());
 }
 
 void TStringNomFitx::Codifica_file_url() {
@@ -352,9 +352,9 @@ DString TStringNomFitx::Obten_Unidad_Formateada(bool ftp) const {
     return ftp ? DString(*this) : DString(MountPointOf(Obten_Unidad()));
 }
 
-void TStringNomFitx::Set_Path_Volume(const char* volumen) {
-    const TStringNomFitx raiz = MountPointOf(volumen);
-    const DString rest = strlen() == 0 || Caracter(0) == '/' || Path_Absoluto() ? DString() : DString(*this);
+void TStringNomFitx::Set_Path_Volume(const char* volume) {
+    const TStringNomFitx raiz = MountPointOf(volume);
+    const DString rest = strlen() == 0 || Character(0) == '/' || Path_Absoluto() ? DString() : DString(*this);
     Texto() = raiz;
     if (rest.strlen() == 0) return;
     *this << rest;

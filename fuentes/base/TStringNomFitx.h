@@ -35,9 +35,9 @@ public:
     TStringNomFitx& operator<<(const CDString& t) { return *this << t.c_str(); }
     DString& Texto() { return *this; }
 
-    // The folders without or with a final "/"; an empty one is not set. `programa` holds
+    // The folders without or with a final "/"; an empty one is not set. `program` holds
     // the program's file, `datos` the read-only resources.
-    static void SetFolders(const char* programa, const char* datos, const char* appdata, const char* docs,
+    static void SetFolders(const char* program, const char* datos, const char* appdata, const char* docs,
                            const char* cache, const char* temp);
     static DString Ret_Path_Exe();  // the data folder
     static DString Ret_Path_AppData();
@@ -56,7 +56,7 @@ public:
     TStringNomFitx MainFile() const;  // "a.zip" of "a.zip!b.txt"
     void Separa_Path_Fitx(DString& carpeta, DString& nombre) const;
     // of a folder; the parent with "/"
-    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& esta) const;
+    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& last) const;
 
     // Another name or extension
     void Cambia_Ext(const char* e);  // "" removes it
@@ -71,7 +71,7 @@ public:
     void Set_Path_y_Fitx(const char* carpeta, const char* nombre);
     void Anyade_dir_sinotiene(const char* carpeta);
     // like a shell; false: the whole name is the folder
-    TStringNomFitx& cd(const char* carpeta, bool conserva = true);
+    TStringNomFitx& cd(const char* carpeta, bool keep = true);
     void Set_Path_del_Fitx(const TStringNomFitx& otro);  // a relative name goes below the other's folder
     bool Set_Path_Exe();                                 // into the data folder; false while it isn't set
     bool Set_Path_ExeF();                                // into the program's folder
@@ -102,7 +102,7 @@ public:
     // Volumes: "/Volumes/NAME/..." or where the system mounts them
     DString Obten_Unidad() const;
     DString Obten_Unidad_Formateada(bool ftp) const;  // the volume's root folder; true: the name itself
-    void Set_Path_Volume(const char* volumen);  // a relative former name is kept below the volume's root
+    void Set_Path_Volume(const char* volume);  // a relative former name is kept below the volume's root
 
     // The file itself
     bool Verifica_Existencia_Carpeta(bool onlyFolder = false) const;  // true: asks for the folder part only

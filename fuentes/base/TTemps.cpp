@@ -25,7 +25,7 @@ double NowSince1970() {
     return t.tv_sec + t.tv_nsec * 1e-9;
 }
 
-double Reloj() {
+double Clock() {
     timespec t;
     clock_gettime(CLOCK_MONOTONIC, &t);
     return t.tv_sec + t.tv_nsec * 1e-9;
@@ -44,7 +44,7 @@ double LocalOffset() {
 __attribute__((init_priority(200))) TDifTemps hora_local_global = LocalOffset();
 
 void Calcula_Hora_Local() { hora_local_global = LocalOffset(); }
-void Get_HoraLocal_Data(TDifTemps& dif, bool&) { dif = hora_local_global; }
+void Get_HoraLocal_Data(TDifTemps& difference, bool&) { difference = hora_local_global; }
 void Set_HoraLocal_Dif(const TDifTemps&) {}
 void Set_HoraLocal_Verano() {}
 
@@ -96,9 +96,9 @@ void TTemps::SetSegs1970(double segs) {
     }
     using namespace std::chrono;
     const double wholeSeconds = std::floor(segs);
-    const double dias = std::floor(wholeSeconds / kSecondsPerDay);
-    const int rest = static_cast<int>(wholeSeconds - dias * kSecondsPerDay);
-    const year_month_day fecha{sys_days{days{static_cast<int>(dias)}}};
+    const double dayCount = std::floor(wholeSeconds / kSecondsPerDay);
+    const int rest = static_cast<int>(wholeSeconds - dayCount * kSecondsPerDay);
+    const year_month_day fecha{sys_days{days{static_cast<int>(dayCount)}}};
     Dia = static_cast<int>(static_cast<unsigned>(fecha.day()));
     Mes = static_cast<int>(static_cast<unsigned>(fecha.month()));
     Anyo = static_cast<int>(fecha.year());
@@ -108,15 +108,15 @@ void TTemps::SetSegs1970(double segs) {
     if (Segundo >= 60) Segundo = std::nextafter(60.0f, 0.0f);  // 59.9999999 as a float
 }
 
-bool TTemps::Get_Temps_Pascal(double& dias) const {
+bool TTemps::Get_Temps_Pascal(double& dayCount) const {
     if (Es_NULL()) return false;
-    dias = Segs1970() / kSecondsPerDay + kPascalDays1970;
+    dayCount = Segs1970() / kSecondsPerDay + kPascalDays1970;
     return true;
 }
 
-void TTemps::Set_Temps_Pascal(double dias) {
+void TTemps::Set_Temps_Pascal(double dayCount) {
     // Such a number holds a time to some microseconds: 08:05:09 must not come back as 08:05:08.9999994.
-    SetSegs1970(std::round((dias - kPascalDays1970) * kSecondsPerDay * 1e4) / 1e4);
+    SetSegs1970(std::round((dayCount - kPascalDays1970) * kSecondsPerDay * 1e4) / 1e4);
 }
 
 void TTemps::Set_Ahora() {
@@ -133,10 +133,10 @@ void TTemps::Set_Fecha(const TTemps& fecha) {
     Anyo = fecha.Anyo;
 }
 
-void TTemps::Set_Hora(const TTemps& hora) {
-    Hora = hora.Hora;
-    Minuto = hora.Minuto;
-    Segundo = hora.Segundo;
+void TTemps::Set_Hora(const TTemps& hour) {
+    Hora = hour.Hora;
+    Minuto = hour.Minuto;
+    Segundo = hour.Segundo;
 }
 
 void TTemps::Normalizate() {
@@ -144,8 +144,8 @@ void TTemps::Normalizate() {
 }
 
 int TTemps::Dia_Semana() const {
-    const int dias = DaysSince1970(Anyo, Mes, Dia);  // day 0 was a Thursday
-    return ((dias + 3) % 7 + 7) % 7 + 1;
+    const int dayCount = DaysSince1970(Anyo, Mes, Dia);  // day 0 was a Thursday
+    return ((dayCount + 3) % 7 + 7) % 7 + 1;
 }
 
 int TTemps::Dias_del_Mes(int month, int fullYear) {
@@ -201,17 +201,21 @@ bool TTempsUTC::Set_Hora_PC() {
     return clock_settime(CLOCK_REALTIME, &t) == 0;
 }
 
-TTempsLocal::TTempsLocal(const TTempsUTC& utc, const TDifTemps& dif) : TTemps(utc) { *this -= dif; }
-TTempsLocal::TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& dif) : TTemps(utc) { *this -= dif; }
-
-bool TTempsLocal::Es_Hoy() const {
-    TTemps ahora;
-    ahora.Set_Ahora();
-    return Mismo_Dia(*this, ahora);
+TTempsLocal::TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference) : TTemps(utc) {
+    *this -= difference;
+}
+TTempsLocal::TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference) : TTemps(utc) {
+    *this -= difference;
 }
 
-void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& dif) { local = utc - dif; }
-void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& dif) { utc = local + dif; }
+bool TTempsLocal::Es_Hoy() const {
+    TTemps now;
+    now.Set_Ahora();
+    return Mismo_Dia(*this, now);
+}
+
+void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference) { local = utc - difference; }
+void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference) { utc = local + difference; }
 bool Mismo_Dia(const TTemps& a, const TTemps& b) {
     return a.Dia == b.Dia && a.Mes == b.Mes && a.Anyo == b.Anyo;
 }
@@ -234,12 +238,12 @@ TIntervalTempsUTC& TIntervalTempsUTC::Normalizate() {
     return *this;
 }
 
-TCronometro::TCronometro(bool inicia, bool restart) : restart_(restart) {
-    if (inicia) Start();
+TCronometro::TCronometro(bool start, bool restart) : restart_(restart) {
+    if (start) Start();
 }
 
 void TCronometro::Start() {
-    if (start_ < 0 || restart_) start_ = Reloj();
+    if (start_ < 0 || restart_) start_ = Clock();
 }
 
 void TCronometro::Stop() {
@@ -252,5 +256,5 @@ void TCronometro::Reset() {
     start_ = -1;
 }
 
-double TCronometro::TiempoPasado() const { return total_ + (start_ < 0 ? 0 : Reloj() - start_); }
+double TCronometro::TiempoPasado() const { return total_ + (start_ < 0 ? 0 : Clock() - start_); }
 float TCronometro::TiempoPasadoMs() const { return static_cast<float>(TiempoPasado() * 1000); }

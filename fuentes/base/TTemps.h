@@ -78,12 +78,12 @@ public:
     double Segs1970() const;  // the fields taken as UTC; 0 when empty
     double SegsTot() const;   // the same
     void SetSegs1970(double segs);
-    bool Get_Temps_Pascal(double& dias) const;  // days since 30 December 1899; false when empty
-    void Set_Temps_Pascal(double dias);
+    bool Get_Temps_Pascal(double& days) const;  // days since 30 December 1899; false when empty
+    void Set_Temps_Pascal(double days);
 
     void Set_Ahora();                     // the local time, whole seconds
     void Set_Fecha(const TTemps& fecha);  // takes the date only
-    void Set_Hora(const TTemps& hora);    // takes the time of day only
+    void Set_Hora(const TTemps& hour);    // takes the time of day only
     void Normalizate();                   // carries what overflows into the next larger field
 
     int Dia_Semana() const;                        // 1 Monday .. 7 Sunday
@@ -153,19 +153,21 @@ struct TTempsLocal : TTemps {
     using TTemps::TTemps;
     TTempsLocal() = default;
     TTempsLocal(const TTemps& t) : TTemps(t) {}  // the fields as they are
-    // utc - dif; empty stays empty
-    TTempsLocal(const TTempsUTC& utc, const TDifTemps& dif = hora_local_global);
-    TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& dif = hora_local_global);  // the same
+    // utc - difference; empty stays empty
+    TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference = hora_local_global);
+    TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference = hora_local_global);  // the same
 
     bool Es_Hoy() const;
 };
 
-void Get_HoraLocal_Data(TDifTemps& dif, bool& summerTime);  // `summerTime` is left as given
-void Set_HoraLocal_Dif(const TDifTemps& dif);               // no effect: the system decides
-void Set_HoraLocal_Verano();                                // no effect either
+void Get_HoraLocal_Data(TDifTemps& difference, bool& summerTime);  // `summerTime` is left as given
+void Set_HoraLocal_Dif(const TDifTemps& difference);               // no effect: the system decides
+void Set_HoraLocal_Verano();                                       // no effect either
 
-void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& dif = hora_local_global);  // utc - dif
-void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& dif = hora_local_global);    // local + dif
+void Pasa_a_Local(const TTemps& utc, TTemps& local,
+                  const TDifTemps& difference = hora_local_global);  // utc - difference
+void Pasa_a_UTC(const TTemps& local, TTemps& utc,
+                const TDifTemps& difference = hora_local_global);  // local + difference
 bool Mismo_Dia(const TTemps& a, const TTemps& b);
 DString Set_Temps_GPX(const TTemps& t);
 bool Lee_Temps_GPX(const char* t, TTemps& out);  // the "Z" may be missing; empty when unreadable
@@ -176,7 +178,7 @@ struct TTimeZonesZKV {
     double secondsEast;  // local minus UTC
     bool summerTime;     // has summer time
 };
-void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas);
+void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zones);
 
 // An interval that is widened time by time; empty at first.
 struct TIntervalTemps {
@@ -195,7 +197,7 @@ struct TIntervalTempsUTC {
 // running part again only when `restart` was given.
 class TCronometro {
 public:
-    explicit TCronometro(bool inicia = false, bool restart = false);
+    explicit TCronometro(bool start = false, bool restart = false);
     void Start();
     void Stop();
     void Reset();

@@ -18,18 +18,18 @@ int WholeYear(int year) { return year < 0 || year >= 100 ? year : year + (year <
 // Chosen parts, joined by ":", the milliseconds after ".".
 void WriteTime(DString& t, bool isNegative, long long horas, int minutos, int segs, int millis, bool h,
                bool m, bool s, bool ms) {
-    DString parte;
+    DString part;
     t = isNegative ? "-" : "";
     const char* sep = "";
     const auto put = [&](bool si, long long n) {
         if (!si) return;
-        t << parte.Dsprintf("%s%02lld", sep, n);
+        t << part.Dsprintf("%s%02lld", sep, n);
         sep = ":";
     };
     put(h, horas);
     put(m, minutos);
     put(s, segs);
-    if (ms) t << parte.Dsprintf(".%03d", millis);
+    if (ms) t << part.Dsprintf(".%03d", millis);
 }
 
 // The numbers that a text is made of, each ended by one or more of the separators. -> how many were read
@@ -38,8 +38,8 @@ int ReadNumbers(const char* t, const char* seps, double* n, int max) {
     while (*t && leidos < max) {
         while (*t && std::strchr(seps, *t)) ++t;
         const std::size_t largo = std::strcspn(t, seps);
-        const DString parte(t, static_cast<int>(largo));
-        const char* digit = parte.c_str();
+        const DString part(t, static_cast<int>(largo));
+        const char* digit = part.c_str();
         while (*digit == ' ') ++digit;
         if (!Disdigit(*digit)) break;
         n[leidos++] = Datof(digit);
@@ -90,10 +90,10 @@ bool TDifTemps::Lee_Hora(const char* t) {
 }
 
 void TTemps::A_str_Hora(DString& t, bool h, bool m, bool s, bool ms) const {
-    const int entero = static_cast<int>(Segundo);
+    const int whole = static_cast<int>(Segundo);
     const int millis =
-        std::min(999, static_cast<int>(std::lround((Segundo - static_cast<float>(entero)) * 1000)));
-    WriteTime(t, false, Hora, Minuto, entero, millis, h, m, s, ms);
+        std::min(999, static_cast<int>(std::lround((Segundo - static_cast<float>(whole)) * 1000)));
+    WriteTime(t, false, Hora, Minuto, whole, millis, h, m, s, ms);
 }
 
 void TTemps::A_Str_aaaa_mm_dd(DString& t) const { t.Dsprintf("%d-%02d-%02d", Anyo, Mes, Dia); }
@@ -114,51 +114,51 @@ void TTemps::A_str_mm_aa(DString& t, const char* sep) const {
 }
 
 void TTemps::A_str_aaaa_mm_dd_hora(DString& t, bool segs) const {
-    DString hora;
-    A_str_Hora(hora, true, true, segs, false);
+    DString hour;
+    A_str_Hora(hour, true, true, segs, false);
     A_Str_aaaa_mm_dd(t);
-    t << " " << hora;
+    t << " " << hour;
 }
 
 void TTemps::A_str_dd_mm_aaaa_hora(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, false);
+    DString hour;
+    A_str_Hora(hour, true, true, true, false);
     A_str_dd_mm_aaaa(t);
-    t << "   " << hora;
+    t << "   " << hour;
 }
 
 void TTemps::A_str_dd_mmm_aa__hora(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, false);
+    DString hour;
+    A_str_Hora(hour, true, true, true, false);
     A_Str_dd_mmm_aa(t);
-    t << " " << hora;
+    t << " " << hour;
 }
 
 void TTemps::A_str_dd_mmm_aa__hora_mseg(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, true);
+    DString hour;
+    A_str_Hora(hour, true, true, true, true);
     A_Str_dd_mmm_aa(t);
-    t << " " << hora;
+    t << " " << hour;
 }
 
 void TTemps::A_str_dd_mmm_aaaa__hora(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, false);
+    DString hour;
+    A_str_Hora(hour, true, true, true, false);
     A_Str_dd_mmm_aaaa(t);
-    t << " " << hora;
+    t << " " << hour;
 }
 
 void TTemps::A_Str_ddmmaaaa_hora(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, false);
-    t.Dsprintf("%02d%02d%04d %s", Dia, Mes, Anyo, hora.c_str());
+    DString hour;
+    A_str_Hora(hour, true, true, true, false);
+    t.Dsprintf("%02d%02d%04d %s", Dia, Mes, Anyo, hour.c_str());
 }
 
 void TTemps::A_str_GPX(DString& t) const {
-    DString hora;
-    A_str_Hora(hora, true, true, true, false);
+    DString hour;
+    A_str_Hora(hour, true, true, true, false);
     A_Str_aaaa_mm_dd(t);
-    t << "T" << hora << "Z";
+    t << "T" << hour << "Z";
 }
 
 bool TTemps::Lee_Hora(const char* t) {
@@ -173,12 +173,12 @@ bool TTemps::Lee_Hora(const char* t) {
     const char* min = std::strchr(t, ':');
     const char* seg = min ? std::strchr(min + 1, ':') : nullptr;
     if (!seg) return false;
-    const auto entero = [](const char* p, const char* fin) {
+    const auto whole = [](const char* p, const char* fin) {
         return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, fin - p))).atoi();
     };
-    Hora = entero(t, min);
+    Hora = whole(t, min);
     if (isNegative) Hora = -Hora;
-    Minuto = entero(min + 1, seg);
+    Minuto = whole(min + 1, seg);
     Segundo = static_cast<float>(Datof(DString(seg + 1, 15)));
     return Hora < 24 && Minuto < 60 && Segundo < 60;
 }
@@ -229,8 +229,8 @@ bool TTemps::Lee_Fecha_mmm_aa(const char* t) {
 bool TTemps::Lee_Fecha_mmm_Hora(const char* t) {
     TTemps readTime;
     if (!readTime.Lee_Fecha_mmm_aa(t)) return false;
-    const char* hora = std::strchr(t + 7, ' ');
-    if (!hora || !readTime.Lee_Hora(hora)) return false;
+    const char* hour = std::strchr(t + 7, ' ');
+    if (!hour || !readTime.Lee_Hora(hour)) return false;
     *this = readTime;
     return true;
 }
@@ -252,8 +252,8 @@ DString Set_Temps_GPX(const TTemps& t) {
 
 bool Lee_Temps_GPX(const char* t, TTemps& out) {
     // Some programs write local times with their distance from UTC: 10:00:00+02:00, +0200 or +02.
-    const char* hora = t ? std::strchr(t, ':') : nullptr;
-    const char* sign = hora ? std::strpbrk(hora, "+-") : nullptr;
+    const char* hour = t ? std::strchr(t, ':') : nullptr;
+    const char* sign = hour ? std::strpbrk(hour, "+-") : nullptr;
     if (!out.Lee_Fecha_aaaa_mm_dd_hora(DString(t, sign ? static_cast<int>(sign - t) : -1), "TZ:- "))
         return false;
     DString zona(sign);
@@ -263,11 +263,11 @@ bool Lee_Temps_GPX(const char* t, TTemps& out) {
     return true;
 }
 
-void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas) {
+void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zones) {
     static constexpr struct {
         int minutos;
         bool summerTime;
-        const char* lugares;
+        const char* places;
     } kAll[] = {
         {-720, false, "Baker Island"},
         {-660, false, "Samoa, Midway"},
@@ -305,13 +305,13 @@ void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zonas) {
         {720, true, "Auckland, Fiji"},
         {780, false, "Tonga"},
     };
-    zonas.Vacia();
+    zones.Vacia();
     for (const auto& z : kAll) {
         const int m = std::abs(z.minutos);
         TTimeZonesZKV zona;
-        zona.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.lugares);
+        zona.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.places);
         zona.secondsEast = z.minutos * 60;
         zona.summerTime = z.summerTime;
-        zonas.Anyade(zona);
+        zones.Anyade(zona);
     }
 }

@@ -21,7 +21,7 @@ constexpr Unit kUnits[] = {
     {UNI_Kilometre, "km", 1000},
     {UNI_Mile, "mi", kMilePerHour * 3600},
     {UNI_NauticalMile, "nm", kKnot * 3600},
-    {UNI_Pie, "ft", 0.3048},
+    {UNI_Foot, "ft", 0.3048},
     {UNI_MetrePerSecond, "m/s", 1},
     {UNI_KilometrePerHour, "km/h", 1 / 3.6},
     {UNI_MilePerHour, "mph", kMilePerHour},
@@ -70,10 +70,10 @@ struct Magnitude {
 
 const std::vector<Magnitude>& Magnitudes() {
     static const std::vector<TEnumUnidades> kDistances{UNI_Kilometre, UNI_Metre, UNI_Mile, UNI_NauticalMile,
-                                                       UNI_Pie};
+                                                       UNI_Foot};
     static const std::vector<TEnumUnidades> kRadii{UNI_Metre, UNI_Kilometre, UNI_Mile, UNI_NauticalMile,
-                                                   UNI_Pie};
-    static const std::vector<TEnumUnidades> kAltitudes{UNI_Metre, UNI_Pie};
+                                                   UNI_Foot};
+    static const std::vector<TEnumUnidades> kAltitudes{UNI_Metre, UNI_Foot};
     static const std::vector<TEnumUnidades> kSpeeds{UNI_KilometrePerHour, UNI_MetrePerSecond, UNI_MilePerHour,
                                                     UNI_Knot, UNI_MinutePerKilometre};
     static const std::vector<Magnitude> kAll{
@@ -177,10 +177,10 @@ double Inversa(double v) { return v < 0.00001 ? 0 : 1000 / 60.0 / v; }
 double RoundScale(double v) {
     if (!(v > 0) || !std::isfinite(v)) return v;
     const double powerOfTen = std::pow(10, std::floor(std::log10(v)));
-    double mejor = 1;
+    double best = 1;
     for (const double paso : {1.5, 2.0, 3.0, 5.0, 7.5, 10.0})
-        if (std::abs(v - paso * powerOfTen) < std::abs(v - mejor * powerOfTen)) mejor = paso;
-    return mejor * powerOfTen;
+        if (std::abs(v - paso * powerOfTen) < std::abs(v - best * powerOfTen)) best = paso;
+    return best * powerOfTen;
 }
 
 }  // namespace
@@ -246,10 +246,10 @@ bool TUnidades::IsMagnitudeString(m magnitud) {
            magnitud == MAG_Text || magnitud == MAG_Text2;
 }
 
-const char* TUnidades::Nombre_Unidad(u unidad, bool larga) {
-    if (unidad == UNI_MapScale) return larga ? "1:XXX.XXX" : "";
-    const Unit* encontrada = Busca(unidad);
-    return encontrada ? encontrada->nombre : "";
+const char* TUnidades::Nombre_Unidad(u unidad, bool longForm) {
+    if (unidad == UNI_MapScale) return longForm ? "1:XXX.XXX" : "";
+    const Unit* found = Busca(unidad);
+    return found ? found->nombre : "";
 }
 
 const char* TUnidades::Nombre_Unidad_Mag(m magnitud, bool internacional) {
@@ -270,7 +270,7 @@ int TUnidades::Decimales_Display(m magnitud) {
         case UNI_Hectare:
         case UNI_SquareKilometre:
             return 3;
-        case UNI_Pie:
+        case UNI_Foot:
         case UNI_FootPerSecond:
         case UNI_FootPerMinute:
         case UNI_MetrePerMinute:
@@ -302,7 +302,7 @@ void TUnidades::Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, 
     unidad = Unidad_Por_Defecto(MAG_Distance);
     v = metros / Factor(unidad);
     if (smallUnits && v <= 2.1) {
-        unidad = unidad == UNI_Mile || unidad == UNI_Pie ? UNI_Pie : UNI_Metre;
+        unidad = unidad == UNI_Mile || unidad == UNI_Foot ? UNI_Foot : UNI_Metre;
         v = metros / Factor(unidad);
     }
     if (rounding == 1) v = RoundScale(v);
@@ -317,10 +317,9 @@ double TUnidades::Lee_String_Unit(m magnitud, const char* t) {
     while (*nombre && std::strchr("0123456789.,+-", *nombre)) ++nombre;
     DString unidad(nombre);
     unidad.Saca_Espacios_AntesDespues();
-    const u encontrada = Busca_Unidad(unidad);
+    const u found = Busca_Unidad(unidad);
     const u internacional = Unidad_Internacional(magnitud);
-    return Convierte(Datof(t, true), magnitud, encontrada == UNI_None ? internacional : encontrada,
-                     internacional);
+    return Convierte(Datof(t, true), magnitud, found == UNI_None ? internacional : found, internacional);
 }
 
 void TUnidades::Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud) {

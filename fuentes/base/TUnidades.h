@@ -73,7 +73,7 @@ enum TEnumUnidades : int {
     UNI_Kilometre = 11,
     UNI_Mile = 12,
     UNI_NauticalMile = 13,
-    UNI_Pie = 14,
+    UNI_Foot = 14,
     UNI_MetrePerSecond = 20,
     UNI_KilometrePerHour = 21,
     UNI_MilePerHour = 22,
@@ -128,7 +128,7 @@ public:
     u Busca_Unidad(const char* nombre);  // UNI_None when there is none of that name
     bool IsMagnitudeString(m magnitud);
 
-    const char* Nombre_Unidad(u unidad, bool larga = false);  // "" when unknown
+    const char* Nombre_Unidad(u unidad, bool longForm = false);  // "" when unknown
     const char* Nombre_Unidad_Mag(m magnitud, bool internacional = false);
     void Nombre_Mag(m magnitud, DString& t);
     int Decimales_Display(m magnitud);

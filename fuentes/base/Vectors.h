@@ -43,20 +43,20 @@ inline void Verifica_Ptr(const void* p, int codigo = 16) {
 // Sorts the slots from primero to ultimo, ascending, not stable. compare(a, b) answers negative, 0 or
 // positive; an inconsistent answer spoils the order, never the memory.
 template <class T, class Compare>
-void SortObjects(T** tabla, int primero, int ultimo, const Compare& compare) {
+void SortObjects(T** table, int primero, int ultimo, const Compare& compare) {
     while (primero < ultimo) {
-        const T& pivot = *tabla[primero + (ultimo - primero) / 2];
+        const T& pivot = *table[primero + (ultimo - primero) / 2];
         int i = primero, j = ultimo;
         while (i <= j) {
-            while (i < ultimo && compare(*tabla[i], pivot) < 0) i++;
-            while (j > primero && compare(*tabla[j], pivot) > 0) j--;
-            if (i <= j) std::swap(tabla[i++], tabla[j--]);
+            while (i < ultimo && compare(*table[i], pivot) < 0) i++;
+            while (j > primero && compare(*table[j], pivot) > 0) j--;
+            if (i <= j) std::swap(table[i++], table[j--]);
         }
         if (j - primero < ultimo - i) {
-            SortObjects(tabla, primero, j, compare);
+            SortObjects(table, primero, j, compare);
             primero = i;
         } else {
-            SortObjects(tabla, i, ultimo, compare);
+            SortObjects(table, i, ultimo, compare);
             ultimo = j;
         }
     }
@@ -121,10 +121,10 @@ public:
 
     int Numero() const { return int(table_.size()); }  // inner empty slots included
     bool Existe(int i) const { return std::size_t(i) < table_.size() && table_[std::size_t(i)]; }
-    T& operator_clave(int i) { return Objeto(i, 7); }
-    const T& operator_claveC(int i) const { return Objeto(i, 9); }
-    T& operator[](int i) { return Objeto(i, 7); }
-    const T& operator[](int i) const { return Objeto(i, 9); }
+    T& operator_clave(int i) { return Object(i, 7); }
+    const T& operator_claveC(int i) const { return Object(i, 9); }
+    T& operator[](int i) { return Object(i, 7); }
+    const T& operator[](int i) const { return Object(i, 9); }
     auto begin() { return VectorIterator<VectorI>(this); }
     auto begin() const { return VectorIterator<const VectorI>(this); }
     std::default_sentinel_t end() const { return {}; }
@@ -194,14 +194,14 @@ public:
         return place == table_.end() ? -1 : int(place - table_.begin());
     }
     void QuickSortF(int primero, int ultimo, int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
-        Ordena(primero, ultimo, [=](const T& a, const T& b) { return cmp(a, b, datos); });
+        Sort(primero, ultimo, [=](const T& a, const T& b) { return cmp(a, b, datos); });
     }
 
 protected:
     template <class Compare>
-    void Ordena(int primero, int ultimo, const Compare& compare) {
+    void Sort(int primero, int ultimo, const Compare& compare) {
         if (primero >= ultimo) return;
-        for (int i = primero; i <= ultimo; i++) Objeto(i, 7);
+        for (int i = primero; i <= ultimo; i++) Object(i, 7);
         SortObjects(table_.data(), primero, ultimo, compare);
     }
 
@@ -227,7 +227,7 @@ private:
     void CheckIndex(int i) const {
         if (!Dentro(i)) Error_Vectores_DG_i(1, 7);
     }
-    T& Objeto(int i, int codigo) const {
+    T& Object(int i, int codigo) const {
         if (!Dentro(i)) [[unlikely]]
             Error_Vectores_DG_i(1, codigo);
         T* o = table_[std::size_t(i)];
@@ -264,10 +264,10 @@ private:
             GrowRoom(n);
     }
     [[gnu::noinline]] void GrowRoom(std::size_t n) {
-        const std::size_t hay = table_.capacity();
-        if (hay == 0 && n <= settings_.capacity) return Reserve(settings_.capacity);
+        const std::size_t has = table_.capacity();
+        if (has == 0 && n <= settings_.capacity) return Reserve(settings_.capacity);
         if (!settings_.increment) Error_Vectores_DG_i(1, 6);
-        Reserve(std::bit_ceil(std::max(n, hay + settings_.increment)));  // at least doubles in the long run
+        Reserve(std::bit_ceil(std::max(n, has + settings_.increment)));  // at least doubles in the long run
     }
     void Reserve(std::size_t n) {
         try {
@@ -342,11 +342,11 @@ public:
     int Busca_Posicion(const T& o) const {
         int lo = 0, hi = this->Numero();
         while (lo < hi) {
-            const int mitad = lo + (hi - lo) / 2;
-            if (o < (*this)[mitad])
-                hi = mitad;
+            const int half = lo + (hi - lo) / 2;
+            if (o < (*this)[half])
+                hi = half;
             else
-                lo = mitad + 1;
+                lo = half + 1;
         }
         return lo;
     }
@@ -356,9 +356,9 @@ public:
         int lo = 0, hi = this->Numero() - 1;
         if (hi < 0) return -1;
         while (lo + 1 < hi) {
-            const int mitad = (lo + hi) / 2;
-            if ((*this)[mitad] == k) return mitad;
-            ((*this)[mitad] < k ? lo : hi) = mitad;
+            const int half = (lo + hi) / 2;
+            if ((*this)[half] == k) return half;
+            ((*this)[half] < k ? lo : hi) = half;
         }
         if ((*this)[lo] == k) return lo;
         return (*this)[hi] == k ? hi : -1;
@@ -366,7 +366,7 @@ public:
 
     void QuickSort() { QuickSort(0, this->Numero() - 1); }
     void QuickSort(int primero, int ultimo) {
-        this->Ordena(primero, ultimo, [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
+        this->Sort(primero, ultimo, [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
     }
 };
 
@@ -395,11 +395,11 @@ private:
     int FirstNotLess(const T& v) const {
         int lo = 0, hi = this->Numero();
         while (lo < hi) {
-            const int mitad = lo + (hi - lo) / 2;
-            if ((*this)[mitad] < v)
-                lo = mitad + 1;
+            const int half = lo + (hi - lo) / 2;
+            if ((*this)[half] < v)
+                lo = half + 1;
             else
-                hi = mitad;
+                hi = half;
         }
         return lo;
     }
@@ -454,11 +454,11 @@ public:
     VectorQ() : VectorQ(10) {}
     explicit VectorQ(int capacity, int increment = 10, bool isOwner = true, bool bloque = false)
         : looseObjects_(capacity, increment, isOwner) {
-        Ajustes().bloque = bloque;
+        Settings().bloque = bloque;
     }
     VectorQ(const VectorQ& otra) {
-        Ajustes() = otra.looseObjects_.settings_;
-        Ajustes().isOwner = true;
+        Settings() = otra.looseObjects_.settings_;
+        Settings().isOwner = true;
         if (IsSeparated()) {
             looseObjects_.Reserve(otra.RoomDue());
             looseObjects_.CopyFrom(otra.looseObjects_);
@@ -468,8 +468,8 @@ public:
         }
     }
     VectorQ(VectorQ&& otra) noexcept {  // which is left empty, with its settings
-        Ajustes() = otra.Ajustes();
-        Ajustes().separated = false;
+        Settings() = otra.Settings();
+        Settings().separated = false;
         Swap(otra);
     }
     VectorQ& operator=(VectorQ otra) noexcept {
@@ -483,10 +483,10 @@ public:
             return true;
         return looseObjects_.Existe(i);
     }
-    T& operator_clave(int i) { return const_cast<T&>(Objeto(i, 7)); }
-    const T& operator_claveC(int i) const { return Objeto(i, 9); }
-    T& operator[](int i) { return const_cast<T&>(Objeto(i, 7)); }
-    const T& operator[](int i) const { return Objeto(i, 9); }
+    T& operator_clave(int i) { return const_cast<T&>(Object(i, 7)); }
+    const T& operator_claveC(int i) const { return Object(i, 9); }
+    T& operator[](int i) { return const_cast<T&>(Object(i, 7)); }
+    const T& operator[](int i) const { return Object(i, 9); }
     auto begin() { return VectorIterator<VectorQ>(this); }
     auto begin() const { return VectorIterator<const VectorQ>(this); }
     std::default_sentinel_t end() const { return {}; }
@@ -498,10 +498,10 @@ public:
     void Num_Maximo(int n, bool bloque = false) {
         if (n <= 0) return;
         if (bloque) {
-            Ajustes().bloque = true;
+            Settings().bloque = true;
             if (IsSeparated() && !HasGaps()) Compacta(true);
         }
-        if (IsSeparated() || !Ajustes().bloque || !Fits(std::size_t(n)))
+        if (IsSeparated() || !Settings().bloque || !Fits(std::size_t(n)))
             Separate().Num_Maximo(n);
         else
             Reserve(std::size_t(n));
@@ -518,9 +518,9 @@ public:
     }
     int Anyade(T& o, int pos = -1) { return Anyade(&o, pos); }
 
-    void Vacia() { Vacia(Ajustes().isOwner); }
+    void Vacia() { Vacia(Settings().isOwner); }
     void Vacia(bool borrar) {  // false: separate objects live on and are the caller's
-        Ajustes().separated = false;
+        Settings().separated = false;
         looseObjects_.Vacia(borrar);
         std::vector<T>().swap(block_);
     }
@@ -531,15 +531,15 @@ public:
         if (i >= 0) EliminaEx(i);
         return i >= 0;
     }
-    // desplaza false: leaves an empty slot. borra false: a separate object lives on and is the caller's;
+    // desplaza false: leaves an empty slot. destroy false: a separate object lives on and is the caller's;
     // call Expande before taking its address, for an element of a block always ends here.
-    void EliminaEx(int i, bool closeGap = true, bool borra = true) {
+    void EliminaEx(int i, bool closeGap = true, bool destroy = true) {
         if (!Existe(i) && !(closeGap && IsSeparated())) return;
         const bool ofBlock = !IsSeparated();
         if (ofBlock && i == Numero() - 1) return block_.pop_back();
         VectorP<T>& lista = Separate();
         T* o = closeGap ? lista.Eliminado_Objeto(i) : lista.LetGo(i);
-        if (ofBlock || (borra && Ajustes().isOwner)) delete o;
+        if (ofBlock || (destroy && Settings().isOwner)) delete o;
     }
     T* Elimina_sinDelete(int i) {  // takes it out for the caller to keep; null when there is none
         return i >= 0 && i < Numero() ? Separate().Eliminado_Objeto(i) : nullptr;
@@ -553,12 +553,12 @@ public:
     void Compacta(bool bloque) {
         looseObjects_.Compacta();
         if (!bloque) return;
-        Ajustes().bloque = true;
+        Settings().bloque = true;
         if (!IsSeparated()) {
             if (block_.size() == block_.capacity()) return;
             block_.shrink_to_fit();
         } else {
-            if (!Ajustes().isOwner || !Fits(std::size_t(Numero()))) return;
+            if (!Settings().isOwner || !Fits(std::size_t(Numero()))) return;
             std::vector<T> nuevo;
             nuevo.reserve(std::size_t(Numero()));
             for (T& o : looseObjects_) nuevo.push_back(std::move(o));
@@ -598,16 +598,16 @@ public:
     }
     int Busca_Numero(const T* o) const {
         if (IsSeparated()) return looseObjects_.Busca_Numero(o);
-        const std::less<const T*> antes;
+        const std::less<const T*> before;
         const T* primero = block_.data();
-        return !o || antes(o, primero) || !antes(o, primero + block_.size()) ? -1 : int(o - primero);
+        return !o || before(o, primero) || !before(o, primero + block_.size()) ? -1 : int(o - primero);
     }
 
 private:
     static constexpr std::size_t kMaxBlock = 300000003;  // bytes
 
     static bool Fits(std::size_t n) { return n <= kMaxBlock / sizeof(T); }
-    VectorSettings& Ajustes() { return looseObjects_.settings_; }
+    VectorSettings& Settings() { return looseObjects_.settings_; }
     bool IsSeparated() const { return looseObjects_.settings_.separated; }
     // The room that another form or a copy needs: a list that can't grow keeps all it has.
     std::size_t RoomDue() const {
@@ -620,10 +620,10 @@ private:
         return false;
     }
     bool IsInBlock(int i) const { return std::size_t(i) < block_.size(); }
-    const T& Objeto(int i, int codigo) const {
+    const T& Object(int i, int codigo) const {
         if (IsInBlock(i)) [[likely]]
             return block_[std::size_t(i)];
-        return looseObjects_.Objeto(i, codigo);
+        return looseObjects_.Object(i, codigo);
     }
     // The list of separate objects, into which a block turns here.
     VectorP<T>& Separate() {
@@ -639,37 +639,37 @@ private:
             throw;
         }
         std::vector<T>().swap(block_);
-        Ajustes().separated = true;
+        Settings().separated = true;
         TellAllMoved();
         return looseObjects_;
     }
     [[gnu::noinline]] T& AddGrowing() {
-        if (!IsSeparated() && Ajustes().bloque && GrowRoom()) return block_.emplace_back();
+        if (!IsSeparated() && Settings().bloque && GrowRoom()) return block_.emplace_back();
         auto o = std::make_unique<T>();
         Separate().Anyade(o.get());
         return *o.release();
     }
     // More room in a full block; false when it would get too large.
     bool GrowRoom() {
-        const std::size_t hay = block_.capacity(), n = hay + 1;
+        const std::size_t has = block_.capacity(), n = has + 1;
         if (!Fits(n)) return false;
-        if (hay == 0 && Ajustes().capacity > 0) {
-            Reserve(Fits(Ajustes().capacity) ? Ajustes().capacity : n);
+        if (has == 0 && Settings().capacity > 0) {
+            Reserve(Fits(Settings().capacity) ? Settings().capacity : n);
             return true;
         }
-        if (!Ajustes().increment) Error_Vectores_DG_i(2, 6);
-        const std::size_t nuevo = std::bit_ceil(hay + Ajustes().increment);
+        if (!Settings().increment) Error_Vectores_DG_i(2, 6);
+        const std::size_t nuevo = std::bit_ceil(has + Settings().increment);
         Reserve(std::min(nuevo, kMaxBlock / sizeof(T)));
         return true;
     }
     void Reserve(std::size_t n) {
-        const T* antes = block_.data();
+        const T* before = block_.data();
         try {
             block_.reserve(n);
         } catch (const std::bad_alloc&) {
             Error_Vectores_DG_i(2, 11);
         }
-        if (block_.data() != antes) TellAllMoved();
+        if (block_.data() != before) TellAllMoved();
     }
     static void TellMoved(T& o) {
         if constexpr (requires { o.VectorQ_ReAllocked(); }) o.VectorQ_ReAllocked();

@@ -14,7 +14,7 @@ namespace {
 constexpr int kLongestPan = 20000, kGlide = 3000;  // milliseconds
 constexpr int kStartsPan = 6, kIsPan = 21;         // pixels
 
-int Ahora() { return int(GetTickCount()); }
+int Now() { return int(GetTickCount()); }
 
 }  // namespace
 
@@ -91,7 +91,7 @@ void IDC_VarnoGPS::Posiciona_Anim(const TPuntoCoord& p, TPointIG pixel, float ne
             gliding = false;
         } else if (!gliding || pixel != glide_end) {
             gliding = true;
-            glide_start = glide_last = Ahora();
+            glide_start = glide_last = Now();
             glide_velocity = (pixel - centre_pixel).vec2D() / kGlide;
             glide_pixel = centre_pixel.vec2D();
             glide_end = pixel;
@@ -108,7 +108,7 @@ void IDC_VarnoGPS::Posiciona_Anim(const TPuntoCoord& p, TPointIG pixel, float ne
             zoom_direction = 0;
         } else {
             if (!zoom_direction) {
-                zoom_last = Ahora();
+                zoom_last = Now();
                 zoom_now = scale;
             }
             zoom_direction = d < 0 ? 1 : -1;
@@ -122,7 +122,7 @@ void IDC_VarnoGPS::Posiciona_Anim(const TPuntoCoord& p, TPointIG pixel, float ne
 
 bool IDC_VarnoGPS::EvTimer_Posiciona_Anim() {
     const bool active = EvTimer_IsOn();
-    const int now = Ahora();
+    const int now = Now();
     if (const int dt = now - zoom_last; zoom_direction && dt > 0) {
         zoom_last = now;
         const float growth = dt * 0.001f + 1;
@@ -147,12 +147,12 @@ bool IDC_VarnoGPS::EvTimer_Posiciona_Anim() {
 // ---- Gestures ----
 
 void IDC_VarnoGPS::SetPanning(bool on) {
-    if (on && !panning) panning_start = Ahora();
+    if (on && !panning) panning_start = Now();
     panning = on;
 }
 
 bool IDC_VarnoGPS::IsPanning() {
-    if (panning && Ahora() - panning_start > kLongestPan) {
+    if (panning && Now() - panning_start > kLongestPan) {
         panning = false;
         RegistraGPS("IDC_VarnoGPS::IsPanning > 20 seg, force panning = false");
     }
@@ -225,7 +225,7 @@ void IDC_VarnoGPS::Obten_Tamanyo_Viewport() {
 
 void IDC_VarnoGPS::Obten_Extension_Imagen() {
     TRect4d corners;
-    if (image_extent_coord.lleno && cvar(image_extent_coord, corners)) corners.Rect_Excrito(image_extent);
+    if (image_extent_coord.filled && cvar(image_extent_coord, corners)) corners.Rect_Excrito(image_extent);
 }
 
 void IDC_VarnoGPS::PaintRubberBand(const TRectIG& r, TColorIG color, int width, bool veil) {

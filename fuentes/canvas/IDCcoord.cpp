@@ -148,11 +148,11 @@ bool IDCcoord::cvar_inv(const TRectIG& pixels, TRectCoord& out) const {
     cvar_inv(TPointIG(pixels.right, pixels.bottom), b);
     if (a.Rellenado()) out.Incrementa(a);
     if (b.Rellenado()) out.Incrementa(b);
-    return out.lleno;
+    return out.filled;
 }
 
 bool IDCcoord::cvar(const TRectCoord& r, TRectIG& out) const {
-    if (!r.lleno) return false;
+    if (!r.filled) return false;
     vector2D a, b;
     cvar(r.ExtremoSW(), a);
     cvar(r.ExtremoNE(), b);
@@ -175,7 +175,7 @@ bool IDCcoord::cvar(const TRectCoord& r, TRectIGd& out) const {
 }
 
 bool IDCcoord::Rect_Visible(const TRectCoord& r) const {
-    if (!r.lleno) return false;
+    if (!r.filled) return false;
     if (InOpenGL()) return true;
     const TPuntoCoord corners[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
     vector2D p[4];

@@ -125,7 +125,7 @@ bool TSkinVarnoGPS::InitVColor() {
         legendRead_ = int(LoadStretched(vcolor_title_background, "vcolor_title_background.png")) &
                       LoadStretched(vcolor_background, "vcolor_background.png") &
                       CargaImagenSkinB("vcolor_shadow_bar.png", vcolor_shadow_bar) &
-                      CargaImagenSkinB("vcolor_indicador.png", vcolor_indicador);
+                      CargaImagenSkinB("vcolor_indicador.png", vcolor_indicator);
     return *legendRead_;
 }
 
@@ -153,7 +153,7 @@ TDibIG& TSkinVarnoGPS::Strip(const char* file, bool keyed) {
 
 bool TSkinVarnoGPS::GetCommandImage(int index, const DString& name, TDibIG& icon) {
     if (name == "0") return false;
-    const bool ofElements = name.Vista().starts_with(".elems"), ofFields = name.Vista().starts_with(".campo");
+    const bool ofElements = name.View().starts_with(".elems"), ofFields = name.View().starts_with(".campo");
     if (ofElements || ofFields) {
         index = std::atoi(name.c_str() + std::size(".elems") - 1);
     } else if (name.strlen()) {
@@ -202,23 +202,23 @@ void TSkinVarnoGPS::InitPropiedades() {
                                                          {&openArrow, "props_arrow_folders_open.png"},
                                                          {&checks, "props_tree_checks.png"},
                                                          {&navArrows, "props_arrows_nav.png"},
-                                                         {&editar, "props_edit.png"},
+                                                         {&edit, "props_edit.png"},
                                                          {&updown_arrow, "updown_arrow.png"},
                                                          {&bot_fields_select, "bot_fields_select.png"},
                                                          {&buttons_more, "buttons_more.png"},
-                                                         {&elementos, "elements20.png"},
+                                                         {&elements, "elements20.png"},
                                                          {&fields, "buttonsCampos16.png"}};
     for (const auto& [dib, nombre] : looseOnes) CargaImagenSkinB(nombre, *dib);
     if (!dark_) return;
     for (TDibIG* picture :
          {&section_.imagen, &but_normal.imagen, &but_pressed.imagen, &closedArrow, &openArrow, &updown_arrow})
         Invert(*picture, colours_[BackgroundWin]);
-    for (TDibIG* icons : {&elementos, &fields}) ChangePixels(*icons, LightenInk);
+    for (TDibIG* icons : {&elements, &fields}) ChangePixels(*icons, LightenInk);
 }
 
 TRectIG TSkinVarnoGPS::Cell(const TDibIG& strip, int n) {
-    const int lado = std::abs(strip.Height());
-    return {n * lado, 0, (n + 1) * lado, lado};
+    const int side = std::abs(strip.Height());
+    return {n * side, 0, (n + 1) * side, side};
 }
 
 bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above,
@@ -228,8 +228,8 @@ bool TSkinVarnoGPS::Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pre
     return true;
 }
 
-bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pulsado, bool above) {
-    out = Cell(SkinVarnoGPS.editar, pulsado ? 0 : above ? 1 : 2);
+bool TSkinVarnoGPS::Rect_props_edit(TRectIG& out, bool pressed, bool above) {
+    out = Cell(SkinVarnoGPS.edit, pressed ? 0 : above ? 1 : 2);
     return true;
 }
 
@@ -247,11 +247,11 @@ void TSkinVarnoGPS::Pinta_BotonCerrarX(IDC& dc, TRectIG& rect, int flags) {
     enum { Hovered = 4, Pressed = 0x10 };
     const TDibIG& dib = flags & Pressed   ? SkinPestanyas.closePressed
                         : flags & Hovered ? SkinPestanyas.closeHover
-                                          : SkinPestanyas.cerrar;
-    const int ancho = dib.Width(), alto = std::abs(dib.Height()), medio = (rect.top + rect.bottom) / 2;
+                                          : SkinPestanyas.close;
+    const int ancho = dib.Width(), alto = std::abs(dib.Height()), middle = (rect.top + rect.bottom) / 2;
     rect.left = rect.right - 2 - ancho;
-    rect.top = medio - alto / 2;
-    rect.bottom = medio + alto / 2;
+    rect.top = middle - alto / 2;
+    rect.bottom = middle + alto / 2;
     if (ancho)
         dc.StretchDIBits_Transparent({rect.left, rect.top, rect.left + ancho, rect.top + alto},
                                      {0, 0, ancho, alto}, dib);

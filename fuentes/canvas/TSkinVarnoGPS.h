@@ -59,7 +59,7 @@ public:
     // The pictures of the legend of colours by value; false: one is missing.
     bool InitVColor();  // reads them once
     TDibStretched9s vcolor_title_background, vcolor_background;
-    TDibIG vcolor_shadow_bar, vcolor_indicador;
+    TDibIG vcolor_shadow_bar, vcolor_indicator;
 
     // Any picture of the folder symbols/skins. A missing one is warned of.
     static bool CargaImagenSkin(TDibIG& picture, const char* name);
@@ -78,15 +78,15 @@ public:
     TDibStretched9s but_normal, but_pressed;
     TDibIG closedArrow, openArrow;  // of groups
     TDibIG checks;                  // cell 1 ticked, 2 not
-    TDibIG navArrows, editar;
+    TDibIG navArrows, edit;
     TDibIG updown_arrow, bot_fields_select, buttons_more;
-    TDibIG elementos;  // icons of elements, by TElementoGPS::GetIcon
-    TDibIG fields;     // by IDicon_Campo
+    TDibIG elements;  // icons of elements, by TElementoGPS::GetIcon
+    TDibIG fields;    // by IDicon_Campo
 
     // The square cell of a strip.
     static TRectIG Cell(const TDibIG& strip, int n);
     static bool Rect_props_arrows_nav(TRectIG& out, bool siguiente, bool pressed, bool above, bool disabled);
-    static bool Rect_props_edit(TRectIG& out, bool pulsado, bool above);
+    static bool Rect_props_edit(TRectIG& out, bool pressed, bool above);
     TRectIG lists_arrows_GetRect_down();       // of updown_arrow
     TRectIG buttons_more_GetRect(bool first);  // a half of buttons_more
     // At the right end of the rectangle, which becomes the button's. flags: 4 under the mouse, 0x10 pressed.

@@ -17,7 +17,7 @@ struct TGraficasBarras {
         double value = 0, weight = 0;
     };
 
-    TEnumCampo field = CAMPO_Ninguno;
+    TEnumCampo field = CAMPO_None;
     std::vector<Bar> bars;
     DString title, axis_title;
     std::vector<DString> labels, value_labels;  // one for each bar, or none

@@ -11,25 +11,24 @@ struct Comanda {
     const char *nombre, *texto;
     int icono;
     bool repeats;
-    std::string_view conjuntos;
+    std::string_view sets;
 };
 
 constexpr Comanda kCommands[] = {
-#define COMMAND(constant, id, nombre, texto, icono, repeats, conjuntos) \
-    {id, nombre, texto, icono, repeats, conjuntos},
-#include "commands/comandas.def"
+#define COMMAND(constant, id, nombre, texto, icono, repeats, sets) {id, nombre, texto, icono, repeats, sets},
+#include "commands/commands.def"
 #undef COMMAND
 };
 static_assert(std::ranges::adjacent_find(kCommands, std::ranges::greater_equal(), &Comanda::id) ==
                   std::end(kCommands),
-              "The rows of comandas.def stand in the order of their numbers, and each number stands once.");
+              "The rows of commands.def stand in the order of their numbers, and each number stands once.");
 
 const Comanda* Busca(TComandasVarnoGPS id) {
     const auto* c = std::ranges::lower_bound(kCommands, id, {}, &Comanda::id);
     return c != std::end(kCommands) && c->id == id ? c : nullptr;
 }
 
-char Letra(int tipo) {
+char Letter(int tipo) {
     switch (tipo) {
         case TC_MainMenu:
             return 'm';
@@ -82,20 +81,20 @@ bool ComandaRepetitiva(TComandasVarnoGPS id) {
 
 bool IsTickableCommand(TComandasVarnoGPS id) {
     const Comanda* c = Busca(id);
-    return c && c->conjuntos.ends_with('x');
+    return c && c->sets.ends_with('x');
 }
 
 void TListaTodasComandas::Set_Comandas(int tipo) {
     clear();
-    const char letra = Letra(tipo);
+    const char letter = Letter(tipo);
     for (const Comanda& c : kCommands)
-        if (letra && c.conjuntos.find(letra) != c.conjuntos.npos) push_back(c.id);
+        if (letter && c.sets.find(letter) != c.sets.npos) push_back(c.id);
 }
 
 void TListaTodasComandas::SortAlpha() {
-    std::vector<std::pair<DString, TComandasVarnoGPS>> nombres;
-    for (const TComandasVarnoGPS id : *this) NomComanda(id, nombres.emplace_back(DString(), id).first);
-    std::ranges::stable_sort(nombres,
+    std::vector<std::pair<DString, TComandasVarnoGPS>> names;
+    for (const TComandasVarnoGPS id : *this) NomComanda(id, names.emplace_back(DString(), id).first);
+    std::ranges::stable_sort(names,
                              [](const auto& a, const auto& b) { return a.first.Strcmpi(b.first) < 0; });
-    std::ranges::transform(nombres, begin(), [](const auto& n) { return n.second; });
+    std::ranges::transform(names, begin(), [](const auto& n) { return n.second; });
 }

@@ -17,7 +17,7 @@ TItemComanda::TItemComanda() = default;
 TItemComanda::TItemComanda(TComandasVarnoGPS id) : id(id) {}
 TItemComanda::TItemComanda(const TItemComanda& o)
     : id(o.id),
-      tecla(o.tecla),
+      key(o.key),
       nombre(o.nombre),
       param(o.param),
       icono(o.icono),
@@ -34,10 +34,10 @@ DString TItemComanda::Nombre() const {
 
 void TItemComanda::Guarda_XML(TItemXML& item) const {
     if (id != -1) item.AddInt("id", id, true);
-    if (tecla) {
-        const std::string texto = teclas::Texto(tecla);
+    if (key) {
+        const std::string texto = keycode::Texto(key);
         if (texto.empty())
-            item.AddInt("key", tecla, true);
+            item.AddInt("key", key, true);
         else
             item.AddStr("key", texto.c_str(), true);
     }
@@ -52,8 +52,8 @@ void TItemComanda::Guarda_XML(TItemXML& item) const {
 bool TItemComanda::Lee_XML(const TItemXML& item, DString& error, bool, int nivel) {
     const DString numero = item["id"], codigo = item["key"];
     id = numero.strlen() ? numero.atoi() : -1;
-    tecla = teclas::Lee(codigo.Vista());
-    if (!tecla) tecla = codigo.atoi();
+    key = keycode::Lee(codigo.View());
+    if (!key) key = codigo.atoi();
     nombre = item["name"];
     param = item["param"];
     icono = item["icon"];
@@ -108,10 +108,10 @@ TComandasVarnoGPS TVectorComandas::GetComandaDefault() const {
 }
 
 void TVectorComandas::SetComandaDefault(TComandasVarnoGPS id) {
-    bool puesto = false;
+    bool placed = false;
     for (TItemComanda& item : *this) {
-        item.defecto = !puesto && id != -1 && item.id == id;
-        puesto |= item.defecto;
+        item.defecto = !placed && id != -1 && item.id == id;
+        placed |= item.defecto;
     }
 }
 
@@ -233,12 +233,12 @@ void TVectorComandas::Set_EditPolilinea() {
 }
 
 // Two commands on one key: only the first would ever run.
-bool TVectorComandas::Verifica_Teclas_Ok(DString& aviso) const {
+bool TVectorComandas::Verifica_Teclas_Ok(DString& notice) const {
     for (int i = 0; i < Numero(); i++)
         for (int j = 0; j < i; j++)
-            if ((*this)[i].tecla && (*this)[i].tecla == (*this)[j].tecla)
-                aviso << teclas::Texto((*this)[i].tecla).c_str() << ": " << (*this)[j].Nombre() << ", "
-                      << (*this)[i].Nombre() << "\n";
+            if ((*this)[i].key && (*this)[i].key == (*this)[j].key)
+                notice << keycode::Texto((*this)[i].key).c_str() << ": " << (*this)[j].Nombre() << ", "
+                       << (*this)[i].Nombre() << "\n";
     return true;
 }
 
@@ -251,13 +251,13 @@ TVectorComandas CjtoComandas_Botones, CjtoComandas_Teclas, CjtoComandas_MovingMa
 
 namespace {
 
-struct Conjunto {
+struct Set {
     int tipo;
-    TVectorComandas& comandas;
+    TVectorComandas& commands;
     const char *file, *title;
 };
 
-const Conjunto kSets[] = {
+const Set kSets[] = {
     {TC_Buttons, CjtoComandas_Botones, "buttons.vxml", "{G81}"},              // "Toolbar"
     {TC_Keys, CjtoComandas_Teclas, "keys.vxml", "{G82}"},                     // "Keys"
     {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},        // "Moving map toolbar"
@@ -278,27 +278,27 @@ const Conjunto kSets[] = {
 }  // namespace
 
 TVectorComandas* GetVectorComandas_porTipo(int tipo) {
-    for (const Conjunto& c : kSets)
-        if (c.tipo == tipo) return &c.comandas;
+    for (const Set& c : kSets)
+        if (c.tipo == tipo) return &c.commands;
     return nullptr;
 }
 
 void Nom_Tipo_Comanda(int tipo, DString& title) {
     title = "";
-    for (const Conjunto& c : kSets)
+    for (const Set& c : kSets)
         if (c.tipo == tipo) title = c.title;
     TIdiomaDef::Sustituye_Id_Idioma(title);
 }
 
 void LoadCommands(DString& error) {
-    for (const Conjunto& c : kSets) {
-        c.comandas.file = c.file;
-        c.comandas.marca = c.tipo >= TC_DruvelMenu ? 2 : 0;
-        c.comandas.Lee(&error);
+    for (const Set& c : kSets) {
+        c.commands.file = c.file;
+        c.commands.mark = c.tipo >= TC_DruvelMenu ? 2 : 0;
+        c.commands.Lee(&error);
     }
     if (!CjtoComandas_EditPolilineas.Numero()) CjtoComandas_EditPolilineas.Set_EditPolilinea();
 }
 
 void DeleteCommandGlobals() {
-    for (const Conjunto& c : kSets) c.comandas.Vacia();
+    for (const Set& c : kSets) c.commands.Vacia();
 }

@@ -11,13 +11,13 @@ class TFicheroZKV;
 class TItemXML;
 class TVectorComandas;
 
-// The numbers of all that the user can command; `comandas.def` lists them with their names. They stand in
+// The numbers of all that the user can command; `commands.def` lists them with their names. They stand in
 // stored menus and toolbars. 10 is a separator.
 using TComandasVarnoGPS = int;
 
 enum : TComandasVarnoGPS {
 #define COMMAND(constant, number, ...) constant = number,
-#include "commands/comandas.def"
+#include "commands/commands.def"
 #undef COMMAND
 };
 // The usual submenus of context menus: these numbers give them their place, and run nothing.
@@ -61,7 +61,7 @@ public:
 // One entry of a menu or toolbar: a command, or a submenu.
 struct TItemComanda {
     TComandasVarnoGPS id = -1;  // -1: only the title of `submenu`
-    int tecla = 0;              // of a key table; see Keys.h
+    int key = 0;                // of a key table; see Keys.h
     DString nombre;             // empty: the command's own
     DString param;
     DString icono;         // a file, empty: the command's own
@@ -87,7 +87,7 @@ class TVectorComandas : public VectorP<TItemComanda> {
 public:
     DString nombre;       // the title that it has as a submenu
     TStringNomFitx file;  // "main.vxml"
-    int marca = 0;        // 2: a set of the device's own program
+    int mark = 0;         // 2: a set of the device's own program
     bool modificado = false;
 
     TVectorComandas() = default;
@@ -118,7 +118,7 @@ public:
     bool Lee_Vector_XML(TFicheroZKV& f, DString& error);
     bool Guarda_Vector_XML(TFicheroZKV& f, int nivel = 0) const;
     void Set_EditPolilinea();  // the buttons of the polyline editor
-    bool Verifica_Teclas_Ok(DString& aviso) const;
+    bool Verifica_Teclas_Ok(DString& notice) const;
 
 private:
     void ReadItems(const TItemXML& menu, DString& error, int nivel);

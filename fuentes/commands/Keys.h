@@ -4,7 +4,7 @@
 
 // Keys as command sets hold them: the low byte is the key (a capital letter, a digit, F1 to
 // F24, or one of the names below), the bits above are the keys held with it. As text: "Ctrl+Shift+F5".
-namespace teclas {
+namespace keycode {
 
 enum : int { Shift = 0x2000, Ctrl = 0x4000, Alt = 0x8000 };
 
@@ -56,15 +56,15 @@ enum : int {
 
 // Text fields use it themselves, or it means something else in each panel: the window only takes it where the
 // focus lets it, and no menu is its shortcut.
-inline bool BelongsToFocus(int tecla) {
-    const int k = tecla & KeyMask;
-    if (!(tecla & (Ctrl | Alt))) return k < F1 || k > F24;
-    return tecla & Ctrl && (k < '0' || std::string_view("ACVXYZ").find(char(k)) != std::string_view::npos);
+inline bool BelongsToFocus(int key) {
+    const int k = key & KeyMask;
+    if (!(key & (Ctrl | Alt))) return k < F1 || k > F24;
+    return key & Ctrl && (k < '0' || std::string_view("ACVXYZ").find(char(k)) != std::string_view::npos);
 }
 
 struct Nombre {
     std::string_view texto;
-    int tecla;
+    int key;
 };
 inline constexpr Nombre kNames[] = {
     {"Back", Back},     {"Tab", Tab},           {"Return", Return}, {"Escape", Escape},  {"Space", Space},
@@ -80,7 +80,7 @@ inline int Lee(std::string_view t) {  // 0: no key
                                      Nombre{"Shift+", Shift}, Nombre{"Ctrl+", Ctrl}})
         if (t.starts_with(texto)) bits |= bit, t.remove_prefix(texto.size());
     for (const Nombre& n : kNames)
-        if (n.texto == t) return bits | n.tecla;
+        if (n.texto == t) return bits | n.key;
     if (t.size() == 1 && ((t[0] >= 'A' && t[0] <= 'Z') || (t[0] >= '0' && t[0] <= '9'))) return bits | t[0];
     if (t.size() < 2 || t.size() > 3 || t[0] != 'F') return 0;
     int n = 0;
@@ -88,24 +88,24 @@ inline int Lee(std::string_view t) {  // 0: no key
     return n >= 1 && n <= 24 ? bits | (F1 + n - 1) : 0;
 }
 
-inline std::string Texto(int tecla) {  // "" for a key without a name
-    const int k = tecla & KeyMask;
+inline std::string Texto(int key) {  // "" for a key without a name
+    const int k = key & KeyMask;
     std::string t;
     for (const Nombre& n : kNames)
-        if (n.tecla == k) t = n.texto;
+        if (n.key == k) t = n.texto;
     if ((k >= 'A' && k <= 'Z') || (k >= '0' && k <= '9')) t = static_cast<char>(k);
     if (k >= F1 && k <= F24) t = "F" + std::to_string(k - F1 + 1);
     if (t.empty()) return t;
-    return std::string(tecla & Ctrl ? "Ctrl+" : "") + (tecla & Alt ? "Alt+" : "") +
-           (tecla & Shift ? "Shift+" : "") + t;
+    return std::string(key & Ctrl ? "Ctrl+" : "") + (key & Alt ? "Alt+" : "") +
+           (key & Shift ? "Shift+" : "") + t;
 }
 
-inline std::string MenuText(int tecla) {  // as the toolkit wants it behind a menu's text; may be ""
-    std::string t = Texto(tecla);
+inline std::string MenuText(int key) {  // as the toolkit wants it behind a menu's text; may be ""
+    std::string t = Texto(key);
     for (const auto& [ours, itsOwn] :
          {std::pair{"Plus", "+"}, {"Minus", "-"}, {"Comma", ","}, {"Period", "."}})
         if (t.ends_with(ours)) t.replace(t.size() - std::string_view(ours).size(), t.npos, itsOwn);
     return t.find("Num") == t.npos && t.find("VK_") == t.npos ? t : "";
 }
 
-}  // namespace teclas
+}  // namespace keycode

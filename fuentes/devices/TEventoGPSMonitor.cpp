@@ -23,19 +23,19 @@ void TEventoGPSMonitor::Post(DeviceMessage message, int a, int b) {
 
 void TEventoGPSMonitor::Start(int total) {
     Post(DEVICE_Started, total);
-    if (Proc) Proc->Numero = total, Proc->Posicion = 0;  // its own Start would forget a cancel
+    if (Proc) Proc->Numero = total, Proc->Position = 0;  // its own Start would forget a cancel
 }
 
 void TEventoGPSMonitor::Progress2(DeviceStep step, int position) {
     Post(DEVICE_Progress, step, position);
     if (!Proc) return;
-    Proc->Posicion = position < 0 ? Proc->Posicion + 1 : position;
+    Proc->Position = position < 0 ? Proc->Position + 1 : position;
     Actu_Str_Paquetes();
 }
 
 void TEventoGPSMonitor::Actu_Str_Paquetes() {
     if (!Proc) return;
-    const int position = Proc->Posicion, total = Proc->Numero;
+    const int position = Proc->Position, total = Proc->Numero;
     DString text;
     if (total < 1) text.Dsprintf("Paquete %d ", position);
     // "Packet %d of %d"
@@ -62,7 +62,7 @@ void TEventoGPSMonitor::AddNote(const char* text) {
 }
 
 void TEventoGPSMonitor::PostInitOkVersion(const char* version) {
-    if (Proc) Proc->Proceso = version, Proc->Detail = "";
+    if (Proc) Proc->Process = version, Proc->Detail = "";
     Post(DEVICE_Connected);
 }
 

@@ -163,7 +163,7 @@ TProtocolo* TListaProtocolos::Busca_Protocolo(int unitCode) const {
 }
 
 TProtocolo& TListaProtocolos::Of(const TConfigPuerto& settings) const {
-    return (*this)[settings.protocolName.strlen() ? BuscaNom(settings.protocolName) : settings.protocolo];
+    return (*this)[settings.protocolName.strlen() ? BuscaNom(settings.protocolName) : settings.protocol];
 }
 
 TProtocolo* TListaProtocolos::Actual_Num_Puerto(int portIndex) const {

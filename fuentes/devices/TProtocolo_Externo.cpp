@@ -282,7 +282,7 @@ void TProtocolo_Externo::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>&
     Download(monitor, port, PLUGIN_DATA_Routes, 0, [&](const TDataHeaderPlugIn& header, const auto& point) {
         DString name = header.name;
         name.SetCodepage(codepage, 0);
-        if (!route || (header.name && route->nombre.Vista() != name.Vista())) {
+        if (!route || (header.name && route->nombre.View() != name.View())) {
             route = &routes[routes.Anyade(std::make_unique<TRuta>().release())];
             route->nombre = name;
         }

@@ -52,7 +52,7 @@ bool func_comm_gps(void* data, DString& error, TMonitorProc* progress) {
     TEventoGPSMonitor monitor{.Proc = progress};
     monitor.FuncLista = [&](const TVectorTracksDisp& tracks) { return AskForTrack(tracks, monitor); };
     monitor.Start(1);
-    progress->Proceso = PtrIdiomaDef->Comunicaciones[0];  // "Connecting"
+    progress->Process = PtrIdiomaDef->Comunicaciones[0];  // "Connecting"
     const TElemsIO::Unattended readersAskNothing;
     TThreadComm(monitor, job.Orden, job.Datos, job.Puerto, job.settings).Run();
     error = monitor.Texto_Fin;

@@ -59,7 +59,7 @@ bool PathOnUnit(const TStringNomFitx& folder, std::string_view relative, TString
         if (part == ".") continue;
         TStringNomFitx next = path;
         FindInAnyCase(TStringNomFitx(next << part), next);
-        if (!JoinInside(TStringNomFitx(path), next.nom_fitx_ext().Vista(), path)) return false;  // a link
+        if (!JoinInside(TStringNomFitx(path), next.nom_fitx_ext().View(), path)) return false;  // a link
     }
     return true;
 }

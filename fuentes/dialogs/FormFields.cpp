@@ -12,7 +12,7 @@ std::optional<double> ParseNumber(const char* text) {
     DString number = text;
     number.Saca_EspaciosTabs_AntesDespues();
     number.Sustituye(',', '.');
-    std::string_view digits = number.Vista();
+    std::string_view digits = number.View();
     if (digits.starts_with('+')) digits.remove_prefix(1);
     double value = 0;
     const char* end = digits.data() + digits.size();

@@ -26,21 +26,21 @@ static bool ChooseFont(TElementoGPS&, TEnumCampo field, TValCampo& val) {
     static TFontIG firstOwn;  // of a waypoint that has none yet, which copies it
     if (!val.objeto && field != CAMPO_WaypointFont) return false;
     if (!val.objeto) val.objeto = &(firstOwn = Config->Balizas.Fuente.f2());
-    auto* letra = static_cast<TFontIG*>(val.objeto);
-    wxFontInfo info(std::max(1, (std::abs(letra->lfHeight) * 3 + 2) / 4));
-    info.FaceName(letra->GetName()).Bold(letra->lfWeight > 0);
+    auto* letter = static_cast<TFontIG*>(val.objeto);
+    wxFontInfo info(std::max(1, (std::abs(letter->lfHeight) * 3 + 2) / 4));
+    info.FaceName(letter->GetName()).Bold(letter->lfWeight > 0);
     wxFontData datos;
     datos.SetInitialFont(wxFont(info));
     wxFontDialog dialog(wxGetActiveWindow(), datos);
     if (dialog.ShowModal() != wxID_OK) return false;
 
     const wxFont chosen = dialog.GetFontData().GetChosenFont();
-    TFontIG nueva = *letra;
+    TFontIG nueva = *letter;
     const int alto = (chosen.GetPointSize() * 4 + 1) / 3;
-    nueva.Create(DString(chosen.GetFaceName()), letra->lfHeight > 0 ? alto : -alto, letra->created_scale,
-                 false, letra->factor);
+    nueva.Create(DString(chosen.GetFaceName()), letter->lfHeight > 0 ? alto : -alto, letter->created_scale,
+                 false, letter->factor);
     nueva.lfWeight = chosen.GetWeight() > wxFONTWEIGHT_MEDIUM ? kBold : 0;
-    *letra = nueva;
+    *letter = nueva;
     val.texto = nueva.GetName();
     if (field == CAMPO_WaypointFont) val.objeto = &(firstOwn = nueva);  // each of several copies it
     return true;

@@ -28,7 +28,7 @@ void TForm_Connect_iPhone::DeclareControls() {
 
 void TForm_Connect_iPhone::Ejecuta() {
     Caption = PtrIdiomaDef->ProgramName();
-    BotBack->Caption = PtrIdiomaDef->Windows.Atras;
+    BotBack->Caption = PtrIdiomaDef->Windows.Back;
     EditIPAddress->Text = Config->Com.Conn_iPhone_IP.d_str();
     EditPassword->Text = Config->Com.Conn_iPhone_Password.d_str();
     // "Connect it by itself from now on"
@@ -49,7 +49,7 @@ void TForm_Connect_iPhone::Set_Frame(bool connected) {
     EditIPAddress->Enabled = !discovered;
     CheckBoxReconectBonjour->Visible = connected && canDiscover_;
     BotBack->Visible = connected;
-    BotNext->Caption = connected ? PtrIdiomaDef->Windows.Cerrar : PtrIdiomaDef->Windows.Siguiente;
+    BotNext->Caption = connected ? PtrIdiomaDef->Windows.Close : PtrIdiomaDef->Windows.Next;
 }
 
 void TForm_Connect_iPhone::BotNextClick(TvclObject*) {

@@ -98,7 +98,7 @@ void TForm_Esperar_Proceso::DeclareControls() {
 
 void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, const char* title,
                                             bool& notResponding, bool modal) {
-    BotCancelar->Caption = PtrIdiomaDef->Windows.Cancelar;
+    BotCancelar->Caption = PtrIdiomaDef->Windows.Cancel;
     text_ = texto;
     SetTitle(wxString(DString(title)));
     monitor_ = &m;
@@ -119,7 +119,7 @@ void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, 
 }
 
 void TForm_Esperar_Proceso::Actualiza_Monitores() {
-    TMonitorProcCritSect cierre;
+    TMonitorProcCritSect guard;
     int n = 0;
     for (TMonitorProc* m = monitor_; m; m = m->Child) n++;
     while (frames_.Numero() > n) frames_.EliminaUltim();
@@ -138,8 +138,8 @@ void TForm_Esperar_Proceso::Actualiza_Monitores() {
         alto += frames_[i].Height;
     }
     if (!updates_) SetFittedText(*LabelDescripcion, text_);
-    const int cabecera = LabelDescripcion->Top + LabelDescripcion->Height;
-    if (PanelSuperior->Height != cabecera) PanelSuperior->Height = cabecera;
+    const int header = LabelDescripcion->Top + LabelDescripcion->Height;
+    if (PanelSuperior->Height != header) PanelSuperior->Height = header;
     alto += PanelSuperior->Height + PanelInferior->Height;
     if (ClientHeight != alto) ClientHeight = alto;
     updates_++;
@@ -155,16 +155,16 @@ void TForm_Esperar_Proceso::TimerVentanaEsperarTimer(TvclObject*) {
     }
     ticks_++;
     Actualiza_Monitores();
-    const double porcentaje = monitor_->Porcentaje();
-    const int posicion = monitor_->Posicion;
-    if (posicion >= 0 || porcentaje > 0.00001 || monitor_->FuncCancel) BotCancelar->Visible = true;
-    if (posicion < 0 && porcentaje <= 0.00001) return;
-    TTemps64_UTC ahora;
-    ahora.Set_Ahora();
+    const double percentage = monitor_->Porcentaje();
+    const int posicion = monitor_->Position;
+    if (posicion >= 0 || percentage > 0.00001 || monitor_->FuncCancel) BotCancelar->Visible = true;
+    if (posicion < 0 && percentage <= 0.00001) return;
+    TTemps64_UTC now;
+    now.Set_Ahora();
     if (posicion != position_) {
-        change_ = ahora;
+        change_ = now;
         position_ = posicion;
-    } else if (ahora - change_ > LongestWait && monitor_->HayStop()) {
+    } else if (now - change_ > LongestWait && monitor_->HayStop()) {
         monitor_->Terminado = true;
         notResponding_ = true;
         Close();
@@ -178,10 +178,10 @@ void TForm_Esperar_Proceso::BotCancelarClick(TvclObject*) {
     TimerVentanaEsperarTimer(nullptr);
 }
 
-void TForm_Esperar_Proceso::FormCloseQuery(TvclObject*, bool& puede) {
+void TForm_Esperar_Proceso::FormCloseQuery(TvclObject*, bool& may) {
     if (!monitor_ || monitor_->Terminado) return;
     BotCancelarClick(nullptr);
-    puede = false;
+    may = false;
 }
 
 void TForm_Esperar_Proceso::evCloseFromThread(void*) {

@@ -32,7 +32,7 @@ public:
 
     void BotCancelarClick(TvclObject*);
     void TimerVentanaEsperarTimer(TvclObject*);
-    void FormCloseQuery(TvclObject*, bool& puede);
+    void FormCloseQuery(TvclObject*, bool& may);
 
     static inline double LongestWait = 120;  // seconds for a cancelled job to end
 

@@ -77,7 +77,7 @@ void TForm_Esperar_URL::BotCancelarClick(TvclObject*) { Finish(ANSWER_Cancel); }
 
 void TForm_Esperar_URL::TimerProcesoTimer(TvclObject*) {
     if (worker_->Terminado) return Finish();
-    const int position = monitor_.Posicion, total = monitor_.Numero;
+    const int position = monitor_.Position, total = monitor_.Numero;
     if (position < 0) return;
     DString progress;
     if (total < 2) {

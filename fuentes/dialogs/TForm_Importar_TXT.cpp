@@ -114,8 +114,7 @@ void TForm_Importar_TXT::Actu_Tabla() {
     std::vector<std::vector<std::string_view>> rows(lines_.size());
     size_t columns = std::max(schema_->fields.Numero(), 1);
     for (size_t row = 0; row < rows.size(); row++) {
-        TextTable::Split(lines_[row], schema_->separators.Vista(), schema_->innerSeparators.Vista(),
-                         rows[row]);
+        TextTable::Split(lines_[row], schema_->separators.View(), schema_->innerSeparators.View(), rows[row]);
         columns = std::max(columns, rows[row].size());
     }
     columns = std::min(columns, kMostColumns);

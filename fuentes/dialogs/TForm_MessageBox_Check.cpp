@@ -22,7 +22,7 @@ int TForm_MessageBox_Check::Ejecuta(const char* text, const char* title, int fla
     CheckBoxRepetir->Checked = !showAgain;
 
     const bool question = flags & MB_YesNo;
-    Bot1->Caption = question ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.Aceptar;
+    Bot1->Caption = question ? PtrIdiomaDef->Windows.Yes : PtrIdiomaDef->Windows.Accept;
     Bot1->ModalResult = question ? ANSWER_Yes : ANSWER_Ok;
     Bot2->Visible = question;
     Bot1->SetFocus();

@@ -43,14 +43,14 @@ static void PutPanel(TFrameFlotante& panel, TPanel& place) {
 
 TForm_Opciones_New::TForm_Opciones_New() {
     Create_wx();
-    propiedades = new TCFrame_Propiedades;
-    arbol = new TCFrame_Arbol_Datos;
-    arbol->multipleSelection = false;
-    arbol->solo_lectura = true;
-    arbol->onSelectionChange = [this](TElementoGPS* e) { EvCambiaSelect(e); };
-    PutPanel(*propiedades, *Panel2);
-    PutPanel(*arbol, *Panel1);
-    propiedades->EscapeCloses(*this);
+    properties = new TCFrame_Propiedades;
+    tree = new TCFrame_Arbol_Datos;
+    tree->multipleSelection = false;
+    tree->solo_lectura = true;
+    tree->onSelectionChange = [this](TElementoGPS* e) { EvCambiaSelect(e); };
+    PutPanel(*properties, *Panel2);
+    PutPanel(*tree, *Panel1);
+    properties->EscapeCloses(*this);
     RelayoutVCL();
 }
 
@@ -75,7 +75,7 @@ void TForm_Opciones_New::DeclareControls() {
 
 void TForm_Opciones_New::SetTexts() {
     SetTitle(DString(PtrIdiomaDef->Opciones[0]));  // "Options"
-    BotonOk->Caption = PtrIdiomaDef->Windows.Aceptar;
+    BotonOk->Caption = PtrIdiomaDef->Windows.Accept;
     EditSearch->SetHint(DString(PtrIdiomaDef->Opciones[306]));  // "Search settings"
 }
 
@@ -85,15 +85,15 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
     options_ = visor.GetConfigManagerMain(true);
     EditSearch->ChangeValue("");  // the last search would hide what is asked for now
     options_->SetSearchFilter("");
-    TConfigManager* primera = page && *page ? options_->RetornaPaginaId(page) : nullptr;
-    if (!primera) primera = options_;
-    first_ = primera;
-    TConfigManager* shown = primera->TieneHijos() ? &primera->Paginas()[0] : primera;
+    TConfigManager* first = page && *page ? options_->RetornaPaginaId(page) : nullptr;
+    if (!first) first = options_;
+    first_ = first;
+    TConfigManager* shown = first->TieneHijos() ? &first->Paginas()[0] : first;
 
     SetTexts();
-    arbol->Init(view_, primera);
-    arbol->Selecciona_Elemento(*shown);
-    propiedades->Init(shown, view_, true);
+    tree->Init(view_, first);
+    tree->Selecciona_Elemento(*shown);
+    properties->Init(shown, view_, true);
     folders_ = DataFolders();
     Show();
     Raise();
@@ -101,7 +101,7 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
 }
 
 void TForm_Opciones_New::EvCambiaSelect(TElementoGPS* e) {
-    if (e != first_) propiedades->ReInit(e);
+    if (e != first_) properties->ReInit(e);
 }
 
 void TForm_Opciones_New::EditSearchChange(TvclObject*) {
@@ -112,18 +112,18 @@ void TForm_Opciones_New::EditSearchChange(TvclObject*) {
     options_->SetSearchFilter(filtro);
     Datos_Modificados(options_);
     // The first page with something on it, when nothing is left of the one shown.
-    const TElementoGPS* shown = propiedades->GetMainElem();
+    const TElementoGPS* shown = properties->GetMainElem();
     if (shown && shown != nothingFound_.get() && shown->bits.visible) return;
     VectorP<TElementoGPS> pages(10, 10, false);
     options_->ObtenHijos_Adv(pages, nullptr);
-    if (pages.Numero()) return arbol->Selecciona_Elemento(pages[0]), propiedades->ReInit(&pages[0]);
+    if (pages.Numero()) return tree->Selecciona_Elemento(pages[0]), properties->ReInit(&pages[0]);
     nothingFound_->nombre = PtrIdiomaDef->Opciones[20101];  // "No setting matches the search."
-    propiedades->ReInit(nothingFound_.get());
+    properties->ReInit(nothingFound_.get());
 }
 
 void TForm_Opciones_New::Datos_Modificados(TElementoGPS* e) {
-    arbol->Datos_Modificados(e, DM_General);
-    propiedades->Datos_Modificados(e, DM_General);
+    tree->Datos_Modificados(e, DM_General);
+    properties->Datos_Modificados(e, DM_General);
 }
 
 void TForm_Opciones_New::ReTranslate() {
@@ -132,15 +132,15 @@ void TForm_Opciones_New::ReTranslate() {
 }
 
 bool TForm_Opciones_New::Ejecuta_Comanda(int id, const char* param) {
-    return IsShown() && propiedades->Ejecuta_Comanda(id, param);
+    return IsShown() && properties->Ejecuta_Comanda(id, param);
 }
 
 int TForm_Opciones_New::GetCommandState(int id, const char* param) {
-    return IsShown() ? propiedades->GetCommandState(id, param) : -1;
+    return IsShown() ? properties->GetCommandState(id, param) : -1;
 }
 
 void TForm_Opciones_New::FormClose(TvclObject*) {
-    propiedades->EndEditors();
+    properties->EndEditors();
     if (!(folders_ == DataFolders())) view_->Post_Ejecuta_Comanda_ObjD(CMD_ScanMapIndex);
     if (std::exchange(options_->restartGps, false) && OptionHooks.RestartGps) OptionHooks.RestartGps();
     TTopForms::Pop(this);

@@ -38,8 +38,8 @@ public:
     TPanel *Panel1 = nullptr, *Panel2 = nullptr, *PanelInferior = nullptr;
     TSplitter* Splitter1 = nullptr;
     TStatusBar* StatusBar1 = nullptr;
-    TCFrame_Arbol_Datos* arbol = nullptr;
-    TCFrame_Propiedades* propiedades = nullptr;
+    TCFrame_Arbol_Datos* tree = nullptr;
+    TCFrame_Propiedades* properties = nullptr;
 
 private:
     void EvCambiaSelect(TElementoGPS* e);

@@ -119,15 +119,15 @@ void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
 
 // The time left shows after the first minute, and changes every 20 seconds at most.
 void TFrame_Esperar_SubProceso::Actu_Prevision_Tiempo(TMonitorProc* m) {
-    TTempsUTC ahora;
-    ahora.Set_Ahora();
-    if (m->Inicio.Es_NULL()) m->Inicio = ahora;
-    const double segundos = ahora.Segs1970() - m->Inicio.Segs1970() + 1;
-    const int posicion = m->Posicion;
-    if (segundos <= 60 || posicion <= 0 || ahora.Segs1970() - shownTime_.Segs1970() <= 20) return;
-    const double falta = (m->Numero - posicion) / (posicion / segundos);
+    TTempsUTC now;
+    now.Set_Ahora();
+    if (m->Began.Es_NULL()) m->Began = now;
+    const double segundos = now.Segs1970() - m->Began.Segs1970() + 1;
+    const int posicion = m->Position;
+    if (segundos <= 60 || posicion <= 0 || now.Segs1970() - shownTime_.Segs1970() <= 20) return;
+    const double missing = (m->Numero - posicion) / (posicion / segundos);
     DString texto;
-    TDifTemps(std::max(falta, 0.)).A_str_Hora(texto, true, true, true, false);
+    TDifTemps(std::max(missing, 0.)).A_str_Hora(texto, true, true, true, false);
     LabelTiempoFalta->Caption = texto;
-    shownTime_ = ahora;
+    shownTime_ = now;
 }

@@ -171,7 +171,7 @@ DocumentCollection Photos(TElementoGPS* parent) {
                                                          return all.Inserta_Hijo(e, atEnd, error);
                                                      });
     c.tipos.push_back(OBJ_Photo);
-    c.arbol = DocumentCollection::ALONE;
+    c.tree = DocumentCollection::ALONE;
     return c;
 }
 
@@ -179,7 +179,7 @@ DocumentCollection Pois(TElementoGPS* parent) {
     DocumentCollection c;
     c.node = std::make_unique<TVecBalizasPOIs>(parent);
     c.memoria = [pois = c.node.get()] { return pois->MemoriaUsada(); };
-    c.arbol = DocumentCollection::CHILDREN_ONLY;
+    c.tree = DocumentCollection::CHILDREN_ONLY;
     return c;
 }
 
@@ -199,7 +199,7 @@ DocumentCollection Fleet(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         return !ofMouse && fleet->Retorna_Val_Campo_Global2(field, value, p);
     };
     c.texto = TIdiomaDefGPS::MovingMap(22203);  // "Live positions"
-    c.arbol = DocumentCollection::ALONE;
+    c.tree = DocumentCollection::ALONE;
     return c;
 }
 
@@ -208,14 +208,14 @@ DocumentCollection Devices(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     DocumentCollection c;
     c.node.reset(devices);
     c.forgetFolders = [devices] { devices->ClearScan(); };
-    c.arbol = DocumentCollection::NO;
+    c.tree = DocumentCollection::NO;
     return c;
 }
 
 DocumentCollection RemoteData(TElementoGPS* parent) {
     DocumentCollection c;
     c.node = std::make_unique<TRemoteData>(parent);
-    c.arbol = DocumentCollection::NO;
+    c.tree = DocumentCollection::NO;
     return c;
 }
 
@@ -232,7 +232,7 @@ DocumentCollection Friends(TElementoGPS* parent, TDatos_VarnoGPS& document) {
         return true;
     };
     c.texto = TIdiomaDefGPS::MovingMap(89);  // "Friends"
-    c.arbol = DocumentCollection::ALONE;
+    c.tree = DocumentCollection::ALONE;
     return c;
 }
 
@@ -243,7 +243,7 @@ DocumentCollection Reliefs(TElementoGPS* parent, TDatos_VarnoGPS& document) {
     auto c = CollectionFor<TRelieve, TRelieves>(
         OBJ_ElevationModel, reliefs, TIdiomaDefGPS::Relieves(85),  // "Elevation models"
         [](TRelieves& all, TRelieve& relief, DString&) { return all.Anyade(&relief); });
-    c.arbol = DocumentCollection::NO;
+    c.tree = DocumentCollection::NO;
     return c;
 }
 
@@ -261,7 +261,7 @@ DocumentCollection Simulator() {
     auto simulator = std::make_unique<TSimulador3D>();
     simulator->onRecorded = SendPosition;
     c.node = std::move(simulator);
-    c.arbol = DocumentCollection::NO;
+    c.tree = DocumentCollection::NO;
     return c;
 }
 

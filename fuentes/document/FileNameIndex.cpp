@@ -7,7 +7,7 @@
 std::string ResolvedPath(const TStringNomFitx& name) {
     TStringNomFitx path = name;
     path.Arregla_dir_carac();
-    if (!path.Vista().starts_with('/')) return path.c_str();
+    if (!path.View().starts_with('/')) return path.c_str();
     std::error_code error;
     std::string resolved = std::filesystem::weakly_canonical(path.c_str(), error);
     if (error) return path.c_str();
@@ -16,7 +16,7 @@ std::string ResolvedPath(const TStringNomFitx& name) {
 }
 
 bool SameFile(const TStringNomFitx& a, const TStringNomFitx& b) {
-    return a.Vista() == b.Vista() || ResolvedPath(a) == ResolvedPath(b);
+    return a.View() == b.View() || ResolvedPath(a) == ResolvedPath(b);
 }
 
 TElementoGPS* FileNameIndex::Find(const TStringNomFitx& name) {
@@ -31,7 +31,7 @@ TElementoGPS* FileNameIndex::Known(const std::string& resolved) const {
     const auto found = byPath_.find(resolved);
     if (found == byPath_.end()) return nullptr;
     const Entry& entry = entries_[found->second];
-    return isOpen_(entry.element) && entry.element->nombre.Vista() == entry.name ? entry.element : nullptr;
+    return isOpen_(entry.element) && entry.element->nombre.View() == entry.name ? entry.element : nullptr;
 }
 
 void FileNameIndex::Update() {
@@ -40,7 +40,7 @@ void FileNameIndex::Update() {
     std::vector<TElementoGPS*> rest;
     forEach_([&](TElementoGPS& e) {
         if (rest.empty() && same < entries_.size() && entries_[same].element == &e &&
-            entries_[same].name == e.nombre.Vista())
+            entries_[same].name == e.nombre.View())
             same++;
         else
             rest.push_back(&e);

@@ -43,7 +43,7 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
 ETipoArchivo DialogForSaving(TElementoGPS& e) {
     const auto* const map = e.Tipo() == OBJ_Map ? dynamic_cast<const TMapa*>(&e) : nullptr;
     if (!map) return TElemsIO::Tipo_Archivo_Elemento(e);
-    if (map->subMaps) return TA_HyperMapas;
+    if (map->subMaps) return TA_HyperMaps;
     if (map->vectorMap) return map->vectorMap->EsFast() ? TA_CalibracionIMP : TA_MapasVectoriales;
     return map->ModoChartRemoto() != REMOTE_None ? TA_CalibracionIMP : TA_Mapas;
 }

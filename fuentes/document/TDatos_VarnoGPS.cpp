@@ -90,7 +90,7 @@ size_t TDatos_VarnoGPS::Memoria_Usada() const {
 
 void TDatos_VarnoGPS::Init_Nombres() {
     for (auto& c : collections_) {
-        if (!c.node || !c.texto.letra) continue;
+        if (!c.node || !c.texto.letter) continue;
         c.node->nombre = c.texto.c_str();
         c.node->nombre.Elimina_Umpersand();
         if (c.capital) c.node->nombre.Primera_Letra_Mayusculas();
@@ -136,13 +136,12 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
                 return false;
         }
         // What can't be written back whole keeps its file, and its changes with it.
-        const bool solo_mueve = nuevo.es_extension(old.extension()) && LostInFile(*e, old).strlen() > 0;
-        ok = solo_mueve
-                 ? TFitxUtils::Move_File(old, nuevo)
-                 : AskAboutLosses(*e, nuevo) == ANSWER_No && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+        const bool onlyMoves = nuevo.es_extension(old.extension()) && LostInFile(*e, old).strlen() > 0;
+        ok = onlyMoves ? TFitxUtils::Move_File(old, nuevo)
+                       : AskAboutLosses(*e, nuevo) == ANSWER_No && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         e->nombre = ok ? nuevo : old;
         // On a card that knows no capitals both names may be one file: the new one.
-        if (ok && old.Vista() != nuevo.Vista() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
+        if (ok && old.View() != nuevo.View() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
     }
     ClearManagerFiles();
     return ok;

@@ -67,7 +67,7 @@ struct DocumentCollection {
     std::function<bool(TEnumCampo, TValCampo&, TParamsRetValCampo&)> campo;
     LanguageText texto{};  // the node's name; its letter is 0 without one
     bool capital = false;  // the name gets a capital letter
-    InTree arbol = CHILDREN;
+    InTree tree = CHILDREN;
 };
 
 // Where a track or route that is played back stands.
@@ -304,7 +304,7 @@ public:
     TLoadedElements& Loaded() { return *loaded_; }        // stands for the document in the data tree
 
     // What the view and its commands work on. Not owned; Verifica_Objeto before use.
-    TElementoGPS* seleccionado = nullptr;
+    TElementoGPS* selected = nullptr;
     TElementoGPS* edited = nullptr;
     TElementoGPS* cameraAnchor = nullptr;  // the 3D camera follows it
     TElementoGPS* lent = nullptr;          // by a window that works on it; counts as loaded, with all below

@@ -21,22 +21,22 @@ static void AddOwnChildren(TElementoGPS& collection, VectorP<TElementoGPS>& list
 }
 
 int TLoadedElements::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) {
-    const bool ramas = Config->Vistas.Tree_Open_Branched;
-    const int antes = hijos.Numero();
+    const bool branches = Config->Vistas.Tree_Open_Branched;
+    const int before = hijos.Numero();
     for (const auto place :
          {DocumentCollection::CHILDREN, DocumentCollection::CHILDREN_ONLY, DocumentCollection::ALONE})
         for (const DocumentCollection& c : data_.Collections()) {
-            if (!c.node || c.arbol != place) continue;
+            if (!c.node || c.tree != place) continue;
             if (place == DocumentCollection::ALONE) {
                 if (!c.isEmpty || !c.isEmpty()) hijos.Anyade(c.node.get());
-            } else if (place == DocumentCollection::CHILDREN && ramas) {
+            } else if (place == DocumentCollection::CHILDREN && branches) {
                 hijos.Anyade(c.node.get());
             } else {
                 AddOwnChildren(*c.node, hijos, p);
             }
         }
     if (Libro_de_Vuelos().Abierto()) hijos.Anyade(Libro_de_Vuelos());
-    const int n = hijos.Numero() - antes;
+    const int n = hijos.Numero() - before;
     if (n && !shown_) bits.expandido = true;
     shown_ = n > 0;
     return n;
@@ -49,8 +49,8 @@ TDibIG* TLoadedElements::GetIcon(int& indice, TStringNomFitx&) {
 
 bool TLoadedElements::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
     if (Config->Vistas.Tree_Open_Branched || !hijo || hijo->Tipo() != OBJ_Map) return false;
-    TElementoGPS* mapas = data_.Collection(OBJ_MapSet);
-    return mapas && mapas->Desplaza_Orden_hijo(hijo, pasos);
+    TElementoGPS* maps = data_.Collection(OBJ_MapSet);
+    return maps && maps->Desplaza_Orden_hijo(hijo, pasos);
 }
 
 int TLoadedElements::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

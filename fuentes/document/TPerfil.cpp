@@ -37,7 +37,7 @@ bool UnknownFormat(const TStringNomFitx& file, DString& error) {
 
 // Of those that can be opened again. One with a password isn't stored.
 bool IsAddress(const TStringNomFitx& name) {
-    const std::string_view address = name.Vista();
+    const std::string_view address = name.View();
     for (const std::string_view scheme : {"http://", "https://", "ecwp://"})
         if (address.starts_with(scheme))
             return address.substr(0, address.find_first_of("/?#", scheme.size())).find('@') == address.npos;
@@ -111,22 +111,21 @@ public:
 
 const TItemXML* Child(const TItemXML* item, std::string_view name) {
     for (int i = 0; item && i < item->Numero(); i++)
-        if (item->at(i)->Nombre.Vista() == name) return item->at(i);
+        if (item->at(i)->Nombre.View() == name) return item->at(i);
     return nullptr;
 }
 
 void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
     for (int i = 0; item && i < item->Numero(); i++) {
         const TItemXML& file = *item->at(i);
-        if (file.Nombre.Vista() != "file" || !*file["name"]) continue;
+        if (file.Nombre.View() != "file" || !*file["name"]) continue;
         TFitxPerfil& entry = list.emplace_back(file["name"]);
         if (*file["visible"]) entry.visible = std::atoi(file["visible"]) != 0;
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
         entry.main = std::atoi(file["main"]) != 0;
         for (int k = 0; k < file.Numero(); k++)
-            if (file.at(k)->Nombre.Vista() == "hidden")
-                entry.hiddenMembers.push_back((*file.at(k))["member"]);
+            if (file.at(k)->Nombre.View() == "hidden") entry.hiddenMembers.push_back((*file.at(k))["member"]);
     }
 }
 
@@ -232,7 +231,7 @@ bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
     TItemXML root("XCJT");
     if (!TGestorXML().Lee(file, root, error)) return false;
     // "The workspace is damaged."
-    if (root.Nombre.Vista() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
+    if (root.Nombre.View() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
     for (size_t i = 0; i < std::size(kListNames); i++)
         Lee_Lista_xml(Child(&root, kListNames[i]), *Lists()[i]);
     std::ranges::reverse(maps);

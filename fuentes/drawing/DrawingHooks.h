@@ -11,9 +11,9 @@ class TVisorGrandesBitmaps;
 // How a plug-in wants its images kept in the cell cache.
 struct CellCacheParams {
     bool useThreads = true;  // cells may be read by reader threads
-    double calidad = 0;      // added to the choice of the zoom level
+    double quality = 0;      // added to the choice of the zoom level
     int celda_ancho = 0, celda_alto = 0;
-    bool barritas = true;          // show progress
+    bool progressBars = true;      // show progress
     bool bordes_cortados = false;  // cells at the edges are cut to the image
     int max_threads = 0;           // 0: one reader for all
     bool usa_cache_disco = false;

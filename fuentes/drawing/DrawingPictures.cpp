@@ -130,7 +130,7 @@ bool IDC::StretchDIBits_Adv(const TRectIG& dest, const TRectIG& source, const TD
         return turned ? gl->StretchDIBits_Adv(dest, source, dib, &options, tint)
                       : gl->StretchDIBits(dest, source, dib, tint, faint ? options.alpha : -1);
     }
-    if (options.flags == TData::Transparente && !dib.Tiene_Alphas())
+    if (options.flags == TData::Transparent && !dib.Tiene_Alphas())
         return StretchDIBits_Transparent(dest, source, dib);
     if (!rasterizer) return false;
     if (!turned && !tinted && !(faint && options.alpha != 255)) return StretchDIBits(dest, source, dib);

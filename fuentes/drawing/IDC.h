@@ -23,7 +23,7 @@ struct TImagenIG;
 // How StretchDIBits_Adv draws a picture.
 struct TAdvStetchDIBitsData {
     enum {
-        Transparente = 1,   // alone: like StretchDIBits_Transparent
+        Transparent = 1,    // alone: like StretchDIBits_Transparent
         Alpha = 2,          // heed `alpha`
         Colour = 0x40,      // draw a mask in `color`
         Orient = 0x80,      // as the photo's EXIF block says, unless there is a matrix

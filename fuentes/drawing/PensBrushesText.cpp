@@ -257,7 +257,7 @@ TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {
 }
 
 bool IDC::DrawWithEngine(const DString& text, TRectIG& rect, int format, int length) {
-    if (WithDesktopText() && !text.Vista().starts_with('\\')) {  // marked-up texts are the engine's
+    if (WithDesktopText() && !text.View().starts_with('\\')) {  // marked-up texts are the engine's
         if (!(format & TextFormat::kOnlyMeasure)) return desktop_text->Draw(*this, text, rect, format), true;
         rect = {TPointIG(rect.left, rect.top),
                 desktop_text->Measure(*this, text, format & TextFormat::kBreakLines ? rect.Ancho() : -1)};

@@ -19,7 +19,7 @@ struct TPuntoCoord;
 struct TParamsInsertaHijo {
     int pos = -1;   // -1: at the end
     int copia = 0;  // a copy is to be inserted; who can't copy refuses, and the caller makes the copy
-    TElementoGPS* copiado = nullptr;  // the copy that was inserted
+    TElementoGPS* copied = nullptr;  // the copy that was inserted
 };
 
 struct TObtenHijosParams {
@@ -38,7 +38,7 @@ struct THintElementoParams {
     const TPuntoCoord* punto = nullptr;  // the place under the mouse, when known
     long long selIndex = -1;             // the selected sub-object of this element
     IDCcoord* idc = nullptr;
-    TPointIG pantalla;  // an element may move the hint to a place of its own
+    TPointIG screen;  // an element may move the hint to a place of its own
 };
 
 struct TeModifiqueParam {
@@ -46,7 +46,7 @@ struct TeModifiqueParam {
 };
 
 // How `Desplaza_a` moves; bits.
-enum EFlagsDesplazaObj : int {
+enum EMoveFlags : int {
     DESPL_Normal = 0,
     DESPL_Try = 2,              // only answers whether it could
     DESPL_WithoutPosition = 4,  // only what has no position yet

@@ -36,7 +36,7 @@ struct NumberKey {
 };
 
 template <class Key>
-void Ordena(std::vector<Key>& keys, std::vector<TElementoGPS*>& elems, int sentido) {
+void Sort(std::vector<Key>& keys, std::vector<TElementoGPS*>& elems, int sentido) {
     std::sort(keys.begin(), keys.end(), [sentido](const Key& a, const Key& b) {
         const int c = a.Compare(b);
         return c ? c * sentido < 0 : a.i < b.i;
@@ -76,9 +76,9 @@ void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& lista, TEnumCampo campo, i
             elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
             DString& t = texts[size_t(i)] = std::move(val.texto);
             t.A_Mayusculas();
-            keys.emplace_back(t.Vista(), i);
+            keys.emplace_back(t.View(), i);
         }
-        Ordena(keys, elems, sentido);
+        Sort(keys, elems, sentido);
     } else {
         std::vector<NumberKey> keys;
         keys.reserve(elems.size());
@@ -90,7 +90,7 @@ void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& lista, TEnumCampo campo, i
                 elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
             keys.push_back({std::isnan(val.valor) ? sentido * INFINITY : val.valor, i});
         }
-        Ordena(keys, elems, sentido);
+        Sort(keys, elems, sentido);
     }
 
     lista.Vacia(false);

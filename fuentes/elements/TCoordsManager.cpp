@@ -59,7 +59,7 @@ TElementoGPS* TCoordsManager::GetPadre() {
     return padre = e;
 }
 
-TPuntoCoord* TCoordsManager::Punto() {
+TPuntoCoord* TCoordsManager::Point() {
     GetPadre();
     return point_;
 }
@@ -67,14 +67,14 @@ TPuntoCoord* TCoordsManager::Punto() {
 // ---- Between the position, its copy on the datum shown, and projected coordinates
 
 void TCoordsManager::Calcula_CoordD() {
-    const TPuntoCoord* p = Punto();
+    const TPuntoCoord* p = Point();
     if (!p) return;
     datumPoint_ = *p;
     datumPoint_.Convierte_Datum(-1, datum_);
 }
 
 void TCoordsManager::AntiCalcula_CoordD() {
-    TPuntoCoord* p = Punto();
+    TPuntoCoord* p = Point();
     if (!p) return;
     *p = datumPoint_;
     p->Convierte_Datum(datum_, -1);
@@ -92,7 +92,7 @@ bool TCoordsManager::Lee_puntproy() {
 }
 
 void TCoordsManager::RecalculaZona() {
-    const TPuntoCoord* p = Punto();
+    const TPuntoCoord* p = Point();
     if (p && p->Rellenado())
         projection_.SetZonaOptima(*p);
     else if (zone_.strlen())
@@ -109,14 +109,14 @@ void TCoordsManager::Actu_Datum_Por_Proy() {
 
 DString TCoordsManager::StrTipoGrados(int modo) {
     enum { Degrees, Minutes, Seconds };
-    const char* grado = PtrIdiomaDef->DudazUZI[97];  // "°"
+    const char* degree = PtrIdiomaDef->DudazUZI[97];  // "°"
     switch (modo) {
         case Degrees:
             return "dd.dddddd";
         case Minutes:
-            return DString("dd") << grado << " mm.mmm'";
+            return DString("dd") << degree << " mm.mmm'";
         case Seconds:
-            return DString("dd") << grado << " mm'ss.s";
+            return DString("dd") << degree << " mm'ss.s";
         default:
             return "gr, France Decimal Degrees";
     }
@@ -130,30 +130,30 @@ DString TCoordsManager::StrNorteSur(int norte) {
 // ---- Fields
 
 void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
-    const TPuntoCoord* p = Punto();
+    const TPuntoCoord* p = Point();
     const TProyeccionVirtual* def = projection_.Definition();
     if (!p || !def) return;
-    const bool grados = projection_.Get_Proyeccion() == PROY_LatLon, oneText = def->Usa_Coords_Str();
+    const bool degrees = projection_.Get_Proyeccion() == PROY_LatLon, oneText = def->Usa_Coords_Str();
     DString direccion;
     const struct {
         int campo;
-        bool hay;
-    } todos[] = {
-        {CAMPO_CoordLatitude, grados},
-        {CAMPO_CoordLongitude, grados},
+        bool has;
+    } all[] = {
+        {CAMPO_CoordLatitude, degrees},
+        {CAMPO_CoordLongitude, degrees},
         {CAMPO_CoordText, oneText},
-        {CAMPO_CoordX, !grados && !oneText},
-        {CAMPO_CoordY, !grados && !oneText},
+        {CAMPO_CoordX, !degrees && !oneText},
+        {CAMPO_CoordY, !degrees && !oneText},
         {CAMPO_CoordProjection, true},
         {CAMPO_CoordDatum, true},
-        {CAMPO_CoordFormatOfDegrees, grados},
+        {CAMPO_CoordFormatOfDegrees, degrees},
         {CAMPO_CoordZone, def->Usa_Str_Zonas() && !oneText},
         {CAMPO_CoordNorthernHemisphere, def->Usa_NS_Zona() && !oneText},
         {CAMPO_CoordAltitude, withAltitude_},
         {CAMPO_CoordAddress, Direccion && Direccion(*p, kAddressMetres, direccion) && direccion.strlen()},
     };
-    for (const auto& c : todos)
-        if (c.hay) campos.Anyade(TEnumCampo(c.campo));
+    for (const auto& c : all)
+        if (c.has) campos.Anyade(TEnumCampo(c.campo));
 }
 
 void TCoordsManager::SetMetres(TValCampo& val, double metros, const DString& written) const {
@@ -166,7 +166,7 @@ void TCoordsManager::SetMetres(TValCampo& val, double metros, const DString& wri
 }
 
 bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    if (!Punto()) return false;
+    if (!Point()) return false;
     switch (int(campo)) {
         case CAMPO_CoordX:
         case CAMPO_CoordY:
@@ -223,23 +223,23 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
     }
 }
 
-bool TCoordsManager::ChangeDegrees(bool latitud, const TValCampo& val, DString& error) {
-    double grados = val.valor;
-    bool isLatitude = latitud;
-    if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, grados, error)) return false;
-    if (isLatitude != latitud || !(std::abs(grados) <= (latitud ? 90 : 180))) {
+bool TCoordsManager::ChangeDegrees(bool latitude, const TValCampo& val, DString& error) {
+    double degrees = val.valor;
+    bool isLatitude = latitude;
+    if (val.texto.strlen() && !TPuntoGrados::Lee_Coord(val.texto, isLatitude, degrees, error)) return false;
+    if (isLatitude != latitude || !(std::abs(degrees) <= (latitude ? 90 : 180))) {
         error = PtrIdiomaDef->DudazUZI[370];  // "Latitudes lie between 90° north and..."
         return false;
     }
-    (latitud ? datumPoint_.lat : datumPoint_.lon) = TruncInt(grados * 5965232.355555556);
-    if (!latitud && !datumPoint_.Rellenado()) datumPoint_.lat = 0;
+    (latitude ? datumPoint_.lat : datumPoint_.lon) = TruncInt(degrees * 5965232.355555556);
+    if (!latitude && !datumPoint_.Rellenado()) datumPoint_.lat = 0;
     AntiCalcula_CoordD();
     return true;
 }
 
 bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
-    if (!Punto()) return false;
-    const TPuntoCoord antes = *point_;
+    if (!Point()) return false;
+    const TPuntoCoord before = *point_;
     switch (int(campo)) {
         case CAMPO_CoordX:
         case CAMPO_CoordY:
@@ -292,8 +292,8 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
         default:
             return false;
     }
-    const bool cambiado = !(antes == *point_) || antes.alt != point_->alt;
-    if (TElementoGPS* e = cambiado ? GetPadre() : nullptr) e->TeModifique();
+    const bool changed = !(before == *point_) || before.alt != point_->alt;
+    if (TElementoGPS* e = changed ? GetPadre() : nullptr) e->TeModifique();
     return true;
 }
 
@@ -309,22 +309,22 @@ bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
     return editable_ && campo != CAMPO_CoordAddress;
 }
 
-bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCampo>& valores) {
+bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCampo>& values) {
     switch (int(campo)) {
         case CAMPO_CoordProjection:
             for (int i = 0; i < ListaProyecciones->Numero(); i++)
                 if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
-                    valores.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
-                                                 ListaProyecciones->NomProyeccion(i), nullptr));
+                    values.Anyade(new TValCampo(ListaProyecciones->GetEProyeccion(i),
+                                                ListaProyecciones->NomProyeccion(i), nullptr));
             return true;
         case CAMPO_CoordDatum:
-            Datums->Get_Lista(valores);
+            Datums->Get_Lista(values);
             return true;
         case CAMPO_CoordNorthernHemisphere:
-            for (const int norte : {1, 0}) valores.Anyade(new TValCampo(norte, StrNorteSur(norte), nullptr));
+            for (const int norte : {1, 0}) values.Anyade(new TValCampo(norte, StrNorteSur(norte), nullptr));
             return true;
         case CAMPO_CoordFormatOfDegrees:
-            for (int i = 0; i < 4; i++) valores.Anyade(new TValCampo(i, StrTipoGrados(i), nullptr));
+            for (int i = 0; i < 4; i++) values.Anyade(new TValCampo(i, StrTipoGrados(i), nullptr));
             return true;
         default:
             return false;
@@ -338,7 +338,7 @@ TEnumTipoMagnitudes TCoordsManager::Magnitud_Campo(TEnumCampo campo) const {
 }
 
 bool TCoordsManager::Incre_Extremos(TRectCoord& r) {
-    if (!Punto()) return false;
+    if (!Point()) return false;
     r.Incrementa(*point_);
     return true;
 }
@@ -357,9 +357,9 @@ bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
 }
 
 // Numbers stand on the right. The last metres are blue, as on the edge of a map.
-bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
+bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
                                     TEnumCampo campo, TValCampo* val, bool withText) {
-    if (!IsPainted(campo)) return TElementoGPS::PintaPropiedad(idc, r, fondo, ink, campo, val, withText);
+    if (!IsPainted(campo)) return TElementoGPS::PintaPropiedad(idc, r, background, ink, campo, val, withText);
     TValCampo own;
     if (!val) {
         Retorna_Val_Campo_Global1(campo, own, false, false);
@@ -378,20 +378,20 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo,
             break;
         }
     }
-    DString derecha = val->texto;
+    DString right = val->texto;
     if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {
-        const int punto = derecha.strchr('.');
-        const int azules = Config->Coordenadas.Proyection_Blue_Nums;
-        const int desde = std::max(0, (punto < 0 ? derecha.strlen() : punto) - azules);
-        const DString izquierda = derecha.SubString(0, desde);
-        derecha = derecha.SubString(desde);
+        const int punto = right.strchr('.');
+        const int blue = Config->Coordenadas.Proyection_Blue_Nums;
+        const int desde = std::max(0, (punto < 0 ? right.strlen() : punto) - blue);
+        const DString left = right.SubString(0, desde);
+        right = right.SubString(desde);
         idc.SetTextColor(TColoresIG::LtBlue);
-        const int ancho = idc.GetTextExtent(derecha).cx;
-        idc.DrawTextA(derecha, celda, TextFormat::kRight);
+        const int ancho = idc.GetTextExtent(right).cx;
+        idc.DrawTextA(right, celda, TextFormat::kRight);
         celda.right -= ancho + 1;
-        derecha = izquierda;
+        right = left;
     }
     idc.SetTextColor(ink);
-    idc.DrawTextA(derecha, celda, TextFormat::kRight);
+    idc.DrawTextA(right, celda, TextFormat::kRight);
     return true;
 }

@@ -31,9 +31,9 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
     TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo campo,
                         TValCampo* val, bool withText) override;
     bool HayPintaPropiedad(TEnumCampo campo) override;
     bool Incre_Extremos(TRectCoord& r) override;
@@ -44,14 +44,14 @@ public:
 
 private:
     TCoordsManager();
-    TPuntoCoord* Punto();  // null when its owner is gone
+    TPuntoCoord* Point();  // null when its owner is gone
     void RecalculaZona();
     void Actu_Datum_Por_Proy();
     void Calc_puntproy();
     bool Lee_puntproy();
     void Calcula_CoordD();
     void AntiCalcula_CoordD();
-    bool ChangeDegrees(bool latitud, const TValCampo& val, DString& error);
+    bool ChangeDegrees(bool latitude, const TValCampo& val, DString& error);
     void SetMetres(TValCampo& val, double metros, const DString& written) const;
 
     // Main members in the order of the way from the stored position to what is shown.

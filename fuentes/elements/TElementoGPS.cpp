@@ -76,7 +76,7 @@ bool TElementoGPS::CanShowCloseX() const { return IsFile(); }
 void TElementoGPS::Hint_Elemento(THintElementoParams& p) { p.texto = ""; }
 
 void TElementoGPS::Nom__Elemento(DString& texto) {
-    if (IsFile() || !(nombre.Vista().starts_with("http://") || nombre.Vista().starts_with("https://")))
+    if (IsFile() || !(nombre.View().starts_with("http://") || nombre.View().starts_with("https://")))
         texto = nombre.nom_fitx_ext();
     else
         texto = nombre;
@@ -112,20 +112,20 @@ TStringNomFitx TElementoGPS::GetFullPath() const {
     if (!fichero || fichero == this) return fichero ? nombre : TStringNomFitx();
     DString texto;
     for (auto* e = const_cast<TElementoGPS*>(this); e && e != fichero;) {
-        const DString abajo = texto;
+        const DString below = texto;
         e->Nom__Elemento(texto);
-        if (abajo.strlen()) texto << "#" << abajo;
-        TElementoGPS* arriba = e->GetPadre();
-        if (arriba == e) return {};
-        e = arriba;
+        if (below.strlen()) texto << "#" << below;
+        TElementoGPS* above = e->GetPadre();
+        if (above == e) return {};
+        e = above;
     }
-    TStringNomFitx todo = fichero->nombre;
-    todo.Texto() << "#" << texto;
-    return todo;
+    TStringNomFitx all = fichero->nombre;
+    all.Texto() << "#" << texto;
+    return all;
 }
 
-void TElementoGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales, VectorS<TStringNomFitx>&) {
-    principales.Anyade(nombre);
+void TElementoGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>&) {
+    main.Anyade(nombre);
 }
 
 DString TElementoGPS::StrForComparations() const { return nombre; }
@@ -155,10 +155,10 @@ bool TElementoGPS::Incre_Extremos(TRectCoord& r) {
 bool TElementoGPS::Incre_Extremos2(TRectCoordProy& r) { return Incre_Extremos(r.rect); }
 
 bool TElementoGPS::Busca_Objetos_en(const TPuntoCoord& p, float radio, VectorP<TElementoGPS>& lista) {
-    bool abajo = false;
+    bool below = false;
     for (int i = 0; i < Numero(); i++)
-        if (TElementoGPS* hijo = ElemN(i)) abajo |= hijo->Busca_Objetos_en(p, radio, lista);
-    if (abajo || !Punto_Interior(p, radio)) return abajo;
+        if (TElementoGPS* hijo = ElemN(i)) below |= hijo->Busca_Objetos_en(p, radio, lista);
+    if (below || !Punto_Interior(p, radio)) return below;
     lista.Anyade(this);
     return true;
 }
@@ -224,22 +224,22 @@ void TElementoGPS::Post_DatosModificados(TElementoGPS* e) {
 }
 
 bool TElementoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
-    TElementoGPS* arriba = GetPadre();
-    return arriba && arriba->GetCoordProximityCenter(p);
+    TElementoGPS* above = GetPadre();
+    return above && above->GetCoordProximityCenter(p);
 }
 bool TElementoGPS::GetCurrentBearing(float& rumbo) {
-    TElementoGPS* arriba = GetPadre();
-    return arriba && arriba->GetCurrentBearing(rumbo);
+    TElementoGPS* above = GetPadre();
+    return above && above->GetCurrentBearing(rumbo);
 }
 bool TElementoGPS::GetTitulo(DString& texto) {
-    TElementoGPS* arriba = GetPadre();
-    return arriba && arriba->GetTitulo(texto);
+    TElementoGPS* above = GetPadre();
+    return above && above->GetTitulo(texto);
 }
 bool TElementoGPS::IsRadar() {
-    TElementoGPS* arriba = GetPadre();
-    return arriba && arriba->IsRadar();
+    TElementoGPS* above = GetPadre();
+    return above && above->IsRadar();
 }
 TStringNomFitx TElementoGPS::GetPathIcons() {
-    TElementoGPS* arriba = GetPadre();
-    return arriba ? arriba->GetPathIcons() : TStringNomFitx();
+    TElementoGPS* above = GetPadre();
+    return above ? above->GetPathIcons() : TStringNomFitx();
 }

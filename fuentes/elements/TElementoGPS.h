@@ -91,7 +91,7 @@ public:
     struct TParamsClonate {
         TTipoObjetoGPS tipo;    // of `destino`
         TElementoGPS* destino;  // becomes a copy
-        bool todo = false;      // it is an element in use, not a new one
+        bool all = false;       // it is an element in use, not a new one
     };
 
     TElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre);
@@ -174,9 +174,9 @@ public:
     virtual bool Cancela_Firma(int modo);
 
     virtual bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos);  // 0: whether it can
-    virtual bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores);
+    virtual bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values);
     virtual bool Hay_Lista_Campo(TEnumCampo campo);
-    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil);
+    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile);
     virtual TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const;
     virtual int GetComandaCampo(TEnumCampo campo, DString& parameter);
 
@@ -213,10 +213,9 @@ public:
     virtual int Numero() const;
     virtual TElementoGPS* ElemN(int i);
 
-    virtual bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& dispositivo);
+    virtual bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device);
     // appends
-    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
-                                      VectorS<TStringNomFitx>& attachments);
+    virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attachments);
     virtual int PuedeEmpilarPropUndo(TEnumCampo campo);  // undo keeps 0 nothing, 1 the field, 3 the parent
 
     // Changes. TeModifique marks the element and its ancestors, up to a read-only one.
@@ -228,11 +227,11 @@ public:
     // Editing in the tree and on the map
     virtual int Dragable(int tipo, int indice);  // 0: no, 1: only a copy
     virtual bool Aceptas_Drag(TElementoGPS& e, bool copia);
-    virtual bool Desplaza_a(TPuntoCoord& p, int indice, EFlagsDesplazaObj flags);
+    virtual bool Desplaza_a(TPuntoCoord& p, int indice, EMoveFlags flags);
     virtual bool Desplaza_Todo(const vector2D& metros, float altura, float giro, const TDifTemps& tiempo);
     virtual void Pinta_Drag(IDCcoord& idc, const TPointIG& p, int indice, int modo);
-    virtual int Click_Edit(TPuntoCoord& p, long long& indice, TElementoGPS* modelo, DString& mensaje,
-                           unsigned short teclas);
+    virtual int Click_Edit(TPuntoCoord& p, long long& indice, TElementoGPS* model, DString& mensaje,
+                           unsigned short keys);
     virtual bool Inserta_Hijo(TElementoGPS& hijo, TParamsInsertaHijo& p, DString& error);
     virtual bool Saca_Hijo(TElementoGPS& hijo);  // takes it out without deleting it
     virtual void Saca_Hijo_Destr(TElementoGPS& hijo);
@@ -264,12 +263,12 @@ public:
                              bool submenu) const;
     virtual bool Obten_Estado_Boton(int command, int& estado, int& aux, bool& activo, bool& marcado);
 
-    virtual bool Color_Campo_en_Lista(TEnumCampo campo, TColorIG& fondo, TColorIG& texto);
+    virtual bool Color_Campo_en_Lista(TEnumCampo campo, TColorIG& background, TColorIG& texto);
     virtual TElementoGPS* CreaElementoToCopy(const char* opciones);  // one that can stand alone, or null
     virtual int BuscaPosHijo(const TElementoGPS* hijo) const;
     virtual TStringNomFitx GetPathIcons();
-    virtual bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
-                                TValCampo* val, bool withText);
+    virtual bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
+                                TEnumCampo campo, TValCampo* val, bool withText);
     virtual bool HayPintaPropiedad(TEnumCampo campo);
     virtual bool PropiedadDeleteable(TEnumCampo campo);
 
@@ -277,7 +276,7 @@ public:
     virtual bool OpenBits(DString& error, TMonitorProc* m, const char* opciones);
     virtual void CloseBits();
 
-    virtual void ApoyaSuelo(TAltServer& alturas, int* cuenta);
+    virtual void ApoyaSuelo(TAltServer& alturas, int* count);
     virtual bool Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext);  // appends "3/7"
     virtual DString StrForComparations() const;
     virtual bool Asocia_Icono(const TDibIGyMask& icono, long long indice, const TPuntoCoord& p);
@@ -305,7 +304,7 @@ public:
     bool FreeToCopy() const;
 
     void Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const;
-    static void AddSentToFriends(TVectorComandas& menu, TVectorComandas& compartir);
+    static void AddSentToFriends(TVectorComandas& menu, TVectorComandas& share);
     static void Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo);
 
     // Both sort the elements from `primero` to `ultimo`; -1: from the first, to the last.

@@ -56,7 +56,7 @@ int TElementoGPS::PuedeEmpilarPropUndo(TEnumCampo) { return 1; }
 void TElementoGPS::Deselecciona() {}
 int TElementoGPS::Dragable(int, int) { return 0; }
 bool TElementoGPS::Aceptas_Drag(TElementoGPS&, bool) { return false; }
-bool TElementoGPS::Desplaza_a(TPuntoCoord&, int, EFlagsDesplazaObj) { return false; }
+bool TElementoGPS::Desplaza_a(TPuntoCoord&, int, EMoveFlags) { return false; }
 bool TElementoGPS::Desplaza_Todo(const vector2D&, float, float, const TDifTemps&) { return false; }
 void TElementoGPS::Pinta_Drag(IDCcoord&, const TPointIG&, int, int) {}
 bool TElementoGPS::Inserta_Hijo(TElementoGPS&, TParamsInsertaHijo&, DString&) { return false; }

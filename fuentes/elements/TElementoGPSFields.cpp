@@ -41,7 +41,7 @@ bool TElementoGPS::Campo_Global_Editable(TEnumCampo campo) const {
 // ---- Values to choose from
 
 // The files that the element could move to.
-static bool ListFiles(TElementoGPS& e, VectorP<TValCampo>& valores) {
+static bool ListFiles(TElementoGPS& e, VectorP<TValCampo>& values) {
     TElementoGPS* fichero = e.GetPadre();
     TElementoGPS* collection = fichero ? fichero->GetPadre() : nullptr;
     if (!collection) return false;
@@ -49,40 +49,40 @@ static bool ListFiles(TElementoGPS& e, VectorP<TValCampo>& valores) {
     collection->ObtenHijos_Adv(hijos, nullptr);
     for (TElementoGPS& h : hijos)
         if (h.Tipo() == fichero->Tipo())
-            valores.Anyade(new TValCampo(double(uintptr_t(&h)), h.nombre.nom_fitx_ext(), nullptr));
+            values.Anyade(new TValCampo(double(uintptr_t(&h)), h.nombre.nom_fitx_ext(), nullptr));
     return true;
 }
 
-bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) {
+bool TElementoGPS::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) {
     switch (Magnitud_Campo(campo)) {
         case MAG_Color:
             // "Transparent"
             if (campo == CAMPO_WaypointBackgroundColour)
-                valores.Anyade(new TValCampo(TColoresIG::White.color, PtrIdiomaDef->DudazUZI[54], nullptr));
+                values.Anyade(new TValCampo(TColoresIG::White.color, PtrIdiomaDef->DudazUZI[54], nullptr));
             for (int i = 0; i < TColoresIG::num_colores_predeterminados; i++)
-                valores.Anyade(new TValCampo(TColoresIG::predeterminados[i].color, "", nullptr));
+                values.Anyade(new TValCampo(TColoresIG::predeterminados[i].color, "", nullptr));
             return true;
         case MAG_MapScale: {
             if (!FieldHooks.ListScales) return false;
             TValCampo escala;
             Retorna_Val_Campo_Global1(campo, escala, true, false);
-            FieldHooks.ListScales(idc, escala.valor, valores);
+            FieldHooks.ListScales(idc, escala.valor, values);
             return true;
         }
         default:
-            return campo == CAMPO_ElementFile && ListFiles(*this, valores);
+            return campo == CAMPO_ElementFile && ListFiles(*this, values);
     }
 }
 
 bool TElementoGPS::Hay_Lista_Campo(TEnumCampo campo) {
-    VectorP<TValCampo> valores(10, 10);
-    return Get_Lista_Campo(nullptr, campo, valores);
+    VectorP<TValCampo> values(10, 10);
+    return Get_Lista_Campo(nullptr, campo, values);
 }
 
 bool TElementoGPS::GetValorStringCampo(TEnumCampo campo, TValCampo& val) {
-    VectorP<TValCampo> valores(100, 100);
-    if (Get_Lista_Campo(nullptr, campo, valores))
-        for (const TValCampo& v : valores)
+    VectorP<TValCampo> values(100, 100);
+    if (Get_Lista_Campo(nullptr, campo, values))
+        for (const TValCampo& v : values)
             if (std::abs(float(v.valor - val.valor)) < 0.001f) {
                 val.texto = v.texto;
                 return true;

@@ -28,18 +28,17 @@ void TElementoGPS::Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const 
 bool TElementoGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& opciones,
                                bool submenu) const {
     if (opciones.strstr("+gpx") < 0 || IsFile()) return false;
-    TVectorComandas comandas(title, 1);
-    Anyade_Submenu_SubItem_Conjunto(comandas);
-    menu.Anyade(comandas, submenu);
+    TVectorComandas commands(title, 1);
+    Anyade_Submenu_SubItem_Conjunto(commands);
+    menu.Anyade(commands, submenu);
     return true;
 }
 
-void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& compartir) {
+void TElementoGPS::AddSentToFriends(TVectorComandas& menu, TVectorComandas& share) {
     if (!Config->GPRS.GPRS_Sending_Email.d_str().strlen()) return;
     menu.Anyade_Comanda(CMD_SendToFriend);
     // "Share with friends"
-    compartir.Anyade_Comanda(CMD_ShareWithFriends, false,
-                             &menu == &compartir ? PtrIdiomaDef->Menu[1100] : nullptr);
+    share.Anyade_Comanda(CMD_ShareWithFriends, false, &menu == &share ? PtrIdiomaDef->Menu[1100] : nullptr);
 }
 
 void TElementoGPS::Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo) {

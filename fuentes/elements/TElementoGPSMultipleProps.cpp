@@ -26,8 +26,8 @@ void TElementoGPSMultipleProps::Ordena_Menor_a_Mayor() {
     std::vector<std::pair<float, TElementoGPS*>> areas;
     for (TElementoGPS& e : elems) {
         TRectCoord r;
-        const bool hay = e.Incre_Extremos(r);
-        areas.push_back({hay ? float(r.Ancho() * r.Alto()) : 0, &e});
+        const bool has = e.Incre_Extremos(r);
+        areas.push_back({has ? float(r.Ancho() * r.Alto()) : 0, &e});
     }
     std::stable_sort(areas.begin(), areas.end(), [](auto& a, auto& b) { return a.first < b.first; });
     elems.Vacia(false);
@@ -69,9 +69,9 @@ int TElementoGPSMultipleProps::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObt
     return hijos.Numero();
 }
 
-void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
+void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main,
                                                      VectorS<TStringNomFitx>& attachments) {
-    for (TElementoGPS& e : elems) e.Lista_Todos_Archivos(principales, attachments);
+    for (TElementoGPS& e : elems) e.Lista_Todos_Archivos(main, attachments);
 }
 
 bool TElementoGPSMultipleProps::Load() {
@@ -83,9 +83,9 @@ bool TElementoGPSMultipleProps::Load() {
 }
 
 int TElementoGPSMultipleProps::Dragable(int tipo, int indice) {
-    int todos = 3;
-    for (TElementoGPS& e : elems) todos &= e.Dragable(tipo, indice) | (e.nombre.npath().strlen() ? 1 : 0);
-    return todos;
+    int all = 3;
+    for (TElementoGPS& e : elems) all &= e.Dragable(tipo, indice) | (e.nombre.npath().strlen() ? 1 : 0);
+    return all;
 }
 
 // ---- Fields
@@ -102,23 +102,22 @@ bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo campo) const {
 
 bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
                                                           TParamsRetValCampo& p) {
-    bool hay = false;
+    bool has = false;
     for (TElementoGPS& e : elems) {
         TValCampo itsOwn;
         if (!e.Retorna_Val_Campo_Global2(campo, itsOwn, p)) continue;
-        if (!hay)
+        if (!has)
             val = itsOwn;
         else if (!(itsOwn.texto == val.texto))
             val.texto = "";
-        hay = true;
+        has = true;
     }
-    return hay;
+    return has;
 }
 
-bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo,
-                                                VectorP<TValCampo>& valores) {
+bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) {
     for (TElementoGPS& e : elems)
-        if (e.Get_Lista_Campo(idc, campo, valores)) return true;
+        if (e.Get_Lista_Campo(idc, campo, values)) return true;
     return false;
 }
 
@@ -190,10 +189,10 @@ bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
     DString texto;
     f >> texto;
     if (!(texto == kMark)) return false;
-    int version = 0, cuantos = 0;
-    f >> version >> cuantos;
+    int version = 0, howMany = 0;
+    f >> version >> howMany;
     std::vector<std::unique_ptr<TElementoGPS>> leidos;
-    for (int i = 0; i < cuantos && !f.eof(); i++) {
+    for (int i = 0; i < howMany && !f.eof(); i++) {
         int tipo = 0, largo = 0;
         f >> tipo >> largo;
         const long long fin = f.PosActual64() + largo;

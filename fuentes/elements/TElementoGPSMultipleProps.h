@@ -25,15 +25,14 @@ public:
     bool Incre_Extremos(TRectCoord& r) override;
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) override;
     int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
-    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& principales,
-                              VectorS<TStringNomFitx>& attachments) override;
+    void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attachments) override;
     bool Load() override;
     void Vacia() override;
 
     void Obten_Campos_Props(TCampos& campos) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
 
     int Dragable(int tipo, int indice) override;

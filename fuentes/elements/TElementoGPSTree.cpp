@@ -13,9 +13,9 @@
 TElementoGPS* TElementoGPS::GetPadreTipo(TTipoObjetoGPS tipo) {
     for (TElementoGPS* e = this; e;) {
         if (e->bits.tipo == uint8_t(tipo)) return e;
-        TElementoGPS* arriba = e->GetPadre();
-        if (arriba == e) break;
-        e = arriba;
+        TElementoGPS* above = e->GetPadre();
+        if (above == e) break;
+        e = above;
     }
     return nullptr;
 }
@@ -28,9 +28,9 @@ TElementoGPS* TElementoGPS::GetMain() {
 
 // The children of the element's parent; where this one stands, or -1.
 static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& lista) {
-    TElementoGPS* arriba = e->GetPadre();
-    if (!arriba) return -1;
-    arriba->ObtenHijos_Adv(lista, nullptr);
+    TElementoGPS* above = e->GetPadre();
+    if (!above) return -1;
+    above->ObtenHijos_Adv(lista, nullptr);
     return lista.Busca_Numero(e);
 }
 
@@ -56,17 +56,17 @@ TElementoGPS* TElementoGPS::Siguiente_Elem(int paso) {
 bool TElementoGPS::ChangeParent(TElementoGPS& nuevo) {
     TElementoGPS* old = GetPadre();
     if (!old) return false;
-    TParamsInsertaHijo fin, antes{.pos = old->Indice_Subobjeto(this)};
+    TParamsInsertaHijo fin, before{.pos = old->Indice_Subobjeto(this)};
     if (!old->Saca_Hijo(*this)) return false;
     DString error;
     if (nuevo.Inserta_Hijo(*this, fin, error)) return true;
-    old->Inserta_Hijo(*this, antes, error);
+    old->Inserta_Hijo(*this, before, error);
     return false;
 }
 
 bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
     static std::atomic<int> numero = 1;  // of all elements
-    const size_t place = patron.Vista().rfind("%d");
+    const size_t place = patron.View().rfind("%d");
     if (place == std::string_view::npos) return false;
     TStringNomFitx nuevo;
     do {
@@ -99,14 +99,14 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     if (EsSoloLectura()) return false;
     enum { Unsigned, OwnSignature };
     enum { RenewOwn = 1, DropAny = 2 };
-    const int firma = Tipo_Firma();
-    if (firma == Unsigned || (firma == OwnSignature && !alsoOwn)) return true;
+    const int signature = Tipo_Firma();
+    if (signature == Unsigned || (signature == OwnSignature && !alsoOwn)) return true;
     if (!AskToLoseSignature(*this)) return false;
     Cancela_Firma(alsoOwn ? RenewOwn : DropAny);
     return true;
 }
 
-static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibleFirst) {
+static void Sort(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibleFirst) {
     struct Key {
         TElementoGPS* e;
         bool isBehind;
@@ -124,7 +124,7 @@ static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool v
         keys.back().nombre.A_Mayusculas();
     }
     std::stable_sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) {
-        return a.isBehind != b.isBehind ? b.isBehind : a.nombre.Vista() < b.nombre.Vista();
+        return a.isBehind != b.isBehind ? b.isBehind : a.nombre.View() < b.nombre.View();
     });
     size_t k = 0;
     for (int i = primero; i <= ultimo; i++) {
@@ -135,11 +135,11 @@ static void Ordena(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool v
 }
 
 void TElementoGPS::Ordena_Por_Nombre(VectorP<TElementoGPS>& lista, int primero, int ultimo) {
-    Ordena(lista, primero, ultimo, false);
+    Sort(lista, primero, ultimo, false);
 }
 
 void TElementoGPS::Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& lista, int primero, int ultimo) {
-    Ordena(lista, primero, ultimo, true);
+    Sort(lista, primero, ultimo, true);
 }
 
 bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e) {
@@ -147,7 +147,7 @@ bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* lista, co
         de = lista;
         numero = lista->Numero();
         elems.clear();
-        for (const TElementoGPS& uno : *lista) elems.insert(&uno);
+        for (const TElementoGPS& one : *lista) elems.insert(&one);
     }
     return elems.contains(e);
 }

@@ -4,8 +4,8 @@
 #include <vector>
 
 static std::vector<TElementoGPS_Singleton*>& Singletons() {
-    static auto& todos = *new std::vector<TElementoGPS_Singleton*>;
-    return todos;
+    static auto& all = *new std::vector<TElementoGPS_Singleton*>;
+    return all;
 }
 
 TElementoGPS_Singleton::TElementoGPS_Singleton() : TElementoGPS(OBJ_Other, nullptr) {

@@ -59,7 +59,7 @@ enum TTipoObjetoGPS : int {
     OBJ_Quality = 63,      // file
     OBJ_ListElement = 64,
     OBJ_Sound = 65,  // file
-    OBJ_Amigos = 67,
+    OBJ_Friends = 67,
     OBJ_Friend = 68,
     OBJ_FriendMessage = 69,
     OBJ_FriendChat = 70,

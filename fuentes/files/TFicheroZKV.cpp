@@ -30,18 +30,18 @@ TFicheroZKV::~TFicheroZKV() {
 }
 
 void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre, TMonitorProc*) {
-    const std::string ruta = DiskPath(nombre);
+    const std::string path = DiskPath(nombre);
     struct stat st;
-    const bool existe = stat(ruta.c_str(), &st) == 0;
+    const bool exists = stat(path.c_str(), &st) == 0;
     const char* formato = TIdiomaDefGPS::DudazUZI[50];  // "File not found: %s"
-    if (!existe && !(modo & (MF_Write | MF_Append)) && std::strstr(formato, "%s")) {
+    if (!exists && !(modo & (MF_Write | MF_Append)) && std::strstr(formato, "%s")) {
         error << DString().Dsprintf(formato, nombre.c_str());
         return;
     }
     error << "Can't open file " << nombre;
-    if (existe && S_ISDIR(st.st_mode))
+    if (exists && S_ISDIR(st.st_mode))
         error << ": it is a folder";
-    else if (existe && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(ruta.c_str()))
+    else if (exists && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
         error << ": it is read-only";
 }
 
@@ -58,15 +58,15 @@ std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre
     } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre, &remote)) {
         if (auto fuente = TFicheroZKV_FTP::Abre(remote.c_str(), modo, reason, monitor)) return fuente;
     } else {
-        const std::string ruta = DiskPath(nombre);
+        const std::string path = DiskPath(nombre);
         int numero = 0;
-        if (auto fuente = OpenDiskSource(ruta, modo, numero)) return fuente;
+        if (auto fuente = OpenDiskSource(path, modo, numero)) return fuente;
         reason = numero == EWOULDBLOCK ? "it is being written" : std::strerror(numero);
         if (numero == ENOENT || numero == ENOTDIR) {
-            const TStringNomFitx completo(ruta.c_str());
-            TStringNomFitx archivo;
-            DString entrada;
-            if (vMultipleFiles.Separate(completo, archivo, entrada)) {
+            const TStringNomFitx completo(path.c_str());
+            TStringNomFitx file;
+            DString entry;
+            if (vMultipleFiles.Separate(completo, file, entry)) {
                 reason = onlyReads ? "" : "files inside archives can only be read";
                 if (onlyReads)
                     if (auto fuente = vMultipleFiles.Abre(completo, reason, monitor)) return fuente;
@@ -127,16 +127,16 @@ bool TFicheroZKV::CierraEx(bool guardar, DString* error) {
     DropGivenBack();
     FlushWindow();
     DString reason = reason_;
-    const bool bien = source_->Cierra(guardar && !failed_, reason) && !(guardar && failed_);
+    const bool ok = source_->Cierra(guardar && !failed_, reason) && !(guardar && failed_);
     source_ = nullptr;
     open_ = false;
     ini_ = cur_ = end_ = limit_ = nullptr;
     base_ = 0;
-    if ((!bien || failed_) && error) {
+    if ((!ok || failed_) && error) {
         *error << "Error writing file " << name_;
         if (reason.strlen()) *error << ": " << reason;
     }
-    return bien;
+    return ok;
 }
 
 // The window
@@ -246,22 +246,22 @@ bool TFicheroZKV::SetEndOfFile() {
 
 long long TFicheroZKV::ReadUpTo(void* buf, long long n) {
     char* p = static_cast<char*>(buf);
-    long long falta = n;
-    while (falta > 0) {
+    long long missing = n;
+    while (missing > 0) {
         if (cur_ == end_) {
             DropGivenBack();
-            if (cur_ == end_ && falta >= kWindowSize && open_ && FlushWindow()) {
-                const long long pos = PosActual64(), k = source_->Lee(pos, p, falta);
+            if (cur_ == end_ && missing >= kWindowSize && open_ && FlushWindow()) {
+                const long long pos = PosActual64(), k = source_->Lee(pos, p, missing);
                 MoveWindow(pos + std::max(k, 0LL));
-                return n - falta + std::max(k, 0LL);
+                return n - missing + std::max(k, 0LL);
             }
             if (cur_ == end_ && !Rellena()) break;
         }
-        const long long k = std::min<long long>(falta, end_ - cur_);
+        const long long k = std::min<long long>(missing, end_ - cur_);
         std::memcpy(p, cur_, k);
-        cur_ += k, p += k, falta -= k;
+        cur_ += k, p += k, missing -= k;
     }
-    return n - falta;
+    return n - missing;
 }
 
 // Runs `f` over blocks of `paso` bytes, each one step of the monitor.
@@ -325,10 +325,10 @@ bool TFicheroZKV::MoveBytesEnd(long long ini, long long shift, int bloque, long 
 }
 
 long long TFicheroZKV::GetMultipleFilePos(const TStringNomFitx& nombre, long long& tam) {
-    TStringNomFitx archivo;
-    ArchiveEntry entrada;
-    if (open_ || !vMultipleFiles.Busca(nombre, archivo, entrada) || entrada.Pos < 0) return -1;
-    if (!Abre(archivo, MF_Read | MF_Binary) || !Posicionate64(entrada.Pos)) return -1;
-    tam = entrada.Tamanyo;
-    return entrada.Pos;
+    TStringNomFitx file;
+    ArchiveEntry entry;
+    if (open_ || !vMultipleFiles.Busca(nombre, file, entry) || entry.Pos < 0) return -1;
+    if (!Abre(file, MF_Read | MF_Binary) || !Posicionate64(entry.Pos)) return -1;
+    tam = entry.Tamanyo;
+    return entry.Pos;
 }

@@ -114,7 +114,7 @@ public:
     // Tokens. Binary: numbers in their own width; a text as its length (`LengthWidth` bytes, at most 32767
     // with 2), its bytes and a zero; times as 28 bytes. Text: decimal, floats with one decimal, each followed
     // by `Separador` unless that is 0. `long` has 8 bytes here and 4 in the files, so it isn't taken.
-    void SetTokenMode(bool binario);
+    void SetTokenMode(bool binary);
     TFicheroZKV& operator<<(bool v) { return Set(static_cast<unsigned char>(v)); }
     TFicheroZKV& operator<<(char v);
     TFicheroZKV& operator<<(signed char v) { return Set(v); }
@@ -199,8 +199,8 @@ private:
     unsigned char FgetcSlowly();
     void SkipMark();
     template <bool withComment>
-    bool WholeLine(DString& linea, int cabe);
-    int Tramo(std::string_view& t, size_t cabe, bool upToComment);
+    bool WholeLine(DString& linea, int room);
+    int Stretch(std::string_view& t, size_t room, bool upToComment);
     void EndLine(int fin);
     bool LineUtf16(DString& linea);
     void Deliver(DString& linea, std::string_view t);

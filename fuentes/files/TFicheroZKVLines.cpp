@@ -117,17 +117,16 @@ void TFicheroZKV::Unget(const char* texto) {
 
 void TFicheroZKV::SkipMark() {
     if (PosActual64() != 0 || givingBack_ || (cur_ == end_ && !Rellena())) return;
-    auto empieza = [this](std::string_view marca, int codepage) {
-        if (end_ - cur_ < static_cast<long long>(marca.size()) ||
-            std::memcmp(cur_, marca.data(), marca.size()) != 0)
+    auto starts = [this](std::string_view mark, int codepage) {
+        if (end_ - cur_ < static_cast<long long>(mark.size()) ||
+            std::memcmp(cur_, mark.data(), mark.size()) != 0)
             return false;
-        cur_ += marca.size();
+        cur_ += mark.size();
         linePos_ = PosActual64();
         Codepage = codepage;
         return true;
     };
-    mark_ =
-        empieza("\xEF\xBB\xBF", kUtf8) || empieza("\xFF\xFE", kUtf16) || empieza("\xFE\xFF", kUtf16Reversed);
+    mark_ = starts("\xEF\xBB\xBF", kUtf8) || starts("\xFF\xFE", kUtf16) || starts("\xFE\xFF", kUtf16Reversed);
 }
 
 bool TFicheroZKV::Lee_BOM() {
@@ -141,23 +140,23 @@ bool TFicheroZKV::Guarda_BOM(int codepage) {
 
 // Lines
 
-// Takes bytes up to the first that ends a line, at most `cabe` of them. -> that byte, which is taken too, -1
+// Takes bytes up to the first that ends a line, at most `room` of them. -> that byte, which is taken too, -1
 // at the end of the file. The bytes stay valid until the next one is read.
-int TFicheroZKV::Tramo(std::string_view& t, size_t cabe, bool upToComment) {
+int TFicheroZKV::Stretch(std::string_view& t, size_t room, bool upToComment) {
     bool split = false;
     for (;;) {
         const unsigned char* fin = FindEnd(cur_, end_, upToComment);
         t = {reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)};
         cur_ += t.size();
-        const bool acaba = cur_ < end_;
-        if (split || !acaba) {
+        const bool ended = cur_ < end_;
+        if (split || !ended) {
             if (!split) gathered_.clear();
             split = true;
-            gathered_.append(t.substr(0, cabe - std::min(cabe, gathered_.size())));
+            gathered_.append(t.substr(0, room - std::min(room, gathered_.size())));
             t = gathered_;
         }
-        if (acaba) {
-            t = t.substr(0, cabe);
+        if (ended) {
+            t = t.substr(0, room);
             return *cur_++;
         }
         if (!Rellena()) return -1;
@@ -181,9 +180,9 @@ void TFicheroZKV::Deliver(DString& linea, std::string_view t) {
 
 // The usual line: one that the window holds, with its end.
 template <bool withComment>
-bool TFicheroZKV::WholeLine(DString& linea, int cabe) {
+bool TFicheroZKV::WholeLine(DString& linea, int room) {
     const unsigned char* fin = FindEnd(cur_, end_, withComment);
-    if (end_ - fin < 2 || fin - cur_ > cabe || (*fin != '\n' && *fin != '\r') || PosActual64() == 0)
+    if (end_ - fin < 2 || fin - cur_ > room || (*fin != '\n' && *fin != '\r') || PosActual64() == 0)
         return false;
     const std::string_view t =
         Trim({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
@@ -197,13 +196,13 @@ bool TFicheroZKV::WholeLine(DString& linea, int cabe) {
 }
 
 int TFicheroZKV::get_linea(DString& linea, int max) {
-    const int cabe = max > 0 ? max - 1 : 19999;
-    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<true>(linea, cabe)) return lines_;
+    const int room = max > 0 ? max - 1 : 19999;
+    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<true>(linea, room)) return lines_;
     SkipMark();
     if (Codepage == kUtf16 || Codepage == kUtf16Reversed) {
         while (LineUtf16(linea)) {
-            const std::string_view toda = linea.c_str();
-            const std::string t(Trim(toda.substr(0, toda.find(';')).substr(0, cabe), true));
+            const std::string_view whole = linea.c_str();
+            const std::string t(Trim(whole.substr(0, whole.find(';')).substr(0, room), true));
             linea = t == "VOID" ? "" : t.c_str();
             if (!t.empty()) return lines_;
         }
@@ -221,13 +220,13 @@ int TFicheroZKV::get_linea(DString& linea, int max) {
         std::string_view t;
         const int numero = lines_ + 1;
         lineStart_ = PosActual64();
-        int fin = Tramo(t, cabe, true);
+        int fin = Stretch(t, room, true);
         t = Trim(t, false);
-        const bool hay = !t.empty();
+        const bool has = !t.empty();
         Deliver(linea, t == "VOID" ? "" : t);
-        if (fin == ';') fin = Tramo(t, 0, false);
+        if (fin == ';') fin = Stretch(t, 0, false);
         EndLine(fin);
-        if (hay || fin < 0) return numero;
+        if (has || fin < 0) return numero;
     }
 }
 
@@ -241,20 +240,20 @@ bool TFicheroZKV::get_linea_CR(DString& linea) {
     }
     std::string_view t;
     lineStart_ = PosActual64();
-    int fin = Tramo(t, INT_MAX, false);
+    int fin = Stretch(t, INT_MAX, false);
     std::string clean;
     if (fin == 0 || fin == 255) {
         clean = t;
         while (fin == 0 || fin == 255) {
-            fin = Tramo(t, INT_MAX, false);
+            fin = Stretch(t, INT_MAX, false);
             clean += t;
         }
         t = clean;
     }
-    const bool hay = fin >= 0 || !t.empty();
+    const bool has = fin >= 0 || !t.empty();
     Deliver(linea, Trim(t, true));
     EndLine(fin);
-    return hay;
+    return has;
 }
 
 bool TFicheroZKV::LineUtf16(DString& linea) {

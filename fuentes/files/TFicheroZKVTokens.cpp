@@ -9,8 +9,8 @@
 
 // Numbers, texts and times, as bytes or as words.
 
-void TFicheroZKV::SetTokenMode(bool binario) {
-    mode_ = (mode_ & ~(MF_Text | MF_Binary)) | (binario ? MF_Binary : MF_Text);
+void TFicheroZKV::SetTokenMode(bool binary) {
+    mode_ = (mode_ & ~(MF_Text | MF_Binary)) | (binary ? MF_Binary : MF_Text);
 }
 
 void TFicheroZKV::SetVersion(int version) {
@@ -23,22 +23,22 @@ void TFicheroZKV::SetVersion(int version) {
 }
 
 int TFicheroZKV::fprintf(const char* formato, ...) {
-    char corto[1024];
+    char shortened[1024];
     va_list args, otra;
     va_start(args, formato);
     va_copy(otra, args);
-    const int n = std::vsnprintf(corto, sizeof corto, formato, args);
+    const int n = std::vsnprintf(shortened, sizeof shortened, formato, args);
     va_end(args);
-    bool bien = n >= 0;
-    if (n < static_cast<int>(sizeof corto)) {
-        bien = bien && Write(corto, n);
+    bool ok = n >= 0;
+    if (n < static_cast<int>(sizeof shortened)) {
+        ok = ok && Write(shortened, n);
     } else {
         std::string largo(n + 1, '\0');
         std::vsnprintf(largo.data(), largo.size(), formato, otra);
-        bien = Write(largo.data(), n);
+        ok = Write(largo.data(), n);
     }
     va_end(otra);
-    return bien ? n : -1;
+    return ok ? n : -1;
 }
 
 // Writing
@@ -49,8 +49,8 @@ TFicheroZKV& TFicheroZKV::PutText(const char* t, long long n) {
         if (Separador) Write(&Separador, 1);
         return *this;
     }
-    const long long cabe = LengthWidth == 1 ? 255 : LengthWidth == 4 ? 0x7fffffff : 32767;
-    const int largo = static_cast<int>(std::min(n, cabe));
+    const long long room = LengthWidth == 1 ? 255 : LengthWidth == 4 ? 0x7fffffff : 32767;
+    const int largo = static_cast<int>(std::min(n, room));
     Write(&largo, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
     Write(t, largo);
     Write("", 1);
@@ -138,10 +138,10 @@ TFicheroZKV& TFicheroZKV::operator>>(DString& v) {
         return *this;
     }
     unsigned n = 0;
-    const bool bien = LeeTokenBin(&n, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
+    const bool ok = LeeTokenBin(&n, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
     std::string t;
-    const long long cerca = end_ - cur_;  // asking for the file's size would cost a system call each time
-    if (bien && (n < cerca || n < FileSize64() - PosActual64())) {
+    const long long near = end_ - cur_;  // asking for the file's size would cost a system call each time
+    if (ok && (n < near || n < FileSize64() - PosActual64())) {
         t.resize(n);
         LeeTokenBin(t.data(), n);
         Skip(1);
@@ -159,6 +159,6 @@ TFicheroZKV& TFicheroZKV::operator>>(TTemps& v) {
         Lee_Temps_GPX(Word().c_str(), v);
         return *this;
     }
-    int nada;
-    return *this >> nada >> v.Dia >> v.Mes >> v.Anyo >> v.Hora >> v.Minuto >> v.Segundo;
+    int nothing;
+    return *this >> nothing >> v.Dia >> v.Mes >> v.Anyo >> v.Hora >> v.Minuto >> v.Segundo;
 }

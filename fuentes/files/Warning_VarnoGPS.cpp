@@ -14,22 +14,22 @@ static bool Contiene(const std::vector<int>& lista, int n) {
 }
 
 void TCallbackWarningsVarnoGPS::Ignora(int codigo) {
-    const std::lock_guard cierre(lock_);
+    const std::lock_guard guard(lock_);
     if (!Contiene(ignored_, codigo)) ignored_.push_back(codigo);
 }
 
 void TCallbackWarningsVarnoGPS::Debuga(int codigo) {
-    const std::lock_guard cierre(lock_);
+    const std::lock_guard guard(lock_);
     if (std::erase(debug_, codigo) == 0) debug_.push_back(codigo);
 }
 
 bool TCallbackWarningsVarnoGPS::IsIgnored(int codigo) const {
-    const std::lock_guard cierre(lock_);
+    const std::lock_guard guard(lock_);
     return Contiene(ignored_, codigo);
 }
 
 bool TCallbackWarningsVarnoGPS::InDebug(int codigo) const {
-    const std::lock_guard cierre(lock_);
+    const std::lock_guard guard(lock_);
     return Contiene(debug_, codigo);
 }
 
@@ -38,12 +38,12 @@ static bool IsRepeated(int codigo) {
     using namespace std::chrono;
     static std::mutex lock;
     static int ultimo = 0;
-    static steady_clock::time_point cuando;
+    static steady_clock::time_point when;
     static bool hadOne = false;
-    const std::lock_guard cierre(lock);
-    const auto ahora = steady_clock::now();
-    const bool repeated = hadOne && codigo == ultimo && ahora - cuando < 10s;
-    ultimo = codigo, cuando = ahora, hadOne = true;
+    const std::lock_guard guard(lock);
+    const auto now = steady_clock::now();
+    const bool repeated = hadOne && codigo == ultimo && now - when < 10s;
+    ultimo = codigo, when = now, hadOne = true;
     return repeated;
 }
 

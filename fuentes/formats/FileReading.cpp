@@ -45,9 +45,9 @@ bool CopyPipe(const TStringNomFitx& pipe, const TStringNomFitx& copy, DString& e
 // Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
 bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
-    const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
+    const TStringNomFitx name = PlainFileName(address.View().substr(0, address.View().find('?')));
     const TStringNomFitx copy = GestorArchivosTemporales.Nuevo(name);
-    const bool fetched = IsWebAddress(address.Vista())
+    const bool fetched = IsWebAddress(address.View())
                              ? TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor)
                              : CopyPipe(address, copy, error, monitor);
     if (!fetched || TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
@@ -62,14 +62,14 @@ bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* op
 }  // namespace
 
 TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtension) {
-    if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.Vista())) return byExtension;
+    if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.View())) return byExtension;
     TFicheroZKV file;
     DString line;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return byExtension;
     file.Lee_BOM();
-    if (file.get_linea(line); line.Vista().starts_with("Grid\t")) return OBJ_Exchange;
+    if (file.get_linea(line); line.View().starts_with("Grid\t")) return OBJ_Exchange;
     for (; line.strlen(); file.get_linea(line))
-        if (Trimmed(line.Vista()).starts_with("AC ")) return OBJ_Map;  // an airspace
+        if (Trimmed(line.View()).starts_with("AC ")) return OBJ_Map;  // an airspace
     return OBJ_TextFile;
 }
 
@@ -79,7 +79,7 @@ static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>&
     for (const TTipoObjetoGPS kind : {OBJ_WaypointFile, OBJ_Route, OBJ_Track}) {
         std::unique_ptr<TElementoGPS> e(CreateElement(kind, nullptr));
         TRectCoord extent;
-        if (e && e->Lee(name, error, monitor) && e->Incre_Extremos(extent) && extent.lleno)
+        if (e && e->Lee(name, error, monitor) && e->Incre_Extremos(extent) && extent.filled)
             read.Anyade(e.release());
     }
     if (!read.Numero() && !error.strlen())
@@ -91,7 +91,7 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
     // A map finds its picture beside its address.
     std::error_code ignored;
-    if (IsWebAddress(name.Vista()) ? kind != OBJ_Map : std::filesystem::is_fifo(name.c_str(), ignored))
+    if (IsWebAddress(name.View()) ? kind != OBJ_Map : std::filesystem::is_fifo(name.c_str(), ignored))
         return ReadCopy(kind, name, options, read, error, monitor);
     if (kind == OBJ_Exchange && name.es_extension("txt"))
         return ReadMapSourceText(name, read, error, monitor);

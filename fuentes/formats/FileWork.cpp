@@ -35,7 +35,7 @@ bool FailWithUnknownDatum(DString& error, std::string_view name) {
 }
 
 void AddNote(DString& error, const char* note) {
-    if (error.Vista().starts_with('@'))
+    if (error.View().starts_with('@'))
         error << "\n" << note;
     else
         error = DString("@") << note;
@@ -71,7 +71,7 @@ LineReader::LineReader(TFicheroZKV& file, TMonitorProc* monitor)
 bool LineReader::Next() {
     while (!cancelled_ && file_.get_linea_CR(line_)) {
         if (monitor_ && ++lines_ % kLinesPerReport == 0)
-            cancelled_ = !monitor_->Incre(int(file_.PosActual64() / kBytesPerStep) - monitor_->Posicion);
+            cancelled_ = !monitor_->Incre(int(file_.PosActual64() / kBytesPerStep) - monitor_->Position);
         if (line_.strlen()) return true;
     }
     return false;

@@ -49,7 +49,7 @@ public:
     LineReader(TFicheroZKV& file, TMonitorProc* monitor);
 
     bool Next();  // false at the end, and once it is cancelled
-    std::string_view Line() const { return line_.Vista(); }
+    std::string_view Line() const { return line_.View(); }
     const DString& Text();  // the same in the program's code page, for a line that may hold names
     bool Cancelled() const { return cancelled_; }
     bool Unfinished();                         // this is the last line, and it has no line end: it may be cut

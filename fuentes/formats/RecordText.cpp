@@ -86,7 +86,7 @@ double ParseClock(std::string_view text) {
 }
 
 double ParseIsoTime(const CDString& stored) {
-    const std::string_view text = Trimmed(stored.Vista());
+    const std::string_view text = Trimmed(stored.View());
     if (HasShape(text, "0000-00-00T00:00:00") && text.back() == 'Z') {
         const int year = TwoDigits(&text[0]) * 100 + TwoDigits(&text[2]);
         const int month = TwoDigits(&text[5]), day = TwoDigits(&text[8]);

@@ -56,7 +56,7 @@ DString DescriptiveName(const TVolGPS& track) {
     if (HasDate(track)) start.A_str_dd_mm_aaaa(date);
     // "Track %d %s %s"
     const DString name = DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(), date.c_str());
-    return ToText(Trimmed(name.Vista()));
+    return ToText(Trimmed(name.View()));
 }
 
 bool EndedShortlyBefore(const TStringNomFitx& file, const TTempsLocal& start, double seconds) {
@@ -78,7 +78,7 @@ bool Set_Nuevo_Nombre_Nuevo_IGC_Largo(TStringNomFitx& name, const char* folder, 
                                       const char*) {
     TStringNomFitx previous;
     for (int flight = 1; flight <= kMostFlightsADay; flight++) {
-        name = PlainFileName((LongName(start, flight) << DefaultExtension(".IGC")).Vista());
+        name = PlainFileName((LongName(start, flight) << DefaultExtension(".IGC")).View());
         name.Set_Path(folder);
         if (!TFitxUtils::Verifica_Existencia_Archivo(name)) break;
         previous = name;
@@ -103,7 +103,7 @@ void TVolGPS::Set_Nombre_Nuevo(int flight, const char* suffix) {
     if (suffix) name << "-" << suffix;
     name.Sustituye('/', '-');
     name.Sustituye(':', '-');
-    nombre.Set_nom_fitx_ext(PlainFileName(name.Vista())
+    nombre.Set_nom_fitx_ext(PlainFileName(name.View())
                             << (texto_firmado.strlen() ? ".IGC" : DefaultExtension("")));
     bits.nuevo = true;
 }

@@ -30,11 +30,11 @@ bool ExportedPositions::Has(const TPuntoCoord& position) const {
 
 bool ExportedPositions::Get(const TPuntoCoord& position, double& longitude, double& latitude) const {
     longitude = position.Lon(), latitude = position.Lat();
-    return Has(position) && (shift_.Nulo() || shift_(longitude, latitude));
+    return Has(position) && (shift_.Null() || shift_(longitude, latitude));
 }
 
 bool ImportPosition(const DatumShift& shift, double longitude, double latitude, TPuntoCoord& position) {
-    if (!shift.Nulo() && !shift(longitude, latitude)) return false;
+    if (!shift.Null() && !shift(longitude, latitude)) return false;
     position.SetDegrees(longitude, latitude);
     return true;
 }
@@ -42,7 +42,7 @@ bool ImportPosition(const DatumShift& shift, double longitude, double latitude, 
 std::string_view KeptText(const TPuntVol& point) {
     const TDatosExtraCampos* extra = point.ExtraCampos();
     const int at = extra ? extra->Busca(kKeptText) : -1;
-    return at < 0 ? std::string_view() : extra->datos[at].texto.Vista();
+    return at < 0 ? std::string_view() : extra->datos[at].texto.View();
 }
 
 void SetKeptText(TPuntVol& point, std::string_view text) {

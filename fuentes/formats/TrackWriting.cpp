@@ -300,7 +300,7 @@ bool SaveThinned(const Request& r) {
     constexpr int kKeptPoints = 100000;
     TVolGPS& track = r.track;
     if (!track.GravateAppendReduciendo(r.error, kKeptPoints)) return false;
-    if (r.name.Vista() == track.nombre.Vista()) return true;
+    if (r.name.View() == track.nombre.View()) return true;
     if (r.name.es_extension(track.nombre.extension()))
         return TFitxUtils::Copy(track.nombre, r.name, r.error, true);
     TVolGPS whole;
@@ -344,7 +344,7 @@ static bool HasOtherSentences(const TStringNomFitx& log) {
     TFicheroZKV file;
     if (!file.Abre(log, kReadText)) return false;
     for (DString line; file.get_linea_CR(line);)
-        if (line.strlen() && !line.Vista().starts_with("$PMGN")) return true;
+        if (line.strlen() && !line.View().starts_with("$PMGN")) return true;
     return false;
 }
 
@@ -352,7 +352,7 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const Writer writer = WriterFor(file);
     unsigned content = ContentOf(track);
     const bool oneLine = !track.nombre_corto.strlen() &&
-                         track.comentarios.Vista().find_first_of(",\r\n") == std::string_view::npos;
+                         track.comentarios.View().find_first_of(",\r\n") == std::string_view::npos;
     if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
     DString lost = NamesOf(content & ~writer.holds);
     // Of a file that it doesn't write as its own the program hasn't read all.

@@ -25,7 +25,7 @@ void TFrame_PreVisualizacion::DeclareControls() {
 }
 
 void TFrame_PreVisualizacion::ShowFile(const TStringNomFitx& file, const TRectCoord& area) {
-    if (!painter || (file.Vista() == file_.Vista() && area == area_)) return;
+    if (!painter || (file.View() == file_.View() && area == area_)) return;
     file_ = file;
     area_ = area;
     PaintBox->Invalidate();

@@ -27,8 +27,8 @@ struct TGeoHooks {
     void Set_DatumDisplay(int datum) { Set(DatumDisplay, "DatumDisplay", datum); }
 
 private:
-    void Set(std::atomic<int>& donde, const char* clave, int valor) {
-        donde = valor;
+    void Set(std::atomic<int>& where, const char* clave, int valor) {
+        where = valor;
         if (Guarda) Guarda(clave, valor);
     }
 };

@@ -10,15 +10,15 @@ namespace {
 
 using G = TGeoCode;
 
-constexpr DString G::*AllTexts[] = {&G::country,  &G::city,   &G::regions,      &G::district,
-                                    &G::street,   &G::prefix, &G::street_short, &G::suffix,
-                                    &G::poi_name, &G::source, &G::name,         &G::category,
-                                    &G::postcode, &G::phone,  &G::short_name,   &G::crossing};
+constexpr DString G::*kAllTexts[] = {&G::country,  &G::city,   &G::regions,      &G::district,
+                                     &G::street,   &G::prefix, &G::street_short, &G::suffix,
+                                     &G::poi_name, &G::source, &G::name,         &G::category,
+                                     &G::postcode, &G::phone,  &G::short_name,   &G::crossing};
 
 // The fields of a stored line. The position and two numbers stand where no text is named.
-constexpr DString G::*LineTexts[] = {nullptr,    nullptr,          &G::country, &G::city,     &G::street,
-                                     &G::prefix, &G::street_short, &G::suffix,  &G::postcode, &G::poi_name,
-                                     &G::phone,  nullptr,          &G::name,    &G::source,   &G::short_name};
+constexpr DString G::*kLineTexts[] = {
+    nullptr,      nullptr,      &G::country, &G::city, &G::street, &G::prefix, &G::street_short, &G::suffix,
+    &G::postcode, &G::poi_name, &G::phone,   nullptr,  &G::name,   &G::source, &G::short_name};
 constexpr int kPositionField = 0, kKindField = 1, kNumberField = 11, kLeastFields = 13;
 constexpr char kFieldEnds[] = "|\r\n";
 
@@ -41,7 +41,7 @@ TGeoCode::TGeoCode(const TGeoCode& other) : TGeoCode() { *this = other; }
 TGeoCode& TGeoCode::operator=(const TGeoCode& other) {
     nombre = other.nombre;
     position = other.position;
-    for (const auto text : AllTexts) this->*text = other.*text;
+    for (const auto text : kAllTexts) this->*text = other.*text;
     for (const auto number : {&G::kind, &G::segment_id, &G::area_index, &G::pk, &G::streetnum, &G::number_low,
                               &G::number_high, &G::poi_type, &G::poi_detail})
         this->*number = other.*number;
@@ -139,19 +139,19 @@ bool TGeoCode::IsMoreMarker() const {
 }
 
 void TGeoCode::ChangeCodepage(int codepage) {
-    for (const auto text : AllTexts)
+    for (const auto text : kAllTexts)
         if ((this->*text).strlen()) (this->*text).ChangeCodepage(codepage);
 }
 
 void TGeoCode::Guarda_Str_wptg(DString& line) const {
-    for (int i = 0; i < std::ssize(LineTexts); i++) {
+    for (int i = 0; i < std::ssize(kLineTexts); i++) {
         DString field;
         if (i == kPositionField) {
             if (position.Rellenado()) position.Graba_Str(field, " ", PROY_LatLon);
-        } else if (!LineTexts[i]) {
+        } else if (!kLineTexts[i]) {
             field << (i == kKindField ? kind : streetnum);
-        } else if (LineTexts[i] != &G::street || !street_short.strlen()) {
-            field = InProgramPage(this->*LineTexts[i]);
+        } else if (kLineTexts[i] != &G::street || !street_short.strlen()) {
+            field = InProgramPage(this->*kLineTexts[i]);
         }
         for (const char end : std::string_view(kFieldEnds)) field.Sustituye(end, ' ');
         line << field << '|';
@@ -165,8 +165,8 @@ bool TGeoCode::Lee_Str_wptg(const char* line) {
     if (!position.Lee_Str(fields[kPositionField], " ", PROY_LatLon)) position = TPuntoCoord();
     kind = DString(fields[kKindField]).atoi();
     streetnum = DString(fields[kNumberField]).atoi();
-    for (int i = 0; i < std::min<int>(fields.Numero, std::size(LineTexts)); i++)
-        if (LineTexts[i]) this->*LineTexts[i] = DString(fields[i]);
+    for (int i = 0; i < std::min<int>(fields.Numero, std::size(kLineTexts)); i++)
+        if (kLineTexts[i]) this->*kLineTexts[i] = DString(fields[i]);
     if (street_short.strlen()) GetCompleteStreet(street);
     return true;
 }
@@ -214,7 +214,7 @@ bool TGeoCode::Incre_Extremos(TRectCoord& rect) {
 }
 
 void FusionaGeocodes(TGeoCode& address, const TGeoCode& other) {
-    for (const auto text : AllTexts)
+    for (const auto text : kAllTexts)
         if (text != &G::short_name && text != &G::crossing && (other.*text).strlen())
             address.*text = other.*text;
     for (const auto number : {&G::segment_id, &G::area_index, &G::pk, &G::streetnum})

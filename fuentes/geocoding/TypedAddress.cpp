@@ -111,7 +111,7 @@ void Add(const Words& town, const Words& street, std::vector<TGeoCode>& readings
 std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
     std::vector<TGeoCode> readings;
     std::vector<Words> fields;
-    for (const std::string& field : Split(text.Vista(), "|;,\r\n"))
+    for (const std::string& field : Split(text.View(), "|;,\r\n"))
         if (Words words = WordsOf(field); !words.empty()) fields.push_back(std::move(words));
     if (fields.empty()) return readings;
 

@@ -96,7 +96,7 @@ FileNames TMapImport::FoldersAtRisk(const TStringNomFitx& file) {
 bool TMapImport::MapImport(const TStringNomFitx& file, TMonitorProc& monitor, DString& error, bool& close,
                            bool mayDelete) {
     close = false;
-    monitor.Numero = 1, monitor.Posicion = 0;
+    monitor.Numero = 1, monitor.Position = 0;
     TMonitorProcHijo work(&monitor, 1);
     try {
         Run(std::filesystem::absolute(PathOf(file)).c_str(), work, close, mayDelete);

@@ -231,14 +231,14 @@ int JobSettings::SetMapName(const TStringNomFitx& folder) {
 
     DString text;
     ReadText(numbersFile, text);
-    IniText numbers(text.Vista());
+    IniText numbers(text.View());
     const DString key = DString("Autonum_") << nombre_fecha;
     std::string room;
-    const char* stored = numbers.Lee("Name", key.Vista(), room);
+    const char* stored = numbers.Lee("Name", key.View(), room);
     int number = stored ? DString(stored).atoi() : 1;
     // the count may have been lost
     while (Exists(Inside(folder, DString(nom_mapa) << "_" << number << ".vmap"))) number++;
-    numbers.Set("Name", key.Vista(), std::to_string(number + 1LL));
+    numbers.Set("Name", key.View(), std::to_string(number + 1LL));
     MakeFolder(numbersFile.npath());
     WriteText(numbersFile, numbers.Texto().c_str());
     nom_mapa << "_" << number;

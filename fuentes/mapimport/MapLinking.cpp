@@ -56,10 +56,10 @@ public:
 // False: no road leads from one to the other.
 bool LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder,
               TMonitorProc& monitor) {
-    monitor.Proceso = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
+    monitor.Process = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
     std::deque<MapCopy> copies;
     copies.emplace_back(first, folder, monitor);
-    if (first.Vista() != second.Vista()) copies.emplace_back(second, folder, monitor);
+    if (first.View() != second.View()) copies.emplace_back(second, folder, monitor);
     MapCopy &a = copies.front(), &b = copies.back();
     // "%s and %s belong to different series (serieId)."
     if (a.map->seriesId != b.map->seriesId)

@@ -78,13 +78,13 @@ void TMapImport::PrepareSources(TMapStats& stats) {
     Timed(stats.Get("Preprocess"), [&] { UpgradeExternalFiles(); });
     Timed(stats.Get("Decompress"), [&] { Descomprime_Archivos_GZ(); });
     Timed(stats.Get("JoinFiles"), [&] { JoinFiles(); });
-    monitor.Proceso = monitor.Detail = "";
+    monitor.Process = monitor.Detail = "";
 }
 
 void TMapImport::CheckSources() {
     if (!networkMap.strlen() && (!Has(JOB_Generic) || formatoFuentes == SourceFormat::Polish))
         FailJob(PtrIdiomaDef->Fendrilo[4]);  // "map.cfg names no road map (networkMap)"
-    if (!zone.lleno && !Has(JOB_TeleAtlas) && formatoFuentes != SourceFormat::OpenStreetMap)
+    if (!zone.filled && !Has(JOB_TeleAtlas) && formatoFuentes != SourceFormat::OpenStreetMap)
         FailMissingKey(jobFile, "lat1, lon1, lat2, lon2");
     if (!UsesPlugInLayers()) {
         const TStringNomFitx file = LayersFile();
@@ -129,7 +129,7 @@ void TMapImport::CreateDetailedNetwork(Maps& maps) {
     const bool made = creator->Crea_InformacionRed(roads, network, monitor, options, error);
     if (!made && error == TRedCreator::kNoRoads) {
         // "No road for routes lies between the corners of the job: ..."
-        if (zone.lleno) FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
+        if (zone.filled) FailJob(WithNames(PtrIdiomaDef->Fendrilo[23029], CornersOf(zone)));
         FailJob(PtrIdiomaDef->Fendrilo[23045]);  // "The sources hold no road for routes..."
     }
     Require(made, monitor, error);
@@ -162,10 +162,10 @@ void TMapImport::CreateNetworks(Maps& maps) {
 TRectCoord TMapImport::Zone(Maps& maps) const {
     constexpr double kFarthestMercator = 72, kSouthernLimit = -71.999, kNorthernLimit = 71.9999,
                      kMarginDegrees = 0.0002;
-    if (zone.lleno) return zone;
-    TRectCoord found = dataExtent.lleno ? dataExtent : FeaturesOf(maps.borders).extremos;
-    if (!found.lleno) found = FeaturesOf(maps.places).extremos;
-    if (!found.lleno) FailJob(PtrIdiomaDef->Fendrilo[12]);  // "The sources are empty: the map has no zone"
+    if (zone.filled) return zone;
+    TRectCoord found = dataExtent.filled ? dataExtent : FeaturesOf(maps.borders).extremos;
+    if (!found.filled) found = FeaturesOf(maps.places).extremos;
+    if (!found.filled) FailJob(PtrIdiomaDef->Fendrilo[12]);  // "The sources are empty: the map has no zone"
     double west, south, east, north;
     found.Exporta_LatLon84(west, south, east, north);
     west = std::max(west - kMarginDegrees, -180.0), east = std::min(east + kMarginDegrees, 180.0),
@@ -199,7 +199,7 @@ void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const T
 }
 
 void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DString& report) {
-    monitor.Proceso = PtrIdiomaDef->Fendrilo[11];  // "Writing the map"
+    monitor.Process = PtrIdiomaDef->Fendrilo[11];  // "Writing the map"
     TMapaVectorialFastCreator writer;
     TParamsCreateVect params;
     StartMap(writer, maps, file, number, params);
@@ -237,7 +237,7 @@ void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DS
 }
 
 void TMapImport::WriteReports(const TStringNomFitx& mapFile, DString report) {
-    monitor.Proceso = "Guardando estadísticas";
+    monitor.Process = "Guardando estadísticas";
     const TStringNomFitx folder = Inside(outputFolder, "Quality");
     const auto named = [&](const char* ending) {
         return Inside(folder, mapFile.nom_fitx_sinext() << ending);
@@ -263,7 +263,7 @@ void TMapImport::WriteReports(const TStringNomFitx& mapFile, DString report) {
 
 void TMapImport::GenerateMap(bool mayDelete) {
     TMapStats& process = stats_.Get("Process");
-    monitor.Proceso = PtrIdiomaDef->Fendrilo[1];  // "Reading the job"
+    monitor.Process = PtrIdiomaDef->Fendrilo[1];  // "Reading the job"
     Timed(process.Get("MapConfig"), [&] { LeeVersionIni(), LeeConfigData(), LeeMapConfig(); });
     if (const FileNames folders = JobSettings::FoldersAtRisk(); !mayDelete && !folders.empty())
         FailJob(
@@ -280,7 +280,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
     }
 
     const int number = SetMapName(outputFolder);
-    nom_mapa = PlainFileName(nom_mapa.Vista());
+    nom_mapa = PlainFileName(nom_mapa.View());
     const TStringNomFitx mapFile = Inside(outputFolder, DString(nom_mapa) << ".vmap");
     // "Making the map %s"
     Warning_VarnoGPS(kStartNotice, WithNames(PtrIdiomaDef->Fendrilo[3], mapFile.nom_fitx_ext()), kNoticeKind);

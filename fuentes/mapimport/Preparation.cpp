@@ -35,7 +35,7 @@ void MoveFiles(const TStringNomFitx& from, const TStringNomFitx& to, const DStri
 }  // namespace
 
 void TMapImport::DownloadFiles() {
-    monitor.Proceso = "Downloading files";
+    monitor.Process = "Downloading files";
     if (sourceUrls.size() > sourceFolders.size()) FailJob("Configuration error, more url than folders");
     monitor.Start(int(sourceUrls.size()));
     for (size_t i = 0; i < sourceUrls.size(); i++) {
@@ -43,7 +43,7 @@ void TMapImport::DownloadFiles() {
         const ScratchFolder scratch;
         TMonitorProcHijo transfer(&monitor, 1);
         TDownloadData download;
-        download.url = sourceUrls[i], download.file = Inside(scratch, PlainFileName(sourceUrls[i].Vista()));
+        download.url = sourceUrls[i], download.file = Inside(scratch, PlainFileName(sourceUrls[i].View()));
         DString error;
         Require(TInternetZKV::FuncDownloadData(&download, error, &transfer), monitor, error);
         MakeFolder(sourceFolders[i]);
@@ -52,9 +52,9 @@ void TMapImport::DownloadFiles() {
 }
 
 void TMapImport::Prepara_Lista_Carpetas() {
-    outputFolder = Inside(jobFolder, PlainFileName((DString("output_") << nombre_fecha).Vista()));
-    workFolder = Inside(Inside(jobFolder, PlainFileName((DString("temp_") << nombre_fecha).Vista())),
-                        PlainFileName(jobFile.nom_fitx_sinext().Vista()));
+    outputFolder = Inside(jobFolder, PlainFileName((DString("output_") << nombre_fecha).View()));
+    workFolder = Inside(Inside(jobFolder, PlainFileName((DString("temp_") << nombre_fecha).View())),
+                        PlainFileName(jobFile.nom_fitx_sinext().View()));
     MakeFolder(outputFolder), MakeFolder(workFolder);
     if (Has(JOB_KeepPreparedSources)) return;
 
@@ -78,7 +78,7 @@ void TMapImport::CopiaArchivosConfiguracion() {
 }
 
 void TMapImport::UpgradeExternalFiles() {
-    monitor.Proceso = "Upgrade External Files";
+    monitor.Process = "Upgrade External Files";
     if (!additionalFolders.empty() && additionalFolders.size() != sourceFolders.size())
         FailJob("Improper Additional folders");
     for (const DString& name : WordsOf(additionalMapList)) {
@@ -100,7 +100,7 @@ void TMapImport::UpgradeExternalFiles() {
 }
 
 void TMapImport::Descomprime_Archivos_GZ() {
-    monitor.Proceso = "Descomprimiendo GZ";
+    monitor.Process = "Descomprimiendo GZ";
     const auto unpack = [&](const TStringNomFitx& archive, const std::function<bool()>& work) {
         monitor.Detail = DString("Archivo: ") << archive.nom_fitx_ext();
         Require(work(), monitor,
@@ -148,7 +148,7 @@ void TMapImport::Unifica_Todos_Archivos(const DString& names, bool auxiliary) {
 }
 
 void TMapImport::JoinFiles() {
-    monitor.Proceso = PtrIdiomaDef->Fendrilo[8];  // "Joining the source files"
+    monitor.Process = PtrIdiomaDef->Fendrilo[8];  // "Joining the source files"
     const bool loneFiles = formatoFuentes == SourceFormat::OpenStreetMap && !replacedFolders.empty();
     if (preparedFolders.empty() && !loneFiles) FailMissingKey(jobFile, "src1");
     PrepareSourceFolders();
@@ -167,7 +167,7 @@ void TMapImport::JoinFiles() {
     if (formatoFuentes == SourceFormat::OpenStreetMap && sources.size() > 1)
         FailJob(WithNames(PtrIdiomaDef->Fendrilo[22510],
                           sources[1]));  // "An OpenStreetMap job takes one file..."
-    const TStringNomFitx target = Inside(workFolder, PlainFileName(theMap.Vista()));
+    const TStringNomFitx target = Inside(workFolder, PlainFileName(theMap.View()));
     monitor.Detail = theMap;
     if (!sources.empty()) MakeIfOutdated(target, sources, [&] { JoinTexts(sources, target, monitor); });
     if (loneFiles)

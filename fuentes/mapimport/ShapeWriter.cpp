@@ -73,7 +73,7 @@ void ShapeWriter::Append(const TStringNomFitx& source, TMonitorProc& monitor,
         if (!shapes_.PonTokenBin(bytes.data(), std::ssize(bytes)) || shapes_.PosActual64() / 2 > UINT32_MAX)
             FailWriting(shapesName_.name);
         if (record % kRecordsBetweenLooks == 0)
-            monitor.Posicion = int(kSteps * file.PosActual64() / end), StopIfCancelled(monitor);
+            monitor.Position = int(kSteps * file.PosActual64() / end), StopIfCancelled(monitor);
     }
 }
 

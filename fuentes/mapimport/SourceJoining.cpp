@@ -142,7 +142,7 @@ void JoinTexts(const FileNames& sources, const TStringNomFitx& target, TMonitorP
 }
 
 bool EsCarpetaAx(const TStringNomFitx& folder) {
-    return folder.Vista().ends_with("ax") || folder.npath().Vista().ends_with("ax");
+    return folder.View().ends_with("ax") || folder.npath().View().ends_with("ax");
 }
 
 TStringNomFitx BuscaUltimo(const TStringNomFitx& file) {

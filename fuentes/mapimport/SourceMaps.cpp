@@ -63,7 +63,7 @@ TCjtoPolilineasCoords& FeaturesOf(TMapa& map) { return map.GetMapaVectorialEd()-
 // ---- Files
 
 TStringNomFitx TMapImport::WorkFile(const DString& name, const char* extension) const {
-    return Inside(workFolder, PlainFileName(name.Vista()) << '.' << extension);
+    return Inside(workFolder, PlainFileName(name.View()) << '.' << extension);
 }
 
 TStringNomFitx TMapImport::LayersFile() const {
@@ -113,8 +113,8 @@ void TMapImport::Load(const TStringNomFitx& calibration, TCjtoPolilineasCoords& 
 }
 
 void TMapImport::Anyade_POI_Credito(TCjtoPolilineasCoords& places) const {
-    const TRectCoord& covered = zone.lleno ? zone : places.extremos;
-    if (!creditPlace.Rellenado() || !covered.lleno || !covered.Punto_Interior(creditPlace)) return;
+    const TRectCoord& covered = zone.filled ? zone : places.extremos;
+    if (!creditPlace.Rellenado() || !covered.filled || !covered.Punto_Interior(creditPlace)) return;
     TPolilineaCoords& credit = places.NewFeature();
     credit.tipo = POLIL__PUNTO, credit.capa_id = LAYER_Credit, credit.nombre = creditText;
     credit.AddVertex(creditPlace);
@@ -142,7 +142,7 @@ void TMapImport::AddOuterBorder(const char* name, TCjtoPolilineasCoords& borders
         Explota_Poligonos(area, isSea(source, area, record) ? sea : land);
         return false;
     });
-    monitor.Proceso = "Incorporando A0 (separando costa y frontera)";
+    monitor.Process = "Incorporando A0 (separando costa y frontera)";
     borders.proyeccion = proyeccion;
     AddCut(land, sea, borders, LAYER_Frontier, LAYER_Coast, monitor);
 }
@@ -156,7 +156,7 @@ void TMapImport::Anyade_Fronteras_SubZona(const DString& name, TCjtoPolilineasCo
             Explota_Poligonos(area, rings);
         return false;
     });
-    monitor.Proceso = DString("Incorporando fronteras ") << name;
+    monitor.Process = DString("Incorporando fronteras ") << name;
     borders.proyeccion = proyeccion;
     AddCut(rings, borders, borders, layer, {}, monitor);
 }

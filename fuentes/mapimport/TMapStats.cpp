@@ -18,7 +18,7 @@ DString Clock(double seconds) {
 
 // As the name of an element it has no blanks or signs.
 DString XmlName(const DString& name) {
-    std::string plain(name.Vista());
+    std::string plain(name.View());
     std::ranges::replace_if(
         plain, [](unsigned char c) { return !std::isalnum(c) && c != '.' && c != '-'; }, '_');
     return (plain.empty() || !std::isalpha(static_cast<unsigned char>(plain[0])) ? "_" + plain : plain)

@@ -10,11 +10,11 @@
 void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
     nombre = PtrIdiomaDef->Menu[1082];  // "Navigation preview"
     fields.Anyade(CAMPO_NavNavigatingTo);
-    const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_Ninguno;
+    const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_None;
     if (goal == CAMPO_TripTimeInMovement)
         fields.Anyade(CAMPO_NavTimeToDestination);
     else if (goal == CAMPO_TripDistance ||
-             (goal != CAMPO_Ninguno && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))
+             (goal != CAMPO_None && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))
         fields.Anyade(CAMPO_NavDistanceToDestination);
     fields.Anyade(CAMPO_PanelActiveAlarms);
 }

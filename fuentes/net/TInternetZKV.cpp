@@ -123,14 +123,14 @@ std::string Quoted(std::string_view name) {
 std::string FormHead(const DString& fields, const DString& fileField, const TStringNomFitx& file) {
     const std::string opening = "--" + kBoundary + "\nContent-Disposition: form-data; name=";
     std::string head;
-    for (const auto words : std::views::split(fields.Vista(), '&')) {
+    for (const auto words : std::views::split(fields.View(), '&')) {
         const std::string_view pair(words.begin(), words.end());
         const size_t equals = pair.find('=');
         if (equals == pair.npos) continue;
         head.append(opening + Quoted(pair.substr(0, equals)) + "\n\n").append(pair.substr(equals + 1)) +=
             '\n';
     }
-    return head + opening + Quoted(fileField.Vista()) + "; filename=" + Quoted(file.nom_fitx_ext().Vista()) +
+    return head + opening + Quoted(fileField.View()) + "; filename=" + Quoted(file.nom_fitx_ext().View()) +
            "\nContent-Type: application/octet-stream\n\n";
 }
 
@@ -191,7 +191,7 @@ bool TInternetZKV::RunIntoFile(HttpTransfer& transfer, const TStringNomFitx& nam
 }
 
 bool TInternetZKV::RunResumable(HttpTransfer& transfer, const TStringNomFitx& name, DString& error) {
-    if (transfer.monitor) transfer.monitor->Proceso = name.nom_fitx_ext();
+    if (transfer.monitor) transfer.monitor->Process = name.nom_fitx_ext();
     const HttpTransfer fresh = transfer;
     PartialFile part(name);
     part.AskForTheRest(transfer);
@@ -324,7 +324,7 @@ bool TInternetZKV::FuncDownloadData(void* record, DString& error, TMonitorProc* 
 
 bool TInternetZKV::Separa_URL(const char* url, DString& host, DString& path) {
     const DString whole = url;
-    const int start = IsWebAddress(whole.Vista()) ? whole.strstr("//") + 2 : 0,
+    const int start = IsWebAddress(whole.View()) ? whole.strstr("//") + 2 : 0,
               slash = whole.strchr(start, '/');
     host = whole.SubString(start, slash < 0 ? INT_MAX : slash);
     path = slash < 0 ? DString() : whole.SubString(slash);

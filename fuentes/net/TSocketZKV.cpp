@@ -116,7 +116,7 @@ bool TSocketZKV::RecvE(DString& text, int& count, DString& error, int timeout, c
         DString chunk;
         if (!Recv(chunk, count = kChunkBytes, error, timeout)) return false;
         if (size_t((text << chunk).strlen()) > kLongestReply) return Fail(error, "error in RecvE");
-    } while (count && !text.Vista().ends_with(terminator));
+    } while (count && !text.View().ends_with(terminator));
     count = text.strlen();
     return true;
 }

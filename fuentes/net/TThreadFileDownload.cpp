@@ -114,7 +114,7 @@ bool TThreadFileDownload::Download(TDownloadData& record, DString& error) {
     } catch (const std::exception& e) {
         error = e.what();
     }
-    if (done && record.reply.Vista().starts_with(kRefusal)) {
+    if (done && record.reply.View().starts_with(kRefusal)) {
         error = record.reply.SubString(kRefusal.size());
         done = false;
     }

@@ -24,8 +24,8 @@ void ShowProgress(TMonitorProc* monitor, long long done, long long total) {
     constexpr long long kKb = 1024;
     if (!monitor) return;
     monitor->Numero = int(std::max(total, done) / kKb);
-    monitor->Posicion = int(done / kKb);
-    monitor->Proceso = DString().Dsprintf("KBytes: %lld/%lld", done / kKb, std::max(total, done) / kKb);
+    monitor->Position = int(done / kKb);
+    monitor->Process = DString().Dsprintf("KBytes: %lld/%lld", done / kKb, std::max(total, done) / kKb);
 }
 
 // Where the name begins in "-rw-r--r-- 1 owner group 1234 Jan  5 12:00 name"; npos in a line of another form.

@@ -17,10 +17,10 @@ void TDibIGurl::CancelLoad() {
 }
 
 void TDibIGurl::StartLoad(const DString& url, const char* name) {
-    if (!IsWebAddress(url.Vista())) return;
+    if (!IsWebAddress(url.View())) return;
     CancelLoad();
     started_ = true;
-    TStringNomFitx file = PlainFileName(name && *name ? name : url.Vista().substr(0, url.Vista().find('?')));
+    TStringNomFitx file = PlainFileName(name && *name ? name : url.View().substr(0, url.View().find('?')));
     file.Set_Path_Temp();
     TThreadFileDownload::GetInst()->DownLoadFile(file, url, {}, FuncEndDownload, this);
 }

@@ -143,7 +143,7 @@ void AddFieldName(CJSON& object, const char* key, TEnumCampo field, int form) {
 TValCampo ValueOf(TVolGPS& track, TEnumCampo field) {
     TValCampo value;
     TParamsRetValCampo how{
-        .internacional = true, .categorias_numero = field == CAMPO_CategoryTerrain, .listas = true};
+        .internacional = true, .categorias_numero = field == CAMPO_CategoryTerrain, .lists = true};
     track.Retorna_Val_Campo_Global2(field, value, how);
     return value;
 }

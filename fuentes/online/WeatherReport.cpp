@@ -56,7 +56,7 @@ DString Description(const CJSON& now) {
 
 bool ReadWeather(const DString& reply, DString& text) {
     constexpr std::string_view kRefusal = "ERROR=";
-    if (reply.Vista().starts_with(kRefusal)) return text = reply.SubString(int(kRefusal.size())), false;
+    if (reply.View().starts_with(kRefusal)) return text = reply.SubString(int(kRefusal.size())), false;
     CJSON weather;
     const CJSON* now = weather.Parse(reply) ? weather.GetObjectItem("current_observation") : nullptr;
     // "The service knows no weather for this place."

@@ -16,7 +16,7 @@ DString WithoutQuery(const DString& address) {
 }
 
 WebLink ScriptLink(DString text) {
-    if (text.strlen() > 2 && text.Vista().ends_with('/')) text = text.SubString(0, text.strlen() - 1);
+    if (text.strlen() > 2 && text.View().ends_with('/')) text = text.SubString(0, text.strlen() - 1);
     text.Sustituye("%26", ";");
     text.Sustituye("%20", " ");
     text.Sustituye("%22", "\"");
@@ -43,12 +43,12 @@ bool LiesBelow(const DString& path, const DString& folder) {
 
 WebLink WebLink::Read(const DString& address, const DString& target) {
     for (const auto& [text, prefix] : {std::pair(&target, "vgps="), std::pair(&address, "vgps://")})
-        if (text->Vista().starts_with(prefix)) return ScriptLink(text->SubString(int(std::strlen(prefix))));
-    if (address.Vista().starts_with("varnoinstallwizard:")) return {Downloader, address};
+        if (text->View().starts_with(prefix)) return ScriptLink(text->SubString(int(std::strlen(prefix))));
+    if (address.View().starts_with("varnoinstallwizard:")) return {Downloader, address};
 
-    const bool local = IsFileAddress(address.Vista());
+    const bool local = IsFileAddress(address.View());
     const DString bare = WithoutQuery(address), file = local ? PathOf(bare) : bare;
-    if (!local && (!IsWebAddress(address.Vista()) || bare.Cuenta_Caracter('/') < 3)) return {};
+    if (!local && (!IsWebAddress(address.View()) || bare.Cuenta_Caracter('/') < 3)) return {};
     if (const TStringNomFitx page = file; local && page.es_extension("hvgs")) {  // it has to be filled first
         DString wanted = page.nom_fitx_ext() << address.SubString(bare.strlen());
         wanted.Sustituye("\\", "\\\\");
@@ -65,7 +65,7 @@ WebLink WebLink::Read(const DString& address, const DString& target) {
 
 bool WebLink::RunsSomething() const {
     if (kind != File) return kind != Page;
-    const TTipoObjetoGPS file = KindOf(IsWebAddress(text.Vista()) ? WithoutQuery(text) : text);
+    const TTipoObjetoGPS file = KindOf(IsWebAddress(text.View()) ? WithoutQuery(text) : text);
     return file == OBJ_Script || file == OBJ_MapCreation || file == OBJ_Quality || file == OBJ_Workspace;
 }
 
@@ -77,7 +77,7 @@ bool IsFileAddress(std::string_view text) {
 
 DString PathOf(const DString& fileAddress) {
     constexpr std::string_view kHostBegins = "//", kThisMachine = "localhost";
-    std::string_view coded = fileAddress.Vista().substr(kFileScheme.size());
+    std::string_view coded = fileAddress.View().substr(kFileScheme.size());
     if (coded.starts_with(kHostBegins)) {
         const std::string host(coded.substr(2, coded.find('/', 2) - 2));
         if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
@@ -100,14 +100,14 @@ TStringNomFitx WebFolder() {
 }
 
 bool IsTrustedPage(const DString& address) {
-    if (IsFileAddress(address.Vista())) {
+    if (IsFileAddress(address.View())) {
         const DString path = PathOf(WithoutQuery(address));
         return LiesBelow(path, WebFolder()) ||
                LiesBelow(path, TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "web");
     }
     const auto isOf = [&](HostSetting host) {
         const DString maker = HostAddress(host) << "/";
-        return maker.Vista().starts_with("https://") && !Dstrncmpi(address, maker, maker.strlen());
+        return maker.View().starts_with("https://") && !Dstrncmpi(address, maker, maker.strlen());
     };
     return isOf(HOST_Web) || isOf(HOST_Hal);
 }

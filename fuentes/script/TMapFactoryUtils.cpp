@@ -15,7 +15,7 @@ Names TakeList(TItemXML& item, const char* name) {
     bool seen = false;
     for (int i = item.Numero() - 1; i >= 0; i--) {
         if (item[i].Nombre != name) continue;
-        if (!std::exchange(seen, true)) item[i].Valor.Separa_En_Palabras_SinEspacios(",", names);
+        if (!std::exchange(seen, true)) item[i].Value.Separa_En_Palabras_SinEspacios(",", names);
         item.Elimina(i);
     }
     return names;

@@ -8,7 +8,7 @@ bool TVarnoScriptBase::Ejecuta(const DString& text, DString& error) {
     auto outer = std::exchange(functions_, {});
     try {
         TTokenCS root;
-        TVarnoScriptGrammarParser::TokenString(text.Vista(), root);
+        TVarnoScriptGrammarParser::TokenString(text.View(), root);
         Crea_Indice_Funciones(root);
         Verifica(!Ejecuta3(root), kUndefined);  // a return outside of functions
         done = true;

@@ -48,8 +48,8 @@ static DString Docs(bool alwaysOwn) {
 
 enum { BelowProgram = 0, BelowDocuments = 2, BelowAppData = 3 };  // where a folder is made
 
-void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, int tipo) {
-    const DString actual = ajuste.d_str();
+void TConfig::Crea_Carpeta_si_Punto(TstringConfig& setting, const char* nombre, int tipo) {
+    const DString actual = setting.d_str();
     if (actual.strlen() && actual[0] != '.') {
         TStringNomFitx carpeta(actual);
         if (carpeta.Verifica_Existencia_Carpeta()) return;
@@ -69,7 +69,7 @@ void TConfig::Crea_Carpeta_si_Punto(TstringConfig& ajuste, const char* nombre, i
         if (!base.strlen()) carpeta = "";
     }
     carpeta.Arregla_dir_carac();
-    ajuste = carpeta.strlen() && ::Crea_Carpeta(carpeta) ? carpeta.c_str() : "";
+    setting = carpeta.strlen() && ::Crea_Carpeta(carpeta) ? carpeta.c_str() : "";
 }
 
 void TConfig::CreateFoldersOfList(TConfigDirs& lista, const char* nombre) {
@@ -84,10 +84,10 @@ void TConfig::CreateFoldersOfList(TConfigDirs& lista, const char* nombre) {
 
 void TConfig::Crea_Carpetas(bool restore) {
     auto& d = Directorios;
-    TStringNomFitx letras(d.dir_fonts_extended.d_str());
-    Decodifica_MacrosVarnoGPS(letras);
-    d.dir_fonts_extended = letras;
-    ::Crea_Carpeta(letras);
+    TStringNomFitx letters(d.dir_fonts_extended.d_str());
+    Decodifica_MacrosVarnoGPS(letters);
+    d.dir_fonts_extended = letters;
+    ::Crea_Carpeta(letters);
 
     DString mapsBefore;
     if (restore) {
@@ -135,8 +135,8 @@ void TConfig::Crea_Carpetas(bool restore) {
     // Folders that an installer has left.
     addMaps(d.dir_maps_inst1.d_str());
     d.dir_maps_inst1 = "";
-    const DString disco = d.dir_maps_inst2.d_str();  // "D:..."
-    if (disco.strlen()) addMaps(disco.SubString(0, 2) << "/maps");
+    const DString disk = d.dir_maps_inst2.d_str();  // "D:..."
+    if (disk.strlen()) addMaps(disk.SubString(0, 2) << "/maps");
     d.dir_maps_inst2 = "";
     TStringNomFitx shippedMaps(TStringNomFitx::Ret_Path_Exe());
     shippedMaps << "maps/";
@@ -150,17 +150,17 @@ void TConfig::Crea_Carpetas(bool restore) {
     }
 }
 
-const char* TConfig::FolderOf(const TConfigDirs& lista, bool todas) {
-    if (todas) return lista.Texto;
+const char* TConfig::FolderOf(const TConfigDirs& lista, bool all) {
+    if (all) return lista.Texto;
     return lista.Existe(0) ? lista[0].c_str() : "";
 }
 
 const char* TConfig::GetDirRadars(DString& carpeta, bool useSetting) const {
     const TStringNomFitx chosen(Directorios.SpeedCams.d_str());
     if (useSetting && chosen.Verifica_Existencia_Carpeta(true)) return carpeta = chosen;
-    TStringNomFitx radares("Radars");
-    radares.Set_Path_Temp();
-    return carpeta = radares;
+    TStringNomFitx radars("Radars");
+    radars.Set_Path_Temp();
+    return carpeta = radars;
 }
 
 const char* TConfig::GetDirPOIs(DString& carpeta) const {
@@ -174,16 +174,16 @@ const char* TConfig::GetDirMyDocs(DString& carpeta) const { return carpeta = Doc
 void TConfig::Set_Path_Docs_Apple(const char* raiz, const char*, const char* cache, const char* temp) {
     auto& d = Directorios;
     const auto inRoot = [&](const char* nombre) { return TStringNomFitx(raiz) << nombre; };
-    const TStringNomFitx mapas = inRoot("Maps"), pois = inRoot("POI"), radares = inRoot("Radars");
-    TStringNomFitx otros("Maps");
-    otros.Set_Path_ExeD("..");
+    const TStringNomFitx maps = inRoot("Maps"), pois = inRoot("POI"), radars = inRoot("Radars");
+    TStringNomFitx others("Maps");
+    others.Set_Path_ExeD("..");
 
-    DString texto(mapas);
-    d.Maps2.Texto = texto << ';' << otros;
+    DString texto(maps);
+    d.Maps2.Texto = texto << ';' << others;
     d.Maps2.Init(true);
     d.POIs = pois;
-    d.SpeedCams = radares;
-    for (const TStringNomFitx& carpeta : {inRoot("Data"), mapas, pois, radares, TStringNomFitx(cache)})
+    d.SpeedCams = radars;
+    for (const TStringNomFitx& carpeta : {inRoot("Data"), maps, pois, radars, TStringNomFitx(cache)})
         ::Crea_Carpeta(carpeta);
     d.CacheWebMaps = cache;
     d.Temporal = temp;

@@ -50,8 +50,8 @@ const char* HostValue(HostSetting which) {
 DString HostAddress(const char* host) {
     DString address = host;
     address.Saca_EspaciosTabs_AntesDespues();
-    if (address.Vista().ends_with('/')) address = address.SubString(0, address.strlen() - 1);
-    return !address.strlen() || IsWebAddress(address.Vista()) ? address : DString("https://") << address;
+    if (address.View().ends_with('/')) address = address.SubString(0, address.strlen() - 1);
+    return !address.strlen() || IsWebAddress(address.View()) ? address : DString("https://") << address;
 }
 
 DString HostAddress(HostSetting which) {
@@ -65,7 +65,7 @@ DString SettingOfHost(const char* host) {
     return {};
 }
 
-DString WithSettingsFile(const char* setting) { return DString(setting) << " (" << Config->Fichero() << ")"; }
+DString WithSettingsFile(const char* setting) { return DString(setting) << " (" << Config->File() << ")"; }
 
 bool IsMissing(HostSetting which, DString* error) {
     if (*kRows[which].initial && *HostValue(which)) return LeadsNowhere(HostOf(HostAddress(which)), error);

@@ -10,10 +10,10 @@ void Obten_ID_Maquina(DString& id, bool, int) {
         id = otherId;
         return;
     }
-    DString propia;
-    if (!iPhoneMac_MachineId(propia)) RegistraComun("Obten_ID_Maquina iPhoneMac_MachineId error");
+    DString own;
+    if (!iPhoneMac_MachineId(own)) RegistraComun("Obten_ID_Maquina iPhoneMac_MachineId error");
     id = "Q-";
-    id << propia.SubString(0, 5) << '-' << propia.SubString(5);
+    id << own.SubString(0, 5) << '-' << own.SubString(5);
 }
 
 void Set_ID_Maquina(DString& id) { otherId = id; }

@@ -75,7 +75,7 @@ DString TConfig::GetMacroRealDir(int i) const {
 
 bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
     for (int i = 0; i < std::ssize(kMacros); ++i) {
-        if (!nombre.Vista().starts_with(kMacros[i])) continue;
+        if (!nombre.View().starts_with(kMacros[i])) continue;
         const DString real = GetMacroRealDir(i);
         if (!real.strlen()) return false;
         nombre.Sustituye(kMacros[i], real);
@@ -89,7 +89,7 @@ bool TConfig::Codifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
     for (int i = 0; i < std::ssize(kMacros); ++i) {
         const DString real = GetMacroRealDir(i);
         const int n = real.strlen();
-        if (!n || !nombre.Vista().starts_with(real.Vista()) || (nombre.strlen() > n && nombre[n] != '/'))
+        if (!n || !nombre.View().starts_with(real.View()) || (nombre.strlen() > n && nombre[n] != '/'))
             continue;
         nombre.Texto() = DString(kMacros[i]) << nombre.SubString(n);
         return true;

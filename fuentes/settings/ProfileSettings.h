@@ -8,7 +8,7 @@
 //
 // They answer with the value of the profile in use and assign to it. In the file the eight values stand in
 // one line, those of mode 0 first, each followed by "," (numbers) or "|" (texts). A line with fewer values
-// gives its first one to the rest. Some settings are the same for every vehicle (`mismo`). Modes and vehicles
+// gives its first one to the rest. Some settings are the same for every vehicle (`same`). Modes and vehicles
 // out of range count as the nearest one.
 //
 // While the user has profiles switched off, all use the place of mode 1, vehicle 2.
@@ -24,8 +24,8 @@ public:
     void Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& modo,
               const TintConfigRtngMode& vehicle);
 
-    int Lugar(bool mismo) const { return places_[mismo].load(std::memory_order_relaxed); }
-    int Lugar(int modo, int vehicle, bool mismo) const;
+    int Place(bool same) const { return places_[same].load(std::memory_order_relaxed); }
+    int Place(int modo, int vehicle, bool same) const;
     int Vehicle(int modo) const;
 
 private:
@@ -37,74 +37,74 @@ private:
 template <class T>
 class TnumConfigRtng : public TvarConfig {
 public:
-    T GetValor() const { return Valor(profile_.Lugar(same_)); }
+    T GetValor() const { return Value(profile_.Place(same_)); }
     T GetValor(int modo) const { return GetValor(modo, profile_.Vehicle(modo)); }
-    T GetValor(int modo, int vehicle) const { return Valor(profile_.Lugar(modo, vehicle, same_)); }
+    T GetValor(int modo, int vehicle) const { return Value(profile_.Place(modo, vehicle, same_)); }
     operator T() const { return GetValor(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;  // true: one value, for the profile in use
-    void GetValorStr(DString& texto) override;                    // that one
+    void SetValorStr(const char* texto, bool write) override;  // true: one value, for the profile in use
+    void GetValorStr(DString& texto) override;                 // that one
     void ResetValor() override;
 
 protected:
-    TnumConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
-                   const char* defecto, bool mismo);
+    TnumConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
+                   const char* defecto, bool same);
     void Change(T valor);
 
 private:
-    using Valores = std::array<std::atomic<T>, ProfileConfig::kNum>;
+    using Values = std::array<std::atomic<T>, ProfileConfig::kNum>;
 
-    T Valor(int lugar) const {
+    T Value(int place) const {
         if (IsUnread()) ReadVal2();
-        return values_[lugar].load(std::memory_order_relaxed);
+        return values_[place].load(std::memory_order_relaxed);
     }
-    void Parte(const char* linea);
-    DString Linea() const;
+    void Split(const char* linea);
+    DString Line() const;
 
     const ProfileConfig& profile_;
     const bool same_;
     const char* const default_;  // a literal
-    Valores values_{};
+    Values values_{};
 };
 
 class TintConfigRtng : public TnumConfigRtng<int> {
 public:
-    TintConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
-                   const char* defecto, bool mismo = false)
-        : TnumConfigRtng(perfil, sec, clave, store, defecto, mismo) {}
+    TintConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
+                   const char* defecto, bool same = false)
+        : TnumConfigRtng(profile, sec, clave, store, defecto, same) {}
     TintConfigRtng& operator=(int valor) { return Change(valor), *this; }
 };
 
 class TfloatConfigRtng : public TnumConfigRtng<float> {
 public:
-    TfloatConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
-                     const char* defecto, bool mismo = false)
-        : TnumConfigRtng(perfil, sec, clave, store, defecto, mismo) {}
+    TfloatConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
+                     const char* defecto, bool same = false)
+        : TnumConfigRtng(profile, sec, clave, store, defecto, same) {}
     TfloatConfigRtng& operator=(float valor) { return Change(valor), *this; }
 };
 
 // The vehicle of each mode; part of the choice itself.
 class TintConfigRtngMode : public TintConfigRtng {
 public:
-    TintConfigRtngMode(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
+    TintConfigRtngMode(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
                        const char* defecto)
-        : TintConfigRtng(perfil, sec, clave, store, defecto, true) {}
+        : TintConfigRtng(profile, sec, clave, store, defecto, true) {}
     TintConfigRtngMode& operator=(int valor) { return Change(valor), *this; }
 };
 
 // A "|" in a text is stored as "/".
 class TstringConfigRtng : public TvarConfig {
 public:
-    TstringConfigRtng(ProfileConfig& perfil, const char* sec, const char* clave, TConfiguracion& store,
-                      const char* defecto, bool mismo = false);
+    TstringConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
+                      const char* defecto, bool same = false);
 
     // Valid until the next change; other threads take `d_str()`.
-    void GetValor(DString*& texto) { texto = &Valor(profile_.Lugar(same_)); }
+    void GetValor(DString*& texto) { texto = &Value(profile_.Place(same_)); }
     void GetValor(DString*& texto, int modo) { GetValor(texto, modo, profile_.Vehicle(modo)); }
     void GetValor(DString*& texto, int modo, int vehicle) {
-        texto = &Valor(profile_.Lugar(modo, vehicle, same_));
+        texto = &Value(profile_.Place(modo, vehicle, same_));
     }
-    const char* c_str() const { return Valor(profile_.Lugar(same_)).c_str(); }
+    const char* c_str() const { return Value(profile_.Place(same_)).c_str(); }
     operator const char*() const { return c_str(); }
     DString d_str() const;
 
@@ -112,17 +112,17 @@ public:
     TstringConfigRtng& operator=(const DString& texto) { return *this = texto.c_str(); }
     TstringConfigRtng& operator=(const TstringConfig& texto) { return *this = texto.d_str(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;
+    void SetValorStr(const char* texto, bool write) override;
     void GetValorStr(DString& texto) override { texto = d_str(); }
     void ResetValor() override;
 
 private:
-    DString& Valor(int lugar) const {
+    DString& Value(int place) const {
         if (IsUnread()) ReadVal2();
-        return values_[lugar];
+        return values_[place];
     }
-    void Parte(const char* linea);
-    DString Linea() const;
+    void Split(const char* linea);
+    DString Line() const;
 
     const ProfileConfig& profile_;
     const bool same_;

@@ -18,8 +18,8 @@ static bool IsUsable(const DString& carpeta) {
 static void Ensure(DString& carpeta, const char* nombre) {
     if (IsUsable(carpeta)) return;
     if (!provisional.strlen()) {
-        std::error_code fallo;
-        std::string patron = std::filesystem::temp_directory_path(fallo).string() + "/VarnoGPS-XXXXXX";
+        std::error_code failure;
+        std::string patron = std::filesystem::temp_directory_path(failure).string() + "/VarnoGPS-XXXXXX";
         if (mkdtemp(patron.data())) provisional = patron.c_str();
     }
     carpeta = provisional;
@@ -33,7 +33,7 @@ bool Apple_Init_Paths(const char* nombre, DString& error) {
     Ensure(c.appdata, "data");
     Ensure(c.cache, "cache");
     Ensure(c.temp, "temp");
-    TStringNomFitx::SetFolders(c.programa, c.datos, c.appdata, c.appdata, c.cache, c.temp);
+    TStringNomFitx::SetFolders(c.program, c.datos, c.appdata, c.appdata, c.cache, c.temp);
     if (c.appdata == wanted) return true;
     error << wanted;
     return false;

@@ -9,7 +9,7 @@ inline constexpr char kHostWeb[] = "www.varnogps.invalid";    // downloads, acco
 inline constexpr char kHostHal[] = "hal.varnogps.invalid";    // friends, live tracking
 inline constexpr char kLiveHost[] = "live.varnogps.invalid";  // takes and hands out positions
 inline constexpr char kHostWeather[] = "weather.varnogps.invalid";
-inline constexpr char kUrlAmigos[] = "friends.varnogps.invalid";
+inline constexpr char kUrlFriends[] = "friends.varnogps.invalid";
 inline constexpr char kSupportPage[] = "support.varnogps.invalid";
 inline constexpr char kContactEmail[] = "info@varnogps.invalid";
 

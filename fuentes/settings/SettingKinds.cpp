@@ -23,7 +23,7 @@ TVecStringConfig::TVecStringConfig(bool linked, const char* sec, const char* cla
     : TstringConfig(linked, sec, clave, store, defecto), list_(capacity) {}
 
 void TVecStringConfig::ActuVect() const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     const char* texto = cc_str();
     if (read_ == texto) return;
     read_ = texto;
@@ -44,13 +44,13 @@ const char* TVecStringConfig::operator[](int i) const {
 TModoOrdenarElems::TModoOrdenarElems(const char* sec, const char* campo, const char* sentido,
                                      const char* coords, const char* kind, TConfiguracion& store, int defecto)
     : Campo(true, sec, campo, store, defecto),
-      Sentido(true, sec, sentido, store, 1),
+      Direction(true, sec, sentido, store, 1),
       Coords(true, sec, coords, store),
       KindPos(true, sec, kind, store, -1) {}
 
 void TModoOrdenarElems::Set(int campo, int sentido, TPuntoCoord* coords, int kind) {
     Campo = campo;
-    Sentido = sentido;
+    Direction = sentido;
     if (coords) Coords = *coords;
     KindPos = kind;
 }
@@ -61,45 +61,45 @@ static TCryptZKV SecretCipher() {
     return cipher;
 }
 
-void TCryptStringConfig::SetValorStr(const char* texto, bool escribir) {
-    const ChangeScope cambio(*this);
-    if (escribir) ReadVal2();
-    if (Valor == texto && (!*texto || TCryptZKV::LooksEncrypted(Valor))) return;
-    DString cifrado;
-    if (!escribir) {
-        cifrado = texto;
+void TCryptStringConfig::SetValorStr(const char* texto, bool write) {
+    const ChangeScope change(*this);
+    if (write) ReadVal2();
+    if (Value == texto && (!*texto || TCryptZKV::LooksEncrypted(Value))) return;
+    DString encrypted;
+    if (!write) {
+        encrypted = texto;
     } else if (*texto) {
         DString plain(kStoredSecretMark.data(), kStoredSecretMark.size());
-        if (!SecretCipher().Encripta(plain << texto, cifrado)) return;
+        if (!SecretCipher().Encripta(plain << texto, encrypted)) return;
     }
     plain_ = "";
-    Valor = cifrado;
-    if (escribir) Write(Valor);
+    Value = encrypted;
+    if (write) Write(Value);
 }
 
 const char* TCryptStringConfig::cc_str() const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     ReadVal2();
     DecryptVal();
     return plain_.c_str();
 }
 
 void TCryptStringConfig::DecryptVal() const {
-    const ChangeScope cambio(*this);
-    if (plain_.strlen() || !Valor.strlen()) return;
+    const ChangeScope change(*this);
+    if (plain_.strlen() || !Value.strlen()) return;
     DString plain;
-    if (!TCryptZKV::LooksEncrypted(Valor)) {
-        if (acceptsPlain_) plain_ = Valor;
-    } else if (SecretCipher().Desencripta(Valor, plain) && plain.Vista().starts_with(kStoredSecretMark)) {
+    if (!TCryptZKV::LooksEncrypted(Value)) {
+        if (acceptsPlain_) plain_ = Value;
+    } else if (SecretCipher().Desencripta(Value, plain) && plain.View().starts_with(kStoredSecretMark)) {
         plain_ = plain.SubString(kStoredSecretMark.size());
     }
-    if (!plain_.strlen()) const_cast<TCryptStringConfig*>(this)->Valor = "";
+    if (!plain_.strlen()) const_cast<TCryptStringConfig*>(this)->Value = "";
 }
 
 void TCryptStringConfig::EncryptPlain() {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     ReadVal2();
-    if (acceptsPlain_ && Valor.strlen() && !TCryptZKV::LooksEncrypted(Valor)) *this = d_str();
+    if (acceptsPlain_ && Value.strlen() && !TCryptZKV::LooksEncrypted(Value)) *this = d_str();
 }
 
 // "SIZE,WEIGHT,ITALIC,UNDERLINE,FACE"
@@ -117,19 +117,19 @@ void TFontConfig::Lee() const {
 }
 
 TFontIG TFontConfig::f() const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     Lee();
     return source_;
 }
 
 TFontIG& TFontConfig::f2() {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     Lee();
     return source_;
 }
 
 TFontConfig& TFontConfig::operator=(const TFontIG& fuente) {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     DString texto;
     texto << fuente.lfHeight << ',' << fuente.lfWeight << ',' << int(fuente.lfItalic) << ','
           << int(fuente.lfUnderline) << ',' << fuente.GetName();

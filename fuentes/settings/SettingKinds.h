@@ -36,10 +36,10 @@ private:
 
 // How a list is sorted.
 struct TModoOrdenarElems {
-    TintConfig Campo;     // number of a data field
-    TintConfig Sentido;   // 1 ascending
-    TcoordConfig Coords;  // where distances are measured from
-    TintConfig KindPos;   // what that place is
+    TintConfig Campo;      // number of a data field
+    TintConfig Direction;  // 1 ascending
+    TcoordConfig Coords;   // where distances are measured from
+    TintConfig KindPos;    // what that place is
 
     TModoOrdenarElems(const char* sec, const char* campo, const char* sentido, const char* coords,
                       const char* kind, TConfiguracion& store, int defecto);
@@ -58,7 +58,7 @@ public:
         : TstringConfig(linked, sec, clave, store, defecto), acceptsPlain_(acceptsPlain) {}
     using TstringConfig::operator=;
 
-    void SetValorStr(const char* texto, bool escribir) override;
+    void SetValorStr(const char* texto, bool write) override;
     void GetValorStr(DString& texto) override { texto = d_str(); }
     const char* cc_str() const override;
     void DecryptVal() const;

@@ -16,7 +16,7 @@
 #include "settings/TConfig.h"
 
 // The setting that holds the unit of a magnitude; null: it has none.
-static TintConfig* Unidad(TEnumTipoMagnitudes magnitud) {
+static TintConfig* Unit(TEnumTipoMagnitudes magnitud) {
     auto& u = Config->Units;
     switch (magnitud) {
         case MAG_Distance:
@@ -56,12 +56,12 @@ static int UsualUnit(TEnumTipoMagnitudes magnitude) {
 
 void JoinSettings(TConfig& config) {
     Unidades.ReadChosen = [](TEnumTipoMagnitudes m) {
-        const TintConfig* u = Unidad(m);
+        const TintConfig* u = Unit(m);
         const int chosen = u ? u->GetValor() : -1;
         return chosen < 0 ? UsualUnit(m) : chosen;
     };
     Unidades.SaveChosen = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
-        if (TintConfig* u = Unidad(m)) *u = unidad;
+        if (TintConfig* u = Unit(m)) *u = unidad;
     };
     TIdiomaDef::LanguageFunction = [] { return Config->General.num_idioma.GetValor(); };
     TIdiomaDef::FuncCodepage = [] { return TConfig::kTextsCodepage; };
@@ -98,12 +98,12 @@ void JoinSettings(TConfig& config) {
     TextEngineSettings.Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
     const auto& iconos = config.Directorios.IconosBalizas_Combo_2;
     SymbolSettings.IconosBalizas_Combo_2 = [&iconos] { return iconos.d_str(); };
-    config.Listen(iconos, [] { SymbolSettings.cambios++; });
+    config.Listen(iconos, [] { SymbolSettings.changes++; });
     SymbolSettings.DecodeMacros = [&config](TStringNomFitx& n) { config.Decodifica_MacrosVarnoGPS(n); };
     DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
 
-    const auto follow = [&config](auto& valor, auto& ajuste) {
-        config.Listen(ajuste, [&] { valor = ajuste.GetValor(); });
+    const auto follow = [&config](auto& valor, auto& setting) {
+        config.Listen(setting, [&] { valor = setting.GetValor(); });
     };
     auto& coords = config.Coordenadas;
     follow(GeoHooks.Datum, coords.Datum);
@@ -116,8 +116,8 @@ void JoinSettings(TConfig& config) {
 
     const auto& ram = config.Mapa.Maximum_MegaRAM_for_Maps;
     config.Listen(ram, [&] { TGestorRAM::Limit = ram * 1048576.0; });
-    const auto& colores = config.Colores.Basic__Colors;
-    config.Listen(colores, [&] { TColoresIG::Lee_Predeterminados(colores); });
+    const auto& colours = config.Colores.Basic__Colors;
+    config.Listen(colours, [&] { TColoresIG::Lee_Predeterminados(colours); });
 }
 
 void ReleaseSettings() {

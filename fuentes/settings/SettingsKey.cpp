@@ -15,9 +15,9 @@ static constexpr size_t kLength = 32;
 static std::string DrawKey() {
     static constexpr char kLetters[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
     std::random_device random;  // the system's own source
-    std::uniform_int_distribution<size_t> una(0, sizeof kLetters - 2);
+    std::uniform_int_distribution<size_t> one(0, sizeof kLetters - 2);
     std::string key;
-    while (key.size() < kLength) key += kLetters[una(random)];
+    while (key.size() < kLength) key += kLetters[one(random)];
     return key;
 }
 
@@ -33,19 +33,19 @@ static std::string Lee(const std::string& fichero) {
 // The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it
 // at any moment; another instance may do the same right now.
 static std::string Crea(const std::string& fichero) {
-    std::error_code fallo;
-    fs::remove(fichero, fallo);  // a short one, left by a full disk
+    std::error_code failure;
+    fs::remove(fichero, failure);  // a short one, left by a full disk
     const std::string key = DrawKey();
-    const std::string parcial = fichero + "." + DrawKey();
-    FILE* f = std::fopen(parcial.c_str(), "wbx");
+    const std::string partial = fichero + "." + DrawKey();
+    FILE* f = std::fopen(partial.c_str(), "wbx");
     if (!f) return key;
-    fs::permissions(parcial, fs::perms::owner_read | fs::perms::owner_write, fallo);
-    const bool written = !fallo && std::fwrite(key.data(), 1, kLength, f) == kLength;
+    fs::permissions(partial, fs::perms::owner_read | fs::perms::owner_write, failure);
+    const bool written = !failure && std::fwrite(key.data(), 1, kLength, f) == kLength;
     if (std::fclose(f) == 0 && written) {
-        fs::create_hard_link(parcial, fichero, fallo);  // where there is one already, that one counts
-        if (fallo && !fs::exists(fichero)) fs::rename(parcial, fichero, fallo);  // cards know no links
+        fs::create_hard_link(partial, fichero, failure);  // where there is one already, that one counts
+        if (failure && !fs::exists(fichero)) fs::rename(partial, fichero, failure);  // cards know no links
     }
-    fs::remove(parcial, fallo);
+    fs::remove(partial, failure);
     const std::string saved = Lee(fichero);
     return saved.size() == kLength ? saved : key;
 }

@@ -282,7 +282,7 @@ struct GPRS {
     TboolConfig GPRS_Sending_Config_Ok{true, "GPRS", "GPRS_Sending_Config_Ok", c};
     TboolConfig GPRS_ActivateFriends_at_Start{true, "GPRS", "GPRS_ActivateFriends_at_Start", c};
     TstringConfig GPRS_Friends_Sending_Host__{true, "GPRS", "GPRS_Friends_Sending_Host__", c,
-                                              services::kUrlAmigos};
+                                              services::kUrlFriends};
     TstringConfig GPRS_Sending_Id{true, "GPRS", "GPRS_Sending_Id", c, "0000"};
     TstringConfig GPRS_User_Name{true, "GPRS", "GPRS_User_Name", c};
     TstringConfig GPRS_Sending_Nick{true, "GPRS", "GPRS_Sending_Nick", c};
@@ -290,7 +290,7 @@ struct GPRS {
     TstringConfig GPRS_iOS_pushToken{true, "GPRS", "GPRS_iOS_pushToken", c};
     TCryptStringConfig GPRS_User_Password{true, "GPRS", "GPRS_User_Password", c, "", true};
     TCryptStringConfig Password_Private_Channel{true, "GPRS", "Password_Private_Channel", c, "", true};
-    TModoOrdenarElems Ordenar{
+    TModoOrdenarElems SortOrder{
         "GPRS", "Campo_Ordenar", "Sentido_Ordenar", "Coords_Ordenar", "KindPos_Ordenar", c, 3201};
 };
 

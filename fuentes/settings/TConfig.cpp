@@ -25,7 +25,7 @@ void TConfig::Init() {
     if (!joined_) JoinSettings(*this);
     joined_ = true;
     TConfiguracion::Init();
-    LiveHost = Host_Amigos = HostValue(HOST_Live);
+    LiveHost = FriendsHost = HostValue(HOST_Live);
     Log_NMEA = false;
     MayContinueTrack = true;
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
@@ -58,12 +58,12 @@ void TConfig::SetByDefault(DString& seed) {
 const char* TConfig::ServidorHal() { return HostValue(HOST_Hal); }
 const char* TConfig::ServidorWeb() { return HostValue(HOST_Web); }
 
-TConfigRecent& TConfig::GetConfigRecent(const DString& letra) {
-    if (letra == "Favorites_Files") return Files.Favorites_Files;  // it has no letter
+TConfigRecent& TConfig::GetConfigRecent(const DString& letter) {
+    if (letter == "Favorites_Files") return Files.Favorites_Files;  // it has no letter
     for (TConfigRecent* lista :
          {&Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts, &Files.Recent_Rtes,
           &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles})
-        if (lista->Letra == letra[0]) return *lista;
+        if (lista->Letter == letter[0]) return *lista;
     return Files.Recent;
 }
 

@@ -66,7 +66,7 @@ public:
     std::atomic<int> Estado_Ploteo = 0;           // the live track: 1 is recorded, 0 not, -1 training
     std::atomic<bool> MayContinueTrack = false;   // the next track may go on in the last one's file
     std::atomic<bool> Log_NMEA = false;           // what a GPS sends goes to the log
-    DString LiveHost, Host_Amigos;                // positions are sent to, friends are asked
+    DString LiveHost, FriendsHost;                // positions are sent to, friends are asked
     float PickTolerancePixels = 15;               // how near the mouse must be to what it picks
 
     TConfig();
@@ -78,13 +78,13 @@ public:
     static const char* ServidorHal();
     static const char* ServidorWeb();
 
-    // The first folder of a list, or with `todas` all, joined by ";". Valid until the setting changes.
-    const char* GetDirMapas(bool todas = false) const { return FolderOf(Directorios.Maps2, todas); }
-    const char* GetDirVuelos(bool todas = false) const { return FolderOf(Directorios.Vuelos, todas); }
-    const char* GetDirWpts(bool todas = false) const { return FolderOf(Directorios.Balizas, todas); }
-    const char* GetDirRutas(bool todas = false) const { return FolderOf(Directorios.Rutas, todas); }
-    const char* GetDirFotos(bool todas = false) const { return FolderOf(Directorios.Fotos, todas); }
-    const char* GetDirPerfiles(bool todas = false) const { return FolderOf(Directorios.Perfiles, todas); }
+    // The first folder of a list, or with `all` all, joined by ";". Valid until the setting changes.
+    const char* GetDirMapas(bool all = false) const { return FolderOf(Directorios.Maps2, all); }
+    const char* GetDirVuelos(bool all = false) const { return FolderOf(Directorios.Vuelos, all); }
+    const char* GetDirWpts(bool all = false) const { return FolderOf(Directorios.Balizas, all); }
+    const char* GetDirRutas(bool all = false) const { return FolderOf(Directorios.Rutas, all); }
+    const char* GetDirFotos(bool all = false) const { return FolderOf(Directorios.Fotos, all); }
+    const char* GetDirPerfiles(bool all = false) const { return FolderOf(Directorios.Perfiles, all); }
     // Other folders; they also answer the text that they wrote.
     const char* GetDirRadars(DString& carpeta, bool useSetting = true) const;  // false: where downloads go
     const char* GetDirPOIs(DString& carpeta) const;
@@ -105,14 +105,14 @@ public:
 
     // The list of a kind: "M" maps, "T" tracks, "W" waypoints, "R" routes, "D" elevations, "F" photos,
     // "P" profiles; else the general one.
-    TConfigRecent& GetConfigRecent(const DString& letra);
+    TConfigRecent& GetConfigRecent(const DString& letter);
     void ClearRecents();
 
     TColorIG ColorFondoMapa() const;  // black at night
     bool IsValueEditable(const DString& sec, const DString& clave) const;
 
 private:
-    static const char* FolderOf(const TConfigDirs& lista, bool todas);
+    static const char* FolderOf(const TConfigDirs& lista, bool all);
     void CreateFoldersOfList(TConfigDirs& lista, const char* nombre);
 
     bool joined_ = false;  // to what lower rooms ask for

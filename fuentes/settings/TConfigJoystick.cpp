@@ -43,14 +43,14 @@ void TConfigJoystick::Graba() {
 }
 
 void TConfigJoystick::GetListaComandas(VectorS<DString>& texts) {
-    const auto& t = PtrIdiomaDef->Seccion3D;
+    const auto& t = PtrIdiomaDef->Section3D;
     texts.Vacia();
     // "None", "Turn", "Accelerate", "Brake", "Tilt"
     for (const char* texto : {PtrIdiomaDef->DudazUZI[163], t[2], t[42], t[43], t[3]}) texts.Anyade(texto);
 }
 
 void TConfigJoystick::GetListaComandasBots(VectorS<DString>& texts) {
-    const auto& t = PtrIdiomaDef->Seccion3D;
+    const auto& t = PtrIdiomaDef->Section3D;
     texts.Vacia();
     for (const char* texto :
          // "None", "New waypoint", "Centre the view", "Change the view", "Brake", "Lower", "Higher"
@@ -64,8 +64,8 @@ int TConfigJoystick::Busca(TComandasJoystick command) const {
 }
 
 double TConfigJoystick::Get(TComandasJoystick command, const double* posiciones, int n) const {
-    const int eje = Busca(command);
-    return eje >= 0 && eje < n ? posiciones[eje] : 0;
+    const int axis = Busca(command);
+    return axis >= 0 && axis < n ? posiciones[axis] : 0;
 }
 
 void TConfigJoystick::TransfData(const double* posiciones, int n, double escala, TDataJoystick& datos) const {
@@ -79,9 +79,9 @@ void TConfigJoystick::TransfDataB(int now, int before, int numButtons, TDataJoys
     for (int i = 0; i < std::min<int>(numButtons, PressedButtons.size()); ++i) {
         const int command = PressedButtons[i];
         if (command < 0 || command >= TDataJoystick::kNumButtonCommands) continue;
-        const bool ahora = now >> i & 1, antes = before >> i & 1;
-        datos.Held[command] |= ahora;
-        datos.Pressed[command] |= ahora && !antes;
-        datos.Released[command] |= !ahora && antes;
+        const bool isDown = now >> i & 1, wasDown = before >> i & 1;
+        datos.Held[command] |= isDown;
+        datos.Pressed[command] |= isDown && !wasDown;
+        datos.Released[command] |= !isDown && wasDown;
     }
 }

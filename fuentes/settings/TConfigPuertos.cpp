@@ -21,7 +21,7 @@ bool TConfigPuerto::Lee(int i) {
     const int n = campos.Numero();
     if (n < 8) return false;
     puerto = firstPort = campos[1].atoi();
-    protocolo = campos[2].atoi();
+    protocol = campos[2].atoi();
     velocidad = campos[3].atoi();
     auxPort = campos[4].atoi();
     auxPort2 = campos[5].atoi();
@@ -30,7 +30,7 @@ bool TConfigPuerto::Lee(int i) {
     if (n >= 10) {
         protocolName = campos[8];
         ellipsoidAltitude = campos[9].atoi() != 0;
-        protocolo = 0;
+        protocol = 0;
     }
     if (n >= 11) auxSpeed = campos[10].atoi();
     return true;
@@ -40,7 +40,7 @@ void TConfigPuerto::Guarda(int i) {
     DString linea("1,"), nombre(protocolName), altura;
     nombre.Sustituye(',', ' ');
     altura.Print_Float_NoZeros(altitudeOffset);
-    linea << puerto << ',' << protocolo << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ','
+    linea << puerto << ',' << protocol << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ','
           << datum << ',' << altura << ',' << nombre << ',' << ellipsoidAltitude;
     // Behind an empty name it would be taken for another field.
     if (auxSpeed > 0 && nombre.strlen()) linea << ',' << auxSpeed;
@@ -49,7 +49,7 @@ void TConfigPuerto::Guarda(int i) {
 
 DString TConfigPuerto::Descripcion() const {
     const char* nombre = protocolName;
-    if (!*nombre && ProtocolName) nombre = ProtocolName(protocolo);
+    if (!*nombre && ProtocolName) nombre = ProtocolName(protocol);
     DString t;
     t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? nombre : "");  // "Protocol %s,"
     t << ' ';
@@ -118,14 +118,14 @@ void TConfigPuertos::Solo_1_Puerto(TConfigPuerto& puerto) {
     Guarda();
 }
 
-void TConfigPuertos::SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad) {
+void TConfigPuertos::SetConfigComm(int i, DString& puerto, DString& protocol, int velocidad) {
     if (Existe(i)) {
         TConfigPuerto& p = ports_[i];
         p.puerto = Dstrncmpi(puerto, "com", 3) ? 0 : std::max(atoi(puerto.c_str() + 3) - 1, 0);
         if (!puerto.Strcmpi("usb")) p.puerto = PORT_USB;
-        p.protocolName = protocolo;
+        p.protocolName = protocol;
         p.velocidad = velocidad;
-        p.protocolo = TConfigPuerto::FindProtocol ? TConfigPuerto::FindProtocol(protocolo) : 0;
+        p.protocol = TConfigPuerto::FindProtocol ? TConfigPuerto::FindProtocol(protocol) : 0;
     }
     Guarda();
 }

@@ -13,7 +13,7 @@ enum SpecialPort { PORT_Automatic = -101, PORT_USB = -102, PORT_Internet = -103,
 struct TConfigPuerto {
     TConfiguracion* store;
     int puerto = 0;
-    int protocolo = 0;          // place in the list of protocols, used without `protocolName`
+    int protocol = 0;           // place in the list of protocols, used without `protocolName`
     int firstPort = -1;         // where the automatic search begins
     int velocidad = -1;         // bits a second; -1: 4800
     DString texto;              // while the port is open; not stored
@@ -33,7 +33,7 @@ struct TConfigPuerto {
 
     // Filled by the devices. -1, "": unknown.
     static inline int (*FindProtocol)(const char* nombre) = nullptr;
-    static inline const char* (*ProtocolName)(int protocolo) = nullptr;
+    static inline const char* (*ProtocolName)(int protocol) = nullptr;
 };
 
 class TConfigPuertos {
@@ -53,8 +53,8 @@ public:
     // All of these store the list.
     int Anyade(TConfigPuerto& puerto, int i);  // takes it over, in place of the one that was there
     void Elimina(int i);
-    void Solo_1_Puerto(TConfigPuerto& puerto);                                      // a copy of it
-    void SetConfigComm(int i, DString& puerto, DString& protocolo, int velocidad);  // "COM3", "USB"
+    void Solo_1_Puerto(TConfigPuerto& puerto);                                     // a copy of it
+    void SetConfigComm(int i, DString& puerto, DString& protocol, int velocidad);  // "COM3", "USB"
 
 private:
     TConfiguracion& store_;

@@ -290,7 +290,7 @@ bool TPuntVol::Desplaza_Todo(const vector2D& metres, float gps, float baro, cons
     return true;
 }
 
-bool TPuntVol::Desplaza_a(TPuntoCoord& c, int, EFlagsDesplazaObj flags) {
+bool TPuntVol::Desplaza_a(TPuntoCoord& c, int, EMoveFlags flags) {
     const int index = padre ? padre->Indice_Subobjeto(this) : -1;
     return index >= 0 && padre->Desplaza_a(c, index, flags);
 }

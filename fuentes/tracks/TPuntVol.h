@@ -156,7 +156,7 @@ public:
     void VectorQ_ReAllocked() override;
     int Dragable(int mode, int) override;
     bool Aceptas_Drag(TElementoGPS& e, bool drop) override;
-    bool Desplaza_a(TPuntoCoord& c, int, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& c, int, EMoveFlags flags) override;
     bool Desplaza_Todo(const vector2D& metres, float gps, float baro, const TDifTemps& time) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;

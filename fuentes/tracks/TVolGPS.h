@@ -520,14 +520,14 @@ public:
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     bool Desplaza_Orden_hijo(TElementoGPS*, int) override { return false; }
     bool Aceptas_Drag(TElementoGPS& e, bool drop) override;
-    // A point or a waypoint is deleted, and `p.copiado` is the one that took its place.
+    // A point or a waypoint is deleted, and `p.copied` is the one that took its place.
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& message) override;
     bool Saca_Hijo(TElementoGPS& child) override;
     void Saca_Hijo_Destr(TElementoGPS& child) override;
     bool Elimina_SubObjeto(int i) override;
     bool Asocia_Icono(const TDibIGyMask& icon, long long i, const TPuntoCoord&) override;
     int Dragable(int kind, int i) override;
-    bool Desplaza_a(TPuntoCoord& position, int i, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& position, int i, EMoveFlags flags) override;
     bool Desplaza_Todo(const vector2D& metres, float gps, float baro, const TDifTemps& time) override;
     int Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS*, DString& message,
                    unsigned short) override;

@@ -96,7 +96,7 @@ private:
         DString text;
         if (TFicheroZKV file; FindSideFile(own_.nombre, "prt", source) && file.Abre(source, kReadText))
             for (DString line; file.get_linea_CR(line);) text << line << "\r\n";
-        if (text.Vista().starts_with("..")) text = "";  // it lies elsewhere
+        if (text.View().starts_with("..")) text = "";  // it lies elsewhere
         if (names && !text.strlen()) text = "version       = 1\r\n";
         if (names) text << "*.name = " << table_.columns[names_].name << "\r\n";
         if (!text.strlen()) return true;

@@ -52,7 +52,7 @@ int ConfiguredCodepage(const TStringNomFitx& table) {
 // A point without a layer; or in the one that its set has made up for those that name none.
 bool IsLooseLabel(const TPolilineaCoords& feature) {
     return feature.tipo == POLIL__PUNTO &&
-           (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.Vista().starts_with("Layer-")));
+           (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.View().starts_with("Layer-")));
 }
 
 // Appends what of the feature lies inside the rectangle; how many pieces.
@@ -103,7 +103,7 @@ bool TMapaVectorial::Lee_Vectores(const TStringNomFitx& file, const TProyeccion&
 bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                  const char* options) {
     const TStringNomFitx target = name;
-    if (loader_ && target.Vista() == loader_->openFile.Vista()) {
+    if (loader_ && target.View() == loader_->openFile.View()) {
         // Edits went into the file as they were made, but for those that failed.
         for (TPolilineaCoords& feature : features.lineas)
             if (feature.bits.modificado && feature.id_origen > 0)
@@ -262,7 +262,7 @@ void TMapaVectorial::Calcula_Escala_Labels() {
     double letters = 0;
     for (const TPolilineaCoords& feature : features.lineas)
         if (IsLooseLabel(feature)) letters += feature.nombre.strlen();
-    const double area = extent.lleno ? extent.Ancho() * extent.Alto() : 0;
+    const double area = extent.filled ? extent.Ancho() * extent.Alto() : 0;
     labelScale = area >= 1 ? std::sqrt(kPixelsPerLetter * letters / area) : 0;
     if (labelScale <= 1e-7) return;
 
@@ -352,7 +352,7 @@ void TMapaVectorial::ApoyaSuelo(TAltServer& heights, int* pending) {
 
 bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
     return outline.puntos.Numero() ? outline.Punto_Interior(point, tolerance)
-                                   : extent.lleno && extent.Punto_Interior(point);
+                                   : extent.filled && extent.Punto_Interior(point);
 }
 
 // Vertices without an altitude get the ground's, or the terrain would hide them. All others keep their own,

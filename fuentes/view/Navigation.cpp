@@ -144,7 +144,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     Anula_ZoomPan();
     TRectCoord all;
     Incre_Extremos3(all, true);
-    if (!all.lleno) return;
+    if (!all.filled) return;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0));
@@ -156,7 +156,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
 }
 
 void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated) {
-    if (!area.lleno) return;
+    if (!area.filled) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
     Tool<NorthUp>().GoTo(area);
@@ -175,9 +175,9 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     constexpr double kNoScale = 1e-5;
     TRectCoord extent;
     if (!e) return false;
-    if (!e->Incre_Extremos(extent) || !extent.lleno) {
+    if (!e->Incre_Extremos(extent) || !extent.filled) {
         TElementoGPS* opened = e->nombre.strlen() ? Datos().Busca_Elemento_GPS_nom(e->nombre) : nullptr;
-        if (!opened || !opened->Incre_Extremos(extent) || !extent.lleno) return false;
+        if (!opened || !opened->Incre_Extremos(extent) || !extent.filled) return false;
     }
     Tool<NorthUp>().GoTo(extent);
     const int height = idc.GetClientRect().Alto();
@@ -239,7 +239,7 @@ bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
         }
         area.Incrementa(place);
     }
-    return area.lleno;
+    return area.filled;
 }
 
 bool TVisor_VarnoGPS::GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) {

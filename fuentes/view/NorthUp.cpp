@@ -58,7 +58,7 @@ TMapa* NorthUp::MainMap() const {
 }
 
 void NorthUp::GoTo(const TRectCoord& area) {
-    if (!area.lleno || view_.Visor2DVacio() || view_.idc.calibrating) return;
+    if (!area.filled || view_.Visor2DVacio() || view_.idc.calibrating) return;
     double west, south, east, north;
     area.Exporta_LatLon84(west, south, east, north);
     const auto at = [&](double longitude) {

@@ -27,7 +27,7 @@ constexpr double kSmallestScale = 1e-8;
 // Edits replace the children of an element without telling anybody.
 void Datos_Modificados_Ex(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
-    for (TElementoGPS** kept : {&view.Objeto_Senyalado, &document.seleccionado, &document.edited,
+    for (TElementoGPS** kept : {&view.Objeto_Senyalado, &document.selected, &document.edited,
                                 &document.cameraAnchor, &document.selection.actual})
         if (!view.Verifica_Objeto(*kept)) *kept = nullptr;
     VectorP<TElementoGPS>& several = document.selection.elems;
@@ -61,9 +61,9 @@ void Modificado_Objetos(TVisor_VarnoGPS& view, const TRectCoord& extent, bool fi
         view.idc.Proyeccion_NULL();
         maps.Vacia();
     }
-    if (!maps.HayChart() && extent.lleno) view.Recarga_Chart_Vacia(extent, projection);
+    if (!maps.HayChart() && extent.filled) view.Recarga_Chart_Vacia(extent, projection);
     if (maps.HayChart() && !view.idc.Proyeccion()) view.Set_IDC_Projection();
-    if (fit && extent.lleno)
+    if (fit && extent.filled)
         view.ZoomRect(extent, -1, false);
     else if (scale > kSmallestScale)
         view.idc.Posiciona_Centro_y_Escala(centre, scale);
@@ -153,7 +153,7 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
 // ---- Errors and warnings
 
 void TVisor_VarnoGPS::ShowError(const DString& text) {
-    if (text.Vista().starts_with('@'))
+    if (text.View().starts_with('@'))
         ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->ProgramName());
     else if (text.strlen())
         ShowMessage(text, MB_Error);

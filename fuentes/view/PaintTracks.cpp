@@ -82,7 +82,7 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
 void ViewPainter::PaintHighlightedTrack(TVolGPS& track) {
     TDatosPintarTrack request;
     if (!RequestFor(track, request) || request.inicio >= 0) return;
-    if (&track == view_.Datos().seleccionado) {
+    if (&track == view_.Datos().selected) {
         request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
         request.sel_primero = int(view_.selectedPart);
         request.marcar_seleccionados = true;

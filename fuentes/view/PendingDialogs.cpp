@@ -102,7 +102,7 @@ int PendingDialogs::EndFileOpen(int result, const char* file, int filterIndex) {
 
 void PendingDialogs::SaveUnderName(TElementoGPS& e, const char* file, int filterIndex, bool close) {
     TStringNomFitx name(file);
-    name.Anyade_Ext_sinohay(ExtensionOfEntry(filter_.Vista(), filterIndex).c_str());
+    name.Anyade_Ext_sinohay(ExtensionOfEntry(filter_.View(), filterIndex).c_str());
     const int answer = AskAboutLosses(e, name);
     if (answer == ANSWER_Yes) PushDlgStats(close ? DLG_SaveAndClose : DLG_Save, &e);
     if (answer != ANSWER_No) return;

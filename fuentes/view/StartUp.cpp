@@ -99,7 +99,7 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
 
 void TVisor_VarnoGPS::SetDatos(TDatos_VarnoGPS* document) {
     DatosC = document;
-    Objeto_Senyalado = document->seleccionado = nullptr;
+    Objeto_Senyalado = document->selected = nullptr;
     document->Mapas().openMap = FuncAbrirChartVisor;
     document->Mapas().openMapContext = this;
     document->undo.visor = &Tool<Removals>();

@@ -119,7 +119,7 @@ void StatusTexts::ShowNotices() {
 void StatusTexts::TellFailedMaps() {
     for (const TMapa* map : view_.Datos().Mapas().GetChartsRemote()) {
         std::string& told = told_[map->nombre.c_str()];
-        const std::string_view message = map->lastMessage.Vista();
+        const std::string_view message = map->lastMessage.View();
         const std::string reason(message.substr(0, message.find(" http")));
         if (!LacksTiles(reason.c_str())) {
             if (std::exchange(told, "").empty()) continue;
@@ -138,7 +138,7 @@ void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labe
     const bool atPoint = view_.Verifica_Objetos_SenySelec() && view_.pointedPart >= 0;
     for (const TDatosCampo& entry : fields) {
         TValCampo value;
-        TParamsRetValCampo request{.con_unidad = true, .listas = true};
+        TParamsRetValCampo request{.con_unidad = true, .lists = true};
         const bool answered = (fleet && fleet->Retorna_Val_Campo_Global1(entry.campo, value, false, true)) ||
                               view_.Retorna_Val_Campo_Global1(entry.campo, value, false, true) ||
                               (atPoint && view_.Objeto_Senyalado->Retorna_Val_Campo_Punto(
@@ -162,7 +162,7 @@ bool StatusTexts::Hint_Mapa_2D(DString& text) {
         THintElementoParams hint;
         hint.indice = view_.pointedPart;
         if (view_.GetCoordsPantallaSuperf(view_.Tool<ViewMouse>().mouse, place)) hint.punto = &place;
-        if (view_.Objeto_Senyalado == view_.Datos().seleccionado) hint.selIndex = view_.selectedPart;
+        if (view_.Objeto_Senyalado == view_.Datos().selected) hint.selIndex = view_.selectedPart;
         hint.idc = &view_.idc;
         view_.Objeto_Senyalado->Hint_Elemento(hint);
         text = hint.texto;
@@ -173,7 +173,7 @@ bool StatusTexts::Hint_Mapa_2D(DString& text) {
 void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
     const TPointIG kUnmoved(-123, -123);
     const bool pointed = view_.Verifica_Objetos_SenySelec();
-    TElementoGPS* e = pointed ? view_.Objeto_Senyalado : view_.Datos().seleccionado;
+    TElementoGPS* e = pointed ? view_.Objeto_Senyalado : view_.Datos().selected;
     if (const auto* poi = dynamic_cast<TBaliza*>(e); poi && poi->padre && poi->IsNavionicsPOI()) {
         e = DetailedMarinePoi(view_.Datos(), poi->Coord);
         view_.SetObjetoSeleccionado(e, -1, true);
@@ -184,10 +184,10 @@ void StatusTexts::ElementHint(DString& text, TPuntoCoord& place) {
         hint.indice = pointed ? view_.pointedPart : view_.selectedPart;
         hint.punto = &place;
         hint.idc = &view_.idc;
-        hint.pantalla = kUnmoved;
+        hint.screen = kUnmoved;
         e->Hint_Elemento(hint);
         text << hint.texto;
-        if (hint.pantalla != kUnmoved) view_.GetCoordsPantallaSuperf(hint.pantalla, place);
+        if (hint.screen != kUnmoved) view_.GetCoordsPantallaSuperf(hint.screen, place);
     }
     TContenedor* const attached = e->GetContenedor(int(pointed ? view_.pointedPart : view_.selectedPart));
     if (DString untold; attached && Config->TiempoReal.OnClickPlayAttached)

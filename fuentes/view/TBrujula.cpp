@@ -81,7 +81,7 @@ void TBrujula::Pinta(IDC& dc, double angle, const TRectIG& r) {
     const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()),
                                bounds);
     const TAdvStetchDIBitsData options{
-        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
+        .flags = TAdvStetchDIBitsData::Transparent, .color = {}, .matriz = &turn};
     dc.StretchDIBits_Adv(bounds, source, *picture, &options);
 }
 

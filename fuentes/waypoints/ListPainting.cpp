@@ -160,7 +160,7 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
 
 void TBalizas::Pinta_MarkEnter(IDCcoord& dc) {
     for (TBaliza& waypoint : *this)
-        if (waypoint.nombre.Vista().starts_with('0')) waypoint.Pinta(dc);
+        if (waypoint.nombre.View().starts_with('0')) waypoint.Pinta(dc);
 }
 
 void TBalizas::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int i, int mode) {
@@ -175,7 +175,7 @@ TBaliza* TBalizas::Pick(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     const TRectIG area(pixel.x - reach, pixel.y - reach, pixel.x + reach, pixel.y + reach);
     TRectCoord ground;
     std::vector<TBaliza*> candidates;
-    if (dc.modo != View3D && dc.cvar_inv(area, ground) && ground.lleno) {
+    if (dc.modo != View3D && dc.cvar_inv(area, ground) && ground.filled) {
         TRectCoordf degrees;
         degrees.Importa_RectCoord(ground);
         candidates = WaypointsIn(degrees.w, degrees.s, degrees.e, degrees.n);

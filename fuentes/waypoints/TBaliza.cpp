@@ -78,12 +78,12 @@ TBaliza& TBaliza::operator=(const TBaliza& other) {
     return *this;
 }
 
-bool TBaliza::operator==(const TBaliza& other) const { return nombre.Vista() == other.nombre.Vista(); }
+bool TBaliza::operator==(const TBaliza& other) const { return nombre.View() == other.nombre.View(); }
 
 bool TBaliza::Clonate(TParamsClonate& p) const {
     if (p.tipo != OBJ_Waypoint) return false;
     *static_cast<TBaliza*>(p.destino) = *this;
-    if (p.todo) p.destino->TeModifique();
+    if (p.all) p.destino->TeModifique();
     return true;
 }
 
@@ -166,7 +166,7 @@ DString TBaliza::descripcion_GPS() const { return ForDevices(GetSubString(Descri
 void TBaliza::Set_Nombre_Altura_Brauniger() {
     constexpr int kLetters = 3;
     if (nombre.strlen() > kLetters || Coord.alt < 0) return;
-    const bool feet = Unidades.Unidad_Por_Defecto(MAG_Altitude) == UNI_Pie;
+    const bool feet = Unidades.Unidad_Por_Defecto(MAG_Altitude) == UNI_Foot;
     const double steps = feet ? Unidades.Convierte_a_Usuario(Coord.alt, MAG_Altitude) / 100 : Coord.alt / 10;
     while (nombre.strlen() < kLetters) nombre.Texto() << '-';
     nombre.Texto() << DString().Dsprintf("%03d", int(steps));
@@ -292,7 +292,7 @@ void TBaliza::Cambia_Datums_Todo(int from, int to) {
     if (Polilinea) Polilinea->Cambia_Datums_Todo(from, to);
 }
 
-bool TBaliza::Desplaza_a(TPuntoCoord& to, int, EFlagsDesplazaObj flags) {
+bool TBaliza::Desplaza_a(TPuntoCoord& to, int, EMoveFlags flags) {
     if (flags & DESPL_Try) return true;
     const float altitude = Coord.alt >= 0 && to.alt < -999 ? Coord.alt : to.alt;
     Coord = to;
@@ -372,6 +372,6 @@ void TRkBaliza::SetInioFin(bool start) {
 
 bool TRkBaliza::EsInioFin() const {
     const bool start = InioFin == Start;
-    return InioFin != Plain && nombre.Vista() == FlagName(start) &&
+    return InioFin != Plain && nombre.View() == FlagName(start) &&
            !std::strcmp(GetSubString(Symbol), FlagSymbol(start));
 }

@@ -142,7 +142,7 @@ public:
     bool Visible_Modificable() override { return true; }
     int Dragable(int, int) override;
     bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
-    bool Desplaza_a(TPuntoCoord& to, int = -1, EFlagsDesplazaObj flags = DESPL_Normal) override;
+    bool Desplaza_a(TPuntoCoord& to, int = -1, EMoveFlags flags = DESPL_Normal) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;
     int PuedeCopiarCortarPegarBorrar() override;

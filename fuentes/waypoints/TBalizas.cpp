@@ -61,7 +61,7 @@ bool TBalizas::Clonate(TParamsClonate& p) const {
     if (p.tipo != OBJ_WaypointFile) return false;
     auto& copy = *static_cast<TBalizas*>(p.destino);
     copy = *this;
-    if (p.todo) return true;
+    if (p.all) return true;
     copy.isFile = isFile;
     copy.bits.visible = bits.visible;
     return true;
@@ -105,9 +105,9 @@ bool TBalizas::Contiene_Diferente(const TBaliza& waypoint) const {
 
 bool TBalizas::Contiene(const TBalizasBase& other) const {
     std::unordered_set<std::string_view> names;
-    for (const TBaliza& own : *this) names.insert(own.nombre.Vista());
+    for (const TBaliza& own : *this) names.insert(own.nombre.View());
     for (const TBaliza& waypoint : other)
-        if (!names.contains(waypoint.nombre.Vista())) return false;
+        if (!names.contains(waypoint.nombre.View())) return false;
     return true;
 }
 
@@ -281,7 +281,7 @@ TElementoGPS* TBalizas::Retorna_Val_Campo_Elemento(TEnumCampo field) {
 
 void TBalizas::Anyade_Submenu_OrderBy(TVectorComandas& menu) const {
     TCampos fields;
-    fields.Anyade(CAMPO_Ninguno, WT_Unsorted.c_str());
+    fields.Anyade(CAMPO_None, WT_Unsorted.c_str());
     for (TEnumCampo field : {CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointSymbolName,
                              CAMPO_WaypointDistance, CAMPO_WaypointDate})
         fields.Anyade(field);

@@ -227,7 +227,7 @@ void TBalizasBase::Cambia_Datums_Todo(int from, int to) {
     ForgetDerived();
 }
 
-bool TBalizasBase::Desplaza_a(TPuntoCoord& to, int i, EFlagsDesplazaObj flags) {
+bool TBalizasBase::Desplaza_a(TPuntoCoord& to, int i, EMoveFlags flags) {
     return Existe(i) && waypoints_[i].Desplaza_a(to, -1, flags);
 }
 
@@ -256,7 +256,7 @@ bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStr
     if (child.Tipo() == OBJ_WaypointFile) {
         Anyade(static_cast<const TBalizasBase&>(child));
     } else if (std::unique_ptr<TBaliza> waypoint = WaypointFrom(child)) {
-        p.copiado = waypoint.get();
+        p.copied = waypoint.get();
         Anyade(*waypoint.release(), p.pos);
     } else {
         return false;
@@ -327,15 +327,14 @@ void TBalizasBase::SortBy(TEnumCampo field, int direction, const TPuntoCoord* ce
 void TBalizasBase::SortBy_Config(const TPuntoCoord* centre) {
     TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
     const TEnumCampo field = OrderOfWaypointFiles();
-    if (kind == TB_TrackOrRoute || field == CAMPO_Ninguno) return;
+    if (kind == TB_TrackOrRoute || field == CAMPO_None) return;
     TPuntoCoord from = centre ? *centre : TPuntoCoord(order.Coords), user;
     if (!centre && order.KindPos == kAroundTheUser && GetCoordProximityCenter(user)) from = user;
-    if (field != CAMPO_WaypointDistance || from.Rellenado()) SortBy(field, order.Sentido, &from);
+    if (field != CAMPO_WaypointDistance || from.Rellenado()) SortBy(field, order.Direction, &from);
 }
 
 bool TBalizasBase::Desplaza_Orden_hijo(TElementoGPS* child, int steps) {
-    if (bits.solo_lectura || (kind != TB_TrackOrRoute && OrderOfWaypointFiles() != CAMPO_Ninguno))
-        return false;
+    if (bits.solo_lectura || (kind != TB_TrackOrRoute && OrderOfWaypointFiles() != CAMPO_None)) return false;
     if (!steps) return true;
     const int i = TBalizasBase::Indice_Subobjeto(child);
     if (i < 0 || !Existe(i + steps)) return false;
@@ -356,7 +355,7 @@ int TBalizasBase::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosPar
         const TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
         if (TPuntoCoord user;
             kind != TB_TrackOrRoute && FollowsTheUser(order) && GetCoordProximityCenter(user))
-            Sort_VectorP_ElementosGPS(shown, CAMPO_WaypointDistance, order.Sentido, &user);
+            Sort_VectorP_ElementosGPS(shown, CAMPO_WaypointDistance, order.Direction, &user);
         for (TElementoGPS& waypoint : shown) children.Anyade(waypoint);
     }
     if (wanted != OBJ_None && wanted != OBJ_AttachedFile) return children.Numero();

@@ -102,7 +102,7 @@ public:
     void TeModifique(TeModifiqueParam* p = nullptr) override;
     void TeGuarde() override;
     bool Desplaza_Orden_hijo(TElementoGPS* child, int steps) override;
-    bool Desplaza_a(TPuntoCoord& to, int i, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& to, int i, EMoveFlags flags) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;
     bool Saca_Hijo(TElementoGPS& child) override;
     bool Elimina_SubObjeto(int i) override;

@@ -59,7 +59,7 @@ DString LabelText(const TBaliza& w, bool name, bool description) {
 
 TSizeIG LabelSize(IDC& dc, const DString& text) {
     TSizeIG size;
-    for (const auto words : std::views::split(text.Vista(), '\n')) {
+    for (const auto words : std::views::split(text.View(), '\n')) {
         const std::string_view line(words.begin(), words.end());
         const TSizeIG extent = dc.GetTextExtent(line.empty() ? " " : line.data(),
                                                 std::max(1, int(line.size()) - line.ends_with('\r')));
@@ -221,7 +221,7 @@ DString RegisteredText(TBaliza& w, const char* key) {
     TValCampo value;
     TParamsRetValCampo how;
     const TEnumCampo field = BuscaCampoRegistrado(key);
-    if (field != CAMPO_Ninguno) w.Retorna_Val_Campo_Global2(field, value, how);
+    if (field != CAMPO_None) w.Retorna_Val_Campo_Global2(field, value, how);
     return value.texto;
 }
 
@@ -253,7 +253,7 @@ void PaintDirection(IDC& dc, TRectIG& row, double bearing) {
     const vector2D shift = box.Centro().vec2D() - turned * whole.Centro().vec2D();
     turned.m[0][2] = shift.x, turned.m[1][2] = shift.y;
     const TAdvStetchDIBitsData how{
-        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turned};
+        .flags = TAdvStetchDIBitsData::Transparent, .color = {}, .matriz = &turned};
     dc.StretchDIBits_Adv(box, whole, *arrow, &how);
     row.left = box.right + kGap;
 }
@@ -405,7 +405,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (!p.idc || !p.idc->cvar(Coord, at, p.idc->modo == View3D)) return;
     const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
     const TRectIG& above = Modo.PosTexto == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
-    if (l.label.strlen()) p.pantalla = {above.left + kAnchorRight, above.bottom + kAnchorDown};
+    if (l.label.strlen()) p.screen = {above.left + kAnchorRight, above.bottom + kAnchorDown};
 }
 
 // ---- In lists and on paper

@@ -23,7 +23,7 @@ bool MovesOnMap(TBaliza& waypoint) {
 TEnumCampo OrderOfWaypointFiles() {
     TModoOrdenarElems& order = Config->Balizas.Wpts_Sort;
     const bool chosen = order.KindPos >= 0 || order.Campo != CAMPO_WaypointDistance;
-    return chosen ? TEnumCampo(order.Campo.GetValor()) : CAMPO_Ninguno;
+    return chosen ? TEnumCampo(order.Campo.GetValor()) : CAMPO_None;
 }
 
 DString SymbolOfNewRoutePoints() {

@@ -21,7 +21,7 @@ enum : int { DragRefused = 0, DragCopies = 1, DragAsFile = 2, DragMoves = 3, All
 
 bool MovesOnMap(TBaliza& waypoint);  // when it is dragged with Ctrl and Shift
 
-// The field by which all waypoint files are sorted; CAMPO_Ninguno: each keeps its own order, as it does until
+// The field by which all waypoint files are sorted; CAMPO_None: each keeps its own order, as it does until
 // the user has chosen another.
 TEnumCampo OrderOfWaypointFiles();
 

@@ -18,7 +18,7 @@ namespace {
 using Arguments = std::vector<std::string>;
 
 // -> process id, -1 when the program can't be started
-pid_t Lanza(const Arguments& arguments) {
+pid_t Launch(const Arguments& arguments) {
     std::vector<char*> argv;
     for (const std::string& a : arguments) argv.push_back(const_cast<char*>(a.c_str()));
     argv.push_back(nullptr);
@@ -28,9 +28,9 @@ pid_t Lanza(const Arguments& arguments) {
     posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
     posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
     pid_t pid;
-    const int fallo = posix_spawnp(&pid, argv[0], &files, nullptr, argv.data(), environ);
+    const int failure = posix_spawnp(&pid, argv[0], &files, nullptr, argv.data(), environ);
     posix_spawn_file_actions_destroy(&files);
-    return fallo ? -1 : pid;
+    return failure ? -1 : pid;
 }
 
 int Wait(pid_t pid) {
@@ -41,7 +41,7 @@ int Wait(pid_t pid) {
 }
 
 bool LaunchAndForget(const Arguments& arguments) {
-    const pid_t pid = Lanza(arguments);
+    const pid_t pid = Launch(arguments);
     if (pid > 0) std::thread(Wait, pid).detach();
     return pid > 0;
 }
@@ -67,51 +67,52 @@ bool Mac_ExecuteTask(const char*, const char* arg, bool wait) {
     if (!arg || !*arg) return false;
     const Arguments orden{"xdg-open", WithoutOption(arg)};
     if (!wait) return LaunchAndForget(orden);
-    const pid_t pid = Lanza(orden);
+    const pid_t pid = Launch(orden);
     return pid > 0 && Wait(pid) == 0;
 }
 
 void Mac_RevealInFinder(const char* path) {
     if (!path || !*path) return;
     // File browsers answer a common call; where none does, its folder is opened.
-    const Arguments muestra{"dbus-send",
-                            "--session",
-                            "--print-reply",
-                            "--dest=org.freedesktop.FileManager1",
-                            "/org/freedesktop/FileManager1",
-                            "org.freedesktop.FileManager1.ShowItems",
-                            "array:string:" + FileAddress(path),
-                            "string:"};
+    const Arguments show{"dbus-send",
+                         "--session",
+                         "--print-reply",
+                         "--dest=org.freedesktop.FileManager1",
+                         "/org/freedesktop/FileManager1",
+                         "org.freedesktop.FileManager1.ShowItems",
+                         "array:string:" + FileAddress(path),
+                         "string:"};
     const std::string carpeta = std::filesystem::absolute(path).parent_path().string();
-    std::thread([muestra, carpeta] {
-        const pid_t pid = Lanza(muestra);
+    std::thread([show, carpeta] {
+        const pid_t pid = Launch(show);
         if (pid > 0 && Wait(pid) == 0) return;
-        const pid_t otro = Lanza({"xdg-open", carpeta});
+        const pid_t otro = Launch({"xdg-open", carpeta});
         if (otro > 0) Wait(otro);
     }).detach();
 }
 
-void Mac_SendMail(const char* fichero, std::function<void()> fallo) {
-    Mac_SendMailFull(fichero, "", "", "", std::move(fallo));
+void Mac_SendMail(const char* fichero, std::function<void()> failure) {
+    Mac_SendMailFull(fichero, "", "", "", std::move(failure));
 }
 
-void Mac_SendMailFull(const char* fichero, const char* para, const char* subject, const char* body,
-                      std::function<void()> fallo) {
+void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, const char* body,
+                      std::function<void()> failure) {
     const auto texto = [](const char* t, const std::string& defecto) {
         return t && *t ? std::string(t) : defecto;
     };
-    const std::string adjunto = texto(fichero, "");
-    const std::string nombre = std::filesystem::path(adjunto).filename().string();
+    const std::string attached = texto(fichero, "");
+    const std::string nombre = std::filesystem::path(attached).filename().string();
     Arguments orden{"xdg-email", "--utf8"};
     orden.insert(orden.end(), {"--subject", texto(subject, nombre.empty() ? "VarnoGPSPerdo" : nombre)});
     orden.insert(orden.end(), {"--body", texto(body, "Sent by VarnoGPSPerdo")});
-    if (!adjunto.empty())
-        orden.insert(orden.end(), {"--attach", std::filesystem::absolute(adjunto).string()});
-    if (para && *para && *para != '-') orden.push_back(para);
+    if (!attached.empty())
+        orden.insert(orden.end(), {"--attach", std::filesystem::absolute(attached).string()});
+    if (to && *to && *to != '-') orden.push_back(to);
     // It may last as long as the mail program, which then is sure to have opened.
-    std::thread([pid = Lanza(orden), inicio = std::chrono::steady_clock::now(), fallo = std::move(fallo)] {
+    std::thread([pid = Launch(orden), inicio = std::chrono::steady_clock::now(),
+                 failure = std::move(failure)] {
         constexpr std::chrono::minutes kOpenTime(1);
-        const bool bien = pid > 0 && Wait(pid) == 0;
-        if (!bien && fallo && std::chrono::steady_clock::now() - inicio < kOpenTime) fallo();
+        const bool ok = pid > 0 && Wait(pid) == 0;
+        if (!ok && failure && std::chrono::steady_clock::now() - inicio < kOpenTime) failure();
     }).detach();
 }

@@ -13,16 +13,16 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string Casa() {
-    if (const char* casa = getenv("HOME"); casa && *casa) return casa;
-    const passwd* usuario = getpwuid(getuid());
-    return usuario ? usuario->pw_dir : "/";
+std::string Home() {
+    if (const char* home = getenv("HOME"); home && *home) return home;
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_dir : "/";
 }
 
 // A folder that the environment may name; relative ones don't count.
 std::string XdgFolder(const char* variable, const char* defecto) {
     const char* valor = getenv(variable);
-    return valor && *valor == '/' ? std::string(valor) : Casa() + "/" + defecto;
+    return valor && *valor == '/' ? std::string(valor) : Home() + "/" + defecto;
 }
 
 // The desktop's own list of the user's folders: XDG_DOCUMENTS_DIR="$HOME/Documents"
@@ -32,17 +32,17 @@ std::string UserFolder(const std::string& clave, const char* defecto) {
         if (linea.compare(0, clave.size() + 2, clave + "=\"") != 0) continue;
         std::string valor = linea.substr(clave.size() + 2);
         valor = valor.substr(0, valor.find('"'));
-        if (valor.compare(0, 5, "$HOME") == 0) valor = Casa() + valor.substr(5);
+        if (valor.compare(0, 5, "$HOME") == 0) valor = Home() + valor.substr(5);
         while (valor.size() > 1 && valor.back() == '/') valor.pop_back();
         if (!valor.empty() && valor[0] == '/') return valor;
     }
-    return Casa() + "/" + defecto;
+    return Home() + "/" + defecto;
 }
 
 std::string ProgramPath() {
-    std::error_code fallo;
-    const fs::path programa = fs::read_symlink("/proc/self/exe", fallo);
-    return fallo ? std::string() : programa.parent_path().string();
+    std::error_code failure;
+    const fs::path program = fs::read_symlink("/proc/self/exe", failure);
+    return failure ? std::string() : program.parent_path().string();
 }
 
 DString Texto(const std::string& t) { return DString(t.c_str(), static_cast<int>(t.size())); }
@@ -54,22 +54,22 @@ void Mac_GetPathDocs(DString& t) { t = Texto(UserFolder("XDG_DOCUMENTS_DIR", "Do
 DString Mac_GetPathExe() { return Texto(ProgramPath()); }
 
 SystemFolders GetSystemFolders(const char* nombre) {
-    const std::string propia = std::string("/") + nombre;
-    const std::string programa = ProgramPath();
-    const std::string cache = XdgFolder("XDG_CACHE_HOME", ".cache") + propia;
+    const std::string own = std::string("/") + nombre;
+    const std::string program = ProgramPath();
+    const std::string cache = XdgFolder("XDG_CACHE_HOME", ".cache") + own;
 
     // Beside the program in a folder of its own, below "share" when installed.
-    std::error_code fallo;
-    std::string datos = programa + "/data";
-    if (!fs::is_directory(datos, fallo)) {
-        const std::string instalados = fs::path(programa).parent_path().string() + "/share/VarnoGPS/data";
-        if (fs::is_directory(instalados, fallo)) datos = instalados;
+    std::error_code failure;
+    std::string datos = program + "/data";
+    if (!fs::is_directory(datos, failure)) {
+        const std::string installed = fs::path(program).parent_path().string() + "/share/VarnoGPS/data";
+        if (fs::is_directory(installed, failure)) datos = installed;
     }
 
     SystemFolders c;
-    c.programa = Texto(programa);
+    c.program = Texto(program);
     c.datos = Texto(datos);
-    c.appdata = Texto(XdgFolder("XDG_DATA_HOME", ".local/share") + propia);
+    c.appdata = Texto(XdgFolder("XDG_DATA_HOME", ".local/share") + own);
     Mac_GetPathDocs(c.docs);
     c.cache = Texto(cache);
     c.temp = Texto(cache + "/temp");

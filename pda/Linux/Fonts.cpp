@@ -16,8 +16,8 @@ TStringNomFitx FontFile(const char* familia) {
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> fuentes(
         FcFontList(installed.get(), patron.get(), datos.get()), FcFontSetDestroy);
 
-    TStringNomFitx mejor;
-    int menor = INT_MAX;  // how far from upright, of normal weight and width
+    TStringNomFitx best;
+    int smallest = INT_MAX;  // how far from upright, of normal weight and width
     for (int i = 0; fuentes && i < fuentes->nfont; i++) {
         FcPattern* f = fuentes->fonts[i];
         FcChar8* fichero = nullptr;
@@ -29,9 +29,9 @@ TStringNomFitx FontFile(const char* familia) {
         FcPatternGetInteger(f, FC_WIDTH, 0, &ancho);
         const int far =
             std::abs(peso - FC_WEIGHT_REGULAR) + cursiva * 10 + std::abs(ancho - FC_WIDTH_NORMAL) * 10;
-        if (!fichero || indice != 0 || far >= menor) continue;
-        menor = far;
-        mejor = reinterpret_cast<const char*>(fichero);
+        if (!fichero || indice != 0 || far >= smallest) continue;
+        smallest = far;
+        best = reinterpret_cast<const char*>(fichero);
     }
-    return mejor;
+    return best;
 }

@@ -40,8 +40,8 @@ bool iPhoneMac_MachineId(DString& t) {
     t = "";
     for (int i = 0; i < 20; ++i) {  // 5 bits a letter
         const int bit = i * 5;
-        const int dos = resumen[bit / 8] << 8 | resumen[bit / 8 + 1];
-        t << kLetters[dos >> (11 - bit % 8) & 31];
+        const int two = resumen[bit / 8] << 8 | resumen[bit / 8 + 1];
+        t << kLetters[two >> (11 - bit % 8) & 31];
     }
     return true;
 }
@@ -64,26 +64,26 @@ bool TGestorRAM::HayMemoriaTotal(double bytes) {
     return (Limit > 0 ? Limit : machine) > bytes;
 }
 
-bool TBaterias::GetStatus(bool& external, int& porcentaje, int& estado) {
+bool TBaterias::GetStatus(bool& external, int& percentage, int& estado) {
     external = true;
-    porcentaje = -1;
+    percentage = -1;
     estado = 0;
     bool hasNetwork = false, onNetwork = false;
-    std::error_code fallo;
-    for (fs::directory_iterator i("/sys/class/power_supply", fallo), fin; !fallo && i != fin;
-         i.increment(fallo)) {
+    std::error_code failure;
+    for (fs::directory_iterator i("/sys/class/power_supply", failure), fin; !failure && i != fin;
+         i.increment(failure)) {
         const fs::path f = i->path();
         const std::string tipo = FirstLine(f / "type");
         if (tipo == "Battery" && FirstLine(f / "scope") != "Device") {  // not a mouse's or a phone's
             const std::string charge = FirstLine(f / "capacity");
             const std::string texto = FirstLine(f / "status");
-            if (!charge.empty()) porcentaje = DString(charge.c_str()).atoi();
+            if (!charge.empty()) percentage = DString(charge.c_str()).atoi();
             estado = texto == "Discharging" ? 1 : texto == "Charging" ? 2 : texto == "Full" ? 3 : 0;
         } else if (tipo == "Mains" || tipo == "USB") {
             hasNetwork = true;
             onNetwork |= FirstLine(f / "online") == "1";
         }
     }
-    if (porcentaje >= 0 || estado) external = hasNetwork ? onNetwork : estado != 1;
+    if (percentage >= 0 || estado) external = hasNetwork ? onNetwork : estado != 1;
     return true;
 }

@@ -10,18 +10,18 @@ void AddRecentDocument(const char* fichero) {
     const Texto uri(g_filename_to_uri(fichero, nullptr, nullptr), g_free);  // null: no absolute name
     if (!uri) return;
     const Texto lista(g_build_filename(g_get_user_data_dir(), "recently-used.xbel", nullptr), g_free);
-    const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> marcas(g_bookmark_file_new(),
-                                                                                 g_bookmark_file_free);
-    if (!g_bookmark_file_load_from_file(marcas.get(), lista.get(), nullptr) &&
+    const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> marks(g_bookmark_file_new(),
+                                                                                g_bookmark_file_free);
+    if (!g_bookmark_file_load_from_file(marks.get(), lista.get(), nullptr) &&
         g_file_test(lista.get(), G_FILE_TEST_EXISTS))
         return;  // it can't be read: leave it alone
 
     const Texto clase(g_content_type_guess(fichero, nullptr, 0, nullptr), g_free);
     const Texto mime(g_content_type_get_mime_type(clase.get()), g_free);
-    g_bookmark_file_set_mime_type(marcas.get(), uri.get(), mime ? mime.get() : "application/octet-stream");
-    const char* programa = g_get_prgname() ? g_get_prgname() : "VarnoGPSPerdo";
-    const Texto orden(g_strdup_printf("%s %%u", programa), g_free);
-    g_bookmark_file_add_application(marcas.get(), uri.get(), "VarnoGPSPerdo", orden.get());
+    g_bookmark_file_set_mime_type(marks.get(), uri.get(), mime ? mime.get() : "application/octet-stream");
+    const char* program = g_get_prgname() ? g_get_prgname() : "VarnoGPSPerdo";
+    const Texto orden(g_strdup_printf("%s %%u", program), g_free);
+    g_bookmark_file_add_application(marks.get(), uri.get(), "VarnoGPSPerdo", orden.get());
     g_mkdir_with_parents(g_get_user_data_dir(), 0700);
-    g_bookmark_file_to_file(marcas.get(), lista.get(), nullptr);
+    g_bookmark_file_to_file(marks.get(), lista.get(), nullptr);
 }

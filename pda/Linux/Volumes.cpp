@@ -41,8 +41,8 @@ const std::string& UserName() {
 
 std::vector<TBase> Bases() {
     std::vector<TBase> bases;
-    if (const char* propias = getenv("VARNOGPS_VOLUMES")) {
-        const std::string lista = propias;
+    if (const char* own = getenv("VARNOGPS_VOLUMES")) {
+        const std::string lista = own;
         for (std::size_t i = 0; i < lista.size();) {
             const std::size_t fin = std::min(lista.find(':', i), lista.size());
             if (fin > i) bases.push_back({lista.substr(i, fin - i) + "/", false});
@@ -69,8 +69,9 @@ void ListMountedVolumes(VectorS<MountedVolume>& v) {
     v.Vacia();
     std::vector<fs::path> roots;
     for (const TBase& base : Bases()) {
-        std::error_code fallo;
-        for (fs::directory_iterator i(base.carpeta, fallo), fin; !fallo && i != fin; i.increment(fallo)) {
+        std::error_code failure;
+        for (fs::directory_iterator i(base.carpeta, failure), fin; !failure && i != fin;
+             i.increment(failure)) {
             std::error_code noFolder;
             if (!i->is_directory(noFolder) || (base.onlyMounted && !IsMounted(i->path()))) continue;
             roots.push_back(i->path());
@@ -87,9 +88,9 @@ TStringNomFitx MountPointOf(const char* nombre) {
     if (lookedFor.empty()) return TStringNomFitx("/");
     if (lookedFor.find('/') == std::string::npos && lookedFor != "..") {
         for (const TBase& base : Bases()) {
-            std::error_code fallo;
+            std::error_code failure;
             const std::string raiz = base.carpeta + lookedFor;
-            if (fs::is_directory(raiz, fallo)) return TStringNomFitx((raiz + "/").c_str());
+            if (fs::is_directory(raiz, failure)) return TStringNomFitx((raiz + "/").c_str());
         }
     }
     return TStringNomFitx(("/Volumes/" + lookedFor + "/").c_str());
@@ -121,11 +122,11 @@ bool IsPermanentDisk(const char* path) {
             return false;
     }
     // A partition's folder stands inside its disc's, which knows whether it can be taken out.
-    const std::string disco = "/sys/dev/block/" + std::to_string(major(fichero.st_dev)) + ":" +
-                              std::to_string(minor(fichero.st_dev));
-    for (const char* donde : {"/removable", "/../removable"}) {
+    const std::string disk = "/sys/dev/block/" + std::to_string(major(fichero.st_dev)) + ":" +
+                             std::to_string(minor(fichero.st_dev));
+    for (const char* where : {"/removable", "/../removable"}) {
         int removable = 0;
-        if (std::ifstream f(disco + donde); f >> removable) return removable == 0;
+        if (std::ifstream f(disk + where); f >> removable) return removable == 0;
     }
     return true;
 }
@@ -144,29 +145,29 @@ public:
     void Run() override {
         const int mounts = open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC);
         const int pause = getenv("VARNOGPS_VOLUMES") ? 1000 : -1;  // its folders aren't mounted
-        std::vector<std::string> antes = Nombres();
+        std::vector<std::string> before = Names();
         while (!Parar) {
             pollfd waits[] = {{wake_, POLLIN, 0}, {mounts, POLLPRI, 0}};
             if (poll(waits, 2, pause) < 0 && errno != EINTR) break;
             if (Parar) break;
-            const std::vector<std::string> ahora = Nombres();
-            for (const std::string& n : antes)
-                if (!std::binary_search(ahora.begin(), ahora.end(), n)) tell_(0, n.c_str());
-            for (const std::string& n : ahora)
-                if (!std::binary_search(antes.begin(), antes.end(), n)) tell_(1, n.c_str());
-            antes = ahora;
+            const std::vector<std::string> now = Names();
+            for (const std::string& n : before)
+                if (!std::binary_search(now.begin(), now.end(), n)) tell_(0, n.c_str());
+            for (const std::string& n : now)
+                if (!std::binary_search(before.begin(), before.end(), n)) tell_(1, n.c_str());
+            before = now;
         }
         if (mounts >= 0) close(mounts);
     }
 
 private:
-    static std::vector<std::string> Nombres() {
+    static std::vector<std::string> Names() {
         VectorS<MountedVolume> v;
         ListMountedVolumes(v);
-        std::vector<std::string> nombres;
-        for (const MountedVolume& m : v) nombres.emplace_back(m.nombre.c_str());
-        std::sort(nombres.begin(), nombres.end());
-        return nombres;
+        std::vector<std::string> names;
+        for (const MountedVolume& m : v) names.emplace_back(m.nombre.c_str());
+        std::sort(names.begin(), names.end());
+        return names;
     }
 
     const std::function<void(int, const char*)> tell_;

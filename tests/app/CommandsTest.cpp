@@ -44,18 +44,18 @@ TEST_F(CommandsTest, HaveNamesInTheUsersLanguage) {
     EXPECT_EQ(Nombre(119), "Zoom 200%");
     EXPECT_EQ(Nombre(856), "Insert a waypoint into the route here");
     EXPECT_EQ(Nombre(100), "");  // there is no such command
-    TListaTodasComandas todas;
-    todas.Set_Comandas(TC_MainMenu);
-    EXPECT_GT(todas.size(), 300u);
+    TListaTodasComandas all;
+    all.Set_Comandas(TC_MainMenu);
+    EXPECT_GT(all.size(), 300u);
     std::map<int, std::string> inEnglish;
-    for (const int id : todas) inEnglish[id] = Nombre(id);
+    for (const int id : all) inEnglish[id] = Nombre(id);
     TIdiomaDef::Cambia_Idioma(1);
     EXPECT_EQ(Nombre(101), "Acercar");
-    for (const int id : todas) EXPECT_NE(Nombre(id), "") << id;
+    for (const int id : all) EXPECT_NE(Nombre(id), "") << id;
     TIdiomaDef::Cambia_Idioma(0);
     for (const auto& [id, nombre] : inEnglish) EXPECT_EQ(Nombre(id), nombre);
-    todas.SortAlpha();
-    EXPECT_EQ(Nombre(todas.front())[0], '-');
+    all.SortAlpha();
+    EXPECT_EQ(Nombre(all.front())[0], '-');
     EXPECT_TRUE(ComandaRepetitiva(101));
     EXPECT_FALSE(ComandaRepetitiva(104));
 }
@@ -65,11 +65,11 @@ TEST_F(CommandsTest, KeysReadBackAsTheyAreWritten) {
         {"Ctrl+O", 0x4000 | 'O'}, {"Ctrl+Alt+Shift+F5", 0xE000 | 116},
         {"Delete", 46},           {"Ctrl+Plus", 0x4000 | 187},
         {"VK_APP1", 193},         {"7", '7'}};
-    for (const auto& [texto, tecla] : cases) {
-        EXPECT_EQ(teclas::Lee(texto), tecla);
-        EXPECT_EQ(teclas::Texto(tecla), texto);
+    for (const auto& [texto, key] : cases) {
+        EXPECT_EQ(keycode::Lee(texto), key);
+        EXPECT_EQ(keycode::Texto(key), texto);
     }
-    for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"}) EXPECT_EQ(teclas::Lee(texto), 0);
+    for (const char* texto : {"", "F0", "F25", "Ctrl+", "o", "Hyper+X"}) EXPECT_EQ(keycode::Lee(texto), 0);
 }
 
 TEST_F(CommandsTest, TheUsersMenusWinUntilTheyAreReset) {
@@ -77,13 +77,13 @@ TEST_F(CommandsTest, TheUsersMenusWinUntilTheyAreReset) {
     LoadCommands(error);
     EXPECT_EQ(error, "");
     TVectorComandas& menu = *GetVectorComandas_porTipo(TC_MainMenu);
-    const int suyos = menu.Numero();
-    EXPECT_GE(suyos, 5);
+    const int theirs = menu.Numero();
+    EXPECT_GE(theirs, 5);
 
     menu.Vacia();
     TVectorComandas sub;
     sub.Anyade_Comanda(101, true, "Nearer & \"nearest\"", "x=1", "a.png");
-    sub[0].tecla = teclas::Lee("Ctrl+F2");
+    sub[0].key = keycode::Lee("Ctrl+F2");
     sub[0].version = 75;
     menu.Anyade_Popup("Mine", sub);
     ASSERT_TRUE(menu.Guarda(&error)) << error.c_str();
@@ -94,12 +94,12 @@ TEST_F(CommandsTest, TheUsersMenusWinUntilTheyAreReset) {
     EXPECT_EQ(item.nombre, "Nearer & \"nearest\"");
     EXPECT_EQ(item.param, "x=1");
     EXPECT_EQ(item.icono, "a.png");
-    EXPECT_EQ(teclas::Texto(item.tecla), "Ctrl+F2");
+    EXPECT_EQ(keycode::Texto(item.key), "Ctrl+F2");
     EXPECT_EQ(item.version, 75);
     EXPECT_TRUE(item.defecto);
 
     ASSERT_TRUE(menu.LoadDefault(error)) << error.c_str();
-    EXPECT_EQ(menu.Numero(), suyos);
+    EXPECT_EQ(menu.Numero(), theirs);
     EXPECT_TRUE(fs::exists(kAppdata / "main.vxml.BAK"));
     EXPECT_FALSE(fs::exists(kAppdata / "main.vxml"));
 }
@@ -119,29 +119,29 @@ protected:
 };
 
 TEST_F(WithToolkit, MenusShowWhatCanBeDone) {
-    TVectorComandas comandas, vacio;
-    for (const int id : {10, 101, 10, 10, 107, 10}) comandas.Anyade_Comanda(id);
-    comandas.Anyade_Popup("Empty", vacio);
-    comandas.Anyade_Comanda(102, false, "R&B", "param");
-    comandas.Anyade_Comanda(10);
+    TVectorComandas commands, vacio;
+    for (const int id : {10, 101, 10, 10, 107, 10}) commands.Anyade_Comanda(id);
+    commands.Anyade_Popup("Empty", vacio);
+    commands.Anyade_Comanda(102, false, "R&B", "param");
+    commands.Anyade_Comanda(10);
     TMenuVarnoGPSCreator::Estado = [](int id, const char*) {
         return id == 107 ? CommandActive | CommandTicked : id == 102 ? CommandActive : 0;
     };
     TMenuVarnoGPSCreator creator;
     wxMenu menu;
-    creator.FillMenu(menu, comandas);
+    creator.FillMenu(menu, commands);
     creator.Actualiza(menu);
-    std::string vista;
+    std::string viewHeight;
     for (const wxMenuItem* item : menu.GetMenuItems()) {
-        vista += item->IsSeparator() ? "---" : item->GetItemLabelText().utf8_string();
-        vista += item->IsSeparator() || item->IsEnabled() ? "" : " off";
-        vista += item->IsCheckable() && item->IsChecked() ? " ticked;" : ";";
+        viewHeight += item->IsSeparator() ? "---" : item->GetItemLabelText().utf8_string();
+        viewHeight += item->IsSeparator() || item->IsEnabled() ? "" : " off";
+        viewHeight += item->IsCheckable() && item->IsChecked() ? " ticked;" : ";";
     }
-    EXPECT_EQ(vista, "Zoom in off;---;Show hints on the map ticked;---;Empty off;R&B;");
-    const auto* entrada = creator.Busca(menu.FindItemByPosition(5)->GetId());
-    ASSERT_TRUE(entrada);
-    EXPECT_EQ(entrada->id, 102);
-    EXPECT_EQ(entrada->param, "param");
+    EXPECT_EQ(viewHeight, "Zoom in off;---;Show hints on the map ticked;---;Empty off;R&B;");
+    const auto* entry = creator.Busca(menu.FindItemByPosition(5)->GetId());
+    ASSERT_TRUE(entry);
+    EXPECT_EQ(entry->id, 102);
+    EXPECT_EQ(entry->param, "param");
     EXPECT_FALSE(creator.Busca(wxID_OPEN));
     TMenuVarnoGPSCreator::Estado = nullptr;
 }
@@ -150,8 +150,8 @@ namespace {
 
 class TestPanel : public TFrameFlotante {
 public:
-    explicit TestPanel(int lugar, bool cede = true, int height = 200)
-        : place_(lugar), cede_(cede), height_(height) {
+    explicit TestPanel(int place, bool cede = true, int height = 200)
+        : place_(place), cede_(cede), height_(height) {
         aliveOnes++;
     }
     ~TestPanel() override { aliveOnes--; }
@@ -225,12 +225,12 @@ TEST_F(WithToolkit, PanelsComeBackWhereTheyWere) {
     {
         TGestorFormsPpal frames(*ventana);
         frames.SetCentre(new TestPanel(0));
-        std::vector<int> abiertos;
+        std::vector<int> open;
         EXPECT_TRUE(frames.ReadLayout([&](int command) {
-            abiertos.push_back(command);
+            open.push_back(command);
             frames.Muestra_Frame(new TestPanel(3), command);
         }));
-        EXPECT_EQ(abiertos.size(), 3u);
+        EXPECT_EQ(open.size(), 3u);
         wxAuiManager& aui = frames.Aui();
         EXPECT_TRUE(aui.GetPane(frames.Busca(223)).IsFloating());
         EXPECT_EQ(aui.GetPane(frames.Busca(223)).floating_pos, wxPoint(333, 222));

@@ -49,15 +49,15 @@ TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
 
 TEST_F(TheProgramItself, ComesBackWhereItWasOrWhereItCanBeSeen) {
     const struct {
-        const char* guardado;
+        const char* saved;
         int x, y, width, height;
     } cases[] = {{"100,80,700,500,0", 100, 80, 700, 500},
                  {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
                  {"10,10,90000,50000,0", 0, 0, 1280, 900},
                  {"nonsense", -1, -1, 1024, 720}};
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.guardado);
-        PutFile(kAppdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.guardado + "\n");
+        SCOPED_TRACE(c.saved);
+        PutFile(kAppdata / "gps.ini", std::string("[Windows]\nUIWindowBounds=") + c.saved + "\n");
         RunningProgram p;
         ASSERT_TRUE(p.WaitForWindows(1));
         usleep(300000);
@@ -85,15 +85,15 @@ TEST_F(TheProgramItself, FloatingPanelsStayAboveTheWindow) {
     RunningProgram p;
     ASSERT_TRUE(p.WaitForWindows(1));
     // Its title bar is the only thing there that has a colour.
-    const auto arriba = [] {
+    const auto above = [] {
         for (const unsigned c : RunningProgram::Row(700, 299, 40))
             if ((c & 0xFF) == c >> 16) return false;
         return true;
     };
-    for (int i = 0; i < 100 && !arriba(); i++) usleep(50000);
+    for (int i = 0; i < 100 && !above(); i++) usleep(50000);
     ASSERT_EQ(std::system("xdotool mousemove 300 700 click 1"), 0);
     usleep(300000);
-    EXPECT_TRUE(arriba());
+    EXPECT_TRUE(above());
     p.Close();
     EXPECT_EQ(p.WaitForExit(), 0);
 }
@@ -116,10 +116,10 @@ TEST_F(TheProgramItself, SaysWhichFilesItCannotOpenYet) {
 TEST_F(TheProgramItself, BearsMissingAndDamagedFiles) {
     const fs::path copia = fs::path(getenv("HOME")) / "varno-copy";
     const struct {
-        const char* que;
+        const char* what;
         std::function<void()> damage;
         std::map<std::string, std::string> environment;
-        size_t mensajes;
+        size_t messages;
     } cases[] = {
         {"no data folder", [&] { fs::remove_all(copia / "data"); }, {}, 1},
         {"damaged menus", [&] { PutFile(copia / "data/main.vxml", "<Menu><Item"); }, {}, 1},
@@ -140,7 +140,7 @@ TEST_F(TheProgramItself, BearsMissingAndDamagedFiles) {
         {"a home without room", [] {}, {{"XDG_DATA_HOME", "/dev/null"}, {"XDG_CACHE_HOME", "/dev/null"}}, 1},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.que);
+        SCOPED_TRACE(c.what);
         fs::remove_all(copia);
         fs::remove_all(kAppdata);
         fs::create_directories(copia);
@@ -151,11 +151,11 @@ TEST_F(TheProgramItself, BearsMissingAndDamagedFiles) {
                 fs::create_symlink(file, copia / file.filename());
         c.damage();
         RunningProgram p({}, copia, c.environment);
-        ASSERT_TRUE(p.WaitForWindows(1 + c.mensajes));
+        ASSERT_TRUE(p.WaitForWindows(1 + c.messages));
         usleep(500000);
-        EXPECT_TRUE(p.WaitForWindows(1 + c.mensajes));  // a wait window goes by itself
-        RunningProgram::Picture(c.que);
-        if (c.mensajes) RunningProgram::Keys("Return");
+        EXPECT_TRUE(p.WaitForWindows(1 + c.messages));  // a wait window goes by itself
+        RunningProgram::Picture(c.what);
+        if (c.messages) RunningProgram::Keys("Return");
         ASSERT_TRUE(p.WaitForWindows(1));
         p.Close();
         EXPECT_EQ(p.WaitForExit(), 0);

@@ -79,10 +79,10 @@ TEST(DUString, TurnsRightToLeftTextsIntoDisplayOrder) {
         {u"שלום", u"םולש"},       {u"שלABC", u"ABCלש"}, {u"km 12 של", u"לשkm 12 "},
         {u"latin 😀", u"latin 😀"}, {u"ש😀", u"😀ש"},       {u"", u""},
     };
-    for (const auto& [lectura, pantalla] : cases) {
-        DUString u(lectura);
+    for (const auto& [reading, screen] : cases) {
+        DUString u(reading);
         u.ReverseFrase();
-        EXPECT_EQ(std::u16string(u.c_str()), pantalla);
+        EXPECT_EQ(std::u16string(u.c_str()), screen);
     }
     DUString u(std::u16string(u"אב\nגד"));
     u.ReverseFrase(0, 1);

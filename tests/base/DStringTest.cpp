@@ -95,9 +95,9 @@ TEST(DString, WritesDecimalsAsToldWhateverTheLocale) {
         t.Print_Float_NoZeros(n);
         EXPECT_EQ(t, texto);
     }
-    const std::pair<double, const char*> cifras[] = {
+    const std::pair<double, const char*> digits[] = {
         {12.345, "12.35"}, {0.0123456, "0.01235"}, {123456, "123456"}, {7.5, "7.5"}};
-    for (auto [n, texto] : cifras) {
+    for (auto [n, texto] : digits) {
         t.Print_Float_Cifras(n, 4);
         EXPECT_EQ(t, texto);
     }
@@ -166,12 +166,12 @@ TEST(DString, CharactersAreWritable) {
 }
 
 TEST(DString, ComparesByBytes) {
-    const DString a("a"), b("\xC3\xA9"), nada;
+    const DString a("a"), b("\xC3\xA9"), nothing;
     EXPECT_TRUE(a == "a" && "a" == a && a != b && a < b && "b" > a);
-    EXPECT_TRUE(nada == "" && nada == DString("") && nada.Strcmp(nullptr) == 0 && nada < a);
+    EXPECT_TRUE(nothing == "" && nothing == DString("") && nothing.Strcmp(nullptr) == 0 && nothing < a);
     EXPECT_LT(a.strncmp("abc"), 0);
     EXPECT_EQ(DString("abcd").strncmp("abc"), 0);
-    EXPECT_NE(nada.strncmp(""), 0);
+    EXPECT_NE(nothing.strncmp(""), 0);
     EXPECT_EQ(Dstrcmpi("\xC3\x89TOILE b", "\xC3\xA9toile B"), 0);
     EXPECT_LT(Dstrcmpi("abc", "ABD"), 0);
     EXPECT_GT(Dstrcmpi("ab_", "AB"), 0);
@@ -279,7 +279,7 @@ TEST(DString, SplitsIntoWords) {
         const char* texto;
         int max;
         bool vacias;
-        Words palabras;
+        Words words;
     };
     const Case cases[] = {
         {"", -1, true, {}},
@@ -294,15 +294,15 @@ TEST(DString, SplitsIntoWords) {
     VectorS<DString> v;
     for (const Case& c : cases) {
         EXPECT_TRUE(DString(c.texto).Separa_En_Palabras(",;", v, c.max, c.vacias, 1252));
-        EXPECT_EQ(Lista(v), c.palabras) << c.texto;
-        for (const DString& palabra : v) EXPECT_EQ(palabra.GetCodepage(), 1252);
+        EXPECT_EQ(Lista(v), c.words) << c.texto;
+        for (const DString& word : v) EXPECT_EQ(word.GetCodepage(), 1252);
 
         if (std::strchr(c.texto, '"')) continue;  // these know no quotes
         const DString t(c.texto);
         const TPalabrasStr p(t, ",;", c.max, c.vacias);
         Words cutWords;
         for (int i = 0; i < p.Numero; ++i) cutWords.emplace_back(p[i]);
-        EXPECT_EQ(cutWords, c.palabras) << c.texto;
+        EXPECT_EQ(cutWords, c.words) << c.texto;
         EXPECT_STREQ(p[p.Numero], "");
         EXPECT_EQ(t, c.texto);
     }
@@ -333,9 +333,9 @@ TEST(DString, SplitsIntoWords) {
 
 TEST(DString, Edits) {
     struct Case {
-        const char* antes;
+        const char* before;
         void (*act)(DString&);
-        const char* despues;
+        const char* after;
     };
     const Case cases[] = {
         {"abcd", [](DString& t) { t.Elimina(1, 2); }, "ad"},
@@ -372,14 +372,14 @@ TEST(DString, Edits) {
         {"a", [](DString& t) { t = -5; }, "-5"},
     };
     for (const Case& c : cases) {
-        DString t(c.antes);
+        DString t(c.before);
         c.act(t);
-        EXPECT_EQ(t, c.despues) << c.antes;
-        EXPECT_EQ(t.strlen(), static_cast<int>(std::strlen(c.despues)));
+        EXPECT_EQ(t, c.after) << c.before;
+        EXPECT_EQ(t.strlen(), static_cast<int>(std::strlen(c.after)));
         DString vacio;
-        if (c.antes[0]) continue;
+        if (c.before[0]) continue;
         c.act(vacio);
-        EXPECT_EQ(vacio, c.despues);
+        EXPECT_EQ(vacio, c.after);
     }
     DString a, b;
     a.RandomText(300);
@@ -466,7 +466,7 @@ TEST(DString, KnowsItsCodePage) {
 TEST(DString, ChangesLettersByCodePage) {
     struct Case {
         int cp;
-        const char *texto, *mayusculas, *minusculas, *withoutAccents;
+        const char *texto, *capitals, *lowerCase, *withoutAccents;
     };
     const Case cases[] = {
         {0, "Éa ñÑ ß ψ Жю", "ÉA ÑÑ ß Ψ ЖЮ", "éa ññ ß ψ жю", "Ea nN ß ψ Жю"},
@@ -484,11 +484,11 @@ TEST(DString, ChangesLettersByCodePage) {
     };
     for (const Case& c : cases) {
         DString t(c.texto, -1, c.cp);
-        EXPECT_EQ(t.A_Mayusculas(), static_cast<int>(std::strlen(c.mayusculas)));
-        EXPECT_EQ(t, c.mayusculas);
+        EXPECT_EQ(t.A_Mayusculas(), static_cast<int>(std::strlen(c.capitals)));
+        EXPECT_EQ(t, c.capitals);
         t = c.texto;
         t.A_Minusculas();
-        EXPECT_EQ(t, c.minusculas);
+        EXPECT_EQ(t, c.lowerCase);
         t = c.texto;
         t.SimplificaAcentosEnyesEtc();
         EXPECT_EQ(t, c.withoutAccents);

@@ -53,18 +53,18 @@ TEST(TStringNomFitx, TakesNamesApart) {
     EXPECT_TRUE(Nom("a").es_extension(""));
     EXPECT_STREQ(Nom("/a/b.zip!c.txt").MainFile(), "/a/b.zip");
     Nom padre;
-    DString esta;
-    EXPECT_TRUE(Nom("/a/b/").Separa_Carpeta_Padre_y_Esta(padre, esta));
+    DString last;
+    EXPECT_TRUE(Nom("/a/b/").Separa_Carpeta_Padre_y_Esta(padre, last));
     EXPECT_STREQ(padre, "/a/");
-    EXPECT_STREQ(esta, "b");
-    EXPECT_FALSE(Nom("").Separa_Carpeta_Padre_y_Esta(padre, esta));
+    EXPECT_STREQ(last, "b");
+    EXPECT_FALSE(Nom("").Separa_Carpeta_Padre_y_Esta(padre, last));
 }
 
 TEST(TStringNomFitx, ChangesNames) {
     const struct {
-        const char* antes;
-        std::function<void(Nom&)> cambia;
-        const char* despues;
+        const char* before;
+        std::function<void(Nom&)> change;
+        const char* after;
     } cases[] = {
         {"/a/b.txt", [](Nom& n) { n.Cambia_Ext("gpx"); }, "/a/b.gpx"},
         {"/a.d/b", [](Nom& n) { n.Cambia_Ext(".gpx"); }, "/a.d/b.gpx"},
@@ -91,17 +91,17 @@ TEST(TStringNomFitx, ChangesNames) {
         {"/a/b", [](Nom& n) { n << 5 << "c"; }, "/a/b5c"},
     };
     for (const auto& c : cases) {
-        Nom n(c.antes);
-        c.cambia(n);
-        EXPECT_STREQ(n, c.despues) << c.antes;
+        Nom n(c.before);
+        c.change(n);
+        EXPECT_STREQ(n, c.after) << c.before;
     }
 }
 
 TEST(TStringNomFitx, ChangesFolderLikeAShell) {
     const struct {
-        const char *antes, *carpeta;
-        bool conserva;
-        const char* despues;
+        const char *before, *carpeta;
+        bool keep;
+        const char* after;
     } cases[] = {
         {"/a/b.txt", "c", true, "/a/c/b.txt"},
         {"/a/b.txt", "symbols\\internal", true, "/a/symbols/internal/b.txt"},
@@ -117,7 +117,7 @@ TEST(TStringNomFitx, ChangesFolderLikeAShell) {
         {"FTP1:/a/b", "../..", true, "FTP1:/b"},
     };
     for (const auto& c : cases)
-        EXPECT_STREQ(Nom(c.antes).cd(c.carpeta, c.conserva), c.despues) << c.antes << " " << c.carpeta;
+        EXPECT_STREQ(Nom(c.before).cd(c.carpeta, c.keep), c.after) << c.before << " " << c.carpeta;
 }
 
 TEST(TStringNomFitx, MakesNamesRelativeAndAbsolute) {
@@ -128,7 +128,7 @@ TEST(TStringNomFitx, MakesNamesRelativeAndAbsolute) {
     EXPECT_FALSE(Nom("a/b").Path_Absoluto());
 
     const struct {
-        const char *nombre, *ref, *relativo;
+        const char *nombre, *ref, *relative;
     } cases[] = {
         {"/a/b/c.trk", "/a/x.cjt", "b/c.trk"}, {"/a/c.trk", "/a/x.cjt", "c.trk"},
         {"/ab/c.trk", "/a/x.cjt", nullptr},    {"/A/c.trk", "/a/x.cjt", nullptr},
@@ -136,14 +136,14 @@ TEST(TStringNomFitx, MakesNamesRelativeAndAbsolute) {
     };
     for (const auto& c : cases) {
         Nom n(c.nombre);
-        EXPECT_EQ(n.Quita_Path_ifposible(Nom(c.ref)), c.relativo != nullptr) << c.nombre;
-        EXPECT_STREQ(n, c.relativo ? c.relativo : c.nombre);
+        EXPECT_EQ(n.Quita_Path_ifposible(Nom(c.ref)), c.relative != nullptr) << c.nombre;
+        EXPECT_STREQ(n, c.relative ? c.relative : c.nombre);
         n.Set_Path_del_Fitx(Nom(c.ref));
         EXPECT_STREQ(n, c.nombre[0] == '/' ? c.nombre : "/a/c.trk");
     }
-    Nom arriba("../c.trk");
-    arriba.Set_Path_del_Fitx(Nom("/a/b/x.cjt"));
-    EXPECT_STREQ(arriba, "/a/c.trk");
+    Nom above("../c.trk");
+    above.Set_Path_del_Fitx(Nom("/a/b/x.cjt"));
+    EXPECT_STREQ(above, "/a/c.trk");
 
     int n = 0;
     EXPECT_TRUE(Nom("/A/b/").Es_Archivo_Hijo("/a/B/c/d", n));
@@ -245,10 +245,10 @@ TEST(TStringNomFitx, KnowsVolumes) {
     Nom n("/home/x");
     n.Set_Path_Volume("GARMIN");
     EXPECT_STREQ(n, raiz.c_str());
-    Nom relativo("Garmin\\Maps");
-    relativo.Arregla_dir_carac();
-    relativo.Set_Path_Volume("GARMIN");
-    EXPECT_STREQ(relativo, (raiz + "Garmin/Maps/").c_str());
+    Nom relative("Garmin\\Maps");
+    relative.Arregla_dir_carac();
+    relative.Set_Path_Volume("GARMIN");
+    EXPECT_STREQ(relative, (raiz + "Garmin/Maps/").c_str());
     unsetenv("VARNOGPS_VOLUMES");
 
     EXPECT_STREQ(Nom("/Volumes/CARD/a/b").Obten_Unidad(), "CARD");

@@ -12,7 +12,7 @@ TEST(Parallel, DoesEachItemOnceAndCountsThePieces) {
     };
     EXPECT_TRUE(ParallelRuns(done.size(), 10, run, &monitor));
     EXPECT_EQ(done, std::vector(done.size(), 1));
-    EXPECT_EQ(monitor.Posicion, 101);
+    EXPECT_EQ(monitor.Position, 101);
 }
 
 TEST(Parallel, StopsOnACancelAndOnAnException) {

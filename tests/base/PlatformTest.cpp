@@ -9,12 +9,12 @@
 namespace {
 
 TEST(Platform, CountsMilliseconds) {
-    const double antes = GetTickCountAdvD();
-    const unsigned entero = GetTickCount();
+    const double before = GetTickCountAdvD();
+    const unsigned whole = GetTickCount();
     Sleep(20);
-    EXPECT_GE(GetTickCountAdvD() - antes, 20);
-    EXPECT_LT(GetTickCountAdvD() - antes, 5000);
-    EXPECT_GE(GetTickCountAdv() - entero, 19u);
+    EXPECT_GE(GetTickCountAdvD() - before, 20);
+    EXPECT_LT(GetTickCountAdvD() - before, 5000);
+    EXPECT_GE(GetTickCountAdv() - whole, 19u);
 }
 
 TEST(Platform, FindsPowersOfTwo) {

@@ -18,21 +18,21 @@ TEST(TMonitorProc, AddsTheChildsShare) {
         TMonitorProcHijo hijo(&m, 5);
         EXPECT_EQ(m.Porcentaje(), 20);
         hijo.Start(100);
-        hijo.Posicion = 40;
+        hijo.Position = 40;
         EXPECT_DOUBLE_EQ(m.Porcentaje(), 40);
-        m.Proceso = "Reading";
+        m.Process = "Reading";
         m.Detail << "map" << 7;
-        hijo.Proceso = "Unpacking";
+        hijo.Process = "Unpacking";
         EXPECT_STREQ(m.Texto_Proceso(false), "Reading  map7");
         EXPECT_STREQ(m.Texto_Proceso(true), "Reading  map7 Unpacking");
     }
     EXPECT_EQ(m.Child, nullptr);
-    EXPECT_EQ(m.Posicion, 7);
-    m.Posicion = 12;
+    EXPECT_EQ(m.Position, 7);
+    m.Position = 12;
     EXPECT_DOUBLE_EQ(m.Porcentaje(), 120);
     m.Reset();
-    EXPECT_EQ(m.Posicion, -1);
-    EXPECT_EQ(m.Proceso.strlen(), 0);
+    EXPECT_EQ(m.Position, -1);
+    EXPECT_EQ(m.Process.strlen(), 0);
 }
 
 TEST(TMonitorProc, CancelsBelowAndIsSeenFromBelow) {
@@ -72,19 +72,19 @@ TEST(TThreadZKV, RunsThenFinishesAndMayStartAgain) {
             WaitForEnd();
         }
         void Run() override {
-            principal = InMainThreadNow();
-            vueltas++;
+            onMain = InMainThreadNow();
+            turns++;
         }
-        void Finally() override { finales = vueltas; }
-        bool principal = true;
-        int vueltas = 0, finales = 0;
+        void Finally() override { finales = turns; }
+        bool onMain = true;
+        int turns = 0, finales = 0;
         using TThreadZKV::WaitForEnd;
     } thread;
     EXPECT_TRUE(thread.Start());
     EXPECT_TRUE(thread.Start());
     thread.WaitForEnd();
     EXPECT_EQ(thread.finales, 2);
-    EXPECT_FALSE(thread.principal);
+    EXPECT_FALSE(thread.onMain);
     EXPECT_TRUE(TThreadZKV::InMainThreadNow());
 }
 
@@ -92,18 +92,18 @@ TEST(TThreadZKV, RunsThenFinishesAndMayStartAgain) {
 struct Window {
     bool wait = true, cancel = false, abandon = false;
     std::atomic<int> shown = 0, threadEnd = 0;
-    bool larga = false;
+    bool longForm = false;
     std::string texto, title, mensaje;
 
     static bool Reveal(void* datos, TMonitorProc& m, const char* texto, const char* title,
-                       bool& notResponding, EModoProcesosLentos modo, bool larga) {
+                       bool& notResponding, EModoProcesosLentos modo, bool longForm) {
         auto& v = *static_cast<Window*>(datos);
         if (modo == MPL_ThreadEnded) v.threadEnd++;
         if (modo != MPL_Show) return true;
         v.shown++;
         v.texto = texto;
         v.title = title;
-        v.larga = larga;
+        v.longForm = longForm;
         if (v.cancel) m.Cancelar();
         if (v.abandon) notResponding = true;
         if (v.wait && !v.abandon)
@@ -120,7 +120,7 @@ struct Window {
 
 struct Job {
     int lastsMs = 0;
-    bool bien = true;
+    bool ok = true;
     const char* error = "";
     bool onMain = false, running = false;
 
@@ -129,13 +129,13 @@ struct Job {
         t.onMain = TThreadZKV::InMainThreadNow();
         t.running = Procesos_Lentos_On();
         error = t.error;
-        return m->Sleep(t.lastsMs) && t.bien;
+        return m->Sleep(t.lastsMs) && t.ok;
     }
 };
 
 TEST(TProcesosLentos, ChoosesThreadAndWindow) {
     struct {
-        bool withWindow, inThread, corto;
+        bool withWindow, inThread, shortened;
         bool onMain;
         int shown;
     } cases[] = {
@@ -148,7 +148,7 @@ TEST(TProcesosLentos, ChoosesThreadAndWindow) {
         std::unique_ptr<Window> v;
         if (c.withWindow) v = std::make_unique<Window>();
         Job t;
-        t.lastsMs = c.corto ? 0 : 250;
+        t.lastsMs = c.shortened ? 0 : 250;
         t.error = "a note";
         DString error;
         EXPECT_TRUE(Ejecuta_Proceso_Lento(Job::Do, &t, error, "Reading", "Maps", c.inThread));
@@ -166,7 +166,7 @@ TEST(TProcesosLentos, ChoosesThreadAndWindow) {
 TEST(TProcesosLentos, ReportsFailureOnce) {
     Window v;
     Job t;
-    t.bien = false;
+    t.ok = false;
     t.error = "No such map";
     TProcesosLentos p;
     p.Func = Job::Do;
@@ -176,7 +176,7 @@ TEST(TProcesosLentos, ReportsFailureOnce) {
     p.ShowNow = p.ShowError = true;
     v.wait = false;
     EXPECT_FALSE(p.Ejecuta());
-    EXPECT_TRUE(v.larga);
+    EXPECT_TRUE(v.longForm);
     EXPECT_EQ(v.mensaje, "Maps: No such map");
 
     p.Func = [](void*, DString&, TMonitorProc*) -> bool { throw std::runtime_error("broken"); };
@@ -198,7 +198,7 @@ TEST(TProcesosLentos, TellsACancelFromAFailure) {
 
 TEST(TProcesosLentos, LeavesAStuckJobBehind) {
     struct Datos : DeletableObject {
-        std::promise<void> acaba;
+        std::promise<void> ended;
         std::promise<bool> seen;
     };
     auto* datos = new Datos;
@@ -212,7 +212,7 @@ TEST(TProcesosLentos, LeavesAStuckJobBehind) {
         p.ParentMonitor = &padre;
         p.Func = [](void* d, DString& error, TMonitorProc* m) {
             auto& datos = *static_cast<Datos*>(static_cast<DeletableObject*>(d));
-            datos.acaba.get_future().wait();
+            datos.ended.get_future().wait();
             error = "late";
             datos.seen.set_value(m->HayStop());
             return true;
@@ -221,13 +221,13 @@ TEST(TProcesosLentos, LeavesAStuckJobBehind) {
         EXPECT_STREQ(p.Error, "The thread does not respond");
         EXPECT_EQ(padre.Child, nullptr);
     }
-    datos->acaba.set_value();
+    datos->ended.set_value();
     EXPECT_TRUE(seen.get());
 }
 
 TEST(TProcesosLentosCB, EndsOnTheMainThread) {
-    std::promise<std::function<void()>> enviado;
-    TProcesosLentosCB::Publish = [&](std::function<void()> f) { enviado.set_value(f); };
+    std::promise<std::function<void()>> sent;
+    TProcesosLentosCB::Publish = [&](std::function<void()> f) { sent.set_value(f); };
     static int calls;
     calls = 0;
     const auto fin = [](void* cb, void* p, bool ok) {
@@ -235,21 +235,21 @@ TEST(TProcesosLentosCB, EndsOnTheMainThread) {
         calls += *static_cast<int*>(cb);
         delete *static_cast<TProcesosLentosCB**>(p);
     };
-    int uno = 1, ten = 10;
+    int one = 1, ten = 10;
     for (bool deletedBefore : {false, true}) {
         Job t;
         TMonitorProc monitor;
         auto* p = new TProcesosLentosCB(Job::Do, &t);
         p->Monitor = &monitor;
-        p->CallbackData = &uno;
+        p->CallbackData = &one;
         p->EndData = &p;
         p->EndFunction = fin;
         p->Start();
-        const auto llamada = enviado.get_future().get();
-        enviado = {};
+        const auto call = sent.get_future().get();
+        sent = {};
         p->CallbackData = &ten;
         if (deletedBefore) delete p;
-        llamada();
+        call();
         EXPECT_EQ(calls, 10);
     }
     TProcesosLentosCB::Publish = nullptr;
@@ -260,7 +260,7 @@ TEST(TRelojTierra, ShowsOnlyTheOutermostOne) {
     TRelojTierra::BusyCursor = [&](bool si) { seen += si ? '+' : '-'; };
     {
         TRelojTierra fuera, dentro;
-        TRelojTierra nada(false);
+        TRelojTierra nothing(false);
         std::thread([] { TRelojTierra foreign; }).join();
     }
     EXPECT_EQ(seen, "+-");

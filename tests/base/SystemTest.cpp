@@ -26,9 +26,9 @@ std::string Lee(const fs::path& f) {
 }
 
 template <class F>
-bool Wait(F listo) {
+bool Wait(F ready) {
     for (int i = 0; i < 500; ++i) {
-        if (listo()) return true;
+        if (ready()) return true;
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return false;
@@ -40,15 +40,15 @@ TEST(TFuncEvent, CopiesItsChainAndCalls) {
     TFuncEvent e;
     e(nullptr);  // without a function: nothing
     int objeto = 5;
-    e.Objeto = &objeto;
+    e.Object = &objeto;
     e.Func = [](TParamsFuncEvent& p) {
         ++calls;
-        p.Error << "/" << *static_cast<int*>(p.Objeto) << static_cast<const char*>(p.Param);
+        p.Error << "/" << *static_cast<int*>(p.Object) << static_cast<const char*>(p.Param);
     };
     e.Siguiente = new TFuncEvent(e);
     auto* copia = new TFuncEvent(e);
     EXPECT_NE(copia->Siguiente, e.Siguiente);
-    EXPECT_EQ(copia->Siguiente->Objeto, &objeto);
+    EXPECT_EQ(copia->Siguiente->Object, &objeto);
     *copia = *copia->Siguiente;  // a part of its own chain
     EXPECT_EQ(copia->Siguiente, nullptr);
 
@@ -73,18 +73,18 @@ TEST(TRegistroUsuario, TellsTheVersion) {
 }
 
 TEST(Sistema, KnowsTheUsersFolders) {
-    const std::string casa = getenv("HOME"), datos = getenv("XDG_DATA_HOME"),
+    const std::string home = getenv("HOME"), datos = getenv("XDG_DATA_HOME"),
                       config = getenv("XDG_CONFIG_HOME");
     SystemFolders c = GetSystemFolders();
     EXPECT_STREQ(c.appdata, (datos + "/VarnoGPS").c_str());
-    EXPECT_STREQ(c.docs, (casa + "/Documents").c_str());
-    EXPECT_TRUE(fs::exists(c.programa.c_str()));
+    EXPECT_STREQ(c.docs, (home + "/Documents").c_str());
+    EXPECT_TRUE(fs::exists(c.program.c_str()));
 
     std::ofstream(config + "/user-dirs.dirs")
         << "# comment\nXDG_DOCUMENTS_DIR=\"$HOME/Mis papeles/\"\nXDG_DESKTOP_DIR=\"/mesa\"\n";
     DString t;
     Mac_GetPathDocs(t);
-    EXPECT_STREQ(t, (casa + "/Mis papeles").c_str());
+    EXPECT_STREQ(t, (home + "/Mis papeles").c_str());
     Mac_GetPathDesktop(t);
     EXPECT_STREQ(t, "/mesa");
     fs::remove(config + "/user-dirs.dirs");
@@ -116,9 +116,9 @@ TEST(Sistema, IdentifiesTheMachineWithoutTellingItsId) {
     for (int i = 0; i < 20; ++i) EXPECT_TRUE(isupper(a[i]) || isdigit(a[i])) << a;
 
     bool external = false;
-    int porcentaje = 0, estado = 0;
-    EXPECT_TRUE(TBaterias::GetStatus(external, porcentaje, estado));
-    EXPECT_TRUE(external || porcentaje >= 0);
+    int percentage = 0, estado = 0;
+    EXPECT_TRUE(TBaterias::GetStatus(external, percentage, estado));
+    EXPECT_TRUE(external || percentage >= 0);
     EXPECT_TRUE(TGestorRAM::HayMemoriaTotal(1e6));
     TGestorRAM::Limit = 1e5;
     EXPECT_FALSE(TGestorRAM::HayMemoriaTotal(1e6));
@@ -127,27 +127,27 @@ TEST(Sistema, IdentifiesTheMachineWithoutTellingItsId) {
 
 // Programs of the desktop are replaced by one that writes down its arguments.
 TEST(Sistema, HandsFilesToTheDesktop) {
-    const fs::path casa = getenv("HOME");
-    const fs::path bin = casa / "bin", nota = casa / "note";
+    const fs::path home = getenv("HOME");
+    const fs::path bin = home / "bin", note = home / "note";
     fs::create_directories(bin);
-    for (const char* programa : {"xdg-open", "xdg-email"}) {
-        std::ofstream(bin / programa)
-            << "#!/bin/sh\nprintf '%s|' \"$@\" >" << nota << ".part\nmv " << nota << ".part " << nota << "\n";
-        fs::permissions(bin / programa, fs::perms::owner_all);
+    for (const char* program : {"xdg-open", "xdg-email"}) {
+        std::ofstream(bin / program) << "#!/bin/sh\nprintf '%s|' \"$@\" >" << note << ".part\nmv " << note
+                                     << ".part " << note << "\n";
+        fs::permissions(bin / program, fs::perms::owner_all);
     }
-    const std::string antes = getenv("PATH");
-    setenv("PATH", (bin.string() + ":" + antes).c_str(), 1);
+    const std::string before = getenv("PATH");
+    setenv("PATH", (bin.string() + ":" + before).c_str(), 1);
 
     EXPECT_FALSE(Mac_ExecuteTask("", "", true));
     EXPECT_TRUE(Mac_ExecuteTask("", "http://x.invalid/?a=1&b=$(id); ls", true));
-    EXPECT_EQ(Lee(nota), "http://x.invalid/?a=1&b=$(id); ls|");
+    EXPECT_EQ(Lee(note), "http://x.invalid/?a=1&b=$(id); ls|");
     EXPECT_TRUE(Mac_ExecuteTask("", "--version", true));
-    EXPECT_EQ(Lee(nota), "./--version|");
+    EXPECT_EQ(Lee(note), "./--version|");
 
-    fs::remove(nota);
+    fs::remove(note);
     Mac_SendMailFull("/tmp/a b.gpx", "who@example.invalid", "", "Hello");
-    EXPECT_TRUE(Wait([&] { return fs::exists(nota); }));
-    EXPECT_EQ(Lee(nota), "--utf8|--subject|a b.gpx|--body|Hello|--attach|/tmp/a b.gpx|who@example.invalid|");
+    EXPECT_TRUE(Wait([&] { return fs::exists(note); }));
+    EXPECT_EQ(Lee(note), "--utf8|--subject|a b.gpx|--body|Hello|--attach|/tmp/a b.gpx|who@example.invalid|");
 
     std::ofstream(bin / "xdg-email") << "#!/bin/sh\nexit 3\n";  // no mail program
     std::atomic<int> failures = 0;
@@ -158,27 +158,27 @@ TEST(Sistema, HandsFilesToTheDesktop) {
     Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
     EXPECT_TRUE(Wait([&] { return failures == 2; }));
     EXPECT_FALSE(Mac_ExecuteTask("", "file", true));
-    setenv("PATH", antes.c_str(), 1);
+    setenv("PATH", before.c_str(), 1);
 }
 
 // A sound device that writes what it plays into a file.
 TEST(Sistema, PlaysSoundsAtTheirVolume) {
-    const fs::path casa = getenv("HOME");
-    const fs::path salida = casa / "played.raw";
-    std::ofstream(casa / "asound.conf") << "pcm.!default { type file file \"" << salida.string()
+    const fs::path home = getenv("HOME");
+    const fs::path salida = home / "played.raw";
+    std::ofstream(home / "asound.conf") << "pcm.!default { type file file \"" << salida.string()
                                         << "\" format raw slave.pcm { type null } }\n";
-    setenv("ALSA_CONFIG_PATH", (casa / "asound.conf").c_str(), 1);
+    setenv("ALSA_CONFIG_PATH", (home / "asound.conf").c_str(), 1);
 
     const int16_t muestras[] = {1000, -1000, 32767, -32768};
     std::string wav(
         "RIFF\x2c\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0\x40\x1f\0\0\x80\x3e\0\0\2\0\x10\0data\x08\0\0\0", 44);
     wav.append(reinterpret_cast<const char*>(muestras), sizeof muestras);
-    std::ofstream(casa / "a.wav", std::ios::binary) << wav;
-    std::ofstream(casa / "bad.wav") << "RIFF....WAVEdata";
+    std::ofstream(home / "a.wav", std::ios::binary) << wav;
+    std::ofstream(home / "bad.wav") << "RIFF....WAVEdata";
 
     EXPECT_FALSE(iPhone_PlaySound("/no/such/file.wav", 50));
-    EXPECT_FALSE(iPhone_PlaySound((casa / "bad.wav").c_str(), 50));
-    EXPECT_TRUE(iPhone_PlaySound((casa / "a.wav").c_str(), 50));
+    EXPECT_FALSE(iPhone_PlaySound((home / "bad.wav").c_str(), 50));
+    EXPECT_TRUE(iPhone_PlaySound((home / "a.wav").c_str(), 50));
     EXPECT_TRUE(Wait([&] { return fs::exists(salida) && fs::file_size(salida) >= 8; }));
     const std::string played = Lee(salida);
     ASSERT_GE(played.size(), 8u);
@@ -189,7 +189,7 @@ TEST(Sistema, PlaysSoundsAtTheirVolume) {
     EXPECT_NEAR(heard[2], 16383, 1);
     EXPECT_NEAR(heard[3], -16383, 1);
     // once the first has ended
-    EXPECT_TRUE(Wait([&] { return iPhone_PlaySound((casa / "a.wav").c_str(), 0); }));
+    EXPECT_TRUE(Wait([&] { return iPhone_PlaySound((home / "a.wav").c_str(), 0); }));
 }
 
 }  // namespace

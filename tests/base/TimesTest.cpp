@@ -11,9 +11,9 @@ namespace {
 
 const TTemps kMarch(2024, 3, 5, 8, 5, 9.123f);
 
-std::string NoteWritten(void (TTemps::*escribe)(DString&) const) {
+std::string NoteWritten(void (TTemps::*write)(DString&) const) {
     DString t("is replaced");
-    (kMarch.*escribe)(t);
+    (kMarch.*write)(t);
     return t.c_str();
 }
 
@@ -40,16 +40,16 @@ TEST(TTemps, CountsSecondsSince1970) {
 }
 
 TEST(TTemps, EmptyTimesStayEmpty) {
-    const TTemps nada;
-    EXPECT_TRUE(nada.Es_NULL());
-    EXPECT_FALSE(nada.Es_Valido());
-    EXPECT_EQ(nada.Segs1970(), 0);
-    EXPECT_TRUE(TTemps(TTemps64_UTC(nada)).Es_NULL());
-    EXPECT_TRUE(TTempsLocal(TTempsUTC(nada), -3600).Es_NULL());
-    EXPECT_EQ(nada - nada, 0.0);
-    EXPECT_EQ(nada - kMarch, -268435455.0);
-    EXPECT_EQ(kMarch - nada, 268435455.0);
-    EXPECT_LT(nada, kMarch);
+    const TTemps nothing;
+    EXPECT_TRUE(nothing.Es_NULL());
+    EXPECT_FALSE(nothing.Es_Valido());
+    EXPECT_EQ(nothing.Segs1970(), 0);
+    EXPECT_TRUE(TTemps(TTemps64_UTC(nothing)).Es_NULL());
+    EXPECT_TRUE(TTempsLocal(TTempsUTC(nothing), -3600).Es_NULL());
+    EXPECT_EQ(nothing - nothing, 0.0);
+    EXPECT_EQ(nothing - kMarch, -268435455.0);
+    EXPECT_EQ(kMarch - nothing, 268435455.0);
+    EXPECT_LT(nothing, kMarch);
 }
 
 TEST(TTemps, MovesByASpan) {
@@ -198,14 +198,14 @@ TEST(TTemps, ReadsGpxTimes) {
 }
 
 TEST(TTemps, CountsDaysLikePascal) {
-    double dias = 0;
-    EXPECT_TRUE(TTemps(2000, 1, 1, 12, 0, 0).Get_Temps_Pascal(dias));
-    EXPECT_DOUBLE_EQ(dias, 36526.5);  // as a spreadsheet counts
-    EXPECT_FALSE(TTemps().Get_Temps_Pascal(dias));
-    TTemps vuelta;
-    kMarch.Get_Temps_Pascal(dias);
-    vuelta.Set_Temps_Pascal(dias);
-    EXPECT_NEAR(vuelta - kMarch, 0, 1e-4);
+    double days = 0;
+    EXPECT_TRUE(TTemps(2000, 1, 1, 12, 0, 0).Get_Temps_Pascal(days));
+    EXPECT_DOUBLE_EQ(days, 36526.5);  // as a spreadsheet counts
+    EXPECT_FALSE(TTemps().Get_Temps_Pascal(days));
+    TTemps turn;
+    kMarch.Get_Temps_Pascal(days);
+    turn.Set_Temps_Pascal(days);
+    EXPECT_NEAR(turn - kMarch, 0, 1e-4);
 }
 
 TEST(TTemps, FollowsTheComputersTimeZone) {
@@ -215,15 +215,15 @@ TEST(TTemps, FollowsTheComputersTimeZone) {
     const TTempsUTC utc(2024, 3, 5, 23, 0, 0);
     const TTempsLocal local(utc);
     EXPECT_EQ(local, TTemps(2024, 3, 6, 1, 0, 0));
-    TTempsUTC vuelta;
-    Pasa_a_UTC(local, vuelta);
-    EXPECT_EQ(vuelta, utc);
+    TTempsUTC turn;
+    Pasa_a_UTC(local, turn);
+    EXPECT_EQ(turn, utc);
     EXPECT_FALSE(Mismo_Dia(utc, local));
 
-    TTempsUTC ahora;
-    ahora.Set_Ahora();
-    EXPECT_NEAR(ahora.Segs1970(), double(time(nullptr)), 2);
-    EXPECT_TRUE(TTempsLocal(ahora).Es_Hoy());
+    TTempsUTC now;
+    now.Set_Ahora();
+    EXPECT_NEAR(now.Segs1970(), double(time(nullptr)), 2);
+    EXPECT_TRUE(TTempsLocal(now).Es_Hoy());
     unsetenv("TZ");
     Calcula_Hora_Local();
 }
@@ -231,7 +231,7 @@ TEST(TTemps, FollowsTheComputersTimeZone) {
 TEST(TDifTemps, IsWrittenAndRead) {
     const struct {
         double segs;
-        const char *hora, *millis, *simple;
+        const char *hour, *millis, *simple;
     } cases[] = {
         {29109, "08:05:09", "08:05:09.000", "8.1 h"},    {-90.25, "-00:01:30", "-00:01:30.250", "-1.5 min"},
         {360000, "100:00:00", "100:00:00.000", "4.2 d"}, {59.9999, "00:01:00", "00:01:00.000", "1 min"},
@@ -240,12 +240,12 @@ TEST(TDifTemps, IsWrittenAndRead) {
     for (const auto& c : cases) {
         DString t;
         TDifTemps(c.segs).A_str_Hora(t, true, true, true, false);
-        EXPECT_STREQ(t, c.hora);
+        EXPECT_STREQ(t, c.hour);
         TDifTemps(c.segs).A_str_Hora(t, true, true, true, true);
         EXPECT_STREQ(t, c.millis);
-        TDifTemps vuelta;
-        EXPECT_TRUE(vuelta.Lee_Hora(t));
-        EXPECT_NEAR(vuelta, c.segs, 0.0006);
+        TDifTemps turn;
+        EXPECT_TRUE(turn.Lee_Hora(t));
+        EXPECT_NEAR(turn, c.segs, 0.0006);
         TDifTemps(c.segs).A_str_Simple(t);
         EXPECT_STREQ(t, c.simple);
     }
@@ -277,15 +277,15 @@ TEST(TIntervalTemps, WidensFromNothing) {
 }
 
 TEST(TTimeZonesZKV, GoFromWestToEast) {
-    VectorS<TTimeZonesZKV> zonas;
-    Enum_TimeZone_Names(zonas);
-    ASSERT_EQ(zonas.Numero(), 35);
-    EXPECT_EQ(zonas[0].secondsEast, -12 * 3600);
-    EXPECT_EQ(zonas[34].secondsEast, 13 * 3600);
+    VectorS<TTimeZonesZKV> zones;
+    Enum_TimeZone_Names(zones);
+    ASSERT_EQ(zones.Numero(), 35);
+    EXPECT_EQ(zones[0].secondsEast, -12 * 3600);
+    EXPECT_EQ(zones[34].secondsEast, 13 * 3600);
     bool caracas = false;
     for (int i = 0; i < 35; ++i) {
-        caracas |= zonas[i].secondsEast == -4.5 * 3600;
-        EXPECT_GT(zonas[i].secondsEast, i ? zonas[i - 1].secondsEast : -1e9);
+        caracas |= zones[i].secondsEast == -4.5 * 3600;
+        EXPECT_GT(zones[i].secondsEast, i ? zones[i - 1].secondsEast : -1e9);
     }
     EXPECT_TRUE(caracas);
 }

@@ -30,10 +30,10 @@ TEST_F(UnitsTest, Converts) {
         m magnitud;
         double v;
         u de;
-        double esperado;
+        double expected;
         u a;
     } cases[] = {
-        {MAG_Altitude, 100, UNI_Pie, 30.48, UNI_Metre},
+        {MAG_Altitude, 100, UNI_Foot, 30.48, UNI_Metre},
         {MAG_Distance, 26.2188, UNI_Mile, 42.195, UNI_Kilometre},
         {MAG_Distance, 1, UNI_NauticalMile, 1853.32, UNI_Metre},
         {MAG_Speed, 36, UNI_KilometrePerHour, 10, UNI_MetrePerSecond},
@@ -47,14 +47,14 @@ TEST_F(UnitsTest, Converts) {
         {MAG_Area, 1, UNI_SquareKilometre, 1e6, UNI_SquareMetre},
     };
     for (const auto& c : cases)
-        EXPECT_NEAR(Unidades.Convierte(c.v, c.magnitud, c.de, c.a), c.esperado, 1e-3 + c.esperado * 1e-5);
+        EXPECT_NEAR(Unidades.Convierte(c.v, c.magnitud, c.de, c.a), c.expected, 1e-3 + c.expected * 1e-5);
 }
 
 TEST_F(UnitsTest, FollowsTheUsersChoice) {
     EXPECT_STREQ(Unidades.Nombre_Unidad_Mag(MAG_Speed), "km/h");
     EXPECT_STREQ(Unidades.Nombre_Unidad_Mag(MAG_Speed, true), "m/s");
     Unidades.Cambia_Default_Unit(MAG_Altitude, Unidades.Busca_Unidad("FT"));
-    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Pie);
+    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Foot);
     EXPECT_NEAR(Unidades.Convierte_a_Usuario(304.8, MAG_Altitude), 1000, 1e-9);
     EXPECT_NEAR(Unidades.Convierte_a_Metrico(1000, MAG_Altitude), 304.8, 1e-9);
     EXPECT_NEAR(Unidades.Convierte_a_Metrico(1, MAG_Altitude, UNI_Kilometre), 1000, 1e-9);

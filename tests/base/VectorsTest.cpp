@@ -87,17 +87,17 @@ TYPED_TEST(ObjectLists, DeletesOnlyWhatItOwns) {
     EXPECT_EQ(Thing::vivas, 2);
 
     Thing* primero = &v[0];
-    Thing* segundo = &v[1];
+    Thing* second = &v[1];
     v.Vacia(false);
     EXPECT_EQ(Thing::vivas, 2);
     TypeParam foreign(10, 10, false);
     foreign.Anyade(primero);
-    foreign.Anyade(*segundo);
+    foreign.Anyade(*second);
     foreign.EliminaUltim();
     foreign.Vacia();
     EXPECT_EQ(Thing::vivas, 2);
     delete primero;
-    delete segundo;
+    delete second;
 }
 
 TYPED_TEST(ObjectLists, TellsWhatIsWrong) {
@@ -142,23 +142,23 @@ TEST(VectorP, LeavesAndClosesGaps) {
 TEST(VectorP, SortsAndSurvivesASenselessOrder) {
     std::mt19937 random(7);
     VectorP<Thing> v;
-    std::vector<int> esperado;
+    std::vector<int> expected;
     for (int i = 0; i < 3000; i++) {
-        esperado.push_back(int(random() % 500));
-        v.Anyade(new Thing(esperado.back()));
+        expected.push_back(int(random() % 500));
+        v.Anyade(new Thing(expected.back()));
     }
-    std::sort(esperado.begin() + 10, esperado.end() - 10);
+    std::sort(expected.begin() + 10, expected.end() - 10);
     v.QuickSortF(10, v.Numero() - 11, Compare);
-    EXPECT_EQ(ContentOf(v), esperado);
+    EXPECT_EQ(ContentOf(v), expected);
 
-    for (int respuesta : {-1, 1, 0}) {
+    for (int answer : {-1, 1, 0}) {
         v.QuickSortF(
             0, v.Numero() - 1, [](const Thing&, const Thing&, void* r) { return *static_cast<int*>(r); },
-            &respuesta);
+            &answer);
         auto numbers = ContentOf(v);
         std::sort(numbers.begin(), numbers.end());
-        std::sort(esperado.begin(), esperado.end());
-        EXPECT_EQ(numbers, esperado);
+        std::sort(expected.begin(), expected.end());
+        EXPECT_EQ(numbers, expected);
     }
 }
 
@@ -185,10 +185,10 @@ TEST(VectorO, StoresNumbersOnceAndAllObjects) {
     EXPECT_EQ(numbers.Busca_Numero(2), 1);
     EXPECT_EQ(numbers.Busca(9), -1);
 
-    VectorO<Thing> cosas;
-    for (int n : {4, 2, 4}) cosas.Anyade(Thing(n));
-    EXPECT_THAT(ContentOf(cosas), ElementsAre(2, 4, 4));
-    EXPECT_EQ(cosas.Busca_o_Anyade(Thing(4)), 1);
+    VectorO<Thing> things;
+    for (int n : {4, 2, 4}) things.Anyade(Thing(n));
+    EXPECT_THAT(ContentOf(things), ElementsAre(2, 4, 4));
+    EXPECT_EQ(things.Busca_o_Anyade(Thing(4)), 1);
 }
 
 TEST(VectorS, CopiesAndKeepsAddresses) {
@@ -218,24 +218,24 @@ TEST(VectorS, CopiesAndKeepsAddresses) {
 }
 
 // Knows where it lies, as elements with children do.
-struct Punto {
+struct Point {
     int n = 0;
-    Punto* self = this;
-    Punto() = default;
-    Punto(const Punto& o) : n(o.n) {}
-    Punto& operator=(const Punto& o) {
+    Point* self = this;
+    Point() = default;
+    Point(const Point& o) : n(o.n) {}
+    Point& operator=(const Point& o) {
         n = o.n;
         return *this;
     }
     void VectorQ_ReAllocked() { self = this; }
 };
 
-void CheckPlaces(const VectorQ<Punto>& v) {
-    for (const Punto& p : v) EXPECT_EQ(p.self, &p);
+void CheckPlaces(const VectorQ<Point>& v) {
+    for (const Point& p : v) EXPECT_EQ(p.self, &p);
 }
 
 TEST(VectorQ, KeepsItsBlockWhileItGrows) {
-    VectorQ<Punto> v(10, 10, true, true);
+    VectorQ<Point> v(10, 10, true, true);
     for (int i = 0; i < 1000; i++) v.Anyade().n = i;
     CheckPlaces(v);
     ASSERT_EQ(v.Block().size(), 1000u);
@@ -250,10 +250,10 @@ TEST(VectorQ, KeepsItsBlockWhileItGrows) {
     v.Swap(7, 8);
     CheckPlaces(v);
     EXPECT_EQ(v.Busca_Numero(&v[7]), 7);
-    const Punto foreign;
+    const Point foreign;
     EXPECT_EQ(v.Busca_Numero(&foreign), -1);
 
-    const std::unique_ptr<Punto> fuera(v.Elimina_sinDelete(499));
+    const std::unique_ptr<Point> fuera(v.Elimina_sinDelete(499));
     EXPECT_EQ(fuera->n, 499);
     v.EliminaEx(3);
     v.EliminaEx(5, false);
@@ -266,14 +266,14 @@ TEST(VectorQ, KeepsItsBlockWhileItGrows) {
     EXPECT_EQ(v.Block().size(), 497u);
     EXPECT_EQ(v[3].n + v[5].n, 4 + 7);
     CheckPlaces(v);
-    const VectorQ<Punto> copia = v;
+    const VectorQ<Point> copia = v;
     EXPECT_EQ(copia[496].n, 498);
 }
 
 TEST(VectorQ, LosesNothingWhenAnUnusedBlockIsGivenUp) {
-    VectorQ<Punto> v;
+    VectorQ<Point> v;
     v.Num_Maximo(10, true);
-    v.Anyade(new Punto);
+    v.Anyade(new Point);
     v.Anyade().n = 7;
     ASSERT_EQ(v.Numero(), 2);
     EXPECT_EQ(v[0].n, 0);
@@ -282,7 +282,7 @@ TEST(VectorQ, LosesNothingWhenAnUnusedBlockIsGivenUp) {
 
 TEST(VectorQ, ChecksIndexesInBothForms) {
     for (bool bloque : {true, false}) {
-        VectorQ<Punto> v(10, 10, true, bloque);
+        VectorQ<Point> v(10, 10, true, bloque);
         v.Anyade();
         EXPECT_TRUE(v.Existe(0));
         for (int i : {-1, 1, INT_MIN, INT_MAX}) {
@@ -306,18 +306,18 @@ TEST(VectorQ, KeepsItsBlockWhenMemoryRunsOut) {
     VectorQ<Scarce> v(10, 10, true, true);
     for (const char* t : {"a", "b", "c", "d"}) v.Anyade().texto = t;
     EXPECT_THROW(v.Expande(), std::bad_alloc);
-    std::string todo;
-    for (const Scarce& e : v) todo += e.texto;
-    EXPECT_EQ(todo, "abcd");
+    std::string all;
+    for (const Scarce& e : v) all += e.texto;
+    EXPECT_EQ(all, "abcd");
 }
 
 TEST(VectorQ, KeepsAFixedRoomInCopiesAndBothForms) {
     for (bool separates : {false, true}) {
-        VectorQ<Punto> v(3, 0, true, true);
+        VectorQ<Point> v(3, 0, true, true);
         v.Anyade();
         if (separates) v.Expande();
-        VectorQ<Punto> copia = v;
-        for (VectorQ<Punto>* lista : {&v, &copia}) {
+        VectorQ<Point> copia = v;
+        for (VectorQ<Point>* lista : {&v, &copia}) {
             lista->Anyade();
             lista->Anyade();
             EXPECT_EQ(Codigo([&] { lista->Anyade(); }), 6);
@@ -327,9 +327,9 @@ TEST(VectorQ, KeepsAFixedRoomInCopiesAndBothForms) {
 
 TEST(VectorQ, SortsBothForms) {
     for (bool bloque : {true, false}) {
-        VectorQ<Punto> v(10, 10, true, bloque);
+        VectorQ<Point> v(10, 10, true, bloque);
         for (int n : {3, 1, 2}) v.Anyade().n = n;
-        v.Reordena([](const Punto& a, const Punto& b, void*) { return a.n - b.n; });
+        v.Reordena([](const Point& a, const Point& b, void*) { return a.n - b.n; });
         EXPECT_EQ(v[0].n * 100 + v[1].n * 10 + v[2].n, 123);
         EXPECT_EQ(v.Block().size(), bloque ? 3u : 0u);
         CheckPlaces(v);
@@ -364,14 +364,14 @@ TEST(OtherLists, StackArrayAndTree) {
     EXPECT_EQ(fijo[1], 0);
     EXPECT_EQ(Codigo([&] { fijo[2]; }), 7);
 
-    TArbolBinarioBusquedaP<Thing> arbol;
-    for (int n : {5, 2, 8, 2}) arbol.Anyade(new Thing(n));
-    EXPECT_EQ(arbol.Busca(arbol.raiz, Thing(8))->n, 8);
-    EXPECT_EQ(arbol.Busca(arbol.raiz, Thing(3)), nullptr);
+    TArbolBinarioBusquedaP<Thing> tree;
+    for (int n : {5, 2, 8, 2}) tree.Anyade(new Thing(n));
+    EXPECT_EQ(tree.Busca(tree.raiz, Thing(8))->n, 8);
+    EXPECT_EQ(tree.Busca(tree.raiz, Thing(3)), nullptr);
     VectorP<Thing> v;
-    arbol.Transfiere_a_VectorP(arbol.raiz, v);
+    tree.Transfiere_a_VectorP(tree.raiz, v);
     EXPECT_THAT(ContentOf(v), ElementsAre(2, 2, 5, 8));
-    EXPECT_EQ(arbol.Numero, 0);
+    EXPECT_EQ(tree.Numero, 0);
 }
 
 }  // namespace

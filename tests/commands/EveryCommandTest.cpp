@@ -26,7 +26,7 @@ namespace {
 
 constexpr TComandasVarnoGPS kAllCommands[] = {
 #define COMMAND(constant, ...) constant,
-#include "commands/comandas.def"
+#include "commands/commands.def"
 #undef COMMAND
 };
 

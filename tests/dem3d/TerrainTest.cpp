@@ -52,7 +52,7 @@ TEST_F(TwoGrids, AnArchiveOpensAsTheHeaderInIt) {
     ShellOutput("cd " + files.Ruta() +
                 " && mkdir sent && tar czf sent/west.tar.gz west.hdr west.bil west.prj");
     TRelieve& sent = Add(files / "sent/west.tar.gz");
-    EXPECT_EQ(sent.nombre.Vista(), (files / "sent/west.hdr").Vista());
+    EXPECT_EQ(sent.nombre.View(), (files / "sent/west.hdr").View());
     EXPECT_EQ(sent.grid->Obten_Altura(3, 4), models[0]->grid->Obten_Altura(3, 4));
 }
 

@@ -83,7 +83,7 @@ TEST_F(BadInput, OfMlrsPackets) {
 }
 
 TEST_F(BadInput, OfAircotecsFlights) {
-    const std::string datum = DString().Dsprintf("%02X", Datums->Ver(0).codigo).c_str();
+    const std::string datum = DString().Dsprintf("%02X", Datums->See(0).codigo).c_str();
     const std::pair<const char*, std::string> cases[] = {
         {"Aircotec TOP Navigator TNCOM",
          "@tn..04D212..0723060112001210" + datum + std::string(46, '1') +

@@ -154,7 +154,7 @@ TEST_F(Transfers, ACancelEndsTheWaypointsOfAnAircotecAndKeepsThem) {
 }
 
 TEST_F(Transfers, AnAircotecSendsItsFlightInEitherForm) {
-    const std::string datum = DString().Dsprintf("%02X", Datums->Ver(0).codigo).c_str();
+    const std::string datum = DString().Dsprintf("%02X", Datums->See(0).codigo).c_str();
     const auto download = [&](const char* protocol, int baud, const std::string& text) {
         StandIn<Talker> instrument({baud, [&](int i) { return i == 10 ? text : ""; }});
         Plug(instrument.Path(), protocol);

@@ -56,7 +56,7 @@ TEST_F(Choosers, AColourScaleTakesOnlyNumbersAndSoundFiles) {
         frame.EditRow(0);
         if (typed) frame.EditAlt->Text = typed;
         frame.EndEdit();
-        EXPECT_NEAR(scale.degradado[steps - 1].Valor(), value, 1e-6);
+        EXPECT_NEAR(scale.degradado[steps - 1].Value(), value, 1e-6);
     }
     std::ofstream(folder + "bad.bin") << "no colours";
     frame.LoadFile((folder + "bad.bin").c_str());

@@ -57,7 +57,7 @@ protected:
 };
 
 TEST(KeyText, NamesEveryKey) {
-    using namespace teclas;
+    using namespace keycode;
     const std::pair<int, const char*> cases[] = {{Ctrl | Shift | F5, "Ctrl+Shift+F5"},
                                                  {Alt | Ctrl | 'A', "Alt+Ctrl+A"},
                                                  {Left, "Left"},
@@ -115,9 +115,9 @@ TEST_F(CommandsEditor, ACommandBesideTheMenusHasAMenuToo) {
 
 TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
     Open(TC_Keys, {CMD_ZoomIn});
-    (*set)[0].tecla = teclas::F5;
+    (*set)[0].key = keycode::F5;
     InForm<TForm_Seleccionar_Tecla>([](auto& form) {
-        form.HotKeyTecla->HotKey = teclas::F5;
+        form.HotKeyTecla->HotKey = keycode::F5;
         Press(form, "BotOk");
         wxKeyEvent press(wxEVT_CHAR_HOOK);
         press.m_keyCode = WXK_LEFT;
@@ -128,7 +128,7 @@ TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
     });
     Add(CMD_Print);
     EXPECT_THAT(messages, ElementsAre("This key is in use."));
-    EXPECT_EQ((*set)[1].tecla, int(teclas::Ctrl) | teclas::Left);
+    EXPECT_EQ((*set)[1].key, int(keycode::Ctrl) | keycode::Left);
 }
 
 TEST_F(CommandsEditor, ImportsAndPastesOnlyWhatIsSound) {

@@ -251,10 +251,10 @@ TEST_F(Coordinates, DatumsKeepTheirNumbersWhenOthersAreDeleted) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("in use"), testing::HasSubstr("Save")));
     DString error;
     ASSERT_TRUE(Datums->Lee(error));
-    EXPECT_STREQ(Datums->Ver(0).nombre, "WGS 84");
+    EXPECT_STREQ(Datums->See(0).nombre, "WGS 84");
     EXPECT_EQ(Datums->Obten_Datum_Str("New Datum"), -1);
     ASSERT_EQ(Datums->Obten_Datum_Str("Mine"), first + 1);
-    EXPECT_EQ(std::pair(Datums->Ver(first + 1).a, Datums->Ver(first + 1).dx), std::pair(6378137.0, -87.5));
+    EXPECT_EQ(std::pair(Datums->See(first + 1).a, Datums->See(first + 1).dx), std::pair(6378137.0, -87.5));
 }
 
 }  // namespace

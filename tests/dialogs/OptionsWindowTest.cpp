@@ -18,8 +18,8 @@ class OptionsWindow : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        const DString propia = TStringNomFitx::Ret_Path_AppData();
-        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+        const DString own = TStringNomFitx::Ret_Path_AppData();
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, own, own, own, own);
         DString error;
         ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
         ASSERT_TRUE(Datums->Lee(error)) << error.c_str();
@@ -41,7 +41,7 @@ protected:
         ASSERT_TRUE(ventana);
         Wait();
     }
-    std::string PageName() const { return ventana->propiedades->GetMainElem()->nombre.c_str(); }
+    std::string PageName() const { return ventana->properties->GetMainElem()->nombre.c_str(); }
     TConfigManager& Root() { return *visor->GetConfigManagerMain(true); }
 
     std::unique_ptr<TVisor_VarnoGPSwx> visor;
@@ -51,20 +51,20 @@ protected:
 TEST_F(OptionsWindow, ShowsAndFindsPages) {
     Abre("no such page");
     EXPECT_EQ(PageName(), "General");
-    ventana->arbol->Selecciona_Elemento(Root().Paginas()[1]);
+    ventana->tree->Selecciona_Elemento(Root().Paginas()[1]);
     EXPECT_EQ(PageName(), "Units");
-    ventana->arbol->Selecciona_Elemento(Root());  // the first page itself changes nothing
+    ventana->tree->Selecciona_Elemento(Root());  // the first page itself changes nothing
     EXPECT_EQ(PageName(), "Units");
 
     ventana->EditSearch->SetValue("  fog ");
     Wait();
     int pages = 0;
-    for (TConfigManager& p : Root().Paginas()) pages += ventana->arbol->Busca_Nodo(&p) != nullptr;
+    for (TConfigManager& p : Root().Paginas()) pages += ventana->tree->Busca_Nodo(&p) != nullptr;
     EXPECT_EQ(pages, 1);
     EXPECT_EQ(PageName(), "3D view");
     ventana->EditSearch->SetValue("");
     Wait();
-    EXPECT_TRUE(ventana->arbol->Busca_Nodo(&Root().Paginas()[0]));
+    EXPECT_TRUE(ventana->tree->Busca_Nodo(&Root().Paginas()[0]));
 
     // What is asked for is shown, whatever was searched for last.
     ventana->EditSearch->SetValue("fog");
@@ -72,26 +72,26 @@ TEST_F(OptionsWindow, ShowsAndFindsPages) {
     Abre("folders");
     EXPECT_EQ(PageName(), "Folders");
     EXPECT_EQ(ventana->EditSearch->GetValue(), "");
-    EXPECT_TRUE(ventana->propiedades->GetMainElem()->bits.visible);
-    EXPECT_FALSE(ventana->arbol->Busca_Nodo(&Root()));
+    EXPECT_TRUE(ventana->properties->GetMainElem()->bits.visible);
+    EXPECT_FALSE(ventana->tree->Busca_Nodo(&Root()));
 }
 
 TEST_F(OptionsWindow, ReadsTheFoldersAnewWhenTheyChanged) {
-    int veces = 0;
+    int times = 0;
     visor->Window().onEjecutaComandaPost = [&](int command, const char*) {
-        veces += command == CMD_ScanMapIndex;
+        times += command == CMD_ScanMapIndex;
     };
     Abre(nullptr);
     ventana->Close();
     EXPECT_FALSE(TForm_Opciones_New::OpenOne());
     EXPECT_FALSE(ventana->Ejecuta_Comanda(1910, nullptr));
-    EXPECT_EQ(veces, 0);
+    EXPECT_EQ(times, 0);
     Abre(nullptr);
-    const DString antes = Config->Directorios.Maps2.Texto.d_str();
+    const DString before = Config->Directorios.Maps2.Texto.d_str();
     Config->Directorios.Maps2.Texto = "/elsewhere";
     ventana->Close();
-    EXPECT_EQ(veces, 1);
-    Config->Directorios.Maps2.Texto = antes;
+    EXPECT_EQ(times, 1);
+    Config->Directorios.Maps2.Texto = before;
 }
 
 TEST_F(OptionsWindow, FollowsTheLanguage) {
@@ -101,5 +101,5 @@ TEST_F(OptionsWindow, FollowsTheLanguage) {
     ventana->ReTranslate();
     EXPECT_EQ(ventana->GetTitle(), "Opciones");
     EXPECT_EQ(Root().Paginas()[1].nombre, "Unidades");
-    EXPECT_EQ(ventana->propiedades->tabla.Items()[0].nombre, "Idioma");
+    EXPECT_EQ(ventana->properties->table.Items()[0].nombre, "Idioma");
 }

@@ -10,12 +10,12 @@
 #include "vcl/controls/TextControls.h"
 
 // Jobs that run on a thread of their own while the wait window shows.
-class Esperar : public WithWindows {
+class WaitWindow : public WithWindows {
 protected:
     void SetUp() override {
         WithWindows::SetUp();
-        const DString propia = TStringNomFitx::Ret_Path_AppData();
-        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+        const DString own = TStringNomFitx::Ret_Path_AppData();
+        TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, own, own, own, own);
         DString error;
         ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
         TForm_Esperar_Proceso::InitCallbacks();
@@ -32,14 +32,14 @@ protected:
         return nullptr;
     }
     // Does this once the window is in that state.
-    static void Cuando(std::function<bool(TForm_Esperar_Proceso&)> estado,
-                       std::function<void(TForm_Esperar_Proceso&)> accion) {
+    static void When(std::function<bool(TForm_Esperar_Proceso&)> estado,
+                     std::function<void(TForm_Esperar_Proceso&)> accion) {
         Later(
             [=] {
                 if (TForm_Esperar_Proceso* v = Window(); v && estado(*v))
                     accion(*v);
                 else
-                    Cuando(estado, accion);
+                    When(estado, accion);
             },
             50);
     }
@@ -51,86 +51,86 @@ protected:
     static inline std::atomic<int> phase = 0;
 };
 
-TEST_F(Esperar, ShowsEachPartOfAJobAndClosesWithIt) {
-    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
+TEST_F(WaitWindow, ShowsEachPartOfAJobAndClosesWithIt) {
+    const SlowProcessFunction work = [](void*, DString&, TMonitorProc* m) {
         m->Start(4);
-        m->Proceso = "Creando RED0";  // rooms below the windows write one language
+        m->Process = "Creando RED0";  // rooms below the windows write one language
         m->Incre();
         {
             TMonitorProcHijo hijo(m, 2);
             hijo.Start(10);
-            hijo.Proceso =
+            hijo.Process =
                 "Track of a day with a long name that needs more than one line of the window to be shown";
             hijo.Detail = "point 5";
             hijo.Incre(5);
             TMonitorProcHijo grandchild(&hijo, 1);
             grandchild.Start(0);
-            grandchild.Proceso = "Checking";
+            grandchild.Process = "Checking";
             while (phase == 0) Sleep(10);
         }
         while (phase == 1) Sleep(10);
         return true;
     };
     int alto = 0;
-    Cuando([](auto& v) { return v.Frames().Numero() == 3 && v.BotCancelar->Visible; },
-           [&](auto& v) {
-               Foto("wait.png");
-               EXPECT_EQ(v.Frames()[0].DfmData.Name, "Frame_Esperar_SubProceso_0");
-               EXPECT_EQ(v.Frames()[1].ProgressBarProceso->GetValue(), 5000);
-               EXPECT_EQ(v.Frames()[0].ProgressBarProceso->GetValue(), 5000);  // 1 of 4, and half of 2
-               EXPECT_FALSE(v.Frames()[2].ProgressBarProceso->IsShown());
-               alto = v.ClientHeight;
-               EXPECT_LE(v.LabelDescripcion->GetRect().GetBottom(), v.PanelSuperior->GetSize().y);
-               for (const auto& f : v.Frames()) EXPECT_GE(f.LabelDescripcion2->GetSize().y, 10);
-               EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
-               EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,
-                         v.Frames()[0].LabelDescripcion2->GetSize().y);
-               phase = 1;
-               Cuando([](auto& w) { return w.Frames().Numero() == 1; },
-                      [&](auto& w) {
-                          EXPECT_LT(w.ClientHeight, alto);
-                          phase = 2;
-                      });
-           });
+    When([](auto& v) { return v.Frames().Numero() == 3 && v.BotCancelar->Visible; },
+         [&](auto& v) {
+             Foto("wait.png");
+             EXPECT_EQ(v.Frames()[0].DfmData.Name, "Frame_Esperar_SubProceso_0");
+             EXPECT_EQ(v.Frames()[1].ProgressBarProceso->GetValue(), 5000);
+             EXPECT_EQ(v.Frames()[0].ProgressBarProceso->GetValue(), 5000);  // 1 of 4, and half of 2
+             EXPECT_FALSE(v.Frames()[2].ProgressBarProceso->IsShown());
+             alto = v.ClientHeight;
+             EXPECT_LE(v.LabelDescripcion->GetRect().GetBottom(), v.PanelSuperior->GetSize().y);
+             for (const auto& f : v.Frames()) EXPECT_GE(f.LabelDescripcion2->GetSize().y, 10);
+             EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
+             EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,
+                       v.Frames()[0].LabelDescripcion2->GetSize().y);
+             phase = 1;
+             When([](auto& w) { return w.Frames().Numero() == 1; },
+                  [&](auto& w) {
+                      EXPECT_LT(w.ClientHeight, alto);
+                      phase = 2;
+                  });
+         });
     DString error;
-    EXPECT_TRUE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Opening files", "VarnoGPSPerdo"));
+    EXPECT_TRUE(Ejecuta_Proceso_Lento(work, nullptr, error, "Opening files", "VarnoGPSPerdo"));
     EXPECT_EQ(phase, 2);
     EXPECT_FALSE(Window());
 }
 
-TEST_F(Esperar, CancelsByItsButtonAndByItsCloseBox) {
-    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
+TEST_F(WaitWindow, CancelsByItsButtonAndByItsCloseBox) {
+    const SlowProcessFunction work = [](void*, DString&, TMonitorProc* m) {
         m->Start(100);
         while (m->Incre(0)) Sleep(10);
         return false;
     };
     for (const bool button : {true, false}) {
-        Cuando([](auto& v) { return v.BotCancelar->IsShown(); },
-               [=](auto& v) { button ? PressAt(*v.BotCancelar) : static_cast<void>(v.Close()); });
+        When([](auto& v) { return v.BotCancelar->IsShown(); },
+             [=](auto& v) { button ? PressAt(*v.BotCancelar) : static_cast<void>(v.Close()); });
         DString error;
-        EXPECT_FALSE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Working", ""));
+        EXPECT_FALSE(Ejecuta_Proceso_Lento(work, nullptr, error, "Working", ""));
         EXPECT_EQ(error, "Cancelled by the user");
     }
 }
 
-TEST_F(Esperar, GivesUpAJobThatDoesNotRespond) {
+TEST_F(WaitWindow, GivesUpAJobThatDoesNotRespond) {
     TForm_Esperar_Proceso::LongestWait = 0.5;
-    const SlowProcessFunction trabajo = [](void*, DString&, TMonitorProc* m) {
+    const SlowProcessFunction work = [](void*, DString&, TMonitorProc* m) {
         m->Start(100);
         while (phase == 0) Sleep(10);
         phase = 2;
         return true;
     };
-    Cuando([](auto& v) { return v.BotCancelar->IsShown(); }, [](auto& v) { v.BotCancelarClick(nullptr); });
+    When([](auto& v) { return v.BotCancelar->IsShown(); }, [](auto& v) { v.BotCancelarClick(nullptr); });
     DString error;
-    EXPECT_FALSE(Ejecuta_Proceso_Lento(trabajo, nullptr, error, "Working", ""));
+    EXPECT_FALSE(Ejecuta_Proceso_Lento(work, nullptr, error, "Working", ""));
     EXPECT_GE(error.strstr("does not respond"), 0) << error.c_str();
     phase = 1;
     EXPECT_TRUE(WaitUntil([] { return phase == 2; }));
 }
 
 // The wait window for work of the main thread itself must not keep that from going on.
-TEST_F(Esperar, StandsBesideWorkOfTheMainThread) {
+TEST_F(WaitWindow, StandsBesideWorkOfTheMainThread) {
     TMonitorProc m;
     m.Start(10);
     TProcesosLentos p;

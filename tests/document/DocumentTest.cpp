@@ -13,7 +13,7 @@ namespace {
 
 class DocumentTest : public WithSettings {
 protected:
-    std::unique_ptr<TestElement> arbol;
+    std::unique_ptr<TestElement> tree;
     std::unique_ptr<TDatos_VarnoGPS_PC> datos;
 
     void SetUp() override {
@@ -21,11 +21,11 @@ protected:
         std::filesystem::copy(BUILD_DATA "/idioma.def", WithFolders::datos / "idioma.def");
         DString error;
         ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
-        arbol = std::make_unique<TestElement>("tree");
-        datos = std::make_unique<TDatos_VarnoGPS_PC>(arbol.get());
+        tree = std::make_unique<TestElement>("tree");
+        datos = std::make_unique<TDatos_VarnoGPS_PC>(tree.get());
     }
     void TearDown() override {
-        arbol.reset();  // as the map view, it ends first
+        tree.reset();  // as the map view, it ends first
         datos.reset();
         WithSettings::TearDown();
     }
@@ -43,7 +43,7 @@ protected:
         c.isEmpty = [e] { return !e->hijos.Numero(); };
         c.memoria = [e] { return size_t(e->hijos.Numero()) * 10; };
         c.texto = TIdiomaDefGPS::Menu(614);
-        c.arbol = inTree;
+        c.tree = inTree;
         datos->AddCollection(std::move(c));
         return *e;
     }
@@ -62,46 +62,46 @@ TEST_F(DocumentTest, KeepsEachKindInItsCollection) {
     EXPECT_TRUE(datos->DatosVacio());
     EXPECT_EQ(ChildNodes(), "");
     EXPECT_FLOAT_EQ(Config->PickTolerancePixels, 15);
-    TestElement& mapas = Collection("polars", OBJ_Other, OBJ_Polar);
+    TestElement& maps = Collection("polars", OBJ_Other, OBJ_Polar);
     Collection("fleet", OBJ_Fleet, OBJ_Mobile, DocumentCollection::ALONE);
     Collection("texts", OBJ_Other, OBJ_TextFile, DocumentCollection::NO);
-    TestElement& tracks = Collection("friends", OBJ_Amigos, OBJ_Friend);
+    TestElement& tracks = Collection("friends", OBJ_Friends, OBJ_Friend);
     const size_t memoria = datos->Memoria_Usada();
     DString error;
     EXPECT_FALSE(datos->Anyade_Objeto(nullptr, error));
     for (const auto& [n, tipo] :
          {std::pair{"t1", OBJ_Friend}, {"m1", OBJ_Polar}, {"d1", OBJ_TextFile}, {"t2", OBJ_Friend}})
         EXPECT_TRUE(datos->Anyade_Objeto(new TestElement(n, nullptr, tipo), error));
-    TestElement foto("f", nullptr, OBJ_Photo);
-    EXPECT_FALSE(datos->Anyade_Objeto(&foto, error));
+    TestElement photo("f", nullptr, OBJ_Photo);
+    EXPECT_FALSE(datos->Anyade_Objeto(&photo, error));
     EXPECT_FALSE(datos->DatosVacio());
     EXPECT_EQ(datos->Memoria_Usada(), memoria + 40);
 
     EXPECT_EQ(ChildNodes(), "m1 t1 t2 ");
-    DString nada;
-    datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Mobile), nada);
+    DString nothing;
+    datos->Anyade_Objeto(new TestElement("me", nullptr, OBJ_Mobile), nothing);
     EXPECT_EQ(ChildNodes(), "m1 t1 t2 fleet ");
     Config->Vistas.Tree_Open_Branched = true;
     EXPECT_EQ(ChildNodes(), "Maps Tracks Waypoints Routes Workspaces polars friends fleet ");
 
     EXPECT_TRUE(datos->Verifica_Objeto(&tracks.hijos[0]));
-    EXPECT_TRUE(datos->Verifica_Objeto(&mapas));
-    EXPECT_FALSE(datos->Verifica_Objeto(&foto));
+    EXPECT_TRUE(datos->Verifica_Objeto(&maps));
+    EXPECT_FALSE(datos->Verifica_Objeto(&photo));
     EXPECT_FALSE(datos->Verifica_Objeto(nullptr));
-    datos->lent = &foto;
-    EXPECT_TRUE(datos->Verifica_Objeto(&foto));
+    datos->lent = &photo;
+    EXPECT_TRUE(datos->Verifica_Objeto(&photo));
 }
 
 TEST_F(DocumentTest, NothingIsToldToTheDead) {
     // Elements tell their parent when they die: each node's parent ends before it here.
-    TestElement& uno = Collection("1", OBJ_TrackSet, OBJ_Track);
-    uno.Anyade("t", OBJ_Track);
-    uno.SetPadre(arbol.get());
-    datos->Loaded().SetPadre(arbol.get());
-    auto* provisional = new TestElement("p", arbol.get());
+    TestElement& one = Collection("1", OBJ_TrackSet, OBJ_Track);
+    one.Anyade("t", OBJ_Track);
+    one.SetPadre(tree.get());
+    datos->Loaded().SetPadre(tree.get());
+    auto* provisional = new TestElement("p", tree.get());
     datos->placeholders.Anyade(provisional);
     datos->garbage.Push(*new TestElement("b"));
-    arbol.reset();
+    tree.reset();
     datos.reset();
 }
 
@@ -145,12 +145,12 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
 
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     std::vector<std::string> questions;
-    int respuesta = 7;
+    int answer = 7;
     ElemsIO.SetCallbackMessageBox([&](const char* texto, const char*, int flags) {
         questions.push_back(std::to_string(flags) + " " + texto);
-        return respuesta;
+        return answer;
     });
-    const auto existe = [&](const char* n) { return std::filesystem::exists(docs / n); };
+    const auto exists = [&](const char* n) { return std::filesystem::exists(docs / n); };
     std::filesystem::create_directories(docs);
     for (const char* n : {"a.trk", "b.trk"}) std::ofstream(docs / n);
     TestElement e((docs / "a.trk").c_str(), nullptr, OBJ_Photo);
@@ -161,50 +161,50 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     e.bits.solo_lectura = false;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "c"));
     EXPECT_EQ(e.nombre, (docs / "c.trk").c_str());
-    EXPECT_TRUE(!existe("a.trk") && existe("c.trk") && questions.empty());
+    EXPECT_TRUE(!exists("a.trk") && exists("c.trk") && questions.empty());
 
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
     ASSERT_EQ(questions.size(), 1u);
     EXPECT_TRUE(questions[0].starts_with("4 ") && questions[0].find("b.trk") != std::string::npos);
-    EXPECT_TRUE(existe("c.trk"));
-    respuesta = 6;
+    EXPECT_TRUE(exists("c.trk"));
+    answer = 6;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "b.trk"));
-    EXPECT_FALSE(existe("c.trk"));
+    EXPECT_FALSE(exists("c.trk"));
 
     // Two names of one file, as on a card that knows no capitals.
     std::filesystem::create_symlink(docs / "b.trk", docs / "B.trk");
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "B.trk"));
-    EXPECT_TRUE(existe("B.trk"));
+    EXPECT_TRUE(exists("B.trk"));
     EXPECT_EQ(questions.size(), 2u);
 
     e.valor = -1;  // can't be written
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "d.trk"));
     EXPECT_EQ(e.nombre, (docs / "B.trk").c_str());
-    EXPECT_TRUE(existe("B.trk"));
+    EXPECT_TRUE(exists("B.trk"));
     ElemsIO.SetCallbackMessageBox({});
 }
 
 TEST_F(DocumentTest, AsksBeforeASignatureIsLost) {
-    struct Firmado : TestElement {
+    struct Signed : TestElement {
         using TestElement::TestElement;
-        int tipo = 0, cancelada = 0;
+        int tipo = 0, cancelled = 0;
         int Tipo_Firma() const override { return tipo; }
-        bool Cancela_Firma(int modo) override { return (cancelada = modo); }
+        bool Cancela_Firma(int modo) override { return (cancelled = modo); }
     };
-    int questions = 0, respuesta = 7;
-    ElemsIO.SetCallbackMessageBox([&](const char*, const char*, int) { return questions++, respuesta; });
-    Firmado e("a.igc");
+    int questions = 0, answer = 7;
+    ElemsIO.SetCallbackMessageBox([&](const char*, const char*, int) { return questions++, answer; });
+    Signed e("a.igc");
     EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
     e.tipo = 1;
     EXPECT_TRUE(e.Pregunta_Firma_Editable(false));
     EXPECT_EQ(questions, 0);
     EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
-    respuesta = 6;
+    answer = 6;
     EXPECT_TRUE(e.Pregunta_Firma_Editable(true));
-    EXPECT_EQ(e.cancelada, 1);
+    EXPECT_EQ(e.cancelled, 1);
     e.tipo = 2;
     EXPECT_TRUE(e.Pregunta_Firma_Editable(false));
-    EXPECT_EQ(e.cancelada, 2);
+    EXPECT_EQ(e.cancelled, 2);
     e.bits.solo_lectura = true;
     EXPECT_FALSE(e.Pregunta_Firma_Editable(true));
     EXPECT_EQ(questions, 3);

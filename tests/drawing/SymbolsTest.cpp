@@ -33,7 +33,7 @@ protected:
     ~Symbols() override {
         CallbackWarningsVarnoGPS.Func = nullptr;
         SymbolSettings.IconosBalizas_Combo_2 = nullptr;
-        SymbolSettings.cambios++;
+        SymbolSettings.changes++;
         TStringNomFitx::SetFolders("", "", "", "", "", "");
     }
 
@@ -128,7 +128,7 @@ TEST_F(Symbols, SearchedInPacks) {
         EXPECT_EQ(cache_.Carga_DIB_searching(name), nullptr) << name;
 
     SymbolSettings.IconosBalizas_Combo_2 = [] { return DString("Z.zip"); };
-    SymbolSettings.cambios++;
+    SymbolSettings.changes++;
     EXPECT_EQ(Color(cache_.Carga_DIB_searching("Inn")), kBlue);
 }
 

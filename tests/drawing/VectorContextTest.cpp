@@ -14,12 +14,12 @@ TEST(IDCmatrix, WindowKeepsTheAspect) {
     EXPECT_NEAR(dc.Escala(), 2, 1e-9);
     vector2D pixel;
     dc.cvar(vector2D(0, 50), pixel);
-    EXPECT_TRUE(Cerca(pixel, 0, 0));
+    EXPECT_TRUE(Near(pixel, 0, 0));
     dc.cvar(vector2D(100, 0), pixel);
-    EXPECT_TRUE(Cerca(pixel, 200, 100));
+    EXPECT_TRUE(Near(pixel, 200, 100));
 
     dc.Empila_Transformacion_Ref_angulo({50, 50}, std::numbers::pi / 2);
     dc.cvar(vector2D(10, 0), pixel);  // to the north of the new origin
-    EXPECT_TRUE(Cerca(pixel, 100, -20));
+    EXPECT_TRUE(Near(pixel, 100, -20));
     dc.Desempila_Transformacion();
 }

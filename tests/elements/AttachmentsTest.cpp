@@ -16,7 +16,7 @@ public:
     }
 };
 
-int Filas(TElementoGPS& e) {
+int Rows(TElementoGPS& e) {
     TCampos campos;
     e.Obten_Campos_Props(campos);
     return campos.Numero();
@@ -45,12 +45,12 @@ protected:
 TEST_F(AttachmentsTest, AreNamedReplacedAndRemoved) {
     auto e = std::make_unique<WithAttachments>("place");
     TElementoGPS& m = *TContenedorManager::GetGlobalContenedorManager(e.get(), true);
-    EXPECT_EQ(Filas(m), 1);  // a free one
+    EXPECT_EQ(Rows(m), 1);  // a free one
     EXPECT_TRUE(Write(m, 0, "/a.jpg"));
     EXPECT_TRUE(Write(m, 1, "/b.wav"));
     EXPECT_TRUE(Write(m, 2, "/c.txt"));
     EXPECT_TRUE(e->Modificado());
-    EXPECT_EQ(Filas(m), 4);
+    EXPECT_EQ(Rows(m), 4);
     EXPECT_TRUE(Write(m, 0, "/d.jpg"));
     EXPECT_TRUE(Write(m, 1, ""));
     EXPECT_EQ(Texto(m, 0), "/d.jpg");
@@ -59,7 +59,7 @@ TEST_F(AttachmentsTest, AreNamedReplacedAndRemoved) {
     EXPECT_FALSE(m.PropiedadDeleteable(TEnumCampo(2853)));
     for (int i = 0; i < 12; i++)
         TContenedorManager::GetGlobalContenedorManager(e.get(), true)->AddFile("/x", false);
-    EXPECT_EQ(Filas(m), 10);
+    EXPECT_EQ(Rows(m), 10);
 
     e.reset();
     EXPECT_EQ(Texto(m, 0), "");
@@ -71,7 +71,7 @@ TEST_F(AttachmentsTest, NeedAnElementThatTakesThem) {
     EXPECT_FALSE(Write(*TContenedorManager::GetGlobalContenedorManager(&e, true), 0, "/a.jpg"));
     TContenedorManager& m = *TContenedorManager::GetGlobalContenedorManager2();
     m.own.Anyade_Archivo("/a.jpg", nullptr, TipoCont_Foto);
-    EXPECT_EQ(Filas(m), 1);
+    EXPECT_EQ(Rows(m), 1);
     EXPECT_FALSE(m.Campo_Global_Editable(TEnumCampo(2851)));
     EXPECT_EQ(Texto(m, 0), "/a.jpg");
 }

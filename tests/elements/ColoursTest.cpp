@@ -13,7 +13,7 @@ constexpr TColorIG kBlue(0, 0, 255), kCyan(0, 255, 255), kYellow(255, 255, 0), k
 TEST_F(Colores, SpreadBetweenTheExtremes) {
     TColorVariableParams c;
     c.SetExtremos(600, 100);
-    for (int i = 0; i < 6; i++) EXPECT_DOUBLE_EQ(c.degradado[i].Valor(), 100 + 100 * i);
+    for (int i = 0; i < 6; i++) EXPECT_DOUBLE_EQ(c.degradado[i].Value(), 100 + 100 * i);
     EXPECT_EQ(c.ColorParam(50), kBlue);
     EXPECT_EQ(c.ColorParam(600), kRed);
     EXPECT_EQ(c.ColorParam(150), TColorIG(0, 127, 255));
@@ -30,22 +30,22 @@ TEST_F(Colores, SpreadBetweenTheExtremes) {
 
 TEST_F(Colores, OfWholeNumbersAreNearlyTheSame) {
     TColorVariableParams c;
-    for (const auto& [bajo, alto] : {std::pair(0, 500), {-9000, 32000}, {0, 100}}) {
+    for (const auto& [low, alto] : {std::pair(0, 500), {-9000, 32000}, {0, 100}}) {
         c.SetDegradadoNormal();
-        c.SetExtremos(bajo, alto);
+        c.SetExtremos(low, alto);
         c.InitFast();
-        std::vector<int16_t> valores;
-        for (int v = bajo - 5; v < std::min(alto + 5, 32767); v += 1 + (alto - bajo) / 300)
-            valores.push_back(int16_t(v));
-        std::vector<TColorIG> fila(valores.size());
-        c.ColourRow(valores, fila.data());
-        const int tolerancia = alto - bajo < 200 ? 13 : 5;  // the colours of a segment begin at whole numbers
+        std::vector<int16_t> values;
+        for (int v = low - 5; v < std::min(alto + 5, 32767); v += 1 + (alto - low) / 300)
+            values.push_back(int16_t(v));
+        std::vector<TColorIG> fila(values.size());
+        c.ColourRow(values, fila.data());
+        const int tolerancia = alto - low < 200 ? 13 : 5;  // the colours of a segment begin at whole numbers
         for (size_t i = 0; i < fila.size(); i++) {
-            EXPECT_EQ(fila[i], c.ColorParamFi(valores[i]));
-            const TColorIG exacto = c.ColorParam(valores[i]);
-            EXPECT_NEAR(fila[i].Red(), exacto.Red(), tolerancia) << valores[i];
-            EXPECT_NEAR(fila[i].Green(), exacto.Green(), tolerancia) << valores[i];
-            EXPECT_NEAR(fila[i].Blue(), exacto.Blue(), tolerancia) << valores[i];
+            EXPECT_EQ(fila[i], c.ColorParamFi(values[i]));
+            const TColorIG exacto = c.ColorParam(values[i]);
+            EXPECT_NEAR(fila[i].Red(), exacto.Red(), tolerancia) << values[i];
+            EXPECT_NEAR(fila[i].Green(), exacto.Green(), tolerancia) << values[i];
+            EXPECT_NEAR(fila[i].Blue(), exacto.Blue(), tolerancia) << values[i];
         }
     }
 }
@@ -104,10 +104,10 @@ TEST_F(Colores, HaveALegend) {
     c.GetStringYLegend(TEnumCampo(2), 1700000000, 86400, t);
     EXPECT_STREQ(t, "14-11-2023");
 
-    TDibIGrasterizable papel;
-    ASSERT_TRUE(papel.Crea(100, 266));
+    TDibIGrasterizable paper;
+    ASSERT_TRUE(paper.Crea(100, 266));
     IDC idc;
-    ASSERT_TRUE(idc.BeginPaint(papel));
+    ASSERT_TRUE(idc.BeginPaint(paper));
     idc.Clear(0xFFFFFF);
     c.Pinta_Escala_Colores(idc, r, TEnumCampo(6), 0, nullptr);
     const auto en = [&](int x, int y) { return TColorIG(idc.GetPixel(TPointIG(x, y)).color & 0xFFFFFF); };

@@ -18,19 +18,19 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 // Notes how it is read and written. Its points are its children.
-class Fichero : public TestElement {
+class File : public TestElement {
 public:
     std::string opciones, error;
     bool ok = true, throws = false;
     TPuntoCoord place;
-    VectorS<TStringNomFitx> adjuntos;
+    VectorS<TStringNomFitx> attached;
 
-    Fichero(const char* nom, TTipoObjetoGPS tipo) : TestElement(nom, nullptr, tipo) {
+    File(const char* nom, TTipoObjetoGPS tipo) : TestElement(nom, nullptr, tipo) {
         bits.modificado = true;
         fichero = true;
     }
-    Fichero& Punto(double lon, double lat, const char* texto) {
-        auto* p = new Fichero(texto, OBJ_Waypoint);
+    File& Point(double lon, double lat, const char* texto) {
+        auto* p = new File(texto, OBJ_Waypoint);
         p->place.SetDegrees(lon, lat);
         p->padre = this;
         hijos.Anyade(p);
@@ -53,7 +53,7 @@ public:
     }
     bool NombreElemNatural() const override { return !nombre.es_extension("NMEA"); }
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& attachments) override {
-        attachments = adjuntos;
+        attachments = attached;
     }
     TElementoGPS* GetSubObjeto(int i) override { return ElemN(i); }
     TPuntoCoord* CoordPtr(int i) override {
@@ -75,10 +75,10 @@ public:
 
 class TestElemsIO : public WithSettings {
 protected:
-    std::vector<std::string> mensajes;
-    int respuesta = 6;
-    std::string elegido;  // in the next file dialog; empty: cancelled
-    int entrada = 0;
+    std::vector<std::string> messages;
+    int reply = 6;
+    std::string chosen;  // in the next file dialog; empty: cancelled
+    int entry = 0;
 
     void SetUp() override {
         WithSettings::SetUp();
@@ -86,13 +86,13 @@ protected:
         DString error;
         ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
         ElemsIO.SetCallbackMessageBox([this](const char* texto, const char*, int flags) {
-            mensajes.push_back(std::to_string(flags) + " " + texto);
-            return respuesta;
+            messages.push_back(std::to_string(flags) + " " + texto);
+            return reply;
         });
         FileDialog::Answer = [this](FileDialog& d) {
-            d.entry = entrada;
-            d.names.Anyade(TStringNomFitx(elegido.c_str()));
-            return !elegido.empty();
+            d.entry = entry;
+            d.names.Anyade(TStringNomFitx(chosen.c_str()));
+            return !chosen.empty();
         };
     }
     void TearDown() override {
@@ -107,80 +107,80 @@ protected:
 };
 
 TEST_F(TestElemsIO, AsksBeforeChangesAreLost) {
-    Fichero e(F("a.trk").c_str(), OBJ_Track);
-    for (const auto& [button, follow, guardado] :
+    File e(F("a.trk").c_str(), OBJ_Track);
+    for (const auto& [button, follow, saved] :
          {std::tuple{2, false, false}, {7, true, false}, {6, true, true}}) {
-        respuesta = button;
+        reply = button;
         EXPECT_EQ(ElemsIO.Guarda_Elemento_Preguntando(e), follow);
-        EXPECT_EQ(!e.bits.modificado, guardado);
+        EXPECT_EQ(!e.bits.modificado, saved);
     }
-    ASSERT_EQ(mensajes.size(), 3u);
-    EXPECT_EQ(mensajes[0], "35 " + F("a.trk") + " has changes that are not saved. Save them?");
+    ASSERT_EQ(messages.size(), 3u);
+    EXPECT_EQ(messages[0], "35 " + F("a.trk") + " has changes that are not saved. Save them?");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Preguntando(e));  // nothing to save
 
     // Saved without asking, until that fails once.
-    mensajes.clear();
+    messages.clear();
     e.bits.autoguardar = e.bits.modificado = true;
     e.ok = false;
     e.error = "Disk full";
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_Preguntando(e));
-    EXPECT_THAT(mensajes, ElementsAre("16 Disk full"));
+    EXPECT_THAT(messages, ElementsAre("16 Disk full"));
     EXPECT_FALSE(e.bits.autoguardar);
     e.ok = true;
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Preguntando(e));
-    EXPECT_EQ(mensajes.size(), 2u);
+    EXPECT_EQ(messages.size(), 2u);
 
     e.bits.save_prohibido = true;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));
-    EXPECT_EQ(mensajes.back(), "16 datos.obj->bits.save_prohibido");
+    EXPECT_EQ(messages.back(), "16 datos.obj->bits.save_prohibido");
 }
 
 TEST_F(TestElemsIO, SavesUnderAnotherName) {
-    Fichero e(F("a.trk").c_str(), OBJ_Track);
+    File e(F("a.trk").c_str(), OBJ_Track);
     e.bits.nuevo = true;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));  // asks for a name: cancelled
-    e.adjuntos.Anyade(TStringNomFitx("/photos/x.jpg"));
+    e.attached.Anyade(TStringNomFitx("/photos/x.jpg"));
 
     // A format that can't hold all: what the element was, it is still.
-    elegido = F("a.nmea");
+    chosen = F("a.nmea");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
     EXPECT_EQ(e.opciones, "/subtipo=8");
-    EXPECT_EQ(Lee(elegido), "saved");
+    EXPECT_EQ(Lee(chosen), "saved");
     EXPECT_EQ(e.nombre, F("a.trk").c_str());
     EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);
-    EXPECT_THAT(mensajes, ElementsAre());
+    EXPECT_THAT(messages, ElementsAre());
 
-    elegido = F("b.trk");
+    chosen = F("b.trk");
     e.ok = false;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));
     EXPECT_EQ(e.nombre, F("a.trk").c_str());
 
     e.ok = true;
     std::filesystem::create_directories(F("sub"));
-    elegido = F("sub/b");
+    chosen = F("sub/b");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
     EXPECT_EQ(e.nombre, F("sub/b.TRK").c_str());
     EXPECT_EQ(e.opciones, "/subtipo=0");
     EXPECT_FALSE(e.bits.modificado || e.bits.nuevo);
-    EXPECT_THAT(mensajes, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
+    EXPECT_THAT(messages, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
 }
 
 TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
     for (const int answer : {ANSWER_Yes, ANSWER_No, ANSWER_Cancel}) {
         SCOPED_TRACE(answer);
         std::filesystem::remove(F("a.trk"));
-        Fichero e(F("a.trk").c_str(), OBJ_Track);
+        File e(F("a.trk").c_str(), OBJ_Track);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento(e) && ElemsIO.Guarda_Elemento(e));
-        EXPECT_THAT(mensajes, ElementsAre());
+        EXPECT_THAT(messages, ElementsAre());
         PutFile(F("a.trk"), "another's work");
-        elegido = F("b.trk");
-        respuesta = answer;
+        chosen = F("b.trk");
+        reply = answer;
         EXPECT_EQ(ElemsIO.Guarda_Elemento(e), answer != ANSWER_Cancel);
         EXPECT_EQ(Lee(F("a.trk")), answer == ANSWER_Yes ? "saved" : "another's work");
         EXPECT_EQ(std::filesystem::remove(F("b.trk")), answer == ANSWER_No);
-        ASSERT_EQ(mensajes.size(), 1u);
-        EXPECT_THAT(mensajes[0], testing::HasSubstr("a.trk has been changed by somebody else"));
-        mensajes.clear();
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_THAT(messages[0], testing::HasSubstr("a.trk has been changed by somebody else"));
+        messages.clear();
     }
     const std::string fresh = F("fresh.trk");
     FileStamps::Remember(fresh.c_str());  // it isn't there yet
@@ -189,30 +189,29 @@ TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
 }
 
 TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
-    Fichero a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track),
-        c(F("c.trk").c_str(), OBJ_Track);
+    File a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track), c(F("c.trk").c_str(), OBJ_Track);
     VectorP<TElementoGPS> lista(3, 3, false);
-    for (Fichero* e : {&a, &b, &c}) lista.Anyade(e);
+    for (File* e : {&a, &b, &c}) lista.Anyade(e);
     b.ok = false;
     b.error = "Disk full";
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, false));
-    EXPECT_THAT(mensajes, ElementsAre("16 Disk full"));
+    EXPECT_THAT(messages, ElementsAre("16 Disk full"));
     EXPECT_TRUE(!a.bits.modificado && b.bits.modificado && !c.bits.modificado);
     c.bits.modificado = true;
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));  // one by one stops there
     EXPECT_TRUE(c.bits.modificado);
     b.ok = true;
     b.error = "@Without heights";
-    mensajes.clear();
+    messages.clear();
     EXPECT_TRUE(ElemsIO.Guarda_Elementos(lista, false));
-    EXPECT_THAT(mensajes, ElementsAre("64 Without heights"));
+    EXPECT_THAT(messages, ElementsAre("64 Without heights"));
 }
 
 TEST_F(TestElemsIO, OpensFiles) {
-    Fichero e("", OBJ_Track);
-    elegido = F("a.trk");
+    File e("", OBJ_Track);
+    chosen = F("a.trk");
     EXPECT_TRUE(ElemsIO.Abre_Elemento_Preguntando(e));
-    EXPECT_EQ(e.nombre, elegido.c_str());
+    EXPECT_EQ(e.nombre, chosen.c_str());
     EXPECT_FALSE(e.bits.modificado);
 
     DString error;
@@ -222,44 +221,44 @@ TEST_F(TestElemsIO, OpensFiles) {
     EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);
 
     EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "http://host/a.trk"));
-    EXPECT_THAT(mensajes, ElementsAre());
+    EXPECT_THAT(messages, ElementsAre());
     e.throws = true;
     EXPECT_FALSE(ElemsIO.Abre_Elemento_Msg(e, "a.trk"));
-    EXPECT_THAT(mensajes, ElementsAre("16 Undefined Exception reading a.trk"));
+    EXPECT_THAT(messages, ElementsAre("16 Undefined Exception reading a.trk"));
     TMonitorProc m;
     EXPECT_FALSE(ElemsIO.Abre_Elemento(e, "a.trk", error, true, nullptr, &m));
 }
 
 TEST_F(TestElemsIO, ExportsTables) {
-    Fichero track(F("a.trk").c_str(), OBJ_Track), balizas(F("a.wpt").c_str(), OBJ_WaypointFile);
-    for (Fichero* e : {&track, &balizas}) e->Punto(45, 22.5, "Home, sweet\r\nhome").Punto(-90, -45, "Sea");
-    const std::string uno = "45.0000000,22.5000000,Home  sweet  home", dos = "-90.0000000,-45.0000000,Sea";
+    File track(F("a.trk").c_str(), OBJ_Track), waypoints(F("a.wpt").c_str(), OBJ_WaypointFile);
+    for (File* e : {&track, &waypoints}) e->Point(45, 22.5, "Home, sweet\r\nhome").Point(-90, -45, "Sea");
+    const std::string one = "45.0000000,22.5000000,Home  sweet  home", two = "-90.0000000,-45.0000000,Sea";
     const std::string bom = "\xEF\xBB\xBF";
-    elegido = F("t.csv");
+    chosen = F("t.csv");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
-    EXPECT_EQ(Lee(elegido), bom + uno + "\r\n" + dos + "\r\n");
+    EXPECT_EQ(Lee(chosen), bom + one + "\r\n" + two + "\r\n");
     EXPECT_TRUE(track.bits.modificado);
-    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(balizas));
-    EXPECT_EQ(Lee(elegido), bom + uno + ",\r\n" + dos + ",\r\n");
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(waypoints));
+    EXPECT_EQ(Lee(chosen), bom + one + ",\r\n" + two + ",\r\n");
 
-    ElemsIO.ChooseFields = [](TCampos& elegidos, const TCampos& disponibles) {
-        EXPECT_EQ(disponibles.Numero(), 2);
-        elegidos.Anyade(TEnumCampo(2701));
+    ElemsIO.ChooseFields = [](TCampos& allChosen, const TCampos& available) {
+        EXPECT_EQ(available.Numero(), 2);
+        allChosen.Anyade(TEnumCampo(2701));
         return true;
     };
     ProyeccionExport.Set_Proyeccion("UTM 31N");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
-    EXPECT_EQ(Lee(elegido), bom + "Home  sweet  home\r\nSea\r\n");
+    EXPECT_EQ(Lee(chosen), bom + "Home  sweet  home\r\nSea\r\n");
     ElemsIO.ChooseFields = [](TCampos&, const TCampos&) { return false; };
-    PutFile(elegido, "old");
+    PutFile(chosen, "old");
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_Como(track));
-    EXPECT_EQ(Lee(elegido), "old");
+    EXPECT_EQ(Lee(chosen), "old");
 
-    mensajes.clear();
+    messages.clear();
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV(F("missing/folder/t.csv").c_str(), track, {}));
-    EXPECT_EQ(mensajes.size(), 1u);
+    EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV("/dev/full", track, {}));
-    EXPECT_EQ(mensajes.size(), 2u);
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(TestElemsIO, CopiesFiles) {
@@ -304,12 +303,12 @@ TEST_F(TestElemsIO, ChoosesTheDialogOfAnElement) {
                  {"a", OBJ_Devices, -1},
                  {"a", OBJ_Multiple, -1}};
     for (const auto& c : cases) {
-        Fichero e(c.nom, c.tipo);
+        File e(c.nom, c.tipo);
         EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(e), c.dialog) << c.nom << " " << c.tipo;
     }
-    Fichero varios("", OBJ_Multiple);
-    varios.Anyade("a.rte", OBJ_Route);
-    EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(varios), TA_Rutas);
+    File several("", OBJ_Multiple);
+    several.Anyade("a.rte", OBJ_Route);
+    EXPECT_EQ(TElemsIO::Tipo_Archivo_Elemento(several), TA_Rutas);
 }
 
 }  // namespace

@@ -42,15 +42,16 @@ TEST(Elemento, ShowsNamesAndPaths) {
 
 TEST(Elemento, ChangesReachAncestorsUpToAReadOnlyOne) {
     TestElement raiz("root");
-    TestElement& medio = raiz.Anyade("m");
-    TestElement& hijo = medio.Anyade("h");
+    TestElement& middle = raiz.Anyade("m");
+    TestElement& hijo = middle.Anyade("h");
     hijo.TeModifique();
-    EXPECT_TRUE(raiz.Modificado() && medio.Modificado() && hijo.Modificado());
-    for (TElementoGPS* e : {(TElementoGPS*)&raiz, (TElementoGPS*)&medio, (TElementoGPS*)&hijo}) e->TeGuarde();
-    medio.bits.solo_lectura = true;
+    EXPECT_TRUE(raiz.Modificado() && middle.Modificado() && hijo.Modificado());
+    for (TElementoGPS* e : {(TElementoGPS*)&raiz, (TElementoGPS*)&middle, (TElementoGPS*)&hijo})
+        e->TeGuarde();
+    middle.bits.solo_lectura = true;
     hijo.TeModifique();
     EXPECT_TRUE(hijo.Modificado());
-    EXPECT_FALSE(medio.Modificado() || raiz.Modificado());
+    EXPECT_FALSE(middle.Modificado() || raiz.Modificado());
     EXPECT_TRUE(hijo.EsSoloLectura());
     EXPECT_TRUE(hijo.FreeToCopy());
     raiz.bits.save_prohibido = true;
@@ -61,14 +62,14 @@ TEST(Elemento, SiblingsGoRound) {
     TestElement raiz("root");
     TestElement& a = raiz.Anyade("a");
     DString texto;
-    bool antes = false, despues = false;
-    EXPECT_FALSE(a.Siguientes_Info(texto, antes, despues));
+    bool before = false, after = false;
+    EXPECT_FALSE(a.Siguientes_Info(texto, before, after));
     EXPECT_EQ(texto.strlen(), 0);
     TestElement& b = raiz.Anyade("b");
     TestElement& c = raiz.Anyade("c");
-    EXPECT_TRUE(c.Siguientes_Info(texto, antes, despues));
+    EXPECT_TRUE(c.Siguientes_Info(texto, before, after));
     EXPECT_EQ(Texto(texto), "3/3");
-    EXPECT_TRUE(antes && !despues);
+    EXPECT_TRUE(before && !after);
     EXPECT_EQ(c.Siguiente_Elem(1), &a);
     EXPECT_EQ(a.Siguiente_Elem(-1), &c);
     EXPECT_EQ(a.Siguiente_Elem(1), &b);
@@ -77,16 +78,16 @@ TEST(Elemento, SiblingsGoRound) {
 }
 
 TEST(Elemento, StaysWhereItIsWhenTheNewParentRefuses) {
-    TestElement uno("1"), dos("2");
-    TestElement& a = uno.Anyade("a");
-    uno.Anyade("b");
-    EXPECT_TRUE(a.ChangeParent(dos));
-    EXPECT_EQ(a.padre, &dos);
-    dos.Anyade("c");
-    uno.bits.solo_lectura = true;
-    EXPECT_FALSE(a.ChangeParent(uno));
-    EXPECT_EQ(dos.hijos.Busca_Numero(&a), 0);
-    EXPECT_EQ(uno.hijos.Numero(), 1);
+    TestElement one("1"), two("2");
+    TestElement& a = one.Anyade("a");
+    one.Anyade("b");
+    EXPECT_TRUE(a.ChangeParent(two));
+    EXPECT_EQ(a.padre, &two);
+    two.Anyade("c");
+    one.bits.solo_lectura = true;
+    EXPECT_FALSE(a.ChangeParent(one));
+    EXPECT_EQ(two.hijos.Busca_Numero(&a), 0);
+    EXPECT_EQ(one.hijos.Numero(), 1);
 }
 
 TEST(Elemento, NumberedNamesNeverMeetAFile) {
@@ -106,14 +107,14 @@ TEST(Elemento, NumberedNamesNeverMeetAFile) {
 }
 
 TEST(Elemento, DeepestElementAtAPointWins) {
-    struct Zona : TestElement {
+    struct Zone : TestElement {
         using TestElement::TestElement;
         bool Punto_Interior(const TPuntoCoord&, float) override { return nombre.strlen() > 0; }
     };
-    Zona raiz("root");
-    auto* dentro = new Zona("in");
-    auto* fuera = new Zona("");
-    for (Zona* z : {dentro, fuera}) {
+    Zone raiz("root");
+    auto* dentro = new Zone("in");
+    auto* fuera = new Zone("");
+    for (Zone* z : {dentro, fuera}) {
         z->padre = &raiz;
         raiz.hijos.Anyade(z);
     }
@@ -130,31 +131,31 @@ TEST(Elemento, DeepestElementAtAPointWins) {
 TEST(Elemento, SortsByNameWhateverTheCase) {
     TestElement raiz("root");
     for (const char* n : {"delta", "Alpha", "charlie", "Bravo"}) raiz.Anyade(n);
-    const auto nombres = [&] {
+    const auto names = [&] {
         std::string t;
         for (TElementoGPS& e : raiz.hijos) t += Texto(e.nombre)[0];
         return t;
     };
     TElementoGPS::Ordena_Por_Nombre(raiz.hijos, 1, -1);
-    EXPECT_EQ(nombres(), "dABc");
+    EXPECT_EQ(names(), "dABc");
     TElementoGPS::Ordena_Por_Nombre(raiz.hijos);
-    EXPECT_EQ(nombres(), "ABcd");
+    EXPECT_EQ(names(), "ABcd");
     raiz.hijos[0].bits.visible = false;
     TElementoGPS::Ordena_Por_Visible_Nombre(raiz.hijos);
-    EXPECT_EQ(nombres(), "BcdA");
+    EXPECT_EQ(names(), "BcdA");
 }
 
 TEST(Elemento, SelectionMask) {
-    TestElement ruta("route");
-    TestElement &p = ruta.Anyade("p"), &q = ruta.Anyade("q");
+    TestElement path("route");
+    TestElement &p = path.Anyade("p"), &q = path.Anyade("q");
     VectorP<TElementoGPS> multi(10, 10, false);
     multi.Anyade(&q);
     TTElementoGPS_Sels s;
-    s.sel = &ruta;
+    s.sel = &path;
     s.sel2 = &q;
     s.multi = &multi;
     s.indice_sub = 3;
-    EXPECT_EQ(s.GetSelMask(&ruta, -1), 1);
+    EXPECT_EQ(s.GetSelMask(&path, -1), 1);
     EXPECT_EQ(s.GetSelMask(&p, 3), 1);
     EXPECT_EQ(s.GetSelMask(&p, 2), 0);
     EXPECT_EQ(s.GetSelMask(&q, -1), 2);  // a selection of one is none
@@ -182,9 +183,9 @@ TEST(Elemento, FileCommandsDependOnItsMarks) {
 
 TEST(Elemento, TellsItsAncestorsWhenItGoes) {
     TestElement raiz("root");
-    TestElement& medio = raiz.Anyade("m");
-    TestElement* h = &medio.Anyade("h");
-    medio.hijos.EliminaP_sinDelete(h);
+    TestElement& middle = raiz.Anyade("m");
+    TestElement* h = &middle.Anyade("h");
+    middle.hijos.EliminaP_sinDelete(h);
     h->PreDelete();
     EXPECT_EQ(raiz.destroyed, std::vector<const TElementoGPS*>{h});
     EXPECT_EQ(h->padre, nullptr);
@@ -192,16 +193,16 @@ TEST(Elemento, TellsItsAncestorsWhenItGoes) {
     EXPECT_EQ(raiz.destroyed.size(), 1u);
 }
 
-struct Punto : TElementoGPS {
-    explicit Punto(TElementoGPS* p = nullptr) : TElementoGPS(OBJ_TrackPoint, p) {}
-    Punto(Punto&&) noexcept = default;
-    Punto& operator=(Punto&&) noexcept = default;
+struct Point : TElementoGPS {
+    explicit Point(TElementoGPS* p = nullptr) : TElementoGPS(OBJ_TrackPoint, p) {}
+    Point(Point&&) noexcept = default;
+    Point& operator=(Point&&) noexcept = default;
 };
 
 TEST(Elemento, MovesWithinAGrowingList) {
     TestElement track("t");
     {
-        std::vector<Punto> puntos;
+        std::vector<Point> puntos;
         for (int i = 0; i < 100; i++) puntos.emplace_back(&track);
         const ElementNumber n = NumberOfElement(&puntos[7]);
         puntos.reserve(1000);
@@ -210,7 +211,7 @@ TEST(Elemento, MovesWithinAGrowingList) {
         EXPECT_EQ(puntos[99].padre, &track);
         std::swap(puntos[7], puntos[8]);
         EXPECT_EQ(NumberedElement(n), &puntos[8]);
-        puntos[8] = Punto(&track);
+        puntos[8] = Point(&track);
         EXPECT_EQ(NumberedElement(n), nullptr);
     }
     EXPECT_EQ(track.destroyed.size(), 100u);

@@ -29,7 +29,7 @@ protected:
 using NumberList = std::vector<int>;
 
 TEST_F(FieldsTest, EveryBuiltInFieldHasATextAndAnEnglishAndSpanishName) {
-    static std::set<std::string> faltan;
+    static std::set<std::string> missing;
     DString error;
     for (int idioma : {0, 1}) {
         ASSERT_TRUE(TIdiomaDef::Init2(idioma, error));
@@ -96,7 +96,7 @@ TEST_F(FieldsTest, RegistersAFieldOnceByItsKey) {
     EXPECT_EQ(Nombre(b) + "," + Nombre(b, 1) + "," + Nombre(b, 2), "Long,Short,Third");
     EXPECT_EQ(BuscaCampoRegistrado(":x"), b);
     EXPECT_EQ(BuscaCampoRegistrado("12ab"), 12);
-    EXPECT_EQ(BuscaCampoRegistrado("none"), CAMPO_Ninguno);
+    EXPECT_EQ(BuscaCampoRegistrado("none"), CAMPO_None);
 }
 
 TEST_F(FieldsTest, TranslatesRegisteredNamesAnew) {
@@ -123,19 +123,19 @@ TEST_F(FieldsTest, DeclaresFieldsInIGCFiles) {
         EXPECT_EQ(Nombre(campo), c.nombre);
         EXPECT_EQ(Magnitud_Campo(campo), c.magnitud);
     }
-    EXPECT_EQ(Lee_LXVG_FIELD_Campo("LXVG FIELD:k,name"), CAMPO_Ninguno);
-    EXPECT_EQ(Lee_LXVG_FIELD_Campo("LXVG"), CAMPO_Ninguno);
+    EXPECT_EQ(Lee_LXVG_FIELD_Campo("LXVG FIELD:k,name"), CAMPO_None);
+    EXPECT_EQ(Lee_LXVG_FIELD_Campo("LXVG"), CAMPO_None);
     DString t;
     Guarda_LXVG_FIELD_Campo(TEnumCampo(10000), t);
     EXPECT_STREQ(t, "LXVG FIELD:TrkPnt:t1,Inside,5");
-    for (const auto& [codigo, campo, vuelta] : {std::tuple("TAS", 4, "IAS"),
-                                                {"HDM", 16, "HDT"},
-                                                {"SIV", 13, "SIU"},
-                                                {"RPM", 377, "RPM"},
-                                                {"ABC", -1, "XXX"}}) {
+    for (const auto& [codigo, campo, turn] : {std::tuple("TAS", 4, "IAS"),
+                                              {"HDM", 16, "HDT"},
+                                              {"SIV", 13, "SIU"},
+                                              {"RPM", 377, "RPM"},
+                                              {"ABC", -1, "XXX"}}) {
         EXPECT_EQ(Busca_Campo_IGC3(codigo), campo);
         Set_Campo_IGC3(TEnumCampo(campo), t);
-        EXPECT_STREQ(t, vuelta);
+        EXPECT_STREQ(t, turn);
     }
 }
 

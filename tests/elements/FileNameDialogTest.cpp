@@ -17,7 +17,7 @@ using testing::Not;
 class FileNames : public WithSettings {
 protected:
     std::vector<std::string> questions, avisos;
-    int respuesta = 6;
+    int answer = 6;
 
     void SetUp() override {
         WithSettings::SetUp();
@@ -26,7 +26,7 @@ protected:
         ASSERT_TRUE(PtrIdiomaDef->Init2(0, error));
         ElemsIO.SetCallbackMessageBox([this](const char* texto, const char* title, int) {
             questions.push_back(std::string(title) + ": " + texto);
-            return respuesta;
+            return answer;
         });
         CallbackWarningsVarnoGPS.Func = [this](int codigo, const char* texto, int) {
             avisos.push_back(std::to_string(codigo) + " " + texto);
@@ -46,13 +46,13 @@ protected:
 
 TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
     const struct {
-        const char* que;
+        const char* what;
         int tipo;
-        const char* propuesto;
+        const char* proposed;
         int subtipo;
-        const char* mostrado;
-        int entrada;  // that it opens with
-        int chosen;   // by the user
+        const char* shown;
+        int entry;   // that it opens with
+        int chosen;  // by the user
         const char* written;
         const char* nombre;
         int formato;
@@ -74,17 +74,17 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.RTE", 800},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.que);
+        SCOPED_TRACE(c.what);
         FileDialog::Answer = [&](FileDialog& d) {
             EXPECT_EQ(d.mode, FileDialog::Save);
             EXPECT_EQ(d.title, "Save it");
-            EXPECT_EQ(d.name, c.mostrado);
-            EXPECT_EQ(d.entry, c.entrada);
+            EXPECT_EQ(d.name, c.shown);
+            EXPECT_EQ(d.entry, c.entry);
             d.entry = c.chosen;
             Choose(d, (raiz / c.written).string());
             return true;
         };
-        TStringNomFitx nom(c.propuesto);
+        TStringNomFitx nom(c.proposed);
         auto subtipo = ESubtipoArchivo(c.subtipo);
         EXPECT_TRUE(Get_Nombre_Archivo(ETipoArchivo(c.tipo), nom, GNA_Guardar, "&Save it", nullptr, nullptr,
                                        &subtipo));
@@ -96,42 +96,42 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
 
 TEST_F(FileNames, AsksBeforeAFileIsReplaced) {
     PutFile(raiz / "a.RTE", "old");
-    int veces = 0;
+    int times = 0;
     FileDialog::Answer = [&](FileDialog& d) {
-        if (++veces == 1) return Choose(d, (raiz / "a").string()), true;
+        if (++times == 1) return Choose(d, (raiz / "a").string()), true;
         EXPECT_EQ(d.name, "a.RTE");  // asked again
         EXPECT_EQ(d.folder, raiz.c_str());
         return false;
     };
-    respuesta = 7;
+    answer = 7;
     TStringNomFitx nom("b.rte");
     EXPECT_FALSE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
-    EXPECT_EQ(veces, 2);
+    EXPECT_EQ(times, 2);
     EXPECT_EQ(nom, "b.rte");
     EXPECT_THAT(questions, ElementsAre("VarnoGPSPerdo: a.RTE exists already. Replace it?"));
-    respuesta = 6;
-    veces = 0;
+    answer = 6;
+    times = 0;
     EXPECT_TRUE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
     EXPECT_EQ(nom, (raiz / "a.RTE").c_str());
 }
 
 TEST_F(FileNames, OpensInTheRightFolder) {
-    const auto en = [&](const char* propuesto, const char* carpeta) {
+    const auto en = [&](const char* proposed, const char* carpeta) {
         std::string abierto;
         FileDialog::Answer = [&](FileDialog& d) { return abierto = d.folder.c_str(), false; };
-        TStringNomFitx nom(propuesto);
+        TStringNomFitx nom(proposed);
         EXPECT_FALSE(Get_Nombre_Archivo(TA_Relieves, nom, GNA_Abrir, "", nullptr, carpeta));
-        EXPECT_EQ(nom, propuesto);
+        EXPECT_EQ(nom, proposed);
         return abierto;
     };
-    const std::string uno = (raiz / "one").string(), dos = (raiz / "two").string();
-    std::filesystem::create_directories(uno);
-    std::filesystem::create_directories(dos);
-    Config->Directorios.Maps2.Texto = ("/missing;" + dos).c_str();
-    EXPECT_EQ(en("", nullptr), dos);
-    EXPECT_EQ(en("a.hdr", uno.c_str()), uno);
-    EXPECT_EQ(en("http://host/a.hdr", uno.c_str()), uno);
-    EXPECT_EQ(en((dos + "/a.hdr").c_str(), uno.c_str()), dos);
+    const std::string one = (raiz / "one").string(), two = (raiz / "two").string();
+    std::filesystem::create_directories(one);
+    std::filesystem::create_directories(two);
+    Config->Directorios.Maps2.Texto = ("/missing;" + two).c_str();
+    EXPECT_EQ(en("", nullptr), two);
+    EXPECT_EQ(en("a.hdr", one.c_str()), one);
+    EXPECT_EQ(en("http://host/a.hdr", one.c_str()), one);
+    EXPECT_EQ(en((two + "/a.hdr").c_str(), one.c_str()), two);
     EXPECT_THAT(avisos, ElementsAre());
     EXPECT_EQ(en("", "/missing"), "");
     EXPECT_THAT(avisos, ElementsAre("36001 Folder does not exist: /missing"));
@@ -158,10 +158,10 @@ TEST_F(FileNames, RemembersFilesByKind) {
         return true;
     };
     TStringNomFitx nom;
-    VectorS<TStringNomFitx> nombres;
-    EXPECT_TRUE(Get_Nombre_Archivo(TA_General, nom, GNA_AbrirVarios, "", &nombres));
+    VectorS<TStringNomFitx> names;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_General, nom, GNA_AbrirVarios, "", &names));
     EXPECT_EQ(nom, "/usr/share/c.gpx");
-    EXPECT_EQ(nombres.Numero(), 3);
+    EXPECT_EQ(names.Numero(), 3);
     auto& f = Config->Files;
     EXPECT_STREQ(f.Recent[0], "/usr/share/c.gpx");
     EXPECT_STREQ(f.Recent[2], "/usr/share/a b.vdem");
@@ -169,8 +169,8 @@ TEST_F(FileNames, RemembersFilesByKind) {
     EXPECT_STREQ(f.Recent_Maps[0], "/usr/share/a b.vdem");
     EXPECT_STREQ(f.Recent_Tracks[0], "/usr/share/b.igc");
     EXPECT_STREQ(f.Recent_Profiles[0], "/usr/share/c.gpx");
-    const Path escritorio = Path(getenv("XDG_DATA_HOME")) / "recently-used.xbel";
-    EXPECT_THAT(Lee(escritorio), HasSubstr("file:///usr/share/a%20b.vdem"));
+    const Path desktop = Path(getenv("XDG_DATA_HOME")) / "recently-used.xbel";
+    EXPECT_THAT(Lee(desktop), HasSubstr("file:///usr/share/a%20b.vdem"));
 
     Config->General.SaveRecents = false;
     Nuevo_Archivo_Recent("/usr/share/d.rte");
@@ -178,13 +178,13 @@ TEST_F(FileNames, RemembersFilesByKind) {
     Config->General.SaveRecents = true;
     Nuevo_Archivo_Recent("/tmp/d.rte");  // gone tomorrow
     EXPECT_STREQ(f.Recent_Rtes[0], "");
-    EXPECT_THAT(Lee(escritorio), Not(HasSubstr("d.rte")));
+    EXPECT_THAT(Lee(desktop), Not(HasSubstr("d.rte")));
 
-    PutFile(escritorio, "damaged");
+    PutFile(desktop, "damaged");
     Nuevo_Archivo_Recent("/usr/share/d.rte");
     EXPECT_STREQ(f.Recent_Rtes[0], "/usr/share/d.rte");
-    EXPECT_EQ(Lee(escritorio), "damaged");
-    std::filesystem::remove(escritorio);
+    EXPECT_EQ(Lee(desktop), "damaged");
+    std::filesystem::remove(desktop);
 }
 
 TEST_F(FileNames, AWindowMayBringItsOwnDialog) {
@@ -199,7 +199,7 @@ TEST_F(FileNames, AWindowMayBringItsOwnDialog) {
         EXPECT_FALSE(d.neverOtherFolders);
         d.accepted = d.zoom = true;
         d.indice = 1;
-        d.elegido = "/usr/share/b";
+        d.chosen = "/usr/share/b";
     });
     TStringNomFitx nom("a.kml");
     ESubtipoArchivo subtipo = ST_All;

@@ -26,9 +26,9 @@ protected:
         WithSettings::TearDown();
     }
 
-    static DialogFormats Formats(int tipo, bool guardar = false, const char* propuesto = "") {
+    static DialogFormats Formats(int tipo, bool guardar = false, const char* proposed = "") {
         DialogFormats f;
-        EXPECT_TRUE(Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, propuesto, f));
+        EXPECT_TRUE(Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, proposed, f));
         return f;
     }
     static std::vector<int> Subtypes(const DialogFormats& f) {
@@ -82,14 +82,14 @@ TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
     EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600, 1601));
 
     // Text files of maps can be opened, but not among "all maps".
-    const DialogFormats mapas = Formats(TA_Mapas);
-    EXPECT_EQ(mapas.lista[0].subtipo, ST_All);
-    EXPECT_EQ(mapas.lista[mapas.lista.Numero() - 1].subtipo, ST_OpenAir);
-    const std::string filtro = mapas.filtro.c_str();
+    const DialogFormats maps = Formats(TA_Mapas);
+    EXPECT_EQ(maps.lista[0].subtipo, ST_All);
+    EXPECT_EQ(maps.lista[maps.lista.Numero() - 1].subtipo, ST_OpenAir);
+    const std::string filtro = maps.filtro.c_str();
     EXPECT_THAT(filtro.substr(0, filtro.find("|Maps")), Not(HasSubstr("*.TXT")));
-    EXPECT_EQ(Extensions(mapas.lista[mapas.lista.Busca(ST_MPVF)]), "MPVF,VMAP");
-    const DialogFormats vectoriales = Formats(TA_MapasVectoriales, true);
-    EXPECT_EQ(Extensions(vectoriales.lista[vectoriales.lista.Busca(ST_MPVF)]), "MPVF");
+    EXPECT_EQ(Extensions(maps.lista[maps.lista.Busca(ST_MPVF)]), "MPVF,VMAP");
+    const DialogFormats vectorMaps = Formats(TA_MapasVectoriales, true);
+    EXPECT_EQ(Extensions(vectorMaps.lista[vectorMaps.lista.Busca(ST_MPVF)]), "MPVF");
 
     // One format is not "all formats".
     TVecDatosSubtipo one;
@@ -127,14 +127,14 @@ TEST_F(FileKinds, FiltersAreWholeAndGoWithTheirFormats) {
             DialogFormats f;
             if (!Obten_Strings_Tipo(ETipoArchivo(tipo), guardar, "", f)) continue;
             tipos += guardar;
-            VectorS<DString> partes;
-            f.filtro.Separa_En_Palabras("|", partes, -1, true);
+            VectorS<DString> parts;
+            f.filtro.Separa_En_Palabras("|", parts, -1, true);
             EXPECT_THAT(f.filtro.c_str(), Not(HasSubstr("_???_"))) << tipo;
-            EXPECT_EQ(partes.Numero() % 2, 0) << tipo << f.filtro.c_str();
-            for (int i = 1; i < partes.Numero(); i += 2)
-                EXPECT_THAT(partes[i].c_str(), testing::AnyOf(testing::StartsWith("*."), "RUN.QUALITY"));
+            EXPECT_EQ(parts.Numero() % 2, 0) << tipo << f.filtro.c_str();
+            for (int i = 1; i < parts.Numero(); i += 2)
+                EXPECT_THAT(parts[i].c_str(), testing::AnyOf(testing::StartsWith("*."), "RUN.QUALITY"));
             if (!f.lista.Numero()) continue;
-            EXPECT_EQ(partes.Numero(), 2 * f.lista.Numero()) << tipo;
+            EXPECT_EQ(parts.Numero(), 2 * f.lista.Numero()) << tipo;
             for (const TDatosSubtipo& s : f.lista) EXPECT_EQ(s.tipo, tipo);
         }
     EXPECT_EQ(tipos, 52);

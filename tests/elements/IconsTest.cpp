@@ -16,7 +16,7 @@ protected:
         Config->Crea_Carpetas(false);
     }
     // "number text", "!" behind those with a picture
-    static std::string Linea(const TValCampo& v) {
+    static std::string Line(const TValCampo& v) {
         return std::to_string(v.AsInteger()) + " " + v.texto.c_str() + (v.dib ? "!" : "");
     }
 
@@ -30,27 +30,27 @@ TEST_F(IconLists, OfWaypointsBeginWithTheRecentOnes) {
     const int n = cache.Get_Lista_Iconos_Wpts(lista, false, true);
     const char* const beginning[] = {"0 No icon",        "1 Marina", "2 own", "3 Summit",
                                      "0 --------------", "1 0!",     "2 1!"};
-    for (int i = 0; i < 7; i++) EXPECT_EQ(Linea(lista[i]), beginning[i]);
+    for (int i = 0; i < 7; i++) EXPECT_EQ(Line(lista[i]), beginning[i]);
     EXPECT_EQ(n, lista.Numero() - 5 + 4);
     EXPECT_GT(n, 250);
 
     lista.Vacia();
     cache.Get_Lista_Iconos_Wpts(lista, true, true);
     const std::string pack = (datos / "symbols/varnogps.zip/").string();
-    EXPECT_EQ(Linea(lista[1]), "1 " + pack + "Marina");
-    EXPECT_EQ(Linea(lista[2]), "2 /mine/own.png");
-    EXPECT_EQ(Linea(lista[5]), "1 " + pack + "0.png!");
+    EXPECT_EQ(Line(lista[1]), "1 " + pack + "Marina");
+    EXPECT_EQ(Line(lista[2]), "2 /mine/own.png");
+    EXPECT_EQ(Line(lista[5]), "1 " + pack + "0.png!");
 }
 
 TEST_F(IconLists, OfOtherThings) {
     EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 5);
-    EXPECT_EQ(Linea(lista[0]), "1 A1_red!");
+    EXPECT_EQ(Line(lista[0]), "1 A1_red!");
 
     lista.Vacia();
     int n = cache.Get_Lista_Iconos_Tracks(lista, false);
     EXPECT_EQ(n, lista.Numero());
-    EXPECT_EQ(Linea(lista[0]), "0 No icon");
-    EXPECT_EQ(Linea(lista[1]), "0 Bike");
+    EXPECT_EQ(Line(lista[0]), "0 No icon");
+    EXPECT_EQ(Line(lista[1]), "0 Bike");
 
     lista.Vacia();
     n = cache.Get_Lista_Iconos_PuntTracks(lista, false);
@@ -65,10 +65,10 @@ TEST_F(IconLists, OfOtherThings) {
     TCacheBMP::LeeTexturasIDC();
     n = cache.Get_Lista_PenStyles(lista, true);
     EXPECT_EQ(n, lista.Numero());
-    EXPECT_EQ(Linea(lista[0]), "-1 Not set");
-    EXPECT_EQ(Linea(lista[1]), "0 Solid");
-    EXPECT_EQ(Linea(lista[2]), "1 Dashes!");
-    EXPECT_EQ(Linea(lista[13]), "14 Round dots!");
+    EXPECT_EQ(Line(lista[0]), "-1 Not set");
+    EXPECT_EQ(Line(lista[1]), "0 Solid");
+    EXPECT_EQ(Line(lista[2]), "1 Dashes!");
+    EXPECT_EQ(Line(lista[13]), "14 Round dots!");
     StandardIDCStyles.Deletea();
 }
 

@@ -81,41 +81,41 @@ TEST(Numbers, PassToTheCopyThatTakesTheElementsPlace) {
 }
 
 TEST(Singletons, EndWithTheProgram) {
-    TestElement mostrado("shown"), otro("other");
+    TestElement shown("shown"), otro("other");
     struct Panel : TElementoGPS_Singleton {
         const TElementoGPS* dentro = nullptr;
         bool Busca_Elemento_GPS(const TElementoGPS& e) const override { return &e == dentro; }
     };
     auto* a = new Panel;
     auto* b = new Panel;
-    a->SetPadre(&mostrado);
+    a->SetPadre(&shown);
     b->dentro = &otro;
     for (const TElementoGPS* e : {(const TElementoGPS*)a, (const TElementoGPS*)b, (const TElementoGPS*)&otro})
         EXPECT_TRUE(Singletons_Verifica_Objeto(e));
-    EXPECT_FALSE(Singletons_Verifica_Objeto(&mostrado));
+    EXPECT_FALSE(Singletons_Verifica_Objeto(&shown));
     EXPECT_FALSE(Singletons_Verifica_Objeto(nullptr));
     Singletons_DeleteAll();
-    EXPECT_TRUE(mostrado.destroyed.empty());
+    EXPECT_TRUE(shown.destroyed.empty());
     EXPECT_FALSE(Singletons_Verifica_Objeto(&otro));
 }
 
 TEST(Garbage, DeletesAfterThirtySeconds) {
     TestElement witness("t");
-    double ahora = 1000;
+    double now = 1000;
     TGarbage_TElementoGPS garbage;
-    garbage.Reloj = [&] { return ahora; };
+    garbage.Clock = [&] { return now; };
     auto* a = new TestElement("a", &witness);
     auto* b = new TestElement("b", &witness);
     auto* c = new TestElement("c", &witness);
     garbage.Push(*a);
     garbage.Push(*a);
     garbage.Push(*b);
-    ahora += 10;
+    now += 10;
     garbage.Push(*c);
-    ahora = 31000;
+    now = 31000;
     garbage.TimerBeat();
     EXPECT_EQ(garbage.Numero(), 3);
-    ahora = 31001;
+    now = 31001;
     {
         const TThreadBlockElem blocked(*a, false);
         garbage.TimerBeat();
@@ -126,19 +126,19 @@ TEST(Garbage, DeletesAfterThirtySeconds) {
 }
 
 // Asks for a block on another thread; false when it isn't had within 50 ms.
-bool PassOn(const TElementoGPS& e, bool escritura, std::thread& thread) {
-    auto listo = std::make_shared<std::atomic<bool>>(false);
-    thread = std::thread([&e, escritura, listo] {
-        const TThreadBlockElem b(e, escritura);
-        *listo = true;
+bool PassOn(const TElementoGPS& e, bool write, std::thread& thread) {
+    auto ready = std::make_shared<std::atomic<bool>>(false);
+    thread = std::thread([&e, write, ready] {
+        const TThreadBlockElem b(e, write);
+        *ready = true;
     });
-    for (int i = 0; i < 50 && !*listo; i++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    return *listo;
+    for (int i = 0; i < 50 && !*ready; i++) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return *ready;
 }
 
 TEST(Bloqueo, ManyReadOneWrites) {
     const struct {
-        bool held, asks, pasa;
+        bool held, asks, passes;
     } cases[] = {{false, false, true}, {false, true, false}, {true, false, false}, {true, true, false}};
     for (const auto& c : cases) {
         TestElement e("e");
@@ -150,7 +150,7 @@ TEST(Bloqueo, ManyReadOneWrites) {
         }
         {
             const TThreadBlockElem mine(e, c.held);
-            EXPECT_EQ(PassOn(e, c.asks, thread), c.pasa) << c.held << c.asks;
+            EXPECT_EQ(PassOn(e, c.asks, thread), c.passes) << c.held << c.asks;
         }
         thread.join();
         EXPECT_FALSE(TThreadBlockElem::IsBlocked(e));

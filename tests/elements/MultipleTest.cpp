@@ -69,21 +69,21 @@ TEST_F(Multiple, MenuFollowsTheKinds) {
 }
 
 TEST_F(Multiple, SortsByArea) {
-    struct Zona : TestElement {
-        double grados;
-        Zona(const char* n, double g, TElementoGPS* p) : TestElement(n, p), grados(g) {}
+    struct Zone : TestElement {
+        double degrees;
+        Zone(const char* n, double g, TElementoGPS* p) : TestElement(n, p), degrees(g) {}
         bool Incre_Extremos(TRectCoord& r) override {
-            if (grados == 0) return false;
+            if (degrees == 0) return false;
             TPuntoCoord a, b;
             a.SetDegrees(1, 41);
-            b.SetDegrees(1 + grados, 41 + grados);
+            b.SetDegrees(1 + degrees, 41 + degrees);
             r.Incrementa(a);
             r.Incrementa(b);
             return true;
         }
     };
     for (const auto& [n, g] : {std::pair{"b", 2.0}, {"-", 0.0}, {"a", 0.5}, {"c", 3.0}}) {
-        auto* z = new Zona(n, g, &raiz);
+        auto* z = new Zone(n, g, &raiz);
         raiz.hijos.Anyade(z);
         m.elems.Anyade(z);
     }
@@ -100,15 +100,15 @@ TEST_F(Multiple, FilesOfOneNameDontReplaceEachOther) {
     std::ofstream(dir / "b.igc") << "old";
     DString error;
     EXPECT_TRUE(m.GravateComo((dir / "any.igc").c_str(), error, nullptr, nullptr));
-    std::map<std::string, std::string> hay;
+    std::map<std::string, std::string> has;
     for (const auto& f : std::filesystem::directory_iterator(dir))
-        std::getline(std::ifstream(f.path()), hay[f.path().filename()]);
-    const std::map<std::string, std::string> esperado = {{"a.igc", "/x/a.trk"},
+        std::getline(std::ifstream(f.path()), has[f.path().filename()]);
+    const std::map<std::string, std::string> expected = {{"a.igc", "/x/a.trk"},
                                                          {"A (2).igc", "/y/A.trk"},
                                                          {"b.igc", "old"},
                                                          {"b (2).igc", "/z/b.trk"},
                                                          {"a (3).igc", "/w/a.gpx"}};
-    EXPECT_EQ(hay, esperado);
+    EXPECT_EQ(has, expected);
     std::filesystem::remove_all(dir);
 }
 

@@ -6,7 +6,7 @@
 #include "support/WithTexts.h"
 
 // A position as the property panel shows and changes it.
-class Posicion : public WithTexts {
+class Position : public WithTexts {
 protected:
     void SetUp() override {
         WithTexts::SetUp();
@@ -51,7 +51,7 @@ protected:
     DString error;
 };
 
-TEST_F(Posicion, OffersTheFieldsOfItsCoordinateSystem) {
+TEST_F(Position, OffersTheFieldsOfItsCoordinateSystem) {
     Reveal(PROY_LatLon, true);
     EXPECT_EQ(Campos(), "2508 2509 2504 2505 2516 2514 ");
     Reveal(PROY_UTM);
@@ -66,7 +66,7 @@ TEST_F(Posicion, OffersTheFieldsOfItsCoordinateSystem) {
     EXPECT_FALSE(c->Campo_Global_Editable(TEnumCampo(2515)));
 }
 
-TEST_F(Posicion, TakesWhatIsTyped) {
+TEST_F(Position, TakesWhatIsTyped) {
     Reveal(PROY_LatLon);
     EXPECT_TRUE(Change(2508, 0, "45.5N"));
     EXPECT_NEAR(punto.Lat(), 45.5, 1e-6);
@@ -74,7 +74,7 @@ TEST_F(Posicion, TakesWhatIsTyped) {
     EXPECT_NEAR(punto.Lon(), -3.25, 1e-6);
     EXPECT_TRUE(e->Modificado());
 
-    const TPuntoCoord antes = punto;
+    const TPuntoCoord before = punto;
     const struct {
         int campo;
         double valor;
@@ -85,12 +85,12 @@ TEST_F(Posicion, TakesWhatIsTyped) {
         error = "";
         EXPECT_FALSE(Change(m.campo, m.valor, m.texto)) << m.texto << m.valor;
         EXPECT_GT(error.strlen(), 0);
-        EXPECT_EQ(punto, antes);
+        EXPECT_EQ(punto, before);
     }
 }
 
 // 41.5 N 2.1 E is 31 T 424883 4594655 (WGS 84), by PROJ.
-TEST_F(Posicion, IsProjected) {
+TEST_F(Position, IsProjected) {
     Reveal(PROY_UTM);
     EXPECT_NEAR(atof(Texto(2502).c_str()), 424883, 1);
     EXPECT_NEAR(atof(Texto(2503).c_str()), 4594655, 1);
@@ -112,7 +112,7 @@ TEST_F(Posicion, IsProjected) {
     EXPECT_EQ(Config->Coordenadas.DatumDisplay, 0);
 }
 
-TEST_F(Posicion, IsForgottenWithItsOwner) {
+TEST_F(Position, IsForgottenWithItsOwner) {
     Reveal(PROY_LatLon);
     EXPECT_TRUE(c->PropsGotoParentOk());
     e.reset();

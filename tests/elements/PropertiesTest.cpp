@@ -9,7 +9,7 @@
 
 namespace {
 
-class Propiedades : public WithTexts {
+class Properties : public WithTexts {
 protected:
     TCamposXML defs;
 
@@ -29,7 +29,7 @@ protected:
     }
 };
 
-TEST_F(Propiedades, ComeFromTheFirstDefinitionThatFits) {
+TEST_F(Properties, ComeFromTheFirstDefinitionThatFits) {
     WriteDefinitions(R"(
         <ElementProperties type="2" gpxextPref="cache"><Property field="701" main="1"/>
             <Property id="g" name="{L6}" command="3"><Property field="702" sort="1"/><Property id="s" magn="3"/></Property>
@@ -62,7 +62,7 @@ TEST_F(Propiedades, ComeFromTheFirstDefinitionThatFits) {
     EXPECT_FALSE(defs.Obten_Campos_Props(c, OBJ_Waypoint, 0, nullptr));
 }
 
-TEST_F(Propiedades, WithoutAKeyKeepTheirFieldInTheNextRun) {
+TEST_F(Properties, WithoutAKeyKeepTheirFieldInTheNextRun) {
     WriteDefinitions(
         R"(<ElementProperties type="8"><Property name="a"/><Property name="b"/></ElementProperties>)");
     const auto keys = [this] {
@@ -71,14 +71,14 @@ TEST_F(Propiedades, WithoutAKeyKeepTheirFieldInTheNextRun) {
         defs.Obten_Campos_Props(c, OBJ_Map, 0, nullptr);
         return Keys(c);
     };
-    const std::string antes = keys();
+    const std::string before = keys();
     Campos_DeleteGlobals();
     RegistraCampo("other", "", MAG_None, -1, -1, 1);
-    EXPECT_EQ(keys(), antes);
+    EXPECT_EQ(keys(), before);
     EXPECT_EQ(RegisteredFields().Numero(), 3);
 }
 
-TEST_F(Propiedades, OfAMapStandInItsOwnFile) {
+TEST_F(Properties, OfAMapStandInItsOwnFile) {
     WriteDefinitions(R"(<ElementProperties type="8"><Property field="801"/></ElementProperties>)");
     PutFile(datos / "map", "<Map/><Properties type=\"3\"><Property field=\"805\"/></Properties>");
     TFicheroZKV f;
@@ -94,17 +94,17 @@ TEST_F(Propiedades, OfAMapStandInItsOwnFile) {
     EXPECT_GT(error.strlen(), 0);
 }
 
-TEST_F(Propiedades, WarnOnceWithoutTheirFile) {
+TEST_F(Properties, WarnOnceWithoutTheirFile) {
     int avisos = 0;
     CallbackWarningsVarnoGPS.Func = [&](int codigo, const char*, int) { avisos += codigo == 39001; };
     TCampos c;
     EXPECT_FALSE(defs.Obten_Campos_Props(c, OBJ_Track, 0, nullptr));
-    EXPECT_EQ(defs.Get_Campo_Main(OBJ_Track, 0, nullptr), CAMPO_Ninguno);
+    EXPECT_EQ(defs.Get_Campo_Main(OBJ_Track, 0, nullptr), CAMPO_None);
     CallbackWarningsVarnoGPS.Func = nullptr;
     EXPECT_EQ(avisos, 1);
 }
 
-TEST_F(Propiedades, OfGeocachesComeWithTheProgram) {
+TEST_F(Properties, OfGeocachesComeWithTheProgram) {
     std::filesystem::copy(BUILD_DATA "/properties.vxml", datos / "properties.vxml");
     TCampos c;
     EXPECT_FALSE(defs.Obten_Campos_Props(c, OBJ_Waypoint, 0, ""));  // other waypoints keep their own list
@@ -114,7 +114,7 @@ TEST_F(Propiedades, OfGeocachesComeWithTheProgram) {
     for (const TDatosCampo& d : c) EXPECT_EQ(Nombre(d.campo).find('{'), std::string::npos);
 }
 
-TEST_F(Propiedades, ExtraValuesAreFormatted) {
+TEST_F(Properties, ExtraValuesAreFormatted) {
     TElementoGPS punto(OBJ_TrackPoint, nullptr);
     TDatosExtraCampos extra(&punto);
     const TEnumCampo campo = RegistraCampo("TrkPnt:d", "", MAG_Temperature, -1, -1, 1);

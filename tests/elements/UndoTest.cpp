@@ -34,7 +34,7 @@ protected:
     TElementoGPS* Selected(int& p) override { return p = punto, sel; }
     void Select(TElementoGPS* e, int p) override { sel = e, punto = p; }
 
-    static std::string Nombres(TestElement& e) {
+    static std::string Names(TestElement& e) {
         std::string t;
         for (TElementoGPS& h : e.hijos) t += h.nombre.c_str();
         return t;
@@ -56,10 +56,10 @@ TEST_F(Undo, GoesBackThroughADeletion) {
     ASSERT_TRUE(undo.Empila(b, TUndoEditElementoGPS::MODIFIES, false));
     b.valor = 3;
     DeleteObject(b);
-    EXPECT_EQ(Nombres(p), "ac");
+    EXPECT_EQ(Names(p), "ac");
 
     EXPECT_TRUE(undo.Undo());
-    EXPECT_EQ(Nombres(p), "abc");
+    EXPECT_EQ(Names(p), "abc");
     auto& returned = static_cast<TestElement&>(p.hijos[1]);
     EXPECT_EQ(sel, &returned);
     EXPECT_EQ(returned.valor, 3);
@@ -111,14 +111,14 @@ TEST_F(Undo, AMovedElementGoesBackAsOne) {
     };
     move(a);
     EXPECT_TRUE(undo.Undo());
-    EXPECT_EQ(Nombres(p) + "-" + Nombres(q), "ab-");
+    EXPECT_EQ(Names(p) + "-" + Names(q), "ab-");
     EXPECT_EQ(undo.Numero(), 0);
 
     // With the old parent gone the element stays where it is.
     move(static_cast<TestElement&>(p.hijos[0]));
     Elimina(&p);
     EXPECT_FALSE(undo.Undo());
-    EXPECT_EQ(Nombres(q), "a");
+    EXPECT_EQ(Names(q), "a");
     EXPECT_EQ(undo.Numero(), 0);
 }
 
@@ -132,15 +132,15 @@ TEST_F(Undo, PushesOnlyWhatCanComeBack) {
     EXPECT_FALSE(undo.IsRecent());
     EXPECT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false));
     EXPECT_TRUE(undo.IsRecent());
-    EXPECT_TRUE(undo.GetHint().Vista().ends_with(" a"));
+    EXPECT_TRUE(undo.GetHint().View().ends_with(" a"));
     EXPECT_TRUE(undo.UndoCancel(a));
     EXPECT_EQ(undo.Numero(), 0);
 }
 
 struct Stroke : TUndoVirtual {
-    int& cuenta;
-    explicit Stroke(int& c) : cuenta(c) {}
-    bool Undo() override { return ++cuenta; }
+    int& count;
+    explicit Stroke(int& c) : count(c) {}
+    bool Undo() override { return ++count; }
 };
 
 TEST_F(Undo, ForgetsWholeActions) {
@@ -153,7 +153,7 @@ TEST_F(Undo, ForgetsWholeActions) {
     while (undo.Undo()) {
     }
     EXPECT_EQ(strokes, 19);
-    EXPECT_EQ(Nombres(raiz), "a");
+    EXPECT_EQ(Names(raiz), "a");
 
     undo.MaxMemory = 2500;  // of copies of 1000
     for (int i = 0; i < 5; i++) undo.Empila(a, TUndoEditElementoGPS::MODIFIES, i == 4);
@@ -169,24 +169,24 @@ TEST_F(UndoButton, HasAnotherColourAfterAChange) {
     std::filesystem::create_directories(datos / "symbols");
     std::filesystem::copy(BUILD_DATA "/symbols/skins", datos / "symbols/skins",
                           std::filesystem::copy_options::recursive);
-    struct Nada : TUndoVirtual {
+    struct Nothing : TUndoVirtual {
         bool Undo() override { return true; }
     };
     TUndoEditElementoGPS undo;
-    const TDibIG* reposo = undo.GetBotIcon();
-    ASSERT_TRUE(reposo);
-    EXPECT_EQ(reposo->Width(), 24);
-    ASSERT_TRUE(undo.Empila_UndoV(new Nada));
-    EXPECT_NE(undo.GetBotIcon(), reposo);
+    const TDibIG* repose = undo.GetBotIcon();
+    ASSERT_TRUE(repose);
+    EXPECT_EQ(repose->Width(), 24);
+    ASSERT_TRUE(undo.Empila_UndoV(new Nothing));
+    EXPECT_NE(undo.GetBotIcon(), repose);
     EXPECT_TRUE(undo.GetBotIcon());
     undo.Undo();
-    EXPECT_EQ(undo.GetBotIcon(), reposo);
+    EXPECT_EQ(undo.GetBotIcon(), repose);
 }
 
 TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {
     struct UndoneRaster : TRasterUndo {
         using TRasterUndo::TRasterUndo;
-        bool Undo() override { return !Celdas().empty(); }
+        bool Undo() override { return !Cells().empty(); }
     };
     TestElement dem("d"), otro("o");
     TRasterUndoGroup grupo;
@@ -200,7 +200,7 @@ TEST(RasterUndo, KeepsTheFirstValueOfEachCell) {
     r->AddPoint(3, 0, 1);
     r->AddPoint(0, 2, 1);
     r->AddPoint(-1, 1, 1);
-    EXPECT_EQ(r->Celdas(), (std::vector<int>{32767, 32767, 32767, 32767, 10, 32767}));
+    EXPECT_EQ(r->Cells(), (std::vector<int>{32767, 32767, 32767, 32767, 10, 32767}));
     grupo.Anyade(std::move(r));
     grupo.Anyade(std::make_unique<TRasterUndo>(&otro));
     EXPECT_NE(grupo.Busca(otro), nullptr);

@@ -16,7 +16,7 @@
 
 namespace {
 
-class Valores : public WithTexts {
+class Values : public WithTexts {
 protected:
     static std::string Texto(int campo, double valor, int unidad = 0, bool con_unidad = false) {
         TValCampo v(valor, "kept", nullptr);
@@ -45,7 +45,7 @@ struct Elemento : TElementoGPS {
     TPuntoCoord* CoordPtr(int) override { return withPlace ? &place : nullptr; }
 };
 
-TEST_F(Valores, AreWrittenInTheUsersUnits) {
+TEST_F(Values, AreWrittenInTheUsersUnits) {
     struct Case {
         int campo;
         double valor;
@@ -78,7 +78,7 @@ TEST_F(Valores, AreWrittenInTheUsersUnits) {
     EXPECT_EQ(Texto(112, 12000, UNI_Kilometre, true), "12.00 km");
 }
 
-TEST_F(Valores, KeepTheNumberThatTheTextRounds) {
+TEST_F(Values, KeepTheNumberThatTheTextRounds) {
     TValCampo v(551, "", nullptr);
     v.unidad = UNI_Metre;
     FieldFormat(TEnumCampo(300), MAG_Radio, {}).Format(v);
@@ -90,13 +90,13 @@ TEST_F(Valores, KeepTheNumberThatTheTextRounds) {
     EXPECT_EQ(v.unidad, UNI_MetrePerSecond);
 }
 
-TEST_F(Valores, OfSeveralElementsMerge) {
+TEST_F(Values, OfSeveralElementsMerge) {
     struct Case {
         int tipo;
         double a, b;
         const char *ta, *tb;
         bool comun;
-        const char* queda;
+        const char* stays;
     };
     const Case cases[] = {{16, 5.2, 4.9, "x", "y", true, "x"}, {16, 5, 6, "x", "y", false, "x"},
                           {4, 1, 2, "a", "a", true, "a"},      {4, 1, 1, "a", "b", false, ""},
@@ -105,16 +105,16 @@ TEST_F(Valores, OfSeveralElementsMerge) {
         TValCampo a(c.a, c.ta, nullptr), b(c.b, c.tb, nullptr);
         a.tipo = c.tipo;
         EXPECT_EQ(Fusiona_ValCampos(a, b), c.comun);
-        EXPECT_STREQ(a.texto, c.queda);
+        EXPECT_STREQ(a.texto, c.stays);
         EXPECT_EQ(Fusiona_ValCampos(a, a), c.comun);
     }
 }
 
-TEST_F(Valores, SortElements) {
-    Elemento uno(10, "b"), dos(9, "C"), three(NAN, "a");
+TEST_F(Values, SortElements) {
+    Elemento one(10, "b"), two(9, "C"), three(NAN, "a");
     const auto orden = [&](int campo, int sentido, const TPuntoCoord* centro = nullptr) {
         VectorP<TElementoGPS> lista(10, 10, false);
-        for (TElementoGPS* e : {&uno, &dos, &three}) lista.Anyade(e);
+        for (TElementoGPS* e : {&one, &two, &three}) lista.Anyade(e);
         Sort_VectorP_ElementosGPS(lista, TEnumCampo(campo), sentido, centro);
         std::string t;
         for (TElementoGPS& e : lista) t += static_cast<Elemento&>(e).texto;
@@ -126,14 +126,14 @@ TEST_F(Valores, SortElements) {
     EXPECT_EQ(orden(112, -1), "bCa");
     TPuntoCoord centro;
     centro.SetDegrees(2, 41);
-    dos.withPlace = three.withPlace = true;
-    dos.place.SetDegrees(2.1, 41);
+    two.withPlace = three.withPlace = true;
+    two.place.SetDegrees(2.1, 41);
     three.place.SetDegrees(2, 42);
     EXPECT_EQ(orden(713, 1, &centro), "Cab");
     EXPECT_EQ(orden(713, -1, &centro), "baC");
 }
 
-TEST_F(Valores, CanBeChosenFromLists) {
+TEST_F(Values, CanBeChosenFromLists) {
     Elemento e(TColoresIG::Black.color);
     VectorP<TValCampo> lista;
     EXPECT_TRUE(e.Get_Lista_Campo(nullptr, TEnumCampo(709), lista));
@@ -148,7 +148,7 @@ TEST_F(Valores, CanBeChosenFromLists) {
     EXPECT_FALSE(e.Hay_Lista_Campo(TEnumCampo(2711)));
 }
 
-TEST_F(Valores, SumUpInOneLine) {
+TEST_F(Values, SumUpInOneLine) {
     Elemento e(12000);
     TCampos c;
     c << "112,1304";
@@ -158,17 +158,17 @@ TEST_F(Valores, SumUpInOneLine) {
     EXPECT_STREQ(t, "Distance: 12.00 km  #: 12000   ");
 }
 
-TEST_F(Valores, ArePaintedAsSamples) {
-    TDibIGrasterizable papel;
-    ASSERT_TRUE(papel.Crea(100, 20));
+TEST_F(Values, ArePaintedAsSamples) {
+    TDibIGrasterizable paper;
+    ASSERT_TRUE(paper.Crea(100, 20));
     IDC idc;
-    ASSERT_TRUE(idc.BeginPaint(papel));
+    ASSERT_TRUE(idc.BeginPaint(paper));
     const TRectIG r(0, 0, 100, 20);
     idc.Clear(0xFFFFFF);
-    TColorIG fondo = 0xFFFFFF, ink = 0x0000FF;
+    TColorIG background = 0xFFFFFF, ink = 0x0000FF;
     Elemento e(0);
     const auto paint = [&](int campo, TValCampo v) {
-        return e.PintaPropiedad(idc, r, fondo, ink, TEnumCampo(campo), &v, false);
+        return e.PintaPropiedad(idc, r, background, ink, TEnumCampo(campo), &v, false);
     };
     EXPECT_FALSE(paint(112, {}));
     EXPECT_TRUE(paint(169, TValCampo(0x112233, "", nullptr)));
@@ -189,7 +189,7 @@ TEST_F(Valores, ArePaintedAsSamples) {
     idc.EndPaint();
 }
 
-TEST_F(Valores, ShowEachLineStyleByItsOwnSample) {
+TEST_F(Values, ShowEachLineStyleByItsOwnSample) {
     std::filesystem::create_directories(datos / "symbols");
     std::filesystem::copy(BUILD_DATA "/symbols/LineStyles.zip", datos / "symbols/LineStyles.zip");
     TCacheBMP::LeeTexturasIDC();
@@ -215,14 +215,14 @@ TEST_F(Valores, ShowEachLineStyleByItsOwnSample) {
     StandardIDCStyles.Deletea();
 }
 
-TEST_F(Valores, AreListedBehindTheIconsOfTheirFields) {
+TEST_F(Values, AreListedBehindTheIconsOfTheirFields) {
     std::filesystem::create_directories(datos / "symbols");
     std::filesystem::copy(BUILD_DATA "/symbols/skins", datos / "symbols/skins",
                           std::filesystem::copy_options::recursive);
-    TDibIGrasterizable papel;
-    ASSERT_TRUE(papel.Crea(300, 20));
+    TDibIGrasterizable paper;
+    ASSERT_TRUE(paper.Crea(300, 20));
     IDC idc;
-    ASSERT_TRUE(idc.BeginPaint(papel));
+    ASSERT_TRUE(idc.BeginPaint(paper));
     const auto ancho = [&](int campo) {  // of what is painted
         idc.Clear(0xFFFFFF);
         TCampos campos;

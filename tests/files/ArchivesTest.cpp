@@ -32,7 +32,7 @@ static std::string Lee(const TStringNomFitx& nombre) {
     return t;
 }
 
-static std::vector<std::string> Nombres(const VectorS<DString>& v) {
+static std::vector<std::string> Names(const VectorS<DString>& v) {
     std::vector<std::string> n;
     for (int i = 0; i < v.Numero(); ++i) n.emplace_back(v[i].c_str());
     return n;
@@ -40,17 +40,17 @@ static std::vector<std::string> Nombres(const VectorS<DString>& v) {
 
 // A zip as any program may have written it, of stored entries; `declares` is the size that the directory
 // tells, `largo` puts the entry's place where zips beyond 4 GB have it.
-struct Entrada {
+struct Entry {
     std::string nombre, datos;
     long long declares = -1;
     bool largo = false;
 };
-static std::string MakeZip(const std::vector<Entrada>& entries) {
+static std::string MakeZip(const std::vector<Entry>& entries) {
     std::string t, directory;
     auto put = [](std::string& s, uint64_t v, int n) {
         for (int i = 0; i < n; ++i) s += static_cast<char>(v >> (8 * i));
     };
-    for (const Entrada& e : entries) {
+    for (const Entry& e : entries) {
         const size_t pos = t.size();
         const uint32_t crc =
             static_cast<uint32_t>(crc32(0, reinterpret_cast<const Bytef*>(e.datos.data()), e.datos.size()));
@@ -89,10 +89,10 @@ TEST(Archives, FilesInsideOpenUnderEveryFormOfTheirName) {
 }
 
 TEST(Archives, AZipIsListedAndUnpacked) {
-    VectorS<DString> nombres, extracted;
+    VectorS<DString> names, extracted;
     VectorS<long long> sizes;
-    ASSERT_TRUE(GetListaZipZSize(zip, nombres, sizes));
-    EXPECT_THAT(Nombres(nombres), ElementsAre("carpeta/", "carpeta/Palabras.txt", "suelto.bin", "doc.kml"));
+    ASSERT_TRUE(GetListaZipZSize(zip, names, sizes));
+    EXPECT_THAT(Names(names), ElementsAre("carpeta/", "carpeta/Palabras.txt", "suelto.bin", "doc.kml"));
     EXPECT_EQ(sizes[1], 1300);
     EXPECT_TRUE(Verifica_ZIP(zip));
 
@@ -104,15 +104,15 @@ TEST(Archives, AZipIsListedAndUnpacked) {
     EXPECT_TRUE(Verifica_ZIP_Unzipped(zip, carpeta.Ruta().c_str()));
     EXPECT_EQ(carpeta.Lee("carpeta/Palabras.txt"), kWords);
     EXPECT_EQ(extracted.Numero(), 3);
-    EXPECT_EQ(monitor.Posicion, 4);
+    EXPECT_EQ(monitor.Position, 4);
 
-    TStringNomFitx entrada("DOC.KML"), salida = carpeta / "otro.xml";
-    EXPECT_TRUE(Desenzipa(zip, entrada, salida));
+    TStringNomFitx entry("DOC.KML"), salida = carpeta / "otro.xml";
+    EXPECT_TRUE(Desenzipa(zip, entry, salida));
     EXPECT_EQ(carpeta.Lee("otro.xml"), "<kml>añadido</kml>");
-    entrada = "no", salida = carpeta / "";
-    EXPECT_FALSE(Desenzipa(zip, entrada, salida));
-    EXPECT_TRUE(Desenzipa(zip, entrada, salida, true));
-    EXPECT_STREQ(entrada, "carpeta/Palabras.txt");
+    entry = "no", salida = carpeta / "";
+    EXPECT_FALSE(Desenzipa(zip, entry, salida));
+    EXPECT_TRUE(Desenzipa(zip, entry, salida, true));
+    EXPECT_STREQ(entry, "carpeta/Palabras.txt");
     EXPECT_EQ(carpeta.Lee("Palabras.txt"), kWords);
 
     EXPECT_TRUE(Smell_StrInZIP(zip, "kml", "<kml>"));
@@ -132,10 +132,10 @@ TEST(Archives, HugeAndEmptyZipsAreUnderstood) {
     EXPECT_EQ(Lee(carpeta / "a.zip/b"), "adios");
     EXPECT_TRUE(Verifica_ZIP(zip));
 
-    VectorS<DString> nombres;
+    VectorS<DString> names;
     DString error;
     const TStringNomFitx vacio = carpeta.Set("vacio.zip", MakeZip({}));
-    EXPECT_FALSE(GetListaZip(vacio, nombres));
+    EXPECT_FALSE(GetListaZip(vacio, names));
     EXPECT_TRUE(Desen_ZIP_Monitor(vacio, carpeta.Ruta().c_str(), error, nullptr)) << error.c_str();
 }
 
@@ -152,13 +152,13 @@ TEST(Archives, AReaderKeepsItsFileAsLongAsItLives) {
     std::filesystem::copy(zip.c_str(), carpeta.Ruta() + "/pack.zip");
     TStringNomFitx fichero;
     {
-        const TZiperReaderT uno(carpeta / "pack.zip!doc.kml", false, false, carpeta.Ruta().c_str());
-        const TZiperReaderT dos(carpeta / "pack/suelto.bin", true, true, carpeta.Ruta().c_str());
-        ASSERT_TRUE(uno.abierto && dos.abierto);
-        EXPECT_STREQ(uno.nom_fitx.nom_fitx_ext(), "temp.kml");
-        EXPECT_STREQ(dos.nom_fitx.nom_fitx_ext(), "suelto.bin");
-        EXPECT_STREQ(dos.zipName, carpeta / "pack.zip");
-        EXPECT_EQ(Lee(uno.nom_fitx), "<kml>añadido</kml>");
+        const TZiperReaderT one(carpeta / "pack.zip!doc.kml", false, false, carpeta.Ruta().c_str());
+        const TZiperReaderT two(carpeta / "pack/suelto.bin", true, true, carpeta.Ruta().c_str());
+        ASSERT_TRUE(one.abierto && two.abierto);
+        EXPECT_STREQ(one.nom_fitx.nom_fitx_ext(), "temp.kml");
+        EXPECT_STREQ(two.nom_fitx.nom_fitx_ext(), "suelto.bin");
+        EXPECT_STREQ(two.zipName, carpeta / "pack.zip");
+        EXPECT_EQ(Lee(one.nom_fitx), "<kml>añadido</kml>");
         EXPECT_FALSE(TZiperReaderT(carpeta / "pack/suelto.bin", false, true, "").abierto);
     }
     EXPECT_EQ(carpeta.HowMany(), 1);
@@ -218,16 +218,16 @@ TEST(Archives, HostileZipsAreRefusedByName) {
         {"no zip", std::string(600, 'x'), "it is no archive"},
         {"empty", "", "it is no archive"},
     };
-    for (const auto& [que, bytes, reason] : cases) {
+    for (const auto& [what, bytes, reason] : cases) {
         const TStringNomFitx bad = carpeta.Set("malo.zip", bytes);
         std::filesystem::create_directories(carpeta.Ruta() + "/sub/destino");
         vMultipleFiles.Vacia();
         DString error;
         EXPECT_FALSE(Desen_ZIP_Monitor(bad, (carpeta.Ruta() + "/sub/destino").c_str(), error, nullptr))
-            << que;
-        EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(reason))) << que;
-        EXPECT_FALSE(carpeta.Hay("fuera.txt") || carpeta.Hay("sub/fuera.txt")) << que;
-        EXPECT_FALSE(carpeta.Hay("sub/destino/b.txt")) << que;
+            << what;
+        EXPECT_THAT(error.c_str(), testing::AllOf(HasSubstr("malo.zip"), HasSubstr(reason))) << what;
+        EXPECT_FALSE(carpeta.Has("fuera.txt") || carpeta.Has("sub/fuera.txt")) << what;
+        EXPECT_FALSE(carpeta.Has("sub/destino/b.txt")) << what;
         std::filesystem::remove_all(carpeta.Ruta() + "/sub");
     }
 }
@@ -281,20 +281,20 @@ TEST(Archives, TarAndGzipAreUnpacked) {
     for (const size_t n : {bytes.size() - 4, bytes.size() / 2, size_t{5}}) {
         carpeta.Set("malo.gz", bytes.substr(0, n));
         EXPECT_FALSE(Desen_GZ(carpeta / "malo.gz", carpeta / "nuevo")) << n;
-        EXPECT_FALSE(carpeta.Hay("nuevo")) << n;
+        EXPECT_FALSE(carpeta.Has("nuevo")) << n;
         EXPECT_FALSE(Desen_TAR_GZ(carpeta / "malo.gz", carpeta.Ruta().c_str())) << n;
     }
 }
 
 TEST(Archives, AMultiFileArchiveHasThisForm) {
     const TestFolder carpeta;
-    TArchivoMultipleWrite archivo;
-    archivo.FixedDate = 1;
+    TArchivoMultipleWrite file;
+    file.FixedDate = 1;
     DString error;
-    TStringNomFitx guardado;
-    ASSERT_TRUE(archivo.Create(carpeta / "a.hmap", error));
-    ASSERT_TRUE(archivo.AddFile("x", "x", 1, guardado, error));
-    ASSERT_TRUE(archivo.CloseCreate(&error)) << error.c_str();
+    TStringNomFitx saved;
+    ASSERT_TRUE(file.Create(carpeta / "a.hmap", error));
+    ASSERT_TRUE(file.AddFile("x", "x", 1, saved, error));
+    ASSERT_TRUE(file.CloseCreate(&error)) << error.c_str();
     std::string indice =
         "\1\0\0\0"
         "\1\0x\0"
@@ -316,28 +316,28 @@ TEST(Archives, AMultiFileArchiveHasThisForm) {
 
 TEST(Archives, AMultiFileArchiveKeepsFilesOfManyOrigins) {
     const TestFolder carpeta;
-    const TStringNomFitx foto = carpeta.Set("sub/foto.png", "png"), mapa = carpeta.Set("mapa.imp", "mapa");
+    const TStringNomFitx photo = carpeta.Set("sub/foto.png", "png"), mapa = carpeta.Set("mapa.imp", "mapa");
     const TStringNomFitx destino = carpeta.Set("a.hmap", "old");
     DString error;
     {
-        TArchivoMultipleWrite archivo;
-        TStringNomFitx guardado, relativo("capas\\foto.png");
-        EXPECT_FALSE(archivo.AddFile(foto, guardado, error));
-        ASSERT_TRUE(archivo.Create(destino, error));
-        EXPECT_TRUE(archivo.AddFile(foto, guardado, error));
-        EXPECT_STREQ(guardado, "foto.png");
-        EXPECT_TRUE(archivo.AddFile(foto, relativo, error));
-        EXPECT_STREQ(relativo, "capas/foto.png");
+        TArchivoMultipleWrite file;
+        TStringNomFitx saved, relative("capas\\foto.png");
+        EXPECT_FALSE(file.AddFile(photo, saved, error));
+        ASSERT_TRUE(file.Create(destino, error));
+        EXPECT_TRUE(file.AddFile(photo, saved, error));
+        EXPECT_STREQ(saved, "foto.png");
+        EXPECT_TRUE(file.AddFile(photo, relative, error));
+        EXPECT_STREQ(relative, "capas/foto.png");
         TFicheroZKV f;
         ASSERT_TRUE(f.Abre(mapa, 17));
-        EXPECT_TRUE(archivo.AddFile("mainfile.imp", f, "", error));
-        EXPECT_TRUE(archivo.AddFile("FOTO.png", "nueva", 5, guardado, error));
-        guardado = "../fuera";
-        EXPECT_FALSE(archivo.AddFile(foto, guardado, error));
+        EXPECT_TRUE(file.AddFile("mainfile.imp", f, "", error));
+        EXPECT_TRUE(file.AddFile("FOTO.png", "nueva", 5, saved, error));
+        saved = "../fuera";
+        EXPECT_FALSE(file.AddFile(photo, saved, error));
         EXPECT_EQ(carpeta.Lee("a.hmap"), "old");
-        EXPECT_TRUE(archivo.CloseCreate(&error));
+        EXPECT_TRUE(file.CloseCreate(&error));
 
-        ASSERT_TRUE(archivo.Create(destino, error));  // never finished
+        ASSERT_TRUE(file.Create(destino, error));  // never finished
     }
     EXPECT_EQ(Lee(carpeta / "a.hmap/mainfile.imp"), "mapa");
     EXPECT_EQ(Lee(carpeta / "a.hmap\\capas\\foto.png"), "png");

@@ -52,17 +52,17 @@ TEST(Bytes, MD5) {
 
 // The published vectors for keys of 256 bits, with an initial vector of zeros: ECB, tests 1 and 3.
 TEST(Cipher, IsTwofish) {
-    const std::string cero(32, '0');
+    const std::string zero(32, '0');
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"", "57FF739D4DC92C1BD7FC01700CC8216F", "00000000000000000000000000000000"},
         {"\x57\xFF\x73\x9D\x4D\xC9\x2C\x1B\xD7\xFC\x01\x70\x0C\xC8\x21\x6F",
          "90afe91bb288544f2c32dc239b2635e6", "D43BB7556EA32E46F2A282B7D45B4E0D"},
     };
-    for (const auto& [key, cifrado, plain] : cases) {
+    for (const auto& [key, encrypted, plain] : cases) {
         TCryptZKV digit("TwoFish");
         digit.Carga_Llave(key);
         std::vector<unsigned char> bytes;
-        ASSERT_TRUE(digit.Desencripta((cero + cifrado).c_str(), bytes));
+        ASSERT_TRUE(digit.Desencripta((zero + encrypted).c_str(), bytes));
         EXPECT_EQ(Hex(bytes.data(), static_cast<int>(bytes.size())), plain);
     }
 }
@@ -72,12 +72,12 @@ TEST(Cipher, TextsComeBack) {
         TCryptZKV digit(nombre);
         digit.Carga_Llave("una llave");
         for (const char* texto : {"x", "dieciséis letras", "una contraseña de más de dieciséis letras"}) {
-            DString uno, dos, plain("antes");
-            ASSERT_TRUE(digit.Encripta(texto, uno) && digit.Encripta(texto, dos));
-            EXPECT_STRNE(uno, dos);
-            ASSERT_TRUE(digit.Desencripta(uno, plain));
+            DString one, two, plain("antes");
+            ASSERT_TRUE(digit.Encripta(texto, one) && digit.Encripta(texto, two));
+            EXPECT_STRNE(one, two);
+            ASSERT_TRUE(digit.Desencripta(one, plain));
             EXPECT_STREQ(plain, texto);
-            EXPECT_EQ(TCryptZKV::LooksEncrypted(uno), !std::strcmp(nombre, "TwoFish"));
+            EXPECT_EQ(TCryptZKV::LooksEncrypted(one), !std::strcmp(nombre, "TwoFish"));
         }
         DString plain("antes");
         EXPECT_TRUE(digit.Desencripta("", plain));
@@ -134,13 +134,13 @@ TEST(Bits, FieldsFillWordsFromTheLowestBit) {
     EXPECT_EQ(d.Decodifica2o24dif(10), 9);
     EXPECT_EQ(d.Decodifica2o24dif(10), -100);
     EXPECT_EQ(d.Decodifica2o24dif(10), 5000000);
-    EXPECT_FALSE(d.Fallo());
+    EXPECT_FALSE(d.Failed());
     EXPECT_EQ(d.DecodificaBits(32, true), 0);
-    EXPECT_TRUE(d.Fallo());
+    EXPECT_TRUE(d.Failed());
     EXPECT_THROW(e.CodificaShort4o20(1 << 15), std::runtime_error);
-    for (const auto& [valor, con, sin] :
+    for (const auto& [valor, with, sin] :
          {std::tuple{0, 0, 0}, {1, 2, 1}, {3, 3, 2}, {-3, 3, 2}, {19998, 16, 15}}) {
-        EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, true), con) << valor;
+        EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, true), with) << valor;
         EXPECT_EQ(TEncoderPacketBits::CalcBitsDelta(valor, false), sin) << valor;
     }
 }
@@ -153,7 +153,7 @@ static std::vector<int> Repeat(int n, const std::function<int(int)>& f) {
 
 TEST(Bits, ASeriesTakesItsShortestForm) {
     std::mt19937 random(1);
-    auto grande = [&random](int bits) { return static_cast<int>(random() >> (32 - bits)); };
+    auto large = [&random](int bits) { return static_cast<int>(random() >> (32 - bits)); };
     // Series, signed, form (the first 3 bits), bits in all
     const std::tuple<std::vector<int>, bool, int, int> cases[] = {
         {{}, false, -1, 0},
@@ -162,58 +162,58 @@ TEST(Bits, ASeriesTakesItsShortestForm) {
         {{1, 2, 0, 3}, false, 1, 9 + 8},
         {Repeat(1000, [](int i) { return 100000 + 3 * i; }), false, 2, 15 + 17 + 999 * 3},
         {Repeat(100, [](int i) { return 1000 * (i + 1) + i % 2; }), true, 2, 15 + 11 + 99 * 11},
-        {Repeat(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * grande(9); }), false, 3,
+        {Repeat(1000, [&](int i) { return i == 500 ? 1 << 30 : i % 2 * large(9); }), false, 3,
          15 + 1000 + 999 * 9 + 31},
         {Repeat(1000, [](int i) { return i / 250 * 77; }), false, 4, 14 + 4 * (8 + 8)},
         {Repeat(1000, [](int i) { return i * i % 3 ? 1 << 20 : 7; }), false, 5, 13 + 1 + 2 * 21 + 1000},
-        {Repeat(5000, [&](int) { return grande(32); }), true, 1, 9 + 5000 * 32},
+        {Repeat(5000, [&](int) { return large(32); }), true, 1, 9 + 5000 * 32},
         {{INT_MIN, INT_MAX, INT_MIN}, true, 2, 15 + 32 + 4},  // differences wrap around
     };
-    for (const auto& [valores, sign, forma, bits] : cases) {
+    for (const auto& [values, sign, form, bits] : cases) {
         TEncoderPacketBits e;
         e.InitDynamic(64);
         e.CodificaBits2(1, 1, false);
-        TEncoderPacketBits::TSerie serie(static_cast<int>(valores.size()), 20, sign);
+        TEncoderPacketBits::TSerie series(static_cast<int>(values.size()), 20, sign);
         std::string seen;
-        serie.SetStats(
+        series.SetStats(
             [&](const char* nombre, int ancho, int n, int bytes) {
                 seen = std::string(nombre) + " " + std::to_string(ancho) + " " + std::to_string(n) + " " +
                        std::to_string(bytes);
             },
             "SerieX");
-        for (int v : valores) serie << v;
-        e << serie;
+        for (int v : values) series << v;
+        e << series;
         e.CodificaBits2(0x2A5, 10, false);
-        EXPECT_EQ(seen, "SerieX 20 " + std::to_string(valores.size()) + " " + std::to_string((bits + 7) / 8))
-            << forma;
+        EXPECT_EQ(seen, "SerieX 20 " + std::to_string(values.size()) + " " + std::to_string((bits + 7) / 8))
+            << form;
 
         int n;
         const FileBuffer bytes = e.EndDynamic(n);
         TDecoderPacketBits d(bytes.get(), n);
-        if (forma >= 0) {
-            EXPECT_EQ(bytes[0] >> 1 & 7, forma);
+        if (form >= 0) {
+            EXPECT_EQ(bytes[0] >> 1 & 7, form);
         }
         d.DecodificaBits(1, false);
-        TDecoderPacketBits::TSerieRead leida{static_cast<int>(valores.size()), sign, {}};
+        TDecoderPacketBits::TSerieRead leida{static_cast<int>(values.size()), sign, {}};
         d >> leida;
-        EXPECT_EQ(d.BitPos(), bits + 1) << forma;
-        EXPECT_EQ(leida.valores, valores) << forma;
-        EXPECT_EQ(d.DecodificaBits(10, false), 0x2A5) << forma;
+        EXPECT_EQ(d.BitPos(), bits + 1) << form;
+        EXPECT_EQ(leida.values, values) << form;
+        EXPECT_EQ(d.DecodificaBits(10, false), 0x2A5) << form;
 
         // Cut: no value is invented, whatever is missing.
-        for (int cut = 0; cut < std::min(n - 2, 40) && forma >= 0; ++cut) {
-            TDecoderPacketBits corto(bytes.get(), cut);
-            corto.DecodificaBits(1, false);
-            corto >> leida;
-            EXPECT_TRUE(corto.Fallo()) << forma << " " << cut;
-            EXPECT_EQ(leida.valores, std::vector<int>(valores.size())) << forma;
+        for (int cut = 0; cut < std::min(n - 2, 40) && form >= 0; ++cut) {
+            TDecoderPacketBits shortened(bytes.get(), cut);
+            shortened.DecodificaBits(1, false);
+            shortened >> leida;
+            EXPECT_TRUE(shortened.Failed()) << form << " " << cut;
+            EXPECT_EQ(leida.values, std::vector<int>(values.size())) << form;
         }
     }
     TEncoderPacketBits e;
-    TEncoderPacketBits::TSerie badSeries(1, 20, false), buena(1, 32, false);
-    badSeries << -1, buena << -1;
+    TEncoderPacketBits::TSerie badSeries(1, 20, false), good(1, 32, false);
+    badSeries << -1, good << -1;
     EXPECT_THROW(e << badSeries, std::runtime_error);
-    EXPECT_NO_THROW(e << buena);
+    EXPECT_NO_THROW(e << good);
 }
 
 TEST(Bits, DamagedSeriesNeverReadOutside) {
@@ -227,6 +227,6 @@ TEST(Bits, DamagedSeriesNeverReadOutside) {
         TDecoderPacketBits d(exact.get(), i % 24);
         TDecoderPacketBits::TSerieRead leida{1 + i % 50, i % 2 == 0, {}};
         d >> leida;
-        ASSERT_EQ(leida.valores.size(), static_cast<size_t>(leida.n));
+        ASSERT_EQ(leida.values.size(), static_cast<size_t>(leida.n));
     }
 }

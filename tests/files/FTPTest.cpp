@@ -15,37 +15,37 @@ using Nom = TStringNomFitx;
 
 namespace {
 
-class Servidor : public FtpFileSession {
+class Server : public FtpFileSession {
 public:
     std::map<std::string, std::string> files;  // folders end in "/"
     std::string here = "/";
     std::atomic<bool> slow = false, dentro = false;
     TestFolder temporal;
 
-    Servidor() {
+    Server() {
         Nom::SetFolders("", "", "", "", "", temporal.Ruta().c_str());
         TFicheroZKV_FTP::Push_ZKVSesionFTP(this);
     }
-    ~Servidor() override { TFicheroZKV_FTP::Push_ZKVSesionFTP(nullptr); }
+    ~Server() override { TFicheroZKV_FTP::Push_ZKVSesionFTP(nullptr); }
 
-    bool ChangeDir(const char* ruta, DString&, bool) override {
-        const std::string r = ruta == std::string("/") ? "/" : ruta + std::string("/");
+    bool ChangeDir(const char* path, DString&, bool) override {
+        const std::string r = path == std::string("/") ? "/" : path + std::string("/");
         return (r == "/" || files.count(r)) && (here = r, true);
     }
-    bool GetCurrentDir(Nom& ruta, DString&, bool) override {
-        return ruta = here == "/" ? "/" : here.substr(0, here.size() - 1).c_str(), true;
+    bool GetCurrentDir(Nom& path, DString&, bool) override {
+        return path = here == "/" ? "/" : here.substr(0, here.size() - 1).c_str(), true;
     }
-    bool CreateDir(const char* ruta, DString&, bool) override {
-        return files.emplace(ruta + std::string("/"), "").second;
+    bool CreateDir(const char* path, DString&, bool) override {
+        return files.emplace(path + std::string("/"), "").second;
     }
-    bool ListaArchivos(VectorS<DString>& nombres) override {
+    bool ListaArchivos(VectorS<DString>& names) override {
         for (const auto& [n, bytes] : files) {
             const std::string rest =
                 n.size() > here.size() && n.compare(0, here.size(), here) == 0 ? n.substr(here.size()) : "";
-            const size_t barra = rest.find('/');
-            if (!rest.empty() && barra == std::string::npos) nombres.Anyade(DString(rest.c_str()));
-            if (!rest.empty() && barra == rest.size() - 1)
-                nombres.Anyade(DString(("/" + rest.substr(0, barra)).c_str()));
+            const size_t bar = rest.find('/');
+            if (!rest.empty() && bar == std::string::npos) names.Anyade(DString(rest.c_str()));
+            if (!rest.empty() && bar == rest.size() - 1)
+                names.Anyade(DString(("/" + rest.substr(0, bar)).c_str()));
         }
         return true;
     }
@@ -76,7 +76,7 @@ public:
 }  // namespace
 
 TEST(FTP, ReadsAndWrites) {
-    Servidor s;
+    Server s;
     s.files["/a.txt"] = std::string(200000, 'x') + "fin";
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(Nom("ftp1:\\a.txt"), 17));
@@ -104,7 +104,7 @@ TEST(FTP, ReadsAndWrites) {
 }
 
 TEST(FTP, FoldersAndCopies) {
-    Servidor s;
+    Server s;
     const TestFolder c;
     c.Set("mapas/uno", "1");
     c.Set("mapas/sub/dos", "22");
@@ -127,7 +127,7 @@ TEST(FTP, FoldersAndCopies) {
 }
 
 TEST(FTP, CancelEndsTheTransfer) {
-    Servidor s;
+    Server s;
     s.files["/a"] = "abc";
     s.slow = true;
     bool readTime = true;

@@ -19,7 +19,7 @@ static std::string Write(int modo, const std::function<void(TFicheroZKV&)>& f) {
     return carpeta.Lee("f");
 }
 
-TEST(Fichero, WritesBinaryTokens) {
+TEST(File, WritesBinaryTokens) {
     const std::string bytes = Write(18, [](TFicheroZKV& f) {
         f << true << 'a' << static_cast<unsigned char>(200) << static_cast<short>(-2) << 0x01020304 << 5LL
           << 1.5f << -2.0;
@@ -39,14 +39,14 @@ TEST(Fichero, WritesBinaryTokens) {
               "\0\0\0"s);
 }
 
-TEST(Fichero, ReadsBackWhatItWrites) {
-    const TTemps cuando(2024, 3, 5, 8, 5, 9);
+TEST(File, ReadsBackWhatItWrites) {
+    const TTemps when(2024, 3, 5, 8, 5, 9);
     for (const int ancho : {1, 2, 4}) {
         for (const int modo : {18, 10}) {
             TFicheroZKVdatos f(modo);
             f.LengthWidth = ancho;
             f << false << 'z' << static_cast<unsigned char>(255) << static_cast<unsigned short>(65535) << -7
-              << 4000000000u << -9000000000000LL << 18000000000000000000ULL << 2.5f << -0.5 << cuando
+              << 4000000000u << -9000000000000LL << 18000000000000000000ULL << 2.5f << -0.5 << when
               << TDifTemps(3.5) << "palabra" << 1;
             int n;
             const FileBuffer datos = f.Cierra_Retornando_Ptr(n);
@@ -64,14 +64,14 @@ TEST(Fichero, ReadsBackWhatItWrites) {
             float fl;
             double d;
             TTemps t;
-            TDifTemps dif;
+            TDifTemps difference;
             DString s;
-            g >> b >> c >> uc >> us >> i >> u >> ll >> ull >> fl >> d >> t >> dif >> s >> ultimo;
-            EXPECT_EQ(std::make_tuple(b, c, uc, us, i, u, ll, ull, fl, d, dif.segs),
+            g >> b >> c >> uc >> us >> i >> u >> ll >> ull >> fl >> d >> t >> difference >> s >> ultimo;
+            EXPECT_EQ(std::make_tuple(b, c, uc, us, i, u, ll, ull, fl, d, difference.segs),
                       std::make_tuple(false, 'z', 255, 65535, -7, 4000000000u, -9000000000000LL,
                                       18000000000000000000ULL, 2.5f, -0.5, 3.5))
                 << modo;
-            EXPECT_TRUE(t == cuando);
+            EXPECT_TRUE(t == when);
             EXPECT_STREQ(s, "palabra");
             EXPECT_EQ(ultimo, 1);
             EXPECT_TRUE(g.eof() || modo == 10);
@@ -81,7 +81,7 @@ TEST(Fichero, ReadsBackWhatItWrites) {
     }
 }
 
-TEST(Fichero, WritesTextTokens) {
+TEST(File, WritesTextTokens) {
     const int modo = 10 | TFicheroZKV::MF_WithoutBom;
     EXPECT_EQ(Write(modo, [](TFicheroZKV& f) { f << "a" << 12 << 3.14159 << 'c' << -0.25f; }),
               "a 12 3.1 c -0.2 ");
@@ -97,7 +97,7 @@ TEST(Fichero, WritesTextTokens) {
               "a");
 }
 
-TEST(Fichero, DamagedTextLengthEndsTheFile) {
+TEST(File, DamagedTextLengthEndsTheFile) {
     const std::string bytes =
         "\xFF\x7F"
         "abc";
@@ -121,7 +121,7 @@ static std::vector<std::string> Lineas(const std::string& bytes, bool cr, int ma
     return lineas;
 }
 
-TEST(Fichero, MeaningfulLines) {
+TEST(File, MeaningfulLines) {
     EXPECT_THAT(Lineas("\xEF\xBB\xBF  uno \t\r\n\r\n;nada\n dos;resto\r\rtres", false),
                 ElementsAre("uno", "dos", "tres"));
     EXPECT_THAT(Lineas("a\0b\xFF"
@@ -133,12 +133,12 @@ TEST(Fichero, MeaningfulLines) {
     EXPECT_THAT(Lineas("se\xF1or\n", false, -1, 1), ElementsAre("señor"));
     EXPECT_THAT(Lineas("", false), ElementsAre());
     // across the blocks that are read at a time
-    const std::string larga(150000, 'z');
-    EXPECT_THAT(Lineas("a\r\n" + larga + ";" + larga + "\r\nb\r\n", false, 10000000),
-                ElementsAre("a", larga, "b"));
+    const std::string longForm(150000, 'z');
+    EXPECT_THAT(Lineas("a\r\n" + longForm + ";" + longForm + "\r\nb\r\n", false, 10000000),
+                ElementsAre("a", longForm, "b"));
 }
 
-TEST(Fichero, LineNumbersAndVoid) {
+TEST(File, LineNumbersAndVoid) {
     const std::string texto = "uno\n\n;x\r\ntres y medio\nVOID\nfin";
     TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
     DString t;
@@ -154,7 +154,7 @@ TEST(Fichero, LineNumbersAndVoid) {
     EXPECT_STREQ(t, "fin");
 }
 
-TEST(Fichero, AllLines) {
+TEST(File, AllLines) {
     EXPECT_THAT(Lineas("uno\r\n\r\n dos ;x\t\rtres\n\ncinco", true),
                 ElementsAre("uno", "", "dos ;x", "tres", "", "cinco"));
     EXPECT_THAT(Lineas("a\0b\0\n"s, true), ElementsAre("ab"));  // UTF-16 without a mark
@@ -165,7 +165,7 @@ TEST(Fichero, AllLines) {
     EXPECT_THAT(Lineas("\xFE\xFF\0a\0\xF1\0;\0x\0\n\0b"s, false), ElementsAre("añ", "b"));
 }
 
-TEST(Fichero, PushesBack) {
+TEST(File, PushesBack) {
     const std::string texto = "Nombre {\nresto\n";
     TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
     DString t;
@@ -185,7 +185,7 @@ TEST(Fichero, PushesBack) {
     EXPECT_EQ(f.fgetc(), 255);
 }
 
-TEST(Fichero, ALinePushedBackKeepsItsPlace) {
+TEST(File, ALinePushedBackKeepsItsPlace) {
     const std::string texto = "uno\r\n  <a>1</a> \r\ndos";
     for (const char* givenBack : {"<a>1</a>", "<a>1</a>\r\n"}) {
         TFicheroZKVdatos f(9, texto.data(), static_cast<int>(texto.size()));
@@ -204,7 +204,7 @@ TEST(Fichero, ALinePushedBackKeepsItsPlace) {
     }
 }
 
-TEST(Fichero, MarkIsSkippedByTextsOnly) {
+TEST(File, MarkIsSkippedByTextsOnly) {
     const TestFolder carpeta;
     const TStringNomFitx nombre = carpeta.Set("f", "\xEF\xBB\xBFhola");
     TFicheroZKV f;
@@ -222,7 +222,7 @@ TEST(Fichero, MarkIsSkippedByTextsOnly) {
     EXPECT_STREQ(t, "hola");
 }
 
-TEST(Fichero, ChangesInPlace) {
+TEST(File, ChangesInPlace) {
     const TestFolder carpeta;
     const TStringNomFitx nombre = carpeta.Set("f", "0123456789");
     TFicheroZKV f;
@@ -249,10 +249,10 @@ TEST(Fichero, ChangesInPlace) {
     EXPECT_EQ(carpeta.Lee("f"), "y12xfin");
 }
 
-TEST(Fichero, MovesBytes) {
+TEST(File, MovesBytes) {
     const struct {
         long long ini, shift, fin;
-        std::string queda;
+        std::string stays;
     } cases[] = {{4, -2, -1, "014567\0\0"s},
                  {2, 3, -1, "0123423"s + "4567"},
                  {2, 3, 5, "01234234"},
@@ -264,11 +264,11 @@ TEST(Fichero, MovesBytes) {
         ASSERT_TRUE(f.Abre(carpeta.Set("f", "01234567"), 145));
         EXPECT_EQ(f.MoveBytesEnd(c.ini, c.shift, 2, c.fin), c.ini + c.shift >= 0);
         f.CierraEx();
-        EXPECT_EQ(carpeta.Lee("f"), c.queda) << c.ini << " " << c.shift;
+        EXPECT_EQ(carpeta.Lee("f"), c.stays) << c.ini << " " << c.shift;
     }
 }
 
-TEST(Fichero, BlocksWithMonitor) {
+TEST(File, BlocksWithMonitor) {
     const std::string datos(250000, 'd');
     TMonitorProc monitor;
     const TestFolder carpeta;
@@ -277,7 +277,7 @@ TEST(Fichero, BlocksWithMonitor) {
     std::string readTime(datos.size(), 0);
     EXPECT_TRUE(f.LeeTokenBin(readTime.data(), readTime.size(), &monitor, 10000));
     EXPECT_EQ(readTime, datos);
-    EXPECT_EQ(monitor.Posicion, 25);
+    EXPECT_EQ(monitor.Position, 25);
     EXPECT_FALSE(f.LeeTokenBin(readTime.data(), 1));
     f.Posicionate(100);
     ASSERT_TRUE(g.Abre(carpeta / "g", 18));
@@ -290,13 +290,13 @@ TEST(Fichero, BlocksWithMonitor) {
     EXPECT_FALSE(f.LeeTokenBin(readTime.data(), readTime.size(), &monitor, 10000));
 }
 
-TEST(Fichero, HookSeesEveryByteWritten) {
+TEST(File, HookSeesEveryByteWritten) {
     std::string seen;
     int (*const hook)(void*, char*, int) = [](void* datos, char* p, int n) {
         static_cast<std::string*>(datos)->append(p, n);
         return p[0] == '!' ? 0 : n;
     };
-    const std::string todo = Write(18, [&](TFicheroZKV& f) {
+    const std::string all = Write(18, [&](TFicheroZKV& f) {
         f << 'a';
         f.FuncOut = hook;
         f.OutFunctionData = &seen;
@@ -306,7 +306,7 @@ TEST(Fichero, HookSeesEveryByteWritten) {
         f << 'd';
     });
     EXPECT_EQ(seen, "b" + std::string(100000, 'c'));
-    EXPECT_EQ(todo, "a" + seen + "d");
+    EXPECT_EQ(all, "a" + seen + "d");
 
     TFicheroZKVdatos f(18);
     f.FuncOut = hook;
@@ -316,7 +316,7 @@ TEST(Fichero, HookSeesEveryByteWritten) {
     EXPECT_FALSE(f.CierraEx(true, &error));
 }
 
-TEST(Fichero, VersionStandsFirst) {
+TEST(File, VersionStandsFirst) {
     const TestFolder carpeta;
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(carpeta / "f", 18 | TFicheroZKV::MF_Version));
@@ -329,15 +329,15 @@ TEST(Fichero, VersionStandsFirst) {
     EXPECT_EQ(f.fgetc(), 'a');
 }
 
-TEST(Fichero, SaysWhyItCannotOpen) {
+TEST(File, SaysWhyItCannotOpen) {
     const TestFolder carpeta;
-    const TStringNomFitx falta = carpeta / "falta", fijo = carpeta.Set("fijo", "x");
+    const TStringNomFitx missing = carpeta / "falta", fijo = carpeta.Set("fijo", "x");
     std::filesystem::permissions(fijo.c_str(), std::filesystem::perms::owner_read);
     const struct {
         TStringNomFitx nombre;
         int modo;
         const char* reason;
-    } cases[] = {{falta, 17, "falta"},
+    } cases[] = {{missing, 17, "falta"},
                  {fijo, 18, "Permission denied"},
                  {fijo, 145, "Permission denied"},
                  {carpeta / "", 17, "Is a directory"},
@@ -356,7 +356,7 @@ TEST(Fichero, SaysWhyItCannotOpen) {
     EXPECT_STREQ(error, " file already oppened.");
 }
 
-TEST(Fichero, FetchesWebAddresses) {
+TEST(File, FetchesWebAddresses) {
     OpenHttp = [](const char* url, FileBuffer& datos, int& n, DString& error, TMonitorProc*) {
         if (std::string(url) != "http://a/b") return error << "404", false;
         datos = std::make_unique<unsigned char[]>(n = 4);

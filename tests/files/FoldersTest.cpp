@@ -18,7 +18,7 @@ using testing::IsEmpty;
 using U = TFitxUtils;
 using Nom = TStringNomFitx;
 
-static std::vector<std::string> Nombres(const Nom& patron) {
+static std::vector<std::string> Names(const Nom& patron) {
     std::vector<std::string> r;
     for (TIteradorFitx it(patron); it.Siguiente();)
         r.push_back(it.nom_fitx_ext().c_str() + std::string(it.IsFolder ? "/" : ""));
@@ -32,27 +32,27 @@ static void MakeTree(const TestFolder& c) {
     c.Set("a/sub/tres.gpx", "333");
 }
 
-TEST(Iterador, WalksAFolderInOrder) {
+TEST(Iterator, WalksAFolderInOrder) {
     const TestFolder c;
     MakeTree(c);
-    const std::vector<std::string> todo = {"Dos.GPX", "sub/", "uno.gpx"};
+    const std::vector<std::string> whole = {"Dos.GPX", "sub/", "uno.gpx"};
     for (const char* patron : {"a", "a/", "a/*", "a/*.*", "a\\*.*"})
-        EXPECT_EQ(Nombres(c / patron), todo) << patron;
-    EXPECT_THAT(Nombres(c / "a/*.gpx"), ElementsAre("uno.gpx"));
-    EXPECT_THAT(Nombres(c / "a/?o*"), ElementsAre("Dos.GPX"));
-    EXPECT_THAT(Nombres(c / "a/uno.gpx"), ElementsAre("uno.gpx"));
-    EXPECT_THAT(Nombres(c / "no/*"), IsEmpty());
+        EXPECT_EQ(Names(c / patron), whole) << patron;
+    EXPECT_THAT(Names(c / "a/*.gpx"), ElementsAre("uno.gpx"));
+    EXPECT_THAT(Names(c / "a/?o*"), ElementsAre("Dos.GPX"));
+    EXPECT_THAT(Names(c / "a/uno.gpx"), ElementsAre("uno.gpx"));
+    EXPECT_THAT(Names(c / "no/*"), IsEmpty());
     TIteradorFitx it(c / "a/nada*");
     EXPECT_FALSE(it.Siguiente());
     EXPECT_STREQ(it.c_str(), c / "a/nada*");
 
-    TIteradorFitx plano(c / "a");
+    TIteradorFitx plain(c / "a");
     std::vector<std::string> r;
-    for (bool carpeta; plano.Siguiente2(carpeta);) r.push_back(plano.nom_fitx_ext().c_str());
+    for (bool carpeta; plain.Siguiente2(carpeta);) r.push_back(plain.nom_fitx_ext().c_str());
     EXPECT_THAT(r, ElementsAre(".", "..", ".oculto", "Dos.GPX", "sub", "uno.gpx"));
 }
 
-TEST(Iterador, Patterns) {
+TEST(Iterator, Patterns) {
     const struct {
         const char *nombre, *patron;
         bool matches;
@@ -72,15 +72,15 @@ TEST(FileUtils, AsksAboutFiles) {
     EXPECT_FALSE(U::Verifica_Existencia_Carpeta(c / "a/uno.gpx"));
     EXPECT_FALSE(U::Verifica_Existencia_Carpeta(Nom()));
     EXPECT_TRUE(U::Verifica_Existencia_Carpeta(c / "nueva/honda", true));
-    EXPECT_TRUE(c.Hay("nueva/honda"));
+    EXPECT_TRUE(c.Has("nueva/honda"));
     EXPECT_EQ(U::Tamanyo_Archivo_b(c / "a/sub/tres.gpx"), 3);
     EXPECT_EQ(U::Tamanyo_Archivo_b(c / "falta"), 0);
     EXPECT_TRUE(U::Check_FileSize2(c / "a/Dos.GPX", 2 + (1LL << 32)));
     EXPECT_FALSE(U::Check_FileSize2(c / "a/Dos.GPX", 3));
     EXPECT_TRUE(U::Check_FileSize2(c / "a", 3));
 
-    const timespec entonces[2] = {{1700000000, 0}, {1700000000, 0}};  // 2023-11-14 22:13:20 UTC
-    utimensat(AT_FDCWD, c / "a/uno.gpx", entonces, 0);
+    const timespec then[2] = {{1700000000, 0}, {1700000000, 0}};  // 2023-11-14 22:13:20 UTC
+    utimensat(AT_FDCWD, c / "a/uno.gpx", then, 0);
     TTemps fecha;
     EXPECT_TRUE(U::Obten_Fecha(c / "a/uno.gpx", fecha));
     EXPECT_TRUE(fecha == TTemps(2023, 11, 14, 22, 13, 20));
@@ -150,15 +150,15 @@ TEST(FileUtils, Deletes) {
     fs::current_path(here);
     EXPECT_TRUE(U::Delete_Files(c / "a/*.gpx"));
     EXPECT_FALSE(U::Delete_Files(c / "a/*.gpx"));
-    EXPECT_THAT(Nombres(c / "a"), ElementsAre("Dos.GPX", "enlace/", "sub/"));
+    EXPECT_THAT(Names(c / "a"), ElementsAre("Dos.GPX", "enlace/", "sub/"));
     TMonitorProc monitor;
     monitor.Cancelar();
     DString error;
     EXPECT_FALSE(U::Borra_Carpeta(c / "a", error, &monitor));
     EXPECT_STREQ(error, "Operation canceled");
     EXPECT_TRUE(U::Borra_Carpeta(c / "a/"));
-    EXPECT_FALSE(c.Hay("a"));
-    EXPECT_TRUE(c.Hay("fuera/queda"));
+    EXPECT_FALSE(c.Has("a"));
+    EXPECT_TRUE(c.Has("fuera/queda"));
 }
 
 TEST(FileUtils, CopiesAndMovesFiles) {
@@ -181,9 +181,9 @@ TEST(FileUtils, CopiesAndMovesFiles) {
     TMonitorProc monitor;
     monitor.Cancelar();
     EXPECT_FALSE(U::Copy(de, c / "b", error, true, &monitor));
-    EXPECT_FALSE(c.Hay("b"));
+    EXPECT_FALSE(c.Has("b"));
     EXPECT_TRUE(U::Move_File(de, a));
-    EXPECT_FALSE(c.Hay("de"));
+    EXPECT_FALSE(c.Has("de"));
     EXPECT_FALSE(U::Move_File(de, a));
     EXPECT_EQ(c.Lee("a"), "nuevo");
 }
@@ -197,7 +197,7 @@ TEST(FileUtils, MovesAcrossVolumes) {
     std::string otro = "/dev/shm/varnoXXXXXX";
     ASSERT_NE(mkdtemp(otro.data()), nullptr);
     EXPECT_TRUE(U::Move_File(c / "a", Nom((otro + "/b").c_str())));
-    EXPECT_FALSE(c.Hay("a"));
+    EXPECT_FALSE(c.Has("a"));
     EXPECT_EQ(fs::file_size(otro + "/b/sub/tres.gpx"), 3u);
     EXPECT_TRUE(fs::exists(otro + "/b/.oculto"));
     c.Set("c/uno\\dos/tres", "3");  // a name that can't be walked: nothing is lost
@@ -215,15 +215,15 @@ TEST(FileUtils, CopiesFolders) {
     EXPECT_STREQ(error, ("Unknown path " + c.Ruta() + "/b").c_str());
     EXPECT_TRUE(U::XCopy(c / "a", c / "b/c", error, true, &monitor, "*.gpx"));
     EXPECT_DOUBLE_EQ(monitor.Porcentaje(), 100);
-    EXPECT_THAT(Nombres(c / "b/c"), ElementsAre("sub/", "uno.gpx"));
+    EXPECT_THAT(Names(c / "b/c"), ElementsAre("sub/", "uno.gpx"));
     c.Set("b/c/uno.gpx", "otro");
     EXPECT_TRUE(U::Copy_Carpeta(c / "a/", c / "b/c/", error, false, &monitor, "Copying %s", "%s"));
-    EXPECT_THAT(Nombres(c / "b/c"), ElementsAre("Dos.GPX", "sub/", "uno.gpx"));
+    EXPECT_THAT(Names(c / "b/c"), ElementsAre("Dos.GPX", "sub/", "uno.gpx"));
     EXPECT_EQ(c.Lee("b/c/uno.gpx"), "otro");
     EXPECT_TRUE(U::XCopy(c / "a/uno.gpx", c / "b", error, true));
     EXPECT_EQ(c.Lee("b/uno.gpx"), "1");
     EXPECT_FALSE(U::XCopy(c / "a", c / "a/sub/dentro", error, true));
-    EXPECT_FALSE(c.Hay("a/sub/dentro"));
+    EXPECT_FALSE(c.Has("a/sub/dentro"));
 }
 
 TEST(FileUtils, AFolderThatCannotBeListedFailsTheCopy) {
@@ -275,19 +275,19 @@ TEST(FileUtils, SizesAsTexts) {
 
 TEST(FileUtils, LooksIntoArchives) {
     const TestFolder c;
-    const Nom archivo = c / "datos/mapa.hmap";
+    const Nom file = c / "datos/mapa.hmap";
     fs::create_directory((c / "datos").c_str());
     TArchivoMultipleWrite w;
     DString error;
-    Nom guardado;
-    ASSERT_TRUE(w.Create(archivo, error));
-    ASSERT_TRUE(w.AddFile("main.data", "hola", 4, guardado, error));
-    guardado = "";
-    ASSERT_TRUE(w.AddFile("iconos/uno.png", "png", 3, guardado, error));
+    Nom saved;
+    ASSERT_TRUE(w.Create(file, error));
+    ASSERT_TRUE(w.AddFile("main.data", "hola", 4, saved, error));
+    saved = "";
+    ASSERT_TRUE(w.AddFile("iconos/uno.png", "png", 3, saved, error));
     ASSERT_TRUE(w.CloseCreate(&error)) << error.c_str();
 
     for (const char* nombre : {"/main.data", "\\main.data", "!main.data", "!/MAIN.data"}) {
-        const Nom n((archivo.c_str() + std::string(nombre)).c_str());
+        const Nom n((file.c_str() + std::string(nombre)).c_str());
         TFicheroZKV f;
         ASSERT_TRUE(f.Abre(n, 17, &error)) << error.c_str();
         EXPECT_TRUE(f.IsFilePersistent());
@@ -298,35 +298,35 @@ TEST(FileUtils, LooksIntoArchives) {
         EXPECT_TRUE(U::IsFileReadOnly(n));
         EXPECT_EQ(U::Tamanyo_Archivo_b(n), 4);
     }
-    EXPECT_FALSE(U::Verifica_Existencia_Archivo(Nom(archivo) << "otro"));
+    EXPECT_FALSE(U::Verifica_Existencia_Archivo(Nom(file) << "otro"));
     TFicheroZKV f;
     long long tam;
-    EXPECT_LT(f.GetMultipleFilePos(archivo, tam), 0);
-    EXPECT_EQ(f.GetMultipleFilePos(Nom(archivo) << "main.data", tam), 32);
+    EXPECT_LT(f.GetMultipleFilePos(file, tam), 0);
+    EXPECT_EQ(f.GetMultipleFilePos(Nom(file) << "main.data", tam), 32);
     EXPECT_EQ(tam, 4);
     EXPECT_EQ(f.fgetc(), 'h');
     error = "";
-    EXPECT_FALSE(TFicheroZKV().Abre(Nom(archivo) << "main.data", 18, &error));
+    EXPECT_FALSE(TFicheroZKV().Abre(Nom(file) << "main.data", 18, &error));
     EXPECT_GE(error.strstr("can only be read"), 0);
     error = "";
-    EXPECT_FALSE(TFicheroZKV().Abre(Nom(archivo) << "otro", 17, &error));
+    EXPECT_FALSE(TFicheroZKV().Abre(Nom(file) << "otro", 17, &error));
     EXPECT_GE(error.strstr("otro"), 0);
 
-    EXPECT_THAT(Nombres(Nom(archivo) << "*"), ElementsAre("iconos/", "main.data"));
-    EXPECT_THAT(Nombres(Nom(archivo) << "iconos/*.png"), ElementsAre("uno.png"));
-    EXPECT_THAT(Nombres(Nom(archivo) << "iconos"), ElementsAre("uno.png"));
-    EXPECT_THAT(Nombres(c / "datos/mapa.hmap!*.data"), ElementsAre("main.data"));
+    EXPECT_THAT(Names(Nom(file) << "*"), ElementsAre("iconos/", "main.data"));
+    EXPECT_THAT(Names(Nom(file) << "iconos/*.png"), ElementsAre("uno.png"));
+    EXPECT_THAT(Names(Nom(file) << "iconos"), ElementsAre("uno.png"));
+    EXPECT_THAT(Names(c / "datos/mapa.hmap!*.data"), ElementsAre("main.data"));
     c.Set("datos/hola!.gpx", "");
-    EXPECT_THAT(Nombres(c / "datos/hola!.*"), ElementsAre("hola!.gpx"));
-    EXPECT_TRUE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "iconos"));
-    EXPECT_FALSE(U::Verifica_Existencia_Carpeta(Nom(archivo) << "main.data"));
+    EXPECT_THAT(Names(c / "datos/hola!.*"), ElementsAre("hola!.gpx"));
+    EXPECT_TRUE(U::Verifica_Existencia_Carpeta(Nom(file) << "iconos"));
+    EXPECT_FALSE(U::Verifica_Existencia_Carpeta(Nom(file) << "main.data"));
 
-    Nom icono = Nom(archivo) << "iconos/uno.png";
+    Nom icono = Nom(file) << "iconos/uno.png";
     EXPECT_TRUE(U::ExtractFile(icono, c / "temp"));
     c.Set("temp/mio.png", "x");
     EXPECT_EQ(fs::path(icono.c_str()).parent_path(), c.Ruta() + "/temp");
     EXPECT_TRUE(icono.es_extension("png"));
     EXPECT_EQ(U::Tamanyo_Archivo_b(icono), 3);
     U::EmptyExtractedFiles(c / "temp");
-    EXPECT_THAT(Nombres(c / "temp"), ElementsAre("mio.png"));
+    EXPECT_THAT(Names(c / "temp"), ElementsAre("mio.png"));
 }

@@ -18,9 +18,9 @@ protected:
     void Ini(const std::string& texto) const { PutFile(appdata / "gps.ini", texto); }
 };
 
-struct Ajustes : TConfiguracion {
+struct IniSettings : TConfiguracion {
     TintConfig num{true, "General", "num", *this, 7};
-    TintConfigRange rango{true, "General", "rango", *this, 250, 0, 1000};
+    TintConfigRange range{true, "General", "rango", *this, 250, 0, 1000};
     TcolorConfig color{true, "General", "color", *this, 0xFF};
     TboolConfig si{true, "General", "si", *this, true};
     TfloatConfig real{true, "General", "real", *this, 0.5f};
@@ -29,17 +29,17 @@ struct Ajustes : TConfiguracion {
     TDifTempsConfig duracion{true, "Files", "duracion", *this};
     TintConfig loose{false, "General", "suelto", *this, 3};
 
-    Ajustes() : TConfiguracion("gps.ini") {}
+    IniSettings() : TConfiguracion("gps.ini") {}
 };
 
 TEST_F(Settings, EveryKindSurvivesARestart) {
     {
-        Ajustes a;
+        IniSettings a;
         a.Init();
-        EXPECT_EQ(a.num + a.rango + a.loose, 260);
+        EXPECT_EQ(a.num + a.range + a.loose, 260);
         EXPECT_EQ(a.texto, "defecto");
         a.num = -12;
-        a.rango = 5000;
+        a.range = 5000;
         a.color = 0x00FF8000;
         a.si = false;
         a.real = 0.25f;
@@ -47,17 +47,17 @@ TEST_F(Settings, EveryKindSurvivesARestart) {
         a.fecha = TTemps(2024, 2, 29, 23, 59, 58);
         a.duracion = TDifTemps(-90.25);
         a.loose = 4;
-        EXPECT_EQ(a.rango, 1000);
+        EXPECT_EQ(a.range, 1000);
         EXPECT_EQ(a.real.Inverse(), 4);
     }
     EXPECT_EQ(Ini(),
               "[General]\r\nnum=-12\r\nrango=1000\r\ncolor=0x00FF8000\r\nsi=0\r\nreal=0.2500000000\r\n"
               "[Files]\r\ntexto=Vielha=Aran; \"x\"\u2028segunda ñ \r\nfecha=2024-02-29 "
               "23:59:58\r\nduracion=-90.250\r\n");
-    Ajustes a;
+    IniSettings a;
     a.Init();
     EXPECT_EQ(a.num, -12);
-    EXPECT_EQ(a.rango, 1000);
+    EXPECT_EQ(a.range, 1000);
     EXPECT_EQ(a.color, 0x00FF8000);
     EXPECT_FALSE(a.si);
     EXPECT_EQ(a.real, 0.25f);
@@ -72,10 +72,10 @@ TEST_F(Settings, ReadsWhatOthersWrote) {
     Ini("; mine\n[General]\nnum=0x10\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1"
         "a\n[Other]\nk=v");
     {
-        Ajustes a;
+        IniSettings a;
         a.Init();
         EXPECT_EQ(a.num, 16);
-        EXPECT_EQ(a.rango, 5000);  // only what is assigned is limited
+        EXPECT_EQ(a.range, 5000);  // only what is assigned is limited
         EXPECT_EQ(a.color, 255);
         EXPECT_EQ(a.texto, "España");
         a.real = 2;
@@ -88,23 +88,23 @@ TEST_F(Settings, ReadsWhatOthersWrote) {
 
     Ini("[General]\nnum=3\n");
     PutFile(appdata / "gps.ini2", "[General]\nnum=4\n");  // a save that was interrupted
-    Ajustes a;
+    IniSettings a;
     a.Init();
     EXPECT_EQ(a.num, 4);
-    EXPECT_EQ(a.rango, 2);
+    EXPECT_EQ(a.range, 2);
     EXPECT_EQ(a.texto, "fabrica");
     EXPECT_FALSE(std::filesystem::exists(appdata / "gps.ini2"));
 
     // A file that isn't the program's own has no second layer.
     TConfiguracion otra((appdata / "gps.ini").c_str());
-    TintConfig rango(true, "General", "rango", otra, 11);
+    TintConfig range(true, "General", "rango", otra, 11);
     otra.Init();
-    EXPECT_EQ(rango, 11);
+    EXPECT_EQ(range, 11);
 }
 
 TEST_F(Settings, BeforeInitAndWithoutFileChangesStayInMemory) {
     Ini("[General]\nnum=3\nsi=0\n");
-    Ajustes a;
+    IniSettings a;
     EXPECT_EQ(a.num, 7);
     a.si = true;
     a.Init();
@@ -125,8 +125,8 @@ TEST_F(Settings, BeforeInitAndWithoutFileChangesStayInMemory) {
 
 TEST_F(Settings, IsReachedBySectionAndKey) {
     Ini("[General]\nnum=3\n[Vehicles]\n12=Furgoneta\n");
-    Ajustes a;
-    TintConfig segundo(true, "General", "num", a, 100);
+    IniSettings a;
+    TintConfig second(true, "General", "num", a, 100);
     a.Init();
     DString t;
     EXPECT_TRUE(a.GetValorStr("General", "num", t));
@@ -134,7 +134,7 @@ TEST_F(Settings, IsReachedBySectionAndKey) {
     EXPECT_TRUE(a.SetValorStr("General", "num", "8"));
     EXPECT_EQ(a.num, 8);
     EXPECT_TRUE(a.SetValorStr("General", "rango", "-4"));
-    EXPECT_EQ(a.rango, 0);
+    EXPECT_EQ(a.range, 0);
 
     EXPECT_FALSE(a.GetValorStr("Vehicles", "12", t));
     EXPECT_EQ(t, "Furgoneta");
@@ -149,7 +149,7 @@ TEST_F(Settings, IsReachedBySectionAndKey) {
 
 TEST_F(Settings, GoesBackToDefaults) {
     Ini("[General]\nnum=3\nrango=4\n");
-    Ajustes a;
+    IniSettings a;
     a.Init();
     EXPECT_TRUE(a.SetValorDefault("General", "num"));
     EXPECT_FALSE(a.SetValorDefault("General", "nada"));
@@ -157,13 +157,13 @@ TEST_F(Settings, GoesBackToDefaults) {
     EXPECT_EQ(Ini(), "[General]\r\nnum=7\r\nrango=4\r\n");
 
     PutFile(raiz / "semilla.ini", "[General]\nsi=0\n");
-    DString seed((raiz / "semilla.ini").c_str()), ninguna;
+    DString seed((raiz / "semilla.ini").c_str()), none;
     a.SetByDefault(seed);
-    EXPECT_EQ(a.rango, 250);
+    EXPECT_EQ(a.range, 250);
     EXPECT_FALSE(a.si);
     a.Flush();
     EXPECT_EQ(Ini(), "[General]\r\nsi=0\r\n");
-    a.SetByDefault(ninguna);
+    a.SetByDefault(none);
     EXPECT_TRUE(a.si);
     a.num = 1;
     a.Flush();
@@ -172,7 +172,7 @@ TEST_F(Settings, GoesBackToDefaults) {
 
 TEST_F(Settings, TellsWhoListens) {
     Ini("[General]\nnum=2\n");
-    Ajustes a;
+    IniSettings a;
     std::vector<int> heardOnes;
     a.Listen(a.num, [&] { heardOnes.push_back(a.num); });
     a.Init();
@@ -180,10 +180,10 @@ TEST_F(Settings, TellsWhoListens) {
     a.num = 3;
     a.SetValorStr("General", "num", "4");
     a.ReInitElems();
-    DString ninguna;
-    a.SetByDefault(ninguna);
+    DString none;
+    a.SetByDefault(none);
     EXPECT_EQ(heardOnes, (std::vector{2, 3, 4, 4, 7, 7}));
-    EXPECT_EQ(a.Fichero(), (appdata / "gps.ini").c_str());
+    EXPECT_EQ(a.File(), (appdata / "gps.ini").c_str());
 }
 
 TEST_F(Settings, TheFirstOfEqualNamesAnswers) {
@@ -191,17 +191,17 @@ TEST_F(Settings, TheFirstOfEqualNamesAnswers) {
     std::vector<std::unique_ptr<TintConfig>> equal;
     for (int i = 0; i < 4; ++i) equal.push_back(std::make_unique<TintConfig>(true, "A", "n", c, i));
     DString t;
-    for (const int quitado : {2, 0, 1, 3}) {
-        const int primero = quitado == 2 || quitado == 0 ? 0 : quitado;
+    for (const int removed : {2, 0, 1, 3}) {
+        const int primero = removed == 2 || removed == 0 ? 0 : removed;
         EXPECT_TRUE(c.GetValorStr("A", "n", t));
         EXPECT_EQ(t.atoi(), primero);
-        equal[quitado].reset();
+        equal[removed].reset();
     }
     EXPECT_FALSE(c.GetValorStr("A", "n", t));
 }
 
 TEST_F(Settings, SettingsTakeValuesNotKeys) {
-    Ajustes a;
+    IniSettings a;
     a.Init();
     TintConfig otro(true, "General", "otro", a, 1);
     TstringConfig copia(true, "Files", "copia", a);
@@ -218,11 +218,11 @@ TEST_F(Settings, SettingsTakeValuesNotKeys) {
 
 TEST_F(Settings, TwoCopiesOfTheProgramKeepEachOthersChanges) {
     Ini("[General]\r\nnum=1\r\nrango=2\r\n[Files]\r\ntexto=a\r\n");
-    Ajustes one, other;
+    IniSettings one, other;
     one.Init(), other.Init();
     one.num = 10;
     one.Flush();
-    other.rango = 20;
+    other.range = 20;
     other.Flush();
     one.texto = "b";
     one.Flush();
@@ -268,16 +268,16 @@ TEST_F(Settings, AKilledProgramLeavesAWholeFile) {
 
         TConfiguracion c("gps.ini");
         c.Init();
-        DString uno, dos;
-        c.GetValorStr("A", "uno", uno);
-        c.GetValorStr("Z", "dos", dos);
-        ASSERT_EQ(uno, dos);
+        DString first, other_;
+        c.GetValorStr("A", "uno", first);
+        c.GetValorStr("Z", "dos", other_);
+        ASSERT_EQ(first, other_);
     }
 }
 
 TEST_F(Settings, ManyThreadsReadAndAssign) {
     Ini("[General]\nnum=3\n[Files]\ntexto=abc\n");
-    Ajustes a;
+    IniSettings a;
     a.Init();
     std::atomic<int> badOnes = 0;
     std::vector<std::thread> threads;
@@ -293,9 +293,9 @@ TEST_F(Settings, ManyThreadsReadAndAssign) {
         });
     for (std::thread& h : threads) h.join();
     EXPECT_EQ(badOnes, 0);
-    DString guardado;
+    DString saved;
     a.Flush();
-    Ajustes b;
+    IniSettings b;
     b.Init();
     EXPECT_EQ(b.texto, a.texto.c_str());
     EXPECT_EQ(b.real, a.real.GetValor());

@@ -40,9 +40,9 @@ TEST(SafePaths, FindsFilesOfOtherSystems) {
     const TStringNomFitx map = folder.Set("scan.map", ""), world = folder.Set("SCAN.Jgw", "");
     const TStringNomFitx image = folder.Set("Pictures/Scan.JPG", "");
     TStringNomFitx found;
-    EXPECT_TRUE(FindSideFile(map, "JGW", found) && found.Vista() == world.Vista());
-    EXPECT_TRUE(FindNamedFile(map, "pictures\\scan.jpg", found) && found.Vista() == image.Vista());
-    EXPECT_TRUE(FindNamedFile(map, "D:\\Maps\\scan.jgw", found) && found.Vista() == world.Vista());
+    EXPECT_TRUE(FindSideFile(map, "JGW", found) && found.View() == world.View());
+    EXPECT_TRUE(FindNamedFile(map, "pictures\\scan.jpg", found) && found.View() == image.View());
+    EXPECT_TRUE(FindNamedFile(map, "D:\\Maps\\scan.jgw", found) && found.View() == world.View());
     EXPECT_FALSE(FindSideFile(map, "prj", found));
 }
 
@@ -53,11 +53,11 @@ TEST(SafePaths, OutsideNamesStayInTheirFolder) {
     for (const char* name : {"", ".", "../x", "a/../../x", "..\\x", "/etc/x", "C:\\x", "a\nb", "out/x"})
         EXPECT_FALSE(JoinInside(folder / "", name, joined)) << name;
     EXPECT_TRUE(JoinInside(folder / "", "new\\x..y", joined));
-    EXPECT_EQ(joined.Vista(), folder.Ruta() + "/new/x..y");
+    EXPECT_EQ(joined.View(), folder.Ruta() + "/new/x..y");
 
     EXPECT_STREQ(PlainFileName("../a:b.gpx"), "a_b.gpx");
     EXPECT_STREQ(PlainFileName("x/.."), "_");
-    EXPECT_TRUE(PlainFileName(std::string(999, 'a') + ".gpx").Vista().ends_with("a.gpx"));
+    EXPECT_TRUE(PlainFileName(std::string(999, 'a') + ".gpx").View().ends_with("a.gpx"));
 }
 
 bool Replace(const TestFolder& folder, const std::vector<std::string>& names, const std::string& text) {
@@ -109,8 +109,8 @@ TEST(FileTransaction, WhatAKilledProgramLeftIsFinishedOrGoesAfterADay) {
         last_write_time(file, file.last_write_time() - std::chrono::hours(25));
     TidyLeftovers(folder.Ruta());
     EXPECT_EQ(folder.HowMany(), 5 + 2);  // the running one's, and the part of a track that is nowhere else
-    EXPECT_TRUE(folder.Hay("never.trk.$$$"));
-    EXPECT_FALSE(folder.Hay("never.shp"));
+    EXPECT_TRUE(folder.Has("never.trk.$$$"));
+    EXPECT_FALSE(folder.Has("never.shp"));
 }
 
 }  // namespace

@@ -25,19 +25,19 @@ TEST_F(PackDataTool, RefusesWrongTextsByFileAndLine) {
          "b.cpp:2: error: a comment must say which text this is: // \"One map\""},
         {"../fuentes/a/b.cpp", "f(PtrIdiomaDef->Menu[n]);", "b.cpp:1: error: nobody sees which text this is"},
         {"../fuentes/a/fields.def", "FIELD(CAMPO_A, 1, T(\"Menu\", 2))", "Menu.txt has no text 2"},
-        {"../fuentes/a/comandas.def", "COMANDA(CMD_A, 733, \"A\", \"\", 1)",
-         "comandas.def:1: error: a command needs a translated name: \"{H2733}\""},
-        {"../fuentes/a/comandas.def", "COMANDA(CMD_A, 1, \"A map\", \"{H1}\", 1)",
-         "comandas.def:1: error: the text's English name is \"One map\""},
+        {"../fuentes/a/commands.def", "COMANDA(CMD_A, 733, \"A\", \"\", 1)",
+         "commands.def:1: error: a command needs a translated name: \"{H2733}\""},
+        {"../fuentes/a/commands.def", "COMANDA(CMD_A, 1, \"A map\", \"{H1}\", 1)",
+         "commands.def:1: error: the text's English name is \"One map\""},
         {"y.vxml", "<Menu>\n<Item id=\"101\"/>  <!-- Zoom out -->\n", "y.vxml:2: error: a comment must say"},
         {"x.vxml", "<a b=\"{H4}\"/>\n", "x.vxml:1: error: data/idioma/Menu.txt has no text 4"},
     };
     for (const auto& c : cases) {
         PutFile(datos / "idioma/Menu.txt", "1 \"One map\" \"Un mapa\"\n");
         PutFile(datos / c.fichero, c.texto);
-        const std::string mensajes = Pack("Languages");
-        EXPECT_NE(mensajes.find(c.error), std::string::npos) << mensajes;
-        EXPECT_EQ(std::count(mensajes.begin(), mensajes.end(), '\n'), 1) << mensajes;
+        const std::string messages = Pack("Languages");
+        EXPECT_NE(messages.find(c.error), std::string::npos) << messages;
+        EXPECT_EQ(std::count(messages.begin(), messages.end(), '\n'), 1) << messages;
         std::filesystem::remove(datos / c.fichero);
     }
 }
@@ -70,10 +70,10 @@ TEST_F(PackDataTool, NamesTheLineOfAWrongSource) {
         {"Symbols", "symbols/LineStyles.txt", "1 DASH", "l DASH", "neither a number"},
     };
     for (const auto& c : cases) {
-        const std::string texto = Lee(datos / c.fichero), antes = texto.substr(0, texto.find(c.isGood));
-        PutFile(datos / c.fichero, std::string(texto).replace(antes.size(), strlen(c.isGood), c.bad));
-        const std::string mensajes = Pack(c.packer), primero = mensajes.substr(0, mensajes.find('\n'));
-        const std::string linea = std::to_string(std::ranges::count(antes, '\n') + 1);
+        const std::string texto = Lee(datos / c.fichero), before = texto.substr(0, texto.find(c.isGood));
+        PutFile(datos / c.fichero, std::string(texto).replace(before.size(), strlen(c.isGood), c.bad));
+        const std::string messages = Pack(c.packer), primero = messages.substr(0, messages.find('\n'));
+        const std::string linea = std::to_string(std::ranges::count(before, '\n') + 1);
         EXPECT_TRUE(primero.starts_with((datos / c.fichero).string() + ':' + linea + ": error: "))
             << c.bad << primero;
         EXPECT_NE(primero.find(c.error), std::string::npos) << primero;
@@ -146,10 +146,10 @@ TEST_F(PackDataTool, MakesTheSameArchivesFromTheSameSources) {
         zip = Lee(raiz / "out/symbols/a.zip");
     }
     EXPECT_EQ(zips[0], zips[1]);
-    VectorS<DString> nombres;
-    EXPECT_TRUE(GetListaZip((raiz / "out/symbols/a.zip").c_str(), nombres));
-    ASSERT_EQ(nombres.Numero(), 2);
-    EXPECT_EQ(nombres[1], "a/a.txt");
+    VectorS<DString> names;
+    EXPECT_TRUE(GetListaZip((raiz / "out/symbols/a.zip").c_str(), names));
+    ASSERT_EQ(names.Numero(), 2);
+    EXPECT_EQ(names[1], "a/a.txt");
 
     Packing p(datos, raiz / "out", raiz / "packing/stamp");
     EXPECT_THROW(p.Convert("no picture", {"rsvg-convert"}), std::exception);

@@ -10,7 +10,7 @@ protected:
         PutFile(raiz / "fuentes/a.cpp", "DeclareEventVCL(&TForm_A::BotOkClick, \"TForm_A::BotOkClick\");\n");
     }
     // The description of a form with these lines in it, from line 2 on.
-    std::string Con(const std::string& lineas) {
+    std::string With(const std::string& lineas) {
         PutFile(datos / "dfm/Unit_Form_B.dfm", "object Form_B: TForm_B\n" + lineas + "end\n");
         return Pack("Forms");
     }
@@ -36,10 +36,10 @@ TEST_F(PackForms, RefusesWhatTheProgramWouldPassOver) {
         {"Glyph.Data = {\nZZ}\n", ":3: error: these are no hexadecimal digits"},
     };
     for (const auto& c : cases) {
-        const std::string mensajes = Con(c.lineas);
-        EXPECT_NE(mensajes.find(std::string("Unit_Form_B.dfm") + c.error), std::string::npos)
-            << c.lineas << mensajes;
-        EXPECT_EQ(std::count(mensajes.begin(), mensajes.end(), '\n'), 1) << mensajes;
+        const std::string messages = With(c.lineas);
+        EXPECT_NE(messages.find(std::string("Unit_Form_B.dfm") + c.error), std::string::npos)
+            << c.lineas << messages;
+        EXPECT_EQ(std::count(messages.begin(), messages.end(), '\n'), 1) << messages;
     }
 }
 
@@ -48,7 +48,7 @@ TEST_F(PackForms, PacksEachFormUnderItsName) {
         "Caption = 'x'\nClientWidth = 10\nobject P: TListView\nAnchors = [akLeft, akTop]\nColumns = <\nitem\n"
         "Caption = 'a'\nend>\nOnClick = BotOkClick\nend\ninline F: TFrame_A\ninherited P: TEdit\n"
         "OnChange = BotOkClick\nend\nend\n";
-    EXPECT_EQ(Con(lineas), "");
+    EXPECT_EQ(With(lineas), "");
     EXPECT_NE(Lee(raiz / "out/dfm.zip").find("Unit_Form_B.dfm"), std::string::npos);
 }
 

@@ -19,8 +19,8 @@ namespace fs = std::filesystem;
         if (!f.Abre(nombre, modo)) _exit(1);
         const int n = 50000 + i % 7 * 40000;
         f << i << n;
-        const std::string trozo(1000, static_cast<char>(i));
-        for (int k = 0; k < n; k += 1000) f.PonTokenBin(trozo.data(), 1000);
+        const std::string piece(1000, static_cast<char>(i));
+        for (int k = 0; k < n; k += 1000) f.PonTokenBin(piece.data(), 1000);
         if (!f.CierraEx()) _exit(2);
     }
 }
@@ -46,7 +46,7 @@ TEST(Saving, KilledWriterLeavesAWholeFile) {
             f << 0 << 0;
         }
         int halfWay = 0;
-        for (int vez = 0; vez < 60; ++vez) {
+        for (int round = 0; round < 60; ++round) {
             const pid_t hijo = fork();
             if (hijo == 0) WriteForever(nombre, modo);
             usleep(random() % 12000);
@@ -54,8 +54,8 @@ TEST(Saving, KilledWriterLeavesAWholeFile) {
             int fin;
             waitpid(hijo, &fin, 0);
             ASSERT_TRUE(WIFSIGNALED(fin)) << "the writer failed by itself";
-            ASSERT_TRUE(Integer(nombre)) << "mode " << modo << ", try " << vez;
-            halfWay += carpeta.Hay("f.$$$");
+            ASSERT_TRUE(Integer(nombre)) << "mode " << modo << ", try " << round;
+            halfWay += carpeta.Has("f.$$$");
         }
         EXPECT_GT(halfWay, 0) << "no writer was killed while it wrote";
     }
@@ -94,18 +94,18 @@ TEST(Saving, KeepsOrAbandons) {
 TEST(Saving, FullDiskKeepsTheOldFile) {
     const TestFolder carpeta;
     const TStringNomFitx nombre = carpeta.Set("f", "antes");
-    rlimit antes;
-    getrlimit(RLIMIT_FSIZE, &antes);
-    const rlimit little{100000, antes.rlim_max};
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit little{100000, before.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &little);
     TFicheroZKV f;
     DString error;
     ASSERT_TRUE(f.Abre(nombre, 18));
     for (int i = 0; i < 200; ++i) f.PonTokenBin(std::string(1000, 'x').data(), 1000);
-    const bool bien = f.CierraEx(true, &error);
-    setrlimit(RLIMIT_FSIZE, &antes);
-    EXPECT_FALSE(bien);
+    const bool ok = f.CierraEx(true, &error);
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(ok);
     EXPECT_GE(error.strstr("File too large"), 0) << error.c_str();
     EXPECT_EQ(carpeta.Lee("f"), "antes");
     EXPECT_EQ(carpeta.HowMany(), 1);
@@ -141,13 +141,13 @@ TEST(Saving, KeepsPermissionsWhereItCannotKeepTheOwner) {
 TEST(Saving, SecondWriterIsRefused) {
     const TestFolder carpeta;
     const TStringNomFitx nombre = carpeta.Set("f", "antes");
-    TFicheroZKV uno, otro;
+    TFicheroZKV one, otro;
     DString error;
-    ASSERT_TRUE(uno.Abre(nombre, 18));
-    uno << 'x';
+    ASSERT_TRUE(one.Abre(nombre, 18));
+    one << 'x';
     EXPECT_FALSE(otro.Abre(nombre, 18, &error));
     EXPECT_GE(error.strstr("it is being written"), 0);
-    EXPECT_TRUE(uno.CierraEx());
+    EXPECT_TRUE(one.CierraEx());
     EXPECT_TRUE(otro.Abre(nombre, 18));
     otro.CierraEx(false);
     EXPECT_EQ(carpeta.Lee("f"), "x");
@@ -161,7 +161,7 @@ TEST(Saving, WritesInPlaceWithoutAccessToTheFolder) {
     fs::permissions(carpeta.Ruta(), fs::perms(0555));
     const uid_t self = geteuid();
     EXPECT_EQ(seteuid(self == 0 ? 65534 : self), 0);
-    std::string abandoned, guardado;
+    std::string abandoned, saved;
     {
         TFicheroZKV f;
         EXPECT_TRUE(f.Abre(nombre, 18));
@@ -171,10 +171,10 @@ TEST(Saving, WritesInPlaceWithoutAccessToTheFolder) {
         EXPECT_TRUE(f.Abre(nombre, 18));
         f << 'x';
         EXPECT_TRUE(f.CierraEx());
-        guardado = carpeta.Lee("f");
+        saved = carpeta.Lee("f");
     }
     EXPECT_EQ(seteuid(self), 0);
     fs::permissions(carpeta.Ruta(), fs::perms(0755));
     EXPECT_EQ(abandoned, "antes de todo");
-    EXPECT_EQ(guardado, "x");
+    EXPECT_EQ(saved, "x");
 }

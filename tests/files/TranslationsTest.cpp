@@ -51,7 +51,7 @@ TEST_F(Idioma, GivesTextsInTheLanguageChosen) {
     EXPECT_STREQ(TIdiomaDef::Section(7)[7], "Sí");
     EXPECT_STREQ(PtrIdiomaDef->Menu[8], "_???_");
     EXPECT_STREQ(PtrIdiomaDef->Menu[-1], "_???_");
-    EXPECT_STREQ(PtrIdiomaDef->Windows.Cancelar, "&Cancelar");
+    EXPECT_STREQ(PtrIdiomaDef->Windows.Cancel, "&Cancelar");
     EXPECT_STREQ(english, "Open %s\nnow");  // still there
     EXPECT_EQ(TIdiomaDef::Numero_Idiomas(), 10);
     EXPECT_STREQ(TIdiomaDef::Nombre_Idioma(), "Español");
@@ -75,7 +75,7 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
     const struct {
-        const char *texto, *esperado;
+        const char *texto, *expected;
     } cases[] = {
         {"{H7}", "Sí"}, {"a {H7}{#}_8:86", "a Sí1_8:86"}, {"{H8} {T1} {h7} {H} {} {H7", nullptr},
         {"{#x}", "1"},  {"{ {E1} }", "{ VarnoGPS }"},     {"", nullptr},
@@ -83,12 +83,12 @@ TEST_F(Idioma, ReplacesReferencesInsideTexts) {
     for (const auto& c : cases) {
         DString t(c.texto);
         const char* r = TIdiomaDef::Sustituye_Id_Idioma_Fast(t);
-        if (c.esperado)
-            EXPECT_STREQ(r, c.esperado);
+        if (c.expected)
+            EXPECT_STREQ(r, c.expected);
         else
             EXPECT_EQ(r, nullptr) << c.texto;
         TIdiomaDef::Sustituye_Id_Idioma(t);
-        EXPECT_STREQ(t.c_str(), c.esperado ? c.esperado : c.texto);
+        EXPECT_STREQ(t.c_str(), c.expected ? c.expected : c.texto);
     }
 }
 
@@ -102,8 +102,8 @@ TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
 
     const std::string cache = Lee(appdata / "idioma.fst");
     ASSERT_GT(cache.size(), 100u);
-    for (const size_t cortado : {cache.size(), cache.size() - 20, size_t{3}}) {
-        std::string otra = cache.substr(0, cortado);
+    for (const size_t cut : {cache.size(), cache.size() - 20, size_t{3}}) {
+        std::string otra = cache.substr(0, cut);
         otra.back() ^= 1;
         PutFile(appdata / "idioma.fst", otra);
         ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
@@ -112,9 +112,9 @@ TEST_F(Idioma, ReadsOtherCodingsAndMistrustsItsCache) {
     }
     // With a right checksum, and the last text's place far outside.
     std::string forged = cache;
-    const int lugar = 1 << 30;
+    const int place = 1 << 30;
     const size_t afterMenu = forged.find("VarnoGPS") - 4 - 4 * ('Z' - 'H');
-    std::memcpy(&forged[afterMenu - 4], &lugar, 4);
+    std::memcpy(&forged[afterMenu - 4], &place, 4);
     const unsigned sum = crc32_z(0, reinterpret_cast<const Bytef*>(&forged[8]), forged.size() - 8);
     std::memcpy(&forged[4], &sum, 4);
     PutFile(appdata / "idioma.fst", forged);
@@ -137,7 +137,7 @@ TEST_F(Idioma, SaysWhatFileIsMissingOrHoldsNoTexts) {
 
 TEST(Placeholders, MustTakeTheSameArguments) {
     const struct {
-        const char *modelo, *texto;
+        const char *model, *texto;
         bool equal;
     } cases[] = {
         {"%s of %d", "%d de %s", false},
@@ -153,7 +153,7 @@ TEST(Placeholders, MustTakeTheSameArguments) {
         {"%s", "", false},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(SamePlaceholders(c.modelo, c.texto), c.equal) << c.modelo << " / " << c.texto;
+        EXPECT_EQ(SamePlaceholders(c.model, c.texto), c.equal) << c.model << " / " << c.texto;
 }
 
 }  // namespace

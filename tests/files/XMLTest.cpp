@@ -12,19 +12,19 @@ using testing::HasSubstr;
 // The tree in short: name[@attribute=value child]text
 static std::string Short(const TItemXML& item) {
     std::string t = (item.IsAttribute ? "@" : "") + std::string(item.Nombre.c_str());
-    if (item.IsAttribute) return t + "=" + item.Valor.c_str();
+    if (item.IsAttribute) return t + "=" + item.Value.c_str();
     if (item.Numero() > 0) t += '[';
     for (int i = 0; i < item.Numero(); ++i) t += (i ? " " : "") + Short(item[i]);
     if (item.Numero() > 0) t += ']';
-    return item.Valor.strlen() > 0 ? t + "'" + item.Valor.c_str() + "'" : t;
+    return item.Value.strlen() > 0 ? t + "'" + item.Value.c_str() + "'" : t;
 }
 
 static std::string Lee(const std::string& texto, bool mixed = false) {
-    TGestorXML gestor;
-    gestor.MixedText = mixed;
+    TGestorXML manager;
+    manager.MixedText = mixed;
     TItemXML raiz("otra");
     DString error, t(texto.c_str(), static_cast<int>(texto.size()));
-    return gestor.Lee_Str(t, raiz, error) ? Short(raiz) : "error: "s + error.c_str();
+    return manager.Lee_Str(t, raiz, error) ? Short(raiz) : "error: "s + error.c_str();
 }
 
 TEST(XML, ReadsTreesAndTexts) {
@@ -38,9 +38,9 @@ TEST(XML, ReadsTreesAndTexts) {
         {"<a><![CDATA[1 < 2]]><!-- no --> &amp; 3</a>", "a'1 < 2 & 3'", nullptr},
         {"<a>\n</a>", "a", nullptr},
     };
-    for (const auto& [texto, arbol, mixed] : cases) {
-        EXPECT_EQ(Lee(texto), arbol);
-        EXPECT_EQ(Lee(texto, true), mixed ? mixed : arbol);
+    for (const auto& [texto, tree, mixed] : cases) {
+        EXPECT_EQ(Lee(texto), tree);
+        EXPECT_EQ(Lee(texto, true), mixed ? mixed : tree);
     }
 }
 
@@ -65,13 +65,13 @@ TEST(XML, TextsArriveInUTF8) {
         {"<a>" + std::string(131068, 'x') + "ñ</a>", nullptr},     // cut by a block's end
     };
     for (const auto& [bytes, texto] : cases) {
-        TGestorXML gestor;
+        TGestorXML manager;
         TItemXML raiz;
         DString error;
-        ASSERT_TRUE(gestor.Lee(carpeta.Set("f.xml", bytes), raiz, error)) << error.c_str();
-        EXPECT_STREQ(texto ? raiz.Valor.c_str() : "", texto ? texto : "");
-        EXPECT_TRUE(texto || std::string_view(raiz.Valor.c_str()).ends_with("xñ"));
-        EXPECT_EQ(raiz.Valor.GetCodepage(), 65001);
+        ASSERT_TRUE(manager.Lee(carpeta.Set("f.xml", bytes), raiz, error)) << error.c_str();
+        EXPECT_STREQ(texto ? raiz.Value.c_str() : "", texto ? texto : "");
+        EXPECT_TRUE(texto || std::string_view(raiz.Value.c_str()).ends_with("xñ"));
+        EXPECT_EQ(raiz.Value.GetCodepage(), 65001);
     }
     EXPECT_EQ(Lee("<?xml version='1.0' encoding='utf-16'?><a>ñ</a>"), "a'ñ'");
 }
@@ -89,12 +89,12 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
     trk->AddFloat("ele", 1.25f, 1);
     trk->AddTempsX("time", TTempsUTC(2024, 3, 5, 8, 5, 9));
     trk->AddStr("primero", "1", false, 0);
-    trk->NewItem("mixto")->NewItem("b")->Valor = "b";
-    trk->at(5)->Valor = " con texto ";
+    trk->NewItem("mixto")->NewItem("b")->Value = "b";
+    trk->at(5)->Value = " con texto ";
 
-    TGestorXML gestor;
+    TGestorXML manager;
     DString texto, error;
-    ASSERT_TRUE(gestor.Guarda_aStr(texto, raiz, error));
+    ASSERT_TRUE(manager.Guarda_aStr(texto, raiz, error));
     EXPECT_STREQ(texto,
                  "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"no\"?>\r\n"
                  "<gpx cita=\"a&#10;&#9;&quot;b&quot;\">\r\n"
@@ -110,18 +110,18 @@ TEST(XML, WhatIsWrittenReadsBackTheSame) {
                  "  </trk>\r\n"
                  "</gpx>\r\n");
     TItemXML readTime;
-    ASSERT_TRUE(gestor.Lee_Str(texto, readTime, error));
+    ASSERT_TRUE(manager.Lee_Str(texto, readTime, error));
     EXPECT_EQ(
         Short(readTime),
         "gpx[@cita=a\n\t\"b\" name'<\"x\" & 'y'>\r\n\tñ ' vacio latin'ñ' "
         "trk[@n=-7 primero'1' color'FF00AB' ele'1.2' time'2024-03-05T08:05:09Z' mixto[b'b']' con texto ']]");
 
     const TestFolder carpeta;
-    gestor.Header = false;
-    EXPECT_TRUE(gestor.Guarda(carpeta / "f.gpx", raiz, error));
+    manager.Header = false;
+    EXPECT_TRUE(manager.Guarda(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(carpeta.Lee("f.gpx"), texto.c_str());
-    EXPECT_FALSE(gestor.Guarda(carpeta / "no/f.gpx", raiz, error));
-    EXPECT_TRUE(gestor.Guarda_aStr(texto, *raiz.at(1), error));
+    EXPECT_FALSE(manager.Guarda(carpeta / "no/f.gpx", raiz, error));
+    EXPECT_TRUE(manager.Guarda_aStr(texto, *raiz.at(1), error));
     EXPECT_STREQ(texto, "<vacio/>\r\n");
 }
 
@@ -147,7 +147,7 @@ TEST(XML, ATreeIsSearchedAndCopied) {
     EXPECT_STREQ(raiz["c"], "llano");
     EXPECT_STREQ(raiz["no"], "");
     EXPECT_EQ(raiz.Busca_Item("a"), &raiz);
-    EXPECT_STREQ(raiz.Busca_Item("c")->Valor, "hondo");
+    EXPECT_STREQ(raiz.Busca_Item("c")->Value, "hondo");
     EXPECT_EQ(raiz.Busca_Item("no"), nullptr);
     EXPECT_EQ(Busca_Item(nullptr, "a"), nullptr);
     EXPECT_EQ(raiz.CuentaItems("c"), 2);
@@ -215,37 +215,37 @@ TEST(XML, AnItemAmongOtherLinesIsReadAlone) {
     TFicheroZKV f;
     ASSERT_TRUE(
         f.Abre(carpeta.Set("f.txt", "e\r\n<x a='>'><!-- > --><y>1</y></x>\r\nee\r\n<x/>\r\n<z/>\r\n"), 9));
-    TGestorXML gestor;
+    TGestorXML manager;
     DString linea, error;
     TItemXML item, x("x");
     f.get_linea(linea);
-    ASSERT_TRUE(gestor.LeeItem(f, item, error)) << error.c_str();
+    ASSERT_TRUE(manager.LeeItem(f, item, error)) << error.c_str();
     EXPECT_EQ(Short(item), "x[@a=> y'1']");
     f.get_linea(linea);
     EXPECT_STREQ(linea, "ee");
     f.get_linea(linea);
     f.Unget(linea);
-    EXPECT_TRUE(gestor.LeeItem(f, x, error)) << error.c_str();
-    EXPECT_FALSE(gestor.LeeItem(f, x, error));
+    EXPECT_TRUE(manager.LeeItem(f, x, error)) << error.c_str();
+    EXPECT_FALSE(manager.LeeItem(f, x, error));
     EXPECT_THAT(error.c_str(), HasSubstr("expected <x>, found <z>"));
     error = "";
-    EXPECT_FALSE(gestor.LeeItem(f, item, error));
+    EXPECT_FALSE(manager.LeeItem(f, item, error));
     EXPECT_THAT(error.c_str(), HasSubstr("f.txt"));
 
     TFicheroZKVdatos g(10);
-    EXPECT_TRUE(gestor.GuardaItem(g, x, 1));
+    EXPECT_TRUE(manager.GuardaItem(g, x, 1));
     int n;
     EXPECT_STREQ(reinterpret_cast<char*>(g.Cierra_Retornando_Ptr(n).get()), "  <x/>\r\n");
 }
 
 TEST(XML, ALongItemKeepsItsLetters) {
-    std::string letras;
-    for (int i = 0; i < 100000; ++i) letras += "€";
-    TFicheroZKVdatos f(9, DString(("<a>" + letras + "</a>").c_str()));
+    std::string letters;
+    for (int i = 0; i < 100000; ++i) letters += "€";
+    TFicheroZKVdatos f(9, DString(("<a>" + letters + "</a>").c_str()));
     TItemXML item;
     DString error;
     ASSERT_TRUE(TGestorXML().LeeItem(f, item, error)) << error.c_str();
-    EXPECT_TRUE(letras == item.Valor.c_str());
+    EXPECT_TRUE(letters == item.Value.c_str());
 }
 
 // Points are objects; all that they hold is told and forgotten.
@@ -254,29 +254,28 @@ TEST(XML, CallbacksSeeEachItemOnce) {
         "<gpx><metadata><name>\xF1\x80</name></metadata><trk n='1'><trkpt "
         "lat='2'><ele>3</ele><x><y/></x></trkpt></trk><rte/></gpx>";
     std::string seen;
-    TGestorXML gestor;
-    gestor.Usuario = &seen;
-    gestor.EvNewItem = [](void* usuario, void* padre, const TItemXML& item) -> void* {
-        std::string& v = *static_cast<std::string*>(usuario);
+    TGestorXML manager;
+    manager.User = &seen;
+    manager.EvNewItem = [](void* user, void* padre, const TItemXML& item) -> void* {
+        std::string& v = *static_cast<std::string*>(user);
         const bool objeto = item.Nombre == "trk" || item.Nombre == "trkpt";
         v += "<"s + item.Nombre.c_str() + (padre ? "+" : "") + " ";
-        return objeto ? usuario : nullptr;
+        return objeto ? user : nullptr;
     };
-    gestor.EvNewProp = [](void* usuario, void*, TItemXML& item, bool& consumido, long long ini,
-                          long long fin) {
+    manager.EvNewProp = [](void* user, void*, TItemXML& item, bool& consumido, long long ini, long long fin) {
         EXPECT_TRUE(consumido);
-        *static_cast<std::string*>(usuario) +=
+        *static_cast<std::string*>(user) +=
             Short(item) + ":" + std::to_string(ini) + "-" + std::to_string(fin) + " ";
         return 0;
     };
-    gestor.EvEndItem = [](void* usuario, void*) { *static_cast<std::string*>(usuario) += "end "; };
+    manager.EvEndItem = [](void* user, void*) { *static_cast<std::string*>(user) += "end "; };
     const TestFolder carpeta;
     TItemXML raiz;
     DString error;
     TMonitorProc monitor;
     // Places are those in the file, also when letters before them had to be mended.
-    ASSERT_TRUE(gestor.Lee(carpeta.Set("f.gpx", texto), raiz, error, &monitor));
-    EXPECT_EQ(monitor.Posicion, static_cast<int>(texto.size()));
+    ASSERT_TRUE(manager.Lee(carpeta.Set("f.gpx", texto), raiz, error, &monitor));
+    EXPECT_EQ(monitor.Position, static_cast<int>(texto.size()));
     auto place = [&](const char* de, const char* a) {
         return ":" + std::to_string(texto.find(de)) + "-" + std::to_string(texto.find(a) + std::strlen(a)) +
                " ";
@@ -286,13 +285,13 @@ TEST(XML, CallbacksSeeEachItemOnce) {
                         place("<trkpt", "</trkpt>") + "end <rte ");
     EXPECT_EQ(Short(raiz), "gpx[metadata[name'ñ€'] rte]");
 
-    gestor.EvEndItem = [](void*, void*) { throw std::runtime_error("stop"); };
-    EXPECT_THROW(gestor.Lee(carpeta / "f.gpx", raiz, error), std::runtime_error);
-    gestor.EvEndItem = nullptr;
-    gestor.EvNewProp = [](void*, void*, TItemXML&, bool& consumido, long long, long long) {
+    manager.EvEndItem = [](void*, void*) { throw std::runtime_error("stop"); };
+    EXPECT_THROW(manager.Lee(carpeta / "f.gpx", raiz, error), std::runtime_error);
+    manager.EvEndItem = nullptr;
+    manager.EvNewProp = [](void*, void*, TItemXML&, bool& consumido, long long, long long) {
         return consumido = false, 0;
     };
-    ASSERT_TRUE(gestor.Lee(carpeta / "f.gpx", raiz, error));
+    ASSERT_TRUE(manager.Lee(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(Short(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
 }
 
@@ -305,12 +304,12 @@ TEST(XML, HTMLTagsAreTakenOut) {
         Remove_HTML_Tags_Str(t);
         EXPECT_STREQ(t, clean);
     }
-    DString abiertos;  // in one pass, or this would take minutes
-    for (int i = 0; i < 200000; ++i) abiertos << "<!--";
-    Remove_HTML_Tags_Str(abiertos);
-    EXPECT_EQ(abiertos.strlen(), 800000);
+    DString open;  // in one pass, or this would take minutes
+    for (int i = 0; i < 200000; ++i) open << "<!--";
+    Remove_HTML_Tags_Str(open);
+    EXPECT_EQ(open.strlen(), 800000);
     TItemXML item("a");
-    item.Valor = "<i>1</i>";
+    item.Value = "<i>1</i>";
     item.AddStr("b", "<i>2</i>");
     Remove_HTML_Tags(item);
     EXPECT_EQ(Short(item), "a[b'2']'1'");

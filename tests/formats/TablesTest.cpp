@@ -29,7 +29,7 @@ protected:
         std::string cells;
         DString cell;
         for (int record = 0; record < of.Numero(); record++)
-            of.GetValorCampo(record, column, cell), cells += (cell << ";").Vista();
+            of.GetValorCampo(record, column, cell), cells += (cell << ";").View();
         return cells;
     }
     std::string Column(const std::string& name, int column) {

@@ -250,14 +250,14 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
 }
 
 TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
-    std::ofstream((files / "flight.igc").Vista().data()) << "AFLA07\r\nHFDTE300518\r\n"
-                                                            "LFLA11095407RANGE 25500\r\n"
-                                                            "LA windy day\r\n"
-                                                            "B1109544959230N01138790EA0044800530\r\n"
-                                                            "LFLA11095402ckdXRVOLW\r\n"
-                                                            "B1109564959230N01138800EA0044800530\r\n"
-                                                            "LPLTturned back\r\n"
-                                                            "B1109584959230N01138810EA0044800530\r\n";
+    std::ofstream((files / "flight.igc").View().data()) << "AFLA07\r\nHFDTE300518\r\n"
+                                                           "LFLA11095407RANGE 25500\r\n"
+                                                           "LA windy day\r\n"
+                                                           "B1109544959230N01138790EA0044800530\r\n"
+                                                           "LFLA11095402ckdXRVOLW\r\n"
+                                                           "B1109564959230N01138800EA0044800530\r\n"
+                                                           "LPLTturned back\r\n"
+                                                           "B1109584959230N01138810EA0044800530\r\n";
     const auto read = Open(files / "flight.igc");
     ASSERT_EQ(read->NumeroPuntos(), 3);
     EXPECT_FALSE(read->puntos[0].DatosTramo());

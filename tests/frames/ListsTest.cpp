@@ -110,7 +110,7 @@ TEST_F(Lists, SeveralWaypointsGetOneColourInOneStepOfUndo) {
     const std::array before{at(1).ColorTexto, at(3).ColorTexto};
     list->BuscarTexto("fuente", true, 0);
     Shown();
-    Press(teclas::Ctrl | 'A');
+    Press(keycode::Ctrl | 'A');
 
     TValCampo green;
     green.valor = TColorIG(TColoresIG::LtGreen).color;
@@ -131,9 +131,9 @@ TEST_F(Lists, SelectionGoesBothWays) {
     EXPECT_EQ(list->selection.First(), 40);
     EXPECT_GT(list->TopRow(), 25);
 
-    Press(int(teclas::Shift) | teclas::End);
+    Press(int(keycode::Shift) | keycode::End);
     EXPECT_EQ(std::ranges::count_if(track.puntos, [](const TPuntVol& p) { return p.Estado.selected; }), 10);
-    Press(teclas::Home);
+    Press(keycode::Home);
     EXPECT_FALSE(track.puntos[45].Estado.selected);
 }
 
@@ -147,7 +147,7 @@ TEST_F(Lists, TheOrderOfTheTreeIsNotThatOfTheFile) {
     file.ObtenHijos_Adv(children, nullptr);
     EXPECT_EQ(&children[0], &file[4]);
     EXPECT_EQ(list->GetSelPtr(), selected);
-    Config->Balizas.Wpts_Sort.Set(CAMPO_Ninguno, 1, nullptr, 0);
+    Config->Balizas.Wpts_Sort.Set(CAMPO_None, 1, nullptr, 0);
 }
 
 TEST_F(Lists, ItFollowsATrackThatIsCutAndEndsWithIt) {

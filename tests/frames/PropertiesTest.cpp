@@ -19,7 +19,7 @@
 
 // ---- The table alone
 
-class Tabla : public WithPanels {
+class Table : public WithPanels {
 protected:
     TPropertyTableZKV t;
     void Row(int campo, int nivel, const char* valor = "", bool editable = true) {
@@ -39,7 +39,7 @@ protected:
         t.Paint(dc);
         dc.EndPaint();
     }
-    TPointIG Medio(int fila, EZonasPropertyItem zona) {
+    TPointIG Middle(int fila, EZonasPropertyItem zona) {
         const TPropertyItemZKV& f = t.Items()[fila];
         return (zona == ZPI_Arrow    ? f.arrowRect
                 : zona == ZPI_Value  ? f.valueRect
@@ -49,16 +49,16 @@ protected:
                                      : f.rowRect)
             .Centro();
     }
-    int LetGo(const TPointIG& abajo, const TPointIG& arriba) {  // the action
+    int LetGo(const TPointIG& below, const TPointIG& above) {  // the action
         TEnumCampo campo;
         int accion;
-        t.MouseDown(abajo, campo, accion);
-        t.MouseUp(arriba, campo, accion);
+        t.MouseDown(below, campo, accion);
+        t.MouseUp(above, campo, accion);
         return accion;
     }
 };
 
-TEST_F(Tabla, FoldsGroupsAndPassesOverWhatTheyHide) {
+TEST_F(Table, FoldsGroupsAndPassesOverWhatTheyHide) {
     Pinta();
     EXPECT_EQ(t.content, 12);
     Row(1, 0), Row(2, 1), Row(3, 1), Row(4, 0, "x");
@@ -71,12 +71,12 @@ TEST_F(Tabla, FoldsGroupsAndPassesOverWhatTheyHide) {
 
     TEnumCampo campo;
     int expand;
-    EXPECT_TRUE(t.MouseDown(Medio(0, ZPI_Arrow), campo, expand));
+    EXPECT_TRUE(t.MouseDown(Middle(0, ZPI_Arrow), campo, expand));
     EXPECT_EQ(campo, 1);
     EXPECT_EQ(expand, 1);
     Pinta();
     EXPECT_GT(t.content, folded + 40);
-    t.MouseDown(Medio(0, ZPI_Arrow), campo, expand);
+    t.MouseDown(Middle(0, ZPI_Arrow), campo, expand);
     EXPECT_EQ(expand, -1);
 
     EXPECT_TRUE(t.KeyArrow(1));  // over the hidden ones
@@ -88,7 +88,7 @@ TEST_F(Tabla, FoldsGroupsAndPassesOverWhatTheyHide) {
     EXPECT_FALSE(t.SetSelected(TEnumCampo(99)));
 }
 
-TEST_F(Tabla, ActsWhereThePressAndTheReleaseMeet) {
+TEST_F(Table, ActsWhereThePressAndTheReleaseMeet) {
     Row(1, 0, "text"), Row(2, 0), Row(3, 0, "www.example.com", false), Row(4, 0, "secret", false);
     t.Items()[0].deletable = true;
     t.Items()[1].check = 1;
@@ -103,7 +103,7 @@ TEST_F(Tabla, ActsWhereThePressAndTheReleaseMeet) {
     } cases[] = {{0, ZPI_Delete, AP_Delete}, {0, ZPI_Edit, AP_Edit},  {1, ZPI_Check, AP_Check},
                  {2, ZPI_Value, AP_Link},    {0, ZPI_Value, AP_None}, {3, ZPI_Value, AP_None}};
     for (const auto& c : cases) {
-        const TPointIG p = Medio(c.fila, c.zona);
+        const TPointIG p = Middle(c.fila, c.zona);
         EXPECT_EQ(LetGo(p, p), c.accion) << c.fila << " " << c.zona;
         EXPECT_EQ(t.GetSelected(), c.fila + 1);
         EXPECT_EQ(LetGo(p, {5, 190}), 0);
@@ -111,7 +111,7 @@ TEST_F(Tabla, ActsWhereThePressAndTheReleaseMeet) {
     EXPECT_EQ(t.Items()[3].GetValue(), "secret");  // the first click has shown it
 }
 
-TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
+TEST_F(Table, MovesItsSplitterAndGivesLongTextsTwoLines) {
     Row(1, 0, "A text that is much too long to stand beside the name of its field, so it goes below");
     Row(2, 0);
     t.Done();
@@ -125,10 +125,10 @@ TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
     t.MouseMove({150, 100}, false, n);
     EXPECT_EQ(n, 1);
     t.MouseDown({150, 100}, campo, n);
-    for (const auto& [a, queda] : {std::pair{-50, 20}, {500, 280}, {120, 120}}) {
+    for (const auto& [a, stays] : {std::pair{-50, 20}, {500, 280}, {120, 120}}) {
         EXPECT_TRUE(t.MouseMove({a, 100}, true, n));
         Pinta();
-        EXPECT_EQ(t.Items()[1].valueRect.left, queda + 2);
+        EXPECT_EQ(t.Items()[1].valueRect.left, stays + 2);
     }
     t.MouseUp({120, 100}, campo, n);
     t.Items()[1].hint = std::string(301, 'x').c_str();
@@ -138,7 +138,7 @@ TEST_F(Tabla, MovesItsSplitterAndGivesLongTextsTwoLines) {
     EXPECT_EQ(hint, "");
 }
 
-TEST_F(Tabla, ShowsLongNamesWhole) {
+TEST_F(Table, ShowsLongNamesWhole) {
     for (const bool tick : {true, false}) {
         Row(1, 0, "1234567.8 km/h", false);
         TPropertyItemZKV& row = t.Items()[t.Items().Numero() - 1];
@@ -154,7 +154,7 @@ TEST_F(Tabla, ShowsLongNamesWhole) {
     EXPECT_GT(t.Items()[1].rowRect.Alto(), 22);
 }
 
-TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
+TEST_F(Table, ScrollsWithKeysThatComeFasterThanPaintings) {
     for (int i = 1; i <= 20; i++) Row(i, 0);
     t.Done();
     t.SetSelected(TEnumCampo(1));
@@ -165,21 +165,21 @@ TEST_F(Tabla, ScrollsWithKeysThatComeFasterThanPaintings) {
 
 // ---- The panel
 
-class Propiedades : public WithPanels {
+class Properties : public WithPanels {
 protected:
     TCFrame_Propiedades* panel = nullptr;
     FieldsElement* e = nullptr;
-    int color, texto, si, porcentaje, fecha, lista, memo, icono, button;
+    int color, texto, si, percentage, fecha, lista, memo, icono, button;
 
     void SetUp() override {
         WithPanels::SetUp();
-        e = &todo->Nuevo("Morning ride.trk");
-        todo->Nuevo("Evening ride.trk");
+        e = &all->Nuevo("Morning ride.trk");
+        all->Nuevo("Evening ride.trk");
         texto = e->Campo("Author", MAG_None, 0, "Ann");
         si = e->Campo("Shown", MAG_Boolean, 1, "Yes");
         color = e->Campo("Colour", MAG_Color, 0x0000FF, "255");
         const int grupo = e->Campo("More", MAG_GroupField, 0, "");
-        porcentaje = e->Campo("Opacity", MAG_Percentage, 40, "40", grupo);
+        percentage = e->Campo("Opacity", MAG_Percentage, 40, "40", grupo);
         fecha = e->Campo("Day", MAG_Date, 86400 * 365.0, "1971-01-01", grupo);
         memo = e->Campo("Notes", MAG_Memo, 0, "Along the river, then up to the old mill and back", grupo);
         lista = e->Campo("Fill", MAG_FillStyle, 3, "bsVertical", grupo);
@@ -191,61 +191,61 @@ protected:
         ASSERT_TRUE(frames->Muestra_Frame(panel, 151));
         Wait(200);
     }
-    TPaintBox& Caja() { return *panel->frame->GetVCL_control<TPaintBox>("PaintBoxProps"); }
+    TPaintBox& Box() { return *panel->frame->GetVCL_control<TPaintBox>("PaintBoxProps"); }
     const TPropertyItemZKV& Row(int campo) {
-        for (const TPropertyItemZKV& f : panel->tabla.Items())
+        for (const TPropertyItemZKV& f : panel->table.Items())
             if (f.campo == campo) return f;
         throw std::runtime_error("no such row");
     }
-    void ClickRow(const TRectIG& r) { Click(Caja(), r.Centro().x, r.Centro().y); }
+    void ClickRow(const TRectIG& r) { Click(Box(), r.Centro().x, r.Centro().y); }
     void EditInPlace(int campo) { ClickRow(Row(campo).editRect); }
 };
 
-TEST_F(Propiedades, ShowsAllFieldsAndChangesThemWithTheMouse) {
+TEST_F(Properties, ShowsAllFieldsAndChangesThemWithTheMouse) {
     Foto("properties");
-    EXPECT_EQ(panel->tabla.Items().Numero(), 10);
+    EXPECT_EQ(panel->table.Items().Numero(), 10);
     EXPECT_EQ(panel->nav.nombre, "Morning ride.trk");
     ClickRow(Row(si).r_check);
     EXPECT_EQ((*e)[si].valor, 0);
     EXPECT_EQ(Row(si).check, 2);
     ClickRow(Row(button).editRect);
-    EXPECT_TRUE(comandas.empty());  // it names no command
+    EXPECT_TRUE(commands.empty());  // it names no command
     panel->BotDerClick();
-    EXPECT_EQ(panel->elemento, &todo->hijos[1]);
-    EXPECT_EQ(datos->seleccionado, &todo->hijos[1]);
+    EXPECT_EQ(panel->elemento, &all->hijos[1]);
+    EXPECT_EQ(datos->selected, &all->hijos[1]);
     panel->BotDerClick();  // the last one
-    EXPECT_EQ(panel->elemento, &todo->hijos[1]);
+    EXPECT_EQ(panel->elemento, &all->hijos[1]);
 }
 
-TEST_F(Propiedades, EditsTextsInPlace) {
+TEST_F(Properties, EditsTextsInPlace) {
     EditInPlace(texto);
     ASSERT_TRUE(panel->editor.IsActive());
     Foto("edit-text");
-    Teclas("bob\n");
+    Keys("bob\n");
     EXPECT_FALSE(panel->editor.IsActive());
     EXPECT_STREQ((*e)[texto].texto, "bob");
     EXPECT_STREQ(Row(texto).valor, "bob");
     EXPECT_EQ(datos->undo.Numero(), 1);
 
     EditInPlace(texto);  // unchanged: nothing is written
-    Teclas("\n");
-    EXPECT_EQ(e->cambios, 1);
+    Keys("\n");
+    EXPECT_EQ(e->changes, 1);
 
-    Teclas("c\n");  // typed on the row
+    Keys("c\n");  // typed on the row
     EXPECT_STREQ((*e)[texto].texto, "c");
-    e->rechaza = "Not that name";
-    Teclas("d\n");
+    e->refusal = "Not that name";
+    Keys("d\n");
     EXPECT_STREQ((*e)[texto].texto, "c");
-    EXPECT_EQ(mensajes, std::vector<std::string>{"Not that name"});
+    EXPECT_EQ(messages, std::vector<std::string>{"Not that name"});
     EXPECT_STREQ(Row(texto).valor, "c");
 }
 
-TEST_F(Propiedades, ChoosesFromListsAndSliders) {
+TEST_F(Properties, ChoosesFromListsAndSliders) {
     EditInPlace(color);
     Foto("edit-colour");
-    Teclas("\x1b");  // closes the list
+    Keys("\x1b");  // closes the list
     panel->EndEditors();
-    EXPECT_EQ(e->cambios, 0);
+    EXPECT_EQ(e->changes, 0);
     wxUIActionSimulator keyboard;
     EditInPlace(lista);
     Wait(200);
@@ -260,40 +260,40 @@ TEST_F(Propiedades, ChoosesFromListsAndSliders) {
     EditInPlace(icono);
     Wait(200);
     Foto("edit-icon");
-    Teclas("f\n");
+    Keys("f\n");
     Wait(200);
     panel->EndEditors();
     EXPECT_STREQ(TStringNomFitx((*e)[icono].texto).nom_fitx_sinext().SubString(0, 1), "f");
-    EditInPlace(porcentaje);
+    EditInPlace(percentage);
     Foto("edit-slider");
     keyboard.Char(WXK_RIGHT);
     Wait();
-    EXPECT_GT((*e)[porcentaje].valor, 40);
+    EXPECT_GT((*e)[percentage].valor, 40);
     EditInPlace(fecha);
     Foto("edit-date");
     panel->EndEditors();
 }
 
-TEST_F(Propiedades, IsUsedWithoutAMouse) {
+TEST_F(Properties, IsUsedWithoutAMouse) {
     wxUIActionSimulator keyboard;
     const auto press = [&](int key, int times = 1) {
         while (times--) keyboard.Char(key), Wait(60);
         return panel->GetSelCampo();
     };
-    Caja().SetFocus();
+    Box().SetFocus();
     Wait(200);
     Foto("keys");
     EXPECT_EQ(panel->GetSelCampo(), texto);  // the first row, as the keys go there
     EXPECT_EQ(press(WXK_DOWN, 3), Row(memo).padre->campo);
     EXPECT_EQ(press(WXK_LEFT), Row(memo).padre->campo);  // it closes the group
-    EXPECT_FALSE(panel->tabla.Item_Visible(Row(memo)));
+    EXPECT_FALSE(panel->table.Item_Visible(Row(memo)));
     EXPECT_EQ(press(WXK_DOWN), icono);
     EXPECT_EQ(press(WXK_UP), Row(memo).padre->campo);
     press(WXK_RETURN);
-    EXPECT_TRUE(panel->tabla.Item_Visible(Row(memo)));
+    EXPECT_TRUE(panel->table.Item_Visible(Row(memo)));
     EXPECT_EQ(press(WXK_PAGEDOWN), button);
     EXPECT_EQ(press(WXK_DOWN), button);
-    EXPECT_TRUE(Caja().HasFocus());
+    EXPECT_TRUE(Box().HasFocus());
     EXPECT_EQ(press(WXK_PAGEUP), texto);
     press(WXK_DOWN);
     press(WXK_SPACE);
@@ -301,18 +301,18 @@ TEST_F(Propiedades, IsUsedWithoutAMouse) {
 }
 
 // What a slider or a date does until it ends is one step of undo.
-TEST_F(Propiedades, ReturnKeepsAndEscapeGivesBack) {
+TEST_F(Properties, ReturnKeepsAndEscapeGivesBack) {
     wxUIActionSimulator keyboard;
     const auto press = [&](int key, int modifiers = 0) { keyboard.Char(key, modifiers), Wait(60); };
     const double day = (*e)[fecha].valor;
     for (const int end : {WXK_ESCAPE, WXK_RETURN}) {
         const bool kept = end == WXK_RETURN;
-        EditInPlace(porcentaje);
+        EditInPlace(percentage);
         for (int i = 0; i < 3; i++) press(WXK_RIGHT);
-        EXPECT_GT((*e)[porcentaje].valor, 42);
+        EXPECT_GT((*e)[percentage].valor, 42);
         press(end);
         EXPECT_FALSE(panel->editor.IsActive());
-        EXPECT_EQ((*e)[porcentaje].valor > 42, kept);
+        EXPECT_EQ((*e)[percentage].valor > 42, kept);
         EXPECT_EQ(datos->undo.Numero(), kept);
         while (datos->undo.Numero()) datos->undo.Undo();
 
@@ -330,14 +330,14 @@ TEST_F(Propiedades, ReturnKeepsAndEscapeGivesBack) {
     }
 }
 
-TEST_F(Propiedades, AsksForFiles) {
+TEST_F(Properties, AsksForFiles) {
     const int fichero = e->Campo("Polar", MAG_FileName, 0, "/data/old.pol");
     panel->Actu_Propiedades();
     Wait();
     EXPECT_STREQ(Row(fichero).GetValue(), "old.pol");
     NomArchivos_SetCallbackFileOpen([](TOpenFileNameVarno& d) {
         d.accepted = true;
-        d.elegido = "/data/new.pol";
+        d.chosen = "/data/new.pol";
     });
     EditInPlace(fichero);
     NomArchivos_SetCallbackFileOpen({});
@@ -345,28 +345,28 @@ TEST_F(Propiedades, AsksForFiles) {
     EXPECT_STREQ(Row(fichero).fullText, "/data/new.pol");
 }
 
-TEST_F(Propiedades, CopiesPastesAndForgetsWhatIsDeleted) {
+TEST_F(Properties, CopiesPastesAndForgetsWhatIsDeleted) {
     ClickRow(Row(texto).valueRect);
     EXPECT_TRUE(panel->GetCommandState(1910, nullptr) & CommandActive);
     EXPECT_TRUE(panel->Ejecuta_Comanda(1910, nullptr));
-    DString copiado;
-    Clipboard_GetTextBuf(copiado);
-    EXPECT_EQ(copiado, "Ann");
+    DString copied;
+    Clipboard_GetTextBuf(copied);
+    EXPECT_EQ(copied, "Ann");
     Clipboard_SetTextBuf("12.5 km");
     EXPECT_TRUE(panel->Ejecuta_Comanda(1908, nullptr));
     EXPECT_STREQ((*e)[texto].texto, "12.5 km");
-    todo->hijos.EliminaP(e);
+    all->hijos.EliminaP(e);
     datos->Modificado_Objetos(false, nullptr);
-    EXPECT_EQ(panel->tabla.Items().Numero(), 0);
+    EXPECT_EQ(panel->table.Items().Numero(), 0);
     EXPECT_EQ(panel->elemento, nullptr);
 }
 
-TEST_F(Propiedades, KeepsTheEditorOverItsValue) {
+TEST_F(Properties, KeepsTheEditorOverItsValue) {
     EditInPlace(texto);
-    const wxSize lado = panel->frame->GetSize();
-    panel->frame->SetSize(lado + wxSize(80, 0));
+    const wxSize side = panel->frame->GetSize();
+    panel->frame->SetSize(side + wxSize(80, 0));
     Wait(200);
-    const wxWindow* editor = Caja().GetChildren().front();
+    const wxWindow* editor = Box().GetChildren().front();
     EXPECT_EQ(editor->GetPosition().x, Row(texto).valueRect.left);
 }
 
@@ -380,18 +380,18 @@ public:
         copiedLat = place.Lat();
         return FieldsElement::Clonate(p);
     }
-    int SetMenuPopup(TVectorComandas& comandas, EFlagsContextMenuElemGPS, int) override {
-        return comandas.Anyade_Comanda(2617), 1;
+    int SetMenuPopup(TVectorComandas& commands, EFlagsContextMenuElemGPS, int) override {
+        return commands.Anyade_Comanda(2617), 1;
     }
 };
 
-TEST_F(Propiedades, MovesAnElementToAPastedPosition) {
+TEST_F(Properties, MovesAnElementToAPastedPosition) {
     constexpr auto kPosition = TEnumCampo(705);
-    auto* s = new PlaceElement("Spring", todo, OBJ_Waypoint);
-    todo->hijos.Anyade(s);
+    auto* s = new PlaceElement("Spring", all, OBJ_Waypoint);
+    all->hijos.Anyade(s);
     s->campos.Anyade(kPosition);
-    s->valores[kPosition].texto = "there";
-    s->valores[kPosition].objeto = &s->place;
+    s->values[kPosition].texto = "there";
+    s->values[kPosition].objeto = &s->place;
     panel->ReInit(s);
     Wait(200);
     ClickRow(Row(kPosition).valueRect);
@@ -407,33 +407,33 @@ TEST_F(Propiedades, MovesAnElementToAPastedPosition) {
     EXPECT_EQ(datos->undo.Numero(), 1);
     EXPECT_NEAR(s->copiedLat, 40, 1e-6);  // what undo brings back
 
-    const auto ofrece = [&](int command) {
-        TVectorComandas comandas;
-        panel->frame->Carga_Menu_Popup(comandas);
-        return comandas.Busca(TComandasVarnoGPS(command)) >= 0;
+    const auto offers = [&](int command) {
+        TVectorComandas commands;
+        panel->frame->Carga_Menu_Popup(commands);
+        return commands.Busca(TComandasVarnoGPS(command)) >= 0;
     };
-    datos->seleccionado = e;  // another one: its commands would hit that
-    EXPECT_TRUE(ofrece(1908));
-    EXPECT_FALSE(ofrece(2617));
-    datos->seleccionado = s;
-    EXPECT_TRUE(ofrece(2617));
+    datos->selected = e;  // another one: its commands would hit that
+    EXPECT_TRUE(offers(1908));
+    EXPECT_FALSE(offers(2617));
+    datos->selected = s;
+    EXPECT_TRUE(offers(2617));
 }
 
-TEST_F(Propiedades, ShowsSeveralElementsAtOnce) {
-    FieldsElement& otro = todo->Nuevo("Third.trk");
+TEST_F(Properties, ShowsSeveralElementsAtOnce) {
+    FieldsElement& otro = all->Nuevo("Third.trk");
     otro.campos = e->campos;
-    otro.valores = e->valores;
+    otro.values = e->values;
     datos->selection.elems.Anyade(e);
     datos->selection.elems.Anyade(&otro);
     panel->Set_Seleccionado(datos->selection, -1);
     Foto("properties-two");
     EditInPlace(texto);
-    Teclas("both\n");
+    Keys("both\n");
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
 }
 
-TEST_F(Propiedades, AsksInADialogUntilTheElementIsComplete) {
+TEST_F(Properties, AsksInADialogUntilTheElementIsComplete) {
     e->invalid = "It needs a place";
     const auto ok = [] {
         for (wxWindow* w : wxTopLevelWindows)
@@ -442,7 +442,7 @@ TEST_F(Propiedades, AsksInADialogUntilTheElementIsComplete) {
     Later([&] {
         Foto("dialog");
         ok();
-        EXPECT_EQ(mensajes, std::vector<std::string>{"It needs a place"});
+        EXPECT_EQ(messages, std::vector<std::string>{"It needs a place"});
         e->invalid = "";
         Later(ok);
     });
@@ -464,9 +464,9 @@ TEST(WebPage, HoldsOneTable) {
     std::string texto;
     std::getline(std::ifstream(file), texto, '\0');
     std::filesystem::remove(file);
-    for (const char* parte :
+    for (const char* part :
          {"<title>A &lt; B</title>\r\n", "   <td width=\"75%\">&nbsp;Name</td>\r\n",
           "<tr>\r\n   <td width=\"75%\">&nbsp;one</td>\r\n   <td width=\"25%\">&nbsp;</td>",
           "background:#0080FF", "</span> #0080FF</td>", "</table>\r\n</body>\r\n</html>\r\n"})
-        EXPECT_NE(texto.find(parte), texto.npos) << parte << "\n" << texto;
+        EXPECT_NE(texto.find(part), texto.npos) << part << "\n" << texto;
 }

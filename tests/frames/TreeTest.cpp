@@ -13,41 +13,41 @@ protected:
 
     void SetUp() override {
         WithPanels::SetUp();
-        for (const char* nom : {"a.trk", "b.trk", "c.trk"}) todo->Nuevo(nom).fichero = true;
-        FieldsElement& hijo = static_cast<FieldsElement&>(todo->hijos[1]).Nuevo("inside");
-        hijo.filas = 2;
+        for (const char* nom : {"a.trk", "b.trk", "c.trk"}) all->Nuevo(nom).fichero = true;
+        FieldsElement& hijo = static_cast<FieldsElement&>(all->hijos[1]).Nuevo("inside");
+        hijo.rows = 2;
         hijo.descripcion = "what it is";
         Config->Vistas.Animations_Tree = 0;
         panel = new TCFrame_Arbol_Datos;
-        panel->Init(nullptr, todo);
+        panel->Init(nullptr, all);
         ASSERT_TRUE(frames->Muestra_Frame(panel, 164));
         Wait(200);
     }
-    TTreeViewAdv& Vista() { return panel->frame->arbol; }
-    FieldsElement& Child(int i) { return static_cast<FieldsElement&>(todo->hijos[i]); }
+    TTreeViewAdv& Tree() { return panel->frame->tree; }
+    FieldsElement& Child(int i) { return static_cast<FieldsElement&>(all->hijos[i]); }
     TTreeNodeAdv& Nodo(const TElementoGPS& e) {
         TTreeNodeAdv* n = panel->Busca_Nodo(&e);
         if (!n) throw std::runtime_error("not listed");
         return *n;
     }
-    std::string Filas() {  // what is listed, one letter a row
+    std::string Rows() {  // what is listed, one letter a row
         std::string t;
-        for (const TTreeNodeAdv* n = Vista().Roots()[0].get(); n; n = n->GetNextVisible())
+        for (const TTreeNodeAdv* n = Tree().Roots()[0].get(); n; n = n->GetNextVisible())
             t += n->iGetText().SubString(0, 1).c_str();
         return t;
     }
     void ClickOn(const TElementoGPS& e, int button = wxMOUSE_BTN_LEFT) {
         const TRectIG r = Nodo(e).DisplayRect(TTreeNodeAdv::Texto);
-        Click(*Vista().Caja(), r.left + 10, r.Centro().y, button);
+        Click(*Tree().Box(), r.left + 10, r.Centro().y, button);
     }
     // As if what is dragged from one element's row were over that place of another one's.
-    bool Over(const TElementoGPS& de, const TElementoGPS& a, double donde, bool isLoose) {
+    bool Over(const TElementoGPS& de, const TElementoGPS& a, double where, bool isLoose) {
         panel->StartDrag(Nodo(de), false);
         const TRectIG r = Nodo(a).DisplayRect(TTreeNodeAdv::Row);
-        const TPointIG p = Vista().Caja()->ClientToScreenV({60, r.top + int(donde * (r.Alto() - 1))});
+        const TPointIG p = Tree().Box()->ClientToScreenV({60, r.top + int(where * (r.Alto() - 1))});
         TDragDropDataZKV dragData;
         dragData.X = p.x, dragData.Y = p.y;
-        dragData.source = Vista().Caja();
+        dragData.source = Tree().Box();
         panel->DragOver(dragData);
         if (isLoose && dragData.accept) panel->DropFiles(dragData);
         return dragData.accept;
@@ -55,21 +55,21 @@ protected:
 };
 
 TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
-    EXPECT_EQ(Filas(), "Aabc");
+    EXPECT_EQ(Rows(), "Aabc");
     Nodo(Child(1)).Expand();
-    EXPECT_EQ(Filas(), "Aabic");
+    EXPECT_EQ(Rows(), "Aabic");
     EXPECT_EQ(Nodo(Child(1).hijos[0]).DisplayRect(TTreeNodeAdv::Row).Alto(), 32);
     Foto("tree");
-    todo->Nuevo("d.trk");
-    todo->hijos.Elimina(0);
+    all->Nuevo("d.trk");
+    all->hijos.Elimina(0);
     datos->Modificado_Objetos(false, nullptr);
-    EXPECT_EQ(Filas(), "Abicd");  // still open
+    EXPECT_EQ(Rows(), "Abicd");  // still open
     Nodo(Child(0)).Expand(false);
-    EXPECT_EQ(Filas(), "Abcd");
+    EXPECT_EQ(Rows(), "Abcd");
     for (int i = 0; i < 600; i++) Child(0).Nuevo("x");
     Nodo(Child(0)).Expand();
     datos->Modificado_Objetos(false, nullptr);
-    EXPECT_EQ(Filas().size(), 504u);  // 500 of them, and a line that stands for the others
+    EXPECT_EQ(Rows().size(), 504u);  // 500 of them, and a line that stands for the others
 }
 
 TEST_F(DataTree, WhatChangesWhileItListsIsShownAfterwards) {
@@ -82,18 +82,18 @@ TEST_F(DataTree, WhatChangesWhileItListsIsShownAfterwards) {
         }
         std::function<void()> meanwhile;
     };
-    auto* receiver = new Receiver("receiver", todo);
-    todo->hijos.Anyade(receiver);
+    auto* receiver = new Receiver("receiver", all);
+    all->hijos.Anyade(receiver);
     receiver->Nuevo("track");
     datos->Modificado_Objetos(false, nullptr);
     receiver->meanwhile = [&] {
-        todo->Nuevo("news");
+        all->Nuevo("news");
         datos->Modificado_Objetos(false, nullptr);
     };
     Nodo(*receiver).Expand();
-    EXPECT_EQ(Filas(), "Aabcrt");
+    EXPECT_EQ(Rows(), "Aabcrt");
     Wait(100);
-    EXPECT_EQ(Filas(), "Aabcrtn");
+    EXPECT_EQ(Rows(), "Aabcrtn");
 
     receiver->hijos.Vacia();
     datos->Modificado_Objetos(false, nullptr);
@@ -102,15 +102,15 @@ TEST_F(DataTree, WhatChangesWhileItListsIsShownAfterwards) {
 
 TEST_F(DataTree, SelectsShowsAndHides) {
     ClickOn(Child(2));
-    EXPECT_EQ(datos->seleccionado, &Child(2));
+    EXPECT_EQ(datos->selected, &Child(2));
     wxUIActionSimulator keyboard;
     keyboard.Char(WXK_UP, wxMOD_SHIFT);
     Wait();
-    EXPECT_EQ(datos->seleccionado, &datos->selection);
+    EXPECT_EQ(datos->selected, &datos->selection);
     EXPECT_EQ(datos->selection.elems.Numero(), 2);
     Foto("tree-two");
     panel->Set_Seleccionado(Child(0), -1);
-    EXPECT_TRUE(Vista().Selected(&Nodo(Child(0))));
+    EXPECT_TRUE(Tree().Selected(&Nodo(Child(0))));
 
     const auto visibleOnes = [&] {
         std::string t;
@@ -121,11 +121,11 @@ TEST_F(DataTree, SelectsShowsAndHides) {
         return t;
     };
     EXPECT_EQ(visibleOnes(), "111");
-    Vista().OnChecked(Nodo(Child(1)), false);
+    Tree().OnChecked(Nodo(Child(1)), false);
     EXPECT_EQ(visibleOnes(), "101");
-    Vista().OnChecked(Nodo(Child(1)), true);  // only that one
+    Tree().OnChecked(Nodo(Child(1)), true);  // only that one
     EXPECT_EQ(visibleOnes(), "010");
-    Vista().OnChecked(Nodo(Child(1)), true);  // all
+    Tree().OnChecked(Nodo(Child(1)), true);  // all
     EXPECT_EQ(visibleOnes(), "111");
 }
 
@@ -136,9 +136,9 @@ TEST_F(DataTree, RenamesInPlace) {
     keyboard.Char(WXK_F2);
     Wait();
     Foto("tree-rename");
-    Teclas("zoo\n");
+    Keys("zoo\n");
     EXPECT_EQ(Child(0).nombre, "zoo");
-    EXPECT_EQ(Filas(), "Azbc");
+    EXPECT_EQ(Rows(), "Azbc");
 }
 
 TEST_F(DataTree, ReordersByKeysAndDrags) {
@@ -146,13 +146,13 @@ TEST_F(DataTree, ReordersByKeysAndDrags) {
     wxUIActionSimulator keyboard;
     keyboard.Char(WXK_DOWN, wxMOD_ALT);
     Wait();
-    EXPECT_EQ(Filas(), "Abac");
+    EXPECT_EQ(Rows(), "Abac");
     EXPECT_EQ(datos->undo.Numero(), 1);
     EXPECT_TRUE(Over(Child(0), Child(2), 0.1, false));
     EXPECT_EQ(panel->reorders, &Nodo(Child(2)));
     Foto("tree-reorder");
     EXPECT_TRUE(Over(Child(0), Child(2), 0.1, true));
-    EXPECT_EQ(Filas(), "Aacb");
+    EXPECT_EQ(Rows(), "Aacb");
     EXPECT_EQ(panel->reorders, nullptr);
 }
 
@@ -170,13 +170,13 @@ TEST_F(DataTree, MovesElementsIntoOthers) {
     EXPECT_STREQ(Nodo(Child(2)).iGetText(), "c.trk");
     EXPECT_TRUE(Over(*a, Child(2), 0.5, true));
     EXPECT_EQ(a->GetPadre(), &Child(1));  // the third one before
-    EXPECT_EQ(todo->hijos.Numero(), 2);
+    EXPECT_EQ(all->hijos.Numero(), 2);
 
     // One that accepts but can't take it: it stays where it was.
     Child(1).bits.solo_lectura = true;
     TElementoGPS* b = &Child(0);
     EXPECT_TRUE(Over(*b, Child(1), 0.5, true));
-    EXPECT_EQ(b->GetPadre(), todo);
+    EXPECT_EQ(b->GetPadre(), all);
     EXPECT_EQ(&Child(0), b);
 
     TDragDropDataZKV files;  // from outside: the window opens them
@@ -190,40 +190,40 @@ TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
     datos->selection.elems.Anyade(a);
     datos->selection.elems.Anyade(b);
     const TRectIG r = Nodo(*c).DisplayRect(TTreeNodeAdv::Row);
-    const TPointIG p = Vista().Caja()->ClientToScreenV({60, r.Centro().y});
+    const TPointIG p = Tree().Box()->ClientToScreenV({60, r.Centro().y});
     panel->fuente = &datos->selection;
     panel->sourceNode = &Nodo(*a);
     panel->copia = false;
-    TDragDropDataZKV arrastre;
-    arrastre.X = p.x, arrastre.Y = p.y;
-    arrastre.source = Vista().Caja();
-    EXPECT_TRUE(panel->DropFiles(arrastre));
-    EXPECT_EQ(a->GetPadre(), todo);
+    TDragDropDataZKV drag;
+    drag.X = p.x, drag.Y = p.y;
+    drag.source = Tree().Box();
+    EXPECT_TRUE(panel->DropFiles(drag));
+    EXPECT_EQ(a->GetPadre(), all);
     EXPECT_EQ(b->GetPadre(), c);
     EXPECT_EQ(static_cast<FieldsElement*>(c)->hijos.Numero(), 2);
 }
 
 TEST_F(DataTree, IsDraggedInWithTheMouse) {
-    wxPoint sobre;
+    wxPoint over;
     Application->OnDragOver = [&](TDragDropDataZKV& d) {
         panel->DragOver(d);
-        sobre = {d.X, d.Y};
+        over = {d.X, d.Y};
     };
     Application->OnDrop = [&](TDragDropDataZKV& d) { panel->DropFiles(d); };
-    const auto fila = [&](int i, double donde) {
+    const auto fila = [&](int i, double where) {
         const TRectIG r = Nodo(Child(i)).DisplayRect(TTreeNodeAdv::Texto);
-        return Vista().Caja()->ClientToScreen(wxPoint(r.left + 10, r.top + int(donde * r.Alto())));
+        return Tree().Box()->ClientToScreen(wxPoint(r.left + 10, r.top + int(where * r.Alto())));
     };
     const wxPoint de = fila(0, 0.5), a = fila(2, 0.9);
     wxUIActionSimulator raton;
     raton.MouseMove(de);
     Wait(100);
     constexpr int kSteps = 8;
-    std::vector<wxPoint> camino;
-    for (int i = 1; i <= kSteps; i++) camino.push_back(de + (a - de) * i / kSteps);
-    Later([&] { DragMouse(camino, [&] { return sobre == a; }); });
+    std::vector<wxPoint> path;
+    for (int i = 1; i <= kSteps; i++) path.push_back(de + (a - de) * i / kSteps);
+    Later([&] { DragMouse(path, [&] { return over == a; }); });
     raton.MouseDown();
-    EXPECT_TRUE(WaitUntil([&] { return Filas() == "Abca"; }));
+    EXPECT_TRUE(WaitUntil([&] { return Rows() == "Abca"; }));
     Wait(700);
     EXPECT_EQ(panel->sourceNode, nullptr);
     Application->OnDragOver = Application->OnDrop = nullptr;
@@ -232,13 +232,13 @@ TEST_F(DataTree, IsDraggedInWithTheMouse) {
 TEST_F(DataTree, ShowsATreeOfOtherElements) {
     FieldsElement pages("Options");
     pages.Nuevo("Map").Nuevo("Grid");
-    TElementoGPS* elegido = nullptr;
-    panel->onSelectionChange = [&](TElementoGPS* e) { elegido = e; };
+    TElementoGPS* chosen = nullptr;
+    panel->onSelectionChange = [&](TElementoGPS* e) { chosen = e; };
     panel->frame->SetExpandedDefault(1);
     panel->Init(nullptr, &pages);
-    EXPECT_EQ(Filas(), "OMG");
+    EXPECT_EQ(Rows(), "OMG");
     panel->Selecciona_Elemento(static_cast<FieldsElement&>(pages.hijos[0]).hijos[0]);
-    ASSERT_TRUE(elegido);
-    EXPECT_EQ(elegido->nombre, "Grid");
-    EXPECT_EQ(datos->seleccionado, nullptr);
+    ASSERT_TRUE(chosen);
+    EXPECT_EQ(chosen->nombre, "Grid");
+    EXPECT_EQ(datos->selected, nullptr);
 }

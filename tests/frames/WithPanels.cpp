@@ -14,7 +14,7 @@ TEnumCampo FieldsElement::Campo(const char* nom, TEnumTipoMagnitudes magnitud, d
                                 const char* texto, int grupo) {
     const TEnumCampo campo = RegistraCampo((std::string("T:") + nom).c_str(), nom, magnitud, -1, -1, 1);
     (grupo < 0 ? campos : campos[campos.Busca(TEnumCampo(grupo))].GetCampos()).Anyade(campo);
-    valores[campo] = TValCampo(numero, texto, nullptr);
+    values[campo] = TValCampo(numero, texto, nullptr);
     return campo;
 }
 
@@ -26,17 +26,17 @@ bool FieldsElement::Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos) {
 }
 
 bool FieldsElement::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& v, TParamsRetValCampo& p) {
-    const auto itsOwn = valores.find(campo);
-    if (itsOwn == valores.end()) return TElementoGPS::Retorna_Val_Campo_Global2(campo, v, p);
+    const auto itsOwn = values.find(campo);
+    if (itsOwn == values.end()) return TElementoGPS::Retorna_Val_Campo_Global2(campo, v, p);
     v = itsOwn->second;
     return true;
 }
 
 bool FieldsElement::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& v, DString& error) {
-    if (rechaza.strlen()) return error = rechaza, false;
-    cambios++;
+    if (refusal.strlen()) return error = refusal, false;
+    changes++;
     if (campo == 2707) nombre = v.texto;
-    valores[campo] = v;
+    values[campo] = v;
     return true;
 }
 
@@ -55,8 +55,8 @@ public:
 
 void WithPanels::SetUp() {
     WithWindows::SetUp();
-    const DString propia = TStringNomFitx::Ret_Path_AppData();
-    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, propia, propia, propia, propia);
+    const DString own = TStringNomFitx::Ret_Path_AppData();
+    TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, own, own, own, own);
     Config = new TConfig;
     Config->Init();
     DString error;
@@ -68,13 +68,13 @@ void WithPanels::SetUp() {
         return new FieldsElement("", padre, tipo);
     };
     auto node = std::make_unique<FieldsElement>("All", &datos->Loaded(), OBJ_WaypointFile);
-    todo = node.get();
+    all = node.get();
     DocumentCollection collection;
     collection.node = std::move(node);
     datos->AddCollection(std::move(collection));
     datos->Init_Nombres();
     ElemsIO.SetCallbackMessageBox([this](const char* texto, const char*, int) {
-        mensajes.push_back(texto);
+        messages.push_back(texto);
         return 6;
     });
     ventana = new wxFrame(nullptr, wxID_ANY, "Panels", {20, 20}, {900, 640});
@@ -111,7 +111,7 @@ void WithPanels::Click(const wxWindow& box, int x, int y, int button) {
     Wait();
 }
 
-void WithPanels::Teclas(const char* texto) {
+void WithPanels::Keys(const char* texto) {
     wxUIActionSimulator keyboard;
     for (const char* c = texto; *c; c++) *c == '\n' ? keyboard.Char(WXK_RETURN) : keyboard.Char(*c);
     Wait();

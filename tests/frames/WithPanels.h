@@ -21,19 +21,19 @@ public:
     // A field of that magnitude, and its number. `grupo`: below that one.
     TEnumCampo Campo(const char* nom, TEnumTipoMagnitudes magnitud, double numero, const char* texto,
                      int grupo = -1);
-    const TValCampo& operator[](int campo) { return valores[campo]; }
+    const TValCampo& operator[](int campo) { return values[campo]; }
 
     TCampos campos;
-    std::map<int, TValCampo> valores;
-    int cambios = 0;               // how often a field was written
-    double filas = -1;             // its height in the tree
-    DString descripcion, rechaza;  // rechaza: why no value is taken
+    std::map<int, TValCampo> values;
+    int changes = 0;               // how often a field was written
+    double rows = -1;              // its height in the tree
+    DString descripcion, refusal;  // refusal: why no value is taken
 
     void Obten_Campos_Props(TCampos& c) override { c = campos; }
     bool Campo_Global_Editable(TEnumCampo) const override { return true; }
     bool Visible_Modificable() override { return true; }
     bool TieneHijos() const override { return hijos.Numero() > 0; }
-    double GetHeightOnTreeView() override { return filas; }
+    double GetHeightOnTreeView() override { return rows; }
     bool Retorna_Descripcion_Listas(DString& t) override { return t = descripcion, true; }
     bool Aceptas_Drag(TElementoGPS& e, bool copia) override {
         const auto* itsOwn = dynamic_cast<FieldsElement*>(&e);
@@ -56,14 +56,14 @@ protected:
     static void Foto(const char* nombre);  // of the screen, into the folder in PICTURES
     // Real clicks into a panel's window, and keys.
     static void Click(const wxWindow& box, int x, int y, int button = wxMOUSE_BTN_LEFT);
-    static void Teclas(const char* texto);
+    static void Keys(const char* texto);
 
-    intptr_t Ejecuta_Comanda(int id, const char*) override { return comandas.push_back(id), 0; }
+    intptr_t Ejecuta_Comanda(int id, const char*) override { return commands.push_back(id), 0; }
     intptr_t EvEjecutaComanda(int id, const char* p, DString&) override { return Ejecuta_Comanda(id, p); }
     void PostCommand(int id, const char* p) override { Ejecuta_Comanda(id, p); }
     int GetCommandState(int, const char*) override { return CommandVisible; }
-    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override {
-        frames->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, que); });
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override {
+        frames->ForEach([&](TFrameFlotante& p) { p.Datos_Modificados(e, what); });
     }
     void InvalidateAll(const TTipoInvalidate* t) override {
         frames->ForEach([&](TFrameFlotante& p) { p.InvalidateAll(t); });
@@ -79,8 +79,8 @@ protected:
 
     std::unique_ptr<TDatos_VarnoGPS> datos;
     std::unique_ptr<TGestorFormsPpal> frames;
-    FieldsElement* todo = nullptr;  // the open data
-    std::vector<int> comandas;      // that were run
-    std::vector<std::string> mensajes;
+    FieldsElement* all = nullptr;  // the open data
+    std::vector<int> commands;     // that were run
+    std::vector<std::string> messages;
     wxFrame* ventana = nullptr;
 };

@@ -105,7 +105,7 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
     for (const char* t : good) {
         TPuntoGrados p;
         EXPECT_TRUE(p.LeeEx(t, error)) << t;
-        EXPECT_TRUE(Cerca(p, 2 + 10 / 60.0 + 5 / 3600.0, 41 + 23 / 60.0 + 45 / 3600.0, 1e-6)) << t;
+        EXPECT_TRUE(Near(p, 2 + 10 / 60.0 + 5 / 3600.0, 41 + 23 / 60.0 + 45 / 3600.0, 1e-6)) << t;
     }
     const struct {
         const char* text;
@@ -116,13 +116,13 @@ TEST_F(Angles, ReadsWhatPeoplePaste) {
     for (const auto& c : others) {
         TPuntoGrados p;
         EXPECT_TRUE(p.LeeEx(c.text, error)) << c.text;
-        EXPECT_TRUE(Cerca(p, c.lon, c.lat)) << c.text;
+        EXPECT_TRUE(Near(p, c.lon, c.lat)) << c.text;
     }
     for (const char* t :
          {"41º N", "", "Calle Mayor 41, 2", "41º23'", "N E", "30'N 5'E", "41N 42N", "410N 2E", "5"}) {
         TPuntoGrados p(7, 8);
         EXPECT_FALSE(p.LeeEx(t, error)) << t;
-        EXPECT_TRUE(Cerca(p, 7, 8)) << t;
+        EXPECT_TRUE(Near(p, 7, 8)) << t;
     }
 }
 
@@ -135,13 +135,13 @@ TEST_F(Angles, IgcAndAprs) {
 
     TPuntoGrados p;
     EXPECT_TRUE(p.Lee_IGC("4130500N00215250E", error));
-    EXPECT_TRUE(Cerca(p, 2.2541666667, 41.5083333333, 1e-9));
+    EXPECT_TRUE(Near(p, 2.2541666667, 41.5083333333, 1e-9));
     EXPECT_FALSE(p.Lee_IGC("4130500N", error));
 
     EXPECT_TRUE(p.Lee_X_Y_APRS("41.30.15N,2.10.30E"));
-    EXPECT_TRUE(Cerca(p, 2.175, 41.5041666667, 1e-9));
+    EXPECT_TRUE(Near(p, 2.175, 41.5041666667, 1e-9));
     EXPECT_TRUE(p.Lee_X_Y_APRS("2.10.30W,41.30.15S"));
-    EXPECT_TRUE(Cerca(p, -2.175, -41.5041666667, 1e-9));
+    EXPECT_TRUE(Near(p, -2.175, -41.5041666667, 1e-9));
     for (const char* bad : {"41.30.15N", "41.30N,2.10.30E", "41.30.15N,2.10.30N"})
         EXPECT_FALSE(p.Lee_X_Y_APRS(bad)) << bad;
 }

@@ -151,7 +151,7 @@ TEST(WindowClipping, KeepsWhatLiesInside) {
         ASSERT_EQ(t.finales.size(), c.pieces.size()) << c.what;
         size_t k = 0;
         for (size_t i = 0; i < c.pieces.size(); i++) {
-            for (const vector2D& p : c.pieces[i]) EXPECT_TRUE(Cerca(t.puntos.at(k++), p.x, p.y)) << c.what;
+            for (const vector2D& p : c.pieces[i]) EXPECT_TRUE(Near(t.puntos.at(k++), p.x, p.y)) << c.what;
             EXPECT_EQ(t.finales[i], k) << c.what;
         }
     }

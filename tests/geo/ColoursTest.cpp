@@ -101,7 +101,7 @@ TEST(Colours, PresetsInTurn) {
     EXPECT_EQ(TColoresIG::Siguiente_Color_Predeterminado().Alpha(), 0);
 }
 
-TEST(LuzNormals, ShadesByTheNormal) {
+TEST(LightNormals, ShadesByTheNormal) {
     TLuzNormals light;
     struct {
         vector3D normal;

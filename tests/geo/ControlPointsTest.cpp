@@ -74,7 +74,7 @@ TEST(ControlPointsTest, PerspectiveGoesThroughAllFour) {
     ASSERT_TRUE(Crea_Matriz_Transf(4, from, to, MT_Projective, m));
     EXPECT_EQ(m.projective, 1);
     EXPECT_EQ(m.m[2][2], 1);
-    for (int i = 0; i < 4; i++) EXPECT_TRUE(Cerca(m * from[i], to[i].x, to[i].y, 1e-5));
+    for (int i = 0; i < 4; i++) EXPECT_TRUE(Near(m * from[i], to[i].x, to[i].y, 1e-5));
 }
 
 TEST(ControlPointsTest, FromSpaceToThePlane) {
@@ -86,7 +86,7 @@ TEST(ControlPointsTest, FromSpaceToThePlane) {
     vector2D q;
     p.Fill3Dmas({2, 1, 6}, 1);
     (m * p).Asigna_A(q);
-    EXPECT_TRUE(Cerca(q, 10, 10));
+    EXPECT_TRUE(Near(q, 10, 10));
 }
 
 static TMatrizNM Matrix(int rows, int columns, const std::vector<double>& values) {

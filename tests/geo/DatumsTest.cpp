@@ -38,10 +38,10 @@ TEST_F(DatumList, FoundByAnyName) {
     for (const char* name : {"GCS_European_Datum_1950", "D_European_1950", "Datum_European_1950"})
         EXPECT_EQ(Datums->Obten_Datum_Geotiff(name), Datum("European 1950")) << name;
 
-    const TDatum& wgs84 = Datums->Ver(0);
+    const TDatum& wgs84 = Datums->See(0);
     EXPECT_NEAR(wgs84.b, 6356752.3142, 1e-4);
     EXPECT_NEAR(wgs84.ep2, 0.00673949674228, 1e-13);
-    EXPECT_STREQ(Datums->Ver(Datum("European 1950 Spain Portugal")).NomDatumECW(), "European 1950 S");
+    EXPECT_STREQ(Datums->See(Datum("European 1950 Spain Portugal")).NomDatumECW(), "European 1950 S");
     EXPECT_THROW((*Datums)[5000], TXErrorVectoresDG);
 }
 
@@ -55,16 +55,16 @@ TEST_F(DatumList, TheUsersOwn) {
     (*Datums)[first + 2]->inv_f = -3;
     ASSERT_TRUE(Datums->Guarda());
     ASSERT_EQ(Datums->Numero(), first + 3);
-    EXPECT_EQ(Datums->Ver(Datum("Ñandú")).dx, 12.5);
-    EXPECT_EQ(Datums->Ver(first + 1).e2, 0);
-    EXPECT_TRUE(Datums->Ver(first + 1).Valido());
+    EXPECT_EQ(Datums->See(Datum("Ñandú")).dx, 12.5);
+    EXPECT_EQ(Datums->See(first + 1).e2, 0);
+    EXPECT_TRUE(Datums->See(first + 1).Valido());
 
     // What makes no sense stays in the list, but nobody is offered it and it converts nothing.
-    EXPECT_FALSE(Datums->Ver(first + 2).Valido());
+    EXPECT_FALSE(Datums->See(first + 2).Valido());
     TPuntoGrados p(2, 41);
     EXPECT_FALSE(Transforma_Grados_Datum(p, 0, first + 2, error));
     EXPECT_GT(error.strlen(), 0);
-    EXPECT_TRUE(Cerca(p, 2, 41));
+    EXPECT_TRUE(Near(p, 2, 41));
     std::vector<TListaDatums::Opcion> choices;
     Datums->Opciones(choices);
     EXPECT_EQ(choices.size(), static_cast<size_t>(first) + 2);
@@ -124,11 +124,11 @@ TEST_F(DatumList, ShiftsThereAndBack) {
             TPuntoGrados p(12, lat);
             ASSERT_TRUE(Transforma_Grados_Datum(p, 0, i, error));
             ASSERT_TRUE(Transforma_Grados_Datum(p, i, 0, error));
-            EXPECT_TRUE(Cerca(p, 12, lat, 1e-5)) << Datums->Ver(i).nombre.c_str();
+            EXPECT_TRUE(Near(p, 12, lat, 1e-5)) << Datums->See(i).nombre.c_str();
         }
     TPuntoGrados pole(5, 89.99995);
     EXPECT_TRUE(Transforma_Grados_Datum(pole, 0, 1, error));
-    EXPECT_TRUE(Cerca(pole, 5, 89.99995));
+    EXPECT_TRUE(Near(pole, 5, 89.99995));
     TPuntoCoord near(TPuntoGrados(5, 89.95)), before = near;
     near.Convierte_Datum(0, 1);
     EXPECT_EQ(near, before);
@@ -145,7 +145,7 @@ TEST_F(DatumList, ShiftsThereAndBack) {
 
 TEST_F(DatumList, GridsComeToTheirDatum) {
     for (const char* name : {"NTF France", "Potsdam", "Geodetic Datum '49", "CH-1903"})
-        EXPECT_TRUE(Datums->Ver(Datum(name)).grid) << name;
+        EXPECT_TRUE(Datums->See(Datum(name)).grid) << name;
 
     // The first conversions come from several threads at once.
     const DatumShift shift(Datum("NTF France"), 0);
@@ -153,11 +153,11 @@ TEST_F(DatumList, GridsComeToTheirDatum) {
     std::vector<TPuntoGrados> points(8, TPuntoGrados(2.35, 48.85));
     for (TPuntoGrados& p : points) threads.emplace_back([&] { shift(p.x, p.y); });
     for (std::thread& t : threads) t.join();
-    for (const TPuntoGrados& p : points) EXPECT_TRUE(Cerca(p, 2.3492955937, 48.8499335626, 2e-9));
+    for (const TPuntoGrados& p : points) EXPECT_TRUE(Near(p, 2.3492955937, 48.8499335626, 2e-9));
 
     TPuntoGrados outside(40, 10);  // by the formula then
     EXPECT_TRUE(shift(outside.x, outside.y));
-    EXPECT_FALSE(Cerca(outside, 40, 10, 1e-5));
+    EXPECT_FALSE(Near(outside, 40, 10, 1e-5));
 }
 
 // A grid of 3 x 3 nodes over 2 x 2 degrees: longitude and latitude grow by a whole degree in the north.
@@ -193,16 +193,16 @@ TEST_F(DatumList, GridFiles) {
         return grid.Convert(p, true) ? p : TPuntoGrados(0, 0);
     };
     bool read;
-    EXPECT_TRUE(Cerca(convert(Grid(5, 3600, 9), -1, 1.5, read), -0.5, 2));
-    EXPECT_TRUE(Cerca(convert(Grid(5, 3600, 9), 0, 0.5, read), 0, 0.5));  // the eastern limit is inside
-    EXPECT_TRUE(Cerca(convert(Grid(5, 3600, 9), -2, 0.5, read), 0, 0));   // the western isn't
+    EXPECT_TRUE(Near(convert(Grid(5, 3600, 9), -1, 1.5, read), -0.5, 2));
+    EXPECT_TRUE(Near(convert(Grid(5, 3600, 9), 0, 0.5, read), 0, 0.5));  // the eastern limit is inside
+    EXPECT_TRUE(Near(convert(Grid(5, 3600, 9), -2, 0.5, read), 0, 0));   // the western isn't
     EXPECT_TRUE(read);
     const std::string bad[] = {Grid(5 << 24, 3600, 9), Grid(1, 3600, 9), "", "hello"};
     for (const std::string& bytes : bad) {
-        EXPECT_TRUE(Cerca(convert(bytes, -1, 1.5, read), 0, 0));
+        EXPECT_TRUE(Near(convert(bytes, -1, 1.5, read), 0, 0));
         EXPECT_FALSE(read);
     }
     const std::string damaged[] = {Grid(5, 0, 9), Grid(5, 3600, 8), Grid(5, 1, 7201 * 7201),
                                    Grid(5, 3600, 9).substr(0, 300)};
-    for (const std::string& bytes : damaged) EXPECT_TRUE(Cerca(convert(bytes, -1, 1.5, read), 0, 0));
+    for (const std::string& bytes : damaged) EXPECT_TRUE(Near(convert(bytes, -1, 1.5, read), 0, 0));
 }

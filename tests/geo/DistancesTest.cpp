@@ -2,9 +2,9 @@
 
 #include "support/WithDatums.h"
 
-class Distancias : public WithDatums {};
+class Distances : public WithDatums {};
 
-TEST_F(Distancias, EachAlgorithm) {
+TEST_F(Distances, EachAlgorithm) {
     const struct {
         TPuntoGrados a, b;
         int algorithm;
@@ -32,7 +32,7 @@ TEST_F(Distancias, EachAlgorithm) {
             << c.a.x << " " << c.b.x << " " << c.algorithm;
 }
 
-TEST_F(Distancias, StoredPoints) {
+TEST_F(Distances, StoredPoints) {
     const auto point = [](double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
     };
@@ -53,7 +53,7 @@ TEST_F(Distancias, StoredPoints) {
     EXPECT_FALSE(DistanciaXY(point(3, 0), TPuntoCoord(), xy));
 }
 
-TEST_F(Distancias, Bearings) {
+TEST_F(Distances, Bearings) {
     const double pi = 3.141592653589793;
     const struct {
         TPuntoGrados b;

@@ -8,11 +8,11 @@
 
 class Extensions : public WithDatums {
 protected:
-    static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
+    static TPuntoCoord Point(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
     }
     static TRectCoord Rect(double w, double s, double e, double n) {
-        return TRectCoord(Punto(w, s), Punto(e, n));
+        return TRectCoord(Point(w, s), Point(e, n));
     }
 };
 
@@ -20,19 +20,19 @@ TEST_F(Extensions, GrowPointByPoint) {
     TRectCoord r;
     EXPECT_EQ(r.Alto(), 0);
     EXPECT_FALSE(r.Solo_1_Punto());
-    r.Incrementa(Punto(2, 41, 100));
+    r.Incrementa(Point(2, 41, 100));
     EXPECT_TRUE(r.Solo_1_Punto());
-    r.Incrementa(Punto(3, 42, 700));
-    r.Incrementa(Punto(2.5, 95));  // passed over
-    EXPECT_TRUE(Cerca(r.SW, 2, 41, 2e-7));
-    EXPECT_TRUE(Cerca(r.NE, 3, 42, 2e-7));
+    r.Incrementa(Point(3, 42, 700));
+    r.Incrementa(Point(2.5, 95));  // passed over
+    EXPECT_TRUE(Near(r.SW, 2, 41, 2e-7));
+    EXPECT_TRUE(Near(r.NE, 3, 42, 2e-7));
     EXPECT_EQ(r.Tamanyo_Vertical(), 600);
     EXPECT_TRUE(r.Enorme());
     EXPECT_NEAR(r.Ancho(), 111319.49 * std::cos(41 * M_PI / 180), 1);
-    EXPECT_EQ(r.Distancia(Punto(2.5, 41.5)), -1);
-    EXPECT_NEAR(r.Distancia(Punto(2.5, 43.5)), 2 * 111194.93, 1);
+    EXPECT_EQ(r.Distancia(Point(2.5, 41.5)), -1);
+    EXPECT_NEAR(r.Distancia(Point(2.5, 43.5)), 2 * 111194.93, 1);
     r.Expandete(1000);
-    EXPECT_TRUE(Cerca(r.SW, 2 - 0.009094568, 41 - 0.009094568, 3e-7));
+    EXPECT_TRUE(Near(r.SW, 2 - 0.009094568, 41 - 0.009094568, 3e-7));
 
     TRectCoord other;
     EXPECT_FALSE(r.Incrementa(other));
@@ -45,25 +45,25 @@ TEST_F(Extensions, GrowPointByPoint) {
 TEST_F(Extensions, MarginInMetres) {
     for (double lat : {41.0, -41.0, 0.0004}) {
         TRectCoord r;
-        const TPuntoCoord p = Punto(3, lat);
+        const TPuntoCoord p = Point(3, lat);
         TPuntoUTM u, sw, ne;
         p.A_UTM(u);
         r.Incrementa(p, 100);
         ASSERT_EQ(r.SW.Tipo(), PROY_UTM);
-        EXPECT_TRUE(Cerca(r.SW, u.x - 100, u.y - 100, 0.02));
-        EXPECT_TRUE(Cerca(r.NE, u.x + 100, u.y + 100, 0.02));
-        r.Incrementa(Punto(3, lat - 0.001), 100);  // the last one lies across the equator
+        EXPECT_TRUE(Near(r.SW, u.x - 100, u.y - 100, 0.02));
+        EXPECT_TRUE(Near(r.NE, u.x + 100, u.y + 100, 0.02));
+        r.Incrementa(Point(3, lat - 0.001), 100);  // the last one lies across the equator
         EXPECT_NEAR(r.Alto(), 310.6, 0.5);
         EXPECT_NEAR(r.Ancho(), 200, 0.1);
         TPuntoCoord centre;
         ASSERT_TRUE(r.PuntoCentral(centre));
-        EXPECT_TRUE(Cerca(TPuntoGrados(centre.Lon(), centre.Lat()), 3, lat - 0.0005, 1e-6));
-        EXPECT_TRUE(r.Punto_Interior(Punto(3, lat - 0.0015)));
-        EXPECT_FALSE(r.Punto_Interior(Punto(3, lat + 0.002)));
+        EXPECT_TRUE(Near(TPuntoGrados(centre.Lon(), centre.Lat()), 3, lat - 0.0005, 1e-6));
+        EXPECT_TRUE(r.Punto_Interior(Point(3, lat - 0.0015)));
+        EXPECT_FALSE(r.Punto_Interior(Point(3, lat + 0.002)));
     }
     TRectCoord wide;
-    wide.Incrementa(Punto(-5, 41), 100);
-    wide.Incrementa(Punto(17, 41), 100);
+    wide.Incrementa(Point(-5, 41), 100);
+    wide.Incrementa(Point(17, 41), 100);
     EXPECT_TRUE(wide.Enorme());
     EXPECT_NEAR(wide.Ancho(), 22 * 111319.49 * std::cos(41 * M_PI / 180), 400);
 }
@@ -82,16 +82,16 @@ TEST_F(Extensions, CutIntoBoxes) {
         ASSERT_EQ(boxes.Numero(), c.boxes);
         TRectCoord all;
         for (const TRectCoord& b : boxes) all.Incrementa(b);
-        EXPECT_TRUE(Cerca(all.NE, c.r.NE.x, c.r.NE.y, 1e-6));
+        EXPECT_TRUE(Near(all.NE, c.r.NE.x, c.r.NE.y, 1e-6));
     }
     TRectCoord west, east;
-    west.Incrementa(Punto(2, 41), 100);  // corners in UTM
-    west.Incrementa(Punto(4, 42), 100);
+    west.Incrementa(Point(2, 41), 100);  // corners in UTM
+    west.Incrementa(Point(4, 42), 100);
     west.Divide_Mitad(east);
     EXPECT_NEAR(west.ExtremoNE().Lon(), 3, 0.001);
     EXPECT_NEAR(east.ExtremoSW().Lon(), 3, 0.001);
     west.SetAllWorld();
-    EXPECT_TRUE(west.Punto_Interior(Punto(-179, 89)));
+    EXPECT_TRUE(west.Punto_Interior(Point(-179, 89)));
     west.Excluye_Polos(5);
     EXPECT_NEAR(west.ExtremoSW().Lat(), -85, 1e-6);
 }
@@ -103,8 +103,8 @@ TEST_F(Extensions, OnWgs84) {
     EXPECT_GT(std::fabs(r.SW.x - 2), 0.001);
     double w, s, e, n;
     r.Exporta_LatLon84(w, s, e, n);
-    EXPECT_TRUE(Cerca(vector2D(w, s), 2, 41, 1e-6));
-    EXPECT_TRUE(Cerca(vector2D(e, n), 3, 42, 1e-6));
+    EXPECT_TRUE(Near(vector2D(w, s), 2, 41, 1e-6));
+    EXPECT_TRUE(Near(vector2D(e, n), 3, 42, 1e-6));
     r.Vacia();
     r.Exporta_LatLon84(w, s, e, n);
     EXPECT_EQ(e, 0);
@@ -113,16 +113,16 @@ TEST_F(Extensions, OnWgs84) {
 TEST_F(Extensions, SmallOnes) {
     TRectCoordf f;
     EXPECT_FALSE(f.Lleno());
-    f.Incrementa(Punto(2, 41));
-    f.Incrementa(Punto(3, 42));
-    EXPECT_TRUE(f.Punto_Interior(Punto(2.5, 41.5)));
-    EXPECT_FALSE(f.Punto_Interior(Punto(3.1, 41.5)));
-    EXPECT_TRUE(f.Punto_Interior(Punto(3.1, 41.5), 0.2));
-    EXPECT_TRUE(f.Linea_Contacto(Punto(1, 41.5), Punto(4, 41.6)));
-    EXPECT_FALSE(f.Linea_Contacto(Punto(1, 41.5), Punto(1.9, 50)));
+    f.Incrementa(Point(2, 41));
+    f.Incrementa(Point(3, 42));
+    EXPECT_TRUE(f.Punto_Interior(Point(2.5, 41.5)));
+    EXPECT_FALSE(f.Punto_Interior(Point(3.1, 41.5)));
+    EXPECT_TRUE(f.Punto_Interior(Point(3.1, 41.5), 0.2));
+    EXPECT_TRUE(f.Linea_Contacto(Point(1, 41.5), Point(4, 41.6)));
+    EXPECT_FALSE(f.Linea_Contacto(Point(1, 41.5), Point(1.9, 50)));
     TRectCoord r;
     f.Exporta_RectCoord(r);
-    EXPECT_TRUE(r.lleno);
+    EXPECT_TRUE(r.filled);
     EXPECT_NEAR(f.Alto(), 111319.49, 1);
 
     TRectCoordi i(100, 200, 301, 401);

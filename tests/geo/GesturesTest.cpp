@@ -9,13 +9,13 @@
 
 namespace {
 // A picture of 2000 x 1000 world units in a window of 400 x 200 pixels. Notes what it gets to know.
-struct Vista : TZoomScrolls {
+struct View : TZoomScrolls {
     vector2D corner{800, 400};  // the world point at the window's top left
     double scale = 1;           // pixels per unit
     std::string log;
     double v = -9, vPage = -9, h = -9;
 
-    Vista() {
+    View() {
         Obten_Tamanyo_Viewport();
         Obten_Extension_Imagen();
         default_mode = PAN;
@@ -65,10 +65,10 @@ struct Vista : TZoomScrolls {
 }  // namespace
 
 TEST(Gestures, DragPansAndAShortOneIsAClick) {
-    Vista view;
+    View view;
     view.Drag({100, 100}, {130, 90});
     EXPECT_TRUE(view.LButtonUp(0, {130, 90}, 4, false));
-    EXPECT_TRUE(Cerca(view.corner, 770, 410));
+    EXPECT_TRUE(Near(view.corner, 770, 410));
     EXPECT_EQ(view.Log(), "pP");
     view.Drag({100, 100}, {102, 97});
     EXPECT_FALSE(view.LButtonUp(0, {102, 97}, 4, false));
@@ -76,7 +76,7 @@ TEST(Gestures, DragPansAndAShortOneIsAClick) {
     EXPECT_FALSE(view.MouseMove(0, {150, 150}, true, 0, false));  // no press before
     view.Desplaza({-10, 0});
     view.Tecla_Down(-1);
-    EXPECT_TRUE(Cerca(view.corner, 770 - 2 + 10, 410 + 3 + 50));
+    EXPECT_TRUE(Near(view.corner, 770 - 2 + 10, 410 + 3 + 50));
 }
 
 TEST(Gestures, ZoomWindow) {
@@ -87,7 +87,7 @@ TEST(Gestures, ZoomWindow) {
     } drags[] = {
         {{139, 200}, false, 1}, {{200, 139}, false, 1}, {{140, 140}, true, 5}, {{200, 120 + 30}, true, 4}};
     for (const auto& drag : drags) {
-        Vista view;
+        View view;
         view.default_mode = TZoomScrolls::ZOOM;
         view.Drag({100, 100}, drag.to);
         view.Pinta_Elementos_ZoomScrooll(TColoresIG::Black);
@@ -97,18 +97,18 @@ TEST(Gestures, ZoomWindow) {
         EXPECT_EQ(view.Log(), drag.zooms ? "Z" : "z");
         EXPECT_NEAR(view.scale, drag.scale, 0.01);
         if (drag.zooms) {
-            EXPECT_TRUE(Cerca(view.World({200, 100}), middle.x, middle.y, 0.01));
+            EXPECT_TRUE(Near(view.World({200, 100}), middle.x, middle.y, 0.01));
         }
     }
 }
 
 TEST(Gestures, ZoomKeepsThePointUnderTheCursor) {
     for (TPointIG cursor : {TPointIG(200, 100), TPointIG(30, 180)}) {
-        Vista view;
+        View view;
         vector2D under = view.World(cursor);
         view.ZoomDins(&cursor);
         EXPECT_NEAR(view.scale, 1 / 0.8, 1e-6);
-        EXPECT_TRUE(Cerca(view.World(cursor), under.x, under.y, 1e-4));
+        EXPECT_TRUE(Near(view.World(cursor), under.x, under.y, 1e-4));
         view.ZoomFora(&cursor);
         EXPECT_NEAR(view.scale, 1, 1e-6);
         view.ZoomProp(0.5, nullptr, false);
@@ -117,7 +117,7 @@ TEST(Gestures, ZoomKeepsThePointUnderTheCursor) {
 }
 
 TEST(Gestures, TwoFingers) {
-    Vista view;
+    View view;
     view.LButtonDown(0, {100, 100}, 0, 0);
     view.LButtonDown(1, {200, 100}, 0, 0);
     EXPECT_TRUE(view.MouseMove(1, {300, 100}, true, 0, false));
@@ -128,7 +128,7 @@ TEST(Gestures, TwoFingers) {
 
 // The timer moves the view while the mouse drags it, and afterwards until it has slowed down.
 TEST(Gestures, Glide) {
-    Vista view;
+    View view;
     view.Drag({300, 100}, {299, 100}, true);
     view.last_mouse = {0, 100};
     double now = GetTickCountAdvD() + 15;
@@ -154,7 +154,7 @@ TEST(Gestures, Glide) {
 }
 
 TEST(Gestures, ScrollBars) {
-    Vista view;
+    View view;
     view.Actualiza_Scrolls();
     EXPECT_NEAR(view.h, 0.5, 1e-9);
     EXPECT_NEAR(view.v, 0.5, 1e-9);
@@ -163,13 +163,13 @@ TEST(Gestures, ScrollBars) {
     view.Actualiza_Scrolls();
     view.MovidoScrollH(0.25);
     view.MovidoScrollV(1);
-    EXPECT_TRUE(Cerca(view.corner, 400, 800));
+    EXPECT_TRUE(Near(view.corner, 400, 800));
     view.DisableScrolls(1);
     EXPECT_EQ(view.vPage, -1);
 }
 
 TEST(Gestures, Thumbnail) {
-    Vista view;
+    View view;
     TRectIG fitted, part;
     view.Calcula_Rect_Minatura({0, 0, 100, 100}, fitted, part, {});
     EXPECT_EQ(fitted, TRectIG(0, 0, 100, 50));

@@ -11,22 +11,22 @@
 using std::numbers::pi;
 
 TEST(Matrices, PlaneTransforms) {
-    EXPECT_TRUE(Cerca(TMatriz3Desp({5, 7}) * vector2D(1, 1), 6, 8));
-    EXPECT_TRUE(Cerca(TMatriz3Giro(pi / 2) * vector2D(1, 0), 0, 1));
+    EXPECT_TRUE(Near(TMatriz3Desp({5, 7}) * vector2D(1, 1), 6, 8));
+    EXPECT_TRUE(Near(TMatriz3Giro(pi / 2) * vector2D(1, 0), 0, 1));
     TMatriz3 both = TMatriz3Desp({5, 7}) * TMatrizEscala(2);
-    EXPECT_TRUE(Cerca(both * vector2D(1, 1), 7, 9));
+    EXPECT_TRUE(Near(both * vector2D(1, 1), 7, 9));
 
     TMatriz3 inverse;
     ASSERT_TRUE(both.Inversa(inverse));
-    EXPECT_TRUE(Cerca(inverse * vector2D(7, 9), 1, 1));
+    EXPECT_TRUE(Near(inverse * vector2D(7, 9), 1, 1));
     TMatriz3 flat = TMatrizEscala(3.1e-7);  // determinant 1e-13
     EXPECT_FALSE(flat.Inversa(inverse));
-    EXPECT_TRUE(Cerca(inverse * vector2D(7, 9), 1, 1));
+    EXPECT_TRUE(Near(inverse * vector2D(7, 9), 1, 1));
 
     TMatriz3 tilted;
     tilted.projective = 1;
     tilted.Set_Fila_2D(2, {0, 1}, 1);
-    EXPECT_TRUE(Cerca(tilted * vector2D(4, 1), 2, 0.5));
+    EXPECT_TRUE(Near(tilted * vector2D(4, 1), 2, 0.5));
     EXPECT_TRUE((tilted * both).projective);
     EXPECT_FALSE((tilted - tilted).projective);
 }
@@ -38,23 +38,23 @@ TEST(Matrices, SolveThreeEquations) {
     m.Set_Fila(2, {-2, 1, 2});
     vector3D x;
     ASSERT_TRUE(Resuelve_Sistema(m, {8, -11, -3}, x));
-    EXPECT_TRUE(Cerca(x, 2, 3));
+    EXPECT_TRUE(Near(x, 2, 3));
     EXPECT_NEAR(x.z, -1, 1e-9);
     m.Set_Fila(2, {4, 2, -2});
     EXPECT_FALSE(Resuelve_Sistema(m, {8, -11, -3}, x));
 }
 
 TEST(Matrices, SpaceTransforms) {
-    EXPECT_TRUE(Cerca(TMatriz4Giro(2, pi / 2) * vector3D(1, 0, 0), 0, 1));
+    EXPECT_TRUE(Near(TMatriz4Giro(2, pi / 2) * vector3D(1, 0, 0), 0, 1));
     EXPECT_NEAR((TMatriz4Giro(1, pi / 2) * vector3D(1, 0, 0)).z, 1, 1e-12);
-    EXPECT_TRUE(Cerca(TMatriz4Giro({0, 0, 1}, pi / 2) * vector3D(1, 0, 0), 0, 1));
-    EXPECT_TRUE(Cerca(TMatriz4Giro({1, 0, 0}, {1, 0, 9}, pi / 2) * vector3D(3, 0, 4), 1, 2));
-    EXPECT_TRUE(Cerca(TMatriz5Giro(0, pi / 2) * vector4D{1, 1, 0, 0}, 1, 0));
+    EXPECT_TRUE(Near(TMatriz4Giro({0, 0, 1}, pi / 2) * vector3D(1, 0, 0), 0, 1));
+    EXPECT_TRUE(Near(TMatriz4Giro({1, 0, 0}, {1, 0, 9}, pi / 2) * vector3D(3, 0, 4), 1, 2));
+    EXPECT_TRUE(Near(TMatriz5Giro(0, pi / 2) * vector4D{1, 1, 0, 0}, 1, 0));
 
     TMatriz4 m = TMatriz4Desp({1, 2, 3}) * TMatriz4Giro(0, 0.3) * TMatriz4Escala(2), inverse;
     ASSERT_TRUE(m.Inversa(inverse));
     vector3D back = inverse * (m * vector3D(4, 5, 6));
-    EXPECT_TRUE(Cerca(back, 4, 5));
+    EXPECT_TRUE(Near(back, 4, 5));
     EXPECT_NEAR(back.z, 6, 1e-9);
     EXPECT_FALSE((m * 0.0).Inversa(inverse));
 
@@ -75,11 +75,11 @@ TEST(Matrices, RectangleOntoRectangle) {
     TMatriz3RodAdv turned({0, 0, 200, 200}, {0, 0, 100, 100}, float(pi / 2));
     EXPECT_NEAR((turned * vector2D(100, 50)).x, 100, 1e-4);
     EXPECT_NEAR((turned * vector2D(100, 50)).y, 200, 1e-4);
-    EXPECT_TRUE(Cerca(TMatriz3RodAdv({0, 0, 200, 200}, {5, 0, 5, 9}, 1) * vector2D(3, 4), 3, 4));
+    EXPECT_TRUE(Near(TMatriz3RodAdv({0, 0, 200, 200}, {5, 0, 5, 9}, 1) * vector2D(3, 4), 3, 4));
     TRectIG out;
     TMatriz3RodAvd2 zoomed({100, 100}, {0, 0, 40, 20}, 0, 2, out);
     EXPECT_EQ(out, TRectIG(60, 80, 140, 120));
-    EXPECT_TRUE(Cerca(zoomed * vector2D(20, 10), 100, 100));
+    EXPECT_TRUE(Near(zoomed * vector2D(20, 10), 100, 100));
 
     TMatriz3int fast;
     ASSERT_TRUE(fast.CalcMatrixRectToRect({0, 0, 200, 50}, {0, 0, 100, 100}));
@@ -93,7 +93,7 @@ TEST(Matrices, RectangleOntoRectangle) {
     EXPECT_FALSE(fast.CalcMatrixRectToRect({0, 0, 10, 10}, {3, 0, 3, 10}));
 }
 
-TEST(EnterosMath, RootsAndPowers) {
+TEST(IntegerMath, RootsAndPowers) {
     for (auto [n, root] : {std::pair{2, 1}, {3, 2}, {12, 3}, {13, 4}, {0, 0}})
         EXPECT_EQ(IsqrtR(n), root) << n;
     EXPECT_EQ(Isqrt(15), 3);

@@ -7,15 +7,15 @@
 #include "support/Near.h"
 #include "support/WithProjections.h"
 
-class Puntos : public WithProjections {
+class Points : public WithProjections {
 protected:
-    static TPuntoCoord Punto(double lon, double lat, float alt = 0) {
+    static TPuntoCoord Point(double lon, double lat, float alt = 0) {
         return TPuntoCoord(TPuntoGrados(lon, lat, alt));
     }
     DString error;
 };
 
-TEST_F(Puntos, StayWhereTheyAreWhenSavedAgain) {
+TEST_F(Points, StayWhereTheyAreWhenSavedAgain) {
     std::mt19937 random(1);
     std::uniform_int_distribution<int32_t> units(-TPuntoCoord::Limit, TPuntoCoord::Limit);
     for (int i = 0; i < 200000; i++) {
@@ -29,7 +29,7 @@ TEST_F(Puntos, StayWhereTheyAreWhenSavedAgain) {
     EXPECT_EQ(DegreesToUnits(-1), -5965232);
 }
 
-TEST_F(Puntos, EmptyOrOutOfRange) {
+TEST_F(Points, EmptyOrOutOfRange) {
     TPuntoCoord p;
     EXPECT_FALSE(p.Rellenado());
     EXPECT_FALSE(p.Verifica_NoAberrante());
@@ -37,7 +37,7 @@ TEST_F(Puntos, EmptyOrOutOfRange) {
     EXPECT_EQ(p.GetDatoAux(1), -1);
     EXPECT_EQ(p.Aux(), -1);
     for (TPuntoGrados g : {TPuntoGrados(360, 0), TPuntoGrados(0, -360), TPuntoGrados(NAN, 0)}) {
-        p = Punto(2, 41);
+        p = Point(2, 41);
         p = g;
         EXPECT_EQ(p, TPuntoCoord());
     }
@@ -46,7 +46,7 @@ TEST_F(Puntos, EmptyOrOutOfRange) {
     static_assert(sizeof(TPuntoCoord) == 20);
 }
 
-TEST_F(Puntos, UtmZonesAndBands) {
+TEST_F(Points, UtmZonesAndBands) {
     const struct {
         double lon, lat;
         const char* zone;
@@ -59,7 +59,7 @@ TEST_F(Puntos, UtmZonesAndBands) {
         EXPECT_STREQ(u.zona.Str(), c.zone) << c.lon << " " << c.lat;
         TPuntoGrados g;
         EXPECT_TRUE(UTM_a_Grados(u, g, 0, 0, error)) << error.c_str();
-        EXPECT_TRUE(Cerca(g, c.lon, c.lat, 1e-8));
+        EXPECT_TRUE(Near(g, c.lon, c.lat, 1e-8));
     }
     const struct {
         const char *text, *zone;
@@ -75,31 +75,31 @@ TEST_F(Puntos, UtmZonesAndBands) {
                                     {500000.0, false, 'A'},
                                     {9999999.0, false, 'M'}}) {
         z.Set_Letra_UTMs(y, north);
-        EXPECT_EQ(z.letra, letter) << y;
+        EXPECT_EQ(z.letter, letter) << y;
     }
 }
 
-TEST_F(Puntos, UtmSeenFromAnotherZone) {
+TEST_F(Points, UtmSeenFromAnotherZone) {
     TPuntoUTM u;
     ASSERT_TRUE(Grados_a_UTM({-0.5, 40}, u, 0, 0, error));
-    EXPECT_TRUE(Cerca(u, 713411.148, 4430751.020, 0.001));
+    EXPECT_TRUE(Near(u, 713411.148, 4430751.020, 0.001));
     u.Set_Zona_UTM(TZona("31T"));
-    EXPECT_TRUE(Cerca(u, 201208.443, 4433627.340, 0.001));
+    EXPECT_TRUE(Near(u, 201208.443, 4433627.340, 0.001));
     TPuntoCoord p(u);
-    EXPECT_TRUE(Cerca(TPuntoGrados(p.Lon(), p.Lat()), -0.5, 40, 2e-7));
+    EXPECT_TRUE(Near(TPuntoGrados(p.Lon(), p.Lat()), -0.5, 40, 2e-7));
 
     u = TPuntoUTM(500000, 9000000, TZona("31K"));
     u.SetBaseNorte();
     EXPECT_EQ(u.y, -1000000);
-    EXPECT_EQ(u.zona.letra, 'T');
+    EXPECT_EQ(u.zona.letter, 'T');
 
     // Across the equator the place counts, not the way its northing is written.
     const TPuntoUTM north(500100, 5, TZona("31N")), south(500000, 9999990, TZona("31M"));
     EXPECT_EQ(Compara_UTMY(north, south), 1);
-    EXPECT_TRUE(Cerca(minimo_UTMX(north, south), 500000, 10000005));
+    EXPECT_TRUE(Near(minimo_UTMX(north, south), 500000, 10000005));
 }
 
-TEST_F(Puntos, UtmIsWrittenWithTheDecimalsAskedFor) {
+TEST_F(Points, UtmIsWrittenWithTheDecimalsAskedFor) {
     const TPuntoUTM u(430000.1234, 4590000.5678, TZona("31T"));
     for (const auto& [decimals, x, y] : {std::tuple{0, "430000", "4590001"},
                                          {1, "430000.1", "4590000.6"},
@@ -115,7 +115,7 @@ TEST_F(Puntos, UtmIsWrittenWithTheDecimalsAskedFor) {
     GeoHooks.Precision_Display = 0;
 }
 
-TEST_F(Puntos, ReadsTypedUtm) {
+TEST_F(Points, ReadsTypedUtm) {
     const struct {
         const char *x, *y, *zone, *error;
     } cases[] = {
@@ -142,8 +142,8 @@ TEST_F(Puntos, ReadsTypedUtm) {
     EXPECT_NEAR(g.y, 98.976, 0.001);
 }
 
-TEST_F(Puntos, WrittenAndReadBack) {
-    const TPuntoCoord points[] = {Punto(2.1, 41.5, 100), Punto(-70.5, -33.25, -9999)};
+TEST_F(Points, WrittenAndReadBack) {
+    const TPuntoCoord points[] = {Point(2.1, 41.5, 100), Point(-70.5, -33.25, -9999)};
     for (int mode : {10, 18})
         for (EProyeccion form : {PROY_UTM, PROY_LatLon}) {
             TFicheroZKVdatos out(mode);
@@ -164,16 +164,16 @@ TEST_F(Puntos, WrittenAndReadBack) {
         }
 }
 
-TEST_F(Puntos, StandardTextForm) {
+TEST_F(Points, StandardTextForm) {
     const struct {
         EProyeccion form;
         TPuntoCoord p;
         const char* text;
     } cases[] = {
-        {PROY_LatLon, Punto(2.8125, 45), "A,45.00000000ºN,2.81250000ºE"},
-        {PROY_LatLon, Punto(-2.8125, -45), "A,45.00000000ºS,2.81250000ºW"},
-        {PROY_UTM, Punto(3, 45), "31T,500000.0,4982950.4"},
-        {PROY_UTM, Punto(3, -45), "31G,500000.0,15017049.6"},
+        {PROY_LatLon, Point(2.8125, 45), "A,45.00000000ºN,2.81250000ºE"},
+        {PROY_LatLon, Point(-2.8125, -45), "A,45.00000000ºS,2.81250000ºW"},
+        {PROY_UTM, Point(3, 45), "31T,500000.0,4982950.4"},
+        {PROY_UTM, Point(3, -45), "31G,500000.0,15017049.6"},
     };
     for (const auto& c : cases) {
         DString t;
@@ -185,7 +185,7 @@ TEST_F(Puntos, StandardTextForm) {
         EXPECT_NEAR(q.Lat(), c.p.Lat(), 2e-6);
         EXPECT_NEAR(q.Lon(), c.p.Lon(), 2e-6);
     }
-    TPuntoCoord q = Punto(1, 1), before = q;
+    TPuntoCoord q = Point(1, 1), before = q;
     EXPECT_TRUE(q.Lee_Str("A,2.5ºE,45ºN", ",", PROY_LatLon));  // either order
     EXPECT_NEAR(q.Lat(), 45, 1e-6);
     q = before;
@@ -194,9 +194,9 @@ TEST_F(Puntos, StandardTextForm) {
     EXPECT_EQ(q, before);
 }
 
-TEST_F(Puntos, ShownInTheUsersSystem) {
+TEST_F(Points, ShownInTheUsersSystem) {
     DString t("old");
-    const TPuntoCoord p = Punto(3, 45);
+    const TPuntoCoord p = Point(3, 45);
     GeoHooks.Sistema = PROY_UTM;
     p.Coord_a_String(t);
     EXPECT_STREQ(t, "31T  x=500000  y=4982950");
@@ -211,8 +211,8 @@ TEST_F(Puntos, ShownInTheUsersSystem) {
 
 // The old observatory of Bern, the origin of the Swiss grid: 46°57'08.66" 7°26'22.50" on CH-1903; on WGS 84
 // by "Formeln und Konstanten für die Schweizerische Kartenprojektion", swisstopo.
-TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
-    TPuntoCoord bern = Punto(7.438632, 46.951083);
+TEST_F(Points, ShownOnTheDatumOfTheUsersChoice) {
+    TPuntoCoord bern = Point(7.438632, 46.951083);
     const auto numbers = [&bern] {
         DString text;
         bern.Coord_a_String(text, true);
@@ -235,24 +235,24 @@ TEST_F(Puntos, ShownOnTheDatumOfTheUsersChoice) {
     EXPECT_NEAR(Datof(y), 46.952406, 5e-5);
 
     GeoHooks.Datum = GeoHooks.DatumDisplay.load();  // what is held in that datum isn't shifted again
-    bern = Punto(7.439583, 46.952406);
+    bern = Point(7.439583, 46.952406);
     GeoHooks.Sistema = PROY_Swiss;
     EXPECT_NEAR(numbers().x, 600000, 1);
 }
 
-TEST_F(Puntos, InAnySystem) {
-    TPuntoCoordE e(Punto(2, 41, 50));
+TEST_F(Points, InAnySystem) {
+    TPuntoCoordE e(Point(2, 41, 50));
     EXPECT_TRUE(e.Set_Tipo_Coords(PROY_UTM, true));
     EXPECT_STREQ(e.zona.Str(), "31T");
-    EXPECT_EQ(e.coord(), Punto(2, 41));
+    EXPECT_EQ(e.coord(), Point(2, 41));
     EXPECT_EQ(e.coord().alt, 50);
     e.Convierte_Datum(0, Datum("European 1950"));
     EXPECT_EQ(e.Tipo(), PROY_UTM);
     e.Convierte_Datum(Datum("European 1950"), 0);
-    EXPECT_TRUE(Cerca(TPuntoGrados(e.coord().Lon(), e.coord().Lat()), 2, 41, 1e-6));
+    EXPECT_TRUE(Near(TPuntoGrados(e.coord().Lon(), e.coord().Lat()), 2, 41, 1e-6));
 
     EXPECT_TRUE(e.Set_Tipo_Coords(static_cast<EProyeccion>(126), true));  // a projection that nobody defines
-    EXPECT_TRUE(Cerca(e, 0, 0));
+    EXPECT_TRUE(Near(e, 0, 0));
     EXPECT_FALSE(e.coord().Rellenado());
 
     TPuntoCoordE a(TPuntoGrados(2.00000005, 41)), b(TPuntoGrados(2, 41));
@@ -260,11 +260,11 @@ TEST_F(Puntos, InAnySystem) {
     b.Set_Tipo_Coords(PROY_UTM, false);
     EXPECT_FALSE(a == b);
 
-    TPuntoCoord m, p = Punto(1, 1), q = Punto(3, 3);
+    TPuntoCoord m, p = Point(1, 1), q = Point(3, 3);
     m.InterpolaCoord(p, 1, q);
     EXPECT_EQ(m, p);
     m.InterpolaCoord(p, 0.5f, q);
-    EXPECT_TRUE(Cerca(TPuntoGrados(m.Lon(), m.Lat()), 2, 2, 4e-7));
+    EXPECT_TRUE(Near(TPuntoGrados(m.Lon(), m.Lat()), 2, 2, 4e-7));
     EXPECT_TRUE(m.Efectua_Offset({0, 1000, 5}));
     EXPECT_NEAR(m.Lat(), 2 + 1000 / 110576.0, 1e-5);
 }

@@ -29,7 +29,7 @@ TEST_F(ProjectionDefinition, ReadsAFile) {
     EXPECT_EQ(data.falseEasting, 150000.5);
     EXPECT_STREQ(data.otherNames, "Here;There;");
     EXPECT_EQ(data.preferredDatum, Datum("European 1950"));
-    EXPECT_EQ(data.xyUnit, UNI_Pie);
+    EXPECT_EQ(data.xyUnit, UNI_Foot);
     EXPECT_EQ(data.keys, 1 + 2 + 4 + 8 + 128 + 256);
     const struct {
         const char *text, *error;
@@ -68,7 +68,7 @@ TEST_F(ProjectionDefinition, ServesPointsAndTheirTexts) {
     const TPuntoCoord p(TPuntoGrados(3, 45)), south(TPuntoGrados(3, -45));
     TPuntoCoordE e(p);
     ASSERT_TRUE(e.Set_Tipo_Coords(static_cast<EProyeccion>(120), true));
-    EXPECT_TRUE(Cerca(e, 30, 450, 1e-5));
+    EXPECT_TRUE(Near(e, 30, 450, 1e-5));
     EXPECT_EQ(e.coord(), p);
     EXPECT_FALSE(TPuntoCoordE(south).Set_Tipo_Coords(static_cast<EProyeccion>(120), true));
     GeoHooks.Sistema = 120;
@@ -84,7 +84,7 @@ TEST_F(ProjectionDefinition, ServesPointsAndTheirTexts) {
 
 TEST_F(ProjectionDefinition, CopiesAndCompares) {
     Simple a;
-    a.offsets.xyUnit = UNI_Pie;
+    a.offsets.xyUnit = UNI_Foot;
     a.preferredDatum = 0;
     a.checkPoints = "3E,45N,30,450;4E,46N,40,460;";
     const std::unique_ptr<TProyeccionVirtual> b(a.CreaCopia());

@@ -38,7 +38,7 @@ TEST_F(ProjectionTexts, CalibrationsKeepEveryProjection) {
     for (const TProyeccionVirtual& definition : *ListaProyecciones) {
         TProyeccion in = Named(definition.Nombre_ID());
         in.SetZonaOptima(TPuntoCoord(TPuntoGrados(3, -45)));
-        in.Set_unidad_xy(UNI_Pie);
+        in.Set_unidad_xy(UNI_Foot);
         in.Set_propz(0.5);
         in.Set_offsets({1234.5, -6, 0});
         EXPECT_TRUE(p.Lee_IMP(Imp(in).c_str(), error)) << Imp(in) << error.c_str();
@@ -212,7 +212,7 @@ TEST_F(ProjectionTexts, WellKnownText) {
     ASSERT_TRUE(f.Abre(File("A[\"a b\", 1.5,\"t\",EAST,\tB[-2e1]]"),
                        TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error));
     ASSERT_TRUE(TGestorWKT().Lee(f, root, error)) << error.c_str();
-    EXPECT_STREQ(root.Valor, "a b");
+    EXPECT_STREQ(root.Value, "a b");
     EXPECT_STREQ(root["float"], "1.5");
     EXPECT_STREQ(root["value"], "t");
     EXPECT_STREQ(root["B"], "-2e1");

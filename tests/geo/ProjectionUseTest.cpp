@@ -95,7 +95,7 @@ TEST_F(Proyeccion, KnowUtmByItsNumbers) {
 
 TEST_F(Proyeccion, CountInTheUnitsOfTheMap) {
     TProyeccion metres = Named("UTM 31N"), feet = metres;
-    feet.Set_unidad_xy(UNI_Pie);
+    feet.Set_unidad_xy(UNI_Foot);
     feet.Set_offsets({1000, 2000, 0});
     feet.Set_propz(2);
     EXPECT_FALSE(metres.TieneOffsets());
@@ -103,7 +103,7 @@ TEST_F(Proyeccion, CountInTheUnitsOfTheMap) {
     vector3D m, f;
     ASSERT_TRUE(metres.Coords_a_Proyeccion(barcelona, m, -1));
     ASSERT_TRUE(feet.Coords_a_Proyeccion(barcelona, f, -1));
-    EXPECT_TRUE(Cerca(f, m.x / 0.3048 - 1000, m.y / 0.3048 - 2000, 1e-6));
+    EXPECT_TRUE(Near(f, m.x / 0.3048 - 1000, m.y / 0.3048 - 2000, 1e-6));
     EXPECT_EQ(f.z, 200);
     TPuntoCoord back;
     ASSERT_TRUE(feet.Proyeccion_a_Coords(f, back, -1));
@@ -111,7 +111,7 @@ TEST_F(Proyeccion, CountInTheUnitsOfTheMap) {
     EXPECT_EQ(back.alt, 100);
     vector2D one;
     feet.Coords_a_Proyeccion(std::span(&barcelona, 1), std::span(&one, 1), -1);
-    EXPECT_TRUE(Cerca(one, f.x, f.y, 1e-6));
+    EXPECT_TRUE(Near(one, f.x, f.y, 1e-6));
 }
 
 // The numbers under which lines and map cells store their projection.
@@ -175,8 +175,8 @@ TEST_F(Proyeccion, CarryRectangles) {
     TRectCoord imported;
     imported.Importa_Rect({2, 4, 43, 41}, degrees, 0);
     ASSERT_TRUE(imported.Exporta_Rect(v, degrees));
-    EXPECT_TRUE(Cerca(vector2D(v.left, v.bottom), 2, 41, 1e-6));
-    EXPECT_TRUE(Cerca(vector2D(v.right, v.top), 4, 43, 1e-6));
+    EXPECT_TRUE(Near(vector2D(v.left, v.bottom), 2, 41, 1e-6));
+    EXPECT_TRUE(Near(vector2D(v.right, v.top), 4, 43, 1e-6));
 
     const TPuntoCoord inside(TPuntoGrados(3, 42)), outside(TPuntoGrados(5, 42));
     TPuntoCoord crossing;
@@ -185,12 +185,12 @@ TEST_F(Proyeccion, CarryRectangles) {
     EXPECT_FALSE(imported.Interseccion(inside, inside, crossing, degrees));
 
     const TRectCoord common = Interseccion_Rect_Coord(imported, r, degrees);
-    ASSERT_TRUE(common.lleno);
-    EXPECT_TRUE(Cerca(common.SW, 2.1, 41.4, 1e-6));
-    EXPECT_TRUE(Cerca(common.NE, 2.5, 41.8, 1e-6));
+    ASSERT_TRUE(common.filled);
+    EXPECT_TRUE(Near(common.SW, 2.1, 41.4, 1e-6));
+    EXPECT_TRUE(Near(common.NE, 2.5, 41.8, 1e-6));
     TRectCoord far;
     far.Incrementa(TPuntoCoord(TPuntoGrados(50, 10)));
-    EXPECT_FALSE(Interseccion_Rect_Coord(imported, far, degrees).lleno);
+    EXPECT_FALSE(Interseccion_Rect_Coord(imported, far, degrees).filled);
 }
 
 TEST_F(Proyeccion, FitAMatrixBetweenTwo) {
@@ -205,7 +205,7 @@ TEST_F(Proyeccion, FitAMatrixBetweenTwo) {
     for (const bool trapezoid : {false, true}) {
         ASSERT_TRUE(Crea_Matriz_Transf_Proys(r, utm, 0, french, 0, m, trapezoid));
         EXPECT_EQ(m.projective, trapezoid);
-        EXPECT_TRUE(Cerca(m * vector2D(453000, 4702000), v.x, v.y, 1));
+        EXPECT_TRUE(Near(m * vector2D(453000, 4702000), v.x, v.y, 1));
     }
 }
 
@@ -229,9 +229,9 @@ TEST_F(Proyeccion, NameTheSquaresOfNationalGrids) {
         vector3D v;
         ASSERT_TRUE(p.Definition()->Proyeccion_a_ProyZona({c.x, c.y, 7}, z));
         EXPECT_STREQ(z.zona, c.square);
-        EXPECT_TRUE(Cerca(z, c.rest_x, c.rest_y));
+        EXPECT_TRUE(Near(z, c.rest_x, c.rest_y));
         ASSERT_TRUE(p.Definition()->ProyZona_a_Proyeccion(z, v));
-        EXPECT_TRUE(Cerca(v, c.x, c.y));
+        EXPECT_TRUE(Near(v, c.x, c.y));
     }
 }
 
@@ -263,12 +263,12 @@ TEST_F(Proyeccion, ReadMilitaryReferences) {
         ASSERT_EQ(mgrs.Str_a_Proy(c.text, p), c.zone != nullptr) << c.text;
         if (!c.zone) continue;
         EXPECT_STREQ(p.zona, c.zone);
-        EXPECT_TRUE(Cerca(p, c.x, c.y)) << c.text;
+        EXPECT_TRUE(Near(p, c.x, c.y)) << c.text;
         TPuntoCoord place;
         ASSERT_TRUE(mgrs.ProyZona_a_Coords(p, place, -1));
         TPuntoUTM u;
         place.A_UTM(u);
-        EXPECT_TRUE(Cerca(u, c.x, c.y, 0.1)) << c.text;
+        EXPECT_TRUE(Near(u, c.x, c.y, 0.1)) << c.text;
     }
     TPuntoProyZona p;
     p.x = 448251.9, p.y = 6777217.9, p.zona = "31U";
@@ -284,20 +284,20 @@ TEST_F(Proyeccion, BringUtmPointsIntoTheirZone) {
     ASSERT_TRUE(p.Coords_a_Proyeccion(TPuntoCoordE(TPuntoUTM(700000, 4600000, TZona("30T"))), v, -1));
     TPuntoCoord place(TPuntoUTM(700000, 4600000, TZona("30T")));
     ASSERT_TRUE(p.Coords_a_Proyeccion(place, w, -1));
-    EXPECT_TRUE(Cerca(v, w.x, w.y, 0.03));
+    EXPECT_TRUE(Near(v, w.x, w.y, 0.03));
     ASSERT_TRUE(p.Coords_a_Proyeccion(TPuntoCoordE(TPuntoUTM(400000, 9990000, TZona("31M"))), v, -1));
-    EXPECT_TRUE(Cerca(v, 400000, -10000));
+    EXPECT_TRUE(Near(v, 400000, -10000));
     TPuntoProyZona z;
     z.x = 400000, z.y = 9990000, z.zona = "31", z.norte = false;
     ASSERT_TRUE(p.Definition()->ProyZona_a_Proyeccion(z, v));
-    EXPECT_TRUE(Cerca(v, 400000, -10000));
+    EXPECT_TRUE(Near(v, 400000, -10000));
 }
 
 TEST_F(Proyeccion, LeavePointsThatHaveNoPlaceInThem) {
     TPuntoCoordE pole(TPuntoGrados(2, -90));
     EXPECT_FALSE(pole.Set_Tipo_Coords(PROY_Mercator, true));
     EXPECT_EQ(pole.Tipo(), PROY_LatLon);
-    EXPECT_TRUE(Cerca(pole, 2, -90));
+    EXPECT_TRUE(Near(pole, 2, -90));
 }
 
 TEST_F(Proyeccion, MeasureFromTheCentreOfTheEarth) {
@@ -306,13 +306,13 @@ TEST_F(Proyeccion, MeasureFromTheCentreOfTheEarth) {
     TPuntoGrados g;
     // Published for Paris, 48.8562 N 2.3508 E, 67.4 m
     ASSERT_TRUE(ecef.Grados_a_Proyeccion({2.3508, 48.8562, 67.4f}, v, -1));
-    EXPECT_TRUE(Cerca(v, 4200952.55, 172458.61, 60));
+    EXPECT_TRUE(Near(v, 4200952.55, 172458.61, 60));
     EXPECT_NEAR(v.z, 4780066.2, 60);
     ASSERT_TRUE(ecef.Proyeccion_a_Grados(v, g, -1));
-    EXPECT_TRUE(Cerca(g, 2.3508, 48.8562, 1e-9));
+    EXPECT_TRUE(Near(g, 2.3508, 48.8562, 1e-9));
     EXPECT_NEAR(g.alt, 67.4, 1e-3);
     ASSERT_TRUE(ecef.Proyeccion_a_Grados({0, 6378137, 0}, g, -1));
-    EXPECT_TRUE(Cerca(g, 90, 0));
+    EXPECT_TRUE(Near(g, 90, 0));
     EXPECT_FALSE(ecef.Proyeccion_a_Grados({0, 0, 6356752}, g, -1));
     ASSERT_TRUE(sphere.Grados_a_Proyeccion({0, 90, 0}, v, -1));
     EXPECT_NEAR(v.z, 6378137, 1e-3);

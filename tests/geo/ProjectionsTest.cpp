@@ -147,6 +147,6 @@ TEST_F(WithDatums, TakeAnyPointToEveryDatumAndBack) {
             if (std::fabs(p.y) < 80)  // where meridians meet, the formula isn't its own inverse
                 worst = std::max(worst, std::hypot((x - p.x) * std::cos(p.y * M_PI / 180), y - p.y));
         }
-        EXPECT_LT(worst, 2e-4) << Datums->Ver(datum).nombre;  // a metre; up to 20 at the edge of a grid
+        EXPECT_LT(worst, 2e-4) << Datums->See(datum).nombre;  // a metre; up to 20 at the edge of a grid
     }
 }

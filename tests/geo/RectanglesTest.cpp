@@ -13,7 +13,7 @@ void PrintTo(const TRectIGd& r, std::ostream* o) {
 }
 void PrintTo(const TPointIG& p, std::ostream* o) { *o << p.x << ',' << p.y; }
 
-TEST(Redondeo, NearestWholeNumberHalfwayDown) {
+TEST(Rounding, NearestWholeNumberHalfwayDown) {
     for (auto [x, whole] : {std::pair{2.5, 2},
                             {-2.5, -3},
                             {2.9999999, 3},

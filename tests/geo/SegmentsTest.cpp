@@ -19,10 +19,10 @@ TEST(VectorsTest, LengthAndAngle) {
     EXPECT_FALSE(tiny.Normalizate());
     EXPECT_EQ(tiny.x, 1e-10);
     v.Set_Polar(2, pi / 2);
-    EXPECT_TRUE(Cerca(v, 0, 2));
+    EXPECT_TRUE(Near(v, 0, 2));
     v.Girate_Desde({0, 1}, pi / 2);
-    EXPECT_TRUE(Cerca(v, -1, 1));
-    EXPECT_TRUE(Cerca(vector2D(1, 0).perpendicular(), 0, -1));
+    EXPECT_TRUE(Near(v, -1, 1));
+    EXPECT_TRUE(Near(vector2D(1, 0).perpendicular(), 0, -1));
 
     EXPECT_EQ(angulo({0, 0}, {0.0004, 0.0004}), 0);
     EXPECT_EQ(angulo({0, 0}, {0, 1}), 90);
@@ -64,7 +64,7 @@ TEST(Segment, CodesOfAnIntersection) {
     for (const auto& c : cases) {
         vector2D out(9, 9);
         EXPECT_EQ(Interseccion(c.a, c.b, out, c.tol), c.code);
-        EXPECT_TRUE(Cerca(out, c.x, c.y));
+        EXPECT_TRUE(Near(out, c.x, c.y));
     }
     EXPECT_EQ(Punto_Entre_Medio({0, 0}, {0.5, 0}, {1, 0}, -1), 1);
     EXPECT_EQ(Punto_Entre_Medio({0, 0}, {2, 0}, {1, 0}, -1), 0);
@@ -74,7 +74,7 @@ TEST(Segment, CodesOfAnIntersection) {
 TEST(Segment, DistanceOfAPoint) {
     vector2D a(0, 0), b(2, 0), foot;
     EXPECT_NEAR(Distancia_Punto_Segmento({1, 1}, a, b, &foot), 1, 1e-12);
-    EXPECT_TRUE(Cerca(foot, 1, 0));
+    EXPECT_TRUE(Near(foot, 1, 0));
     EXPECT_EQ(Distancia_Punto_Segmento({3, 1}, a, b, nullptr), -1);
     EXPECT_EQ(Distancia_Punto_Segmento({2, 1}, a, b, nullptr), -1);  // foot at the end
     EXPECT_EQ(Distancia_Punto_Segmento({0.5, 0}, a, b, nullptr), 0);
@@ -84,7 +84,7 @@ TEST(Segment, DistanceOfAPoint) {
     EXPECT_EQ(Distancia_Punto_LineaI({3, 4}, Between(0, 0, 0, 0)), 5);
     for (double y : {7, 0, -7}) {  // from either side
         EXPECT_TRUE(Between(0, 0, 2, 0).Proyeccion({0.5, y}, foot));
-        EXPECT_TRUE(Cerca(foot, 0.5, 0));
+        EXPECT_TRUE(Near(foot, 0.5, 0));
     }
     EXPECT_FALSE(Between(0, 0, 2, 0).Proyeccion({3, 1}, foot));
     EXPECT_TRUE(Between(0, 0, 2, 0).Esta_Derecha({1, 1}));  // y downwards
@@ -94,30 +94,30 @@ TEST(Segment, DistanceOfAPoint) {
 TEST(Segment, LineAndCircle) {
     vector2D p1, p2;
     EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 3, 10, 3), {0, 0}, 5, p1, p2), 2);
-    EXPECT_TRUE(Cerca(p1, 4, 3));
-    EXPECT_TRUE(Cerca(p2, -4, 3));
+    EXPECT_TRUE(Near(p1, 4, 3));
+    EXPECT_TRUE(Near(p2, -4, 3));
     EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 3, 2, 3), {0, 0}, 5, p1, p2), 1);
-    EXPECT_TRUE(Cerca(p1, -4, 3));
+    EXPECT_TRUE(Near(p1, -4, 3));
     // through the centre
     EXPECT_EQ(Interseccion_Segmento_Circulo(Between(3, 0, 10, 0), {0, 0}, 5, p1, p2), 1);
-    EXPECT_TRUE(Cerca(p1, 5, 0));
+    EXPECT_TRUE(Near(p1, 5, 0));
     EXPECT_EQ(Interseccion_Segmento_Circulo(Between(-10, 6, 10, 6), {0, 0}, 5, p1, p2), 0);
 }
 
 TEST(Segment, PlanesAndLinesInSpace) {
     vector3D out;
     EXPECT_TRUE(Interseccion_Plano_Linea({{0, 0, 2}, {1, 0, 2}, {0, 1, 2}}, {1, 1, 0}, {2, 2, 4}, out));
-    EXPECT_TRUE(Cerca(out, 1.5, 1.5));
+    EXPECT_TRUE(Near(out, 1.5, 1.5));
     EXPECT_FALSE(Interseccion_Plano_Linea({{0, 0, 2}, vector3D(0, 0, 1)}, {1, 1, 0}, {2, 2, 0}, out));
 
     segmento3D s1, s2, joint;
     s1.SetExtremos({0, 0, 0}, {1, 0, 0});
     s2.SetExtremos({3, -1, 5}, {3, 1, 5});
     ASSERT_TRUE(joint.Create_Perpendicular_a(s1, s2));
-    EXPECT_TRUE(Cerca(joint.origen, 3, 0));
+    EXPECT_TRUE(Near(joint.origen, 3, 0));
     EXPECT_NEAR(joint.direccion.z, 5, 1e-12);
     EXPECT_FALSE(joint.Create_Perpendicular_a(s1, s1));
-    EXPECT_TRUE(Cerca(s1.Proyeccion({7, 4, 4}), 7, 0));
+    EXPECT_TRUE(Near(s1.Proyeccion({7, 4, 4}), 7, 0));
     EXPECT_NEAR(Distancia_Punto_LineaI({7, 3, 4}, s1), 5, 1e-12);
 }
 
@@ -127,10 +127,10 @@ TEST(PolyLine2D, Crossings) {
     square.Cierrate();
     vector2D p1, p2;
     EXPECT_EQ(square.Interseccion2(Between(-1, 1, 9, 1), p1, p2), 2);
-    EXPECT_TRUE(Cerca(p1, 4, 1));
-    EXPECT_TRUE(Cerca(p2, 0, 1));
+    EXPECT_TRUE(Near(p1, 4, 1));
+    EXPECT_TRUE(Near(p2, 0, 1));
     EXPECT_TRUE(Interseccion(square, Between(2, 2, 2, -2), p1));
-    EXPECT_TRUE(Cerca(p1, 2, 0));
+    EXPECT_TRUE(Near(p1, 2, 0));
     EXPECT_FALSE(Interseccion(square, Between(1, 1, 2, 2), p1));
     TPoliLinea2D twice;
     (twice << square << square).Invierte();
@@ -148,7 +148,7 @@ TEST(Polygon2D, CutByARectangle) {
     int start = 0;
     while (start < 3 && distancia(parts[0][start], {2, 2}) > 1e-9) start++;
     for (int i = 0; i < 4; i++) {
-        EXPECT_TRUE(Cerca(parts[0][(start + i) % 4], corners[i][0], corners[i][1]));
+        EXPECT_TRUE(Near(parts[0][(start + i) % 4], corners[i][0], corners[i][1]));
     }
     EXPECT_FALSE(square.Inteseccion_Rect({20, 30, 30, 20}, parts));
     EXPECT_EQ(parts.Numero(), 0);
@@ -163,8 +163,8 @@ TEST(Polygon2D, InsideAndOut) {
     EXPECT_FALSE(square.Punto_Interior({-5, 5}));
     vector2D out;
     square.CalculaBisectrizOut(1, out);
-    EXPECT_TRUE(Cerca(out, -std::sqrt(0.5), std::sqrt(0.5)));
+    EXPECT_TRUE(Near(out, -std::sqrt(0.5), std::sqrt(0.5)));
     square.Invierte();  // corners that turn left get the perpendicular of the side before
     square.CalculaBisectriz(0, out);
-    EXPECT_TRUE(Cerca(out, 0, -1));
+    EXPECT_TRUE(Near(out, 0, -1));
 }

@@ -8,7 +8,7 @@
 #include "support/Near.h"
 
 namespace {
-struct Vista : TInterfaceGraficoCVAR {
+struct View : TInterfaceGraficoCVAR {
     double Escala() const override { return 2; }
 
     void Set(const TMatriz3& m) {
@@ -38,8 +38,8 @@ TMatriz4 Camera() {
 
 }  // namespace
 
-TEST(Vista, FlatThereAndBack) {
-    Vista view;
+TEST(View, FlatThereAndBack) {
+    View view;
     view.Set(TMatriz3Desp({10, 20}) * TMatrizEscala(2));
     TPointIG pixel;
     vector2D world;
@@ -48,7 +48,7 @@ TEST(Vista, FlatThereAndBack) {
     EXPECT_TRUE(view.cvar_matrixInt({3, 4}, pixel));
     EXPECT_EQ(pixel, TPointIG(16, 28));
     EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(16, 28), world));
-    EXPECT_TRUE(Cerca(world, 3, 4));
+    EXPECT_TRUE(Near(world, 3, 4));
     EXPECT_TRUE(view.cvar_matrix(vector2D(1e300, NAN), pixel));  // far off, not undefined
     const vector2D many[] = {{3.3, 4}, {-1e300, 4}, {NAN, 4}};
     TPointIG pixels[3];
@@ -60,11 +60,11 @@ TEST(Vista, FlatThereAndBack) {
     EXPECT_EQ(view.EscalaPuntY16(7), 131072);
 }
 
-TEST(Vista, TiltedPlane) {
+TEST(View, TiltedPlane) {
     TMatriz3 tilt;
     tilt.projective = 1;
     tilt.Set_Fila_2D(2, {0, -0.01}, 1);
-    Vista view;
+    View view;
     view.modo = 1;
     view.Set(tilt);
     TPointIG pixel;
@@ -73,21 +73,21 @@ TEST(Vista, TiltedPlane) {
     EXPECT_FALSE(view.cvar_matrix(vector2D(10, 150), pixel));  // behind the viewer
     vector2D world;
     EXPECT_TRUE(view.cvar_inv_matrix(TPointIG(20, 100), world));
-    EXPECT_TRUE(Cerca(world, 10, 50));
+    EXPECT_TRUE(Near(world, 10, 50));
     vector3D undivided;
     EXPECT_FALSE(view.cvarw_matrix({10, 150, 0}, undivided));
     EXPECT_NEAR(undivided.z, -0.5, 1e-12);
 }
 
-TEST(Vista, GroundSeenByACamera) {
-    Vista view;
+TEST(View, GroundSeenByACamera) {
+    View view;
     view.modo = 2;
     view.modo3D = true;
     view.Set(Camera());
     TPointIG pixel;
     vector2D world;
     EXPECT_TRUE(view.cvar_matrix(vector3D(0, 100, 0), world));  // the middle of the picture
-    EXPECT_TRUE(Cerca(world, 200, 150));
+    EXPECT_TRUE(Near(world, 200, 150));
     EXPECT_FALSE(view.cvar_matrix(vector3D(0, -500, 0), pixel));
     EXPECT_TRUE(view.cvar_inv_matrix(vector2D(200, 150), world));
     EXPECT_NEAR(world.x, 0, 1e-6);
@@ -100,8 +100,8 @@ TEST(Vista, GroundSeenByACamera) {
     EXPECT_LE(Distancia2(exact, peak), 2);
 }
 
-TEST(Vista, LocalTransformations) {
-    Vista view;
+TEST(View, LocalTransformations) {
+    View view;
     TMatriz3 before = TMatrizEscala(3);
     view.Set(before);
     struct {

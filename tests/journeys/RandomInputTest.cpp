@@ -132,7 +132,7 @@ struct Command {
 };
 constexpr Command kCommands[] = {
 #define COMMAND(constant, id, ...) {id, #constant},
-#include "commands/comandas.def"
+#include "commands/commands.def"
 #undef COMMAND
 };
 

@@ -51,7 +51,7 @@ protected:
 
     void OpenViewer(int side, CellCacheParams params = {}) {
         params.celda_ancho = params.celda_alto = kCell;
-        params.calidad = 0.75;
+        params.quality = 0.75;
         viewer =
             std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<GreySource>(server, side), params);
         ASSERT_WORKS(viewer->Abre("grey.web", error, true, nullptr, nullptr));

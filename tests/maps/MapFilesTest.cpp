@@ -47,8 +47,7 @@ protected:
                "Projection Setup,,,,,,,,,,\r\nIWH,Map Image Width/Height,600,400\r\n";
     }
     void ExpectUsualPlace(const TMapa& map) const {
-        EXPECT_TRUE(
-            Cerca(Degrees(map, 450, 100), Ground(4500, 1000).Lon(), Ground(4500, 1000).Lat(), kMetre));
+        EXPECT_TRUE(Near(Degrees(map, 450, 100), Ground(4500, 1000).Lon(), Ground(4500, 1000).Lat(), kMetre));
         EXPECT_TRUE(Shows(map.GetColor(Ground(4500, 1000), nullptr), Sheet().At(450, 100)));
     }
 };
@@ -74,7 +73,7 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         Run("cp scan.jpg ours.jpg");
         for (const char* image : {"scan.jpg", "ours.jpg"}) {
             const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450, 100);
-            EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
         }
     }
 }
@@ -110,7 +109,7 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     ExpectUsualPlace(ours);
     EXPECT_STREQ(LostInMapFile(ours, ours.nombre), "");
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
-    EXPECT_TRUE(Cerca(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
+    EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
 }
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {
@@ -169,7 +168,7 @@ TEST_F(MapFiles, TheIndexRecordKeepsASouthernMapInTheSouth) {
                      back.Crea_Matriz());
         EXPECT_EQ(Degrees(map, 450, 100).y < 0, zone[2] == 'H');
         EXPECT_TRUE(
-            Cerca(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, kMetre));
+            Near(Degrees(back, 450, 100), Degrees(map, 450, 100).x, Degrees(map, 450, 100).y, kMetre));
     }
     ForEachMutatedFile("index", files.Lee("index"), 200, [&](const TStringNomFitx& name) {
         if (TFicheroZKV file; file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary))

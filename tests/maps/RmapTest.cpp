@@ -135,7 +135,7 @@ TEST_F(Rmap, AMapKeepsItsPlaceAsRmapAndAtHalfItsSize) {
         maps.Vacia();
         const TMapa& saved = Open(files / name);
         ASSERT_EQ(saved.image->Width(), width);
-        EXPECT_TRUE(Cerca(Degrees(saved, width, width * 2 / 3), corner.x, corner.y, 1e-6));
+        EXPECT_TRUE(Near(Degrees(saved, width, width * 2 / 3), corner.x, corner.y, 1e-6));
         EXPECT_TRUE(Shows(saved.GetColor(Ground(4500, 1000), nullptr), Sheet().At(450, 100))) << name;
     }
 }

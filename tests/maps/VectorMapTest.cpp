@@ -35,7 +35,7 @@ protected:
     static std::vector<std::string> Names(TMapa& map) {
         std::vector<std::string> names;
         for (const TPolilineaCoords& feature : map.vectorMap->GetPolilineas()->lineas)
-            names.emplace_back(feature.nombre.Vista());
+            names.emplace_back(feature.nombre.View());
         std::ranges::sort(names);
         return names;
     }

@@ -43,7 +43,7 @@ TEST(Ftp, WorksWithARealServer) {
 
     TStringNomFitx copy = folder.Set("copy", "old"), where;
     EXPECT_TRUE(ftp.ChangeDir("a folder", error, false) && ftp.GetCurrentDir(where, error, false));
-    EXPECT_TRUE(where.Vista().ends_with("/a folder"));
+    EXPECT_TRUE(where.View().ends_with("/a folder"));
     EXPECT_FALSE(ftp.Descarga_Archivo("missing", copy, error, nullptr, nullptr));
     EXPECT_EQ(folder.Lee("copy"), "old");
     EXPECT_TRUE(ftp.Descarga_Archivo("sent", copy, error, nullptr, nullptr));

@@ -123,10 +123,10 @@ TEST_F(Http, PostsAndUploads) {
     const std::string content(200'000, 'x'), opening = "--MULTI-PARTS-FORM-DATA-BOUNDARY";
     ASSERT_TRUE(client.Sube_Fichero_HTTP(server.Url().c_str(), folder.Set("t.gpx", content), "a=1=2", "track",
                                          text, error));
-    EXPECT_EQ(text.Vista(), opening + "\nContent-Disposition: form-data; name=\"a\"\n\n1=2\n" + opening +
-                                "\nContent-Disposition: form-data; name=\"track\"; filename=\"t.gpx\"\n"
-                                "Content-Type: application/octet-stream\n\n" +
-                                content + "\n" + opening + "--\n");
+    EXPECT_EQ(text.View(), opening + "\nContent-Disposition: form-data; name=\"a\"\n\n1=2\n" + opening +
+                               "\nContent-Disposition: form-data; name=\"track\"; filename=\"t.gpx\"\n"
+                               "Content-Type: application/octet-stream\n\n" +
+                               content + "\n" + opening + "--\n");
     EXPECT_FALSE(
         client.Sube_Fichero_HTTP(server.Url().c_str(), folder / "missing", "", "track", text, error));
     EXPECT_EQ(server.Requests().size(), 2u);

@@ -32,7 +32,7 @@ TEST(TrackingReply, GivesEachPositionAndAttributeToTheMobileNamedBefore) {
     EXPECT_TRUE(place.Es_Posicion);
     EXPECT_FALSE(name.Es_Posicion);
     EXPECT_STREQ(name.Atributos, "PRMLP:X904=Ana");
-    EXPECT_STREQ(Parsea_Atributos_VTR(reply.records[3]->Atributos.Vista(), true).value, "ana@x.org");
+    EXPECT_STREQ(Parsea_Atributos_VTR(reply.records[3]->Atributos.View(), true).value, "ana@x.org");
     EXPECT_STREQ(message.Id_Movil, "pau");
     EXPECT_STREQ(message.Mensaje, "Puerta 16");
     EXPECT_EQ(reply.users, 2);

@@ -57,7 +57,7 @@ TEST_F(Hgt, DownloadsTheTileOfAPoint) {
     EXPECT_EQ(tiles.Requests().at(0).target, "/Region_05/N30W090.hgt.zip");
     EXPECT_EQ(result.text, folder.Ruta() + "/N30W090.hgt");
     EXPECT_EQ(folder.Lee("N30W090.hgt"), "heights");
-    EXPECT_FALSE(folder.Hay("N30W090.hgt.zip"));
+    EXPECT_FALSE(folder.Has("N30W090.hgt.zip"));
     EXPECT_FALSE(download(nullptr));
     EXPECT_EQ(err.text, "Closed today");
 }

@@ -88,7 +88,7 @@ protected:
     }
     std::vector<std::string> Names() const {
         std::vector<std::string> names;
-        for (const TPolilineaCoords& feature : set.lineas) names.emplace_back(feature.nombre.Vista());
+        for (const TPolilineaCoords& feature : set.lineas) names.emplace_back(feature.nombre.View());
         return names;
     }
     int Pick(double east, double north, float scale = 1, bool inside = false) {

@@ -8,10 +8,10 @@ namespace {
 
 struct Setting {
     std::string sec, clave, tipo, defecto;
-    bool guardado = true, mismo = false;
+    bool saved = true, same = false;
 };
 
-std::vector<Setting> Ajustes() {
+std::vector<Setting> Settings() {
     std::vector<Setting> v;
     std::ifstream f(TEST_FIXTURES "/settings.tsv");
     for (std::string linea; std::getline(f, linea);) {
@@ -19,8 +19,8 @@ std::vector<Setting> Ajustes() {
         std::istringstream campos(linea);
         Setting a;
         for (std::string* t : {&a.sec, &a.clave, &a.tipo, &a.defecto}) std::getline(campos, *t, '\t');
-        if (a.tipo.ends_with('-')) a.guardado = false, a.tipo.pop_back();
-        if (a.tipo.ends_with('=')) a.mismo = true, a.tipo.pop_back();
+        if (a.tipo.ends_with('-')) a.saved = false, a.tipo.pop_back();
+        if (a.tipo.ends_with('=')) a.same = true, a.tipo.pop_back();
         for (size_t i = 0; (i = a.defecto.find("º", i)) != a.defecto.npos;) a.defecto.replace(i, 2, "\272");
         v.push_back(a);
     }
@@ -28,23 +28,23 @@ std::vector<Setting> Ajustes() {
 }
 
 // What the program should read for a text of the table.
-void Check(const Setting& a, const std::string& esperado) {
-    SCOPED_TRACE(a.sec + " " + a.clave + " = " + esperado);
-    const std::string valor = Valor(a.sec.c_str(), a.clave.c_str());
+void Check(const Setting& a, const std::string& expected) {
+    SCOPED_TRACE(a.sec + " " + a.clave + " = " + expected);
+    const std::string valor = Value(a.sec.c_str(), a.clave.c_str());
     if (a.tipo == "bool")
-        EXPECT_EQ(valor, esperado == "true" || esperado == "1" ? "1" : "0");
+        EXPECT_EQ(valor, expected == "true" || expected == "1" ? "1" : "0");
     else if (a.tipo == "color")
-        EXPECT_EQ(std::stoul(valor, nullptr, 16), std::stoul(esperado, nullptr, 16));
+        EXPECT_EQ(std::stoul(valor, nullptr, 16), std::stoul(expected, nullptr, 16));
     else if (a.tipo == "float" || a.tipo == "rfloat" || a.tipo == "span")
-        EXPECT_FLOAT_EQ(std::stof(valor), std::stof(esperado));
+        EXPECT_FLOAT_EQ(std::stof(valor), std::stof(expected));
     else if (a.tipo == "rint")
-        EXPECT_EQ(valor, std::to_string(std::stoi(esperado)));
+        EXPECT_EQ(valor, std::to_string(std::stoi(expected)));
     else
-        EXPECT_EQ(valor, esperado);
+        EXPECT_EQ(valor, expected);
 }
 
 // The eight values of a default; one alone stands for all.
-std::vector<std::string> Parte(const std::string& linea, char separator) {
+std::vector<std::string> Split(const std::string& linea, char separator) {
     std::vector<std::string> v;
     std::istringstream f(linea);
     for (std::string t; std::getline(f, t, separator);) v.push_back(t);
@@ -54,7 +54,7 @@ std::vector<std::string> Parte(const std::string& linea, char separator) {
 
 // The number of ports and the profile in use say how others are read.
 bool Try(const Setting& a) {
-    return a.guardado && a.clave != "total_puertos" && a.clave != "Vehicle_Type" &&
+    return a.saved && a.clave != "total_puertos" && a.clave != "Vehicle_Type" &&
            a.clave != "XX_OffRoadOnRoadMode" && a.clave != "UseProfiles";
 }
 
@@ -62,22 +62,22 @@ class Catalogue : public WithSettings {};
 
 TEST_F(Catalogue, EverySettingHasItsDefault) {
     std::set<std::string> secciones;
-    const auto ajustes = Ajustes();
-    ASSERT_EQ(ajustes.size(), 803u);
-    for (const Setting& a : ajustes) {
+    const auto settings = Settings();
+    ASSERT_EQ(settings.size(), 803u);
+    for (const Setting& a : settings) {
         secciones.insert(a.sec);
-        if (a.guardado && (a.tipo[0] != 'r' || a.tipo == "recent")) Check(a, a.defecto);
+        if (a.saved && (a.tipo[0] != 'r' || a.tipo == "recent")) Check(a, a.defecto);
     }
     EXPECT_EQ(secciones.size(), 38u);
-    for (int perfil = 0; perfil < 8; ++perfil) {
-        const int modo = perfil / 4, vehicle = perfil % 4;
+    for (int profile = 0; profile < 8; ++profile) {
+        const int modo = profile / 4, vehicle = profile % 4;
         Config->TiempoReal.XX_OffRoadOnRoadMode = modo;
         Config->TiempoReal.Vehicle_Type = vehicle;
-        for (const Setting& a : ajustes) {
+        for (const Setting& a : settings) {
             if (a.tipo[0] != 'r' || a.tipo == "recent" || a.clave == "Vehicle_Type") continue;
-            const auto valores = Parte(a.defecto, a.tipo == "rstr" ? '|' : ',');
-            ASSERT_EQ(valores.size(), 8u) << a.clave;
-            Check(a, valores[modo * 4 + (a.mismo ? 0 : vehicle)]);
+            const auto values = Split(a.defecto, a.tipo == "rstr" ? '|' : ',');
+            ASSERT_EQ(values.size(), 8u) << a.clave;
+            Check(a, values[modo * 4 + (a.same ? 0 : vehicle)]);
         }
     }
 }
@@ -98,19 +98,19 @@ TEST_F(Catalogue, EverySettingSurvivesARestart) {
                                                          {"rint", "5"},
                                                          {"rfloat", "0.5"},
                                                          {"rstr", "green"}};
-    const auto ajustes = Ajustes();
-    for (const Setting& a : ajustes) {
-        const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
+    const auto settings = Settings();
+    for (const Setting& a : settings) {
+        const std::string show = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
         if (!Try(a)) continue;
-        EXPECT_TRUE(Config->SetValorStr(a.sec.c_str(), a.clave.c_str(), muestra.c_str())) << a.clave;
+        EXPECT_TRUE(Config->SetValorStr(a.sec.c_str(), a.clave.c_str(), show.c_str())) << a.clave;
     }
     InitSettings();
     EXPECT_EQ(Ini().find("s3cr3t"), std::string::npos);
-    for (const Setting& a : ajustes) {
+    for (const Setting& a : settings) {
         if (!Try(a)) continue;
         const bool comesBack = a.clave != "Pintar_en_BitmapBase" && a.clave != "DropBoxPass";
-        const std::string muestra = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
-        Check(a, comesBack ? muestra : a.defecto);
+        const std::string show = a.tipo == "bool" && a.defecto == "true" ? "0" : muestras.at(a.tipo);
+        Check(a, comesBack ? show : a.defecto);
     }
 }
 

@@ -3,7 +3,7 @@
 
 namespace {
 
-class Carpetas : public WithSettings {
+class Folders : public WithSettings {
 protected:
     // The documents folder may be the program's own already.
     void Docs(const Path& d) {
@@ -12,27 +12,27 @@ protected:
     }
 };
 
-TEST_F(Carpetas, EveryFolderSettingGetsAFolder) {
+TEST_F(Folders, EveryFolderSettingGetsAFolder) {
     for (const Path& d : {docs, raiz / "VarnoGPS"}) {
         Docs(d);
         InitSettings("");
-        const std::string propia = (d == docs ? docs / "VarnoGPS" : d).string();
+        const std::string own = (d == docs ? docs / "VarnoGPS" : d).string();
         Config->Crea_Carpetas(false);
         auto& c = Config->Directorios;
         const struct {
             const char* valor;
             std::string carpeta;
         } cases[] = {
-            {c.Mapas, propia + "/maps/"},
-            {Config->GetDirMapas(), propia + "/maps/"},
-            {Config->GetDirVuelos(true), propia + "/tracks/"},
-            {Config->GetDirWpts(), propia + "/waypoints/"},
-            {Config->GetDirRutas(), propia + "/waypoints/"},
-            {Config->GetDirFotos(), propia + "/waypoints/"},
-            {c.Recorded_Tracks4, propia + "/tracks/"},
-            {c.dir_downloads, propia + "/downloads/"},
-            {c.Temporal, propia + "/temp/"},
-            {c.SpeedCams, propia + "/Radars/"},
+            {c.Mapas, own + "/maps/"},
+            {Config->GetDirMapas(), own + "/maps/"},
+            {Config->GetDirVuelos(true), own + "/tracks/"},
+            {Config->GetDirWpts(), own + "/waypoints/"},
+            {Config->GetDirRutas(), own + "/waypoints/"},
+            {Config->GetDirFotos(), own + "/waypoints/"},
+            {c.Recorded_Tracks4, own + "/tracks/"},
+            {c.dir_downloads, own + "/downloads/"},
+            {c.Temporal, own + "/temp/"},
+            {c.SpeedCams, own + "/Radars/"},
             {c.IconosBalizas_Tot_2, datos.string() + "/symbols/"},
             {c.CacheWebMaps, appdata.string() + "/temp/cache/"},
             {c.dir_fonts_extended, d.string() + "/VarnoGPS/AppData"},
@@ -45,18 +45,18 @@ TEST_F(Carpetas, EveryFolderSettingGetsAFolder) {
     }
 }
 
-TEST_F(Carpetas, ListsHoldSeveralFolders) {
+TEST_F(Folders, ListsHoldSeveralFolders) {
     const std::string a = raiz / "a", b = raiz / "b;c";
     InitSettings("[Directorios]\nVuelos=" + a + ";  ;\"" + b +
                  "\"\nTemporal=/proc/nothing\ndir_maps_inst2=D:\\x\n");
     Config->Crea_Carpetas(false);
     EXPECT_TRUE(std::filesystem::is_directory(a) && std::filesystem::is_directory(b));
     EXPECT_EQ(Config->GetDirVuelos(), a);
-    auto& vuelos = Config->Directorios.Vuelos;
-    vuelos.Guarda();
+    auto& tracks = Config->Directorios.Vuelos;
+    tracks.Guarda();
     EXPECT_EQ(Config->GetDirVuelos(true), a + ";\"" + b + '"');
-    vuelos.Init(true);
-    EXPECT_EQ(vuelos[1], b.c_str());
+    tracks.Init(true);
+    EXPECT_EQ(tracks[1], b.c_str());
     EXPECT_EQ(Config->Directorios.Temporal, (docs / "VarnoGPS/temp/").c_str());
     EXPECT_EQ(Config->Directorios.Maps2[1], "D:/maps");
     EXPECT_STREQ(Config->Directorios.dir_maps_inst2, "");
@@ -65,7 +65,7 @@ TEST_F(Carpetas, ListsHoldSeveralFolders) {
     EXPECT_EQ(Config->GetDirVuelos(), (docs / "VarnoGPS/tracks/").string());
 }
 
-TEST_F(Carpetas, MacrosStandForFoldersThatMove) {
+TEST_F(Folders, MacrosStandForFoldersThatMove) {
     Docs(raiz / "VarnoGPS");
     InitSettings("[Directorios]\nMaps2=" + (raiz / "maps").string() + "/;" + (raiz / "more").string() + "\n");
     Config->Crea_Carpetas(false);
@@ -90,13 +90,13 @@ TEST_F(Carpetas, MacrosStandForFoldersThatMove) {
         EXPECT_EQ(Config->Decodifica_MacrosVarnoGPS(nombre), oneCase.withMacro != nullptr);
         EXPECT_STREQ(nombre.c_str(), oneCase.real.c_str());
     }
-    TStringNomFitx descarga("$(VarnoGPSDownloads)\\x");
+    TStringNomFitx download("$(VarnoGPSDownloads)\\x");
     Config->Directorios.dir_downloads = "";
-    EXPECT_FALSE(Config->Decodifica_MacrosVarnoGPS(descarga));
-    EXPECT_STREQ(descarga.c_str(), "$(VarnoGPSDownloads)\\x");
+    EXPECT_FALSE(Config->Decodifica_MacrosVarnoGPS(download));
+    EXPECT_STREQ(download.c_str(), "$(VarnoGPSDownloads)\\x");
 }
 
-TEST_F(Carpetas, RecentFilesLeaveOutWhatNobodyOpens) {
+TEST_F(Folders, RecentFilesLeaveOutWhatNobodyOpens) {
     Config->Crea_Carpetas(false);
     auto& f = Config->Files;
     const std::string temporal = Config->Directorios.Temporal.c_str();
@@ -119,10 +119,10 @@ TEST_F(Carpetas, RecentFilesLeaveOutWhatNobodyOpens) {
     EXPECT_EQ(&Config->GetConfigRecent(""), &Config->Files.Recent);
     Config->ClearRecents();
     EXPECT_STREQ(Config->Files.Recent[0], "");
-    EXPECT_EQ(Valor("Files", "Recent_Datums"), ",,,,,,,,,");
+    EXPECT_EQ(Value("Files", "Recent_Datums"), ",,,,,,,,,");
 }
 
-TEST_F(Carpetas, TheCommandLineNamesFiles) {
+TEST_F(Folders, TheCommandLineNamesFiles) {
     std::string args[] = {"program",
                           "-x",
                           "/a/Espa\xF1"

@@ -18,10 +18,10 @@ TEST_F(PortsTest, ReadsWhatIsStored) {
     EXPECT_NE(Ini().find("total_puertos=4"), std::string::npos);
     EXPECT_EQ(p[0].puerto, 0);
     EXPECT_EQ(p[0].velocidad, 9600);
-    EXPECT_EQ(p[0].protocolo, 0);
+    EXPECT_EQ(p[0].protocol, 0);
     EXPECT_EQ(p[0].protocolName, "NMEA");
     EXPECT_FALSE(p.Existe(1));
-    EXPECT_EQ(p[2].protocolo, 4);
+    EXPECT_EQ(p[2].protocol, 4);
     EXPECT_EQ(p[2].altitudeOffset, 12.25);
     EXPECT_FALSE(p[2].ellipsoidAltitude);
     EXPECT_TRUE(p[3].ellipsoidAltitude);
@@ -46,7 +46,7 @@ TEST_F(PortsTest, ChangesAreStored) {
         DString texto(oneCase.texto), nombre("NMEA");
         p.SetConfigComm(2, texto, nombre, 19200);
         EXPECT_EQ(p[2].puerto, oneCase.puerto);
-        EXPECT_EQ(p[2].protocolo, 6);
+        EXPECT_EQ(p[2].protocol, 6);
     }
     InitSettings();
     EXPECT_EQ(Config->puertos[2].velocidad, 19200);
@@ -58,7 +58,7 @@ TEST_F(PortsTest, ChangesAreStored) {
     DString error;
     ASSERT_TRUE(TIdiomaDef::Init2(0, error)) << error.c_str();
     TConfigPuerto puerto;
-    puerto.protocolo = 6;
+    puerto.protocol = 6;
     for (const auto& [numero, final] : std::map<int, const char*>{
              {1, " COM2"}, {PORT_USB, " USB"}, {PORT_Internet, " Internet"}, {PORT_Automatic, " Detect"}}) {
         puerto.puerto = numero;
@@ -72,17 +72,17 @@ TEST_F(PortsTest, ChangesAreStored) {
 
 TEST_F(PortsTest, JoysticksTurnAxesIntoCommands) {
     TConfigJoystick j(1);
-    const double ejes[] = {0.5, -1, 0.25, 0, 0, 0.75};
+    const double axes[] = {0.5, -1, 0.25, 0, 0, 0.75};
     TDataJoystick d;
-    j.TransfData(ejes, 6, 2, d);
+    j.TransfData(axes, 6, 2, d);
     EXPECT_EQ(d.Axes, (std::array<double, 6>{0, 0, 1, -2, 0, 0}));
     EXPECT_EQ(j.Busca(CJ_Accelerate), 2);
     j.Axes = {0, 0, 0, CJ_MoveX, 0, CJ_MoveX};
-    EXPECT_EQ(j.Get(CJ_MoveX, ejes, 3), 0);
+    EXPECT_EQ(j.Get(CJ_MoveX, axes, 3), 0);
     j.Activa(false);
     j.PressedButtons[3] = 99;
     j.Graba();
-    EXPECT_EQ(Valor("Joystick1", "Axis4"), "7");
+    EXPECT_EQ(Value("Joystick1", "Axis4"), "7");
     InitSettings();
     TConfigJoystick otro(1);
     EXPECT_FALSE(otro.Activado());
@@ -112,14 +112,14 @@ TEST_F(PortsTest, TheMachineHasAName) {
 TEST_F(PortsTest, EntriesForOtherPlatformsAreLeftOut) {
     const struct {
         const char *nombre, *valor;
-        bool pasa;
+        bool passes;
     } cases[] = {{"platform", "16", true}, {"platform", "17", true}, {"platform", "1", false},
                  {"prodvers", "0", true},  {"prodvers", "4", true},  {"prodvers", "12", false},
                  {"prodvers", "2", false}, {"proto", "1", false},    {"adv", "3", true}};
     for (const auto& oneCase : cases) {
         TItemXML item("Property");
         item.AddStr(oneCase.nombre, oneCase.valor, true);
-        EXPECT_EQ(VerificaPlataform(item), oneCase.pasa) << oneCase.nombre << oneCase.valor;
+        EXPECT_EQ(VerificaPlataform(item), oneCase.passes) << oneCase.nombre << oneCase.valor;
     }
 }
 

@@ -9,9 +9,9 @@
 
 namespace {
 
-using Ajustes = WithSettings;
+using Settings = WithSettings;
 
-TEST_F(Ajustes, ABadFileNeverKeepsTheProgramFromStarting) {
+TEST_F(Settings, ABadFileNeverKeepsTheProgramFromStarting) {
     const std::vector<std::string> damaged = {
         "",
         "\0\0\0\0",
@@ -33,7 +33,7 @@ TEST_F(Ajustes, ABadFileNeverKeepsTheProgramFromStarting) {
     }
 }
 
-TEST_F(Ajustes, StartsWhereNothingCanBeWritten) {
+TEST_F(Settings, StartsWhereNothingCanBeWritten) {
     std::vector<std::string> avisos;
     CallbackWarningsVarnoGPS.Func = [&](int, const char* texto, int) { avisos.emplace_back(texto); };
     const Path fichero = raiz / "file";
@@ -51,7 +51,7 @@ TEST_F(Ajustes, StartsWhereNothingCanBeWritten) {
     EXPECT_EQ(avisos.size(), 1u);
 }
 
-TEST_F(Ajustes, PasswordsAreNeverStoredInTheClear) {
+TEST_F(Settings, PasswordsAreNeverStoredInTheClear) {
     InitSettings("[Internet]\nProxy_Password=vieja\n[General]\nMyDruvelPass=vieja\n");
     auto& clave = Config->Internet.Proxy_Password;
     EXPECT_STREQ(clave, "vieja");
@@ -60,18 +60,18 @@ TEST_F(Ajustes, PasswordsAreNeverStoredInTheClear) {
 
     clave = "ñandú \"1\"";
     Config->Flush();
-    const std::string uno = Ini();
+    const std::string one = Ini();
     clave = "ñandú \"1\"";
     Config->Flush();
-    EXPECT_NE(Ini(), uno);  // enciphered anew
+    EXPECT_NE(Ini(), one);  // enciphered anew
     InitSettings();
-    EXPECT_EQ(Valor("Internet", "Proxy_Password"), "ñandú \"1\"");
+    EXPECT_EQ(Value("Internet", "Proxy_Password"), "ñandú \"1\"");
     struct stat datos;
     ASSERT_EQ(stat((appdata / "gps.key").c_str(), &datos), 0);
     EXPECT_EQ(datos.st_mode & 0777, 0600u);
 }
 
-TEST_F(Ajustes, PasswordsCopiedWithoutTheKeyAreAskedForAgain) {
+TEST_F(Settings, PasswordsCopiedWithoutTheKeyAreAskedForAgain) {
     Config->Internet.Proxy_Password = "secreta";
     delete Config;
     const std::string ini = Ini();
@@ -85,12 +85,12 @@ TEST_F(Ajustes, PasswordsCopiedWithoutTheKeyAreAskedForAgain) {
     EXPECT_STREQ(Config->Internet.Proxy_Password, "otra");
 }
 
-TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
+TEST_F(Settings, KindsThatHoldMoreThanANumber) {
     TPuntoCoord p = Config->TiempoReal.LastGPSPosition;
     EXPECT_NEAR(p.Lat(), 41.579224, 1e-6);
     EXPECT_NEAR(p.Lon(), 2.5383, 1e-6);
     EXPECT_EQ(p.alt, -9999);
-    EXPECT_FALSE(TPuntoCoord(Config->GPRS.Ordenar.Coords).Rellenado());
+    EXPECT_FALSE(TPuntoCoord(Config->GPRS.SortOrder.Coords).Rellenado());
     p.SetDegrees(-70.25, -33.5);
     p.alt = 500;
     Config->Balizas.Wpts_Sort.Set(707, -1, &p, 3);
@@ -108,7 +108,7 @@ TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
     EXPECT_NEAR(p.Lat(), -33.5, 1e-6);
     EXPECT_NEAR(p.Lon(), -70.25, 1e-6);
     EXPECT_EQ(p.alt, -9999);
-    EXPECT_EQ(orden.Campo + orden.Sentido + orden.KindPos, 707 - 1 + 3);
+    EXPECT_EQ(orden.Campo + orden.Direction + orden.KindPos, 707 - 1 + 3);
     auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
     EXPECT_EQ(tipos.Numero(), 2);
     EXPECT_STREQ(tipos[1], "gas station");
@@ -119,7 +119,7 @@ TEST_F(Ajustes, KindsThatHoldMoreThanANumber) {
     EXPECT_NE(fuente.lfWeight, 0);
 }
 
-TEST_F(Ajustes, ProfilesHaveValuesOfTheirOwn) {
+TEST_F(Settings, ProfilesHaveValuesOfTheirOwn) {
     struct {
         const char* linea;
         const char* texts[8];
@@ -166,7 +166,7 @@ TEST_F(Ajustes, ProfilesHaveValuesOfTheirOwn) {
     EXPECT_NE(ini.find("4.1599998,9.0000000,5.5500002,\r\n"), std::string::npos) << ini;
 }
 
-TEST_F(Ajustes, LowerRoomsFollow) {
+TEST_F(Settings, LowerRoomsFollow) {
     InitSettings("[Coordenadas]\nDatum=4\n[Mapa]\nMaximum_MegaRAM_for_Maps=2\n");
     EXPECT_EQ(GeoHooks.Datum, 4);
     EXPECT_EQ(TGestorRAM::Limit, 2 << 20);
@@ -174,9 +174,9 @@ TEST_F(Ajustes, LowerRoomsFollow) {
     EXPECT_EQ(GeoHooks.Sistema, 0);
     GeoHooks.Set_Datum(5);
     EXPECT_EQ(Config->Coordenadas.Datum, 5);
-    Unidades.Cambia_Default_Unit(MAG_Altitude, UNI_Pie);
-    EXPECT_EQ(Config->Units.Unidad_Alturas, UNI_Pie);
-    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Pie);
+    Unidades.Cambia_Default_Unit(MAG_Altitude, UNI_Foot);
+    EXPECT_EQ(Config->Units.Unidad_Alturas, UNI_Foot);
+    EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Foot);
     Config->Colores.Basic__Colors = "0000FF";
     EXPECT_EQ(TColoresIG::num_colores_predeterminados, 1);
 
@@ -188,15 +188,15 @@ TEST_F(Ajustes, LowerRoomsFollow) {
     EXPECT_EQ(machine.strncmp("Q-", 2), 0);
 }
 
-TEST_F(Ajustes, AllGoesBackToTheDefaults) {
+TEST_F(Settings, AllGoesBackToTheDefaults) {
     Config->General.voice = 5;
     Config->TiempoReal.CruiseSpeed = 3;
     Config->puertos[0].velocidad = 9600;
     Config->puertos.Guarda();
     Config->Directorios.Vuelos.Texto = (raiz / "mine").c_str();
     Config->Crea_Carpetas(false);
-    DString ninguno;
-    Config->SetByDefault(ninguno);
+    DString none;
+    Config->SetByDefault(none);
     EXPECT_EQ(Config->General.voice, 1);
     EXPECT_FLOAT_EQ(Config->TiempoReal.CruiseSpeed, 22.22f);
     EXPECT_EQ(Config->puertos[0].velocidad, -1);
@@ -205,7 +205,7 @@ TEST_F(Ajustes, AllGoesBackToTheDefaults) {
     EXPECT_EQ(Ini().find("voice"), std::string::npos);
 }
 
-TEST_F(Ajustes, NightMakesTheMapBlack) {
+TEST_F(Settings, NightMakesTheMapBlack) {
     EXPECT_EQ(Config->ColorFondoMapa(), TColoresIG::White);
     Config->Windows.Vision_Nocturna = 1;
     EXPECT_EQ(Config->ColorFondoMapa(), TColoresIG::Black);

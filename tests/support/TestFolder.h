@@ -34,7 +34,7 @@ public:
         std::ifstream f(path_ + "/" + nombre, std::ios::binary);
         return {std::istreambuf_iterator<char>(f), {}};
     }
-    bool Hay(const std::string& nombre) const { return std::filesystem::exists(path_ + "/" + nombre); }
+    bool Has(const std::string& nombre) const { return std::filesystem::exists(path_ + "/" + nombre); }
     int HowMany() const {
         return static_cast<int>(
             std::distance(std::filesystem::directory_iterator(path_), std::filesystem::directory_iterator()));

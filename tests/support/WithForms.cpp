@@ -37,7 +37,7 @@ wxSize NeededByText(wxWindow& window) {
 void WithForms::SetUp() {
     WithWindows::SetUp();
     const DString own = TStringNomFitx::Ret_Path_AppData();
-    folder = std::string(own.c_str()) + (own.Vista().ends_with('/') ? "" : "/");
+    folder = std::string(own.c_str()) + (own.View().ends_with('/') ? "" : "/");
     TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, own, own, own, own);
     delete std::exchange(Config, new TConfig);
     Config->Init();

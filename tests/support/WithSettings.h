@@ -2,7 +2,7 @@
 #include "settings/TConfig.h"
 #include "support/WithFolders.h"
 
-inline std::string Valor(const char* sec, const char* clave) {
+inline std::string Value(const char* sec, const char* clave) {
     DString t;
     Config->GetValorStr(sec, clave, t);
     return t.c_str();

@@ -18,9 +18,9 @@ protected:
         WithSettings::TearDown();
     }
 
-    static std::string Nombre(int campo, int forma = 0) {
+    static std::string Nombre(int campo, int form = 0) {
         DString t;
-        Nombre_Campo(TEnumCampo(campo), t, forma);
+        Nombre_Campo(TEnumCampo(campo), t, form);
         return t.c_str();
     }
 };

@@ -51,7 +51,7 @@ private:
 };
 const auto* toolkit = testing::AddGlobalTestEnvironment(new Toolkit);
 
-std::string Carpeta() {
+std::string Folder() {
     static const std::string kFolder =
         (std::filesystem::temp_directory_path() / ("vcl-" + std::to_string(getpid()))).string();
     return kFolder;
@@ -60,8 +60,8 @@ std::string Carpeta() {
 }  // namespace
 
 void WithWindows::SetUp() {
-    std::filesystem::create_directories(Carpeta());
-    TStringNomFitx::SetFolders(Carpeta().c_str(), Carpeta().c_str(), Carpeta().c_str(), "", "", "");
+    std::filesystem::create_directories(Folder());
+    TStringNomFitx::SetFolders(Folder().c_str(), Folder().c_str(), Folder().c_str(), "", "", "");
     CallbackWarningsVarnoGPS.Func = [this](int code, const char* text, int) {
         warnings.push_back(std::to_string(code) + " " + text);
     };
@@ -71,13 +71,13 @@ void WithWindows::TearDown() {
     Wait();
     CallbackWarningsVarnoGPS.Func = nullptr;
     TStringNomFitx::SetFolders("", "", "", "", "", "");
-    std::filesystem::remove_all(Carpeta());
+    std::filesystem::remove_all(Folder());
 }
 
 void WithWindows::Describe(const std::vector<std::pair<std::string, std::string>>& entries) {
     TZipWrite zip;
     DString error;
-    ASSERT_TRUE(zip.Create((Carpeta() + "/dfm.zip").c_str(), error)) << error.c_str();
+    ASSERT_TRUE(zip.Create((Folder() + "/dfm.zip").c_str(), error)) << error.c_str();
     for (const auto& [name, text] : entries)
         ASSERT_TRUE(zip.AddFile(name.c_str(), text.data(), static_cast<int>(text.size()), error))
             << error.c_str();

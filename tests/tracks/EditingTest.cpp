@@ -252,7 +252,7 @@ TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
         waypoint->Coord = place;
         TParamsInsertaHijo where;
         if (track.Inserta_Hijo(*waypoint, where, message)) waypoint.release();
-        return where.copiado;
+        return where.copied;
     };
     DString message;
     EXPECT_FALSE(drop("Far", At(500, 700), message));

@@ -364,7 +364,7 @@ TEST_F(Figures, NoSubmenuOfATrackIsEmpty) {
         TVectorComandas menu;
         track.SetMenuPopup(menu, where, 1);
         for (const TItemComanda& item : menu)
-            EXPECT_TRUE(!item.submenu || item.submenu->Numero()) << item.nombre.Vista();
+            EXPECT_TRUE(!item.submenu || item.submenu->Numero()) << item.nombre.View();
     }
 }
 

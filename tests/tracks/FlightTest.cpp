@@ -283,5 +283,5 @@ TEST_P(Flight, PolarsAreTheUsersOrTheProgramsInAnyCase) {
     EXPECT_NEAR(track.Abre_Polar()->best_glide_ratio, 21, 0.1);
     TPolar fresh;
     fresh.Set_Default_New_Name();
-    EXPECT_TRUE(fresh.nombre.Vista().starts_with(folder.Ruta() + "/polars/polar"));
+    EXPECT_TRUE(fresh.nombre.View().starts_with(folder.Ruta() + "/polars/polar"));
 }

@@ -18,7 +18,7 @@ constexpr auto kGlyph =
     "0000000000000000"
     "0000FFFF00000000";
 
-class Botones : public WithWindows {
+class Buttons : public WithWindows {
 protected:
     static void ProgramData() {
         TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, BUILD_DATA, "", "", "");
@@ -30,7 +30,7 @@ protected:
     }
 };
 
-TEST_F(Botones, HaveThePictureAndTheResultOfTheirKind) {
+TEST_F(Buttons, HaveThePictureAndTheResultOfTheirKind) {
     ProgramData();
     TForm_Buttons form;
     const struct {
@@ -58,7 +58,7 @@ TEST_F(Botones, HaveThePictureAndTheResultOfTheirKind) {
     }
 }
 
-TEST_F(Botones, ShowTheirCaption) {
+TEST_F(Buttons, ShowTheirCaption) {
     ProgramData();
     TForm_Buttons form;
     TBitBtn button;
@@ -73,7 +73,7 @@ TEST_F(Botones, ShowTheirCaption) {
     EXPECT_GT(button.GetBitmapLabel().GetWidth(), width);
 }
 
-TEST_F(Botones, CloseTheirDialog) {
+TEST_F(Buttons, CloseTheirDialog) {
     Describe({{"Unit_Form_Buttons.dfm", R"(object Form_Buttons: TForm_Buttons
   ClientWidth = 200
   ClientHeight = 100

@@ -5,13 +5,13 @@
 
 namespace {
 
-class Reloj : public TControl {
+class Clock : public TControl {
 public:
-    explicit Reloj(std::string& out) : TControl(nullptr), out(out) {}
+    explicit Clock(std::string& out) : TControl(nullptr), out(out) {}
     void Note(void* data) { out += static_cast<const char*>(data); }
     void Again(void* data) {
         out += "(";
-        PostExecuteF(&Reloj::Note, data);
+        PostExecuteF(&Clock::Note, data);
         WithWindows::Wait();  // a loop inside the call, as a dialog has
         out += ")";
     }
@@ -24,27 +24,27 @@ void* D(const char* text) { return const_cast<char*>(text); }
 class Deferred : public WithWindows {
 protected:
     std::string out;
-    Reloj poster{out};
+    Clock poster{out};
 };
 
 TEST_F(Deferred, RunInTheirOrderFromAnyThread) {
-    poster.PostExecuteF(&Reloj::Note, D("a"));
+    poster.PostExecuteF(&Clock::Note, D("a"));
     std::thread([&] {
-        for (const char* t : {"b", "c"}) poster.PostExecuteF(&Reloj::Note, D(t), -5);
-        poster.PostExecuteF(&Reloj::Note, D("z"), 60);
+        for (const char* t : {"b", "c"}) poster.PostExecuteF(&Clock::Note, D(t), -5);
+        poster.PostExecuteF(&Clock::Note, D("z"), 60);
     }).join();
-    poster.PostExecuteF(&Reloj::Again, D("d"));
+    poster.PostExecuteF(&Clock::Again, D("d"));
     EXPECT_EQ(out, "");
     EXPECT_TRUE(WaitUntil([&] { return out.ends_with("z"); }));
     EXPECT_EQ(out, "abc(d)z");
 }
 
 TEST_F(Deferred, GoWithTheirObjects) {
-    auto target = std::make_unique<Reloj>(out), other = std::make_unique<Reloj>(out);
-    poster.PostExecuteF(&Reloj::Note, D("1"), 0, target.get());
-    poster.PostExecuteF(&Reloj::Note, D("2"), 1, target.get());
-    other->PostExecuteF(&Reloj::Note, D("3"), 0, &poster);
-    poster.PostExecuteF(&Reloj::Note, D("4"));
+    auto target = std::make_unique<Clock>(out), other = std::make_unique<Clock>(out);
+    poster.PostExecuteF(&Clock::Note, D("1"), 0, target.get());
+    poster.PostExecuteF(&Clock::Note, D("2"), 1, target.get());
+    other->PostExecuteF(&Clock::Note, D("3"), 0, &poster);
+    poster.PostExecuteF(&Clock::Note, D("4"));
     target.reset();
     other.reset();
     Wait(100);
@@ -52,9 +52,9 @@ TEST_F(Deferred, GoWithTheirObjects) {
 }
 
 TEST_F(Deferred, CancellingDropsTheDelayedOnes) {
-    poster.PostExecuteF(&Reloj::Note, D("a"), 1);
-    poster.PostExecuteF(&Reloj::Note, D("b"), 1);
-    poster.PostExecuteF(&Reloj::Note, D("c"));
+    poster.PostExecuteF(&Clock::Note, D("a"), 1);
+    poster.PostExecuteF(&Clock::Note, D("b"), 1);
+    poster.PostExecuteF(&Clock::Note, D("c"));
     poster.CancelPostExecuteF();
     Wait(100);
     EXPECT_EQ(out, "c");
@@ -62,7 +62,7 @@ TEST_F(Deferred, CancellingDropsTheDelayedOnes) {
 
 TEST_F(Deferred, ATimerTicksWhileItIsOn) {
     TTimer timer;
-    timer.OnTimer.AddEvent_RunTime({&Reloj::Tick, &poster});
+    timer.OnTimer.AddEvent_RunTime({&Clock::Tick, &poster});
     timer.Interval = 10;
     Wait(50);
     EXPECT_EQ(out, "");

@@ -41,9 +41,9 @@ public:
 
 namespace {
 
-class Caja : public wxPanel, public TwxVCLsize {
+class Box : public wxPanel, public TwxVCLsize {
 public:
-    Caja(TForm& form, int align, int size, const char* type = "") : TwxVCLsize(this) {
+    Box(TForm& form, int align, int size, const char* type = "") : TwxVCLsize(this) {
         DfmData.Align = align;
         DfmData.Width = DfmData.Height = size;
         DfmData.ClassName = type;
@@ -60,9 +60,9 @@ class Layout : public WithWindows {};
 
 TEST_F(Layout, AlignedControlsShareTheRoom) {
     TForm_Layout form;
-    auto *client = new Caja(form, 5, 10), *right = new Caja(form, 4, 20), *left = new Caja(form, 3, 10);
-    auto *low = new Caja(form, 2, 50), *bar = new Caja(form, 2, 15, "TStatusBar");
-    auto *top = new Caja(form, 1, 30), *second = new Caja(form, 1, 40);
+    auto *client = new Box(form, 5, 10), *right = new Box(form, 4, 20), *left = new Box(form, 3, 10);
+    auto *low = new Box(form, 2, 50), *bar = new Box(form, 2, 15, "TStatusBar");
+    auto *top = new Box(form, 1, 30), *second = new Box(form, 1, 40);
     EXPECT_EQ(top->GetRect(), wxRect(0, 0, 400, 30));
     EXPECT_EQ(second->GetRect(), wxRect(0, 30, 400, 40));
     EXPECT_EQ(bar->GetRect(), wxRect(0, 285, 400, 15));
@@ -173,7 +173,7 @@ TEST_F(Layout, AControlTakesItsChildrenWithIt) {
 
 TEST_F(Layout, AFormGrowsForAControl) {
     TForm_Layout form;
-    auto* box = new Caja(form, 0, 50);
+    auto* box = new Box(form, 0, 50);
     box->Left = 390;
     box->Top = 10;
     SetClientSize2(&form, box, 7, 5);
@@ -199,7 +199,7 @@ TEST_F(Layout, PropertiesAssignedEarlyCount) {
     EXPECT_TRUE(label->GetCursor().IsOk());
     EXPECT_EQ(label->GetForm(), &form);
 
-    auto *first = new Caja(form, 0, 100), *second = new Caja(form, 0, 100);
+    auto *first = new Box(form, 0, 100), *second = new Box(form, 0, 100);
     label->Parent = first;
     label->Parent = second;
     EXPECT_EQ(first->ChildControls().Numero(), 0);

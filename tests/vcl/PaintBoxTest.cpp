@@ -50,7 +50,7 @@ constexpr auto kDescription = R"(object Form_Canvas: TForm_Canvas
 end
 )";
 
-bool Cerca(TColorIG a, TColorIG b) { return Compara_Colores(a, b, 1); }
+bool Near(TColorIG a, TColorIG b) { return Compara_Colores(a, b, 1); }
 
 class Canvases : public WithWindows {};
 
@@ -89,10 +89,10 @@ TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     const auto shows = [&](TColorIG color) {
         form.color = color;
         form.Box->Invalidate();
-        return WaitUntil([&] { return Cerca(Color(*form.Box, 30, 30), color); });
+        return WaitUntil([&] { return Near(Color(*form.Box, 30, 30), color); });
     };
     EXPECT_TRUE(shows(TColoresIG::LtRed));
-    EXPECT_TRUE(Cerca(Color(*form.Box, 70, 70), TColoresIG::Black));
+    EXPECT_TRUE(Near(Color(*form.Box, 70, 70), TColoresIG::Black));
     view.opengl_wanted = true;
     const int before = form.paints;
     EXPECT_TRUE(shows(TColoresIG::LtGreen));
@@ -107,7 +107,7 @@ TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     form.Box->Prepare_wxClientDC();  // rubber bands are drawn between paints
     view.SetPen(TColoresIG::Yellow, 3);
     view.Line(0, 80, 100, 80);
-    EXPECT_TRUE(WaitUntil([&] { return Cerca(Color(*form.Box, 50, 80), TColoresIG::Yellow); }));
+    EXPECT_TRUE(WaitUntil([&] { return Near(Color(*form.Box, 50, 80), TColoresIG::Yellow); }));
     form.Box->Canvas->SetIDC(nullptr);
 }
 

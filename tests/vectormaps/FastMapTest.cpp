@@ -174,7 +174,7 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
         THintElementoParams params;
         params.indice = search.idx_poli < 0 ? -1 : int64_t{search.idx_poli2} << 32 | search.idx_poli;
         fast.Hint_Elemento(params);
-        return std::string(params.texto.Vista());
+        return std::string(params.texto.View());
     };
     EXPECT_EQ(hint(-45, -600, 1), "Carrer de l'Església");
     EXPECT_EQ(hint(200, -200, 3), "Inn\r\n555 123");
@@ -408,7 +408,7 @@ TEST_F(FastMap, RefusesWhatItCannotWriteAndSurvivesDamage) {
     EXPECT_THAT(error.c_str(), testing::HasSubstr("empty"));
     Line({{-900, 20}, {900, 20}}, Roads, "High Street");
     EXPECT_FALSE(Convert(14));
-    EXPECT_FALSE(files.Hay("town.mpvf"));
+    EXPECT_FALSE(files.Has("town.mpvf"));
     ASSERT_TRUE(Convert());
     ForEachMutatedFile("damaged.mpvf", files.Lee("town.mpvf"), 150, [&](const TStringNomFitx& name) {
         TMapaVectorialFast fast(nullptr);

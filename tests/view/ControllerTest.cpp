@@ -228,7 +228,7 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     TValCampo length;
     ASSERT_TRUE(view->Tool<TLineaMedicionDistancia>().Retorna_Val_Campo_Global1(CAMPO_TrackDistance, length,
                                                                                 false, true));
-    EXPECT_TRUE(length.texto.Vista().starts_with("2.2")) << length.texto.c_str();  // geod: 2221.1 m
+    EXPECT_TRUE(length.texto.View().starts_with("2.2")) << length.texto.c_str();  // geod: 2221.1 m
 }
 
 TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {

@@ -81,7 +81,7 @@ TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
     const TStringNomFitx copy = (docs / "copy.trk").c_str();
     ASSERT_TRUE(track->GravateComo(copy, error, nullptr, nullptr));
     Run(CMD_Undo);
-    EXPECT_EQ(track->nombre.Vista(), copy.Vista());
+    EXPECT_EQ(track->nombre.View(), copy.View());
     EXPECT_TRUE(track->Modificado());
 }
 
@@ -114,7 +114,7 @@ TEST_F(Editing, TheMenuTicksTheOrderOfTheTracks) {
 TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
     auto& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
     view->SetObjetoSeleccionado(&file, -1, true);
-    for (const TEnumCampo field : {CAMPO_Ninguno, CAMPO_WaypointName, CAMPO_WaypointDistance})
+    for (const TEnumCampo field : {CAMPO_None, CAMPO_WaypointName, CAMPO_WaypointDistance})
         EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SortBy, DString() << int(field)).checked);
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
     EXPECT_STREQ(file[2].nombre, "A");
@@ -129,7 +129,7 @@ TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
                                      "<wpt lat='41' lon='2'><name>A</name></wpt></gpx>";
     EXPECT_STREQ(Show<TBalizas>((docs / "b.gpx").c_str())[0].nombre, "A");  // what is opened later, too
     view->SetObjetoSeleccionado(&file, -1, true);
-    Run(CMD_SortBy, DString() << int(CAMPO_Ninguno));
+    Run(CMD_SortBy, DString() << int(CAMPO_None));
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
 }
 
@@ -436,7 +436,7 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     EXPECT_EQ(ride.Duracion().segs, 300);
     EXPECT_EQ(ride.puntos[0].Altura(), 120);
     EXPECT_LE(ride.puntos[1].Altura(), -999);
-    EXPECT_EQ(ride.nombre.nom_fitx_ext().Vista(), "ride.trk");
+    EXPECT_EQ(ride.nombre.nom_fitx_ext().View(), "ride.trk");
     EXPECT_TRUE(ride.bits.nuevo);
 }
 

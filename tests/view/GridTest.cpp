@@ -15,7 +15,7 @@ protected:
         int n = 0;
         bool before = false;
         for (int i = 0; i < (row ? picture.Width() : std::abs(picture.Height())); i++) {
-            const bool now = row ? Hay(i, at) : Hay(at, i);
+            const bool now = row ? Has(i, at) : Has(at, i);
             n += now && !before;
             before = now;
         }
@@ -55,7 +55,7 @@ TEST_F(Grid, LinesStandWhereTheirCoordinatesAre) {
     AskGrid(true, 0.5);
     Look("Lat/Long", 2, 41, 0.009);
     Pinta();
-    EXPECT_TRUE(Hay(960, 100) && Hay(100, 540));
+    EXPECT_TRUE(Has(960, 100) && Has(100, 540));
     TPointIG p;
     ASSERT_TRUE(view.cvar(TPuntoGrados(2.5, 41.5), p));
     EXPECT_EQ(PaintedPixels({p.x, 100, p.x + 2, 120}), 20);
@@ -81,13 +81,13 @@ TEST_F(Grid, ThePoleIsSurroundedByAllMeridians) {
     *params[0].valor = 80;
     ASSERT_TRUE(polar.Calculos());
     view.Set_Proyeccion(polar);
-    view.Posiciona_Centro_y_Escala(Lugar(0, 89.999), 0.0001f);
+    view.Posiciona_Centro_y_Escala(Place(0, 89.999), 0.0001f);
     Pinta("polo");
     int around = 0;
-    bool before = Hay(960 + 300, 540);
+    bool before = Has(960 + 300, 540);
     for (int i = 0; i < 7200; i++) {
         const double a = i * M_PI / 3600;
-        const bool now = Hay(int(960 + 300 * std::cos(a)), int(540 + 300 * std::sin(a)));
+        const bool now = Has(int(960 + 300 * std::cos(a)), int(540 + 300 * std::sin(a)));
         around += now && !before;
         before = now;
     }
@@ -130,7 +130,7 @@ TEST_F(Grid, ZonesMeetAtTheirMeridian) {
     Pinta("zonas");
     EXPECT_EQ(PaintedPixels({960, 0, 961, 1080}), 1080);
     for (int y = 3; y < 1076; y++) {  // northings of both zones come to the same place there
-        if (!Hay(955, y) || Hay(955, y - 1)) continue;
+        if (!Has(955, y) || Has(955, y - 1)) continue;
         EXPECT_GT(PaintedPixels({965, y - 3, 966, y + 4}), 0) << y;
     }
 }

@@ -44,7 +44,7 @@ TEST_F(Online, WithoutServersEachCommandNamesTheMissingSettingAtOnce) {
 }
 
 TEST_F(Online, TheOptionsTellWhoIsLoggedIn) {
-    const TCampoConfigRaro row(ROW_FriendsAccount, 0, "Friends", CAMPO_Ninguno, view.get());
+    const TCampoConfigRaro row(ROW_FriendsAccount, 0, "Friends", CAMPO_None, view.get());
     DString who;
     EXPECT_FALSE(row.GetLoginCredentials("Amigos", who));
     Config->GPRS.GPRS_Sending_Email = "anna@example.org";

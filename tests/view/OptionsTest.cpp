@@ -30,24 +30,24 @@ protected:
         WithTexts::TearDown();
     }
 
-    void Lee(const std::string& filas) {
+    void Lee(const std::string& rows) {
         TItemXML raiz("TConfigManager");
         DString error;
-        const std::string xml = "<TConfigManager name=\"Top\">" + filas + "</TConfigManager>";
+        const std::string xml = "<TConfigManager name=\"Top\">" + rows + "</TConfigManager>";
         ASSERT_TRUE(TGestorXML().Lee_Str(xml.c_str(), raiz, error)) << error.c_str();
         page.Vacia();
         page.Lee_XML(raiz);
     }
     // The names of the rows that are listed.
-    static std::string Filas(TConfigManager& p) {
+    static std::string Rows(TConfigManager& p) {
         TCampos campos;
         p.Obten_Campos_Props(campos);
-        std::string nombres;
-        for (const TDatosCampo& d : campos) nombres += Nombre(d.campo) + " ";
-        return nombres;
+        std::string names;
+        for (const TDatosCampo& d : campos) names += Nombre(d.campo) + " ";
+        return names;
     }
-    std::string Filas() { return Filas(page); }
-    TEnumCampo Campo(int fila) const { return page.Filas()[fila].campo; }
+    std::string Rows() { return Rows(page); }
+    TEnumCampo Campo(int fila) const { return page.Rows()[fila].campo; }
     std::string Texto(int fila) {
         TValCampo val;
         page.Retorna_Val_Campo_Global1(Campo(fila), val, false, true);
@@ -98,9 +98,9 @@ TEST_F(Opciones, KeepToPlatformLevelAndPrototype) {
            <Property name="c" type="3" c1="x" c2="3" proto="1"/><Property name="d" type="3" c1="x" c2="4" adv="2"/>
            <TConfigManager name="e" id="page"><Property name="f" type="3" c1="x" c2="5"/></TConfigManager>
            <TConfigManager name="g" visible="0"/><Other name="h"/>)");
-    EXPECT_EQ(Filas(), "a e ");
+    EXPECT_EQ(Rows(), "a e ");
     Config->General.Advanced_Level = 2;
-    EXPECT_EQ(Filas(), "a d e ");
+    EXPECT_EQ(Rows(), "a d e ");
 
     EXPECT_EQ(page.RetornaPaginaId("none"), nullptr);
     TConfigManager* e = page.RetornaPaginaId("page");
@@ -115,12 +115,12 @@ TEST_F(Opciones, AreFoundByNameSectionAndKey) {
            <TConfigManager name="Tracks"><Property name="Arrows" type="6" c1="Tracks" c2="DrawTrackArrows"/></TConfigManager>)");
     const auto find = [&](const char* texto) {
         page.SetSearchFilter(texto);
-        std::string todo;
+        std::string all;
         VectorP<TElementoGPS> hijos(10, 10, false);
         page.ObtenHijos_Adv(hijos, nullptr);
         for (TElementoGPS& h : hijos)
-            todo += std::string(h.nombre.c_str()) + ": " + Filas(static_cast<TConfigManager&>(h));
-        return todo;
+            all += std::string(h.nombre.c_str()) + ": " + Rows(static_cast<TConfigManager&>(h));
+        return all;
     };
     EXPECT_EQ(find("COMPASS"), "Maps: Compass ");
     EXPECT_EQ(find("ARROWS"), "Tracks: Arrows ");
@@ -150,7 +150,7 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
     const struct {
         int fila;
         double numero;
-        const char *written, *guardado, *visible;
+        const char *written, *saved, *visible;
     } cases[] = {{0, 0, "", "0", "No"},         {1, 255, "255", "0x000000FF", nullptr},
                  {2, 40, "40", "40", "40 m"},   {3, 1.5, "1,50", "1.5", "1.5"},
                  {4, 2, "Yes", "2", "&Yes"},    {5, 36, "36", "10", "36 km/h"},
@@ -167,11 +167,11 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.fila);
         EXPECT_TRUE(Change(c.fila, c.numero, c.written)) << error.c_str();
-        const std::string guardado = Valor(keys[c.fila][0], keys[c.fila][1]);
+        const std::string saved = Value(keys[c.fila][0], keys[c.fila][1]);
         if (c.fila == 2 || c.fila == 3 || c.fila == 5) {
-            EXPECT_NEAR(atof(guardado.c_str()), atof(c.guardado), 1e-4);
-        } else if (c.guardado) {
-            EXPECT_EQ(guardado, c.guardado);
+            EXPECT_NEAR(atof(saved.c_str()), atof(c.saved), 1e-4);
+        } else if (c.saved) {
+            EXPECT_EQ(saved, c.saved);
         }
         if (c.visible) {
             EXPECT_EQ(Texto(c.fila), c.visible);
@@ -191,12 +191,12 @@ TEST_F(Opciones, ListFoldersOneAfterTheOther) {
     Lee(R"(<Property name="a" extype="281" aux="4"/><Property name="b" extype="282" aux="4"/>
            <Property name="c" extype="283" aux="4"/>)");
     Config->Directorios.Balizas.Texto = "/one";
-    EXPECT_EQ(Filas(), "a b ");
+    EXPECT_EQ(Rows(), "a b ");
     EXPECT_EQ(Texto(0), "/one");
     EXPECT_FALSE(page.PropiedadDeleteable(Campo(1)));
     EXPECT_TRUE(Change(2, 0, "/t;wo"));  // appended, though there is no second one
     EXPECT_EQ(Texto(1), "/t;wo");
-    EXPECT_EQ(Filas(), "a b c ");
+    EXPECT_EQ(Rows(), "a b c ");
     EXPECT_TRUE(page.PropiedadDeleteable(Campo(1)));
     EXPECT_TRUE(Change(0, 0, ""));  // cleared: the next one takes its place
     EXPECT_EQ(Texto(0), "/t;wo");
@@ -237,10 +237,10 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
         page.Retorna_Val_Campo_Global1(Campo(0), val, false, false);
         EXPECT_EQ(val.valor, puntos);
     }
-    const char* const nombres[][2] = {{"", "YYY"},    {"a", "aYY"},     {"abcde", "abcd"},
-                                      {"áèê", "áèê"}, {"ñ-o_ñ", "ñoñ"}, {"¿qué?", "qué"}};
-    for (const auto& [ajuste, visible] : nombres) {
-        Config->Tracks.Default_IGC_Name = ajuste;
+    const char* const names[][2] = {{"", "YYY"},    {"a", "aYY"},     {"abcde", "abcd"},
+                                    {"áèê", "áèê"}, {"ñ-o_ñ", "ñoñ"}, {"¿qué?", "qué"}};
+    for (const auto& [setting, visible] : names) {
+        Config->Tracks.Default_IGC_Name = setting;
         EXPECT_THAT(Texto(1), testing::AllOf(testing::StartsWith("23N"), testing::HasSubstr(visible)));
         EXPECT_STREQ(Config->Tracks.Default_IGC_Name.d_str(), visible);
     }
@@ -282,14 +282,14 @@ TEST_F(Opciones, ChooseFilesOfTheProgram) {
 TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
     Lee(R"(<Property name="a" extype="28"/><Property name="b" extype="112"/><Property name="c" extype="301"/>
            <Property name="d" extype="302"/>)");
-    EXPECT_EQ(Filas(), "b ");
-    OptionHooks.Dispositivos = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
-    EXPECT_EQ(Filas(), "b c ");
+    EXPECT_EQ(Rows(), "b ");
+    OptionHooks.Devices = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
+    EXPECT_EQ(Rows(), "b c ");
     EXPECT_EQ(Texto(1), "Not logged in");
     EXPECT_TRUE(Change(2, 0, "Watch"));
-    EXPECT_EQ(Filas(), "b c d ");
+    EXPECT_EQ(Rows(), "b c d ");
     EXPECT_TRUE(Change(3, 0, "Phone"));
-    EXPECT_EQ(Valor("Com", "TrackLog_SyncDevices"), "Watch;Phone");
+    EXPECT_EQ(Value("Com", "TrackLog_SyncDevices"), "Watch;Phone");
 }
 
 TEST_F(Opciones, TellWhatAJoystickDoes) {
@@ -306,9 +306,9 @@ TEST_F(Opciones, TellWhatAJoystickDoes) {
     Modifica_Campo_Global_Raro_Joystick(81, TValCampo(CJ_Brake, "", nullptr), 2);
     EXPECT_TRUE(Retorna_Val_Campo_Global0_Raro_Joystick(81, val, 2));
     EXPECT_EQ(val.texto, lista[CJ_Brake].texto);
-    EXPECT_EQ(Valor("Joystick2", "Axis2"), "");  // stored with row 90
+    EXPECT_EQ(Value("Joystick2", "Axis2"), "");  // stored with row 90
     Modifica_Campo_Global_Raro_Joystick(90, TValCampo(1, "", nullptr), 2);
-    EXPECT_EQ(Valor("Joystick2", "Axis2"), "3");
+    EXPECT_EQ(Value("Joystick2", "Axis2"), "3");
     EXPECT_FALSE(Retorna_Val_Campo_Global0_Raro_Joystick(81, val, 4));
     ConfigJoystickView3D.ReInit();
 }
@@ -317,51 +317,51 @@ TEST_F(Opciones, TellWhatAJoystickDoes) {
 TEST_F(Opciones, OfTheProgramKeepWhatIsChosen) {
     TConfigManagerMain raiz(nullptr);
     ASSERT_TRUE(raiz.Load_XML(error)) << error.c_str();
-    int cambios = 0;
-    const auto cambia = [&](TConfigManager& p, TEnumCampo campo, TValCampo val) {
+    int changes = 0;
+    const auto change = [&](TConfigManager& p, TEnumCampo campo, TValCampo val) {
         SCOPED_TRACE(Nombre(campo) + " = " + val.texto.c_str());
         EXPECT_TRUE(p.Modifica_Campo_Global2(campo, val, error)) << error.c_str();
         val = TValCampo();
         EXPECT_TRUE(p.Retorna_Val_Campo_Global1(campo, val, false, false));
-        cambios++;
+        changes++;
         return val;
     };
     const std::function<void(TConfigManager&)> look = [&](TConfigManager& p) {
         TstringConfig* offered;
-        TstringConfigRtng* elegidos;
-        for (const TCampoConfigBase& f : p.Filas()) {
+        TstringConfigRtng* chosen;
+        for (const TCampoConfigBase& f : p.Rows()) {
             const auto m = p.Magnitud_Campo(f.campo);
             if (!f.EsVisible(nullptr) || !p.Campo_Global_Editable(f.campo)) continue;
             if (m == MAG_Font || m == MAG_ColourScale || m == MAG_Icon) continue;
-            if (p.Get_DataField_List(f.campo, offered, elegidos)) continue;
+            if (p.Get_DataField_List(f.campo, offered, chosen)) continue;
             VectorP<TValCampo> lista(10, 10);
             if (m == MAG_Color) {
-                EXPECT_EQ(cambia(p, f.campo, TValCampo(0x123456, "1193046", nullptr)).valor, 0x123456);
+                EXPECT_EQ(change(p, f.campo, TValCampo(0x123456, "1193046", nullptr)).valor, 0x123456);
             } else if (m == MAG_Boolean) {
                 for (const double si : {1, 0})
-                    EXPECT_EQ(cambia(p, f.campo, TValCampo(si, "", nullptr)).valor, si);
+                    EXPECT_EQ(change(p, f.campo, TValCampo(si, "", nullptr)).valor, si);
             } else if (p.Get_Lista_Campo(nullptr, f.campo, lista)) {
                 for (int i = std::min(lista.Numero(), 30); i-- > 0;) {
                     if (lista[i].texto[0] == '-') continue;  // a line
-                    EXPECT_EQ(cambia(p, f.campo, lista[i]).texto, lista[i].texto);
+                    EXPECT_EQ(change(p, f.campo, lista[i]).texto, lista[i].texto);
                 }
             } else {
                 const int number = Nombre(f.campo).ends_with("(0 to 1)") ? 1 : 7;
                 TValCampo val(number, DString() << number, nullptr);
                 val.Cambia_Unidades_SI(f.campo);
-                EXPECT_EQ(cambia(p, f.campo, val).texto.atof(), number) << Nombre(f.campo);
+                EXPECT_EQ(change(p, f.campo, val).texto.atof(), number) << Nombre(f.campo);
             }
         }
         for (TConfigManager& sub : p.Paginas()) look(sub);
     };
     look(raiz);
-    EXPECT_GT(cambios, 200);
+    EXPECT_GT(changes, 200);
 
     // What automatic sections are cut by.
     Config->Tracks.TrackLegMode = 2;
-    const std::string filas = Filas(*raiz.RetornaPaginaId("tracks"));
-    EXPECT_NE(filas.find("Length of a section"), filas.npos);
-    EXPECT_EQ(filas.find("Time of a section"), filas.npos);
+    const std::string rows = Rows(*raiz.RetornaPaginaId("tracks"));
+    EXPECT_NE(rows.find("Length of a section"), rows.npos);
+    EXPECT_EQ(rows.find("Time of a section"), rows.npos);
 }
 
 // Every page of the program, in both languages: names, values, and nothing secret.
@@ -373,7 +373,7 @@ TEST_F(Opciones, OfTheProgramAreCompleteInBothLanguages) {
         Campos_DeleteGlobals();
         TConfigManagerMain raiz(nullptr);
         ASSERT_TRUE(raiz.Load_XML(error)) << error.c_str();
-        int filas = 0;
+        int rows = 0;
         const std::function<void(TConfigManager&)> look = [&](TConfigManager& p) {
             SCOPED_TRACE(p.nombre.c_str());
             EXPECT_GT(p.nombre.strlen(), 0);
@@ -388,12 +388,12 @@ TEST_F(Opciones, OfTheProgramAreCompleteInBothLanguages) {
                 EXPECT_EQ(nombre.find('{'), nombre.npos) << nombre;
                 EXPECT_EQ(val.texto.strstr("{"), -1) << nombre;
                 EXPECT_EQ(val.texto.strstr("hush"), -1) << nombre;
-                filas++;
+                rows++;
             }
             for (TConfigManager& sub : p.Paginas()) look(sub);
         };
         look(raiz);
-        EXPECT_GT(filas, 150);
+        EXPECT_GT(rows, 150);
     }
     TIdiomaDef::Cambia_Idioma(0);
 }

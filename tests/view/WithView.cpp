@@ -15,6 +15,6 @@ void WithView::Pinta(const char* name, int datum) {
 int WithView::PaintedPixels(const TRectIG& r) const {
     int n = 0;
     for (int y = r.top; y < r.bottom; y++)
-        for (int x = r.left; x < r.right; x++) n += Hay(x, y);
+        for (int x = r.left; x < r.right; x++) n += Has(x, y);
     return n;
 }

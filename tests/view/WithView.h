@@ -26,17 +26,17 @@ protected:
         Config->Coordenadas.Sistema.ResetValor();
     }
 
-    static TPuntoCoord Lugar(double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); }
+    static TPuntoCoord Place(double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); }
 
     void Look(const char* projection, double lon, double lat, double scale) {
         view.Set_Proyeccion(Named(projection));
-        view.Posiciona_Centro_y_Escala(Lugar(lon, lat), float(scale));
+        view.Posiciona_Centro_y_Escala(Place(lon, lat), float(scale));
     }
 
     // Paints the grids. With PICTURES set to a folder, leaves NAME.ppm there.
     void Pinta(const char* name = nullptr, int datum = -1);
     int PaintedPixels(const TRectIG& r) const;  // how many pixels aren't white
-    bool Hay(int x, int y) const { return picture.GetPixel(x, y) != TColoresIG::White; }
+    bool Has(int x, int y) const { return picture.GetPixel(x, y) != TColoresIG::White; }
 
     IDC_VarnoGPS view;
     TDibIGrasterizable picture;

@@ -112,7 +112,7 @@ void DeviceUpdate::AskService() {
     DString coded, reply, error;
     String_to_Cod5Str(parameters, coded);
     const DString address = DString(host) << "/update?par=" << coded;
-    secure_ = address.Vista().starts_with("https://");
+    secure_ = address.View().starts_with("https://");
     RegistraComun(DString("Update software from Perdo. URL=---") << address << "---" << parameters);
     const auto OnPrivateSendUrl = [&](DString& failure, TMonitorProc* monitor) {
         return TInternetZKV().DescargaHTTP_ZKV_Str(address, reply, failure, monitor);
@@ -160,17 +160,17 @@ DString DeviceUpdate::Get_Message(bool installing, const char* format) const {
 // ---- The package
 
 void DeviceUpdate::EvClickNotificacion(const DString& address) {
-    const TStringNomFitx name = PlainFileName(address.Vista().substr(0, address.Vista().find('?')));
+    const TStringNomFitx name = PlainFileName(address.View().substr(0, address.View().find('?')));
     const bool android = device_.identity.IsAndroid(), tablet = !android && device_.identity.IsTablet();
     const bool allowed =
-        address.Vista().starts_with("https://") || (!secure_ && address.Vista().starts_with("http://"));
+        address.View().starts_with("https://") || (!secure_ && address.View().starts_with("http://"));
     // "What the service offers is no software for..."
     if (!allowed || !name.es_extension(android ? "apk" : tablet ? "exe" : "zip"))
         return void(Refuse(PtrIdiomaDef->DudazUZI[293], address));
 
     const DevicePath file =
         android ? Below(VolumeRoot(VolumeOf(device_.prg_dir)), "download/" + std::string(name))
-                : Below(OwnFolder("temp"), name.Vista());
+                : Below(OwnFolder("temp"), name.View());
     // "%s exists already. Replace it?"
     if (android && IsFile(file) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {file}))) return;
     if (!Download(address, file)) return;

@@ -72,7 +72,7 @@ bool CopyChecked(const DevicePath& from, const DevicePath& to, DString& error, T
     if (IsFolder(from)) {
         const std::vector<std::string> names = NamesIn(from);
         TMonitorProcHijo part(monitor, 1);
-        part.Numero = int(names.size()), part.Posicion = 0;
+        part.Numero = int(names.size()), part.Position = 0;
         if (to.empty() || !TFitxUtils::Crea_Carpeta(to.c_str()))
             return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}),  // "The file %s can't be written."
                    false;                                             // "The file %s can't be written."
@@ -105,7 +105,7 @@ bool Installation::Recover(const DevicePath& program) {
     if (mark.starts_with(kMoving)) {
         for (const auto line : std::views::split(mark, '\n') | std::views::drop(1))
             if (const std::string name(line.begin(), line.end());
-                PlainFileName(name).Vista() == name && !MoveOver(Below(old, name), Below(program, name)))
+                PlainFileName(name).View() == name && !MoveOver(Below(old, name), Below(program, name)))
                 return false;
     } else if (IsFolder(old)) {
         if (!Delete(program) || !Rename(old, program)) return false;

@@ -124,7 +124,7 @@ int WorkerCount() {
 bool ParallelFor(size_t count, const std::function<void(size_t)>& piece, TMonitorProc* monitor) {
     if (monitor) {
         monitor->Numero = int(std::min<size_t>(count, INT_MAX));
-        monitor->Posicion = 0;
+        monitor->Position = 0;
     }
     Job job{count, piece, monitor};
     const size_t threads = insidePiece ? 1 : std::min<size_t>(count, WorkerCount());

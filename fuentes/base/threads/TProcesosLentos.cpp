@@ -21,7 +21,7 @@ std::atomic<int> runningProcesses = 0;
 bool clockShown = false;
 
 constexpr int kStepsInParent = 1000;
-constexpr int kEsperaMs = 100;  // before the window comes
+constexpr int kWaitMs = 100;  // before the window comes
 constexpr int kLongText = 150;
 constexpr int kErrorIcon = 16;
 
@@ -69,16 +69,16 @@ struct AbandonedJobs {
 } abandonedJobs;  // main thread only
 
 // Runs the job on its thread behind the wait window. False when it had to be left behind.
-bool WaitForWork(Work& trabajo, const TProcesosLentos& p) {
+bool WaitForWork(Work& work, const TProcesosLentos& p) {
     if (!p.ShowNow) {
-        TRelojTierra reloj;
-        if (trabajo.fin.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kEsperaMs)) return true;
+        TRelojTierra clock;
+        if (work.fin.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kWaitMs)) return true;
     }
     bool notResponding = false;
-    CallWindow(trabajo.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
+    CallWindow(work.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
     if (!notResponding)
-        while (!trabajo.Terminado) trabajo.fin.WaitForSingleObject(100);
-    return !notResponding || trabajo.Terminado;
+        while (!work.Terminado) work.fin.WaitForSingleObject(100);
+    return !notResponding || work.Terminado;
 }
 
 }  // namespace
@@ -100,42 +100,42 @@ bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* datos, DString& error, c
     p.Texto = texto;
     p.Titulo = title;
     p.InThread = inThread;
-    const bool bien = p.Ejecuta();
+    const bool ok = p.Ejecuta();
     error = p.Error;
-    return bien;
+    return ok;
 }
 
 bool TProcesosLentos::Ejecuta() {
     runningProcesses++;
-    auto trabajo = std::make_unique<Work>(*this);
+    auto work = std::make_unique<Work>(*this);
     Borrar = nullptr;
 
     bool acabado = true;
-    if (InThread && Window && avisos.ventana && TThreadZKV::InMainThreadNow() && trabajo->Start())
-        acabado = WaitForWork(*trabajo, *this);
+    if (InThread && Window && avisos.ventana && TThreadZKV::InMainThreadNow() && work->Start())
+        acabado = WaitForWork(*work, *this);
     else
-        trabajo->Run();
+        work->Run();
     runningProcesses--;
 
-    bool bien = false;
+    bool ok = false;
     if (acabado) {
-        bien = trabajo->Result;
-        Error = trabajo->Error;
-        if (!bien && Error.strlen() == 0 && trabajo->monitor.HayStop())
+        ok = work->Result;
+        Error = work->Error;
+        if (!ok && Error.strlen() == 0 && work->monitor.HayStop())
             Error = CancelledText ? CancelledText() : DString("Cancelled");
     } else {
         Error = "The thread does not respond";
         RegistraComun(Error, true);
-        trabajo->abandoned = true;
-        trabajo->monitor.Cancelado = true;
-        trabajo->monitor.LetGo();
+        work->abandoned = true;
+        work->monitor.Cancelado = true;
+        work->monitor.LetGo();
         abandonedJobs.Clean();
-        abandonedJobs.jobs.push_back(std::move(trabajo));
+        abandonedJobs.jobs.push_back(std::move(work));
     }
-    trabajo.reset();
-    if (!bien && ShowError && Error.strlen() && avisos.mensaje)
+    work.reset();
+    if (!ok && ShowError && Error.strlen() && avisos.mensaje)
         avisos.mensaje(avisos.datos, Error, Titulo, kErrorIcon, 0, nullptr);
-    return bien;
+    return ok;
 }
 
 // Work that a thread does itself moves its window on as it advances, once a second.
@@ -188,16 +188,16 @@ void RunOnMainThread(std::function<void()> call) {
 
 void TProcesosLentosCB::Finally() {
     if (!EndFunction) return;
-    const auto acaba = [vivo = alive_] {
-        if (TProcesosLentosCB* p = *vivo) p->EndFunction(p->CallbackData, p->EndData, true);
+    const auto ended = [living = alive_] {
+        if (TProcesosLentosCB* p = *living) p->EndFunction(p->CallbackData, p->EndData, true);
     };
     if (Publish)
-        Publish(acaba);
+        Publish(ended);
     else
-        acaba();
+        ended();
 }
 
-TRelojTierra::TRelojTierra(bool muestra) : active_(muestra && !clockShown && TThreadZKV::InMainThreadNow()) {
+TRelojTierra::TRelojTierra(bool show) : active_(show && !clockShown && TThreadZKV::InMainThreadNow()) {
     if (!active_) return;
     clockShown = true;
     if (BusyCursor) BusyCursor(true);

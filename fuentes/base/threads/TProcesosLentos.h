@@ -86,7 +86,7 @@ private:
 // The busy cursor for as long as it lives. Only the main thread shows it, and only the outermost one.
 class TRelojTierra {
 public:
-    explicit TRelojTierra(bool muestra = true);
+    explicit TRelojTierra(bool show = true);
     ~TRelojTierra();
     TRelojTierra(const TRelojTierra&) = delete;
     TRelojTierra& operator=(const TRelojTierra&) = delete;

@@ -54,7 +54,7 @@ void TGadgetEscalaColorVariable::Pinta(IDC& dc, const TColorVariableParams& colo
     writeLine(DString("[") << Str_Unidad_Campo(field) << "]", bar.top - kUnitRise);
     if (showValue) {
         writeLine(value.texto, title_.bottom + kValueGap);
-        const TDibIG& mark = SkinVarnoGPS.vcolor_indicador;
+        const TDibIG& mark = SkinVarnoGPS.vcolor_indicator;
         const TSizeIG size{mark.Width(), std::abs(mark.Height())};
         const int row = colours.ParamAPixY(bar, value.valor, kNarrowMargins);
         dc.StretchDIBits_Transparent(

@@ -58,14 +58,14 @@ public:
     }
 
     double At(int i) {
-        if (axis_.field == CAMPO_Ninguno) return 0;
+        if (axis_.field == CAMPO_None) return 0;
         if (track_) {
             if (const auto value = track_->PointValue(axis_.field, i))
                 last_ = linear_ ? offset_ + factor_ * *value : Converted(*value);
             return last_;
         }
         TValCampo value;
-        TParamsRetValCampo request{.listas = true};
+        TParamsRetValCampo request{.lists = true};
         element_.Retorna_Val_Campo_Punto(axis_.field, i, value, request);
         return value.comun ? last_ = value.valor : last_;
     }
@@ -105,7 +105,7 @@ private:
 
 Grafica::Mark MarkOfPoint(TTrackRutaBase& element, int i) {
     TValCampo icon, name;
-    TParamsRetValCampo request{.listas = true};
+    TParamsRetValCampo request{.lists = true};
     if (!element.Retorna_Val_Campo_Punto(CAMPO_NavIcon, i, icon, request) || !icon.dib) return {};
     element.Retorna_Val_Campo_Punto(CAMPO_Description, i, name, request);
     return {icon.dib, name.texto, false};
@@ -113,7 +113,7 @@ Grafica::Mark MarkOfPoint(TTrackRutaBase& element, int i) {
 
 Grafica::Mark MarkOfWaypoint(TBaliza& waypoint) {
     TValCampo icon, name;
-    TParamsRetValCampo request{.listas = true};
+    TParamsRetValCampo request{.lists = true};
     if (!waypoint.Retorna_Val_Campo_Global2(CAMPO_WaypointIcon, icon, request) || !icon.dib) return {};
     waypoint.Retorna_Val_Campo_Global2(CAMPO_WaypointName, name, request);
     return {icon.dib, name.texto, false};

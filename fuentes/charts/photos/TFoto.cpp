@@ -22,7 +22,7 @@ const TTifTag kComment{EXIF_Photo, TAG_UserComment};
 
 // -1: it is no field of a tag.
 int HeldNumberOf(TEnumCampo field) {
-    const char* const key = field >= CAMPO_Registrado ? IDCampoRegistrado(field) : nullptr;
+    const char* const key = field >= CAMPO_FirstRegistered ? IDCampoRegistrado(field) : nullptr;
     return key && std::string_view(key).starts_with(kFieldPrefix) ? std::atoi(key + kFieldPrefix.size()) : -1;
 }
 
@@ -121,7 +121,7 @@ void TFoto::Cambia_Datums_Todo(int from, int to) {
 
 int TFoto::Dragable(int, int) { return kMovable; }
 
-bool TFoto::Desplaza_a(TPuntoCoord& place, int, EFlagsDesplazaObj flags) {
+bool TFoto::Desplaza_a(TPuntoCoord& place, int, EMoveFlags flags) {
     if (flags & DESPL_Try) return true;
     if (flags & DESPL_WithoutPosition && Tiene_Coordenadas()) return false;
     position = place;
@@ -138,7 +138,7 @@ bool TFoto::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
     const std::unique_ptr<TElementoGPS> waypoint(&child);
     position = *waypoint->CoordPtr(-1);
     position.alt = std::round(position.alt * 100) / 100;
-    p.copiado = this;
+    p.copied = this;
     TeModifique();
     return true;
 }
@@ -192,7 +192,7 @@ bool TFoto::Campo_Global_Editable(TEnumCampo field) const {
 bool TFoto::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (HeldNumberOf(field) != kComment.HeldNumber()) return false;
     if (value.texto.strlen())
-        exif.SetTag(TTifTag::Text(EXIF_Photo, TAG_UserComment, value.texto.Vista()));
+        exif.SetTag(TTifTag::Text(EXIF_Photo, TAG_UserComment, value.texto.View()));
     else
         exif.RemoveTag(EXIF_Photo, TAG_UserComment);
     TeModifique();

@@ -41,7 +41,7 @@ public:
     bool Incre_Extremos(TRectCoord& area) override;
     void Cambia_Datums_Todo(int from, int to) override;
     int Dragable(int, int) override;
-    bool Desplaza_a(TPuntoCoord& place, int, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& place, int, EMoveFlags flags) override;
     bool Aceptas_Drag(TElementoGPS& e, bool drop) override;
     // Takes the place of a waypoint, and deletes it.
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;

@@ -73,8 +73,8 @@ void TFotos::Vacia() {
 // ---- Reading
 
 bool TFotos::Lee(const TStringNomFitx& folder, DString& error, TMonitorProc* monitor) {
-    nombre = folder.strlen() > 1 && folder.Vista().ends_with('/') ? folder.SubString(0, folder.strlen() - 1)
-                                                                  : folder;
+    nombre = folder.strlen() > 1 && folder.View().ends_with('/') ? folder.SubString(0, folder.strlen() - 1)
+                                                                 : folder;
     Vacia();
     TeGuarde();
     bool changed;
@@ -203,7 +203,7 @@ bool TFotos::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 TElementoGPS* TFotos::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
     const auto found =
-        std::ranges::find(photos_, name.Vista(), [](const auto& photo) { return photo->nombre.Vista(); });
+        std::ranges::find(photos_, name.View(), [](const auto& photo) { return photo->nombre.View(); });
     return found == photos_.end() ? nullptr : found->get();
 }
 

@@ -225,10 +225,10 @@ bool TPaginaAnimacion::Create(const TStringNomFitx& page, DString& error) {
     Calcula_Tiempos_IniFin();
     std::string positions;
     for (size_t i = 0; i < flights_.size(); i++) positions += Rellena_Posiciones(i);
-    const std::string text = Filled(pattern.Vista(), {{"picture", Address(picture_)},
-                                                      {"sprites", Sprites(page)},
-                                                      {"variables", TrackVariables()},
-                                                      {"positions", positions}});
+    const std::string text = Filled(pattern.View(), {{"picture", Address(picture_)},
+                                                     {"sprites", Sprites(page)},
+                                                     {"variables", TrackVariables()},
+                                                     {"positions", positions}});
     return SaveBytes(page, text, error) && std::ranges::all_of(kSupportFiles, [&](const char* name) {
                return Copia_Archivo(name, page, error);
            });

@@ -10,7 +10,7 @@
 namespace {
 
 // In steps of columns and rows, going round the node.
-std::span<const TPointIG> Neighbours(EModoNormal mode) {
+std::span<const TPointIG> Neighbours(ENormalMode mode) {
     static constexpr TPointIG kFour[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
     static constexpr TPointIG kSix[] = {{0, 1}, {1, 1}, {1, 0}, {0, -1}, {-1, -1}, {-1, 0}};
     static constexpr TPointIG kEight[] = {{0, 1},  {1, 1},   {1, 0},  {1, -1},
@@ -36,7 +36,7 @@ void DrapedSegment::Sample(const std::function<float(double)>& ground,
 }
 
 vector3D Tdem::Obten_Normal(int column, int row, const TProyeccion&, double xDistance, double yDistance,
-                            EModoNormal mode, int fixedStep) const {
+                            ENormalMode mode, int fixedStep) const {
     const auto stepFor = [fixedStep](double distance, double cell) {
         return fixedStep >= 1 ? fixedStep : std::clamp(TruncInt(distance / std::abs(cell)), 1, INT16_MAX);
     };

@@ -6,7 +6,7 @@
 
 bool Crea_Curvas_Nivel_Vectorial(Tdem& grid, TMapaVectorial& map, double interval, DString& error,
                                  TMonitorProc& monitor) {
-    const bool otherDatum = !DatumShift(grid.datum, -1).Nulo();
+    const bool otherDatum = !DatumShift(grid.datum, -1).Null();
     const auto place = [&](double column, double row) {
         vector2D projected = grid.NodePlace(column, row);
         if (TPuntoCoord point; otherDatum && grid.ToCoord(projected, point))

@@ -82,7 +82,7 @@ inline float Tdem::NodeInMemory(int column, int row) const {
 float Tdem::PagedNode(int column, int row, int level, int* status, TBlockerCeldaCelda* memo,
                       TMonitorProc* monitor) const {
     int passedOver = 0;
-    const int sample = raster_->pVisorGrandesBitmaps->GetPixelIndex(
+    const int sample = raster_->largeImage->GetPixelIndex(
         std::clamp(column, 0, columns - 1), std::clamp(row, 0, rows - 1),
         level > 0 ? TruncInt(level / meanCell) : 0, status ? &passedOver : nullptr, memo, monitor);
     if (status) *status = std::max(*status, passedOver);
@@ -221,7 +221,7 @@ bool Tdem::Obten_Extremos_Alturas_Rect(float& low, float& high, const TRectCoord
     int least = INT16_MAX, most = 0;
     if (!cells || !extent.Rect_Contacto(rect) ||
         !Retorna_Params_Gradilla(rect, range.left, range.right, range.top, range.bottom, true) ||
-        !cells->pVisorGrandesBitmaps->GetExtremIndexes(range, least, most))
+        !cells->largeImage->GetExtremIndexes(range, least, most))
         return false;
     low = float(least), high = float(most);
     return true;

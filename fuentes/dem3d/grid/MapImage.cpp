@@ -55,28 +55,28 @@ void Tdem::Crea_vdem_hdr() {
     constexpr int kCellSide = 128;
     CellCacheParams params;
     params.useThreads = false;  // copying is quicker than handing over
-    params.calidad = 0.75;
+    params.quality = 0.75;
     params.celda_ancho = params.celda_alto = kCellSide;
-    params.barritas = false;
+    params.progressBars = false;
     auto cache =
         std::make_unique<TVisorVarnoGPSFormat_Cache>(std::make_unique<TDemGrandesBitmaps>(*this), params);
     DString ignored;
     cache->Abre("", ignored, true, nullptr, nullptr);
-    cache->adjunto = true;
+    cache->attached = true;
     memoryRaster_ = std::make_unique<TDibIGformat>();
-    memoryRaster_->pVisorGrandesBitmaps = cache.release();
+    memoryRaster_->largeImage = cache.release();
 }
 
 void Tdem::CreaChartDem(bool rebuild, TMonitorProc* monitor) {
     if ((map_ && map_->image && !rebuild) || !BitsLoaded()) return;
-    if (monitor) monitor->Proceso = "Creating hypsometric colors...";
+    if (monitor) monitor->Process = "Creating hypsometric colors...";
     if (!map_) map_ = (ownMap_ = std::make_unique<TMapa>(this)).get();
     const TThreadBlockElem block(*map_, true, "Tdem::CreaChartDem");
     map_->Delete_Dib();
     if (!raster_) Crea_vdem_hdr();
     map_->nombre = nombre;
     map_->image = std::make_unique<TDibIGformat>();
-    map_->image->pVisorGrandesBitmaps = (raster_ ? raster_ : memoryRaster_)->pVisorGrandesBitmaps;
+    map_->image->largeImage = (raster_ ? raster_ : memoryRaster_)->largeImage;
     map_->image->owns_reader = false;
     Crea_Chart_Calibrado(*map_);
 

@@ -18,7 +18,7 @@
 namespace {
 
 void Shift(const DatumShift& change, TPuntoCoord& point) {
-    if (!change.Nulo()) change.Convierte({&point, 1});
+    if (!change.Null()) change.Convierte({&point, 1});
 }
 
 // The corners, and places along the sides, which may bend on the ground.

@@ -30,7 +30,7 @@ enum EAlgoritmoAlt : int {
 };
 
 // How many neighbours make a normal.
-enum EModoNormal : int { NORMAL_Four = 0, NORMAL_Six = 1, NORMAL_Eight = 3 };
+enum ENormalMode : int { NORMAL_Four = 0, NORMAL_Six = 1, NORMAL_Eight = 3 };
 
 // An elevation grid: heights in metres at the nodes of a regular lattice.
 //
@@ -130,7 +130,7 @@ public:
     // ---- Normals and lines on the ground (Draping.cpp). `spacing`: metres ----
     // The distances are between the samples, in projected units; 0 or less: those of the nodes.
     vector3D Obten_Normal(int column, int row, const TProyeccion& view, double xDistance, double yDistance,
-                          EModoNormal mode, int fixedStep) const;
+                          ENormalMode mode, int fixedStep) const;
     // These append points from the start on, without the end. `aboveLine`: none lies below the straight line.
     void Apoya_Linea(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line, double spacing,
                      bool aboveLine) const;
@@ -168,7 +168,7 @@ public:
 
     // ---- As an element ----
     bool operator<(const Tdem& other) const { return nombre.Strcmp(other.nombre) < 0; }
-    bool operator==(const Tdem& other) const { return nombre.Vista() == other.nombre.Vista(); }
+    bool operator==(const Tdem& other) const { return nombre.View() == other.nombre.View(); }
     bool IsFile() const override { return true; }
     void Cambia_Datums_Todo(int from, int to) override;
     bool Incre_Extremos(TRectCoord& rect) override;

@@ -65,7 +65,7 @@ bool Short(DString& error, const TStringNomFitx& file, int row) {
 }
 
 bool BeginsWithNumber(const DString& line) {
-    const std::string_view text = line.Vista();
+    const std::string_view text = line.View();
     const size_t first = text.find_first_not_of(" \t+-.");
     return first != text.npos && std::isdigit(uint8_t(text[first]));
 }
@@ -127,7 +127,7 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
             break;
         }
         if (!read || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0) return Fail(error, kNoGrid);
-        const double number = Number(value.Vista());
+        const double number = Number(value.View());
         if (key == "NCOLS")
             columns = TruncInt(number);
         else if (key == "NROWS")

@@ -168,7 +168,7 @@ void Tdem::Lee_BLW(vector2D& firstNode, bool& fromLastRow) {
     std::vector<double> numbers;
     if (!OpenSideFile(nombre, "BLW", file)) return;
     for (DString line; numbers.size() < Count && file.get_linea_CR(line);)
-        if (line.strlen()) numbers.push_back(Number(line.Vista()));
+        if (line.strlen()) numbers.push_back(Number(line.View()));
     if (numbers.size() < Count) return;
     cellWidth = numbers[Width], cellHeight = -numbers[Height];
     firstNode = {numbers[X], numbers[Y]};

@@ -19,7 +19,7 @@ DString Fixed(double value, int decimals) {
     constexpr int kPlenty = 10;
     DString text;
     text.Dsprintf("%.*f", decimals, value);
-    if (decimals < kPlenty && std::abs(Number(text.Vista()) - value) > 1e-8)
+    if (decimals < kPlenty && std::abs(Number(text.View()) - value) > 1e-8)
         text.Dsprintf("%.*f", kPlenty, value);
     return text;
 }

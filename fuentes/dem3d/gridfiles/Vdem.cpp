@@ -16,7 +16,7 @@ bool Tdem::Lee_VDEM(const TStringNomFitx& file, DString& error, bool withHeights
         return false;
     DString text;
     const bool described = raster->EsDinamico() && raster->Bits_Per_Pixel() == 16 &&
-                           raster->pVisorGrandesBitmaps->Lee_Extra_Texto(text, error);
+                           raster->largeImage->Lee_Extra_Texto(text, error);
     const int bar = described ? text.strchr('|') : -1;
     if (bar <= 0) return Fail(error, "Error reading metadata of vdem, separator not found");
 
@@ -40,7 +40,7 @@ bool Tdem::Grava_VDEM(const TStringNomFitx& target, const char* options, DString
         if (!Guarda_RasterDEM_vdem(target, readRow, options, error, monitor)) return false;
     } else {
         const auto* cache =
-            dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_ ? raster_->pVisorGrandesBitmaps : nullptr);
+            dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_ ? raster_->largeImage : nullptr);
         const auto* own = dynamic_cast<TVisorVarnoGPSFormat*>(cache ? cache->fuente.get() : nullptr);
         if (!own || target == own->nombre) return Fail(error, "This DEM cannot be saved. ");
         TVisorVarnoGPSFormat copier;  // the grid's own reader is in use

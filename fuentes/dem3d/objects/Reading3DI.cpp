@@ -17,7 +17,7 @@ public:
     // True: the line was a definition. Else its words are replaced.
     bool TrataLinea(DString& line) {
         constexpr std::string_view kKeyword = "#define ";
-        const bool defines = line.Vista().starts_with(kKeyword) && line.Cuenta_Caracter('=') == 1;
+        const bool defines = line.View().starts_with(kKeyword) && line.Cuenta_Caracter('=') == 1;
         if (!defines) return Expand(line), false;
         const int equals = line.strchr('=');
         TDefine3Di define{line.SubString(int(kKeyword.size()), equals), line.SubString(equals + 1)};
@@ -89,7 +89,7 @@ public:
             return false;
         }
         if (Set(word, arguments)) return true;
-        const auto command = std::ranges::find(kElementCommands, word.Vista(), &ElementCommand::word);
+        const auto command = std::ranges::find(kElementCommands, word.View(), &ElementCommand::word);
         if (command == std::end(kElementCommands))
             Complain(number, "Undefined command:", word);
         else

@@ -211,7 +211,7 @@ bool TObjeto3D::Lee_WRL(const TStringNomFitx& name, DString& error, TMonitorProc
     std::string text;
     DString line;
     input.get_linea(line);  // the header
-    while (input.get_linea(line), line.strlen()) text.append(line.Vista()) += '\n';
+    while (input.get_linea(line), line.strlen()) text.append(line.View()) += '\n';
 
     auto upright = std::make_unique<TElementoPushTurn>(this);  // the file's y points upwards
     upright->SetPushMatrix(TMatriz4Giro(vector3D(1, 0, 0), std::numbers::pi / 2));

@@ -35,7 +35,7 @@ std::vector<DString> TElementoObj3D::Fields(const DString& text, const char* sep
     text.Separa_En_Palabras(separator, words, most, true);
     std::vector<DString> fields;
     for (const DString& word : words) fields.push_back(word);
-    if (!fields.empty() && fields.back().Vista().ends_with(separator)) fields.back().Ultimo_Caracter() = 0;
+    if (!fields.empty() && fields.back().View().ends_with(separator)) fields.back().Ultimo_Caracter() = 0;
     return fields;
 }
 

@@ -239,13 +239,13 @@ void TRelieve::Hint_Elemento(THintElementoParams& params) {
     params.texto = "";
     for (const TDatosCampo& field : fields) {
         TValCampo value;
-        TParamsRetValCampo how{.con_unidad = true, .listas = true};
+        TParamsRetValCampo how{.con_unidad = true, .lists = true};
         if (!Retorna_Val_Campo_Coord(field.campo, params.punto, value, how) || !value.texto.strlen())
             continue;
         DString name;
         Nombre_Campo(field.campo, name);
         params.texto.AddCommaSical("\r\n");
-        params.texto << name << (name.Vista().ends_with(':') ? " " : ": ") << value.texto;
+        params.texto << name << (name.View().ends_with(':') ? " " : ": ") << value.texto;
     }
 }
 

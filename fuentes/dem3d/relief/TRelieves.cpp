@@ -14,7 +14,7 @@ namespace {
 // With the cell that a grid answers beyond its border, and room for sides that bend.
 IndexBox BoxOf(const Tdem& grid) {
     constexpr double kBendShare = 0.02, kMetresOfDegree = 111000, kLeastCosine = 0.01;
-    if (!grid.extent.lleno) return {-360, -180, 360, 180};
+    if (!grid.extent.filled) return {-360, -180, 360, 180};
     const IndexBox box{grid.extent.SW.x, grid.extent.SW.y, grid.extent.NE.x, grid.extent.NE.y};
     const double cosine = std::cos(std::max(std::abs(box.minY), std::abs(box.maxY)) * M_PI / 180);
     const double bend = grid.projection.GetUsaMetros() ? kBendShare * (box.maxX - box.minX) : 0;

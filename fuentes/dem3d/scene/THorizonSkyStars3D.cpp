@@ -41,7 +41,7 @@ void THorizonSkyStars3D::Recarga_Dib() { picture_ = nullptr; }
 
 void THorizonSkyStars3D::Carga_DibCielo() {
     TStringNomFitx file = Config->_3D.Dibujo_Fondo_3D.d_str();
-    if (std::exchange(pictureName_, file.c_str()) != file.Vista()) Recarga_Dib();
+    if (std::exchange(pictureName_, file.c_str()) != file.View()) Recarga_Dib();
     if (picture_) return;
     picture_ = std::make_unique<TDibIG>();
     if (!file.Path_Absoluto()) file.Set_Path_ExeD("symbols/sky");

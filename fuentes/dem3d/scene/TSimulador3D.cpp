@@ -48,7 +48,7 @@ TPuntoCoord Moved(const TPuntoCoord& from, const vector2D& metres) {
 TSimulador3D::TSimulador3D() : TElementoGPS(OBJ_Simulator3D, nullptr) {}
 TSimulador3D::~TSimulador3D() = default;
 
-void TSimulador3D::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Seccion3D[9]; }  // "Simulator"
+void TSimulador3D::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Section3D[9]; }  // "Simulator"
 
 // ---- Moving
 
@@ -243,7 +243,7 @@ void TSimulador3D::PaintFlat(IDCcoord& idc) {
     const TMatriz3RodAvd2 turn(at, whole, float(kQuarterTurn - heading + idc.Rumbo()),
                                Config->TiempoReal.Cursor_Size * idc.screen_scale, target);
     TAdvStetchDIBitsData options;
-    options.flags = TAdvStetchDIBitsData::Transparente;
+    options.flags = TAdvStetchDIBitsData::Transparent;
     options.matriz = &turn;
     target.Inflate(target.Ancho() / 2, target.Alto() / 2);
     idc.StretchDIBits_Adv(target, whole, picture, &options);

@@ -81,7 +81,7 @@ void GarminDisk::Lee_Item_File_XML(const DString& dataType, const TItemXML& file
     Entry entry{root, (*location)["BaseName"], (*location)["FileExtension"]};
     const std::string_view path = (*location)["Path"], direction = file["TransferDirection"];
     if (!path.empty() && !PathOnUnit(root, path, entry.folder)) return;
-    if (PlainFileName(entry.extension.Vista()) != entry.extension) return;
+    if (PlainFileName(entry.extension.View()) != entry.extension) return;
     for (const Use& use : kUses) {
         TFileTypeGarminUSB& type = this->*use.type;
         if (dataType == use.dataType && (direction == use.direction || direction == "InputOutput") &&
@@ -95,7 +95,7 @@ void GarminDisk::Lee_Item_File_XML(const DString& dataType, const TItemXML& file
 std::vector<TStringNomFitx> GarminDisk::FilesOf(const Entry& entry) {
     if (!entry.baseName.strlen()) return FilesOnUnit(entry.folder, entry.extension);
     TStringNomFitx file;
-    if (!FindOnUnit(entry.folder, (DString(entry.baseName) << "." << entry.extension).Vista(), file))
+    if (!FindOnUnit(entry.folder, (DString(entry.baseName) << "." << entry.extension).View(), file))
         return {};
     return {file};
 }

@@ -20,7 +20,7 @@ struct Field {
 struct Line {
     DString text;
 
-    std::string_view Text(Field f) const { return From(text.Vista(), f.at, f.width); }
+    std::string_view Text(Field f) const { return From(text.View(), f.at, f.width); }
     DString Copy(Field f) const { return std::string(Text(f)).c_str(); }
     int Decimal(Field f) const { return ParseInt(Text(f)); }
     int Unsigned(Field f) const {

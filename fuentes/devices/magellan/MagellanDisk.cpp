@@ -17,7 +17,7 @@ TDiccionarioZKV ReadValues(const TStringNomFitx& file) {
 TStringNomFitx FolderNamed(const TStringNomFitx& root, const DString& name, const char* fallback,
                            bool mustExist) {
     TStringNomFitx folder;
-    if (!PathOnUnit(root, name.Vista(), folder) ||
+    if (!PathOnUnit(root, name.View(), folder) ||
         (mustExist && !TFitxUtils::Verifica_Existencia_Carpeta(folder)))
         if (!PathOnUnit(root, fallback, folder)) folder = root;
     return folder;

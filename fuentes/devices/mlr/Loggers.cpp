@@ -38,7 +38,7 @@ void TProtocolo_Log_It::Set_Nombre_Usuario(const char* name, TPuertoCom& port) {
     plain.Elimina_Caracteres_128();
     plain.Elimina_Caracteres_Todos(",*$\r\n");
     Restaura_NMEA(port);
-    port.Send(DString().Dsprintf("$PMLR,IDGPS,01,%-9.9s,-------,*00\r\n", plain.c_str()).Vista());
+    port.Send(DString().Dsprintf("$PMLR,IDGPS,01,%-9.9s,-------,*00\r\n", plain.c_str()).View());
     port.Pause(kPauseAfterOrder);
 }
 

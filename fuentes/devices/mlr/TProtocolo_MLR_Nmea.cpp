@@ -35,12 +35,12 @@ TProtocolo_MLR_Nmea::TProtocolo_MLR_Nmea()
 
 DString TProtocolo_MLR_Nmea::Anyade_CS_mlr4(DString command) {
     unsigned sum = 0;
-    for (const char c : command.Vista()) sum += unsigned(int8_t(c));
+    for (const char c : command.View()) sum += unsigned(int8_t(c));
     return command << DString().Dsprintf("%04X\r\n", sum);
 }
 
 void TProtocolo_MLR_Nmea::SendCommand(TPuertoCom& port, const char* fields) {
-    port.Send(Anyade_CS_mlr4(DString("$PMLR,") << fields).Vista());
+    port.Send(Anyade_CS_mlr4(DString("$PMLR,") << fields).View());
 }
 
 void TProtocolo_MLR_Nmea::Restaura_NMEA(TPuertoCom& port) {

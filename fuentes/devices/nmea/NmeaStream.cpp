@@ -16,7 +16,7 @@ bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, co
     if (!sentence_.checksumValid && Config->TiempoReal.Use_Checksum_NMEA) return false;
 
     constexpr int kUselessBeforeNoFix = 10;
-    const std::string_view kind = sentence_.kind.Vista();
+    const std::string_view kind = sentence_.kind.View();
     bool complete = false;
     if (kind == "GSV") {
         GatherSatellites(fix);
@@ -40,7 +40,7 @@ bool NmeaStream::LacksPosition(int sentences) const {
 
 // False: it is no sentence that may give one.
 bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, bool& complete) {
-    const std::string_view kind = sentence_.kind.Vista();
+    const std::string_view kind = sentence_.kind.View();
     if (kind == "WPL" && Usar_WPL) {
         sentence_.Lee_Punt_Tiempo_Real_WPL(fix, port);
         lastPosition_ = GetTickCountAdvD();
@@ -80,7 +80,7 @@ bool NmeaStream::ReadInstrument(TDatosGPSActual& fix, bool& complete) {
         {"TUA", &TComandaNMEA::Lee_Datos_CATUA},
         {"VABD", &TComandaNMEA::Lee_Datos_VABD},
     };
-    const std::string_view kind = sentence_.kind.Vista();
+    const std::string_view kind = sentence_.kind.View();
     for (const auto& [name, read] : kValues)
         if (kind == name) return read(sentence_, fix), true;
     for (const auto& [name, read] : kFixes)

@@ -14,7 +14,7 @@ void Enviar_Punto(TPuertoCom& port, const char* kind, const TDatosGPSActual& fix
     DString line;
     sentence.Pon_Punt_Tiempo_Real(kind, fix, kUsualDecimals);
     sentence.Forma_Str_Enviar(line);
-    port.Send(line.Vista());
+    port.Send(line.View());
 }
 
 }  // namespace

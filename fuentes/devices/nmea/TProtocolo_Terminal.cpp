@@ -162,7 +162,7 @@ void TProtocolo_Terminal::RequireSentence(TPuertoCom& port, TComandaNMEA& senten
 void TProtocolo_Terminal::SendSentence(TPuertoCom& port, const TComandaNMEA& sentence) {
     DString line;
     sentence.Forma_Str_Enviar(line);
-    port.Send(line.Vista());
+    port.Send(line.View());
 }
 
 // ---- Live positions

@@ -36,7 +36,7 @@ void TForm_Seleccionar_Tecla::BotOkClick(TvclObject*) {
 }
 
 void TForm_Seleccionar_Tecla::BotonPocketClick(TvclObject*) {
-    using namespace teclas;
+    using namespace keycode;
     wxMenu menu;
     for (const int key : {App1, App2, App3, App4, App5, App6, Return}) menu.Append(key, ShortCutToText(key));
     if (const int key = BotonPocket->GetPopupMenuSelectionFromUser(menu); key != wxID_NONE)

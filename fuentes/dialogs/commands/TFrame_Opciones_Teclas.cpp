@@ -239,7 +239,7 @@ void TFrame_Opciones_Teclas::Anyade_SubComandas(TVectorComandas& list, TTreeNode
                                                 const TItemComanda* selected) {
     for (TItemComanda& item : list) {
         DString text;
-        if (HoldsKeys()) text << ShortCutToText(item.tecla) << "     ";
+        if (HoldsKeys()) text << ShortCutToText(item.key) << "     ";
         TTreeNode* const node = TreeViewBotones->Items->AddChild(parent, text << NameOf(item));
         node->Data = &item;
         node->ImageIndex = IconOf(item.id, item.icono);
@@ -280,7 +280,7 @@ void TFrame_Opciones_Teclas::Lee() {
 
 void TFrame_Opciones_Teclas::SetModificado() {
     set_->modificado = true;
-    changed_ |= set_->marca == 0;
+    changed_ |= set_->mark == 0;
 }
 
 void TFrame_Opciones_Teclas::Changed(const TItemComanda* selected) {
@@ -302,8 +302,8 @@ TFrame_Opciones_Teclas::Position TFrame_Opciones_Teclas::GetVecComandasPos(TTree
 bool TFrame_Opciones_Teclas::AskKey(TItemComanda& item, const TVectorComandas& others) {
     std::vector<int> inUse;
     for (const TItemComanda& other : others)
-        if (&other != &item) inUse.push_back(other.tecla);
-    return TForm_Seleccionar_Tecla().Ejecuta(NameOf(item), item.tecla, inUse, set_->marca != 0);
+        if (&other != &item) inUse.push_back(other.key);
+    return TForm_Seleccionar_Tecla().Ejecuta(NameOf(item), item.key, inUse, set_->mark != 0);
 }
 
 void TFrame_Opciones_Teclas::Selecciona_Item(TTreeNode* command, Position position) {
@@ -365,7 +365,7 @@ void TFrame_Opciones_Teclas::MenuCambiarNombreClick(TvclObject*) {
 void TFrame_Opciones_Teclas::ListBoxBotonesDblClick(TvclObject*) {
     if (TItemComanda* item = GetSelectedItem(); item && HoldsKeys() && AskKey(*item, *set_)) {
         SetModificado();
-        TreeViewBotones->Selected->Text = ShortCutToText(item->tecla) << "     " << NameOf(*item);
+        TreeViewBotones->Selected->Text = ShortCutToText(item->key) << "     " << NameOf(*item);
     }
 }
 

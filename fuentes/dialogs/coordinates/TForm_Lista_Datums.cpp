@@ -124,7 +124,7 @@ void TForm_Lista_Datums::Actu_ListBox() {
 
 void TForm_Lista_Datums::ShowRow(int row) {
     for (int column = 0; column < ColumnCount; column++)
-        StringGridDatums->Cells[column][row] = Cell(Datums->Ver(DatumOfRow(row)), column);
+        StringGridDatums->Cells[column][row] = Cell(Datums->See(DatumOfRow(row)), column);
 }
 
 int TForm_Lista_Datums::DatumOfRow(int row) const {

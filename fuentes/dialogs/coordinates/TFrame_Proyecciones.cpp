@@ -40,11 +40,11 @@ void Translate(DString& name) {
         {"False Northing", kOwn(20935)},      // "False northing"
         {"Scale Factor", kOwn(20936)}};       // "Scale factor"
     for (const auto& [known, text] : kTexts)
-        if (name.Vista() == known) return void(name = text.c_str());
+        if (name.View() == known) return void(name = text.c_str());
 }
 
 bool IsWhole(const TParamProy& parameter) {
-    return parameter.tipo == TParamProy::Integer || parameter.tipo == TParamProy::Caracter;
+    return parameter.tipo == TParamProy::Integer || parameter.tipo == TParamProy::Character;
 }
 
 bool WithinLimits(const TParamProy& parameter, double value) {
@@ -56,9 +56,9 @@ bool WithinLimits(const TParamProy& parameter, double value) {
 void Store(const TParamProy& parameter, double value) {
     switch (parameter.tipo) {
         case TParamProy::Integer:
-            *parameter.entero = static_cast<int>(value);
+            *parameter.whole = static_cast<int>(value);
             break;
-        case TParamProy::Caracter:
+        case TParamProy::Character:
             *parameter.character = static_cast<char>(static_cast<int>(value));
             break;
         case TParamProy::NorteSur:
@@ -161,7 +161,7 @@ TFrame_Proyecciones::Editor TFrame_Proyecciones::MakeEditor(const TParamProy& pa
     } else if (IsWhole(parameter)) {
         Add<TLabel>(panel, "LabelInt8", index)->Caption = parameter.nombre;
         editor.number.Show(Add<TEdit>(panel, "EditInt8", index, kWholeWidth),
-                           parameter.tipo == TParamProy::Integer ? *parameter.entero : *parameter.character,
+                           parameter.tipo == TParamProy::Integer ? *parameter.whole : *parameter.character,
                            0);
     } else {
         Add<TLabel>(panel, "LabelDouble", index)->Caption = parameter.nombre;

@@ -29,10 +29,10 @@ bool Convert(const Job::Conversion& conversion, const char* options, DString& er
     if (TStringNomFitx image; map.Obten_Path_Dib(image) && image == conversion.target) return true;
     TMonitorProcHijo part(&monitor, 1);
     // "Loading map "
-    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20905]) << conversion.source.nom_fitx_ext();
+    monitor.Process = DString(PtrIdiomaDef->Mapas[20905]) << conversion.source.nom_fitx_ext();
     if (!map.Crea__TDib(error, false, &part, nullptr)) return false;
     // "Saving to RMAP: "
-    monitor.Proceso = DString(PtrIdiomaDef->Mapas[20906]) << conversion.target.nom_fitx_ext();
+    monitor.Process = DString(PtrIdiomaDef->Mapas[20906]) << conversion.target.nom_fitx_ext();
     return map.GravateComo(conversion.target, error, &part, options);
 }
 

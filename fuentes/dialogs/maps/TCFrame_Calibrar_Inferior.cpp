@@ -387,7 +387,7 @@ void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
         const bool printsDegrees = code == PROY_Mercator || code == PROY_Mercator_Elliptical;
         defaults.system = projection_.Proyeccion_Con_Sistema_Publico() && !printsDegrees ? code : PROY_LatLon;
         if (defaults.system == PROY_UTM) defaults.zone = projection_.Get_Zona_UTM();
-        if (!defaults.zone.letra) defaults.zone.letra = kNorthernBand;
+        if (!defaults.zone.letter) defaults.zone.letter = kNorthernBand;
     }
     defaults.northSouth = defaults.eastWest = 0;
     const TPuntosUnion& points = Map()->points;

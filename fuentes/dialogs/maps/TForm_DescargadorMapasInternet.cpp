@@ -99,7 +99,7 @@ void Form::OnCloseBajarMapa() {
 void Form::TimerProcesoTimer(TvclObject*) {
     if (worker_->Terminado) return OnCloseBajarMapa();
     const TMonitorProc& monitor = downloader_->monitor;
-    const int position = monitor.Posicion, total = monitor.Numero;
+    const int position = monitor.Position, total = monitor.Numero;
     DString text = monitor.Texto_Proceso(true);
     // "%d of %d"
     if (!text.strlen() && position >= 0) text.Dsprintf(PtrIdiomaDef->DudazUZI[73], position, total);

@@ -99,7 +99,7 @@ bool SameName(const DString& a, const DString& b) {
     const int codepage = DString().GetCodepage();
     const auto folded = [&](DString name) {
         name.ChangeCodepage(codepage);
-        return addressindex::Folded(name.Vista(), codepage);
+        return addressindex::Folded(name.View(), codepage);
     };
     return folded(a) == folded(b);
 }
@@ -160,7 +160,7 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
                                           const DString& text) {
     constexpr double kFarthest = 10000;  // metres from its town
     if (typed.streetnum > 0 && text.strstr(DString(typed.street) << " " << typed.streetnum) < 0) return {};
-    const bool onlyNumber = std::ranges::all_of(typed.city.Vista(), Disdigit);
+    const bool onlyNumber = std::ranges::all_of(typed.city.View(), Disdigit);
     std::vector<TGeoCode> villages = TownsNamed(document, typed.street), towns;
     if (!onlyNumber && !villages.empty()) towns = TownsNamed(document, typed.city);
     std::erase_if(villages, [&](const TGeoCode& village) {

@@ -62,11 +62,11 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
 
     SkinVarnoGPS.InitPropiedades();
     for (const Kind& kind : kKinds) {
-        const int side = std::abs(SkinVarnoGPS.elementos.Height());
-        const bool inStrip = (kind.icon + 1) * side <= SkinVarnoGPS.elementos.Width();
+        const int side = std::abs(SkinVarnoGPS.elements.Height());
+        const bool inStrip = (kind.icon + 1) * side <= SkinVarnoGPS.elements.Width();
         TDibIG icon;
-        SkinVarnoGPS.elementos.Copia_Trozo(
-            icon, TSkinVarnoGPS::Cell(SkinVarnoGPS.elementos, inStrip ? kind.icon : 0));
+        SkinVarnoGPS.elements.Copia_Trozo(
+            icon, TSkinVarnoGPS::Cell(SkinVarnoGPS.elements, inStrip ? kind.icon : 0));
         Anyade_a_ImageList(*ImageListKinds, icon);
     }
     ListViewObjs->SmallImages = ImageListKinds;

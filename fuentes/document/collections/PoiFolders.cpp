@@ -21,14 +21,14 @@ bool IsSound(const TStringNomFitx& file) {
 }
 
 TStringNomFitx WithoutSlash(const TStringNomFitx& folder) {
-    return folder.Vista().ends_with('/') ? TStringNomFitx(folder.npath()) : folder;
+    return folder.View().ends_with('/') ? TStringNomFitx(folder.npath()) : folder;
 }
 
 std::unique_ptr<TBalizasPOIs> ReadPoints(const TStringNomFitx& name, bool cameras, TMonitorProc* monitor) {
     if (IsPicture(name) || IsSound(name) || name.es_extension("vlayb") ||
         FactsOfFile(name).kind != FileFacts::File)
         return nullptr;
-    if (monitor) monitor->Proceso = name.nom_fitx_ext();
+    if (monitor) monitor->Process = name.nom_fitx_ext();
     const TElemsIO::Unattended askNothing;
     TMonitorProcHijo own(monitor, 0);
     auto file = std::make_unique<TBalizasPOIs>(cameras);
@@ -72,7 +72,7 @@ TStringNomFitx AttachCompanions(TBalizasPOIs& file, const FilesByName& folder) {
     TContenedor& attached = *file.CreateContenedor();
     const auto forEach = [&](const char* suffix, const auto& take) {
         const auto [first, last] =
-            folder.equal_range(std::string(file.nombre.nom_fitx_sinext().Vista()) + suffix);
+            folder.equal_range(std::string(file.nombre.nom_fitx_sinext().View()) + suffix);
         for (auto companion = first; companion != last; ++companion) take(companion->second);
     };
     TStringNomFitx icon;

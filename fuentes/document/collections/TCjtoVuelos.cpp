@@ -104,7 +104,7 @@ void TCjtoVuelos::Anyade_Trk(TVolGPS& track, int position, bool own) {
 
 void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& downloaded, DString& message,
                                              TMonitorProc* monitor) {
-    if (monitor) monitor->Proceso = "...";
+    if (monitor) monitor->Process = "...";
     message = "";
     Tracks tracks;
     for (int i = 0; ok && i < downloaded.Numero(); i++) {

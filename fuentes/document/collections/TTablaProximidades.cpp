@@ -10,7 +10,7 @@ void TTablaProximidades::Recalculate() {
     entries_.clear();
     if (!document) return;
     for (TVolGPS& track : document->Tracks()) {
-        if (!track.extremos.lleno) continue;
+        if (!track.extremos.filled) continue;
         const TPuntoCoord low = track.extremos.ExtremoSW(), high = track.extremos.ExtremoNE();
         std::vector<TWptsPorTrack::Passed> passed;
         for (TBalizas& file : document->Balizas()) {

@@ -209,7 +209,7 @@ bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
         std::unique_ptr<TBalizas> file = WaypointsOfPhotos(*photos);
         if (!file->Numero()) return error = "There are no coordinates in this photos", false;
         TParamsInsertaHijo itself{.pos = p.pos};
-        return Inserta_Hijo(*file, itself, error) && (p.copiado = file.release());
+        return Inserta_Hijo(*file, itself, error) && (p.copied = file.release());
     }
     const TTipoObjetoGPS kind = child.Tipo();
     if ((kind != OBJ_Waypoint && kind != OBJ_Polyline && kind != OBJ_TrackPoint) || Numero() > 1)

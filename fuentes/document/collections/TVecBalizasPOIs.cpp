@@ -206,7 +206,7 @@ TCapasPolilineasMain& TVecBalizasPOIs::Renew(const PoiFolders& read, bool camera
     auto& layers = cameras ? cameraLayers_ : poiLayers_;
     const TStringNomFitx file = TStringNomFitx(read.path)
                                 << (cameras ? "Radars.vlayb" : "PersonalPOIs.vlayb");
-    if (!layers || layers->nombre.Vista() != file.Vista())
+    if (!layers || layers->nombre.View() != file.View())
         layers = std::make_unique<FolderLayers>(this, file, cameras);
     return *layers;
 }

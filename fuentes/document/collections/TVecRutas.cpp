@@ -45,7 +45,7 @@ TRuta* TVecRutas::BuscaRutaNav() {
 
 TRuta* TVecRutas::BuscaRutaItin() {
     for (TRuta& route : list)
-        if (route.nombre.Vista() == kItineraryName) return &route;
+        if (route.nombre.View() == kItineraryName) return &route;
     return nullptr;
 }
 

@@ -35,7 +35,7 @@ constexpr const char *kSection = "Tracks", *kSortKey = "Sorted_By";
 TVecVuelos::TVecVuelos(TElementoGPS* parent)
     : TCjtoVuelos(parent),
       folder(std::make_unique<TManagerFilesMain>(this, OBJ_Track)),
-      sortField_(CAMPO_Ninguno) {
+      sortField_(CAMPO_None) {
     nombre = "Tracks";
     DString kept;
     Config->GetValorStr(kSection, kSortKey, kept);
@@ -90,15 +90,14 @@ int TVecVuelos::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParam
     for (TVolGPS& track : list)
         if (!(p && p->withoutMovingMap && track.en_vivo)) tracks.Anyade(track);
     TPuntoCoord centre;
-    if (sortField_ != CAMPO_Ninguno &&
-        (sortField_ != CAMPO_WaypointDistance || GetCoordProximityCenter(centre)))
+    if (sortField_ != CAMPO_None && (sortField_ != CAMPO_WaypointDistance || GetCoordProximityCenter(centre)))
         Sort_VectorP_ElementosGPS(tracks, sortField_, sortDirection_, centre.Rellenado() ? &centre : nullptr);
     for (TElementoGPS& track : tracks) children.Anyade(track);
     return children.Numero();
 }
 
 bool TVecVuelos::Desplaza_Orden_hijo(TElementoGPS* child, int step) {
-    return sortField_ == CAMPO_Ninguno && TCjtoVuelos::Desplaza_Orden_hijo(child, step);
+    return sortField_ == CAMPO_None && TCjtoVuelos::Desplaza_Orden_hijo(child, step);
 }
 
 TDibIG* TVecVuelos::GetIcon(int& index, TStringNomFitx& file) {

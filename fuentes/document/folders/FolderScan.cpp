@@ -62,7 +62,7 @@ void FolderScan::NotePrevious(const Nodes& nodes) {
         else if (node->elem_propio)
             found_.push_back(node.get());
         else
-            previous_.emplace(node->nombre.Vista(), node.get());
+            previous_.emplace(node->nombre.View(), node.get());
 }
 
 // ---- Reading the folders
@@ -75,10 +75,10 @@ int FolderScan::ScanOne(const std::string& folder) {
         tree_.changedFolders.erase(folder);
     }
     const TStringNomFitx pattern = (folder + "/*.*").c_str();
-    if (monitor_) monitor_->Proceso = pattern;
+    if (monitor_) monitor_->Process = pattern;
     int files = 0;
     for (TIteradorFitx entry(pattern, monitor_); !Stopped() && entry.Siguiente();) {
-        if (monitor_) monitor_->Proceso = DString("Scanning: ") << entry.nom_fitx_ext();
+        if (monitor_) monitor_->Process = DString("Scanning: ") << entry.nom_fitx_ext();
         const FileFacts facts =
             onDisk ? FactsOfFile(entry) : FileFacts{entry.IsFolder ? FileFacts::Folder : FileFacts::File};
         if (facts.kind == FileFacts::File) files += TakeFile(entry, facts);
@@ -88,7 +88,7 @@ int FolderScan::ScanOne(const std::string& folder) {
 }
 
 TManagerFiles& FolderScan::newSubItem(const TStringNomFitx& path, TManagerFiles::NodeKind kind) {
-    if (const auto known = previous_.extract(path.Vista()); known && known.mapped()->tipo_nodo == kind)
+    if (const auto known = previous_.extract(path.View()); known && known.mapped()->tipo_nodo == kind)
         return *known.mapped();
     auto node = std::make_unique<TManagerFiles>(&root_, &node_);
     node->nombre = path;
@@ -113,7 +113,7 @@ TTipoObjetoGPS FolderScan::KindOf(const TStringNomFitx& path, const FileFacts& f
 }
 
 bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
-    const auto known = previous_.find(path.Vista());
+    const auto known = previous_.find(path.View());
     const bool unchanged = known != previous_.end() && facts.changed &&
                            known->second->changed_ == facts.changed && known->second->size_ == facts.size;
     const TTipoObjetoGPS kind = KindOf(path, facts, unchanged);

@@ -37,7 +37,7 @@ std::vector<std::string> SplitFolders(const DString& list) {
     VectorS<DString> parts, smaller;
     list.Separa_En_Palabras_SinEspacios(";", parts);
     for (DString& part : parts) {
-        const bool whole = (part.Vista().starts_with('"') && part.Saca_Comillas()) || part.strchr(',') < 0 ||
+        const bool whole = (part.View().starts_with('"') && part.Saca_Comillas()) || part.strchr(',') < 0 ||
                            TFitxUtils::Verifica_Existencia_Carpeta(part);
         part.Separa_En_Palabras_SinEspacios(whole ? "" : ",", smaller);
         for (const DString& name : smaller) {
@@ -50,7 +50,7 @@ std::vector<std::string> SplitFolders(const DString& list) {
 }
 
 bool IsDeviceCard(const TStringNomFitx& folder) {
-    if (folder.Vista().starts_with("FTP1:") || folder.strchrs(0, ",;") >= 0) return false;
+    if (folder.View().starts_with("FTP1:") || folder.strchrs(0, ",;") >= 0) return false;
     const DString volume = folder.Obten_Unidad();
     const auto holds = [&](TStringNomFitx file) {
         file.Set_Path_Volume(volume);
@@ -81,7 +81,7 @@ std::unique_lock<std::recursive_mutex> TManagerFiles::Lock() const {
 std::vector<std::string> TManagerFiles::Folders() const {
     if (tipo_nodo == NODE_FolderList) return SplitFolders(nombre);
     if (tipo_nodo != NODE_Folder) return {};
-    return {std::string(nombre.Vista().ends_with('/') ? nombre.npath().Vista() : nombre.Vista())};
+    return {std::string(nombre.View().ends_with('/') ? nombre.npath().View() : nombre.View())};
 }
 
 void TManagerFiles::Scan(TMonitorProc* monitor) {

@@ -49,7 +49,7 @@ void TManagerFilesMain::Shared::Watch(const std::string& folder) {
 TListDirExpanded& ListDirExpanded = *new TListDirExpanded;
 
 static std::string KeyOf(const TManagerFiles& node) {
-    return std::string(node.nombre.Vista()) + "|" + node.nom_mostrado.c_str();
+    return std::string(node.nombre.View()) + "|" + node.nom_mostrado.c_str();
 }
 
 void TListDirExpanded::Anyade(const TManagerFiles& node) {

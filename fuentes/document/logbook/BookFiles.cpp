@@ -115,7 +115,7 @@ void TLibro_de_Vuelos::Pon_Inicio_Track(TFicheroZKV& out, int id) {
 }
 
 bool TLibro_de_Vuelos::Lee_Inicio_Track(TFicheroZKV& in, int, DString& error) {
-    if (DString line; in.get_linea_CR(line) && line.Vista().starts_with(kFlightMarker)) return true;
+    if (DString line; in.get_linea_CR(line) && line.View().starts_with(kFlightMarker)) return true;
     error = "Error 4 in FlightBook";
     return false;
 }
@@ -209,7 +209,7 @@ bool TCabeceraVol::Lee_GPX(const TItemXML& trk, DString&) {
     route.clear();
     for (int i = 0; i < trk.Numero(); i++) {
         const TItemXML& item = trk[i];
-        if (item.Nombre == "desc") description = item.Valor;
+        if (item.Nombre == "desc") description = item.Value;
         if (item.Nombre == "trkseg") ReadRoute(item, route);
         if (item.Nombre == "varnologbook") ReadSummary(item, *this);
     }

@@ -28,9 +28,9 @@ int FirstFlight(const VectorP<TCabeceraVol>& flights, Wanted wanted) {
 
 bool IsFlightOf(const TVolGPS& track, const TStringNomFitx& book) {
     constexpr std::string_view kPrefix = "FBK:";
-    std::string_view name = track.nombre.Vista();
+    std::string_view name = track.nombre.View();
     if (name.starts_with(kPrefix)) name.remove_prefix(kPrefix.size());
-    return track.Vuelo_De_Libro() && name.substr(0, name.find('|')) == book.Vista();
+    return track.Vuelo_De_Libro() && name.substr(0, name.find('|')) == book.View();
 }
 
 TTempsLocal Now() {

@@ -199,12 +199,12 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
         }
     };
     addAll(!bySettings);
-    if (bySettings && !area.lleno) addAll(true);
-    if (!area.lleno) Balizas().Incre_Extremos_B(area, true);
+    if (bySettings && !area.filled) addAll(true);
+    if (!area.filled) Balizas().Incre_Extremos_B(area, true);
     // the world
-    if (TElementoGPS* maps = Collection(OBJ_MapSet); maps && !area.lleno) maps->Incre_Extremos(area);
+    if (TElementoGPS* maps = Collection(OBJ_MapSet); maps && !area.filled) maps->Incre_Extremos(area);
     constexpr float kMarginOfOnePoint = 5000;
-    if (area.lleno && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas())))
+    if (area.filled && (area.Solo_1_Punto() || IsLoneWaypoint(area, Balizas())))
         area.Expandete(kMarginOfOnePoint);
 }
 

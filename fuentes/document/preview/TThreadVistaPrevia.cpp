@@ -113,7 +113,7 @@ bool TThreadVistaPrevia::Parate() {
 
 bool TThreadVistaPrevia::Nueva_Imagen(const TRectIG& rect, const TStringNomFitx& file, int mode,
                                       ETipoArchivo kind, const TRectCoord& area) {
-    if (!reading_ || reading_->file.Vista() != file.Vista() || reading_->kind != kind) Read(file, kind);
+    if (!reading_ || reading_->file.View() != file.View() || reading_->kind != kind) Read(file, kind);
     std::erase_if(cancelled_, [](const auto& reading) { return reading->done.load(); });
     const Look look{std::max(rect.Ancho(), 1), std::max(rect.Alto(), 1), mode, area};
     if (final_ == look) return true;
@@ -140,8 +140,8 @@ bool TThreadVistaPrevia::Draw(const Look& look) {
 bool TThreadVistaPrevia::DrawElement(TElementoGPS& element, const Look& look) {
     Borra_Dib(look, IV_Vacia);
     TRectCoord area = look.area;
-    if (!area.lleno) element.Incre_Extremos(area);
-    if (!area.lleno) return true;
+    if (!area.filled) element.Incre_Extremos(area);
+    if (!area.filled) return true;
     if (area.Solo_1_Punto()) area.Expandete(kMarginOfOnePoint);
 
     TProyeccion projection;

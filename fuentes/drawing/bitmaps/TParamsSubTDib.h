@@ -32,7 +32,7 @@ struct TParamsSubTDib {
     bool usar_matriz = false;              // combine the view's matrix with the drawing
     int alpha = 255;
     int tipo_filtro = 1;  // handed to image filters as their mode
-    void* dato = nullptr;
+    void* datum = nullptr;
     float sesgo_nivel = 0;  // of the zoom level
     int orientacion_3d = 0;
     // view, inverse, OpenGL

@@ -9,18 +9,18 @@
 TDibIGformat::~TDibIGformat() { TDibIGformat::Deletea(); }
 
 void TDibIGformat::Init_NULLs() {
-    pVisorGrandesBitmaps = nullptr;
+    largeImage = nullptr;
     owns_reader = true;
 }
 
 void TDibIGformat::SetReader(std::unique_ptr<TVisorGrandesBitmaps> reader) {
     TakeReader();
-    pVisorGrandesBitmaps = reader.release();
+    largeImage = reader.release();
 }
 
 // Null when somebody else owns it.
 std::unique_ptr<TVisorGrandesBitmaps> TDibIGformat::TakeReader() {
-    std::unique_ptr<TVisorGrandesBitmaps> reader(owns_reader ? pVisorGrandesBitmaps : nullptr);
+    std::unique_ptr<TVisorGrandesBitmaps> reader(owns_reader ? largeImage : nullptr);
     Init_NULLs();
     return reader;
 }
@@ -34,80 +34,78 @@ void TDibIGformat::Deletea() {
 // ---- Answers of the reader, or of the own pixels
 
 const uint32_t* TDibIGformat::GetPallete() const {
-    return EsDinamico() ? pVisorGrandesBitmaps->GetPallete() : TDibIG::GetPallete();
+    return EsDinamico() ? largeImage->GetPallete() : TDibIG::GetPallete();
 }
 
 int TDibIGformat::GetNumColorsPallete() const {
-    return EsDinamico() ? pVisorGrandesBitmaps->GetNumColorsPallete() : TDibIG::GetNumColorsPallete();
+    return EsDinamico() ? largeImage->GetNumColorsPallete() : TDibIG::GetNumColorsPallete();
 }
 
-int TDibIGformat::Width() const { return EsDinamico() ? pVisorGrandesBitmaps->width : TDibIG::Width(); }
+int TDibIGformat::Width() const { return EsDinamico() ? largeImage->width : TDibIG::Width(); }
 
-int TDibIGformat::Height() const { return EsDinamico() ? pVisorGrandesBitmaps->height : TDibIG::Height(); }
+int TDibIGformat::Height() const { return EsDinamico() ? largeImage->height : TDibIG::Height(); }
 
 int TDibIGformat::Bits_Per_Pixel() const {
-    return EsDinamico() ? pVisorGrandesBitmaps->Bits_Per_Pixel() : TDibIG::Bits_Per_Pixel();
+    return EsDinamico() ? largeImage->Bits_Per_Pixel() : TDibIG::Bits_Per_Pixel();
 }
 
 TColorIG TDibIGformat::GetPixel(int x, int y) const {
-    return EsDinamico() ? pVisorGrandesBitmaps->GetPixel(x, y, 0) : TDibIG::GetPixel(x, y);
+    return EsDinamico() ? largeImage->GetPixel(x, y, 0) : TDibIG::GetPixel(x, y);
 }
 
 TColorIG TDibIGformat::GetPixel_Ex(int x, int y, TParamsSubTDib& params) const {
-    return EsDinamico() ? pVisorGrandesBitmaps->GetPixel_Ex(x, y, params) : TDibIG::GetPixel(x, y);
+    return EsDinamico() ? largeImage->GetPixel_Ex(x, y, params) : TDibIG::GetPixel(x, y);
 }
 
 TColorIG TDibIGformat::GetPixelL(int x, int y, TParamsSubTDib& params) const {
-    return EsDinamico() ? pVisorGrandesBitmaps->GetPixelL(x, y, params) : TDibIG::GetPixel(x, y);
+    return EsDinamico() ? largeImage->GetPixelL(x, y, params) : TDibIG::GetPixel(x, y);
 }
 
-bool TDibIGformat::RecellImage(int a, int b) {
-    return EsDinamico() && pVisorGrandesBitmaps->RecellImage(a, b);
-}
+bool TDibIGformat::RecellImage(int a, int b) { return EsDinamico() && largeImage->RecellImage(a, b); }
 
 void TDibIGformat::Aplica_Filtro(TFiltroDib* filter) {
     if (EsDinamico())
-        pVisorGrandesBitmaps->Aplica_Filtro(filter);
+        largeImage->Aplica_Filtro(filter);
     else
         TDibIG::Aplica_Filtro(filter);
 }
 
 void TDibIGformat::ResetFiltro() {
-    if (EsDinamico()) pVisorGrandesBitmaps->ResetFiltro();
+    if (EsDinamico()) largeImage->ResetFiltro();
 }
 
 void TDibIGformat::SetTransparentColor(const TParansTransparentColor& params) {
     if (EsDinamico())
-        pVisorGrandesBitmaps->SetTransparentColor(params);
+        largeImage->SetTransparentColor(params);
     else
         TDibIG::SetTransparentColor(params);
 }
 
-bool TDibIGformat::EsTransparente() const { return EsDinamico() && pVisorGrandesBitmaps->EsTransparente(); }
+bool TDibIGformat::EsTransparente() const { return EsDinamico() && largeImage->EsTransparente(); }
 
 long long TDibIGformat::MemoriaUsada() const {
     long long size = sizeof *this;
-    if (EsDinamico()) size += pVisorGrandesBitmaps->MemoriaUsada();
+    if (EsDinamico()) size += largeImage->MemoriaUsada();
     return Es_Ok(15) ? size + TDibIG::MemoriaUsada() : size;
 }
 
 bool TDibIGformat::TieneCopyright(int& n, DString& text, TCopyrightData** data, int& count) const {
     n = 0;
-    return EsDinamico() && pVisorGrandesBitmaps->TieneCopyright(n, text, data, count);
+    return EsDinamico() && largeImage->TieneCopyright(n, text, data, count);
 }
 
-int TDibIGformat::GetNumLevels() const { return EsDinamico() ? pVisorGrandesBitmaps->GetNumLevels() : -1; }
+int TDibIGformat::GetNumLevels() const { return EsDinamico() ? largeImage->GetNumLevels() : -1; }
 
 // ---- Opening and cutting
 
 bool TDibIGformat::Lee_GranBitmap(const TStringNomFitx& name, DString& error, TMonitorProc* monitor, int mode,
                                   const char* options) {
-    if (!EsDinamico() || !pVisorGrandesBitmaps->Abre(name, error, true, options, monitor)) {
+    if (!EsDinamico() || !largeImage->Abre(name, error, true, options, monitor)) {
         TakeReader();
         return false;
     }
-    if (mode != 2 && (mode == 1 || !pVisorGrandesBitmaps->RecomendableLeerloTodo())) {
-        pVisorGrandesBitmaps->adjunto = true;
+    if (mode != 2 && (mode == 1 || !largeImage->RecomendableLeerloTodo())) {
+        largeImage->attached = true;
         return true;
     }
     return Carga_GranBitmapEntero(name, error, monitor);
@@ -115,7 +113,7 @@ bool TDibIGformat::Lee_GranBitmap(const TStringNomFitx& name, DString& error, TM
 
 bool TDibIGformat::Carga_GranBitmapEntero(const TStringNomFitx&, DString& error, TMonitorProc* monitor) {
     if (!EsDinamico()) return false;
-    TVisorGrandesBitmaps& reader = *pVisorGrandesBitmaps;
+    TVisorGrandesBitmaps& reader = *largeImage;
     std::unique_ptr<TVisorGrandesBitmaps> owned = TakeReader();
     TParamsSubTDib params;
     params.dib = this;
@@ -128,7 +126,7 @@ bool TDibIGformat::Carga_GranBitmapEntero(const TStringNomFitx&, DString& error,
 }
 
 bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubTDib& params) {
-    if (!EsDinamico() || !pVisorGrandesBitmaps->adjunto) {
+    if (!EsDinamico() || !largeImage->attached) {
         params.texto_error = "Genera_SubTdib2-err1";
         return false;
     }
@@ -138,7 +136,7 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
     }
     TRectIG result(0, 0, std::min(target.Ancho(), source.Ancho()), std::min(target.Alto(), source.Alto()));
     try {
-        if (!pVisorGrandesBitmaps->Lee_Zona_Ex(source, target, params)) {
+        if (!largeImage->Lee_Zona_Ex(source, target, params)) {
             if (!params.texto_error.strlen() && !params.pending) params.texto_error = "Genera_SubTdib2-err3";
             return false;
         }
@@ -146,7 +144,7 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
         params.texto_error = "Exception in pVisorGrandesBitmaps->Lee_Zona_Ex";
         return false;
     }
-    if (TFiltroDib* filter = pVisorGrandesBitmaps->filtro; filter && params.dib) {
+    if (TFiltroDib* filter = largeImage->filtro; filter && params.dib) {
         TDibIG filtered;
         if (filter->Aplica_Filtro(*params.dib, filtered, nullptr, 1.0, params.monitor, params.tipo_filtro,
                                   nullptr))
@@ -161,14 +159,14 @@ bool TDibIGformat::FragmentaEnCeldas() {
     if (EsDinamico() || !GetBits()) return false;
     auto reader = std::make_unique<TDibIGFragmenterGrandesBitmaps>(*this);
     CellCacheParams params;
-    params.calidad = 0.75;
+    params.quality = 0.75;
     params.celda_ancho = params.celda_alto = kCell;
-    params.barritas = false;
+    params.progressBars = false;
     SetReader(DrawingHooks.NewCellCache ? DrawingHooks.NewCellCache(std::move(reader), params)
                                         : std::move(reader));
     DString error;
-    pVisorGrandesBitmaps->Abre({}, error, true, nullptr, nullptr);
-    pVisorGrandesBitmaps->adjunto = true;
+    largeImage->Abre({}, error, true, nullptr, nullptr);
+    largeImage->attached = true;
     return true;
 }
 
@@ -180,7 +178,7 @@ bool TDibIGformat::PrepareToPaint(int width, int height) {
     if (!again.Lee2(nom_fitx, error, nullptr, options)) return false;
     std::swap(again.nom_fitx, nom_fitx);
     Swap(again);
-    std::swap(again.pVisorGrandesBitmaps, pVisorGrandesBitmaps);
+    std::swap(again.largeImage, largeImage);
     std::swap(again.owns_reader, owns_reader);
     std::swap(again.source_, source_);
     return true;
@@ -212,16 +210,16 @@ bool TDibIGformat::CreateBig(const TStringNomFitx& name, int width, int height, 
         error = "Unknown extension";
         return false;
     }
-    if ((copyright || copyright_count) && !pVisorGrandesBitmaps->SetCopyright(copyright, copyright_count)) {
+    if ((copyright || copyright_count) && !largeImage->SetCopyright(copyright, copyright_count)) {
         error = "Map format does not accept copyright.";
         return false;
     }
-    return pVisorGrandesBitmaps->CreateBig(name, width, height, bits, count, palette, scale, description,
-                                           flag, a, b, c, error, monitor);
+    return largeImage->CreateBig(name, width, height, bits, count, palette, scale, description, flag, a, b, c,
+                                 error, monitor);
 }
 
 bool TDibIGformat::SaveNextLines(TDibIG& stripe, DString& error, TMonitorProc* monitor) {
-    if (EsDinamico()) return pVisorGrandesBitmaps->SaveNextLines(stripe, error, monitor);
+    if (EsDinamico()) return largeImage->SaveNextLines(stripe, error, monitor);
     stripe.ConvertDIB_Bits(Bits_Per_Pixel());
     if (!GetBits() || !stripe.GetBits() || stripe.Width() != Width() || stripe.Height() != Height() ||
         stripe.BitsSize() != BitsSize()) {
@@ -233,12 +231,12 @@ bool TDibIGformat::SaveNextLines(TDibIG& stripe, DString& error, TMonitorProc* m
 }
 
 bool TDibIGformat::CloseNextScale(bool cancel, DString& error, TMonitorProc* monitor) {
-    return EsDinamico() && pVisorGrandesBitmaps->CloseNextScale(cancel, error, monitor);
+    return EsDinamico() && largeImage->CloseNextScale(cancel, error, monitor);
 }
 
 bool TDibIGformat::CloseSaving(bool cancel, DString& error, TMonitorProc* monitor) {
     if (EsDinamico()) {
-        bool saved = pVisorGrandesBitmaps->CloseSaving(cancel, error, monitor);
+        bool saved = largeImage->CloseSaving(cancel, error, monitor);
         TakeReader();
         return saved;
     }

@@ -93,7 +93,7 @@ bool Download(const TStringNomFitx& url, TStringNomFitx& file, DString& error, T
         own.Filtra_Path_Special_Chars();
         if (own.strlen() && !(own == "..") && !(own == ".")) {
             own.StrcatNom(
-                DString().Dsprintf("_%08zx", std::hash<std::string_view>()(url.Vista()) & 0xFFFFFFFF));
+                DString().Dsprintf("_%08zx", std::hash<std::string_view>()(url.View()) & 0xFFFFFFFF));
             own.Set_Path(folder);
             file = own;
             if (!again && TFitxUtils::Verifica_Existencia_Archivo(file)) return true;
@@ -267,9 +267,9 @@ bool TDibIGformat::Lee_VarnoGPS_Format(const TStringNomFitx& name, DString& erro
     TSizeIG tile = reader->GetTileSize(false);
     reader->Deletea();
     CellCacheParams params;
-    params.calidad = 0.75;
+    params.quality = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
-    params.barritas = false;
+    params.progressBars = false;
     SetReader(With_Cache(std::move(reader), params));
     bool forced = Has(options, "/forcetiles");
     bool whole = Has(options, "/nocache") && !Has(options, "/OnlyHeader") && !forced;
@@ -285,15 +285,15 @@ bool TDibIGformat::Lee_Tiles_Format(const TStringNomFitx& name, TItemXML* item, 
     std::unique_ptr<TVisorGrandesBitmaps> reader = DrawingHooks.OpenTiles(name, item, error);
     if (!reader) return false;
     if (reader->RecomendableLeerloTodo() || Has(options, "/OnlyHeader") || Has(options, "/nocache")) {
-        reader->adjunto = true;
+        reader->attached = true;
         SetReader(std::move(reader));
         return true;
     }
     TSizeIG tile = reader->GetTileSize(false);
     CellCacheParams params;
-    params.calidad = 0.75;
+    params.quality = 0.75;
     params.celda_ancho = tile.cx, params.celda_alto = tile.cy;
-    params.barritas = params.muestra_error = false;
+    params.progressBars = params.muestra_error = false;
     SetReader(With_Cache(std::move(reader), params));
     return Lee_GranBitmap(name, error, monitor, 0, options);
 }

@@ -34,7 +34,7 @@ public:
     // The source rectangle becomes that of the result, which is never larger than the source. A failure is
     // told in `params`.
     bool Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubTDib& params) override;
-    bool EsDinamico() const override { return pVisorGrandesBitmaps != nullptr; }
+    bool EsDinamico() const override { return largeImage != nullptr; }
     int Bits_Per_Pixel() const override;
     void Aplica_Filtro(TFiltroDib* filter) override;
     void ResetFiltro() override;
@@ -93,7 +93,7 @@ public:
 
     static constexpr const char* errOnlyPaged = "";
 
-    TVisorGrandesBitmaps* pVisorGrandesBitmaps = nullptr;
+    TVisorGrandesBitmaps* largeImage = nullptr;
     bool owns_reader = true;
 
 private:

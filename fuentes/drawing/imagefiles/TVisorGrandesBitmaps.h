@@ -81,7 +81,7 @@ public:
     static int CalculaLevelView(const TRectIG& source, const TRectIG& screen);
 
     int width = 0, height = 0;           // the height negative for rows from the top
-    bool adjunto = false;                // an image reads through this reader itself, without a cell cache
+    bool attached = false;               // an image reads through this reader itself, without a cell cache
     TFiltroDib* filtro = nullptr;        // not owned
     std::unique_ptr<uint32_t[]> paleta;  // set by readers that have one
 

@@ -39,20 +39,20 @@ std::vector<TStringNomFitx> PicturesOf(const TStringNomFitx& zip) {
 struct CompiledPack {
     TDibIG dib;
     int ancho = 0, alto = 0;
-    std::vector<DString> nombres;
+    std::vector<DString> names;
 
     bool Lee(const TStringNomFitx& fichero) {
         TFicheroZKV f;
         DString error, texto;
-        VectorS<DString> palabras;
+        VectorS<DString> words;
         if (!f.Abre(fichero, 17) || !dib.Lee_VBMP(f, error, &texto)) return false;
-        texto.Separa_En_Palabras("|", palabras);
-        if (palabras.Numero() < 4 || palabras[0].atoi() != 1) return false;
-        ancho = palabras[2].atoi();
-        alto = palabras[3].atoi();
-        for (int i = 4; i < palabras.Numero(); i++) nombres.push_back(palabras[i]);
-        const long long n = (long long)nombres.size();
-        return n >= palabras[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 &&
+        texto.Separa_En_Palabras("|", words);
+        if (words.Numero() < 4 || words[0].atoi() != 1) return false;
+        ancho = words[2].atoi();
+        alto = words[3].atoi();
+        for (int i = 4; i < words.Numero(); i++) names.push_back(words[i]);
+        const long long n = (long long)names.size();
+        return n >= words[1].atoi() && ancho > 0 && alto > 0 && dib.Bits_Per_Pixel() == 16 &&
                ancho == dib.Width() && n * alto <= std::abs((long long)dib.Height());
     }
 
@@ -75,14 +75,14 @@ TStringNomFitx TCacheBMP::GetFitxZipSymbols(const char* nombre) {
 
 // ---- The index ----
 
-void TCacheBMP::Index(const TStringNomFitx& entrada, const TStringNomFitx& pack) {
-    const DString nombre = entrada.nom_fitx_sinext();
-    symbols_[std::string(nombre.Vista())].entries.push_back(int(index_.size()));
-    index_.push_back({LowerCase(nombre), LowerCase(pack.nom_fitx_ext()), entrada});
+void TCacheBMP::Index(const TStringNomFitx& entry, const TStringNomFitx& pack) {
+    const DString nombre = entry.nom_fitx_sinext();
+    symbols_[std::string(nombre.View())].entries.push_back(int(index_.size()));
+    index_.push_back({LowerCase(nombre), LowerCase(pack.nom_fitx_ext()), entry});
 }
 
 void TCacheBMP::Crea_Index() {
-    const std::lock_guard uno(indexing_);
+    const std::lock_guard one(indexing_);
     if (indexed_) return;
     TIteradorFitx it(SymbolsFolder() << "*.*");
     while (it.Siguiente()) {
@@ -95,8 +95,8 @@ void TCacheBMP::Crea_Index() {
 }
 
 void TCacheBMP::Anyade_Dir_Index(const TStringNomFitx& carpeta) {
-    TStringNomFitx todos = carpeta;
-    TIteradorFitx it(todos << "*.*");
+    TStringNomFitx all = carpeta;
+    TIteradorFitx it(all << "*.*");
     while (it.Siguiente())
         if (!it.IsFolder && IsPicture(it)) Index(it.nom_fitx_ext(), carpeta);
 }
@@ -105,7 +105,7 @@ void TCacheBMP::Anyade_Zip_Index(const TStringNomFitx& pack) {
     if (pack.es_extension("vbmp")) {
         CompiledPack compiled;
         if (!compiled.Lee(pack)) return;
-        for (const DString& nombre : compiled.nombres) Index(nombre, pack);
+        for (const DString& nombre : compiled.names) Index(nombre, pack);
         return;
     }
     TStringNomFitx compiled = pack;
@@ -125,46 +125,46 @@ void TCacheBMP::CargaTodoZip(const char* pack) {
     const bool isCompiled = TFitxUtils::Verifica_Existencia_Archivo(compiled);
     const bool isZip = TFitxUtils::Verifica_Existencia_Archivo(zip);
     if (!isCompiled && !isZip && !TFitxUtils::Verifica_Existencia_Carpeta(zip)) return;
-    if (!packs_.insert(std::string(LowerCase(isCompiled ? nombre : zip).Vista())).second) return;
+    if (!packs_.insert(std::string(LowerCase(isCompiled ? nombre : zip).View())).second) return;
 
     if (isCompiled && LoadCompiled(nombre, compiled)) return;
     if (isZip) {
         ExecListaZip(zip, this, FuncReadZipFile);
         return;
     }
-    TStringNomFitx todos = zip;
-    TIteradorFitx it(todos << "*.*");
+    TStringNomFitx all = zip;
+    TIteradorFitx it(all << "*.*");
     while (it.Siguiente())
         if (!it.IsFolder && IsPicture(it)) Carga_DIB_nomfitx(it, false, false);
 }
 
 bool TCacheBMP::LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& compiled) {
-    CompiledPack todo;
-    if (!todo.Lee(compiled)) return false;
-    const size_t n = todo.PixelCount();
-    const uint8_t *pixels = todo.dib.GetBits(), *alphas = todo.dib.transparency.get();
-    for (size_t k = 0; k < todo.nombres.size(); k++) {
+    CompiledPack all;
+    if (!all.Lee(compiled)) return false;
+    const size_t n = all.PixelCount();
+    const uint8_t *pixels = all.dib.GetBits(), *alphas = all.dib.transparency.get();
+    for (size_t k = 0; k < all.names.size(); k++) {
         TDibIGyMask dib;
-        if (!dib.Crea(todo.ancho, -todo.alto, 16, alphas != nullptr)) return false;
+        if (!dib.Crea(all.ancho, -all.alto, 16, alphas != nullptr)) return false;
         std::memcpy(dib.GetBits(), pixels + k * n * 2, n * 2);
         if (alphas) std::memcpy(dib.transparency.get(), alphas + k * n, n);
-        dib.premultiplied = todo.dib.premultiplied;
+        dib.premultiplied = all.dib.premultiplied;
         TStringNomFitx nombre = pack;
-        nombre << todo.nombres[k];
+        nombre << all.names[k];
         dib.nom_fitx = nombre;
         Carga_DIB_TDibIG(nombre, dib);
     }
     return true;
 }
 
-void TCacheBMP::FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
+void TCacheBMP::FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entry, int n,
                                 const unsigned char* bytes) {
-    static_cast<TCacheBMP*>(cache)->FuncReadZipFile2(zip, entrada, n, bytes);
+    static_cast<TCacheBMP*>(cache)->FuncReadZipFile2(zip, entry, n, bytes);
 }
 
-void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n,
+void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entry, int n,
                                  const unsigned char* bytes) {
-    const TStringNomFitx fichero(entrada);
+    const TStringNomFitx fichero(entry);
     TDibIGyMask dib;
     DString error;
     if (fichero.es_extension("png")) {
@@ -175,7 +175,7 @@ void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada,
         if (!fichero.es_extension("bmp") || !dib.LeeBMP_Fzkv(f)) return;
     }
     dib.nom_fitx = zip;
-    dib.nom_fitx << entrada;
+    dib.nom_fitx << entry;
     dib.LeeExtraData();
     Carga_DIB_TDibIG(dib.nom_fitx, dib);
 }
@@ -186,7 +186,7 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         error = "Error opening zip file";
         return false;
     }
-    TDibIG todo;
+    TDibIG all;
     DString texto;
     int ancho = 0, alto = 0, bits = 0;
     size_t n = 0;
@@ -205,11 +205,11 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
                 return false;
             }
             if ((long long)pictures.size() * alto > INT_MAX ||
-                !todo.Crea(ancho, -int(pictures.size()) * alto, 16)) {
+                !all.Crea(ancho, -int(pictures.size()) * alto, 16)) {
                 error = "Error: Too many images";
                 return false;
             }
-            if (bits == 32) todo.CreaAlphaBuffer();
+            if (bits == 32) all.CreaAlphaBuffer();
             texto << "1|" << int(pictures.size()) << "|" << ancho << "|" << alto << "|";
         }
         if (dib.Width() != ancho || std::abs(dib.Height()) != alto || dib.Bits_Per_Pixel() != bits) {
@@ -221,12 +221,12 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
             dib.ConvertDIB_16xAlpha(true);
         else
             dib.ConvertDIB_Bits(16, 565);
-        std::memcpy(todo.GetBits() + k * n * 2, dib.GetBits(), n * 2);
-        if (todo.transparency && dib.transparency)
-            std::memcpy(todo.transparency.get() + k * n, dib.transparency.get(), n);
+        std::memcpy(all.GetBits() + k * n * 2, dib.GetBits(), n * 2);
+        if (all.transparency && dib.transparency)
+            std::memcpy(all.transparency.get() + k * n, dib.transparency.get(), n);
         texto << pictures[k].nom_fitx_sinext() << "|";
     }
-    todo.premultiplied = todo.transparency != nullptr;
+    all.premultiplied = all.transparency != nullptr;
     TStringNomFitx compiled = zip;
     compiled.Cambia_Ext("vbmp");
     TFicheroZKV f;
@@ -234,17 +234,17 @@ bool TCacheBMP::CompilaZIP(const TStringNomFitx& zip, DString& error) {
         error = "Error creating vbmp file";
         return false;
     }
-    const bool written = todo.Guarda_VBMP(f, error, &texto);
+    const bool written = all.Guarda_VBMP(f, error, &texto);
     return f.CierraEx(written, &error) && written;
 }
 
-bool TCacheBMP::Explode_Tar_Gz(const TStringNomFitx& archivo) {
+bool TCacheBMP::Explode_Tar_Gz(const TStringNomFitx& file) {
     if (explodeFailed_) return false;
-    TStringNomFitx carpeta = archivo;
+    TStringNomFitx carpeta = file;
     carpeta.Elimina_Ultima_Extension();
     carpeta.Elimina_Ultima_Extension();
     explodeFailed_ = TFitxUtils::Verifica_Existencia_Carpeta(carpeta) || !TFitxUtils::Crea_Carpeta(carpeta) ||
-                     !Desen_TAR_GZ(archivo, carpeta);
+                     !Desen_TAR_GZ(file, carpeta);
     return !explodeFailed_;
 }
 
@@ -256,13 +256,13 @@ const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
     TElemDibCache* elem = nullptr;
     {
         const std::lock_guard lock(lock_);
-        const auto it = byKey_.find(clave.Vista());
+        const auto it = byKey_.find(clave.View());
         if (it == byKey_.end()) return nullptr;
         elem = it->second;
     }
     if (elem->shownName.strlen()) return elem->shownName;
 
-    if (pack.es_extension("zip") && csv_.insert(std::string(LowerCase(pack).Vista())).second) {
+    if (pack.es_extension("zip") && csv_.insert(std::string(LowerCase(pack).View())).second) {
         TStringNomFitx nombre = pack;
         TFicheroZKV f;
         if (f.Abre(nombre << "index.csv", 9)) {
@@ -271,7 +271,7 @@ const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
                 if (i >= 2) Parse_Line_FriendlyName(linea, pack);
         }
     }
-    const auto it = shown_.find(clave.Vista());
+    const auto it = shown_.find(clave.View());
     elem->shownName = it == shown_.end() ? icono.nom_fitx_sinext() : it->second;
     return elem->shownName;
 }
@@ -286,7 +286,7 @@ void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFi
     }
     TStringNomFitx icono = pack;
     icono << campos[0];
-    shown_.insert_or_assign(std::string(icono.Vista()), campos[2]);
+    shown_.insert_or_assign(std::string(icono.View()), campos[2]);
 }
 
 // ---- Line styles ----

@@ -8,7 +8,7 @@
 // default.
 struct TSymbolSettings {
     std::function<DString()> IconosBalizas_Combo_2;            // the pack that is searched first
-    std::atomic<int> cambios = 0;                              // goes up with every change of that pack
+    std::atomic<int> changes = 0;                              // goes up with every change of that pack
     std::function<void(TStringNomFitx& nombre)> DecodeMacros;  // "$(VarnoGPSMaps)/x.png" to a real name
 
     DString Pack() const { return IconosBalizas_Combo_2 ? IconosBalizas_Combo_2() : DString("varnogps.zip"); }

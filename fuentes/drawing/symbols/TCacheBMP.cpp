@@ -14,7 +14,7 @@ namespace {
 
 // What names are compared by: without the final "/" of a folder.
 std::string_view Nombre(const CDString& t) {
-    std::string_view v = t.Vista();
+    std::string_view v = t.View();
     if (v.ends_with('/') || v.ends_with('\\')) v.remove_suffix(1);
     return v;
 }
@@ -59,8 +59,8 @@ DString Pack_Legible(const DString& pack) {
 // The program's own symbols have a second size, under the same name below the folder "twice".
 void AttachTwice(TDibIG& symbol) {
     const TStringNomFitx folder = InSymbols("", "");
-    if (!symbol.nom_fitx.Vista().starts_with(folder.Vista())) return;
-    std::string_view below = symbol.nom_fitx.Vista().substr(folder.Vista().size());
+    if (!symbol.nom_fitx.View().starts_with(folder.View())) return;
+    std::string_view below = symbol.nom_fitx.View().substr(folder.View().size());
     if (below.starts_with('/')) below.remove_prefix(1);
     auto large = std::make_unique<TDibIGyMask>();
     DString error;
@@ -120,12 +120,12 @@ TElemDibCache& TCacheBMP::Guarda(const TStringNomFitx& clave, const char* nombre
     elem.clave = clave;
     elem.nombre = nombre;
     byKey_.try_emplace(std::string(Nombre(clave)), &elem);
-    byName_.try_emplace(elem.nombre.Vista(), &elem);
+    byName_.try_emplace(elem.nombre.View(), &elem);
     return elem;
 }
 
 TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell) {
-    const std::string_view entero = Nombre(nombre), clave = WithoutExtension(entero);
+    const std::string_view whole = Nombre(nombre), clave = WithoutExtension(whole);
     if (clave.empty()) return nullptr;
 
     std::unique_lock lock(lock_);
@@ -134,7 +134,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
         if (const auto it = byKey_.find(clave); it != byKey_.end()) {
             elem = it->second;
             if (elem->cargado) return &elem->dib;
-            if (elem->failedExtensions.strstr(Attempt(Extension(entero))) >= 0) return nullptr;
+            if (elem->failedExtensions.strstr(Attempt(Extension(whole))) >= 0) return nullptr;
         }
         if (solo_cache) return nullptr;
         if (reading_.emplace(clave).second) break;
@@ -155,7 +155,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 
     TStringNomFitx fichero = nombre;
     if (SymbolSettings.DecodeMacros) SymbolSettings.DecodeMacros(fichero);
-    const bool withExtension = clave.size() < entero.size();
+    const bool withExtension = clave.size() < whole.size();
     TDibIGyMask dib;
     DString error;
     bool readTime = false;
@@ -179,7 +179,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
         elem = &Guarda(withoutExtension, nombre.nom_fitx_sinext());
     }
     if (!readTime) {
-        elem->failedExtensions << Attempt(Extension(entero));
+        elem->failedExtensions << Attempt(Extension(whole));
         if (!withExtension) elem->failedExtensions << Attempt("png") << Attempt("bmp");
         return nullptr;
     }
@@ -195,27 +195,26 @@ TDibIGyMask* TCacheBMP::Simbolo(std::string_view nombre) {
     if (!indexed_) Crea_Index();
     const auto it = symbols_.find(nombre);
     if (it == symbols_.end()) return nullptr;
-    Symbol& simbolo = it->second;
-    const int cambios = SymbolSettings.cambios;
-    if (simbolo.lookedFor != cambios) {
-        simbolo.dib = FindSymbol(simbolo);
-        simbolo.lookedFor = cambios;
+    Symbol& known = it->second;
+    const int changes = SymbolSettings.changes;
+    if (known.lookedFor != changes) {
+        known.dib = FindSymbol(known);
+        known.lookedFor = changes;
     }
-    return simbolo.dib;
+    return known.dib;
 }
 
-TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& simbolo) {
+TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& known) {
     const DString preferred = GetFitxZipSymbols(SymbolSettings.Pack()).nom_fitx_ext();
     for (const bool primero : {true, false})
-        for (const int i : simbolo.entries) {
-            const TIndexBMP& entrada = index_[size_t(i)];
-            const DString pack = Pack_Legible(entrada.pack);
+        for (const int i : known.entries) {
+            const TIndexBMP& entry = index_[size_t(i)];
+            const DString pack = Pack_Legible(entry.pack);
             if ((Dstrcmpi(pack, preferred) == 0) != primero) continue;
-            if (pack != entrada.pack)  // it may have been read whole
-                if (TDibIGyMask* dib =
-                        Carga_DIB_nomfitx(InSymbols(entrada.pack, entrada.fichero), true, false))
+            if (pack != entry.pack)  // it may have been read whole
+                if (TDibIGyMask* dib = Carga_DIB_nomfitx(InSymbols(entry.pack, entry.fichero), true, false))
                     return dib;
-            if (TDibIGyMask* dib = Carga_DIB_dezip(pack, entrada.fichero)) return dib;
+            if (TDibIGyMask* dib = Carga_DIB_dezip(pack, entry.fichero)) return dib;
         }
     return nullptr;
 }
@@ -223,7 +222,7 @@ TDibIGyMask* TCacheBMP::FindSymbol(const Symbol& simbolo) {
 TDibIGyMask* TCacheBMP::Carga_DIB_searching(const TStringNomFitx& nombre, bool tell) {
     if (nombre.Path_Absoluto())
         if (TDibIGyMask* dib = Carga_DIB_nomfitx(nombre, false, tell)) return dib;
-    std::string_view t = nombre.Vista();
+    std::string_view t = nombre.View();
     t.remove_prefix(NameStart(t));
     const size_t punto = AfterLast(t, '.');
     if (punto <= 1) return Simbolo(t);
@@ -323,7 +322,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_TDibIG(const TStringNomFitx& nombre, const TDi
     if (const auto it = byKey_.find(Nombre(clave)); it != byKey_.end()) return &it->second->dib;
     TElemDibCache& elem = Guarda(clave, nombre.nom_fitx_sinext());
     elem.dib = dib;
-    if (elem.dib.nom_fitx.Vista() == nombre.Vista()) AttachTwice(elem.dib);  // not for a changed copy
+    if (elem.dib.nom_fitx.View() == nombre.View()) AttachTwice(elem.dib);  // not for a changed copy
     elem.cargado = true;
     return &elem.dib;
 }

@@ -89,7 +89,7 @@ public:
     void Crea_Index();                    // which symbols the packs hold, once; the first search does it
     void CargaTodoZip(const char* pack);  // reads all its pictures, once
     bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
-    bool Explode_Tar_Gz(const TStringNomFitx& archivo);  // x.zip.tar.gz to x.zip; after a failure never again
+    bool Explode_Tar_Gz(const TStringNomFitx& file);  // x.zip.tar.gz to x.zip; after a failure never again
     static bool IsPicture(const TStringNomFitx& nombre);  // packs may hold other files
     // The name for lists, from "index.csv" of its pack. Null when the icon hasn't been read.
     const char* GetFriendlyName(const TStringNomFitx& icono);
@@ -102,8 +102,8 @@ public:
     // far the numbers go.
     int Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool withPath);
     int Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool withPath);
-    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recientes);
-    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recientes);
+    int Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recent);
+    int Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recent);
     int Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool withPath);
     int Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool withPath);
     int Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath);
@@ -128,20 +128,20 @@ private:
     struct Symbol {
         std::vector<int> entries;  // of `index_`
         std::atomic<TDibIGyMask*> dib = nullptr;
-        std::atomic<int> lookedFor = -1;  // SymbolSettings.cambios of that time
+        std::atomic<int> lookedFor = -1;  // SymbolSettings.changes of that time
     };
 
     TDibIGyMask* Mark(int which);
     TDibIGyMask* Simbolo(std::string_view nombre);
-    TDibIGyMask* FindSymbol(const Symbol& simbolo);
+    TDibIGyMask* FindSymbol(const Symbol& symbol);
     TElemDibCache& Guarda(const TStringNomFitx& clave, const char* nombre);  // under the lock
-    void Index(const TStringNomFitx& entrada, const TStringNomFitx& pack);
+    void Index(const TStringNomFitx& entry, const TStringNomFitx& pack);
     void Anyade_Dir_Index(const TStringNomFitx& carpeta);
     void Anyade_Zip_Index(const TStringNomFitx& pack);
     bool LoadCompiled(const TStringNomFitx& pack, const TStringNomFitx& compiled);
-    static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entrada, int n,
+    static void FuncReadZipFile(void* cache, const TStringNomFitx& zip, const char* entry, int n,
                                 const unsigned char* bytes);
-    void FuncReadZipFile2(const TStringNomFitx& zip, const char* entrada, int n, const unsigned char* bytes);
+    void FuncReadZipFile2(const TStringNomFitx& zip, const char* entry, int n, const unsigned char* bytes);
 
     // Held for looking up and storing only, never while a picture is read.
     std::mutex lock_;

@@ -29,7 +29,7 @@ bool IsTextVarnoRich(std::u16string_view text) { return text.starts_with(kBegin)
 bool IsTextVarnoRich(const DString& text) {
     const int codepage = text.GetCodepage();
     if (codepage != 1200) return text.strncmp("\\varnorichtext;") == 0;
-    return IsTextVarnoRich(TCodePageHelper::A_UTF16(text.Vista(), codepage));
+    return IsTextVarnoRich(TCodePageHelper::A_UTF16(text.View(), codepage));
 }
 
 void TRichText::Add(char32_t c, int source) {

@@ -375,7 +375,7 @@ bool TRenderer::FuncionNoSeComoLlamarla(const TPDAUIEngineFont& font) {
 const TTextLayout& TRenderer::PrepareText(const TPDAUIEngineFont& font, const DString& text, int format,
                                           int max_width, int max_lines) {
     using namespace TextFormat;
-    const std::string_view bytes = text.Vista();
+    const std::string_view bytes = text.View();
     const bool rich = bytes.starts_with('\\') || text.OwnCodepage() == 1200 ? IsTextVarnoRich(text) : false;
     format &= kBreakLines | kEllipsis | kTightLine;
     if (!(format & (kBreakLines | kEllipsis)) && !rich) max_width = -1, max_lines = -1;  // it doesn't count

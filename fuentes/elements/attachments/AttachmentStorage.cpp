@@ -26,7 +26,7 @@ constexpr int kUtf8 = 65001, kLatin1 = 1;
 // "," ends the path and "#" begins the marker.
 DString EscapedPath(DString path) {
     path.Sustituye(",", "%2C");
-    if (!path.Vista().starts_with("http") || path.strstr("://") < 0) path.Sustituye("#", "%23");
+    if (!path.View().starts_with("http") || path.strstr("://") < 0) path.Sustituye("#", "%23");
     return path;
 }
 
@@ -152,7 +152,7 @@ bool TContenedor::LeeStr(const DString& record) {
 
 bool TContenedor::Lee_Linea_WPT_TRK_IGC(const DString& line) {
     for (const std::string_view prefix : kLinePrefixes) {
-        if (!line.Vista().starts_with(prefix)) continue;
+        if (!line.View().starts_with(prefix)) continue;
         DString record = line.SubString(int(prefix.size()));
         record.Elimina_Caracter('\r');
         record.Elimina_Caracter('\n');
@@ -168,7 +168,7 @@ bool TContenedor::Lee_Linea_WPT_Ozi(VectorS<DString>& fields) {
     };
     if (TFitxCont* symbol = add(OZI_ProximitySymbol)) FindAgain(symbol->nombre);
     add(OZI_ProximityFile);
-    if (TFitxCont* file = add(OZI_Attachment)) file->accion = AccionCont_Open;
+    if (TFitxCont* file = add(OZI_Attachment)) file->accion = ATTACHMENT_Open;
     return fitxers.Numero() > 0;
 }
 
@@ -238,7 +238,7 @@ bool TContenedor::ReadBinary(TFicheroStreamElementoGPS& s) {
         if (in.eof()) return Corrupted(s);
         const DString comment = ReadText(s);
         TStringNomFitx path = TStringNomFitx(ReadText(s)).nom_fitx_ext();  // never with folders
-        if (path == "..") path = PlainFileName(path.Vista());
+        if (path == "..") path = PlainFileName(path.View());
         signed char kind = 0, action = 0;
         in >> kind >> action;
         path.Set_Path(s.nom_fitx);

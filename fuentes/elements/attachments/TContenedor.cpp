@@ -95,7 +95,7 @@ void TContenedor::SmellFile() {
 void TContenedor::VerificaPathSymbols(TStringNomFitx& path) { FindAgain(path); }
 
 bool TContenedor::FindAgain(TStringNomFitx& path) {
-    if (path.Vista().starts_with("http://") || path.Vista().starts_with("https://")) return true;
+    if (path.View().starts_with("http://") || path.View().starts_with("https://")) return true;
     if (!path.strlen()) return false;
     TStringNomFitx real = path;
     Config->Decodifica_MacrosVarnoGPS(real);
@@ -282,7 +282,7 @@ bool TContenedor::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
     auto* file = dynamic_cast<TFitxCont*>(&child);
     if (!file) return false;
     if (p.copia) {  // the original stays where it is
-        p.copiado = &(*Anyade_Archivo({}, nullptr, TipoCont_Default) = *file);
+        p.copied = &(*Anyade_Archivo({}, nullptr, TipoCont_Default) = *file);
     } else {
         fitxers.Anyade(file);
         file->contenedor = this;

@@ -10,15 +10,15 @@
 #include "settings/TConfig.h"
 
 static constexpr int kFirstField = 2851, kMaxFields = 10;
-static TContenedorManager *adjuntos = nullptr, *loose = nullptr;
+static TContenedorManager *attached = nullptr, *loose = nullptr;
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS* padre, bool editable) {
-    if (!adjuntos) adjuntos = new TContenedorManager;
-    adjuntos->padre = padre;
-    adjuntos->owner_ = NumberOfElement(padre);
-    adjuntos->editable_ = editable;
-    adjuntos->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
-    return adjuntos;
+    if (!attached) attached = new TContenedorManager;
+    attached->padre = padre;
+    attached->owner_ = NumberOfElement(padre);
+    attached->editable_ = editable;
+    attached->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
+    return attached;
 }
 
 TContenedorManager* TContenedorManager::GetGlobalContenedorManager2() {
@@ -27,19 +27,19 @@ TContenedorManager* TContenedorManager::GetGlobalContenedorManager2() {
     return loose;
 }
 
-TContenedorManager::~TContenedorManager() { (this == loose ? loose : adjuntos) = nullptr; }
+TContenedorManager::~TContenedorManager() { (this == loose ? loose : attached) = nullptr; }
 
 TElementoGPS* TContenedorManager::GetPadre() { return padre = NumberedElement(owner_); }
 
-TContenedor* TContenedorManager::Contenedor(bool crea) {
+TContenedor* TContenedorManager::Contenedor(bool create) {
     if (loose_) return &own;
     TElementoGPS* e = GetPadre();
     if (!e) return nullptr;
-    if (crea && !e->GetContenedor(-1)) e->CreateContenedor(nullptr);
+    if (create && !e->GetContenedor(-1)) e->CreateContenedor(nullptr);
     return e->GetContenedor(-1);
 }
 
-TFitxCont* TContenedorManager::Fichero(TEnumCampo campo) {
+TFitxCont* TContenedorManager::File(TEnumCampo campo) {
     TContenedor* c = Contenedor();
     const int i = campo - kFirstField;
     return c && c->fitxers.Existe(i) ? &c->fitxers[i] : nullptr;
@@ -60,14 +60,14 @@ void TContenedorManager::Obten_Campos_Props(TCampos& campos) {
 }
 
 bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    if (TFitxCont* f = Fichero(campo)) f->Retorna_Val_Campo_Global2(CAMPO_Name, val, p);
+    if (TFitxCont* f = File(campo)) f->Retorna_Val_Campo_Global2(CAMPO_Name, val, p);
     return true;
 }
 
 bool TContenedorManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString&) {
     TContenedor* c = Contenedor(true);
     if (!c) return false;
-    TFitxCont* f = Fichero(campo);
+    TFitxCont* f = File(campo);
     if (!val.texto.strlen())
         c->fitxers.EliminaP(f);
     else if (f)

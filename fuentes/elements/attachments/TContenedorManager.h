@@ -22,7 +22,7 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
     bool Campo_Global_Editable(TEnumCampo) const override { return editable_; }
-    bool PropiedadDeleteable(TEnumCampo campo) override { return Fichero(campo); }
+    bool PropiedadDeleteable(TEnumCampo campo) override { return File(campo); }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
     bool PropsGotoParentOk() override { return GetPadre(); }
     TElementoGPS* GetPadre() override;
@@ -30,8 +30,8 @@ public:
 
 private:
     TContenedorManager() = default;
-    TContenedor* Contenedor(bool crea = false);  // null: the element has none
-    TFitxCont* Fichero(TEnumCampo campo);
+    TContenedor* Contenedor(bool create = false);  // null: the element has none
+    TFitxCont* File(TEnumCampo campo);
 
     ElementNumber owner_ = 0;
     bool loose_ = false;  // shows `own`

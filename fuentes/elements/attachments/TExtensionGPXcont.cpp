@@ -71,7 +71,7 @@ TItemXML* Busca_Item_Id(const TItemXML& node, const TPalabrasStr& parts, int fir
 }
 
 void GetAllStringsItem(const TItemXML& node, DString& out) {
-    if (node.Valor.strlen()) out << WithoutTags(node.Valor) << "\r\n";
+    if (node.Value.strlen()) out << WithoutTags(node.Value) << "\r\n";
     for (int i = 0; i < node.Numero(); i++) GetAllStringsItem(node[i], out);
     if (node.Numero() > 1) out << "\r\n";
 }
@@ -131,7 +131,7 @@ bool TContenedor::Retorna_Val_Campo_Global_ext(TEnumCampo field, TValCampo& valu
             if (!found && extension.etiqueta == parts[1] && extension.Item())
                 found = FollowNames(*extension.item, parts, 1, last);
     if (!found) return false;
-    value.texto = all ? DString() : WithoutTags(found->Valor);
+    value.texto = all ? DString() : WithoutTags(found->Value);
     if (all) GetAllStringsItem(*found, value.texto);
     return true;
 }

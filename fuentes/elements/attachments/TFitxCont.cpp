@@ -56,13 +56,13 @@ bool TFitxCont::Clonate(TParamsClonate& p) const {
 
 bool TFitxCont::EsAccion(EAccionesFitxCont action) const {
     switch (action) {
-        case AccionCont_ArrivalSound:
+        case ATTACHMENT_ArrivalSound:
             return nombre.es_extension("wav") || nombre.es_extension("ogg") || nombre.es_extension("mp3");
-        case AccionCont_LargeLogo:
+        case ATTACHMENT_LargeLogo:
             return tipo_fitx == TipoCont_Logo_Grande;
-        case AccionCont_Open:
+        case ATTACHMENT_Open:
             return true;
-        case AccionCont_NavigationPicture:
+        case ATTACHMENT_NavigationPicture:
             return nombre.es_extension("bmp") || nombre.es_extension("png");
         default:
             return false;

@@ -21,11 +21,11 @@ enum ETiposFitxCont : int {
 
 // What a file is looked up for. The numbers stand in stored files.
 enum EAccionesFitxCont : int {
-    AccionCont_None = 0,
-    AccionCont_ArrivalSound = 3,
-    AccionCont_LargeLogo = 4,
-    AccionCont_Open = 5,  // from the element's menu: any file
-    AccionCont_NavigationPicture = 10,
+    ATTACHMENT_None = 0,
+    ATTACHMENT_ArrivalSound = 3,
+    ATTACHMENT_LargeLogo = 4,
+    ATTACHMENT_Open = 5,  // from the element's menu: any file
+    ATTACHMENT_NavigationPicture = 10,
 };
 
 // A file attached to an element; its name is the whole path. Its parent is that element, not the container.
@@ -35,7 +35,7 @@ public:
         : TElementoGPS(OBJ_AttachedFile, owner), contenedor(container) {}
     TFitxCont& operator=(const TFitxCont& other);  // all but where it belongs
 
-    int accion = AccionCont_None;  // only stored
+    int accion = ATTACHMENT_None;  // only stored
     ETiposFitxCont tipo_fitx = TipoCont_Default;
     DString comentario;
     DString marcador;  // a place inside the file: what follows "#"

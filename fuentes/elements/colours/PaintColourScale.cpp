@@ -16,10 +16,10 @@ static int Margin(int estilo) { return estilo == 2 ? 10 : 33; }
 static bool IsTime(TEnumCampo campo) { return campo == CAMPO_TimeUtc || campo == CAMPO_LocalTime; }
 
 int TColorVariableParams::ParamAPixY(const TRectIG& r, double valor, int estilo) const {
-    const double rango = maximo - minimo;
-    if (std::abs(rango) < 0.0000001) return 0;
+    const double range = maximo - minimo;
+    if (std::abs(range) < 0.0000001) return 0;
     const int alto = r.Alto(), margen = Margin(estilo);
-    return TruncInt(r.top + (alto - ((alto - 2 * margen) * (valor - minimo) / rango + margen)));
+    return TruncInt(r.top + (alto - ((alto - 2 * margen) * (valor - minimo) / range + margen)));
 }
 
 void TColorVariableParams::GetStringYLegend(TEnumCampo campo, double valor, double paso,
@@ -49,15 +49,15 @@ int TColorVariableParams::GetWidthEscala(IDC& idc, TEnumCampo campo) const {
 
 // A power of ten, or a round time, for a label about every 15 pixels.
 double TColorVariableParams::LegendStep(TEnumCampo campo, int alto) const {
-    const auto potencia = [](double x) { return std::pow(10, std::trunc(x)); };
+    const auto power = [](double x) { return std::pow(10, std::trunc(x)); };
     const double s = (maximo - minimo) / std::max(2, alto / 15), e = std::log10(s);
-    double paso = potencia((e < 0 ? e - 1 : e) + 1);
+    double paso = power((e < 0 ? e - 1 : e) + 1);
     if (!IsTime(campo)) return paso;
     if (s < 60) {
         paso = paso > 11 ? 60 : std::max(paso, 1.0);
     } else if (s < kDay) {
-        paso = s < 3600 ? 60 * potencia(std::log10(s / 60) + 0.9) : 3601;
-        if (paso > 3600) paso = 3600 * potencia(std::log10(std::max(s, 3601.0) / 3600) + 0.9);
+        paso = s < 3600 ? 60 * power(std::log10(s / 60) + 0.9) : 3601;
+        if (paso > 3600) paso = 3600 * power(std::log10(std::max(s, 3601.0) / 3600) + 0.9);
     }
     return paso >= 4000 && paso < 20 * kDay ? kDay : paso;
 }
@@ -65,41 +65,41 @@ double TColorVariableParams::LegendStep(TEnumCampo campo, int alto) const {
 void TColorVariableParams::Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo campo, int estilo,
                                                 TDibIG* dib) const {
     TCriticalSectionZKVEntra entered(const_cast<TCriticalSectionZKV&>(crit));
-    const bool night = Config->Windows.Vision_Nocturna != 0, izquierda = estilo == 1;
+    const bool night = Config->Windows.Vision_Nocturna != 0, left = estilo == 1;
     const TColorIG ink = night ? TColoresIG::White : TColoresIG::Black;
     if (night) idc.SetTextColor(ink);
 
     const int margen = Margin(estilo), alto = r.Alto() - 2 * margen;
-    const int barra = izquierda ? r.left + 10 : r.right - 30, barEnd = izquierda ? r.left + 30 : r.right - 15;
-    const int markEnd = izquierda ? r.left + 40 : r.right - 25;
-    const double rango = maximo - minimo;
-    if (alto >= 10 && rango >= 0.01) {
+    const int bar = left ? r.left + 10 : r.right - 30, barEnd = left ? r.left + 30 : r.right - 15;
+    const int markEnd = left ? r.left + 40 : r.right - 25;
+    const double range = maximo - minimo;
+    if (alto >= 10 && range >= 0.01) {
         for (int t = 0; t < alto; t++) {
             const int y = r.top + r.Alto() - t - margen;
-            idc.SetPen(Color(minimo + rango * t / alto));
-            idc.Line(barra, y, barEnd, y);
+            idc.SetPen(Color(minimo + range * t / alto));
+            idc.Line(bar, y, barEnd, y);
         }
-        const double paso = LegendStep(campo, alto), primera = std::floor(minimo / paso) + 1;
+        const double paso = LegendStep(campo, alto), first = std::floor(minimo / paso) + 1;
         idc.SetPen(ink);
-        idc.SetTextAlign(izquierda ? 0 : 2);
-        for (int i = 0; i <= rango / paso; i++) {
-            const double valor = (primera + i) * paso;
+        idc.SetTextAlign(left ? 0 : 2);
+        for (int i = 0; i <= range / paso; i++) {
+            const double valor = (first + i) * paso;
             if (valor >= maximo) break;
             const int y = ParamAPixY(r, valor, estilo);
             DString texto;
             GetStringYLegend(campo, valor, paso, texto);
-            idc.Line(barra, y, markEnd, y);
-            idc.TextOut(izquierda ? r.left + 45 : r.right - 35, y - 8, texto);
+            idc.Line(bar, y, markEnd, y);
+            idc.TextOut(left ? r.left + 45 : r.right - 35, y - 8, texto);
         }
         idc.SetTextAlign(0);
     }
     if (dib)
-        idc.StretchDIBits_Transparent(TRectIG(barra, r.top + margen, barEnd, r.bottom - margen),
+        idc.StretchDIBits_Transparent(TRectIG(bar, r.top + margen, barEnd, r.bottom - margen),
                                       TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib);
-    if (!izquierda) return;
+    if (!left) return;
     DString nombre;
     Nombre_Campo(campo, nombre);
     const int y = r.top + r.Alto() - margen + 3;
-    idc.TextOut(barra, y, nombre);
-    idc.TextOut(barra, y + 18, DString() << "[" << Str_Unidad_Campo(campo) << "]");
+    idc.TextOut(bar, y, nombre);
+    idc.TextOut(bar, y + 18, DString() << "[" << Str_Unidad_Campo(campo) << "]");
 }

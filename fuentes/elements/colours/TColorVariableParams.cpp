@@ -15,10 +15,10 @@ TColorVariableParams::TColorVariableParams() { SetDegradadoNormalInv(); }
 
 // ---- Gradients
 
-void TColorVariableParams::Set(std::span<const InitialColour> colores) {
+void TColorVariableParams::Set(std::span<const InitialColour> colours) {
     Entra entered(crit);
     degradado.Vacia();
-    for (const auto& [valor, absoluto, color] : colores)
+    for (const auto& [valor, absoluto, color] : colours)
         degradado.Anyade(new TColorDeg{color, valor, valor, absoluto});
     VaciaFast();
 }
@@ -69,8 +69,8 @@ void TColorVariableParams::SetExtremos(double a, double b) {
         if (degradado[i].absoluto) continue;
         int ancla = i + 1;  // the next one whose value is known
         while (ancla < n - 1 && !degradado[ancla].absoluto) ancla++;
-        const double antes = degradado[i - 1].Valor();
-        degradado[i].valor_rel = antes + (degradado[ancla].Valor() - antes) / (ancla - i + 1);
+        const double before = degradado[i - 1].Value();
+        degradado[i].valor_rel = before + (degradado[ancla].Value() - before) / (ancla - i + 1);
     }
     VectorPO<TColorDeg> orden(n, 10, true);  // equal ones keep their order
     while (degradado.Numero()) orden.Anyade(degradado.Eliminado_Objeto(0));
@@ -85,15 +85,15 @@ TColorIG TColorVariableParams::Color(double x) const {
     if (n < 2) return {};
     for (int i = 0; i + 1 < n; i++) {
         const TColorDeg &a = degradado[i], &b = degradado[i + 1];
-        const double abajo = a.Valor(), arriba = b.Valor();
-        if (!(abajo <= x && x < arriba)) continue;
-        if (arriba - abajo < 0.00001) return TColorIG(a.color.Red(), a.color.Green(), a.color.Blue());
-        const int peso = TruncInt((x - abajo) * 256 / (arriba - abajo));
+        const double lower = a.Value(), upper = b.Value();
+        if (!(lower <= x && x < upper)) continue;
+        if (upper - lower < 0.00001) return TColorIG(a.color.Red(), a.color.Green(), a.color.Blue());
+        const int peso = TruncInt((x - lower) * 256 / (upper - lower));
         const auto mix = [peso](int de, int a) { return (a * peso + de * (256 - peso)) / 256; };
         return TColorIG(mix(a.color.Red(), b.color.Red()), mix(a.color.Green(), b.color.Green()),
                         mix(a.color.Blue(), b.color.Blue()));
     }
-    return degradado[x < degradado[0].Valor() ? 0 : n - 1].color;
+    return degradado[x < degradado[0].Value() ? 0 : n - 1].color;
 }
 
 TColorIG TColorVariableParams::ColorParam(double valor, const TColorIG&) const {
@@ -101,16 +101,16 @@ TColorIG TColorVariableParams::ColorParam(double valor, const TColorIG&) const {
     return Color(valor);
 }
 
-void TColorVariableParams::ColourRow(std::span<const double> valores, TColorIG* colores) const {
+void TColorVariableParams::ColourRow(std::span<const double> values, TColorIG* colours) const {
     Entra entered(LockOf(*this));
-    for (const double v : valores) *colores++ = Color(v);
+    for (const double v : values) *colours++ = Color(v);
 }
 
 void TColorVariableParams::InitFast() {
     Entra entered(crit);
     if (!quick_.empty()) return;
     for (const TColorDeg& d : degradado)
-        quick_.push_back({TruncInt(d.Valor()), 0, uint32_t(d.color.Red()), uint32_t(d.color.Green()),
+        quick_.push_back({TruncInt(d.Value()), 0, uint32_t(d.color.Red()), uint32_t(d.color.Green()),
                           uint32_t(d.color.Blue())});
     for (size_t i = 0; i + 1 < quick_.size(); i++) {
         const int64_t ancho = int64_t{quick_[i + 1].valor} - quick_[i].valor;
@@ -119,7 +119,7 @@ void TColorVariableParams::InitFast() {
 }
 
 // The last colour at or below the value; 0 too when there is none.
-inline size_t TColorVariableParams::Tramo(int x, size_t i) const {
+inline size_t TColorVariableParams::Stretch(int x, size_t i) const {
     while (i > 0 && x < quick_[i].valor) i--;
     while (i + 1 < quick_.size() && x >= quick_[i + 1].valor) i++;
     return i;
@@ -134,18 +134,18 @@ inline TColorIG TColorVariableParams::StretchColour(int x, size_t i) const {
 }
 
 TColorIG TColorVariableParams::ColorParamFi(int valor, const TColorIG&) const {
-    return quick_.size() < 2 ? TColorIG() : StretchColour(valor, Tramo(valor, 0));
+    return quick_.size() < 2 ? TColorIG() : StretchColour(valor, Stretch(valor, 0));
 }
 
-void TColorVariableParams::ColourRow(std::span<const int16_t> valores, TColorIG* colores) const {
+void TColorVariableParams::ColourRow(std::span<const int16_t> values, TColorIG* colours) const {
     if (quick_.size() < 2) {
-        std::fill_n(colores, valores.size(), TColorIG());
+        std::fill_n(colours, values.size(), TColorIG());
         return;
     }
-    size_t tramo = 0;  // heights beside each other mostly lie in the same one
-    for (const int16_t v : valores) {
-        tramo = Tramo(v, tramo);
-        *colores++ = StretchColour(v, tramo);
+    size_t stretch = 0;  // heights beside each other mostly lie in the same one
+    for (const int16_t v : values) {
+        stretch = Stretch(v, stretch);
+        *colours++ = StretchColour(v, stretch);
     }
 }
 
@@ -172,25 +172,25 @@ bool TColorVariableParams::LeeBin(const TStringNomFitx& nombre, DString& error) 
     degradado.Vacia();
     VaciaFast();
     int version = 0, n = 0;
-    double abajo = 0, arriba = 0;
+    double lower = 0, upper = 0;
     f >> version;
     if (version != 1) {
         error = "Version error in ";
         error << nombre;
         return false;
     }
-    f >> abajo >> arriba >> n;
-    if (n < 0 || f.FileSize64() < 24 + 21 * int64_t{n} || !std::isfinite(abajo + arriba)) {
+    f >> lower >> upper >> n;
+    if (n < 0 || f.FileSize64() < 24 + 21 * int64_t{n} || !std::isfinite(lower + upper)) {
         error = "Error reading ";
         error << nombre;
         return false;
     }
-    minimo = abajo;
-    maximo = arriba;
+    minimo = lower;
+    maximo = upper;
     for (int i = 0; i < n; i++) {
         TColorDeg d;
         f >> d.color.color >> d.absoluto >> d.valor_abs >> d.valor_rel;
-        if (std::isfinite(d.Valor())) degradado.Anyade(new TColorDeg(d));
+        if (std::isfinite(d.Value())) degradado.Anyade(new TColorDeg(d));
     }
     return true;
 }

@@ -20,8 +20,8 @@ struct TColorDeg {
     double valor_rel = 0;   // else this one, which SetExtremos chooses
     bool absoluto = false;  // it stays there whatever the extremes
 
-    double Valor() const { return absoluto ? valor_abs : valor_rel; }
-    bool operator<(const TColorDeg& b) const { return Valor() < b.Valor(); }
+    double Value() const { return absoluto ? valor_abs : valor_rel; }
+    bool operator<(const TColorDeg& b) const { return Value() < b.Value(); }
 };
 
 // A colour scale: turns a number into a colour, for tracks, elevation models and graphs.
@@ -51,12 +51,12 @@ public:
     void SetExtremos(double a, double b);
 
     TColorIG ColorParam(double valor, const TColorIG& = {}) const;
-    void ColourRow(std::span<const double> valores, TColorIG* colores) const;  // locks once
+    void ColourRow(std::span<const double> values, TColorIG* colours) const;  // locks once
 
     void InitFast();
     void VaciaFast() { quick_.clear(); }
     TColorIG ColorParamFi(int valor, const TColorIG& = {}) const;
-    void ColourRow(std::span<const int16_t> valores, TColorIG* colores) const;  // after InitFast
+    void ColourRow(std::span<const int16_t> values, TColorIG* colours) const;  // after InitFast
 
     // The legend beside the map. estilo 1: at the left, with the field's name; 2: narrow margins.
     int ParamAPixY(const TRectIG& r, double valor, int estilo) const;
@@ -80,10 +80,10 @@ private:
         bool absoluto;
         TColorIG color;
     };
-    void Set(std::span<const InitialColour> colores);
+    void Set(std::span<const InitialColour> colours);
     TColorIG Color(double valor) const;
-    size_t Tramo(int valor, size_t desde) const;
-    TColorIG StretchColour(int valor, size_t tramo) const;
+    size_t Stretch(int valor, size_t desde) const;
+    TColorIG StretchColour(int valor, size_t stretch) const;
     double LegendStep(TEnumCampo campo, int alto) const;
 
     std::vector<QuickColour> quick_;

@@ -39,9 +39,9 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
         ReordenaAlpha();
         return;
     }
-    const DString elegidos = Config->Campos.Fields_List_MovingMap;
-    if (elegidos.strlen()) {
-        *this << elegidos;
+    const DString chosen = Config->Campos.Fields_List_MovingMap;
+    if (chosen.strlen()) {
+        *this << chosen;
         AddRegistered(*this, OBJ_Mobile);
     } else {
         if (selector & 1)
@@ -380,11 +380,11 @@ void TCampos::Set_Campos_ListaTracks() {
 
 // ---- Waypoints and maps
 
-void TCampos::Set_Campos_ListaWP(bool corta, bool isEmpty) {
+void TCampos::Set_Campos_ListaWP(bool brief, bool isEmpty) {
     if (isEmpty) Vacia();
     Add(*this,
         {CAMPO_WaypointIcon, CAMPO_WaypointName, CAMPO_WaypointDescription, CAMPO_WaypointCoordinates});
-    if (corta) return Add(*this, {CAMPO_WaypointAltitude});
+    if (brief) return Add(*this, {CAMPO_WaypointAltitude});
     Add(*this,
         {CAMPO_WaypointLatitude, CAMPO_WaypointLongitude, CAMPO_WaypointAltitude, CAMPO_WaypointDate,
          CAMPO_WaypointTime, CAMPO_WaypointDistance, CAMPO_WaypointBearingToIt, CAMPO_WaypointBearing});
@@ -394,13 +394,13 @@ void TCampos::Set_Campos_ListaWP(bool corta, bool isEmpty) {
     AddRegistered(*this, OBJ_Waypoint);
 }
 
-void TCampos::Set_Campos_ListaWP_Ruta(bool corta, bool isEmpty) {
+void TCampos::Set_Campos_ListaWP_Ruta(bool brief, bool isEmpty) {
     if (isEmpty) Vacia();
     Add(*this, {CAMPO_LegWptNumber});
-    AddIf(corta, *this, {CAMPO_WaypointIcon, CAMPO_WaypointName});
+    AddIf(brief, *this, {CAMPO_WaypointIcon, CAMPO_WaypointName});
     Add(*this, {CAMPO_LegDistanceFromPreviousWaypoint, CAMPO_LegDistanceFromStart, CAMPO_LegBearing});
     AddIf(Ulsen() || Proto(), *this, {CAMPO_LegGlideRatio});
-    if (!corta) Set_Campos_ListaWP(false, false);
+    if (!brief) Set_Campos_ListaWP(false, false);
 }
 
 void TCampos::Set_Campos_ListaMapas() {

@@ -10,8 +10,6 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/projections/TProyeccion.h"
 
-static constexpr auto CAMPO_Coordenadas_Punto = CAMPO_PointCoordinates;
-
 static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
     TObtenHijosParams p;
     p.carpetas = false;
@@ -36,18 +34,18 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(e, hijos);
     if (!hijos.Existe(0)) return false;
-    TCampos disponibles, elegidos;
-    hijos[0].Obten_Campos_Props(disponibles);
-    disponibles.Cancela_Forma_Arbol();
+    TCampos available, chosen;
+    hijos[0].Obten_Campos_Props(available);
+    available.Cancela_Forma_Arbol();
     if (!ChooseFields)
-        elegidos = disponibles;
-    else if (!ChooseFields(elegidos, disponibles))
+        chosen = available;
+    else if (!ChooseFields(chosen, available))
         return false;
-    return Guarda_Elemento_CSV(nom, e, elegidos);
+    return Guarda_Elemento_CSV(nom, e, chosen);
 }
 
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
-    const TRelojTierra reloj;
+    const TRelojTierra clock;
     const auto fail = [this](const DString& error) {
         MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
         return false;
@@ -75,13 +73,13 @@ bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, c
             for (int i = 0; i < campos.Numero(); ++i) {
                 const TEnumCampo campo = campos[i].campo;
                 if (i) linea << ",";
-                const TPuntoCoord* p = campo == CAMPO_Coordenadas_Punto ? e.CoordPtr(punto) : nullptr;
+                const TPuntoCoord* p = campo == CAMPO_PointCoordinates ? e.CoordPtr(punto) : nullptr;
                 if (p) {
                     AddCoordinates(linea, *p, proyeccion);
                 } else {
                     TValCampo valor;
                     TParamsRetValCampo asked;
-                    asked.listas = true;
+                    asked.lists = true;
                     e.Retorna_Val_Campo_Punto(campo, punto, valor, asked);
                     AddValue(linea, valor.texto);
                 }

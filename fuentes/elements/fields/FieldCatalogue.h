@@ -22,7 +22,7 @@ class TCampos;
 
 // ---- Names
 
-void Nombre_Campo(TEnumCampo campo, DString& texto, int forma = 0);  // 0 full, 1 short, 2 the third one
+void Nombre_Campo(TEnumCampo campo, DString& texto, int form = 0);  // 0 full, 1 short, 2 the third one
 // With the key of a registered one, and the number, in prototype mode.
 void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber);
 void Abreviacion_Campo(TEnumCampo campo, DString& texto);  // for heads of lists

@@ -78,7 +78,7 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
     if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn) n = 0;  // north is 000
 }
 
-int FieldFormat::Decimales(double& n, int unidad) const {
+int FieldFormat::Decimals(double& n, int unidad) const {
     const double tamanyo = std::abs(n);
     int d = decimals_;
     if (magnitude_ == MAG_Speed && tamanyo > 10) d = 0;
@@ -108,9 +108,9 @@ static void WriteNumber(DString& texto, double n, int decimals) {
         texto << n;
         return;
     }
-    const double subida = kRises[std::min(decimals, 3)];
+    const double rise = kRises[std::min(decimals, 3)];
     const double least_negative = decimals > 0 ? std::pow(10.0, -decimals) / 2 : 1;  // never "-0"
-    n = n > 0 ? n + subida : n <= -least_negative ? n - subida : 0;
+    n = n > 0 ? n + rise : n <= -least_negative ? n - rise : 0;
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals == 1 && fin - t >= 3 && fin[-1] == '0') fin -= 2;
@@ -120,7 +120,7 @@ static void WriteNumber(DString& texto, double n, int decimals) {
 void FieldFormat::Format(TValCampo& val) const {
     if (isText_) return;
     if (magnitude_ == MAG_Boolean) {
-        val.texto = val.valor > 0.5 ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.No;
+        val.texto = val.valor > 0.5 ? PtrIdiomaDef->Windows.Yes : PtrIdiomaDef->Windows.No;
         val.texto.Elimina_Umpersand();
         return;
     }
@@ -129,7 +129,7 @@ void FieldFormat::Format(TValCampo& val) const {
     val.texto = "";
     if (!std::isfinite(n)) return;
     if (magnitude_ == MAG_MapScale && ofUser_ == UNI_MapScale) val.texto = "1:";
-    const int decimals = Decimales(n, val.unidad);
+    const int decimals = Decimals(n, val.unidad);
     constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));

@@ -15,7 +15,7 @@ public:
 
 private:
     void ToUnit(TValCampo& val, double& n) const;
-    int Decimales(double& n, int unidad) const;
+    int Decimals(double& n, int unidad) const;
 
     TEnumCampo field_;
     TEnumTipoMagnitudes magnitude_;

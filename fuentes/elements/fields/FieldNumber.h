@@ -4,4 +4,4 @@
 // that is compiled again when a field is added.
 enum TEnumCampo : int;
 
-inline constexpr auto kNoField = TEnumCampo(-1);  // CAMPO_Ninguno
+inline constexpr auto kNoField = TEnumCampo(-1);  // CAMPO_None

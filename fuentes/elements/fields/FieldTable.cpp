@@ -7,7 +7,7 @@
 namespace {
 
 consteval FieldName T(const char* section, short n) {
-    return {TIdiomaDef::Section(std::string_view(section)).Letra, n, nullptr};
+    return {TIdiomaDef::Section(std::string_view(section)).Letter, n, nullptr};
 }
 consteval FieldName L(const char* texto) { return {0, 0, texto}; }
 constexpr FieldName kNoName;

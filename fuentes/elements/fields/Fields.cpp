@@ -15,8 +15,8 @@ struct FieldText {
     LanguageText texto;
 };
 
-const char* FindText(std::span<const FieldText> tabla, TEnumCampo campo) {
-    for (const auto& [c, texto] : tabla)
+const char* FindText(std::span<const FieldText> table, TEnumCampo campo) {
+    for (const auto& [c, texto] : table)
         if (c == campo) return texto;
     return nullptr;
 }
@@ -97,16 +97,16 @@ TCamposRegistrados* registro = nullptr;
 
 // ---- Names
 
-void Nombre_Campo(TEnumCampo campo, DString& texto, int forma) {
+void Nombre_Campo(TEnumCampo campo, DString& texto, int form) {
     WholeName(campo, texto);
     if (IsAttachmentsNumber(campo)) return;
     texto.Elimina_Umpersand();
-    const int barras = texto.Cuenta_Caracter('|');
-    if (!barras) return;
+    const int slashes = texto.Cuenta_Caracter('|');
+    if (!slashes) return;
     // "full|third" or "full|short|third"
-    const int parte = barras == 1 ? (forma == 2 ? 1 : 0) : std::clamp(forma, 0, 2);
+    const int part = slashes == 1 ? (form == 2 ? 1 : 0) : std::clamp(form, 0, 2);
     int inicio = 0;
-    for (int i = 0; i < parte; i++) inicio = texto.strchr(inicio, '|') + 1;
+    for (int i = 0; i < part; i++) inicio = texto.strchr(inicio, '|') + 1;
     const int fin = texto.strchr(inicio, '|');
     texto = fin < 0 ? texto.SubString(inicio) : texto.SubString(inicio, fin);
 }
@@ -144,7 +144,7 @@ void Hint_Campo(TEnumCampo campo, DString& texto) {
 // ---- Values and their place on the screen
 
 TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
-    if (campo < CAMPO_Registrado) {
+    if (campo < CAMPO_FirstRegistered) {
         const FixedField* fijo = FindFixedField(campo);
         return fijo ? fijo->magnitud : MAG_None;
     }
@@ -219,23 +219,23 @@ int Tipo_Archivo_Campo(TEnumCampo campo) {
     if (IsAttachmentsNumber(campo)) return kMultimedia;
     if (campo == CAMPO_AlarmSoundFile) return kSounds;
     const DString clave = IDCampoRegistrado(campo);
-    const bool sonido = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
-    return sonido ? kSounds : kAnyKind;
+    const bool sound = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
+    return sound ? kSounds : kAnyKind;
 }
 
 bool Es_Campo_Ok(TEnumCampo) { return true; }
 
 TEnumTipoMagnitudes MagnitudeOfFile(int m) {
-    const bool hay = (m >= 0 && m <= MAG_Path + 1) || (m >= MAG_Memory && m <= MAG_Text) || m == MAG_Speed2 ||
+    const bool has = (m >= 0 && m <= MAG_Path + 1) || (m >= MAG_Memory && m <= MAG_Text) || m == MAG_Speed2 ||
                      (m >= MAG_EncryptedText && m <= MAG_Void) || m == 107;
-    return hay ? TEnumTipoMagnitudes(m) : MAG_None;
+    return has ? TEnumTipoMagnitudes(m) : MAG_None;
 }
 
 // ---- Registered fields
 
 TCampoRegistrado* TCamposRegistrados::Busca(TEnumCampo campo) {
-    const int i = campo - CAMPO_Registrado;
-    return campo >= CAMPO_Registrado && Existe(i) ? &(*this)[i] : nullptr;
+    const int i = campo - CAMPO_FirstRegistered;
+    return campo >= CAMPO_FirstRegistered && Existe(i) ? &(*this)[i] : nullptr;
 }
 
 TCampoRegistrado* TCamposRegistrados::Busca(const char* clave) {
@@ -247,7 +247,7 @@ TCampoRegistrado& TCamposRegistrados::Register(const char* clave) {
     if (TCampoRegistrado* r = Busca(clave)) return *r;
     auto nuevo = std::make_unique<TCampoRegistrado>();
     nuevo->clave = clave;
-    nuevo->id = CAMPO_Registrado + Numero();
+    nuevo->id = CAMPO_FirstRegistered + Numero();
     Anyade(nuevo.get());
     TCampoRegistrado& r = *nuevo.release();
     keys_.emplace(r.clave.c_str(), &r);
@@ -264,10 +264,10 @@ void Campos_DeleteGlobals() { delete std::exchange(registro, nullptr); }
 TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
                          int comando, int mostrar) {
     TCamposRegistrados& lista = RegisteredFields();
-    const int antes = lista.Numero();
+    const int before = lista.Numero();
     TCampoRegistrado& r = lista.Register(clave);
     r.magnitud = magnitud;
-    if (lista.Numero() == antes) return TEnumCampo(r.id);
+    if (lista.Numero() == before) return TEnumCampo(r.id);
 
     r.nombre = nombre;
     if (r.nombre.strncmp("{") == 0) {
@@ -289,7 +289,7 @@ TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitu
 TEnumCampo BuscaCampoRegistrado(const char* clave) {
     if (clave && Disdigit(*clave)) return TEnumCampo(DString(clave).atoi());
     const TCampoRegistrado* r = RegisteredFields().Busca(clave);
-    return r ? TEnumCampo(r->id) : CAMPO_Ninguno;
+    return r ? TEnumCampo(r->id) : CAMPO_None;
 }
 
 const char* IDCampoRegistrado(TEnumCampo campo) {

@@ -8,5 +8,5 @@ enum TEnumCampo : int {
 #define FIELD(constant, number, ...) constant = number,
 #include "elements/fields/fields.def"
 #undef FIELD
-    CAMPO_Registrado = 10000,  // the first registered one
+    CAMPO_FirstRegistered = 10000,  // the first registered one
 };

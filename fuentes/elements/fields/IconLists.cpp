@@ -27,10 +27,10 @@ constexpr const char* kSeparator = "--------------";
 
 // The icons chosen last, numbered from `n` on; the next free number.
 int AddRecent(VectorP<TValCampo>& lista, int n, bool withPath, const TStringNomFitx& carpeta) {
-    TConfigRecent& recientes = Config->Files.Recent_Symbols;
-    recientes.ReadRecents();
-    for (int i = 0; i < recientes.Numero(); i++) {
-        TStringNomFitx icono(recientes[i]);
+    TConfigRecent& recent = Config->Files.Recent_Symbols;
+    recent.ReadRecents();
+    for (int i = 0; i < recent.Numero(); i++) {
+        TStringNomFitx icono(recent[i]);
         if (!icono.strlen()) continue;
         if (carpeta.strlen() && !icono.Path_Absoluto()) icono.Set_Path(carpeta);
         Anyade_Icono(lista, n++, icono, withPath);
@@ -69,10 +69,9 @@ int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista
     return lista.Numero();
 }
 
-int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath,
-                                bool recientes) {
+int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recent) {
     int n = 0;
-    if (recientes && (n = AddRecent(lista, 0, withPath, "")) > 0) Anyade(lista, n++, kSeparator);
+    if (recent && (n = AddRecent(lista, 0, withPath, "")) > 0) Anyade(lista, n++, kSeparator);
 
     const TStringNomFitx nombre(origen);
     if (TFitxUtils::Verifica_Existencia_Archivo(nombre)) {
@@ -80,19 +79,19 @@ int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, b
         if (nombre.es_extension("vbmp")) return Get_Lista_Iconos_vbmp(origen, lista, withPath);
     }
     for (const char* patron : {"*.BMP", "*.ICO"}) {
-        TStringNomFitx todos = nombre;
-        TIteradorFitx it(todos << patron);
+        TStringNomFitx all = nombre;
+        TIteradorFitx it(all << patron);
         while (it.Siguiente())
             if (!it.IsFolder) Anyade_Icono(lista, n++, it, withPath);
     }
     return n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recientes) {
+int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recent) {
     AddNoIcon(lista);
     const DString pack = Config->Directorios.IconosBalizas_Combo_2.d_str();
     int n = 1;
-    if (recientes && (n = AddRecent(lista, 1, withPath, GetFitxZipSymbols(pack))) > 1)
+    if (recent && (n = AddRecent(lista, 1, withPath, GetFitxZipSymbols(pack))) > 1)
         Anyade(lista, 0, kSeparator);
     return Get_Lista_Iconos_Zip(pack, lista, withPath) + n;
 }

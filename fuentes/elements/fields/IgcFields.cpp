@@ -15,17 +15,17 @@ void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea) {
 // "key,name,magnitude". A name may hold commas: the magnitude is then the last word.
 TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
     if (linea.strlen() <= int(kPrefix.size())) return kNoField;
-    const TPalabrasStr palabras(linea.SubString(int(kPrefix.size())), ",");
-    const int n = palabras.Numero;
+    const TPalabrasStr words(linea.SubString(int(kPrefix.size())), ",");
+    const int n = words.Numero;
     if (n < 3) return kNoField;
 
-    DString magnitud = palabras[2];
+    DString magnitud = words[2];
     magnitud.Saca_Returns_AntesDespues();
     magnitud.Saca_Espacios_AntesDespues();
-    const int ultima = magnitud.is_numeric() ? 2 : n - 1;
-    DString nombre = palabras[1];
-    for (int i = 2; i < ultima; i++) nombre << "," << palabras[i];
-    return RegistraCampo(palabras[0], nombre, MagnitudeOfFile(DString(palabras[ultima]).atoi()), -1, -1, 1);
+    const int last = magnitud.is_numeric() ? 2 : n - 1;
+    DString nombre = words[1];
+    for (int i = 2; i < last; i++) nombre << "," << words[i];
+    return RegistraCampo(words[0], nombre, MagnitudeOfFile(DString(words[last]).atoi()), -1, -1, 1);
 }
 
 namespace {
@@ -41,7 +41,7 @@ constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16}
 
 TEnumCampo Busca_Campo_IGC3(const DString& codigo) {
     for (const IgcCode& c : kCodes)
-        if (c.codigo == codigo.Vista()) return TEnumCampo(c.campo);
+        if (c.codigo == codigo.View()) return TEnumCampo(c.campo);
     return kNoField;
 }
 

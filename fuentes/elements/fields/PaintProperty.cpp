@@ -31,14 +31,14 @@ void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
     idc.Rectangle(r);
 }
 
-void PaintColour(IDC& idc, TRectIG r, const TColorIG& fondo, const TValCampo& val, bool withText) {
+void PaintColour(IDC& idc, TRectIG r, const TColorIG& background, const TValCampo& val, bool withText) {
     TColorIG color = uint32_t(TruncInt64(val.valor));
     DString texto;
     const auto es = [&](const char* t) { return val.texto == t; };
     // "Transparent", "None"
     if (es(PtrIdiomaDef->DudazUZI[54]) || IsWithoutStyle(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
         es(PtrIdiomaDef->Menu[337])) {  // "Variable"
-        color = fondo;
+        color = background;
         color.DescodificaColorSistema();
         texto = val.texto;
     } else {
@@ -79,20 +79,21 @@ void PaintTransparency(IDC& idc, TRectIG r, const TValCampo& val) {
     Write(idc, DString().itoa(RoundIntI(val.valor)), r);
 }
 
-void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& ink, const TValCampo& val) {
+void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& background, const TColorIG& ink,
+               const TValCampo& val) {
     const int estilo = val.AsInteger();
     const TDibIG* patron = val.dib ? val.dib : StandardIDCStyles.GetDibLineStyleId(estilo, -1);
     const int alto = patron ? std::abs(patron->Height()) : estilo == 7 ? 7 : estilo > 5 ? 3 : 1;
     const int grosor = int(float(std::min(alto, r.Alto() - 2)) * idc.screen_scale);
     idc.SetPen(ink, grosor, std::max(estilo, 0), val.dib);
     idc.SetTextColor(ink);
-    idc.SetBrush(fondo);
+    idc.SetBrush(background);
     TRectIG t = r;
     if (!IsWithoutStyle(val.texto) && estilo >= 0) {
-        const TPointIG medio = r.Centro();
-        const TPointIG muestra[] = {{r.left, medio.y}, {medio.x - 5, medio.y}};
-        idc.Polyline(muestra, 2, nullptr, grosor);
-        t.left = medio.x;
+        const TPointIG middle = r.Centro();
+        const TPointIG show[] = {{r.left, middle.y}, {middle.x - 5, middle.y}};
+        idc.Polyline(show, 2, nullptr, grosor);
+        t.left = middle.x;
     }
     if (val.texto.strlen()) Write(idc, val.texto, t);
     idc.SetPen(ink, 1);
@@ -108,26 +109,26 @@ TDibIG* PictureOf(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCamp
     return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }
 
-void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& fondo, const TColorIG& ink, const TDibIG* dib,
-                  const DString& nombre, bool withText) {
+void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& background, const TColorIG& ink,
+                  const TDibIG* dib, const DString& nombre, bool withText) {
     constexpr uint32_t kMagenta = 0xFF00FF;
-    if ((fondo.color & 0xFFFFFF) != kMagenta) Rellena(idc, r, fondo);
+    if ((background.color & 0xFFFFFF) != kMagenta) Rellena(idc, r, background);
     TRectIG t(r.left, r.top + 1, r.right, r.bottom - 1);
-    const TSizeIG lado = dib ? TSizeIG{dib->RectRot().Ancho(), std::abs(dib->RectRot().Alto())} : TSizeIG{};
-    if (lado.cx > 0 && lado.cy > 0) {
-        TRectIG destino(TPointIG(r.left + 1, r.top + 1), lado);
-        if (r.Alto() < lado.cy)
+    const TSizeIG side = dib ? TSizeIG{dib->RectRot().Ancho(), std::abs(dib->RectRot().Alto())} : TSizeIG{};
+    if (side.cx > 0 && side.cy > 0) {
+        TRectIG destino(TPointIG(r.left + 1, r.top + 1), side);
+        if (r.Alto() < side.cy)
             destino = TRectIG(TPointIG(r.left, r.top),
-                              TSizeIG{int(int64_t{lado.cx} * r.Alto() / lado.cy), r.Alto()});
-        TAdvStetchDIBitsData derecha;
-        derecha.flags = TAdvStetchDIBitsData::Orient;
+                              TSizeIG{int(int64_t{side.cx} * r.Alto() / side.cy), r.Alto()});
+        TAdvStetchDIBitsData upright;
+        upright.flags = TAdvStetchDIBitsData::Orient;
         idc.PushClipRect(r);
-        idc.StretchDIBits_Adv(destino, TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib, &derecha);
+        idc.StretchDIBits_Adv(destino, TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib, &upright);
         idc.PopClipRect();
         t.left = destino.right + 3;
     }
     if (!withText) return;
-    idc.SetBkColor(fondo);
+    idc.SetBkColor(background);
     idc.SetTextColor(ink);
     Write(idc, TStringNomFitx(nombre).nom_fitx_sinext(), t, kWithBackground);
 }
@@ -150,19 +151,19 @@ bool TElementoGPS::HayPintaPropiedad(TEnumCampo campo) {
     }
 }
 
-bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
-                                  TEnumCampo campo, TValCampo* dado, bool withText) {
+bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
+                                  TEnumCampo campo, TValCampo* given, bool withText) {
     if (!HayPintaPropiedad(campo)) return false;
     TValCampo val;
-    if (dado)
-        val = *dado;
+    if (given)
+        val = *given;
     else
         Retorna_Val_Campo_Global1(campo, val, false, false);
 
     const TEnumTipoMagnitudes magnitud = Magnitud_Campo(campo);
     switch (magnitud) {
         case MAG_Color:
-            PaintColour(idc, r, fondo, val, withText);
+            PaintColour(idc, r, background, val, withText);
             return true;
         case MAG_FillStyle:
             PaintFill(idc, r, ink, val);
@@ -171,12 +172,12 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, T
             PaintTransparency(idc, r, val);
             return false;
         case MAG_LineStyle:
-            PaintLine(idc, r, fondo, ink, val);
+            PaintLine(idc, r, background, ink, val);
             return false;
         case MAG_Icon:
         case MAG_Picture:
         case MAG_Icon3D:
-            PaintPicture(idc, r, fondo, ink, PictureOf(campo, magnitud, val), val.texto, withText);
+            PaintPicture(idc, r, background, ink, PictureOf(campo, magnitud, val), val.texto, withText);
             return true;
         default:
             return false;
@@ -189,9 +190,9 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     constexpr double kSmallest = 0.7;
     SkinVarnoGPS.InitPropiedades();
     const TDibIG& strip = SkinVarnoGPS.fields;
-    const int lado = std::abs(strip.Height());
+    const int side = std::abs(strip.Height());
     const float escala = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;
-    const int ancho = int(float(lado) * escala);
+    const int ancho = int(float(side) * escala);
 
     struct Part {
         int icon;  // 0 or less: none
@@ -200,7 +201,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     std::vector<Part> parts;
     int icons = 0, texts = 0;
     for (const TDatosCampo& d : campos) {
-        Part part{lado ? IDicon_Campo(d.campo) : 0, {}};
+        Part part{side ? IDicon_Campo(d.campo) : 0, {}};
         if (part.icon > 0)
             icons += ancho;
         else
@@ -215,17 +216,17 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     if (const int room = r.Ancho() - icons; texts - kGap > room)
         idc.font_size = int(font * std::clamp(double(room) / texts, kSmallest, 1.0));
 
-    const int alto = idc.GetTextExtent("W").cy, medio = (r.top + r.bottom) / 2;
+    const int alto = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
     int x = r.left;
     for (const Part& part : parts) {
         if (part.icon > 0) {
             TRectIG destino;
-            destino.Set_Center(TPointIG(x + ancho / 2, medio));
+            destino.Set_Center(TPointIG(x + ancho / 2, middle));
             destino.Resize_Center(ancho, ancho);
             idc.StretchDIBits_Transparent(destino, TSkinVarnoGPS::Cell(strip, part.icon), strip);
             x += ancho;
         }
-        TRectIG box(x, medio - alto / 2, r.right, medio - alto / 2 + alto);
+        TRectIG box(x, middle - alto / 2, r.right, middle - alto / 2 + alto);
         idc.DrawTextA(part.text, box, kCentredVertically);
         x += idc.GetTextExtent(part.text).cx + kGap;
     }

@@ -143,16 +143,16 @@ void TCampos::operator>>(DString& texto) const {
 
 // "field", "field:width" or "field:width:key:name:magnitude:group"
 static void ReadField(TCampos& campos, const DString& texto, int grupo) {
-    VectorS<DString> partes;
-    texto.Separa_En_Palabras(":", partes);
-    const int n = partes.Numero();
+    VectorS<DString> parts;
+    texto.Separa_En_Palabras(":", parts);
+    const int n = parts.Numero();
     TEnumCampo campo = TEnumCampo(texto.atoi());
     if (n >= 6)
-        campo = RegistraCampo(ReadText(partes[2]), ReadText(partes[3]), MagnitudeOfFile(partes[4].atoi()),
-                              partes[5].atoi(), -1, 1);
+        campo = RegistraCampo(ReadText(parts[2]), ReadText(parts[3]), MagnitudeOfFile(parts[4].atoi()),
+                              parts[5].atoi(), -1, 1);
     if (campo < 0) return;
     TDatosCampo* d = campos.Anyade(campo);
-    if (n >= 2) d->ancho = partes[1].atoi();
+    if (n >= 2) d->ancho = parts[1].atoi();
     d->grupo = grupo;
 }
 

@@ -77,8 +77,8 @@ public:
     void Set_Campos_Libro_Vuelo_Total();
     void Set_Campos_Libro_Vuelo_Defecto();
     void Set_Campos_ListaTracks();
-    void Set_Campos_ListaWP(bool corta, bool isEmpty);
-    void Set_Campos_ListaWP_Ruta(bool corta, bool isEmpty);
+    void Set_Campos_ListaWP(bool brief, bool isEmpty);
+    void Set_Campos_ListaWP_Ruta(bool brief, bool isEmpty);
     void Set_Campos_ListaMapas();
 };
 

@@ -24,12 +24,12 @@ void TCamposXML::TCamposTypeXML::Lee_XML(const TItemXML& item) {
     AddChildren(campos, item, TTipoObjetoGPS(tipo), DString() << tipo << "/" << subtipo << "/" << prefijo);
 }
 
-// `lugar` tells the property's place in the definitions: the key of one without its own.
+// `place` tells the property's place in the definitions: the key of one without its own.
 void TCamposXML::TCamposTypeXML::AddChildren(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
-                                             const DString& lugar) {
+                                             const DString& place) {
     int n = 0;
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].Nombre == "Property") AddField(lista, item[i], t, DString(lugar) << "/" << ++n);
+        if (item[i].Nombre == "Property") AddField(lista, item[i], t, DString(place) << "/" << ++n);
 }
 
 void TCamposXML::TCamposTypeXML::AddCamposXML(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t) {
@@ -37,12 +37,12 @@ void TCamposXML::TCamposTypeXML::AddCamposXML(TCampos& lista, const TItemXML& it
 }
 
 void TCamposXML::TCamposTypeXML::AddField(TCampos& lista, const TItemXML& item, TTipoObjetoGPS t,
-                                          const DString& lugar) {
+                                          const DString& place) {
     const int mostrar = Integer(item, "show", 1), hijos = item.CuentaItems("Property");
     auto campo = TEnumCampo(Integer(item, "field"));
     if (!*item["field"]) {
         DString clave = item["id"];
-        if (!clave.strlen()) clave << "Auto::" << lugar << "/" << item["name"];
+        if (!clave.strlen()) clave << "Auto::" << place << "/" << item["name"];
         const int comando = Integer(item, "command");
         const TEnumTipoMagnitudes magnitud = comando >= 1 ? MAG_CommandField
                                              : hijos      ? MAG_GroupField
@@ -54,7 +54,7 @@ void TCamposXML::TCamposTypeXML::AddField(TCampos& lista, const TItemXML& item, 
     TDatosCampo& d = *lista.Anyade(campo);
     d.ordenable = Integer(item, "sort");
     d.mostrar = mostrar;
-    if (hijos) AddChildren(d.GetCampos(), item, t, lugar);
+    if (hijos) AddChildren(d.GetCampos(), item, t, place);
 }
 
 void TCamposXML::Init() {

@@ -36,8 +36,8 @@ public:
         void AddCamposXML(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo);
 
     private:
-        void AddField(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& lugar);
-        void AddChildren(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& lugar);
+        void AddField(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& place);
+        void AddChildren(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& place);
     };
 
     bool cargado = false;  // or tried to

@@ -4,8 +4,8 @@
 
 TDatosExtraCampos::TDatosExtraCampos(TElementoGPS* owner) : TElementoGPS(OBJ_Other, owner) {}
 
-TDatosExtraCampos& TDatosExtraCampos::operator=(const TDatosExtraCampos& otros) {
-    datos = otros.datos;
+TDatosExtraCampos& TDatosExtraCampos::operator=(const TDatosExtraCampos& others) {
+    datos = others.datos;
     return *this;
 }
 

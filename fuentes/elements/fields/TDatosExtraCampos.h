@@ -12,7 +12,7 @@ public:
     };
 
     explicit TDatosExtraCampos(TElementoGPS* owner);
-    TDatosExtraCampos& operator=(const TDatosExtraCampos& otros);  // the values only
+    TDatosExtraCampos& operator=(const TDatosExtraCampos& others);  // the values only
 
     int Busca(TEnumCampo campo) const;  // -1: absent
 
@@ -20,7 +20,7 @@ public:
     void Obten_Campos_Props(TCampos& campos) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
     size_t MemoriaUsada() override;
 
     VectorS<TDatoRegDEC> datos{2, 10};

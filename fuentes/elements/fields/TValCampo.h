@@ -35,7 +35,7 @@ struct TParamsRetValCampo {
     bool internacional = false;  // in the international unit, not in the user's
     bool con_unidad = false;     // with the unit's name behind the number
     bool categorias_numero = false;
-    bool listas = false;  // for a list or description
+    bool lists = false;  // for a list or description
 };
 
 // Makes `a` stand for the element of `b` too: where they differ, `a` is no longer common. Answers whether it

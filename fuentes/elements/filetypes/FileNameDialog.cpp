@@ -46,11 +46,10 @@ static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo&
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
 // (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
 // user chose another format and left the proposed extension.
-static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int elegido,
-                       const DString& defecto, bool otherFormat, const TStringNomFitx& proposed,
-                       ESubtipoArchivo* subtipo) {
+static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int chosen, const DString& defecto,
+                       bool otherFormat, const TStringNomFitx& proposed, ESubtipoArchivo* subtipo) {
     nom = AsTyped(nom, lista, proposed);
-    const TDatosSubtipo* s = lista.Existe(elegido) ? &lista[elegido] : nullptr;
+    const TDatosSubtipo* s = lista.Existe(chosen) ? &lista[chosen] : nullptr;
     DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
     if (!extension.strlen() || extension == "*") extension = defecto;
 
@@ -81,15 +80,15 @@ static TStringNomFitx InitialFolder(const DString& carpetas) {
 static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& nombre, ESubtipoArchivo* subtipo) {
     TStringNomFitx proposed = nombre;
     for (int formato = d.entry; d.Show(); formato = d.entry) {
-        TStringNomFitx elegido = d.names[0];
-        AdjustName(elegido, f.lista, d.entry, f.extension, d.entry != formato, proposed, subtipo);
-        if (AskReplace(elegido)) {
-            nombre = elegido;
+        TStringNomFitx chosen = d.names[0];
+        AdjustName(chosen, f.lista, d.entry, f.extension, d.entry != formato, proposed, subtipo);
+        if (AskReplace(chosen)) {
+            nombre = chosen;
             return true;
         }
-        d.folder = elegido.npath();
-        d.name = elegido.nom_fitx_ext();
-        proposed = elegido;
+        d.folder = chosen.npath();
+        d.name = chosen.nom_fitx_ext();
+        proposed = chosen;
     }
     return false;
 }
@@ -106,7 +105,7 @@ static FileDialog::Preview PreviewBy(TFileThumbPaint& painter) {
 }
 
 static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                      const char* title, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                      const char* title, VectorS<TStringNomFitx>* names, const char* carpeta,
                       ESubtipoArchivo* subtipo, TFileThumbPaint* previews) {
     const bool guardar = IsSaving(modo);
     DialogFormats f;
@@ -115,22 +114,22 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
         return false;
     }
     if (tipo == TA_General) f.indice = 0;  // all formats: this dialog remembers none
-    TStringNomFitx propuesto = nombre;
-    if (guardar && propuesto.extension().strlen()) f.extension = propuesto.extension();
+    TStringNomFitx proposed = nombre;
+    if (guardar && proposed.extension().strlen()) f.extension = proposed.extension();
     if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
         f.indice = i + 1;
-    } else if (guardar && propuesto.strlen()) {
-        f.indice = f.lista.Busca_Por_Extension(propuesto) + 1;
+    } else if (guardar && proposed.strlen()) {
+        f.indice = f.lista.Busca_Por_Extension(proposed) + 1;
         // A dialog that takes any file has no formats to compare with.
         if (!f.indice && f.lista.Numero() && f.lista.Busca(ST_Cualquiera) < 0)
-            propuesto.Elimina_Ultima_Extension();
+            proposed.Elimina_Ultima_Extension();
     }
-    if (propuesto.strstr("://") >= 0) propuesto = "";
-    if (guardar) nombre = propuesto;
+    if (proposed.strstr("://") >= 0) proposed = "";
+    if (guardar) nombre = proposed;
     if (modo == GNA_Seleccionar || modo == GNA_Destino) return true;
 
     if (carpeta && *carpeta) f.carpeta = carpeta;
-    if (propuesto.Path_Absoluto()) f.carpeta = propuesto.npath();
+    if (proposed.Path_Absoluto()) f.carpeta = proposed.npath();
 
     FileDialog d;
     d.mode = modo == GNA_Guardar       ? FileDialog::Save
@@ -141,7 +140,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
     d.filter = f.filtro;
     if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
     d.entry = std::max(f.indice - 1, 0);
-    d.name = propuesto.nom_fitx_ext();
+    d.name = proposed.nom_fitx_ext();
     d.name.Sustituye(':', '_');
     d.name.Sustituye('"', '_');
     if (d.name.strchr('|') >= 0) d.name = "";
@@ -149,8 +148,8 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
     if (d.folder.strlen() && !TFitxUtils::Verifica_Existencia_Carpeta(d.folder)) {
         // The program's own are only there when it brings files of that kind.
         if (!TStringNomFitx(d.folder).Resta_Path(TStringNomFitx::Ret_Path_Exe())) {
-            DString aviso = "Folder does not exist: ";
-            Warning_VarnoGPS(36001, aviso << d.folder, 1);
+            DString notice = "Folder does not exist: ";
+            Warning_VarnoGPS(36001, notice << d.folder, 1);
         }
         d.folder = "";
     }
@@ -164,7 +163,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
     if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_All;
     for (const TStringNomFitx& n : d.names) {
         nombre = n;
-        if (nombres) nombres->Anyade(n);
+        if (names) names->Anyade(n);
         Nuevo_Archivo_Recent(n, OBJ_None, tipo);
     }
     return true;
@@ -205,7 +204,7 @@ bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& no
 }
 
 static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                     const char* title, VectorS<TStringNomFitx>* nombres, ESubtipoArchivo* subtipo,
+                     const char* title, VectorS<TStringNomFitx>* names, ESubtipoArchivo* subtipo,
                      const FileFilterFunction& filtro, TFileThumbPaint* thumbnails, bool* zoom) {
     TOpenFileNameVarnoPriv d;
     if (!d.Rellena(tipo, nombre, modo, title)) {
@@ -219,17 +218,17 @@ static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre
         d.accepted = false;
         windowDialog(d);
         if (!d.accepted) return false;
-        TStringNomFitx elegido = d.elegido;
+        TStringNomFitx chosen = d.chosen;
         if (IsSaving(modo))
-            AdjustName(elegido, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre, subtipo);
+            AdjustName(chosen, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre, subtipo);
         else if (subtipo)
             *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_All;
-        if (modo == GNA_Guardar && !AskReplace(elegido)) continue;
-        nombre = elegido;
+        if (modo == GNA_Guardar && !AskReplace(chosen)) continue;
+        nombre = chosen;
         break;
     }
     if (zoom) *zoom = d.zoom;
-    if (nombres) nombres->Anyade(nombre);
+    if (names) names->Anyade(nombre);
     if (tipo == TA_General) Config->Windows.Last_Open_Format = d.indice;
     Set_Dir_Usuario(tipo, nombre.npath());
     Nuevo_Archivo_Recent(nombre);
@@ -237,12 +236,12 @@ static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre
 }
 
 bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* title, VectorS<TStringNomFitx>* nombres, const char* carpeta,
+                        const char* title, VectorS<TStringNomFitx>* names, const char* carpeta,
                         ESubtipoArchivo* subtipo, const FileFilterFunction& filtro,
                         TFileThumbPaint* thumbnails, bool* zoom) {
     if (zoom) *zoom = false;
-    return windowDialog ? ByWindow(tipo, nombre, modo, title, nombres, subtipo, filtro, thumbnails, zoom)
-                        : ByToolkit(tipo, nombre, modo, title, nombres, carpeta, subtipo, thumbnails);
+    return windowDialog ? ByWindow(tipo, nombre, modo, title, names, subtipo, filtro, thumbnails, zoom)
+                        : ByToolkit(tipo, nombre, modo, title, names, carpeta, subtipo, thumbnails);
 }
 
 // ---- Recent files

@@ -21,11 +21,11 @@ enum EModo_Get_Nombre_Archivo : int {
 using FileFilterFunction = std::function<void(VectorS<TStringNomFitx>&)>;
 
 // False: cancelled. `nombre` is the proposed name, then the chosen one; `subtipo` the format in the same way.
-// A saved name has an extension, and its format is the one that the extension tells. `nombres` receives all
+// A saved name has an extension, and its format is the one that the extension tells. `names` receives all
 // names of an opening dialog. `carpeta` is where it opens, unless the proposed name has a folder. The filter
 // and the painter of previews are for the window's own dialog, `zoom` (go to what is opened) comes from it.
 bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* title, VectorS<TStringNomFitx>* nombres = nullptr,
+                        const char* title, VectorS<TStringNomFitx>* names = nullptr,
                         const char* carpeta = nullptr, ESubtipoArchivo* subtipo = nullptr,
                         const FileFilterFunction& filtro = {}, TFileThumbPaint* thumbnails = nullptr,
                         bool* zoom = nullptr);
@@ -52,7 +52,7 @@ struct TOpenFileNameVarno {
 
     // Its answer. `indice` is then the entry that the user chose.
     bool accepted = false;
-    TStringNomFitx elegido;
+    TStringNomFitx chosen;
     bool zoom = false;
 };
 

@@ -22,7 +22,7 @@ struct SubtypeRow {
 // Steps that add something else than one format.
 enum : int {
     Literal = -100,  // a piece of the filter, without formats in the list
-    Todos,
+    All,
     AllWithFolder,  // ... with the folders of the dialog
     OnlyMpvf,
     TrackFilters,
@@ -48,8 +48,8 @@ enum : unsigned {
 };
 
 struct Paso {
-    int que;  // an ESubtipoArchivo, or one of the above
-    unsigned cuando = ALWAYS;
+    int what;  // an ESubtipoArchivo, or one of the above
+    unsigned when = ALWAYS;
     const char* texto = "";
 };
 
@@ -156,48 +156,48 @@ inline constexpr TypeRow kTypes[] = {
      {ST_MAP_Ozi, OPENING}, {ST_DBX, OPENING},
      {ST_GML, OPENING | PROTO}, {ST_KMZ_Perfil, OPENING}, {MapPlugIns, OPENING}, {PlugInVectorImport, OPENING},
      {PlugInRaster, SAVING | WRITABLE}, {ST_PNG, SAVING}, {ST_JPG, SAVING}, {ST_BMP, SAVING},
-     {ST_MAP_Ozi, SAVING}, {DemFilters, OPENING}, {Todos, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
-    {TA_Imagenes, "", "", {{ST_BMP}, {ST_PNG}, {ST_JPG}, {PlugInRaster, WRITABLE}, {Todos, OPENING, "{K3}"}}},  // "Images"
+     {ST_MAP_Ozi, SAVING}, {DemFilters, OPENING}, {All, OPENING, "{K2}"}, {ST_OpenAir, OPENING}}},
+    {TA_Imagenes, "", "", {{ST_BMP}, {ST_PNG}, {ST_JPG}, {PlugInRaster, WRITABLE}, {All, OPENING, "{K3}"}}},  // "Images"
     {TA_Balizas, "WPT", "Balizas", {{ST_WPT}, {ST_GPX_Balizas}, {ST_BWPT}, {ST_UPT},
      {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
      {ST_CSV_Track, SAVING}, {PlugInWpts},
-     {Todos, OPENING, "Waypoints"}}},
+     {All, OPENING, "Waypoints"}}},
     {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
      {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}}},
     {TA_Texto, "TXT", "", {{Literal, ALWAYS, "{G33}|*.txt"}}},  // "Text files (*.txt)"
-    {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {Todos, ALWAYS, "Icon"}}},
-    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {Todos, ALWAYS, "3D Icons"}}},
+    {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {All, ALWAYS, "Icon"}}},
+    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {All, ALWAYS, "3D Icons"}}},
     {TA_Html, "html", "", {{Literal, ALWAYS, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},  // "Web pages"
     // "Workspaces"
-    {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, OPENING, "{H27}"}}},
+    {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},
     // "Elevation models"
-    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {Todos, OPENING, "{M85}"}, {ST_Cualquiera, OPENING}}},
+    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {All, OPENING, "{M85}"}, {ST_Cualquiera, OPENING}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
     {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING},
-     {Todos, OPENING, "{M85}"}, {ST_TXT_Dem, SAVING}}},  // "Elevation models"
+     {All, OPENING, "{M85}"}, {ST_TXT_Dem, SAVING}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
      {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
-    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {Todos, OPENING, "DEM files!!"}}},
+    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {All, OPENING, "DEM files!!"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
      // "Elevation data "
      {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc"},
      {Literal, PROTO, " HDR dems (*.HDR)|*.hdr"}}},
     {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_SHP, SAVING}, {ST_IMP}}},
-    {TA_HyperMapas, "HMAP", "Maps2", {{ST_HMAP}, {ST_IMP}}},
+    {TA_HyperMaps, "HMAP", "Maps2", {{ST_HMAP}, {ST_IMP}}},
     {TA_FastVectorMaps, "MPVF", "Maps2", {{OnlyMpvf}}},
     {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_JPG}, {ST_PNG}, {ST_BMP}, {ST_GIF}, {ST_RMAP_Imagen},
-     {PlugInRaster}, {Todos, ALWAYS, "{K3}"}}},  // "Images"
+     {PlugInRaster}, {All, ALWAYS, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {
      // "Images "
      {Literal, ALWAYS, "{K69}(*.JPG,*.PNG,*.TIF,*.BMP,*.GIF,*.INF)|*.JPG;*.PNG;*.TIF;*.BMP;*.GIF;*.INF"},
      {PlugInRaster}, {PlugInVectorImport}}},
     {TA_MapasImportados, "MPV", "Maps2", {{ST_MPV}, {ST_IMP}}},
     // "Images"
-    {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {Todos, OPENING, "{K3}"}}},
+    {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {All, OPENING, "{K3}"}}},
     {TA_MapasRaster, "", "Maps2", {{ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
     {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, OPENING}, {ST_RMAP, OPENING}, {ST_MAP_Ozi, OPENING},
-     {MapPlugIns, OPENING}, {Todos, OPENING, "{K2}"}}},  // "Maps"
+     {MapPlugIns, OPENING}, {All, OPENING, "{K2}"}}},  // "Maps"
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},
     {TA_Polares, "POL", "/polars", {{Literal, ALWAYS, "Polar (*.POL)|*.POL"}}},
@@ -228,12 +228,12 @@ inline constexpr TypeRow kTypes[] = {
     {TA_Hipsometricos, "", "", {{ST_HIPCOLRS}}},
     {TA_Capas, "VLAY", "", {{ST_VLAY}, {ST_VLAYB, PROTO}}},
     {TA_RutasVuelos, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
-     {ST_GPX_Rutas}, {TrackFilters}, {Todos, ALWAYS, "Routes & Tracks"}}},
+     {ST_GPX_Rutas}, {TrackFilters}, {All, ALWAYS, "Routes & Tracks"}}},
     {TA_Esquemas, "SCHEMA_TXT", "", {{ST_SCHEMA_TXT}}},
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},
     // "Workspaces"
-    {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {Todos, OPENING, "{H27}"}}},
+    {TA_PerfilesGPX, "GPX", "Perfiles", {{ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},
     {TA_Creadores, "", "", {
      // "Map-creation scripts"
      {Literal, NOT_PROTOTYPE, "{H415} (*.creator,*.creatorb,*.creatorx)|*.CREATOR;*.CREATORB;*.CREATORX"},
@@ -250,9 +250,9 @@ inline constexpr TypeRow kTypes[] = {
 template <class Visit>
 constexpr bool EveryTrackExtension(const Visit& visit, unsigned purpose = OPENING) {
     for (const Paso& step : kTrackSteps) {
-        if (step.cuando & (OPENING | SAVING) & ~purpose) continue;
+        if (step.when & (OPENING | SAVING) & ~purpose) continue;
         for (const SubtypeRow& format : kSubtypes) {
-            if (int(format.subtipo) != step.que) continue;
+            if (int(format.subtipo) != step.what) continue;
             for (std::string_view rest = format.extensiones; !rest.empty();) {
                 const size_t end = std::min(rest.find(','), rest.size());
                 if (!visit(rest.substr(0, end))) return false;
@@ -265,11 +265,11 @@ constexpr bool EveryTrackExtension(const Visit& visit, unsigned purpose = OPENIN
 
 // What would be missing in the dialogs without a word.
 constexpr bool HasRow(const Paso& step) {
-    return step.que < 0 ||
-           std::ranges::find(kSubtypes, step.que, &SubtypeRow::subtipo) != std::end(kSubtypes);
+    return step.what < 0 ||
+           std::ranges::find(kSubtypes, step.what, &SubtypeRow::subtipo) != std::end(kSubtypes);
 }
 constexpr bool IsOffered(const SubtypeRow& format) {
-    const auto offers = [&](const Paso& step) { return step.que == format.subtipo; };
+    const auto offers = [&](const Paso& step) { return step.what == format.subtipo; };
     return std::ranges::any_of(kTrackSteps, offers) || std::ranges::any_of(kDemSteps, offers) ||
            std::ranges::any_of(kTypes,
                                [&](const TypeRow& t) { return std::ranges::any_of(t.pasos, offers); });

@@ -24,30 +24,30 @@ static DString Texto(const char* template_text) {
 }
 
 // The folders that a row of the tables names.
-static DString Carpetas(const char* nombres) {
+static DString Folders(const char* names) {
     static constexpr struct {
         std::string_view nombre;
-        const char* (TConfig::*carpeta)(bool todas) const;
+        const char* (TConfig::*carpeta)(bool all) const;
     } kLists[] = {{"Vuelos", &TConfig::GetDirVuelos}, {"Maps2", &TConfig::GetDirMapas},
                   {"Balizas", &TConfig::GetDirWpts},  {"Rutas", &TConfig::GetDirRutas},
                   {"Fotos", &TConfig::GetDirFotos},   {"Perfiles", &TConfig::GetDirPerfiles}};
-    DString todas;
-    const TPalabrasStr palabras(DString(nombres), ";");
-    for (int i = 0; i < palabras.Numero; ++i) {
-        std::string_view nombre = palabras[i];
-        DString una;
-        if (nombre == "IconsPlay") una = Config->playIconsFolder;
-        if (nombre == "3D") una = Config->symbols3DFolder;
-        if (nombre[0] == '/') una = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << palabras[i];
-        const bool toda = nombre.ends_with('*');
-        nombre.remove_suffix(toda);
+    DString all;
+    const TPalabrasStr words(DString(names), ";");
+    for (int i = 0; i < words.Numero; ++i) {
+        std::string_view nombre = words[i];
+        DString one;
+        if (nombre == "IconsPlay") one = Config->playIconsFolder;
+        if (nombre == "3D") one = Config->symbols3DFolder;
+        if (nombre[0] == '/') one = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << words[i];
+        const bool whole = nombre.ends_with('*');
+        nombre.remove_suffix(whole);
         for (const auto& l : kLists)
-            if (l.nombre == nombre) una = (Config->*l.carpeta)(toda);
-        if (!una.strlen()) continue;
-        todas.AddCommaSical(";");
-        todas << una;
+            if (l.nombre == nombre) one = (Config->*l.carpeta)(whole);
+        if (!one.strlen()) continue;
+        all.AddCommaSical(";");
+        all << one;
     }
-    return todas;
+    return all;
 }
 
 // ---- The formats of a dialog
@@ -87,7 +87,7 @@ void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool on
     const auto* fila = std::ranges::find(kSubtypes, subtipo, &SubtypeRow::subtipo);
     if (fila == std::end(kSubtypes)) return;
     const DString extensions = subtipo == ST_Grupo_Vuelos ? TrackExtensions() : DString(fila->extensiones);
-    ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), extensions, Carpetas(fila->carpetas));
+    ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), extensions, Folders(fila->carpetas));
 }
 
 void TVecDatosSubtipo::AddPlugIn(const char* nombre, const char* extension, const char* carpeta,
@@ -108,11 +108,11 @@ void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& 
             patterns << "*." << e;
         }
     lista.A_Minusculas();
-    DString entrada = descripcion;
-    entrada << " (" << lista << ")";
-    if (entrada.strlen() > 40) entrada = PtrIdiomaDef->DudazUZI[299];  // "All known formats"
-    entrada << "|" << patterns << "|" << filtro;
-    filtro = entrada;
+    DString entry = descripcion;
+    entry << " (" << lista << ")";
+    if (entry.strlen() > 40) entry = PtrIdiomaDef->DudazUZI[299];  // "All known formats"
+    entry << "|" << patterns << "|" << filtro;
+    filtro = entry;
 
     auto* s = new TDatosSubtipo;
     Anyade(s, 0);
@@ -153,17 +153,17 @@ ESubtipoArchivo TVecDatosSubtipo::BuscaSubtipo_Por_Extension(const TStringNomFit
 static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatosSubtipo& lista,
                      DString& filtro, bool guardar) {
     const auto& plug = PlugInFormats;
-    const unsigned ahora = WRITABLE | (guardar ? SAVING : OPENING) | (EsModoProto() ? PROTO : NOT_PROTOTYPE) |
-                           (Registro.EsVarnoGPS_Ulsen() ? ULSEN : ALWAYS);
+    const unsigned now = WRITABLE | (guardar ? SAVING : OPENING) | (EsModoProto() ? PROTO : NOT_PROTOTYPE) |
+                         (Registro.EsVarnoGPS_Ulsen() ? ULSEN : ALWAYS);
     for (const Paso& p : pasos) {
-        if (p.cuando & ~ahora) continue;
-        const bool writable = p.cuando & WRITABLE;
-        switch (p.que) {
+        if (p.when & ~now) continue;
+        const bool writable = p.when & WRITABLE;
+        switch (p.what) {
             case Literal:
                 filtro.AddCommaSical("|");
                 filtro << Texto(p.texto);
                 break;
-            case Todos:
+            case All:
                 lista.AnyadeTodosAlPrincipio(Texto(p.texto), filtro);
                 break;
             case AllWithFolder:
@@ -174,7 +174,7 @@ static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatos
                 break;
             case TrackFilters:
             case AllTrackFilters:
-                Anyade_Filtros_Track(lista, filtro, guardar, p.que == AllTrackFilters);
+                Anyade_Filtros_Track(lista, filtro, guardar, p.what == AllTrackFilters);
                 break;
             case DemFilters:
                 Anyade_Filtros_Dem(lista, filtro, guardar);
@@ -198,7 +198,7 @@ static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatos
                 plug.GetListaFormatosMapasVectImport(lista, filtro, false);
                 break;
             default:
-                lista.AnyadeF(ESubtipoArchivo(p.que), filtro);
+                lista.AnyadeF(ESubtipoArchivo(p.what), filtro);
         }
     }
 }
@@ -212,19 +212,19 @@ void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar) 
     AddSteps(kDemSteps, "", lista, filtro, guardar);
 }
 
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto, DialogFormats& f) {
+bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& proposed, DialogFormats& f) {
     f.indice = 0;
     const auto* fila = std::ranges::find(kTypes, tipo, &TypeRow::tipo);
     if (fila == std::end(kTypes)) return false;
 
-    const DString propia = Carpetas(fila->carpetas);
-    AddSteps(fila->pasos, propia, f.lista, f.filtro, guardar);
+    const DString own = Folders(fila->carpetas);
+    AddSteps(fila->pasos, own, f.lista, f.filtro, guardar);
     if (!guardar || (tipo != TA_Mapas && tipo != TA_MapasConvertir)) f.extension = fila->extension;
-    if (tipo == TA_Vuelos && propuesto.extension().strlen()) f.extension = propuesto.extension();
+    if (tipo == TA_Vuelos && proposed.extension().strlen()) f.extension = proposed.extension();
     if (tipo == TA_General) f.indice = Config->Windows.Last_Open_Format;
 
     f.carpeta = userFolders[tipo];
-    if (!f.carpeta.strlen()) f.carpeta = propia;
+    if (!f.carpeta.strlen()) f.carpeta = own;
     if (!f.carpeta.strlen()) f.carpeta = userFolders[TA_None];
     f.lista.PonTipoConocido(tipo);
     return true;

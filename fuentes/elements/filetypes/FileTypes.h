@@ -195,9 +195,9 @@ struct DialogFormats {
     int indice = 0;     // of the entry that it opens with, from 1; 0: any
 };
 
-// False: there is no such kind. `guardar` leaves out formats that can't be written. `propuesto` is the name
+// False: there is no such kind. `guardar` leaves out formats that can't be written. `proposed` is the name
 // that the user will be shown.
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& propuesto, DialogFormats& f);
+bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& proposed, DialogFormats& f);
 void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool withAll);
 void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar);
 
@@ -220,15 +220,14 @@ struct PlugInFormatHooks {
     using Is = std::function<bool(const TStringNomFitx&)>;
 
     // They call AddPlugIn for each format of that kind.
-    Lista GetListaFormatosTrack = Ninguna, GetListaFormatosWpts = Ninguna, GetListaFormatosRaster = Ninguna,
-          GetListaFormatosDEM = Ninguna, GetListaFormatosMapas = Ninguna,
-          GetListaFormatosMapasVectImport = Ninguna;
+    Lista GetListaFormatosTrack = None, GetListaFormatosWpts = None, GetListaFormatosRaster = None,
+          GetListaFormatosDEM = None, GetListaFormatosMapas = None, GetListaFormatosMapasVectImport = None;
     // A plug-in reads the file as that kind.
     Is EsFicheroTrack = Nobody, EsFicheroWpts = Nobody, EsFicheroMapa = Nobody, EsFicheroVectImport = Nobody,
        EsFicheroVectFast = Nobody, EsFicheroDEMf = Nobody, EsFicheroDEMp = Nobody;
 
 private:
-    static void Ninguna(TVecDatosSubtipo&, DString&, bool) {}
+    static void None(TVecDatosSubtipo&, DString&, bool) {}
     static bool Nobody(const TStringNomFitx&) { return false; }
 };
 extern PlugInFormatHooks PlugInFormats;

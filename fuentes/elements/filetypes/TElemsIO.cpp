@@ -30,9 +30,9 @@ int TElemsIO::MessageBoxIO(const char* texto, const char* title, int flags) {
     static bool showing = false;
     if (showing) return 1;
     showing = true;
-    const int respuesta = Application_MessageBox(texto, title, flags);
+    const int answer = Application_MessageBox(texto, title, flags);
     showing = false;
-    return respuesta;
+    return answer;
 }
 
 void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
@@ -112,8 +112,8 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
         if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
-        if (TRectCoord lugar; e.Incre_Extremos(lugar) && lugar.lleno)
-            ProyeccionExport.SetZonaOptima(lugar.Centro());
+        if (TRectCoord place; e.Incre_Extremos(place) && place.filled)
+            ProyeccionExport.SetZonaOptima(place.Centro());
         if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
@@ -124,8 +124,8 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
 bool TElemsIO::Guarda_Elemento_Preguntando(TElementoGPS& e, bool) {
     if (!e.Modificado()) return true;
     if (e.bits.autoguardar && !e.bits.nuevo) return Guarda_Elemento(e);
-    const int respuesta = Pregunta_Guardar_Cambios(e.nombre, true);
-    return respuesta == 1 || respuesta == 6 ? Guarda_Elemento(e) : respuesta != 2;
+    const int answer = Pregunta_Guardar_Cambios(e.nombre, true);
+    return answer == 1 || answer == 6 ? Guarda_Elemento(e) : answer != 2;
 }
 
 // ---- Saving
@@ -200,14 +200,14 @@ static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
     bool ok = true;
     for (TElementoGPS& e : *t.lista) {
         if (TMonitorProc::HayStop(m)) return false;
-        const DString perdido = LostInFile(e, e.nombre, t.opciones);
-        DString itsOwn = perdido.strlen() ? LossText(e.nombre, perdido) : DString();
-        const bool guardado = !perdido.strlen() && Guarda(e, TStringNomFitx(e.nombre), itsOwn, m, t.opciones);
-        DString& todos = guardado ? notes : errors;
-        ok &= guardado;
+        const DString lost = LostInFile(e, e.nombre, t.opciones);
+        DString itsOwn = lost.strlen() ? LossText(e.nombre, lost) : DString();
+        const bool saved = !lost.strlen() && Guarda(e, TStringNomFitx(e.nombre), itsOwn, m, t.opciones);
+        DString& all = saved ? notes : errors;
+        ok &= saved;
         if (!itsOwn.strlen()) continue;
-        todos.AddCommaSical("\r\n");
-        todos << itsOwn.c_str() + (todos.strlen() && itsOwn[0] == '@');
+        all.AddCommaSical("\r\n");
+        all << itsOwn.c_str() + (all.strlen() && itsOwn[0] == '@');
     }
     error = ok ? notes : errors;
     return ok;
@@ -224,9 +224,9 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
 
         DString opciones;
         if (subtipo != ST_All) opciones << "/subtipo=" << int(subtipo);
-        const int respuesta = AskAboutLosses(e, nuevo, opciones);
-        if (respuesta == ANSWER_Yes) continue;
-        if (respuesta != ANSWER_No) return false;
+        const int answer = AskAboutLosses(e, nuevo, opciones);
+        if (answer == ANSWER_Yes) continue;
+        if (answer != ANSWER_No) return false;
         FileStamps::Remember(nuevo);  // what is there may go
         GestionAdjutosSaveAs(e, old, nuevo);
         return Guarda_Elemento_Directo(nuevo, e, opciones);
@@ -234,7 +234,7 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
 }
 
 ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e) {
-    if (file.Vista() == e.nombre.Vista()) return;
+    if (file.View() == e.nombre.View()) return;
     TElementoGPS* root = e.padre;
     while (root && root->padre) root = root->padre;
     TElementoGPS* const other = root ? root->Busca_Elemento_GPS_nom(file) : nullptr;
@@ -251,20 +251,19 @@ void ReplacedElement::FileWasReplaced() const {
 }
 
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
-    if (nom.Vista() == e.nombre.Vista() && FileStamps::ChangedElsewhere(nom)) {
+    if (nom.View() == e.nombre.View() && FileStamps::ChangedElsewhere(nom)) {
         // "%s has been changed by somebody else since..."
-        const int respuesta = MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
-                                           PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
-        if (respuesta == ANSWER_No) return Guarda_Elemento_Como(e);
-        if (respuesta != ANSWER_Yes) return false;
+        const int answer = MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+                                        PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+        if (answer == ANSWER_No) return Guarda_Elemento_Como(e);
+        if (answer != ANSWER_Yes) return false;
     }
     const ReplacedElement replaced(nom, e);
-    Saving trabajo{&e, nullptr, &nom, opciones};
+    Saving work{&e, nullptr, &nom, opciones};
     DString error;
     // "Saving %s"
-    const bool ok =
-        Ejecuta_Proceso_Lento(func_guardar, &trabajo, error, WithName(PtrIdiomaDef->DudazUZI[122], nom),
-                              PtrIdiomaDef->ProgramName());
+    const bool ok = Ejecuta_Proceso_Lento(
+        func_guardar, &work, error, WithName(PtrIdiomaDef->DudazUZI[122], nom), PtrIdiomaDef->ProgramName());
     if (ok) replaced.FileWasReplaced();
     MessageBoxIO2(ok, error);
     return ok;
@@ -278,10 +277,10 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
 }
 
 bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones) {
-    Saving trabajo{nullptr, &lista, nullptr, opciones};
+    Saving work{nullptr, &lista, nullptr, opciones};
     TProcesosLentos process;
     process.Func = func_guardar;
-    process.Datos = &trabajo;
+    process.Datos = &work;
     process.Texto = "Saving Files...";
     process.Titulo = PtrIdiomaDef->ProgramName();
     const bool ok = process.Ejecuta();
@@ -291,8 +290,8 @@ bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* op
 
 void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& nuevo) {
     if (nuevo.es_extension("bwpt") || nuevo.es_extension("btrk")) return;  // these take them along
-    VectorS<TStringNomFitx> principales, attachments;
-    e.Lista_Todos_Archivos(principales, attachments);
+    VectorS<TStringNomFitx> main, attachments;
+    e.Lista_Todos_Archivos(main, attachments);
     if (MismoPath(old, nuevo) || !attachments.Numero()) return;
     DString t = PtrIdiomaDef->DudazUZI[284];  // "These attached files stay in the old folder:"
     for (const TStringNomFitx& a : attachments) t << "\r\n" << a;
@@ -332,11 +331,10 @@ static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
 bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool inThread,
                              const char* opciones, TMonitorProc* m) {
     if (IsFromMemory(nom) || !inThread) return Abre_Elemento_noTh(e, nom, opciones, error, m);
-    Opening trabajo{e, nom, opciones};
+    Opening work{e, nom, opciones};
     const DString process = WithName(PtrIdiomaDef->DudazUZI[82], nom);  // "Opening %s"
-    const bool ok =
-        m ? func_abrir(&trabajo, error, m)
-          : Ejecuta_Proceso_Lento(func_abrir, &trabajo, error, process, PtrIdiomaDef->ProgramName());
+    const bool ok = m ? func_abrir(&work, error, m)
+                      : Ejecuta_Proceso_Lento(func_abrir, &work, error, process, PtrIdiomaDef->ProgramName());
     if (ok) Ajusta_NomFitx_Obj(e);
     return ok;
 }
@@ -380,8 +378,8 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
     for (int i = 0; i < n; ++i) {
         const TStringNomFitxEnviar& de = t.files[i];
         if (n > 1 && m) {
-            DString detalle = "File ";
-            m->Detail = detalle << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
+            DString detail = "File ";
+            m->Detail = detail << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
         }
         TMonitorProcHijo itsOwn(n > 1 ? m : nullptr, 1);
         TMonitorProc* monitor = n > 1 ? &itsOwn : m;

@@ -91,7 +91,7 @@ public:
 
     // The windows for what an export needs; false: cancelled. Without them all fields are written, and the
     // projection stays as it is.
-    static inline std::function<bool(TCampos& elegidos, const TCampos& disponibles)> ChooseFields;
+    static inline std::function<bool(TCampos& chosen, const TCampos& available)> ChooseFields;
     static inline std::function<bool(TProyeccion&, int& datum)> ChooseProjection;
 
 private:

@@ -32,7 +32,7 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETi
     DString extension = nom.extension();
     extension.Saca_EspaciosTabs_AntesDespues();
     extension.A_Mayusculas();
-    const std::string_view e = extension.Vista();
+    const std::string_view e = extension.View();
 
     if ((tipo == TA_Vuelos || hint == OBJ_Track) && EsExtension_Track(nom, extension)) return OBJ_Track;
     if ((tipo == TA_Balizas || hint == OBJ_WaypointFile) && EsExtension_Waypoints(nom, extension))

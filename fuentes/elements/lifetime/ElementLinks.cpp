@@ -39,7 +39,7 @@ struct LinkRecord {
 
 struct ElementLinks {
     std::unordered_map<const TElementoGPS*, LinkRecord> records;
-    std::unordered_map<ElementNumber, TElementoGPS*> elementos;
+    std::unordered_map<ElementNumber, TElementoGPS*> elements;
     ElementNumber ultimo = 0;
 };
 
@@ -66,14 +66,14 @@ ElementNumber NumberOfElement(TElementoGPS* e) {
     ElementNumber& n = RecordOf(e).numero;
     if (!n) {
         n = ++Links.ultimo;
-        Links.elementos[n] = e;
+        Links.elements[n] = e;
     }
     return n;
 }
 
 TElementoGPS* NumberedElement(ElementNumber n) {
-    const auto e = Links.elementos.find(n);
-    return e == Links.elementos.end() ? nullptr : e->second;
+    const auto e = Links.elements.find(n);
+    return e == Links.elements.end() ? nullptr : e->second;
 }
 
 bool HasNumber(const TElementoGPS* e) {
@@ -90,9 +90,9 @@ void PassNumber(ElementNumber n, TElementoGPS& e) {
         DropIfEmpty(f, *old);
     }
     ElementNumber& itsOwn = RecordOf(&e).numero;
-    if (itsOwn) Links.elementos.erase(itsOwn);
+    if (itsOwn) Links.elements.erase(itsOwn);
     itsOwn = n;
-    Links.elementos[n] = &e;
+    Links.elements[n] = &e;
 }
 
 void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
@@ -100,16 +100,16 @@ void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
     de.bits.isLinked = false;
     if (!f) return;
     LinkRecord& record = f.mapped();
-    if (record.numero) Links.elementos[record.numero] = &a;
-    const auto cambia = [&](TElementoGPS*& e) {
+    if (record.numero) Links.elements[record.numero] = &a;
+    const auto change = [&](TElementoGPS*& e) {
         if (e == &de) e = &a;
     };
     const auto tell = [&](TElementoGPS*& otra) {
-        cambia(otra);
+        change(otra);
         if (otra == &a) return;
         LinkRecord& theirs = Links.records[otra];
-        cambia(theirs.partner);
-        for (TElementoGPS*& e : theirs.others) cambia(e);
+        change(theirs.partner);
+        for (TElementoGPS*& e : theirs.others) change(e);
     };
     if (record.partner) tell(record.partner);
     for (TElementoGPS*& e : record.others) tell(e);
@@ -121,7 +121,7 @@ void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
 void ForgetLinks(TElementoGPS& e) {
     const auto f = Links.records.find(&e);
     if (f == Links.records.end()) return;
-    if (f->second.numero) Links.elementos.erase(std::exchange(f->second.numero, 0));
+    if (f->second.numero) Links.elements.erase(std::exchange(f->second.numero, 0));
     DropIfEmpty(f, e);
     TTablaLinksElemGPS::Deleted(&e);
 }

@@ -6,18 +6,18 @@
 #include "elements/TElementoGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 
-TGarbage_TElementoGPS::TGarbage_TElementoGPS() : Reloj(GetTickCountAdvD) {}
+TGarbage_TElementoGPS::TGarbage_TElementoGPS() : Clock(GetTickCountAdvD) {}
 TGarbage_TElementoGPS::~TGarbage_TElementoGPS() = default;
 
 void TGarbage_TElementoGPS::Push(TElementoGPS& e) {
     const auto equal = [&](const TElemToDelete& t) { return t.elemento.get() == &e; };
     if (std::none_of(elems_.begin(), elems_.end(), equal))
-        elems_.push_back({std::unique_ptr<TElementoGPS>(&e), Reloj()});
+        elems_.push_back({std::unique_ptr<TElementoGPS>(&e), Clock()});
 }
 
 void TGarbage_TElementoGPS::TimerBeat() {
     if (elems_.empty()) return;
-    const double limit = Reloj() - 30000;
+    const double limit = Clock() - 30000;
     std::vector<TElemToDelete> fuera;  // a destructor may push others
     for (auto i = elems_.begin(); i != elems_.end() && i->tick < limit;) {
         if (TThreadBlockElem::IsBlocked(*i->elemento)) {

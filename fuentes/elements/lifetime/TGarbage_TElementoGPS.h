@@ -18,7 +18,7 @@ public:
     void Vacia() { std::exchange(elems_, {}); }  // deletes all at once
     int Numero() const { return int(elems_.size()); }
 
-    std::function<double()> Reloj;  // milliseconds; the machine's clock
+    std::function<double()> Clock;  // milliseconds; the machine's clock
 
 private:
     struct TElemToDelete {

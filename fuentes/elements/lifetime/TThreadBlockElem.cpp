@@ -13,7 +13,7 @@ namespace {
 
 struct TListBlockedElems {
     std::mutex critBC;  // guards the list and the counts of every element
-    std::condition_variable libre;
+    std::condition_variable free;
     TThreadBlockElem* ultimo = nullptr;
     int waiting = 0;
 };
@@ -52,30 +52,30 @@ void TThreadBlockElem::Sale() {
     Bits(e).nblr = std::min(r, 15);
 }
 
-TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool escritura, const char* deb)
-    : element_(e), writing_(escritura) {
+TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool write, const char* deb)
+    : element_(e), writing_(write) {
     if (!e) return;
     auto& lista = ListBlockedElems;
-    std::unique_lock cierre(lista.critBC);
-    const auto libre = [&] {
-        if (!Bits(e).nblw && !(escritura && Bits(e).nblr)) return true;
+    std::unique_lock guard(lista.critBC);
+    const auto free = [&] {
+        if (!Bits(e).nblw && !(write && Bits(e).nblr)) return true;
         for (const TThreadBlockElem* b = lista.ultimo; b; b = b->previous_)
             if (Hinders(*b)) return false;
         return true;
     };
-    DString aviso;
-    if (!libre()) {
+    DString notice;
+    if (!free()) {
         lista.waiting++;
-        const bool ok = lista.libre.wait_for(cierre, std::chrono::milliseconds(WaitMs), libre);
+        const bool ok = lista.free.wait_for(guard, std::chrono::milliseconds(WaitMs), free);
         lista.waiting--;
         if (!ok) {
             const DString cuentas = DString()
                                     << " nblw=" << int(Bits(e).nblw) << " nblr=" << int(Bits(e).nblr);
-            if (escritura)
-                aviso << "Block error W in TThreadBlockElem" << cuentas;
+            if (write)
+                notice << "Block error W in TThreadBlockElem" << cuentas;
             else
-                aviso << "Block R error in TThreadBlockElem" << cuentas << "\r\n";
-            aviso << " typ=" << int(e->bits.tipo) << " deb=" << deb;
+                notice << "Block R error in TThreadBlockElem" << cuentas << "\r\n";
+            notice << " typ=" << int(e->bits.tipo) << " deb=" << deb;
             for (TThreadBlockElem* b = lista.ultimo; b;) {
                 TThreadBlockElem* otro = b;
                 b = b->previous_;
@@ -84,31 +84,31 @@ TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool escritura, const 
         }
     }
     Entra();
-    cierre.unlock();
-    if (aviso.strlen()) {
-        Warning_VarnoGPS(escritura ? 13001 : 13002, aviso, 1);
-        RegistraComun(aviso);
+    guard.unlock();
+    if (notice.strlen()) {
+        Warning_VarnoGPS(write ? 13001 : 13002, notice, 1);
+        RegistraComun(notice);
     }
 }
 
 TThreadBlockElem::~TThreadBlockElem() {
-    const std::lock_guard cierre(ListBlockedElems.critBC);
+    const std::lock_guard guard(ListBlockedElems.critBC);
     if (!element_) return;
     Sale();
-    if (ListBlockedElems.waiting) ListBlockedElems.libre.notify_all();
+    if (ListBlockedElems.waiting) ListBlockedElems.free.notify_all();
 }
 
 bool TThreadBlockElem::IsBlocked(const TElementoGPS& e) {
-    const std::lock_guard cierre(ListBlockedElems.critBC);
+    const std::lock_guard guard(ListBlockedElems.critBC);
     return e.bits.nblw || e.bits.nblr;
 }
 
 void TThreadBlockElem::LetGo(const TElementoGPS& e) {
-    const std::lock_guard cierre(ListBlockedElems.critBC);
+    const std::lock_guard guard(ListBlockedElems.critBC);
     for (TThreadBlockElem* b = ListBlockedElems.ultimo; b;) {
         TThreadBlockElem* otro = b;
         b = b->previous_;
         if (otro->element_ == &e) otro->Sale();
     }
-    ListBlockedElems.libre.notify_all();
+    ListBlockedElems.free.notify_all();
 }

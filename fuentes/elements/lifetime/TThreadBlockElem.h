@@ -12,10 +12,10 @@ class TElementoGPS;
 // For one operation at a time, never for each point: all blocks share one lock.
 class TThreadBlockElem {
 public:
-    TThreadBlockElem(const TElementoGPS& e, bool escritura, const char* deb = nullptr)
-        : TThreadBlockElem(&e, escritura, deb) {}
+    TThreadBlockElem(const TElementoGPS& e, bool write, const char* deb = nullptr)
+        : TThreadBlockElem(&e, write, deb) {}
     // null: holds nothing
-    TThreadBlockElem(const TElementoGPS* e, bool escritura, const char* deb = nullptr);
+    TThreadBlockElem(const TElementoGPS* e, bool write, const char* deb = nullptr);
     ~TThreadBlockElem();
     TThreadBlockElem(const TThreadBlockElem&) = delete;
     TThreadBlockElem& operator=(const TThreadBlockElem&) = delete;

@@ -226,11 +226,11 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
     DString text;
     if (!richtext::ReadTextFile(file, text, error)) return false;
     const bool html = file.es_extension("htm") || file.es_extension("html") || file.es_extension("xhtml");
-    if (text.Vista().starts_with("\\varnorichtext")) {
-        *this = FromMarkup(text.Vista());
+    if (text.View().starts_with("\\varnorichtext")) {
+        *this = FromMarkup(text.View());
     } else if (!html) {
-        *this = FromText(text.Vista());
-    } else if (text.Vista().find_first_not_of(" \t\r\n") == std::string_view::npos) {
+        *this = FromText(text.View());
+    } else if (text.View().find_first_not_of(" \t\r\n") == std::string_view::npos) {
         *this = {.kind = Kind::Html};
     } else {
         // The text is UTF-8 by now, whatever its declaration says.

@@ -34,7 +34,7 @@ bool IsPictureName(std::string_view name) {
 
 bool FlatStringToRTFwithLinks(const DString& text, DString& rich, DString& link) {
     if (richtext::IsRich(text)) return true;
-    const std::string_view plain = text.Vista();
+    const std::string_view plain = text.View();
     size_t start = plain.npos;
     for (const char* beginning : {"http://", "https://", "www."})
         if (start == plain.npos) start = plain.find(beginning);

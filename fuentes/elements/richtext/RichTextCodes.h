@@ -11,7 +11,7 @@ inline constexpr char kMarker[] = "\\varnorichtext;";
 inline constexpr int kLargestPicture = 4096;  // pixels
 inline constexpr int kLongestSizeStep = 48;   // of one "\fontsize:" code
 
-inline bool IsRich(const CDString& text) { return text.Vista().starts_with(kMarker); }
+inline bool IsRich(const CDString& text) { return text.View().starts_with(kMarker); }
 
 void AppendText(DString& markup, std::string_view text);  // so that it is shown as it stands
 void AppendSizeSteps(DString& markup, int steps);         // larger, or smaller when negative

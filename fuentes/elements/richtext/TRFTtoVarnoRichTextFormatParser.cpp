@@ -22,7 +22,7 @@ std::optional<int> Argument(std::string_view word, std::string_view name) {
 // Replaces each code that begins so by what `replace` makes of its value.
 template <class Replace>
 void ReplaceCodes(DString& text, std::string_view code, Replace replace) {
-    const std::string_view all = text.Vista();
+    const std::string_view all = text.View();
     DString result("", -1, text.OwnCodepage());
     size_t done = 0;
     for (size_t at = 1, end; (at = all.find(code, at)) != all.npos && (end = all.find(';', at)) != all.npos;
@@ -35,7 +35,7 @@ void ReplaceCodes(DString& text, std::string_view code, Replace replace) {
 }  // namespace
 
 bool Parser::Transform() {
-    std::string_view rest = rtf.Vista(), token;
+    std::string_view rest = rtf.View(), token;
     if (!rest.starts_with('{')) {
         error = "Error 1";
         return false;
@@ -122,7 +122,7 @@ void Parser::AddText(std::string_view text) {
     DString plain(text.data(), static_cast<int>(text.size()));
     plain.Elimina_Caracteres_Todos("\r\n");
     if (!plain.strlen()) return;
-    if (!html) return richtext::AppendText(output, plain.Vista());
+    if (!html) return richtext::AppendText(output, plain.View());
     OpenPar();
     plain.Sustituye("&", "&amp;");
     plain.Sustituye("<", "&lt;");

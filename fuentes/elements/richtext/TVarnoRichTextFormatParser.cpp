@@ -55,7 +55,7 @@ template <class Rename>
 DString WithPicturesRenamed(const DString& markup, Rename rename) {
     DString result("", -1, markup.OwnCodepage());
     richtext::Walk(
-        markup.Vista(), [&](std::string_view text) { richtext::AppendText(result, text); },
+        markup.View(), [&](std::string_view text) { richtext::AppendText(result, text); },
         [&](std::string_view code) {
             if (code.starts_with(kImageCode)) {
                 code.remove_prefix(kImageCode.size());
@@ -131,9 +131,9 @@ void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
         ParseXmlAttribute(item[child], closing, attributes);
     if (attributes.image) AddImage(attributes);
     for (; child < item.Numero(); child++) ParseXmlItem(item[child]);
-    if (item.Valor.strlen()) {
+    if (item.Value.strlen()) {
         if (lineEnds_) StartLine();
-        richtext::AppendText(content_, item.Valor.Vista());
+        richtext::AppendText(content_, item.Value.View());
         atLineStart_ = false;
     }
 
@@ -145,7 +145,7 @@ void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
 
 void TVarnoRichTextFormatParser::ParseXmlAttribute(const TItemXML& attribute, DString& closing,
                                                    HtmlAttributes& element) {
-    const DString& value = attribute.Valor;
+    const DString& value = attribute.Value;
     const auto is = [&](const char* name) { return attribute.Nombre.Strcmpi(name) == 0; };
     const auto size = [&](int steps) {
         richtext::AppendSizeSteps(content_, steps);
@@ -179,7 +179,7 @@ void TVarnoRichTextFormatParser::AddImage(const HtmlAttributes& image) {
     content_ << "\\image:";
     DString source = image.source;
     source.Sustituye('\\', '/');
-    if (richtext::IsPictureName(source.Vista())) {
+    if (richtext::IsPictureName(source.View())) {
         const bool sized = image.width > 0 && image.height > 0;
         content_ << source;
         if (sized) content_ << '|' << image.width << '|' << image.height;
@@ -206,7 +206,7 @@ void TVarnoRichTextFormatParser::ParseImgToBinayFile(const TStringNomFitx& file,
     std::set<std::string_view> listed;
     content_ = WithPicturesRenamed(content_, [&](std::string_view name) -> DString {
         const TStringNomFitx path(name.data(), static_cast<int>(name.size()));
-        if (!name.starts_with(folder.Vista())) return path;
+        if (!name.starts_with(folder.View())) return path;
         if (listed.insert(name).second) pictures.Anyade(path);
         TStringNomFitx packed(path.nom_fitx_ext());
         if (!packed.es_extension("jpg") && !packed.es_extension("jpeg")) packed.Cambia_Ext("vbmp");

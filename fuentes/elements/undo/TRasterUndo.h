@@ -17,8 +17,8 @@ public:
     explicit TRasterUndo(TElementoGPS* e) : elemento(e) {}
     virtual ~TRasterUndo() = default;
 
-    void AddPoint(int columna, int fila, int valor);           // the value that the cell is about to lose
-    const std::vector<int>& Celdas() const { return cells_; }  // row by row; empty before the first point
+    void AddPoint(int columna, int fila, int valor);          // the value that the cell is about to lose
+    const std::vector<int>& Cells() const { return cells_; }  // row by row; empty before the first point
     virtual bool Undo() { return false; }  // writes the touched cells back; whether there were any
 
 private:

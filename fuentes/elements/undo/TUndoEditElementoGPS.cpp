@@ -61,7 +61,7 @@ static bool IsCopyable(TTipoObjetoGPS tipo) {
 }
 
 bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
-    if (e.Tipo() == OBJ_Polyline) return !busy_ && visor && visor->Empila_Polilinea(e, tipo, agrupado);
+    if (e.Tipo() == OBJ_Polyline) return !busy_ && visor && visor->KeepPolyline(e, tipo, agrupado);
     TElementoGPS* padre = e.GetPadre();
     if (busy_ || !padre || !IsCopyable(e.Tipo())) return false;
     auto paso = std::make_unique<TUnUndoEditElementoGPS>(tipo);
@@ -242,16 +242,16 @@ bool TUndoEditElementoGPS::CanRestore() const {
     });
 }
 
-bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool borra) {
+bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == VIRTUAL) return p.undo_v->Undo();
     DString error;
     if (p.tipo == DELETES) {
         TElementoGPS* padre = NumberedElement(p.padre);
         if (!Knows(padre)) return false;
-        TParamsInsertaHijo donde{.pos = p.indice};
-        if (!padre->Inserta_Hijo(*p.copia, donde, error)) return false;
+        TParamsInsertaHijo where{.pos = p.indice};
+        if (!padre->Inserta_Hijo(*p.copia, where, error)) return false;
         TElementoGPS* returned = p.copia.release();
-        if (donde.copiado) returned = donde.copiado;  // a track has moved it into its block
+        if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
         if (!p.sel) p.sel = p.elemento;
@@ -261,7 +261,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool borra) {
     if (!Knows(e)) return false;
     switch (p.tipo) {
         case CREATES:
-            if (!borra) return false;
+            if (!erase) return false;
             if (p.sel == p.elemento) p.sel = 0;
             visor->Elimina(e);
             return true;
@@ -315,13 +315,13 @@ bool TUndoEditElementoGPS::Undo() {
     if (!busy_) DropGone();
     if (busy_ || steps_.empty()) return false;
     const Turn turn(busy_);
-    const bool borra = CanRestore();
+    const bool erase = CanRestore();
     const auto states = StatesBefore(ActionSteps());
     for (bool all = true;;) {
         const auto p = std::move(steps_.back());
         steps_.pop_back();
         memory_ -= p->memoria;
-        const bool ok = UndoStep(*p, borra);
+        const bool ok = UndoStep(*p, erase);
         all &= ok;
         if (p->agrupado && !steps_.empty()) continue;
         if (all) Return(states);
@@ -364,16 +364,16 @@ DString TUndoEditElementoGPS::GetHint() {
 
 TDibIG* TUndoEditElementoGPS::GetBotIcon() {
     if (const TDibIG* strip = icon_ ? nullptr : CacheBMP->Carga_DIB_symbols_skins("buttons24.png")) {
-        const int lado = std::abs(strip->Height()), n = IDiconComanda(CMD_Undo);
-        const TRectIG trozo(n * lado, 0, (n + 1) * lado, lado);
+        const int side = std::abs(strip->Height()), n = IDiconComanda(CMD_Undo);
+        const TRectIG piece(n * side, 0, (n + 1) * side, side);
         for (auto* icono : {&icon_, &recentIcon_}) {
             *icono = std::make_unique<TDibIG>();
-            strip->Copia_Trozo(**icono, trozo);
+            strip->Copia_Trozo(**icono, piece);
         }
         recentIcon_->Invierte_Rojo_Azul();
         if (const TDibIG* large = CacheBMP->Carga_DIB_symbols_skins("buttons48.png")) {
             recentIcon_->twice = std::make_unique<TDibIG>();
-            large->Copia_Trozo(*recentIcon_->twice, {2 * trozo.left, 0, 2 * trozo.right, 2 * lado});
+            large->Copia_Trozo(*recentIcon_->twice, {2 * piece.left, 0, 2 * piece.right, 2 * side});
             recentIcon_->twice->Invierte_Rojo_Azul();
         }
     }

@@ -23,7 +23,7 @@ public:
     virtual void Select(TElementoGPS* e, int punto) = 0;
     // Keeps a polyline of a map, whose set has an undo of its own, and pushes that as a step. False: it is of
     // none.
-    virtual bool Empila_Polilinea(TElementoGPS& /*linea*/, int /*tipo*/, bool /*agrupado*/) { return false; }
+    virtual bool KeepPolyline(TElementoGPS& /*linea*/, int /*tipo*/, bool /*agrupado*/) { return false; }
 };
 
 // Takes edits of elements back, the last one first. Main thread only.
@@ -80,7 +80,7 @@ private:
     void DropGone();             // those at the end that could do nothing
     bool Knows(const TElementoGPS* e) const;
     bool CanRestore() const;
-    bool UndoStep(TUnUndoEditElementoGPS& paso, bool borra);
+    bool UndoStep(TUnUndoEditElementoGPS& paso, bool erase);
     std::map<ElementNumber, ContentState> StatesBefore(size_t lastSteps) const;
 
     Steps steps_;

@@ -59,9 +59,9 @@ public:
     }
 
 private:
-    static void Anyade(ArchiveDirectory& d, ArchiveEntry&& entrada) {
+    static void Anyade(ArchiveDirectory& d, ArchiveEntry&& entry) {
         if (d.entries_.size() == kMaxEntries) throw "too many entries";
-        d.entries_.push_back(std::move(entrada));
+        d.entries_.push_back(std::move(entry));
     }
 
     static void ReadMultiple(TFicheroZKV& f, ArchiveDirectory& d) {
@@ -96,7 +96,7 @@ private:
             ArchiveEntry e;
             e.Nombre = DString(reinterpret_cast<char*>(&bytes[pos]), n, 65001);
             pos += n + 1;
-            take(e.Pos), take(e.Tamanyo), take(e.Crc32), take(e.Fecha);
+            take(e.Pos), take(e.Tamanyo), take(e.Crc32), take(e.Date);
             if (e.Pos < kHeader || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos)
                 throw kDamaged;
             Anyade(d, std::move(e));
@@ -129,7 +129,7 @@ private:
             Pasa_a_UTC(
                 TTemps(t.tm_year, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, static_cast<float>(t.tm_sec)),
                 utc);
-            e.Fecha = static_cast<long long>(utc.Segs1970());
+            e.Date = static_cast<long long>(utc.Segs1970());
             if (info.compressed_size > static_cast<ZPOS64_T>(total) || !CanUnzipTo(e.Compressed, e.Tamanyo))
                 throw "the zip directory is damaged";
             Anyade(d, std::move(e));
@@ -142,19 +142,19 @@ private:
     static long long ReadPlace(TFicheroZKV& f, long long registro, std::string_view extra) {
         uint32_t sizes[2], place;
         const long long pos = f.PosActual64();
-        const bool bien = f.LeeBytesPos(registro + 20, sizes, sizeof sizes) &&
-                          f.LeeBytesPos(registro + 42, &place, sizeof place) && f.Posicionate64(pos);
-        if (!bien) throw "the zip directory is damaged";
+        const bool ok = f.LeeBytesPos(registro + 20, sizes, sizeof sizes) &&
+                        f.LeeBytesPos(registro + 42, &place, sizeof place) && f.Posicionate64(pos);
+        if (!ok) throw "the zip directory is damaged";
         if (place != UINT32_MAX) return le32toh(place);
-        const size_t antes = 8 * ((sizes[0] == UINT32_MAX) + (sizes[1] == UINT32_MAX));
+        const size_t before = 8 * ((sizes[0] == UINT32_MAX) + (sizes[1] == UINT32_MAX));
         while (extra.size() >= 4) {
             uint16_t campo[2];
             std::memcpy(campo, extra.data(), 4);
             extra.remove_prefix(4);
             const size_t n = std::min<size_t>(le16toh(campo[1]), extra.size());
             uint64_t largo;
-            if (le16toh(campo[0]) == 1 && n >= antes + sizeof largo) {
-                std::memcpy(&largo, &extra[antes], sizeof largo);
+            if (le16toh(campo[0]) == 1 && n >= before + sizeof largo) {
+                std::memcpy(&largo, &extra[before], sizeof largo);
                 return static_cast<long long>(le64toh(largo));
             }
             extra.remove_prefix(n);
@@ -182,19 +182,19 @@ private:
         });
         archive_read_set_callback_data(tar.get(), &origen);
         if (archive_read_open1(tar.get()) != ARCHIVE_OK) throw "the tar file is damaged";
-        archive_entry* cabecera;
+        archive_entry* header;
         int estado;
-        while ((estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK ||
+        while ((estado = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK ||
                estado == ARCHIVE_WARN) {
-            const auto tipo = archive_entry_filetype(cabecera);
-            const char* nombre = archive_entry_pathname(cabecera);
-            const bool enlace = archive_entry_hardlink(cabecera) || (tipo != AE_IFREG && tipo != AE_IFDIR);
-            if (!nombre || enlace || archive_entry_sparse_count(cabecera) > 0) continue;
+            const auto tipo = archive_entry_filetype(header);
+            const char* nombre = archive_entry_pathname(header);
+            const bool enlace = archive_entry_hardlink(header) || (tipo != AE_IFREG && tipo != AE_IFDIR);
+            if (!nombre || enlace || archive_entry_sparse_count(header) > 0) continue;
             ArchiveEntry e;
             e.Nombre = EntryName(nombre);
             e.Pos = archive_filter_bytes(tar.get(), 0);
-            e.Tamanyo = archive_entry_size(cabecera);
-            e.Fecha = archive_entry_mtime(cabecera);
+            e.Tamanyo = archive_entry_size(header);
+            e.Date = archive_entry_mtime(header);
             if (e.Tamanyo < 0 || e.Tamanyo > f.FileSize64() - e.Pos) throw "the tar file is cut short";
             Anyade(d, std::move(e));
         }
@@ -225,12 +225,12 @@ const ArchiveEntry* ArchiveDirectory::Busca(const char* nombre) const {
     auto i = std::lower_bound(order_.begin(), order_.end(), nombre, [this](uint32_t a, const char* n) {
         return Dstrcmpi(entries_[a].Nombre, n) < 0;
     });
-    const ArchiveEntry* primera = nullptr;
+    const ArchiveEntry* first = nullptr;
     for (; i != order_.end() && Dstrcmpi(entries_[*i].Nombre, nombre) == 0; ++i) {
         if (entries_[*i].Nombre == nombre) return &entries_[*i];
-        if (!primera) primera = &entries_[*i];
+        if (!first) first = &entries_[*i];
     }
-    return primera;
+    return first;
 }
 
 // Unpacks what stands in the archive from a place on.
@@ -278,9 +278,9 @@ bool ArchiveReader::Fail(DString& error, const char* reason) const {
     return false;
 }
 
-bool ArchiveReader::Abre(const TStringNomFitx& archivo, DString& error,
+bool ArchiveReader::Abre(const TStringNomFitx& file, DString& error,
                          std::shared_ptr<const ArchiveDirectory> known) {
-    if (!file_.Abre(archivo, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
+    if (!file_.Abre(file, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     try {
         directory_ = known ? std::move(known) : DirectoryReader::Lee(file_);
     } catch (const char* reason) {
@@ -289,24 +289,23 @@ bool ArchiveReader::Abre(const TStringNomFitx& archivo, DString& error,
     return true;
 }
 
-bool ArchiveReader::OpenEntry(const ArchiveEntry& entrada, DString& error) {
-    entry_ = entrada;
+bool ArchiveReader::OpenEntry(const ArchiveEntry& entry, DString& error) {
+    entry_ = entry;
     read_ = 0;
     crc_ = 0;
     inflater_ = nullptr;
-    if (directory_->Clase() == ArchiveDirectory::Tipo::Zip) {
+    if (directory_->Kind() == ArchiveDirectory::Tipo::Zip) {
         // Signature, version, flags, method, 16 bytes that the directory repeats, lengths of name and extra
         // field
-        uint16_t cabecera[15];
-        if (!file_.LeeBytesPos(entrada.Header, cabecera, sizeof cabecera) ||
-            std::memcmp(cabecera, "PK\3\4", 4) != 0)
+        uint16_t header[15];
+        if (!file_.LeeBytesPos(entry.Header, header, sizeof header) || std::memcmp(header, "PK\3\4", 4) != 0)
             return Fail(error, "it is damaged");
-        const int metodo = le16toh(cabecera[4]);
-        if (le16toh(cabecera[3]) & 1) return Fail(error, "it is protected by a password");
+        const int metodo = le16toh(header[4]);
+        if (le16toh(header[3]) & 1) return Fail(error, "it is protected by a password");
         if (metodo != 0 && metodo != Z_DEFLATED) return Fail(error, "it is packed in an unknown way");
-        entry_.Pos = entrada.Header + static_cast<long long>(sizeof cabecera) + le16toh(cabecera[13]) +
-                     le16toh(cabecera[14]);
-        if (metodo == Z_DEFLATED) inflater_ = std::make_unique<Inflater>(file_, entrada.Compressed);
+        entry_.Pos =
+            entry.Header + static_cast<long long>(sizeof header) + le16toh(header[13]) + le16toh(header[14]);
+        if (metodo == Z_DEFLATED) inflater_ = std::make_unique<Inflater>(file_, entry.Compressed);
     }
     return file_.Posicionate64(entry_.Pos) || Fail(error, "the archive is cut short");
 }
@@ -323,20 +322,20 @@ long long ArchiveReader::Lee(void* buf, long long n) {
 }
 
 bool ArchiveReader::CloseEntry(DString& error) {
-    const bool withoutCrc = directory_->Clase() == ArchiveDirectory::Tipo::Tar;
+    const bool withoutCrc = directory_->Kind() == ArchiveDirectory::Tipo::Tar;
     if (read_ < entry_.Tamanyo || (crc_ != entry_.Crc32 && !withoutCrc)) return Fail(error, "it is damaged");
     return true;
 }
 
-bool ArchiveReader::Extract(const ArchiveEntry& entrada, const TStringNomFitx& destino, DString& error,
+bool ArchiveReader::Extract(const ArchiveEntry& entry, const TStringNomFitx& destino, DString& error,
                             TMonitorProc* monitor) {
-    if (!OpenEntry(entrada, error)) return false;
+    if (!OpenEntry(entry, error)) return false;
     TFicheroZKV salida;
     if (!salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
     std::vector<char> bloque(4 * kBlock);
-    bool bien = true;
-    for (long long n; bien && (n = Lee(bloque.data(), static_cast<long long>(bloque.size()))) > 0;) {
-        bien = salida.PonTokenBin(bloque.data(), n);
+    bool ok = true;
+    for (long long n; ok && (n = Lee(bloque.data(), static_cast<long long>(bloque.size()))) > 0;) {
+        ok = salida.PonTokenBin(bloque.data(), n);
         if (TMonitorProc::HayStop(monitor)) {
             error << "Operation canceled";
             salida.CierraEx(false);
@@ -344,7 +343,7 @@ bool ArchiveReader::Extract(const ArchiveEntry& entrada, const TStringNomFitx& d
         }
     }
     // A failed write is told by closing.
-    if (bien && !CloseEntry(error)) {
+    if (ok && !CloseEntry(error)) {
         salida.CierraEx(false);
         return false;
     }

@@ -4,7 +4,7 @@
 
 // An open archive: what it holds, and the bytes of one entry after another.
 //
-//     if (lector.AbreEntrada(entrada, error)) {
+//     if (lector.AbreEntrada(entry, error)) {
 //         while ((n = lector.Lee(buf, tam)) > 0) ...
 //         if (lector.CierraEntrada(error)) ...    // only now it is known to be whole
 //     }
@@ -16,17 +16,17 @@ public:
     ArchiveReader& operator=(const ArchiveReader&) = delete;
 
     // conocido: the archive's directory when somebody has read it before.
-    bool Abre(const TStringNomFitx& archivo, DString& error,
+    bool Abre(const TStringNomFitx& file, DString& error,
               std::shared_ptr<const ArchiveDirectory> known = nullptr);
     const std::shared_ptr<const ArchiveDirectory>& Directory() const { return directory_; }
 
-    bool OpenEntry(const ArchiveEntry& entrada, DString& error);
+    bool OpenEntry(const ArchiveEntry& entry, DString& error);
     long long Place() const;                // where its bytes stand in the archive; -1: they are compressed
     long long Lee(void* buf, long long n);  // 0 at the end or when the rest is damaged
     bool CloseEntry(DString& error);        // false: not read to its end, or damaged
 
     // All of it into a new file, which is gone again when something fails.
-    bool Extract(const ArchiveEntry& entrada, const TStringNomFitx& destino, DString& error,
+    bool Extract(const ArchiveEntry& entry, const TStringNomFitx& destino, DString& error,
                  TMonitorProc* = nullptr);
 
 private:

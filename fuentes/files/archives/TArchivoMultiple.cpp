@@ -19,13 +19,13 @@ bool CleanEntryName(DString& nombre) {
     if (t.empty() || t[0] == '/' || t[0] == '\\' || (t.size() > 1 && t[1] == ':')) return false;
     for (size_t i = 0; i < t.size();) {
         const size_t fin = std::min(t.find_first_of("/\\", i), t.size());
-        const std::string parte = t.substr(i, fin - i);
+        const std::string part = t.substr(i, fin - i);
         i = fin + 1;
-        if (parte == "..") return false;
-        for (unsigned char c : parte)
+        if (part == "..") return false;
+        for (unsigned char c : part)
             if (c < ' ' || c == 127) return false;
-        if (parte.empty() || parte == ".") continue;
-        clean += parte;
+        if (part.empty() || part == ".") continue;
+        clean += part;
         if (fin < t.size()) clean += '/';
     }
     if (clean.empty()) return false;
@@ -33,7 +33,7 @@ bool CleanEntryName(DString& nombre) {
     return true;
 }
 
-static double Ahora() {
+static double Now() {
     TTempsUTC t;
     t.Set_Ahora();
     return t.Segs1970();
@@ -45,7 +45,7 @@ struct TArchivoMultipleWrite::ArchiveWork {
     std::unordered_map<std::string, size_t> place;  // by the name in capitals
 
     // The entry of that name, new or again.
-    ArchiveEntry& Entrada(const DString& nombre) {
+    ArchiveEntry& Entry(const DString& nombre) {
         std::string clave = nombre.c_str();
         for (char& c : clave)
             if (c >= 'a' && c <= 'z') c -= 32;
@@ -102,42 +102,42 @@ bool TArchivoMultipleWrite::Anyade(DString& nombre, TFicheroZKV& origen, double 
         f.Posicionate64(inicio);
         return false;
     }
-    ArchiveEntry& e = work_->Entrada(nombre);
+    ArchiveEntry& e = work_->Entry(nombre);
     e.Nombre = nombre;
     e.Pos = inicio;
     e.Tamanyo = total;
     e.Crc32 = static_cast<uint32_t>(crc);
-    e.Fecha = FixedDate >= 0 ? FixedDate : static_cast<long long>(fecha);
+    e.Date = FixedDate >= 0 ? FixedDate : static_cast<long long>(fecha);
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error,
+bool TArchivoMultipleWrite::AddFile(const TStringNomFitx& fichero, TStringNomFitx& saved, DString& error,
                                     TMonitorProc* monitor, bool) {
     TFicheroZKV origen;
     if (!origen.Abre(fichero, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error, monitor)) return false;
     TTemps fecha;
     TFitxUtils::Obten_Fecha(fichero, fecha);
-    DString nombre = guardado.strlen() > 0 ? DString(guardado) : fichero.nom_fitx_ext();
+    DString nombre = saved.strlen() > 0 ? DString(saved) : fichero.nom_fitx_ext();
     if (!Anyade(nombre, origen, fecha.Segs1970(), error, monitor)) return false;
-    guardado = nombre;
+    saved = nombre;
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado,
+bool TArchivoMultipleWrite::AddFile(const char* entry, const void* datos, int n, TStringNomFitx& saved,
                                     DString& error, TMonitorProc* monitor, bool) {
     TFicheroZKVdatos origen(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, datos, n);
-    DString nombre = entrada;
-    if (!Anyade(nombre, origen, Ahora(), error, monitor)) return false;
-    guardado = nombre;
+    DString nombre = entry;
+    if (!Anyade(nombre, origen, Now(), error, monitor)) return false;
+    saved = nombre;
     return true;
 }
 
-bool TArchivoMultipleWrite::AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta,
+bool TArchivoMultipleWrite::AddFile(const char* entry, TFicheroZKV& abierto, const char* carpeta,
                                     DString& error, TMonitorProc* monitor, bool) {
     DString nombre = carpeta;
     if (nombre.strlen() > 0) nombre << "/";
-    nombre << entrada;
-    return Anyade(nombre, abierto, Ahora(), error, monitor);
+    nombre << entry;
+    return Anyade(nombre, abierto, Now(), error, monitor);
 }
 
 bool TArchivoMultipleWrite::CloseCreate(DString* error) {
@@ -151,7 +151,7 @@ bool TArchivoMultipleWrite::CloseCreate(DString* error) {
         put(static_cast<uint16_t>(e.Nombre.strlen()));
         indice.append(e.Nombre.c_str(), e.Nombre.strlen() + 1);
         put(static_cast<int64_t>(e.Pos)), put(static_cast<int64_t>(e.Tamanyo)), put(e.Crc32),
-            put(static_cast<int64_t>(e.Fecha));
+            put(static_cast<int64_t>(e.Date));
     }
     put(static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(indice.data()), indice.size())));
     const long long pos = f.PosActual64();

@@ -29,14 +29,14 @@ public:
 
     bool Create(const TStringNomFitx& destino, DString& error, int version = 1);
 
-    // guardado: the entry name wanted, or empty for the file's name and extension; then the
+    // saved: the entry name wanted, or empty for the file's name and extension; then the
     // name stored. carpeta, when not empty, stands before the name. A name added twice
     // replaces the first. The bool has no effect.
-    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& guardado, DString& error,
+    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& saved, DString& error,
                  TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entrada, const void* datos, int n, TStringNomFitx& guardado, DString& error,
+    bool AddFile(const char* entry, const void* datos, int n, TStringNomFitx& saved, DString& error,
                  TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entrada, TFicheroZKV& abierto, const char* carpeta, DString& error,
+    bool AddFile(const char* entry, TFicheroZKV& abierto, const char* carpeta, DString& error,
                  TMonitorProc* = nullptr, bool = false);  // from its position to its end
 
     bool CloseCreate(DString* error = nullptr);
@@ -60,7 +60,7 @@ struct ArchiveEntry {
     DString Nombre;                        // as stored, with "/"; a folder's ends in "/"
     long long Pos = -1;                    // where its bytes stand in the archive; -1 in a zip
     long long Tamanyo = 0;                 // unpacked
-    long long Fecha = 0;                   // seconds since 1970, UTC
+    long long Date = 0;                    // seconds since 1970, UTC
     uint32_t Crc32 = 0;                    // 0 in a tar file, which has none
     long long Header = 0, Compressed = 0;  // in a zip: where its own header stands, its packed size
     bool IsFolder() const;
@@ -76,7 +76,7 @@ public:
     const std::vector<ArchiveEntry>& Entradas() const { return entries_; }  // in archive order
     // The first entry that was left out because its name isn't safe, or "".
     const DString& BadName() const { return bad_; }
-    Tipo Clase() const { return kind_; }
+    Tipo Kind() const { return kind_; }
 
 private:
     friend class DirectoryReader;
@@ -97,11 +97,11 @@ public:
     bool Activo() const;  // any archive known
 
     // False when the name leads into no archive or the archive has no such entry.
-    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, ArchiveEntry& entrada);
+    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& file, ArchiveEntry& entry);
 
     // The archive's part of a name that leads into one, and the rest; also for entries that
     // don't exist and for the archive's own folders.
-    bool Separate(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& rest);
+    bool Separate(const TStringNomFitx& nombre, TStringNomFitx& file, DString& rest);
 
     // The bytes of an entry, unpacked and checked; null with the reason.
     std::unique_ptr<ByteSource> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
@@ -111,18 +111,17 @@ public:
                  TMonitorProc* = nullptr);
 
     // Null with a reason when it is no archive or a damaged one.
-    std::shared_ptr<const ArchiveDirectory> Directory(const TStringNomFitx& archivo,
-                                                      DString* error = nullptr);
+    std::shared_ptr<const ArchiveDirectory> Directory(const TStringNomFitx& file, DString* error = nullptr);
 
     void Vacia();
 
 private:
     struct Known {
-        std::string ruta;
+        std::string path;
         long long tamanyo, fecha;
         std::shared_ptr<const ArchiveDirectory> directory;
     };
-    bool OpenReader(const TStringNomFitx& nombre, ArchiveReader&, TStringNomFitx& archivo, ArchiveEntry&,
+    bool OpenReader(const TStringNomFitx& nombre, ArchiveReader&, TStringNomFitx& file, ArchiveEntry&,
                     DString& error);
 
     mutable std::mutex lock_;

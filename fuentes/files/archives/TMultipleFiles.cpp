@@ -19,8 +19,8 @@ constexpr long long kMaxInMemory = 1 << 26;
 // A part of a file.
 class PieceSource : public ByteSource {
 public:
-    PieceSource(std::unique_ptr<ByteSource> todo, long long pos, long long tamanyo)
-        : whole_(std::move(todo)), pos_(pos), size_(tamanyo) {}
+    PieceSource(std::unique_ptr<ByteSource> all, long long pos, long long tamanyo)
+        : whole_(std::move(all)), pos_(pos), size_(tamanyo) {}
 
     long long Tamanyo() override { return size_; }
     long long Lee(long long pos, void* buf, long long n) override {
@@ -36,17 +36,17 @@ private:
 std::unique_ptr<ByteSource> Piece(const TStringNomFitx& fichero, long long pos, long long tamanyo,
                                   DString& error) {
     int reason = 0;
-    auto todo = OpenDiskSource(DiskPath(fichero), TFicheroZKV::MF_Read, reason);
-    if (todo) return std::make_unique<PieceSource>(std::move(todo), pos, tamanyo);
+    auto all = OpenDiskSource(DiskPath(fichero), TFicheroZKV::MF_Read, reason);
+    if (all) return std::make_unique<PieceSource>(std::move(all), pos, tamanyo);
     error << fichero << ": " << std::strerror(reason);
     return nullptr;
 }
 
 // By its first bytes; whether it is whole shows when it is read.
-bool IsArchive(const std::string& ruta) {
+bool IsArchive(const std::string& path) {
     int reason;
     char inicio[262] = {};
-    const auto fuente = OpenDiskSource(ruta, TFicheroZKV::MF_Read, reason);
+    const auto fuente = OpenDiskSource(path, TFicheroZKV::MF_Read, reason);
     return fuente && fuente->Lee(0, inicio, sizeof inicio) > 0 &&
            (std::string_view(inicio, 4) == "PK\3\4" || std::string_view(inicio, 4) == "PK\5\6" ||
             std::string_view(inicio, 14) == "VarnoGPS.MULTI" || std::string_view(inicio + 257, 5) == "ustar");
@@ -55,43 +55,42 @@ bool IsArchive(const std::string& ruta) {
 }  // namespace
 
 bool TMultipleFiles::Activo() const {
-    std::lock_guard cierre(lock_);
+    std::lock_guard guard(lock_);
     return !known_.empty();
 }
 
 void TMultipleFiles::Vacia() {
-    std::lock_guard cierre(lock_);
+    std::lock_guard guard(lock_);
     known_.clear();
 }
 
-bool TMultipleFiles::Separate(const TStringNomFitx& nombre, TStringNomFitx& archivo, DString& rest) {
-    const std::string todo = nombre.c_str();
+bool TMultipleFiles::Separate(const TStringNomFitx& nombre, TStringNomFitx& file, DString& rest) {
+    const std::string all = nombre.c_str();
     // From the right, to the first part that exists: all before a folder are folders.
-    for (size_t i = todo.find_last_of("/\\!"); i != todo.npos && i > 0;
-         i = todo.find_last_of("/\\!", i - 1)) {
-        const std::string ruta = DiskPath(todo.substr(0, i).c_str());
+    for (size_t i = all.find_last_of("/\\!"); i != all.npos && i > 0; i = all.find_last_of("/\\!", i - 1)) {
+        const std::string path = DiskPath(all.substr(0, i).c_str());
         std::error_code ec;
-        const fs::file_type tipo = fs::status(ruta, ec).type();
+        const fs::file_type tipo = fs::status(path, ec).type();
         if (tipo == fs::file_type::not_found || tipo == fs::file_type::none) continue;
-        if (tipo != fs::file_type::regular || !IsArchive(ruta)) return false;
-        std::string entrada = todo.substr(i + 1);
-        std::replace(entrada.begin(), entrada.end(), '\\', '/');
-        entrada.erase(0, entrada.find_first_not_of('/'));
-        archivo = ruta.c_str();
-        rest = entrada.c_str();
+        if (tipo != fs::file_type::regular || !IsArchive(path)) return false;
+        std::string entry = all.substr(i + 1);
+        std::replace(entry.begin(), entry.end(), '\\', '/');
+        entry.erase(0, entry.find_first_not_of('/'));
+        file = path.c_str();
+        rest = entry.c_str();
         return true;
     }
     return false;
 }
 
-std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringNomFitx& archivo,
+std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringNomFitx& file,
                                                                   DString* error) {
-    const std::string ruta = DiskPath(archivo);
+    const std::string path = DiskPath(file);
     std::error_code ec;
-    const long long tamanyo = static_cast<long long>(fs::file_size(ruta, ec));
-    const long long fecha = ec ? 0 : fs::last_write_time(ruta, ec).time_since_epoch().count();
-    std::lock_guard cierre(lock_);
-    auto i = std::find_if(known_.begin(), known_.end(), [&](const Known& c) { return c.ruta == ruta; });
+    const long long tamanyo = static_cast<long long>(fs::file_size(path, ec));
+    const long long fecha = ec ? 0 : fs::last_write_time(path, ec).time_since_epoch().count();
+    std::lock_guard guard(lock_);
+    auto i = std::find_if(known_.begin(), known_.end(), [&](const Known& c) { return c.path == path; });
     if (i != known_.end() && !ec && i->tamanyo == tamanyo && i->fecha == fecha) {
         known_.splice(known_.begin(), known_, i);
         return known_.front().directory;
@@ -100,52 +99,52 @@ std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringN
 
     ArchiveReader reader;
     DString reason;
-    if (!reader.Abre(ruta.c_str(), reason)) {
+    if (!reader.Abre(path.c_str(), reason)) {
         if (error) *error << reason;
         return nullptr;
     }
-    known_.push_front({ruta, tamanyo, fecha, reader.Directory()});
+    known_.push_front({path, tamanyo, fecha, reader.Directory()});
     if (known_.size() > kMaxKnown) known_.pop_back();
     return reader.Directory();
 }
 
-bool TMultipleFiles::Busca(const TStringNomFitx& nombre, TStringNomFitx& archivo, ArchiveEntry& entrada) {
-    TStringNomFitx donde;
+bool TMultipleFiles::Busca(const TStringNomFitx& nombre, TStringNomFitx& file, ArchiveEntry& entry) {
+    TStringNomFitx where;
     DString rest;
-    if (!Separate(nombre, donde, rest)) return false;
-    const auto directory = Directory(donde);
+    if (!Separate(nombre, where, rest)) return false;
+    const auto directory = Directory(where);
     const ArchiveEntry* found = directory ? directory->Busca(rest) : nullptr;
     if (!found) return false;
-    archivo = donde;
-    entrada = *found;
+    file = where;
+    entry = *found;
     return true;
 }
 
-bool TMultipleFiles::OpenReader(const TStringNomFitx& nombre, ArchiveReader& reader, TStringNomFitx& archivo,
-                                ArchiveEntry& entrada, DString& error) {
+bool TMultipleFiles::OpenReader(const TStringNomFitx& nombre, ArchiveReader& reader, TStringNomFitx& file,
+                                ArchiveEntry& entry, DString& error) {
     DString rest;
-    if (!Separate(nombre, archivo, rest)) {
+    if (!Separate(nombre, file, rest)) {
         error << nombre << ": no such file in an archive";
         return false;
     }
-    const auto directory = Directory(archivo, &error);
+    const auto directory = Directory(file, &error);
     if (!directory) return false;
     const ArchiveEntry* found = directory->Busca(rest);
     if (!found || found->IsFolder()) {
-        error << archivo << " has no file " << rest;
+        error << file << " has no file " << rest;
         return false;
     }
-    entrada = *found;
-    return reader.Abre(archivo, error, directory);
+    entry = *found;
+    return reader.Abre(file, error, directory);
 }
 
 std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& nombre, DString& error,
                                                  TMonitorProc* monitor) {
     ArchiveReader reader;
-    TStringNomFitx archivo;
+    TStringNomFitx file;
     ArchiveEntry e;
-    if (!OpenReader(nombre, reader, archivo, e, error)) return nullptr;
-    if (e.Pos >= 0) return Piece(archivo, e.Pos, e.Tamanyo, error);
+    if (!OpenReader(nombre, reader, file, e, error)) return nullptr;
+    if (e.Pos >= 0) return Piece(file, e.Pos, e.Tamanyo, error);
 
     if (e.Tamanyo <= kMaxInMemory) {
         if (!reader.OpenEntry(e, error)) return nullptr;
@@ -156,7 +155,7 @@ std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& nombre, D
     }
 
     if (!reader.OpenEntry(e, error)) return nullptr;
-    if (const long long place = reader.Place(); place >= 0) return Piece(archivo, place, e.Tamanyo, error);
+    if (const long long place = reader.Place(); place >= 0) return Piece(file, place, e.Tamanyo, error);
     const TStringNomFitx temporal = TemporaryName();
     if (!reader.Extract(e, temporal, error, monitor)) return nullptr;
     auto fuente = Piece(temporal, 0, e.Tamanyo, error);
@@ -168,8 +167,7 @@ std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& nombre, D
 bool TMultipleFiles::Extract(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
                              TMonitorProc* monitor) {
     ArchiveReader reader;
-    TStringNomFitx archivo;
-    ArchiveEntry entrada;
-    return OpenReader(nombre, reader, archivo, entrada, error) &&
-           reader.Extract(entrada, destino, error, monitor);
+    TStringNomFitx file;
+    ArchiveEntry entry;
+    return OpenReader(nombre, reader, file, entry, error) && reader.Extract(entry, destino, error, monitor);
 }

@@ -15,8 +15,8 @@
 struct TZipWrite::ArchiveWork {
     TFicheroZKV fichero;
     zipFile zip = nullptr;
-    std::unordered_set<std::string> nombres;
-    bool fallo = false;
+    std::unordered_set<std::string> names;
+    bool failure = false;
 
     ~ArchiveWork() {
         if (zip) zipClose(zip, nullptr);
@@ -40,26 +40,26 @@ bool TZipWrite::Create(const TStringNomFitx& destino, DString& error) {
     return false;
 }
 
-bool TZipWrite::AddFile(const char* entrada, const TStringNomFitx& fichero, DString& error,
+bool TZipWrite::AddFile(const char* entry, const TStringNomFitx& fichero, DString& error,
                         TMonitorProc* monitor) {
     TFicheroZKV origen;
     return origen.Abre(fichero, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error, monitor) &&
-           Anyade(entrada, origen, error, monitor);
+           Anyade(entry, origen, error, monitor);
 }
 
-bool TZipWrite::AddFile(const char* entrada, const void* datos, int n, DString& error) {
+bool TZipWrite::AddFile(const char* entry, const void* datos, int n, DString& error) {
     TFicheroZKVdatos origen(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, datos, n);
-    return Anyade(entrada, origen, error, nullptr);
+    return Anyade(entry, origen, error, nullptr);
 }
 
-bool TZipWrite::Anyade(const char* entrada, TFicheroZKV& origen, DString& error, TMonitorProc* monitor) {
-    if (!work_ || work_->fallo) {
+bool TZipWrite::Anyade(const char* entry, TFicheroZKV& origen, DString& error, TMonitorProc* monitor) {
+    if (!work_ || work_->failure) {
         error << "No archive has been created";
         return false;
     }
-    DString nombre = entrada;
+    DString nombre = entry;
     nombre.ChangeCodepage(65001);
-    if (!CleanEntryName(nombre) || !work_->nombres.insert(nombre.c_str()).second) {
+    if (!CleanEntryName(nombre) || !work_->names.insert(nombre.c_str()).second) {
         error << "Bad name for a file in an archive, or given twice: " << nombre;
         return false;
     }
@@ -67,23 +67,23 @@ bool TZipWrite::Anyade(const char* entrada, TFicheroZKV& origen, DString& error,
     info.dosDate = 1 << 21 | 1 << 16;  // 1980-01-01
     constexpr uLong kMadeOn = 3 << 8 | 20, kUtf8Name = 1 << 11;
     const bool isHuge = origen.FileSize64() >= UINT_MAX;
-    bool bien = zipOpenNewFileInZip4_64(work_->zip, nombre, &info, nullptr, 0, nullptr, 0, nullptr,
-                                        Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, DEF_MEM_LEVEL,
-                                        Z_DEFAULT_STRATEGY, nullptr, 0, kMadeOn, kUtf8Name, isHuge) == ZIP_OK;
+    bool ok = zipOpenNewFileInZip4_64(work_->zip, nombre, &info, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
+                                      Z_DEFAULT_COMPRESSION, 0, -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY,
+                                      nullptr, 0, kMadeOn, kUtf8Name, isHuge) == ZIP_OK;
     const long long total = origen.FileSize64() - origen.PosActual64();
     long long done = 0;
     std::vector<char> bloque(1 << 18);
-    while (bien) {
+    while (ok) {
         const long long n = origen.ReadUpTo(bloque.data(), static_cast<long long>(bloque.size()));
         if (n == 0) break;
         done += n;
-        bien = zipWriteInFileInZip(work_->zip, bloque.data(), static_cast<unsigned>(n)) == ZIP_OK &&
-               !TMonitorProc::HayStop(monitor);
+        ok = zipWriteInFileInZip(work_->zip, bloque.data(), static_cast<unsigned>(n)) == ZIP_OK &&
+             !TMonitorProc::HayStop(monitor);
     }
-    bien = zipCloseFileInZip(work_->zip) == ZIP_OK && bien && done == total;
-    if (bien) return true;
+    ok = zipCloseFileInZip(work_->zip) == ZIP_OK && ok && done == total;
+    if (ok) return true;
     // What is half written can't be taken back.
-    work_->fallo = true;
+    work_->failure = true;
     if (TMonitorProc::HayStop(monitor))
         error << "Operation canceled";
     else
@@ -94,8 +94,8 @@ bool TZipWrite::Anyade(const char* entrada, TFicheroZKV& origen, DString& error,
 bool TZipWrite::CloseCreate(DString* error) {
     if (!work_) return false;
     const std::unique_ptr<ArchiveWork> work = std::move(work_);
-    if (zipClose(std::exchange(work->zip, nullptr), nullptr) != ZIP_OK) work->fallo = true;
-    if (!work->fallo) return work->fichero.CierraEx(true, error);
+    if (zipClose(std::exchange(work->zip, nullptr), nullptr) != ZIP_OK) work->failure = true;
+    if (!work->failure) return work->fichero.CierraEx(true, error);
     if (error) *error << "Can't write " << work->fichero.Nombre();
     return false;
 }

@@ -19,13 +19,13 @@ public:
     TZipWrite& operator=(const TZipWrite&) = delete;
 
     bool Create(const TStringNomFitx& destino, DString& error);
-    bool AddFile(const char* entrada, const void* datos, int n, DString& error);
-    bool AddFile(const char* entrada, const TStringNomFitx& fichero, DString& error, TMonitorProc* = nullptr);
+    bool AddFile(const char* entry, const void* datos, int n, DString& error);
+    bool AddFile(const char* entry, const TStringNomFitx& fichero, DString& error, TMonitorProc* = nullptr);
     bool CloseCreate(DString* error = nullptr);
 
 private:
     struct ArchiveWork;
-    bool Anyade(const char* entrada, TFicheroZKV& origen, DString& error, TMonitorProc*);
+    bool Anyade(const char* entry, TFicheroZKV& origen, DString& error, TMonitorProc*);
 
     std::unique_ptr<ArchiveWork> work_;
 };

@@ -19,15 +19,15 @@ namespace {
 
 std::shared_ptr<const ArchiveDirectory> ZipDirectory(const TStringNomFitx& zip, DString* error = nullptr) {
     auto directory = vMultipleFiles.Directory(zip, error);
-    if (!directory || directory->Clase() == ArchiveDirectory::Tipo::Zip) return directory;
+    if (!directory || directory->Kind() == ArchiveDirectory::Tipo::Zip) return directory;
     if (error) *error << zip << ": it is no zip file";
     return nullptr;
 }
 
-TStringNomFitx Dentro(const char* carpeta, const char* entrada) {
+TStringNomFitx Dentro(const char* carpeta, const char* entry) {
     TStringNomFitx nombre(carpeta);
     if (nombre.strlen() > 0) nombre.Set_Final_Slash();
-    nombre.Texto() << entrada;
+    nombre.Texto() << entry;
     return nombre;
 }
 
@@ -47,22 +47,22 @@ bool Es_Extension_Zip(const TStringNomFitx& f) {
 
 bool TFicheroZKV_zip::Smell(const TStringNomFitx& f) { return Es_Extension_Zip(f.MainFile()); }
 
-bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& sizes) {
+bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& names, VectorS<long long>& sizes) {
     const auto directory = ZipDirectory(zip);
     if (!directory) return false;
     for (const ArchiveEntry& e : directory->Entradas()) {
-        nombres.Anyade(e.Nombre);
+        names.Anyade(e.Nombre);
         sizes.Anyade(e.Tamanyo);
     }
     return !directory->Entradas().empty();
 }
 
-bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres) {
+bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& names) {
     VectorS<long long> sizes;
-    return GetListaZipZSize(zip, nombres, sizes);
+    return GetListaZipZSize(zip, names, sizes);
 }
 
-bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres) { return GetListaZip(zip, nombres); }
+bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& names) { return GetListaZip(zip, names); }
 
 bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* monitor) {
     DString error;
@@ -127,10 +127,10 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     return true;
 }
 
-bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFitx& salida, bool primero) {
+bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entry, TStringNomFitx& salida, bool primero) {
     const auto directory = ZipDirectory(zip);
     if (!directory) return false;
-    DString nombre = entrada, error;
+    DString nombre = entry, error;
     nombre.Sustituye('\\', '/');
     const ArchiveEntry* found = directory->Busca(nombre);
     if (!found && primero)
@@ -144,7 +144,7 @@ bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFit
         destino = Dentro(destino, saved.nom_fitx_ext());
     ArchiveReader reader;
     if (!reader.Abre(zip, error, directory) || !reader.Extract(*found, destino, error)) return false;
-    entrada = saved;
+    entry = saved;
     salida = destino;
     return true;
 }
@@ -164,11 +164,11 @@ bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entries,
     return Enzipa(zip, files, entries);
 }
 
-bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entrada) {
+bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entry) {
     VectorS<TStringNomFitx> files;
     VectorS<DString> entries;
     files.Anyade(fichero);
-    entries.Anyade(DString(entrada));
+    entries.Anyade(DString(entry));
     return Enzipa(zip, files, entries);
 }
 
@@ -248,13 +248,13 @@ bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino) {
     while ((n = reader.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 &&
            salida.PonTokenBin(bloque.data(), n)) {
     }
-    const bool bien = n == 0 && reader.Integer();
-    return salida.CierraEx(bien) && bien;
+    const bool ok = n == 0 && reader.Integer();
+    return salida.CierraEx(ok) && ok;
 }
 
-bool Desen_TAR(const TStringNomFitx& tar, const char* entrada, const TStringNomFitx& destino) {
+bool Desen_TAR(const TStringNomFitx& tar, const char* entry, const TStringNomFitx& destino) {
     DString error;
-    return vMultipleFiles.Extract(Dentro(tar, entrada), destino, error);
+    return vMultipleFiles.Extract(Dentro(tar, entry), destino, error);
 }
 
 bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* monitor) {
@@ -279,19 +279,19 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
 
     const long long total = TFitxUtils::Tamanyo_Archivo_b(tgz);
     TMonitorProc::Start(monitor, 100);
-    archive_entry* cabecera;
+    archive_entry* header;
     int estado;
     for (int numero = 0;
-         (estado = archive_read_next_header(tar.get(), &cabecera)) == ARCHIVE_OK || estado == ARCHIVE_WARN;
+         (estado = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK || estado == ARCHIVE_WARN;
          ++numero) {
-        const auto tipo = archive_entry_filetype(cabecera);
-        if (archive_entry_hardlink(cabecera) || (tipo != AE_IFREG && tipo != AE_IFDIR)) continue;
-        const char* guardado = archive_entry_pathname(cabecera);
-        DString nombre(guardado), error;
+        const auto tipo = archive_entry_filetype(header);
+        if (archive_entry_hardlink(header) || (tipo != AE_IFREG && tipo != AE_IFDIR)) continue;
+        const char* saved = archive_entry_pathname(header);
+        DString nombre(saved), error;
         if (nombre == "." || nombre == "./") continue;
         if (!CleanEntryName(nombre) || numero > 100000) return false;
         const TStringNomFitx destino = Dentro(carpeta, nombre);
-        if (!IsThereRoom(destino, archive_entry_size(cabecera), error) ||
+        if (!IsThereRoom(destino, archive_entry_size(header), error) ||
             !TFitxUtils::Crea_Carpeta(destino, tipo == AE_IFREG))
             return false;
         if (tipo == AE_IFDIR) continue;
@@ -301,20 +301,20 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
         const void* datos;
         size_t n;
         la_int64_t pos;
-        int trozo;
-        bool bien = true;
-        while (bien && (trozo = archive_read_data_block(tar.get(), &datos, &n, &pos)) == ARCHIVE_OK) {
-            bien = salida.Posicionate64(pos) && salida.PonTokenBin(datos, static_cast<long long>(n));
+        int piece;
+        bool ok = true;
+        while (ok && (piece = archive_read_data_block(tar.get(), &datos, &n, &pos)) == ARCHIVE_OK) {
+            ok = salida.Posicionate64(pos) && salida.PonTokenBin(datos, static_cast<long long>(n));
             if (monitor) {
                 const int progress =
-                    total > 0 ? static_cast<int>(origen.gz.Spent() * 100 / total) - monitor->Posicion : 0;
-                bien = monitor->Incre(std::max(progress, 0)) && bien;
+                    total > 0 ? static_cast<int>(origen.gz.Spent() * 100 / total) - monitor->Position : 0;
+                ok = monitor->Incre(std::max(progress, 0)) && ok;
             }
         }
         // A sparse file may end in a gap, for which no block comes.
-        bien = bien && trozo == ARCHIVE_EOF && salida.Posicionate64(archive_entry_size(cabecera)) &&
-               salida.SetEndOfFile();
-        if (!salida.CierraEx(bien) || !bien) return false;
+        ok = ok && piece == ARCHIVE_EOF && salida.Posicionate64(archive_entry_size(header)) &&
+             salida.SetEndOfFile();
+        if (!salida.CierraEx(ok) || !ok) return false;
     }
     // What follows the last file must unpack too: only then is the whole archive good.
     int n = 1;
@@ -323,14 +323,14 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     return estado == ARCHIVE_EOF && n == 0 && origen.gz.Integer();
 }
 
-TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool addZip, bool keepName, const char* carpeta) {
-    ArchiveEntry entrada;
-    TStringNomFitx nombre = ruta;
-    if (!vMultipleFiles.Busca(nombre, zipName, entrada)) {
+TZiperReaderT::TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepName, const char* carpeta) {
+    ArchiveEntry entry;
+    TStringNomFitx nombre = path;
+    if (!vMultipleFiles.Busca(nombre, zipName, entry)) {
         if (!addZip) return;
-        nombre = ruta.npath();
-        nombre.Texto() << ".zip/" << ruta.nom_fitx_ext();
-        if (!vMultipleFiles.Busca(nombre, zipName, entrada)) return;
+        nombre = path.npath();
+        nombre.Texto() << ".zip/" << path.nom_fitx_ext();
+        if (!vMultipleFiles.Busca(nombre, zipName, entry)) return;
     }
     if (!carpeta || !*carpeta || std::strcmp(carpeta, ".") == 0) {
         folder_ = Dentro(TemporaryName(), "");
@@ -339,7 +339,7 @@ TZiperReaderT::TZiperReaderT(const TStringNomFitx& ruta, bool addZip, bool keepN
         theOnly.RandomText(10);
         folder_ = Dentro(Dentro(carpeta, theOnly), "");
     }
-    const TStringNomFitx saved = entrada.Nombre;
+    const TStringNomFitx saved = entry.Nombre;
     nom_fitx = Dentro(folder_, saved.nom_fitx_ext());
     if (!keepName) nom_fitx.Set_nom_fitx_sinext("temp");
     DString error;

@@ -18,9 +18,9 @@ public:
 };
 
 // Append the names in archive order; true when there is an entry.
-bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& nombres);
-bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& nombres);
-bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& nombres, VectorS<long long>& sizes);
+bool GetListaZip(const TStringNomFitx& zip, VectorS<DString>& names);
+bool GetListaZipZ(const TStringNomFitx& zip, VectorS<DString>& names);
+bool GetListaZipZSize(const TStringNomFitx& zip, VectorS<DString>& names, VectorS<long long>& sizes);
 
 // Every entry unpacks to what its CRC says. False too after a cancel.
 bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* = nullptr);
@@ -31,25 +31,25 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
                        VectorS<DString>* extracted = nullptr);
 
 // One entry, compared without case. When it is missing and primero is set, the first file is
-// taken and entrada becomes its name. A salida that ends in "/" gets the file's name added.
-bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entrada, TStringNomFitx& salida,
+// taken and entry becomes its name. A salida that ends in "/" gets the file's name added.
+bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entry, TStringNomFitx& salida,
                bool primero = false);
 
 // Write a zip that holds the files under the entry names of the same positions.
-bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entrada);
+bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entry);
 bool Enzipa(const TStringNomFitx& zip, const VectorS<TStringNomFitx>& files, const VectorS<DString>& entries);
 bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entries, const VectorS<TStringNomFitx>& files);
 
 // Hands over every entry of at most 999,999 bytes, which live during the call; answers how many.
 int ExecListaZip(const TStringNomFitx& zip, void* datos,
-                 void (*f)(void* datos, const TStringNomFitx& zip, const char* entrada, int n,
+                 void (*f)(void* datos, const TStringNomFitx& zip, const char* entry, int n,
                            const unsigned char* bytes));
 
 // Whether the text stands in the first 256,000 bytes of an entry with that extension.
 bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* texto);
 
 bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino);
-bool Desen_TAR(const TStringNomFitx& tar, const char* entrada, const TStringNomFitx& destino);
+bool Desen_TAR(const TStringNomFitx& tar, const char* entry, const TStringNomFitx& destino);
 // Into an existing folder.
 bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* = nullptr);
 
@@ -59,7 +59,7 @@ public:
     // addZip: also looks into the archive named like the name's folder plus ".zip".
     // keepName: the file keeps its name, else it is "temp" with the entry's extension.
     // carpeta: where a private folder for it is made; "" and ".": the temporary folder.
-    TZiperReaderT(const TStringNomFitx& ruta, bool addZip, bool keepName, const char* carpeta);
+    TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepName, const char* carpeta);
     ~TZiperReaderT();
     TZiperReaderT(const TZiperReaderT&) = delete;
     TZiperReaderT& operator=(const TZiperReaderT&) = delete;

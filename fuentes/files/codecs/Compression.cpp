@@ -23,9 +23,9 @@ FileBuffer Enzipa_MEM_MEM_Adv(int, const void* datos, int n, int& n_out) {
 
 bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& targetSize) {
     if (!datos || n < 0 || targetSize < 0) return false;
-    Bytef uno;  // zlib calls it a success when the only byte finds no room
+    Bytef one;  // zlib calls it a success when the only byte finds no room
     uLongf largo = std::max(targetSize, 1);
-    Bytef* const place = targetSize > 0 ? static_cast<Bytef*>(destino) : &uno;
+    Bytef* const place = targetSize > 0 ? static_cast<Bytef*>(destino) : &one;
     if (!place || uncompress(place, &largo, static_cast<const Bytef*>(datos), n) != Z_OK) return false;
     if (largo > static_cast<uLongf>(targetSize)) return false;
     targetSize = static_cast<int>(largo);

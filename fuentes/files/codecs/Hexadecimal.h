@@ -13,9 +13,9 @@ inline bool ReadHexadecimal(std::string_view texto, std::vector<unsigned char>& 
     bytes.clear();
     bytes.reserve(texto.size() / 2);
     for (size_t i = 0; i < texto.size(); i += 2) {
-        const int alto = digit(texto[i]), bajo = digit(texto[i + 1]);
-        if (alto < 0 || bajo < 0) return false;
-        bytes.push_back(static_cast<unsigned char>(alto * 16 + bajo));
+        const int alto = digit(texto[i]), low = digit(texto[i + 1]);
+        if (alto < 0 || low < 0) return false;
+        bytes.push_back(static_cast<unsigned char>(alto * 16 + low));
     }
     return true;
 }

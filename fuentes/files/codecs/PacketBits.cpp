@@ -39,17 +39,17 @@ public:
         size_t i = (v * 2654435761u >> 7) & (table_.size() - 1);
         for (; full_[i]; i = (i + 1) & (table_.size() - 1))
             if (table_[i] == v) return;
-        if (valores.size() == kMaxDistinct) {
+        if (values.size() == kMaxDistinct) {
             tooMany_ = true;
             return;
         }
         full_[i] = true;
         table_[i] = v;
-        valores.push_back(v);
+        values.push_back(v);
     }
     bool Fit() const { return !tooMany_; }
 
-    std::vector<uint32_t> valores;
+    std::vector<uint32_t> values;
 
 private:
     std::vector<uint32_t> table_;
@@ -62,15 +62,15 @@ struct Measures {
     int ancho = 0, firstWidth = 0, stepWidth = 0, smallWidth = 0, runWidth = 0, indexWidth = 0;
     std::vector<uint32_t> distinct;
     std::array<long long, 6> bits;
-    Method mejor;
+    Method best;
 
-    Measures(const std::vector<int>& valores, bool sign) {
-        const long long n = static_cast<long long>(valores.size());
+    Measures(const std::vector<int>& values, bool sign) {
+        const long long n = static_cast<long long>(values.size());
         std::array<long long, 33> withWidth{};
-        DistinctValues seen(valores.size());
+        DistinctValues seen(values.size());
         long long runs = 0, run = 0, longest = 0;
         uint32_t previous = 0;
-        for (int valor : valores) {
+        for (int valor : values) {
             uint32_t v = static_cast<uint32_t>(valor);
             ++withWidth[Ancho(v, sign)];
             if (runs == 0 || v != previous) {
@@ -82,7 +82,7 @@ struct Measures {
             longest = std::max(longest, ++run);
             previous = v;
         }
-        firstWidth = Ancho(static_cast<uint32_t>(valores[0]), sign);
+        firstWidth = Ancho(static_cast<uint32_t>(values[0]), sign);
         for (int a = 0; a <= 32; ++a)
             if (withWidth[a]) ancho = a;
 
@@ -99,7 +99,7 @@ struct Measures {
         runWidth = std::bit_width(static_cast<uint64_t>(longest - 1));
         bits[Runs] = kWidthBits + kRunBits + runs * (ancho + runWidth);
         if (seen.Fit()) {
-            distinct = std::move(seen.valores);
+            distinct = std::move(seen.values);
             std::sort(distinct.begin(), distinct.end(), [sign](uint32_t a, uint32_t b) {
                 return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
             });
@@ -107,7 +107,7 @@ struct Measures {
             indexWidth = std::bit_width(static_cast<uint64_t>(d - 1));
             bits[FewValues] = kWidthBits + kIndexBits + indexWidth + d * ancho + n * indexWidth;
         }
-        mejor = static_cast<Method>(std::min_element(bits.begin(), bits.end()) - bits.begin());
+        best = static_cast<Method>(std::min_element(bits.begin(), bits.end()) - bits.begin());
     }
 };
 
@@ -124,10 +124,10 @@ void TEncoderPacketBits::Set(uint32_t valor, int bits) {
     if (bits <= 0) return;
     size_t byte = static_cast<size_t>(bits_ >> 3);
     if (bytes_.size() < byte + 16) bytes_.resize(std::max(byte + 64, bytes_.size() * 2));
-    uint64_t campo = valor & (~0ull >> (64 - bits)), palabra;
-    std::memcpy(&palabra, &bytes_[byte], 8);
-    palabra |= htole64(campo << (bits_ & 7));
-    std::memcpy(&bytes_[byte], &palabra, 8);
+    uint64_t campo = valor & (~0ull >> (64 - bits)), word;
+    std::memcpy(&word, &bytes_[byte], 8);
+    word |= htole64(campo << (bits_ & 7));
+    std::memcpy(&bytes_[byte], &word, 8);
     bits_ += bits;
 }
 
@@ -145,12 +145,12 @@ void TEncoderPacketBits::CodificaShort4o20(int valor) {
 }
 
 void TEncoderPacketBits::Codifica2o24dif(int valor, int previous) {
-    const long long dif = static_cast<long long>(valor) - previous;
-    if (dif == 1) return Set(0, 2);
-    if (dif == -1) return Set(1, 2);
-    if (dif >= -2047 && dif <= 2047) {
+    const long long difference = static_cast<long long>(valor) - previous;
+    if (difference == 1) return Set(0, 2);
+    if (difference == -1) return Set(1, 2);
+    if (difference >= -2047 && difference <= 2047) {
         Set(2, 2);
-        return Set(static_cast<uint32_t>(dif), 12);
+        return Set(static_cast<uint32_t>(difference), 12);
     }
     Set(3, 2);
     Set(valor, 24);
@@ -162,52 +162,51 @@ int TEncoderPacketBits::CalcBitsDelta(int valor, bool sign) {
     return std::bit_width(valor < 0 ? 0u - v : v) + (sign ? 1 : 0);
 }
 
-TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
-    const std::vector<int>& valores = serie.values_;
-    const bool sign = serie.sign_;
-    const int n = static_cast<int>(valores.size());
+TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
+    const std::vector<int>& values = series.values_;
+    const bool sign = series.sign_;
+    const int n = static_cast<int>(values.size());
     const long long inicio = bits_;
     if (n > 0) {
-        if (!sign && serie.width_ != 32 &&
-            std::any_of(valores.begin(), valores.end(), [](int v) { return v < 0; }))
+        if (!sign && series.width_ != 32 &&
+            std::any_of(values.begin(), values.end(), [](int v) { return v < 0; }))
             throw std::runtime_error("Error, negative value for not signed serie");
-        const Measures m(valores, sign);
-        if (bits_ + m.bits[m.mejor] + kMethodBits > INT_MAX)
+        const Measures m(values, sign);
+        if (bits_ + m.bits[m.best] + kMethodBits > INT_MAX)
             throw std::runtime_error("Error writing packet bits serial. No algorithm found");
 
-        Set(m.mejor, kMethodBits);
-        switch (m.mejor) {
+        Set(m.best, kMethodBits);
+        switch (m.best) {
             case AllEqual:
                 Set(m.ancho, kWidthBits);
-                Set(valores[0], m.ancho);
+                Set(values[0], m.ancho);
                 break;
             case Plain:
                 Set(m.ancho, kWidthBits);
-                for (int v : valores) Set(v, m.ancho);
+                for (int v : values) Set(v, m.ancho);
                 break;
             case Steps:
                 Set(m.firstWidth, kWidthBits);
                 Set(m.stepWidth, kWidthBits);
-                Set(valores[0], m.firstWidth);
+                Set(values[0], m.firstWidth);
                 for (int i = 1; i < n; ++i)
-                    Set(static_cast<uint32_t>(valores[i]) - static_cast<uint32_t>(valores[i - 1]),
-                        m.stepWidth);
+                    Set(static_cast<uint32_t>(values[i]) - static_cast<uint32_t>(values[i - 1]), m.stepWidth);
                 break;
             case AlmostSmall:
                 Set(m.smallWidth, kWidthBits);
                 Set(m.ancho, kWidthBits);
-                for (int v : valores) {
-                    bool grande = Ancho(v, sign) > m.smallWidth;
-                    Set(grande, 1);
-                    Set(v, grande ? m.ancho : m.smallWidth);
+                for (int v : values) {
+                    bool large = Ancho(v, sign) > m.smallWidth;
+                    Set(large, 1);
+                    Set(v, large ? m.ancho : m.smallWidth);
                 }
                 break;
             case Runs:
                 Set(m.ancho, kWidthBits);
                 Set(m.runWidth, kRunBits);
                 for (int i = 0, j; i < n; i = j) {
-                    for (j = i + 1; j < n && valores[j] == valores[i];) ++j;
-                    Set(valores[i], m.ancho);
+                    for (j = i + 1; j < n && values[j] == values[i];) ++j;
+                    Set(values[i], m.ancho);
                     Set(j - i - 1, m.runWidth);
                 }
                 break;
@@ -216,12 +215,12 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
                 Set(m.indexWidth, kIndexBits);
                 Set(static_cast<uint32_t>(m.distinct.size() - 1), m.indexWidth);
                 for (uint32_t v : m.distinct) Set(v, m.ancho);
-                for (int valor : valores) {
-                    auto menor = [sign](uint32_t a, uint32_t b) {
+                for (int valor : values) {
+                    auto smallest = [sign](uint32_t a, uint32_t b) {
                         return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
                     };
                     auto i = std::lower_bound(m.distinct.begin(), m.distinct.end(),
-                                              static_cast<uint32_t>(valor), menor);
+                                              static_cast<uint32_t>(valor), smallest);
                     Set(static_cast<uint32_t>(i - m.distinct.begin()), m.indexWidth);
                 }
                 break;
@@ -231,11 +230,11 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& serie) {
         reader.pos_ = inicio;
         TDecoderPacketBits::TSerieRead leida{n, sign, {}};
         reader >> leida;
-        if (reader.Fallo() || reader.pos_ != bits_ || leida.valores != valores)
+        if (reader.Failed() || reader.pos_ != bits_ || leida.values != values)
             throw std::runtime_error("Error writing packet bits serial");
     }
-    if (serie.stats_)
-        serie.stats_(serie.name_.c_str(), serie.width_, n, static_cast<int>((bits_ - inicio + 7) / 8));
+    if (series.stats_)
+        series.stats_(series.name_.c_str(), series.width_, n, static_cast<int>((bits_ - inicio + 7) / 8));
     return *this;
 }
 
@@ -269,12 +268,12 @@ uint32_t TDecoderPacketBits::FetchValue(int bits) {
         return 0;
     }
     const long long byte = pos_ >> 3;
-    uint64_t palabra = 0;
+    uint64_t word = 0;
     if (byte + 8 <= total_ >> 3)
-        std::memcpy(&palabra, data_ + byte, 8);
+        std::memcpy(&word, data_ + byte, 8);
     else
-        std::memcpy(&palabra, data_ + byte, (total_ >> 3) - byte);
-    uint64_t campo = le64toh(palabra) >> (pos_ & 7);
+        std::memcpy(&word, data_ + byte, (total_ >> 3) - byte);
+    uint64_t campo = le64toh(word) >> (pos_ & 7);
     pos_ += bits;
     return static_cast<uint32_t>(campo & (~0ull >> (64 - bits)));
 }
@@ -307,10 +306,10 @@ int TDecoderPacketBits::Decodifica2o24dif(int previous) {
     return failed_ ? 0 : static_cast<int>(v);
 }
 
-TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
-    const int n = serie.n;
-    std::vector<int>& valores = serie.valores;
-    valores.clear();
+TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& series) {
+    const int n = series.n;
+    std::vector<int>& values = series.values;
+    values.clear();
     if (n <= 0) return *this;
 
     // What the bits that are left cannot hold is refused before memory is taken for it.
@@ -319,7 +318,7 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
         if (w > 32) failed_ = true;
         return w;
     };
-    auto cabe = [&](long long bits) {
+    auto room = [&](long long bits) {
         if (bits > total_ - pos_) failed_ = true;
         return !failed_;
     };
@@ -327,53 +326,53 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
     const int w = ancho();
     switch (metodo) {
         case AllEqual:
-            if (cabe(w)) valores.assign(n, DecodificaBits(w, serie.sign));
+            if (room(w)) values.assign(n, DecodificaBits(w, series.sign));
             break;
         case Plain:
-            if (!cabe(static_cast<long long>(n) * w)) break;
-            valores.resize(n);
-            for (int& v : valores) v = DecodificaBits(w, serie.sign);
+            if (!room(static_cast<long long>(n) * w)) break;
+            values.resize(n);
+            for (int& v : values) v = DecodificaBits(w, series.sign);
             break;
         case Steps: {
             const int d = ancho();
-            if (!cabe(w + (n - 1LL) * d)) break;
-            valores.resize(n);
-            uint32_t v = static_cast<uint32_t>(DecodificaBits(w, serie.sign));
-            valores[0] = static_cast<int>(v);
+            if (!room(w + (n - 1LL) * d)) break;
+            values.resize(n);
+            uint32_t v = static_cast<uint32_t>(DecodificaBits(w, series.sign));
+            values[0] = static_cast<int>(v);
             for (int i = 1; i < n; ++i)
-                valores[i] = static_cast<int>(v += static_cast<uint32_t>(DecodificaBits(d, true)));
+                values[i] = static_cast<int>(v += static_cast<uint32_t>(DecodificaBits(d, true)));
             break;
         }
         case AlmostSmall: {
-            const int grande = ancho();
-            if (!cabe(n)) break;
-            valores.resize(n);
-            for (int& v : valores) v = DecodificaBits(FetchValue(1) ? grande : w, serie.sign);
+            const int large = ancho();
+            if (!room(n)) break;
+            values.resize(n);
+            for (int& v : values) v = DecodificaBits(FetchValue(1) ? large : w, series.sign);
             break;
         }
         case Runs: {
             const int r = FetchValue(kRunBits);
-            while (!failed_ && valores.size() < static_cast<size_t>(n)) {
-                const int v = DecodificaBits(w, serie.sign);
+            while (!failed_ && values.size() < static_cast<size_t>(n)) {
+                const int v = DecodificaBits(w, series.sign);
                 const uint32_t more = FetchValue(r);
-                if (more >= n - valores.size())
+                if (more >= n - values.size())
                     failed_ = true;
                 else
-                    valores.insert(valores.end(), more + 1LL, v);
+                    values.insert(values.end(), more + 1LL, v);
             }
             break;
         }
         case FewValues: {
             const int k = FetchValue(kIndexBits);
             const uint32_t distinct = FetchValue(k) + 1;
-            if (!cabe(static_cast<long long>(distinct) * w + static_cast<long long>(n) * k)) break;
-            std::vector<int> tabla(distinct);
-            for (int& v : tabla) v = DecodificaBits(w, serie.sign);
-            valores.resize(n);
-            for (int& v : valores) {
+            if (!room(static_cast<long long>(distinct) * w + static_cast<long long>(n) * k)) break;
+            std::vector<int> table(distinct);
+            for (int& v : table) v = DecodificaBits(w, series.sign);
+            values.resize(n);
+            for (int& v : values) {
                 const uint32_t i = FetchValue(k);
                 if (i < distinct)
-                    v = tabla[i];
+                    v = table[i];
                 else
                     failed_ = true;
             }
@@ -383,7 +382,7 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& serie) {
             failed_ = true;
     }
     if (failed_) {
-        valores.assign(n, 0);
+        values.assign(n, 0);
         pos_ = total_;
     }
     return *this;

@@ -63,7 +63,7 @@ private:
     std::string name_;
 };
 
-// Reads from the caller's bytes, which must outlive it. Past their end every field is 0 and Fallo() is true.
+// Reads from the caller's bytes, which must outlive it. Past their end every field is 0 and Failed() is true.
 class TDecoderPacketBits {
 public:
     TDecoderPacketBits(const void* datos, int n);
@@ -75,12 +75,12 @@ public:
     struct TSerieRead {
         int n = 0;  // set by the caller, as is signo
         bool sign = false;
-        std::vector<int> valores;
+        std::vector<int> values;
     };
-    TDecoderPacketBits& operator>>(TSerieRead&);  // a damaged series sets Fallo() and holds n zeros
+    TDecoderPacketBits& operator>>(TSerieRead&);  // a damaged series sets Failed() and holds n zeros
 
     int BitPos() const { return static_cast<int>(pos_); }
-    bool Fallo() const { return failed_; }
+    bool Failed() const { return failed_; }
 
 private:
     friend class TEncoderPacketBits;

@@ -31,12 +31,12 @@ bool Encipher(const std::array<unsigned char, 32>& key, std::vector<unsigned cha
     if (gcry_cipher_open(&digit, GCRY_CIPHER_TWOFISH, GCRY_CIPHER_MODE_CBC, 0)) return false;
     unsigned char* texto = bytes.data() + kBlock;
     const size_t n = bytes.size() - kBlock;
-    const bool bien = !gcry_cipher_setkey(digit, key.data(), key.size()) &&
-                      !gcry_cipher_setiv(digit, bytes.data(), kBlock) &&
-                      !(decrypt ? gcry_cipher_decrypt(digit, texto, n, nullptr, 0)
-                                : gcry_cipher_encrypt(digit, texto, n, nullptr, 0));
+    const bool ok = !gcry_cipher_setkey(digit, key.data(), key.size()) &&
+                    !gcry_cipher_setiv(digit, bytes.data(), kBlock) &&
+                    !(decrypt ? gcry_cipher_decrypt(digit, texto, n, nullptr, 0)
+                              : gcry_cipher_encrypt(digit, texto, n, nullptr, 0));
     gcry_cipher_close(digit);
-    return bien;
+    return ok;
 }
 
 std::string WriteBase64(const std::vector<unsigned char>& bytes) {
@@ -55,9 +55,9 @@ bool ReadBase64(std::string_view texto, std::vector<unsigned char>& bytes) {
     unsigned v = 0;
     int bits = 0;
     for (char c : texto) {
-        const size_t letra = kLetters.find(c);
-        if (letra == kLetters.npos) return false;
-        v = v << 6 | static_cast<unsigned>(letra);
+        const size_t letter = kLetters.find(c);
+        if (letter == kLetters.npos) return false;
+        v = v << 6 | static_cast<unsigned>(letter);
         bits += 6;
         if (bits < 8) continue;
         bits -= 8;
@@ -76,7 +76,7 @@ std::string_view Trim(const DString& texto) {
 
 TCryptZKV::TCryptZKV(const char* nombre) {
     const std::string_view n = nombre ? nombre : "";
-    form_ = n == "TwoFish" ? Forma::Hexadecimal : n == "TwoFishBase64" ? Forma::Base64 : Forma::Ninguna;
+    form_ = n == "TwoFish" ? Form::Hexadecimal : n == "TwoFishBase64" ? Form::Base64 : Form::None;
 }
 
 void TCryptZKV::Carga_Llave(const char* key) {
@@ -84,46 +84,46 @@ void TCryptZKV::Carga_Llave(const char* key) {
     if (key) std::memcpy(key_.data(), key, strnlen(key, key_.size()));
 }
 
-bool TCryptZKV::Encripta(const DString& plain, DString& cifrado) {
-    if (form_ == Forma::Ninguna) return false;
+bool TCryptZKV::Encripta(const DString& plain, DString& encrypted) {
+    if (form_ == Form::None) return false;
     const size_t n = plain.strlen();
     std::vector<unsigned char> bytes(kBlock + (n + kBlock - 1) / kBlock * kBlock);
     PrepareLibrary();
     gcry_create_nonce(bytes.data(), kBlock);
     std::memcpy(bytes.data() + kBlock, plain.c_str(), n);
     if (!Encipher(key_, bytes, false)) return false;
-    if (form_ == Forma::Base64) {
-        cifrado = WriteBase64(bytes).c_str();
+    if (form_ == Form::Base64) {
+        encrypted = WriteBase64(bytes).c_str();
     } else {
         std::string salida;
         for (unsigned char b : bytes)
             salida += "0123456789ABCDEF"[b >> 4], salida += "0123456789ABCDEF"[b & 15];
-        cifrado = salida.c_str();
+        encrypted = salida.c_str();
     }
     return true;
 }
 
-bool TCryptZKV::Desencripta(const DString& cifrado, std::vector<unsigned char>& bytes) {
-    std::vector<unsigned char> todo;
-    const std::string_view t = Trim(cifrado);
+bool TCryptZKV::Desencripta(const DString& encrypted, std::vector<unsigned char>& bytes) {
+    std::vector<unsigned char> all;
+    const std::string_view t = Trim(encrypted);
     switch (form_) {
-        case Forma::Ninguna:
+        case Form::None:
             return false;
-        case Forma::Hexadecimal:
-            if (!ReadHexadecimal(t, todo)) return false;
+        case Form::Hexadecimal:
+            if (!ReadHexadecimal(t, all)) return false;
             break;
-        case Forma::Base64:
-            if (!ReadBase64(t, todo)) return false;
+        case Form::Base64:
+            if (!ReadBase64(t, all)) return false;
     }
-    if (todo.size() <= kBlock) return true;
-    if (todo.size() % kBlock || !Encipher(key_, todo, true)) return false;
-    bytes.assign(todo.begin() + kBlock, todo.end());
+    if (all.size() <= kBlock) return true;
+    if (all.size() % kBlock || !Encipher(key_, all, true)) return false;
+    bytes.assign(all.begin() + kBlock, all.end());
     return true;
 }
 
-bool TCryptZKV::Desencripta(const DString& cifrado, DString& plain) {
+bool TCryptZKV::Desencripta(const DString& encrypted, DString& plain) {
     std::vector<unsigned char> bytes;
-    if (!Desencripta(cifrado, bytes)) return false;
+    if (!Desencripta(encrypted, bytes)) return false;
     if (!bytes.empty()) {
         const char* t = reinterpret_cast<const char*>(bytes.data());
         plain = DString(t, static_cast<int>(strnlen(t, bytes.size())));

@@ -15,18 +15,18 @@ public:
     explicit TCryptZKV(const char* nombre);
 
     void Carga_Llave(const char* key);  // filled with zeros or cut to 32 bytes
-    bool Encripta(const DString& plain, DString& cifrado);
+    bool Encripta(const DString& plain, DString& encrypted);
 
     // False: no hexadecimal or Base64 text, or no whole number of blocks. Fewer than 17
     // bytes answer true and leave the output as it was. A text ends at its first zero byte.
-    bool Desencripta(const DString& cifrado, DString& plain);
-    bool Desencripta(const DString& cifrado, std::vector<unsigned char>& bytes);  // with the filling
+    bool Desencripta(const DString& encrypted, DString& plain);
+    bool Desencripta(const DString& encrypted, std::vector<unsigned char>& bytes);  // with the filling
 
     // Hexadecimal text of at least two whole blocks. Ask this first where a clear
     // text is allowed too: "cafe" would pass as a short cipher text.
     static bool LooksEncrypted(const DString&);
 
 private:
-    enum class Forma { Ninguna, Hexadecimal, Base64 } form_;
+    enum class Form { None, Hexadecimal, Base64 } form_;
     std::array<unsigned char, 32> key_{};
 };

@@ -33,10 +33,9 @@ private:
         if (largo == 0 || static_cast<size_t>(largo) > n) return 0;
         for (int i = 1; i < largo; ++i)
             if ((p[i] & 0xC0) != 0x80) return 0;
-        const unsigned segundo = p[1];
-        if ((c == 0xE0 && segundo < 0xA0) ||
-            (c == 0xED && segundo >= 0xA0) ||  // too long a form; half a pair
-            (c == 0xF0 && segundo < 0x90) || (c == 0xF4 && segundo >= 0x90))
+        const unsigned second = p[1];
+        if ((c == 0xE0 && second < 0xA0) || (c == 0xED && second >= 0xA0) ||  // too long a form; half a pair
+            (c == 0xF0 && second < 0x90) || (c == 0xF4 && second >= 0x90))
             return 0;
         return largo;
     }

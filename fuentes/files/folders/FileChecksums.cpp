@@ -16,14 +16,14 @@
 static constexpr int kStep = 1 << 18;
 
 // Hands the bytes of [desde, hasta) to `f`. When checking, the last `tail` bytes are the stored checksum and
-// go to `guardado` instead.
+// go to `saved` instead.
 template <class F>
-static bool Suma(const TStringNomFitx& nombre, FileCheckAction accion, TMonitorProc* monitor, long long desde,
-                 long long hasta, int tail, unsigned char* guardado, const F& f) {
+static bool Sum(const TStringNomFitx& nombre, FileCheckAction accion, TMonitorProc* monitor, long long desde,
+                long long hasta, int tail, unsigned char* saved, const F& f) {
     TFicheroZKV fichero;
     if (!fichero.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, nullptr, monitor)) return false;
     const long long fin = fichero.FileSize64() - (accion == FCA_Check ? tail : 0);
-    if (accion == FCA_Check && !fichero.LeeBytesPos(fin, guardado, tail)) return false;
+    if (accion == FCA_Check && !fichero.LeeBytesPos(fin, saved, tail)) return false;
     hasta = hasta < 0 ? fin : std::min(hasta, fin);
     if (desde < 0 || desde > hasta || !fichero.Posicionate64(desde)) return false;
     const auto buf = std::make_unique_for_overwrite<unsigned char[]>(kStep);
@@ -48,18 +48,18 @@ static bool PutAtEnd(const TStringNomFitx& nombre, const void* sum, int n) {
 bool TStringNomFitx::FileCrc32(unsigned& crc, FileCheckAction accion, TMonitorProc* monitor, long long desde,
                                long long hasta) const {
     if (monitor) {
-        monitor->Proceso = accion == FCA_Add     ? "Adding CRC 32"
+        monitor->Process = accion == FCA_Add     ? "Adding CRC 32"
                            : accion == FCA_Check ? "Checking CRC 32"
                                                  : "Generating CRC 32";
         monitor->Detail = nom_fitx_ext();
     }
-    unsigned guardado = 0, sum = 0;
-    bool bien = Suma(*this, accion, monitor, desde, hasta, 4, reinterpret_cast<unsigned char*>(&guardado),
-                     [&](const unsigned char* p, int n) { sum = static_cast<unsigned>(crc32(sum, p, n)); });
-    if (monitor) monitor->Proceso = monitor->Detail = "";
-    if (!bien) return false;
+    unsigned saved = 0, sum = 0;
+    bool ok = Sum(*this, accion, monitor, desde, hasta, 4, reinterpret_cast<unsigned char*>(&saved),
+                  [&](const unsigned char* p, int n) { sum = static_cast<unsigned>(crc32(sum, p, n)); });
+    if (monitor) monitor->Process = monitor->Detail = "";
+    if (!ok) return false;
     crc = sum;
-    if (accion == FCA_Check) return sum == guardado;
+    if (accion == FCA_Check) return sum == saved;
     return accion != FCA_Add || PutAtEnd(*this, &sum, 4);
 }
 
@@ -68,15 +68,15 @@ bool TStringNomFitx::FileMd5(DString& md5, const char* prefijo, FileCheckAction 
     MD5_CTX ctx;
     MD5Init(&ctx);
     if (prefijo) MD5Update(&ctx, reinterpret_cast<const unsigned char*>(prefijo), std::strlen(prefijo));
-    unsigned char guardado[16], sum[16];
-    if (!Suma(*this, accion, nullptr, desde, hasta, 16, guardado,
-              [&](const unsigned char* p, int n) { MD5Update(&ctx, p, n); }))
+    unsigned char saved[16], sum[16];
+    if (!Sum(*this, accion, nullptr, desde, hasta, 16, saved,
+             [&](const unsigned char* p, int n) { MD5Update(&ctx, p, n); }))
         return false;
     MD5Final(sum, &ctx);
     char hex[33];
     for (int i = 0; i < 16; ++i) std::snprintf(hex + 2 * i, 3, "%02X", sum[i]);
     md5 = hex;
-    if (accion == FCA_Check) return std::memcmp(sum, guardado, 16) == 0;
+    if (accion == FCA_Check) return std::memcmp(sum, saved, 16) == 0;
     return accion != FCA_Add || PutAtEnd(*this, sum, 16);
 }
 
@@ -88,7 +88,7 @@ static std::mutex lock;
 static TStringNomFitx currentList, copyFolder;
 
 static TStringNomFitx CurrentList() {
-    const std::lock_guard cierre(lock);
+    const std::lock_guard guard(lock);
     return currentList;
 }
 
@@ -101,11 +101,11 @@ static void AddLines(const DString& lineas) {
     TFicheroZKV f;
     const TStringNomFitx lista = CurrentList();
     DString error;
-    const bool bien =
+    const bool ok =
         lista.strlen() > 0 &&
         f.Abre(lista, TFicheroZKV::MF_Append | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom, &error) &&
         f.PonTokenBin(lineas.c_str(), lineas.strlen()) && f.CierraEx(true, &error);
-    if (!bien) RegistraComun(DString("Signatures not written: ") << error);
+    if (!ok) RegistraComun(DString("Signatures not written: ") << error);
 }
 
 static std::map<std::string, std::string> Lee_Lista(const TStringNomFitx& carpeta) {
@@ -136,7 +136,7 @@ void TVarnoUtils::Crear_Signatures_File(Nom dir) {
     if (!f.Abre(lista, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom, &error) ||
         !f.CierraEx(true, &error))
         RegistraComun(DString("Signatures not written: ") << error);
-    const std::lock_guard cierre(lock);
+    const std::lock_guard guard(lock);
     currentList = lista;
 }
 
@@ -177,24 +177,24 @@ bool TVarnoUtils::Check_Folder_Signature(Nom de, Nom copia, Nom signaturesFolder
     RegistraComun(DString("Check_Folder_Signature ") << de << " -> " << copia);
     const auto signatures = Lee_Lista(signaturesFolder);
     const DString carpeta = niveles > 1 ? FolderName(de) << "/" : DString();
-    bool bien = TFitxUtils::Verifica_Existencia_Carpeta(de);
-    if (!bien) error << "Unknown path " << de;
+    bool ok = TFitxUtils::Verifica_Existencia_Carpeta(de);
+    if (!ok) error << "Unknown path " << de;
     WalkFolder(de, true, true, [&](const TStringNomFitx& f, bool isFolder) {
         const DString nombre = Relative(de, f);
         if (isFolder || !HasExtension(f, ext) || nombre == kListName) return false;
-        bien = Check(signatures, (DString(carpeta) << nombre).c_str(), f, TStringNomFitx(copia) << nombre,
-                     error);
-        return !bien;
+        ok = Check(signatures, (DString(carpeta) << nombre).c_str(), f, TStringNomFitx(copia) << nombre,
+                   error);
+        return !ok;
     });
-    return bien;
+    return ok;
 }
 
 void TVarnoUtils::Set_Backup_Folder_Base_File(Nom dir) {
-    const std::lock_guard cierre(lock);
+    const std::lock_guard guard(lock);
     copyFolder = dir;
 }
 
 TStringNomFitx TVarnoUtils::Get_Backup_Folder_Base_File() {
-    const std::lock_guard cierre(lock);
+    const std::lock_guard guard(lock);
     return copyFolder;
 }

@@ -45,7 +45,7 @@ fs::path EntryInAnyCase(const fs::path& folder, const fs::path& name) {
 bool FindInAnyCase(const TStringNomFitx& name, TStringNomFitx& found) {
     if (!name.strlen()) return false;
     fs::path path;
-    for (const fs::path& step : fs::path(WithSlashes(name.Vista()))) {
+    for (const fs::path& step : fs::path(WithSlashes(name.View()))) {
         path = EntryInAnyCase(path, step);
         if (path.empty()) break;
     }
@@ -75,7 +75,7 @@ bool FindSideFile(const TStringNomFitx& file, const char* extension, TStringNomF
 }
 
 bool FindNamedFile(const TStringNomFitx& owner, std::string_view named, TStringNomFitx& found) {
-    const fs::path name = WithSlashes(named), folder = fs::path(WithSlashes(owner.Vista())).parent_path();
+    const fs::path name = WithSlashes(named), folder = fs::path(WithSlashes(owner.View())).parent_path();
     if (!name.has_filename()) return false;
     return (!HasDrive(named) && FindInAnyCase((folder / name).c_str(), found)) ||
            FindInAnyCase((folder / name.filename()).c_str(), found);

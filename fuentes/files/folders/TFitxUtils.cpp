@@ -22,36 +22,36 @@ static bool IsFtp(const TStringNomFitx& f, DString* remote = nullptr) {
     return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remote);
 }
 
-static bool Entrada(const TStringNomFitx& f, ArchiveEntry& entrada) {
-    TStringNomFitx archivo;
-    return vMultipleFiles.Busca(TStringNomFitx(DiskPath(f).c_str()), archivo, entrada) && !entrada.IsFolder();
+static bool Entry(const TStringNomFitx& f, ArchiveEntry& entry) {
+    TStringNomFitx file;
+    return vMultipleFiles.Busca(TStringNomFitx(DiskPath(f).c_str()), file, entry) && !entry.IsFolder();
 }
 
 bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
     DString remote;
     if (IsFtp(f, &remote)) return FtpTurn()->GetFileSize(remote, true) >= 0;
     struct stat st;
-    ArchiveEntry entrada;
-    return Estado(f, st) ? !S_ISDIR(st.st_mode) : Entrada(f, entrada);
+    ArchiveEntry entry;
+    return Estado(f, st) ? !S_ISDIR(st.st_mode) : Entry(f, entry);
 }
 
-bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& carpeta, bool crear) {
+bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& carpeta, bool create) {
     if (carpeta.strlen() == 0) return false;
-    if (crear) return Crea_Carpeta(carpeta);
+    if (create) return Crea_Carpeta(carpeta);
     if (IsFtp(carpeta)) return FtpTurn().FolderExists(carpeta);
     struct stat st;
     if (Estado(carpeta, st)) return S_ISDIR(st.st_mode);
-    Nom archivo;
+    Nom file;
     DString dentro;
-    return vMultipleFiles.Separate(carpeta, archivo, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
+    return vMultipleFiles.Separate(carpeta, file, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
            TIteradorFitx(Nom(carpeta) << "*").Siguiente();
 }
 
 bool TFitxUtils::IsFileReadOnly(const Nom& f) {
     struct stat st;
-    ArchiveEntry entrada;
+    ArchiveEntry entry;
     if (IsFtp(f)) return false;
-    return Estado(f, st) ? IsReadOnly(DiskPath(f).c_str()) : Entrada(f, entrada);
+    return Estado(f, st) ? IsReadOnly(DiskPath(f).c_str()) : Entry(f, entry);
 }
 
 long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
@@ -59,8 +59,8 @@ long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
     if (IsFtp(f, &remote)) return std::max(FtpTurn()->GetFileSize(remote, true), 0LL);
     struct stat st;
     if (Estado(f, st)) return S_ISDIR(st.st_mode) ? 0 : st.st_size;
-    ArchiveEntry entrada;
-    return Entrada(f, entrada) ? entrada.Tamanyo : 0;
+    ArchiveEntry entry;
+    return Entry(f, entry) ? entry.Tamanyo : 0;
 }
 
 bool TFitxUtils::Check_FileSize2(const Nom& f, long long tam) {
@@ -70,13 +70,13 @@ bool TFitxUtils::Check_FileSize2(const Nom& f, long long tam) {
 
 bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& fecha) {
     struct stat st;
-    ArchiveEntry entrada;
+    ArchiveEntry entry;
     fecha = TTemps();
     if (IsFtp(f)) return false;
     if (Estado(f, st))
         fecha.SetSegs1970(static_cast<double>(st.st_mtime));
-    else if (Entrada(f, entrada) && entrada.Fecha > 0)
-        fecha.SetSegs1970(static_cast<double>(entrada.Fecha));
+    else if (Entry(f, entry) && entry.Date > 0)
+        fecha.SetSegs1970(static_cast<double>(entry.Date));
     return !fecha.Es_NULL();
 }
 
@@ -90,15 +90,15 @@ bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool isFile) {
         FtpTurn turn;
         if (turn.FolderExists(carpeta)) return true;
         Nom padre;
-        DString esta;
-        const bool hay = Nom(remote).Separa_Carpeta_Padre_y_Esta(padre, esta);
-        if (hay && padre.strlen() > 1) Crea_Carpeta(Nom(DString("FTP1:") << padre.c_str()));
+        DString last;
+        const bool has = Nom(remote).Separa_Carpeta_Padre_y_Esta(padre, last);
+        if (has && padre.strlen() > 1) Crea_Carpeta(Nom(DString("FTP1:") << padre.c_str()));
         return turn->CreateDir(remote, error, true);
     }
-    const std::string ruta = DiskPath(carpeta);
+    const std::string path = DiskPath(carpeta);
     std::error_code ec;
-    fs::create_directories(ruta, ec);
-    return fs::is_directory(ruta, ec);
+    fs::create_directories(path, ec);
+    return fs::is_directory(path, ec);
 }
 
 // Folders
@@ -154,9 +154,9 @@ bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& files
 // The file, or the nearest folder or archive above it that is there.
 static fs::path ExistingPart(const TStringNomFitx& f) {
     std::error_code ec;
-    fs::path ruta = fs::absolute(f.strlen() ? DiskPath(f) : ".", ec);
-    while (!fs::exists(ruta, ec) && ruta.has_relative_path()) ruta = ruta.parent_path();
-    return ruta;
+    fs::path path = fs::absolute(f.strlen() ? DiskPath(f) : ".", ec);
+    while (!fs::exists(path, ec) && path.has_relative_path()) path = path.parent_path();
+    return path;
 }
 
 static bool IsUrl(const TStringNomFitx& f) { return f.strstr("://") > 0; }
@@ -172,19 +172,19 @@ bool TFitxUtils::Disk_Free(const Nom& f, long long& kb) {
 
 bool TFitxUtils::Allow_Disk_Space(const Nom& f, unsigned kb) {
     if (IsFtp(f)) return kb <= 0x7fffffff && FtpTurn()->Allow_Disk_Space(static_cast<int>(kb));
-    long long libre;
-    return Disk_Free(f, libre) && libre > kb;
+    long long free;
+    return Disk_Free(f, free) && free > kb;
 }
 
-bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& todos) {
+bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& all) {
     VectorS<MountedVolume> mounted;
     ListMountedVolumes(mounted);
     volumes.Vacia();
-    todos = "";
+    all = "";
     for (const MountedVolume& v : mounted) {
         volumes.Anyade(v.nombre);
-        todos.AddCommaSical();
-        todos << v.nombre;
+        all.AddCommaSical();
+        all << v.nombre;
     }
     return true;
 }
@@ -243,13 +243,13 @@ DString TFitxUtils::Get_Text_Smart_Size(double tam, bool inKb) {
 
 void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* formato, DString& t, bool inKb) {
     if (!monitor) return;
-    DString partes[4];
-    ReadableSize(monitor->Posicion, inKb, partes[0], partes[1]);
-    ReadableSize(monitor->Numero, inKb, partes[2], partes[3]);
+    DString parts[4];
+    ReadableSize(monitor->Position, inKb, parts[0], parts[1]);
+    ReadableSize(monitor->Numero, inKb, parts[2], parts[3]);
     DString r;
     for (int i = 0; const char* hueco = std::strstr(formato, "%s"); formato = hueco + 2) {
         r << DString(formato, static_cast<int>(hueco - formato));
-        if (i < 4) r << partes[i++];
+        if (i < 4) r << parts[i++];
     }
     t = r << formato;
 }

@@ -12,7 +12,7 @@ struct TFitxUtils {
     using Nom = TStringNomFitx;
 
     static bool Verifica_Existencia_Archivo(const Nom& f);
-    static bool Verifica_Existencia_Carpeta(const Nom& carpeta, bool crear = false);
+    static bool Verifica_Existencia_Carpeta(const Nom& carpeta, bool create = false);
     static bool IsFileReadOnly(const Nom& f);
     static long long Tamanyo_Archivo_b(const Nom& f);          // 0 when missing
     static bool Check_FileSize2(const Nom& f, long long tam);  // the low 32 bits are equal; a folder passes
@@ -53,8 +53,8 @@ struct TFitxUtils {
     static bool Disk_Free(const Nom& f, long long& kb);
     static bool Allow_Disk_Space(const Nom& f, unsigned kb);  // more than that is free; a server is asked
     static bool IsFilePermanentDisk(const Nom& f);  // on no removable disk, server or temporary folder
-    // The mounted volumes; `todos` joins them with ",".
-    static bool GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& todos);
+    // The mounted volumes; `all` joins them with ",".
+    static bool GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& all);
     static bool Show_File_Explorer(const Nom& f);  // shows it in the desktop's file browser
 
     // Copies a file out of an archive into the folder and takes the copy's name; other names stay as they

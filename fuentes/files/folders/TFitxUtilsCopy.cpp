@@ -40,10 +40,10 @@ bool TFitxUtils::Delete_File(const Nom& f) {
 bool TFitxUtils::Delete_Files(const Nom& patron) {
     // Neither a folder's name nor an empty one asks for all that is there.
     if (patron.strlen() == 0 || Verifica_Existencia_Carpeta(patron)) return false;
-    bool hay = false, bien = true;
+    bool has = false, ok = true;
     for (TIteradorFitx it(patron); it.Siguiente();)
-        if (!it.IsFolder) hay = true, bien = Delete_File(it) && bien;
-    return hay && bien;
+        if (!it.IsFolder) has = true, ok = Delete_File(it) && ok;
+    return has && ok;
 }
 
 static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* monitor) {
@@ -64,9 +64,9 @@ static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* 
 }
 
 static bool DeleteByFtp(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
-    VectorS<DString> nombres;
-    if (!FtpTurn(monitor).Lista(carpeta, nombres)) return error << "Unknown path " << carpeta, false;
-    for (const DString& n : nombres) {
+    VectorS<DString> names;
+    if (!FtpTurn(monitor).Lista(carpeta, names)) return error << "Unknown path " << carpeta, false;
+    for (const DString& n : names) {
         if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
         const bool isFolder = n[0] == '/';
         const DString nombre = n.c_str() + isFolder;
@@ -79,12 +79,12 @@ static bool DeleteByFtp(const Nom& carpeta, DString& error, TMonitorProc* monito
 
 bool TFitxUtils::Borra_Carpeta(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
     if (IsFtp(carpeta)) return DeleteByFtp(carpeta, error, monitor);
-    std::string ruta = DiskPath(carpeta);
-    while (ruta.size() > 1 && ruta.back() == '/') ruta.pop_back();
+    std::string path = DiskPath(carpeta);
+    while (path.size() > 1 && path.back() == '/') path.pop_back();
     std::error_code ec;
-    if (fs::is_symlink(ruta, ec)) return fs::remove(ruta, ec);
-    if (ruta == "/" || !fs::is_directory(ruta, ec)) return error << "Unknown path " << carpeta, false;
-    return DeleteOnDisk(ruta, error, monitor);
+    if (fs::is_symlink(path, ec)) return fs::remove(path, ec);
+    if (path == "/" || !fs::is_directory(path, ec)) return error << "Unknown path " << carpeta, false;
+    return DeleteOnDisk(path, error, monitor);
 }
 
 bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
@@ -103,9 +103,9 @@ static bool CopyData(const Nom& de, const Nom& a, DString& error, TMonitorProc* 
     if (!destino.Abre(a,
                       TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | (onDevice ? TFicheroZKV::MF_Safe : 0)))
         return error << "Can't open file to write " << a, false;
-    const bool bien = origen.CopyFileData(destino, origen.FileSize64(), monitor);
+    const bool ok = origen.CopyFileData(destino, origen.FileSize64(), monitor);
     DString reason;
-    if (!destino.CierraEx(bien, &reason) || !bien) {
+    if (!destino.CierraEx(ok, &reason) || !ok) {
         if (TMonitorProc::HayStop(monitor)) reason = kCancelled;
         if (!reason.strlen()) reason << "Error copying " << de << " to " << a;
         return error << reason, false;
@@ -127,13 +127,13 @@ bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool overwrit
         return turn->Envia_Archivo(Nom(DiskPath(de).c_str()), remote, error, turn.Monitor(), false);
     }
     if (IsFtp(de, &remote) && !IsFtp(a)) {
-        Nom parcial = Nom(DiskPath(a).c_str());
-        parcial.Texto() << ".$$$";
+        Nom partial = Nom(DiskPath(a).c_str());
+        partial.Texto() << ".$$$";
         FtpTurn turn(monitor, 100);
-        const bool bien =
-            turn->Descarga_Archivo(remote, parcial, error, turn.Monitor(), nullptr) && Move_File(parcial, a);
-        if (!bien) Delete_File(parcial);
-        return bien;
+        const bool ok =
+            turn->Descarga_Archivo(remote, partial, error, turn.Monitor(), nullptr) && Move_File(partial, a);
+        if (!ok) Delete_File(partial);
+        return ok;
     }
     return CopyData(de, a, error, monitor);
 }
@@ -170,18 +170,18 @@ static bool IsInsideItself(const Nom& de, const Nom& a) {
 
 static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
                      const char* fileFormat, const char* patron) {
-    std::vector<std::pair<Nom, bool>> todo;
+    std::vector<std::pair<Nom, bool>> all;
     const auto note = [&](const Nom& f, bool isFolder) {
-        if (isFolder || !patron || MatchesPattern(f.nom_fitx_ext(), patron)) todo.emplace_back(f, isFolder);
+        if (isFolder || !patron || MatchesPattern(f.nom_fitx_ext(), patron)) all.emplace_back(f, isFolder);
         return TMonitorProc::HayStop(monitor);
     };
     Nom unreadable;
     WalkFolder(de, true, true, note, &unreadable);
     if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
     if (unreadable.strlen() > 0) return error << "Can't read folder " << unreadable, false;
-    TMonitorProc::Start(monitor, static_cast<int>(todo.size()));
+    TMonitorProc::Start(monitor, static_cast<int>(all.size()));
     const int comun = (Nom(de) << "x").strlen() - 1;
-    for (const auto& [f, isFolder] : todo) {
+    for (const auto& [f, isFolder] : all) {
         const Nom destino = Nom(a) << f.c_str() + comun;
         if (monitor && fileFormat) Reveal(monitor->Detail, fileFormat, f);
         TMonitorProcHijo hijo(monitor, 1);
@@ -200,10 +200,10 @@ bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool 
         if (!Verifica_Existencia_Carpeta(carpeta)) return error << "Unknown path " << carpeta, false;
     if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
         return error << "Can't copy a folder into itself " << a, false;
-    if (monitor && headerFormat) Reveal(monitor->Proceso, headerFormat, de);
-    const bool bien = CopyTree(de, a, error, overwrite, monitor, fileFormat, nullptr);
+    if (monitor && headerFormat) Reveal(monitor->Process, headerFormat, de);
+    const bool ok = CopyTree(de, a, error, overwrite, monitor, fileFormat, nullptr);
     if (monitor && fileFormat) monitor->Detail = "";
-    return bien;
+    return ok;
 }
 
 bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
@@ -239,19 +239,20 @@ bool TFitxUtils::Move_File(const Nom& de, const Nom& a) {
 bool TFitxUtils::ExtractFile(Nom& nombre, const char* carpeta) {
     std::error_code ec;
     if (IsFtp(nombre) || fs::exists(DiskPath(nombre), ec)) return Verifica_Existencia_Archivo(nombre);
-    Nom archivo;
-    ArchiveEntry entrada;
-    if (!vMultipleFiles.Busca(nombre, archivo, entrada)) return false;
+    Nom file;
+    ArchiveEntry entry;
+    if (!vMultipleFiles.Busca(nombre, file, entry)) return false;
     char prefijo[24];
     std::snprintf(prefijo, sizeof prefijo, "extr_%08x_",
                   static_cast<unsigned>(std::hash<std::string>()(nombre.c_str())));
     const Nom copia = Nom(carpeta) << (DString(prefijo) << nombre.nom_fitx_ext());
     const fs::path old = copia.c_str();
-    const bool sirve = fs::exists(old, ec) &&
-                       static_cast<long long>(fs::file_size(old, ec)) == entrada.Tamanyo &&
-                       fs::last_write_time(old, ec) > fs::last_write_time(archivo.c_str(), ec);
+    const bool isUsable = fs::exists(old, ec) &&
+                          static_cast<long long>(fs::file_size(old, ec)) == entry.Tamanyo &&
+                          fs::last_write_time(old, ec) > fs::last_write_time(file.c_str(), ec);
     DString error;
-    if (!sirve && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extract(nombre, copia, error))) return false;
+    if (!isUsable && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extract(nombre, copia, error)))
+        return false;
     nombre = copia;
     return true;
 }

@@ -65,7 +65,7 @@ TStringNomFitx TGestorArchivosTemporales::Nuevo(const char* extension) {
 TStringNomFitx TGestorArchivosTemporales::Nuevo(const TStringNomFitx& name) {
     const std::lock_guard lock(mutex_);
     TStringNomFitx placed;
-    placed.Set_Path_y_Fitx(OpenRunFolder(), PlainFileName(name.Vista()));
+    placed.Set_Path_y_Fitx(OpenRunFolder(), PlainFileName(name.View()));
     files_.insert(placed.c_str());
     return placed;
 }

@@ -34,28 +34,28 @@ bool MatchesPattern(const char* nombre, const char* patron) {
 
 TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor)
     : TStringNomFitx(patron), monitor_(monitor) {
-    std::string todo = patron.c_str();
-    std::replace(todo.begin(), todo.end(), '\\', '/');
-    const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(todo.c_str()));
-    const bool withPattern = todo.find_first_of("*?") != std::string::npos;
-    if (!withPattern && !todo.ends_with('/') &&
-        TFitxUtils::Verifica_Existencia_Carpeta(TStringNomFitx(todo.c_str())))
-        todo += '/';
-    size_t cut = todo.rfind('/') + 1;
-    const size_t archiveEnd = todo.find('!', cut);  // "maps.zip!*.png"
+    std::string all = patron.c_str();
+    std::replace(all.begin(), all.end(), '\\', '/');
+    const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(all.c_str()));
+    const bool withPattern = all.find_first_of("*?") != std::string::npos;
+    if (!withPattern && !all.ends_with('/') &&
+        TFitxUtils::Verifica_Existencia_Carpeta(TStringNomFitx(all.c_str())))
+        all += '/';
+    size_t cut = all.rfind('/') + 1;
+    const size_t archiveEnd = all.find('!', cut);  // "maps.zip!*.png"
     std::error_code ec;
     if (archiveEnd != std::string::npos &&
-        fs::is_regular_file(DiskPath(TStringNomFitx(todo.substr(0, archiveEnd).c_str())), ec)) {
-        todo.insert(archiveEnd + 1, 1, '/');
+        fs::is_regular_file(DiskPath(TStringNomFitx(all.substr(0, archiveEnd).c_str())), ec)) {
+        all.insert(archiveEnd + 1, 1, '/');
         cut = archiveEnd + 2;
     }
-    folder_ = todo.substr(0, cut).c_str();
-    pattern_ = todo.substr(cut);
+    folder_ = all.substr(0, cut).c_str();
+    pattern_ = all.substr(cut);
     if (pattern_.empty() || pattern_ == "*.*") pattern_.assign(1, '*');
 
     listed_ = ftp ? ReadFtp() : ReadDisk() || Lee_Archivo();
     std::sort(entries_.begin(), entries_.end(),
-              [](const Entrada& a, const Entrada& b) { return a.nombre < b.nombre; });
+              [](const Entry& a, const Entry& b) { return a.nombre < b.nombre; });
 }
 
 // Reading one may never end.
@@ -66,8 +66,8 @@ static bool IsDevice(fs::file_type type) {
 
 bool TIteradorFitx::ReadDisk() {
     std::error_code ec;
-    const std::string ruta = folder_.strlen() ? DiskPath(folder_) : "./";
-    fs::directory_iterator it(ruta, ec);
+    const std::string path = folder_.strlen() ? DiskPath(folder_) : "./";
+    fs::directory_iterator it(path, ec);
     if (ec) return false;
     entries_.push_back({".", true});
     entries_.push_back({"..", true});
@@ -81,10 +81,10 @@ bool TIteradorFitx::ReadDisk() {
 }
 
 bool TIteradorFitx::Lee_Archivo() {
-    TStringNomFitx archivo;
+    TStringNomFitx file;
     DString dentro;
-    if (!vMultipleFiles.Separate(folder_, archivo, dentro)) return false;
-    const auto directory = vMultipleFiles.Directory(archivo);
+    if (!vMultipleFiles.Separate(folder_, file, dentro)) return false;
+    const auto directory = vMultipleFiles.Directory(file);
     if (!directory) return false;
     std::string prefijo = dentro.c_str();
     if (!prefijo.empty() && prefijo.back() != '/') prefijo += '/';
@@ -93,19 +93,19 @@ bool TIteradorFitx::Lee_Archivo() {
         const std::string nombre = e.Nombre.c_str();
         if (nombre.size() <= prefijo.size() || nombre.compare(0, prefijo.size(), prefijo) != 0) continue;
         const std::string rest = nombre.substr(prefijo.size());
-        const size_t barra = rest.find('/');
-        if (barra == std::string::npos)
+        const size_t bar = rest.find('/');
+        if (bar == std::string::npos)
             entries_.push_back({rest, false});
-        else if (carpetas.insert(rest.substr(0, barra)).second)
-            entries_.push_back({rest.substr(0, barra), true});
+        else if (carpetas.insert(rest.substr(0, bar)).second)
+            entries_.push_back({rest.substr(0, bar), true});
     }
     return true;
 }
 
 bool TIteradorFitx::ReadFtp() {
-    VectorS<DString> nombres;
-    if (!FtpTurn(monitor_).Lista(folder_, nombres)) return false;
-    for (const DString& n : nombres) {
+    VectorS<DString> names;
+    if (!FtpTurn(monitor_).Lista(folder_, names)) return false;
+    for (const DString& n : names) {
         const bool carpeta = n[0] == '/';
         if (n.strlen() > carpeta) entries_.push_back({n.c_str() + carpeta, carpeta});
     }
@@ -114,7 +114,7 @@ bool TIteradorFitx::ReadFtp() {
 
 bool TIteradorFitx::Siguiente2(bool& isFolder) {
     while (i_ < entries_.size() && !TMonitorProc::HayStop(monitor_)) {
-        const Entrada& e = entries_[i_++];
+        const Entry& e = entries_[i_++];
         if (!MatchesPattern(e.nombre.c_str(), pattern_.c_str())) continue;
         Texto() = DString(folder_) << e.nombre.c_str();
         IsFolder = isFolder = e.carpeta;
@@ -124,10 +124,10 @@ bool TIteradorFitx::Siguiente2(bool& isFolder) {
 }
 
 bool TIteradorFitx::Siguiente() {
-    const DString antes = *this;
+    const DString before = *this;
     for (bool carpeta; Siguiente2(carpeta);)
         if (entries_[i_ - 1].nombre[0] != '.') return true;
-    Texto() = antes;  // a walk without a result keeps its name
+    Texto() = before;  // a walk without a result keeps its name
     return false;
 }
 
@@ -137,9 +137,9 @@ static bool Walk(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes
                  const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* unreadable) {
     struct stat st;
     const bool onDisk = stat(DiskPath(carpeta).c_str(), &st) == 0;
-    const std::pair<dev_t, ino_t> esta(st.st_dev, st.st_ino);
-    if (onDisk && std::find(above.begin(), above.end(), esta) != above.end()) return false;
-    if (onDisk) above.push_back(esta);
+    const std::pair<dev_t, ino_t> last(st.st_dev, st.st_ino);
+    if (onDisk && std::find(above.begin(), above.end(), last) != above.end()) return false;
+    if (onDisk) above.push_back(last);
     TIteradorFitx it(TStringNomFitx(carpeta) << "*");
     if (unreadable && !it.IsListed()) *unreadable = carpeta;
     bool enough = false;

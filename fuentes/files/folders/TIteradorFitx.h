@@ -26,7 +26,7 @@ public:
     bool IsListed() const { return listed_; }  // false: the folder couldn't be read
 
 private:
-    struct Entrada {
+    struct Entry {
         std::string nombre;
         bool carpeta;
     };
@@ -36,7 +36,7 @@ private:
 
     TStringNomFitx folder_;  // with its final "/"
     std::string pattern_;
-    std::vector<Entrada> entries_;
+    std::vector<Entry> entries_;
     size_t i_ = 0;
     bool listed_;
     TMonitorProc* monitor_;

@@ -7,7 +7,7 @@
 
 TStringNomFitx NameInFolder(const TStringNomFitx& file, const TStringNomFitx& folder) {
     const bool onVolume = folder.strchr('/') >= 0 && folder.Obten_Unidad().strlen();
-    TStringNomFitx name = onVolume ? PlainFileName(file.nom_fitx_ext().Vista()) : file.nom_fitx_ext();
+    TStringNomFitx name = onVolume ? PlainFileName(file.nom_fitx_ext().View()) : file.nom_fitx_ext();
     name.Set_Path(folder);
     if (onVolume) FindInAnyCase(TStringNomFitx(name), name);
     return name;

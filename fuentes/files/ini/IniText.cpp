@@ -38,7 +38,7 @@ IniText::IniText(std::string_view texto) {
     decltype(sections_)::pointer section = nullptr;
     while (!texto.empty()) {
         const size_t fin = std::min(texto.find_first_of("\r\n"), texto.size());
-        Linea& linea = lines_.emplace_back(InUtf8(texto.substr(0, fin)));
+        Line& linea = lines_.emplace_back(InUtf8(texto.substr(0, fin)));
         texto.remove_prefix(fin);
         texto.remove_prefix(texto.starts_with("\r\n") ? 2 : texto.empty() ? 0 : 1);
 
@@ -95,7 +95,7 @@ bool IniText::Set(std::string_view section, std::string_view clave, std::string_
         lines_.emplace_back("[" + std::string(section) + "]");
         s = sections_.emplace(section, std::prev(lines_.end())).first;
     }
-    s->second = lines_.insert(std::next(s->second), Linea{std::move(linea), &s->first, clave.size()});
+    s->second = lines_.insert(std::next(s->second), Line{std::move(linea), &s->first, clave.size()});
     keys_.insert(&*s->second);
     changes.values[{std::string(section), std::string(clave)}] = valor;
     return true;
@@ -103,9 +103,9 @@ bool IniText::Set(std::string_view section, std::string_view clave, std::string_
 
 std::string IniText::Texto() const {
     size_t n = 0;
-    for (const Linea& l : lines_) n += l.texto.size() + 2;
+    for (const Line& l : lines_) n += l.texto.size() + 2;
     std::string t;
     t.reserve(n);
-    for (const Linea& l : lines_) t.append(l.texto).append("\r\n");
+    for (const Line& l : lines_) t.append(l.texto).append("\r\n");
     return t;
 }

@@ -32,7 +32,7 @@ private:
         std::string_view section, clave;
         bool operator==(const Key&) const = default;
     };
-    struct Linea {
+    struct Line {
         std::string texto;
         const std::string* section = nullptr;  // null: no `key=value`, or not the first one
         size_t keyLength = 0;
@@ -41,17 +41,17 @@ private:
     struct Hash {
         using is_transparent = void;
         size_t operator()(const Key& c) const;
-        size_t operator()(const Linea* l) const { return (*this)(Key(*l)); }
+        size_t operator()(const Line* l) const { return (*this)(Key(*l)); }
     };
     struct Equals {
         using is_transparent = void;
-        bool operator()(const Linea* a, const Linea* b) const { return Key(*a) == Key(*b); }
-        bool operator()(const Key& a, const Linea* b) const { return a == Key(*b); }
-        bool operator()(const Linea* a, const Key& b) const { return Key(*a) == b; }
+        bool operator()(const Line* a, const Line* b) const { return Key(*a) == Key(*b); }
+        bool operator()(const Key& a, const Line* b) const { return a == Key(*b); }
+        bool operator()(const Line* a, const Key& b) const { return Key(*a) == b; }
     };
-    using Lineas = std::list<Linea>;
+    using Lineas = std::list<Line>;
 
     Lineas lines_;
-    std::unordered_set<Linea*, Hash, Equals> keys_;
+    std::unordered_set<Line*, Hash, Equals> keys_;
     std::unordered_map<std::string, Lineas::iterator> sections_;  // the last line that says something
 };

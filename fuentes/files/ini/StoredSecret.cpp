@@ -11,6 +11,6 @@ DString ClearSecret(const DString& stored, const std::string& folder) {
         file.Lee_Todo_Str(key);
     TCryptZKV cipher("TwoFish");
     cipher.Carga_Llave(key);
-    if (!cipher.Desencripta(stored, clear) || !clear.Vista().starts_with(kStoredSecretMark)) return {};
+    if (!cipher.Desencripta(stored, clear) || !clear.View().starts_with(kStoredSecretMark)) return {};
     return clear.SubString(int(kStoredSecretMark.size()));
 }

@@ -18,19 +18,19 @@ static void WithoutQuotes(DString& nombre) {
 }
 
 TConfigRecent::TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto,
-                             char letra)
-    : Letra(letra), text_(linked, "Files", clave, store, defecto) {}
+                             char letter)
+    : Letter(letter), text_(linked, "Files", clave, store, defecto) {}
 
 void TConfigRecent::ReadRecents() {
     const std::lock_guard close(lock_);
     DString texto = text_.d_str();
     if (!names_.empty() && texto == read_) return;
-    VectorS<DString> palabras;
-    texto.Separa_En_Palabras(",", palabras);
+    VectorS<DString> words;
+    texto.Separa_En_Palabras(",", words);
     names_.assign(kNumRecent, DString());
-    for (int i = 0; i < std::min(palabras.Numero(), kNumRecent); ++i) {
-        WithoutQuotes(palabras[i]);
-        names_[i] = palabras[i];
+    for (int i = 0; i < std::min(words.Numero(), kNumRecent); ++i) {
+        WithoutQuotes(words[i]);
+        names_[i] = words[i];
     }
     read_ = std::move(texto);
 }
@@ -62,11 +62,11 @@ void TConfigRecent::Clear() {
     Change([&] { names_.clear(); });
 }
 
-void TConfigRecent::Change(const std::function<void()>& cambio) {
+void TConfigRecent::Change(const std::function<void()>& change) {
     {
         const std::lock_guard close(lock_);
         ReadRecents();
-        cambio();
+        change();
         names_.resize(kNumRecent);
         std::string texto;
         for (const DString& n : names_) texto.append(WithQuotes(n)).append(",");

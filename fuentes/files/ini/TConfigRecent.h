@@ -12,11 +12,11 @@
 // comma stands in double quotes there.
 class TConfigRecent {
 public:
-    char Letra;                      // names the list in the commands of its menu; 0: none
+    char Letter;                     // names the list in the commands of its menu; 0: none
     std::function<void()> FuncMenu;  // called after each change, to build that menu again
 
     TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto = "",
-                  char letra = 0);
+                  char letter = 0);
 
     void ReadRecents();                                             // takes over what the settings hold now
     int Numero() const { return static_cast<int>(names_.size()); }  // 0 before the first reading, then 10
@@ -27,7 +27,7 @@ public:
     void Clear();
 
 private:
-    void Change(const std::function<void()>& cambio);  // of `names_`, which it then stores
+    void Change(const std::function<void()>& change);  // of `names_`, which it then stores
 
     std::recursive_mutex lock_;
     TstringConfig text_;

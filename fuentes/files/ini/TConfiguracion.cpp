@@ -109,7 +109,7 @@ void TConfiguracion::Listen(const TvarConfig& v, std::function<void()> f) {
     listeners_[&v].push_back(std::move(f));
 }
 
-void TConfiguracion::Cambiado(const TvarConfig& v) {
+void TConfiguracion::Changed(const TvarConfig& v) {
     const auto i = listeners_.find(&v);
     if (i == listeners_.end()) return;
     for (const auto& f : i->second) f();
@@ -120,7 +120,7 @@ void TConfiguracion::ChangedSettings() {
         for (const auto& f : functions) f();
 }
 
-DString TConfiguracion::Fichero() {
+DString TConfiguracion::File() {
     const Dentro dentro(*this);
     return path_.c_str();
 }
@@ -172,7 +172,7 @@ bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
 
 void TConfiguracion::Register(TvarConfig* v) {
     const Dentro dentro(*this);
-    const auto [i, nuevo] = elements_.try_emplace({v->Sec.Vista(), v->Key.Vista()}, v);
+    const auto [i, nuevo] = elements_.try_emplace({v->Sec.View(), v->Key.View()}, v);
     if (nuevo) return;
     TvarConfig* ultimo = i->second;
     while (ultimo->twin_) ultimo = ultimo->twin_;
@@ -182,7 +182,7 @@ void TConfiguracion::Register(TvarConfig* v) {
 void TConfiguracion::Forget(TvarConfig* v) {
     const Dentro dentro(*this);
     listeners_.erase(v);
-    const auto i = elements_.find({v->Sec.Vista(), v->Key.Vista()});
+    const auto i = elements_.find({v->Sec.View(), v->Key.View()});
     TvarConfig* anterior = i->second;
     if (anterior != v) {
         while (anterior->twin_ != v) anterior = anterior->twin_;
@@ -190,7 +190,7 @@ void TConfiguracion::Forget(TvarConfig* v) {
         return;
     }
     elements_.erase(i);
-    if (TvarConfig* otro = v->twin_) elements_.emplace(Nombre{otro->Sec.Vista(), otro->Key.Vista()}, otro);
+    if (TvarConfig* otro = v->twin_) elements_.emplace(Nombre{otro->Sec.View(), otro->Key.View()}, otro);
 }
 
 TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {
@@ -224,42 +224,42 @@ void TConfiguracion::Guarda() {
     DString error;
     {
         const std::lock_guard keep(saving_);
-        std::string texto, ruta;
-        IniText::Changes cambios;
+        std::string texto, path;
+        IniText::Changes changes;
         {
             const std::lock_guard close(lock_);
             if (!changed_ || path_.empty()) return;
             texto = text_->Texto();
-            ruta = path_;
-            cambios = std::exchange(text_->changes, {});
+            path = path_;
+            changes = std::exchange(text_->changes, {});
             changed_ = false;
             written_ = std::chrono::steady_clock::now();
         }
         // Another copy of the program may have changed other keys.
         std::string itsOwn;
-        if (DString ignorado; !cambios.whole && ReadFile(ruta.c_str(), itsOwn, ignorado) && !itsOwn.empty()) {
-            IniText disco(itsOwn);
-            for (const auto& [nombre, valor] : cambios.values) disco.Set(nombre.first, nombre.second, valor);
-            texto = disco.Texto();
+        if (DString ignored; !changes.whole && ReadFile(path.c_str(), itsOwn, ignored) && !itsOwn.empty()) {
+            IniText disk(itsOwn);
+            for (const auto& [nombre, valor] : changes.values) disk.Set(nombre.first, nombre.second, valor);
+            texto = disk.Texto();
         }
         TFicheroZKV f;
         const bool abierto = f.Abre(
-            ruta.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error);
+            path.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error);
         const bool written = abierto && f.PonTokenBin(texto.data(), texto.size());
-        const bool guardado = abierto && f.CierraEx(written, &error) && written;
+        const bool saved = abierto && f.CierraEx(written, &error) && written;
 
         const std::lock_guard close(lock_);
-        if (!guardado) {
+        if (!saved) {
             changed_ = true;
-            text_->changes.values.merge(cambios.values);
-            text_->changes.whole |= cambios.whole;
+            text_->changes.values.merge(changes.values);
+            text_->changes.whole |= changes.whole;
         }
-        if (guardado || warned_) {
-            warned_ = !guardado;
+        if (saved || warned_) {
+            warned_ = !saved;
             return;
         }
         warned_ = true;
-        if (!error.strlen()) error << "Can't write file " << ruta.c_str();
+        if (!error.strlen()) error << "Can't write file " << path.c_str();
     }
     TellAbout(error);
 }

@@ -47,7 +47,7 @@ public:
     // settings, but not wait for another thread: the settings are locked meanwhile.
     void Listen(const TvarConfig& v, std::function<void()> f);
 
-    DString Fichero();  // the file in use; "" without one
+    DString File();  // the file in use; "" without one
 
 private:
     friend class TvarConfig;
@@ -60,7 +60,7 @@ private:
     template <class F>
     void ForEach(F f) const;
     void ReadAgain();  // marks all as not read
-    void Cambiado(const TvarConfig& v);
+    void Changed(const TvarConfig& v);
     void ChangedSettings();  // tells all who listen
     class Dentro;
     void Entra();

@@ -42,7 +42,7 @@ void TvarConfig::ReInit() { WasRead = false; }
 
 void TvarConfig::ReadVal2() const {
     if (!IsUnread()) return;
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     if (!IsUnread() || reading_) return;
     reading_ = true;  // while the value is taken over, it may ask for itself
     std::string hueco;
@@ -53,15 +53,15 @@ void TvarConfig::ReadVal2() const {
 }
 
 void TvarConfig::Write(const char* texto) {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     if (!Store) return;
     Store->Write(Sec, Key, texto);
-    Store->Cambiado(*this);
+    Store->Changed(*this);
 }
 
 template <class T>
-void TnumConfig<T>::SetValorStr(const char* texto, bool escribir) {
-    if (escribir)
+void TnumConfig<T>::SetValorStr(const char* texto, bool write) {
+    if (write)
         Change(FromText(texto));
     else
         value_ = FromText(texto);
@@ -74,7 +74,7 @@ void TnumConfig<T>::GetValorStr(DString& texto) {
 
 template <class T>
 void TnumConfig<T>::Change(T valor) {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     valor = Limit(valor);
     if (GetValor() == valor) return;
     value_ = valor;
@@ -115,29 +115,29 @@ void TDifTempsConfig::ToText(double valor, DString& texto) const { SetDecimals(v
 
 TstringConfig::TstringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
                              const char* defecto)
-    : TvarConfig(linked, sec, clave, store), Valor(defecto), default_(defecto) {}
+    : TvarConfig(linked, sec, clave, store), Value(defecto), default_(defecto) {}
 
 const char* TstringConfig::cc_str() const {
     if (IsUnread()) ReadVal2();
-    return Valor.c_str();
+    return Value.c_str();
 }
 
 DString TstringConfig::d_str() const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     return DString(cc_str());
 }
 
 bool TstringConfig::operator==(const char* texto) const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     return strcmp(cc_str(), texto ? texto : "") == 0;
 }
 
-void TstringConfig::SetValorStr(const char* texto, bool escribir) {
-    const ChangeScope cambio(*this);
-    if (escribir) ReadVal2();
-    if (Valor == texto) return;
-    Valor = texto;
-    if (escribir) Write(Valor);
+void TstringConfig::SetValorStr(const char* texto, bool write) {
+    const ChangeScope change(*this);
+    if (write) ReadVal2();
+    if (Value == texto) return;
+    Value = texto;
+    if (write) Write(Value);
 }
 
 void TstringConfig::GetValorStr(DString& texto) { texto = d_str(); }
@@ -150,7 +150,7 @@ TTempsConfig::TTempsConfig(bool linked, const char* sec, const char* clave, TCon
     : TvarConfig(linked, sec, clave, store), value_(defecto), default_(defecto) {}
 
 TTempsConfig& TTempsConfig::operator=(const TTemps& valor) {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     if (ReadValT() == valor) return *this;
     value_ = valor;
     DString texto;
@@ -160,15 +160,15 @@ TTempsConfig& TTempsConfig::operator=(const TTemps& valor) {
 }
 
 TTemps TTempsConfig::ReadValT() const {
-    const ChangeScope cambio(*this);
+    const ChangeScope change(*this);
     ReadVal2();
     return value_;
 }
 
-void TTempsConfig::SetValorStr(const char* texto, bool escribir) {
+void TTempsConfig::SetValorStr(const char* texto, bool write) {
     TTemps valor;
     valor.Lee_Fecha_aaaa_mm_dd_hora(texto, "-: ");
-    if (escribir)
+    if (write)
         *this = valor;
     else
         value_ = valor;

@@ -22,7 +22,7 @@ public:
     TvarConfig& operator=(const TvarConfig&) = delete;
     virtual ~TvarConfig();
 
-    virtual void SetValorStr(const char* texto, bool escribir);  // false: `texto` comes from the file
+    virtual void SetValorStr(const char* texto, bool write);  // false: `texto` comes from the file
     virtual void GetValorStr(DString& texto);
     virtual void ResetValor() = 0;  // back to the default, in the file too
     virtual void ReInit();          // reads the file again at the next use
@@ -66,7 +66,7 @@ public:
     }
     operator T() const { return GetValor(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;
+    void SetValorStr(const char* texto, bool write) override;
     void GetValorStr(DString& texto) override;
     void ResetValor() override { Change(default_); }
 
@@ -168,12 +168,12 @@ public:
     bool operator==(const char* texto) const;
     bool operator==(const TstringConfig& otro) const { return otro == cc_str(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;
+    void SetValorStr(const char* texto, bool write) override;
     void GetValorStr(DString& texto) override;
     void ResetValor() override;
 
 protected:
-    DString Valor;  // as it stands in the file
+    DString Value;  // as it stands in the file
 
 private:
     const DString default_;
@@ -208,7 +208,7 @@ public:
     TTemps GetValor() const { return ReadValT(); }
     operator TTemps() const { return ReadValT(); }
 
-    void SetValorStr(const char* texto, bool escribir) override;
+    void SetValorStr(const char* texto, bool write) override;
     void GetValorStr(DString& texto) override;
     void ResetValor() override { *this = default_; }
 

@@ -38,7 +38,7 @@ public:
         if (fd_ >= 0) ::close(fd_);
     }
 
-    bool Abre(const std::string& ruta, int modo);
+    bool Abre(const std::string& path, int modo);
     long long Tamanyo() override;
     long long Lee(long long pos, void* buf, long long n) override;
     bool Write(long long pos, const void* buf, long long n) override;
@@ -57,23 +57,23 @@ private:
     bool exists_ = false, safe_ = false;
 };
 
-bool DiskSource::Abre(const std::string& ruta, int modo) {
-    target_ = ruta;
+bool DiskSource::Abre(const std::string& path, int modo) {
+    target_ = path;
     safe_ = modo & TFicheroZKV::MF_Safe;
     mode_ = modo;
-    exists_ = stat(ruta.c_str(), &old_) == 0;
+    exists_ = stat(path.c_str(), &old_) == 0;
     if (exists_ && S_ISDIR(old_.st_mode)) return errno = EISDIR, false;
     if (exists_ && S_ISFIFO(old_.st_mode)) return errno = ESPIPE, false;  // opening it would wait for ever
 
     const bool inPlace = modo & (TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append);
-    const bool escribe = inPlace || modo & TFicheroZKV::MF_Write;
-    if (escribe && exists_ && IsReadOnly(ruta.c_str())) return errno = EACCES, false;
-    if (escribe && !inPlace && (!exists_ || S_ISREG(old_.st_mode))) return OpenNew();
+    const bool write = inPlace || modo & TFicheroZKV::MF_Write;
+    if (write && exists_ && IsReadOnly(path.c_str())) return errno = EACCES, false;
+    if (write && !inPlace && (!exists_ || S_ISREG(old_.st_mode))) return OpenNew();
 
-    int como = O_CLOEXEC | (escribe ? O_RDWR : O_RDONLY);
-    if (escribe && !(modo & TFicheroZKV::MF_Read)) como |= O_CREAT;
-    if (modo & TFicheroZKV::MF_Write) como |= O_TRUNC;
-    fd_ = ::open(ruta.c_str(), como, 0666);
+    int how = O_CLOEXEC | (write ? O_RDWR : O_RDONLY);
+    if (write && !(modo & TFicheroZKV::MF_Read)) how |= O_CREAT;
+    if (modo & TFicheroZKV::MF_Write) how |= O_TRUNC;
+    fd_ = ::open(path.c_str(), how, 0666);
     return fd_ >= 0;
 }
 
@@ -102,14 +102,14 @@ bool DiskSource::OpenTemporary() {
     for (;;) {
         fd_ = ::open(temporary_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
         if (fd_ < 0) return false;
-        struct stat abierto, ahora;
+        struct stat abierto, now;
         if (flock(fd_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
             ::close(fd_), fd_ = -1;
             return errno = EWOULDBLOCK, false;
         }
         // It may have been moved to its final name in between; that file must not be touched.
-        if (fstat(fd_, &abierto) == 0 && stat(temporary_.c_str(), &ahora) == 0 &&
-            abierto.st_ino == ahora.st_ino && abierto.st_dev == ahora.st_dev)
+        if (fstat(fd_, &abierto) == 0 && stat(temporary_.c_str(), &now) == 0 &&
+            abierto.st_ino == now.st_ino && abierto.st_dev == now.st_dev)
             return ftruncate(fd_, 0) == 0;
         ::close(fd_);
     }
@@ -141,52 +141,52 @@ bool DiskSource::CopyToTarget() {
     if (a < 0) return false;
     const long long n = Tamanyo();
     // The room first: a full disk must not cost the old content.
-    bool bien = n <= old_.st_size || (errno = posix_fallocate(a, 0, n)) == 0;
-    if (!bien && ftruncate(a, old_.st_size) != 0) errno = ENOSPC;
+    bool ok = n <= old_.st_size || (errno = posix_fallocate(a, 0, n)) == 0;
+    if (!ok && ftruncate(a, old_.st_size) != 0) errno = ENOSPC;
     std::vector<char> buf(1 << 18);
-    for (long long pos = 0; bien && pos < n;) {
+    for (long long pos = 0; ok && pos < n;) {
         const long long k = Lee(pos, buf.data(), buf.size());
-        bien = k > 0 && WriteAll(a, pos, buf.data(), k);
+        ok = k > 0 && WriteAll(a, pos, buf.data(), k);
         pos += k;
     }
-    bien = bien && ftruncate(a, n) == 0 && (!safe_ || fsync(a) == 0);
-    return ::close(a) == 0 && bien;
+    ok = ok && ftruncate(a, n) == 0 && (!safe_ || fsync(a) == 0);
+    return ::close(a) == 0 && ok;
 }
 
 bool DiskSource::Cierra(bool guardar, DString& error) {
     errno = 0;
     const bool move = delivery_ == Deliver::Move;
-    bool bien = true;
-    if (guardar && delivery_ == Deliver::CopyFrom) bien = CopyToTarget();
+    bool ok = true;
+    if (guardar && delivery_ == Deliver::CopyFrom) ok = CopyToTarget();
     if (guardar && move && exists_) {
         // As far as the system lets us: a memory card knows neither.
         if (fchown(fd_, old_.st_uid, old_.st_gid) != 0 && fchown(fd_, -1, old_.st_gid) != 0) errno = 0;
         if (fchmod(fd_, old_.st_mode & 07777) != 0) errno = 0;
     }
-    if (guardar && safe_) bien = bien && fsync(fd_) == 0;
-    if (!guardar && mode_ & TFicheroZKV::MF_Append && exists_) bien = ftruncate(fd_, old_.st_size) == 0;
+    if (guardar && safe_) ok = ok && fsync(fd_) == 0;
+    if (!guardar && mode_ & TFicheroZKV::MF_Append && exists_) ok = ftruncate(fd_, old_.st_size) == 0;
 
     // The lock stays until the file has its name.
     const int lock = move ? fcntl(fd_, F_DUPFD_CLOEXEC, 0) : -1;
-    bien = ::close(fd_) == 0 && bien;
+    ok = ::close(fd_) == 0 && ok;
     fd_ = -1;
-    if (guardar && bien && move) bien = rename(temporary_.c_str(), target_.c_str()) == 0;
+    if (guardar && ok && move) ok = rename(temporary_.c_str(), target_.c_str()) == 0;
     const int reason = errno;
-    if (move && !(guardar && bien)) unlink(temporary_.c_str());
+    if (move && !(guardar && ok)) unlink(temporary_.c_str());
     if (!guardar && !move && !exists_) unlink(target_.c_str());
     if (lock >= 0) ::close(lock);
-    if (constexpr int escribe = TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append;
-        mode_ & escribe)
+    if (constexpr int write = TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append;
+        mode_ & write)
         FileStamps::Renew(target_);
-    if (!bien) error << std::strerror(reason);
-    return bien;
+    if (!ok) error << std::strerror(reason);
+    return ok;
 }
 
 }  // namespace
 
-std::unique_ptr<ByteSource> OpenDiskSource(const std::string& ruta, int modo, int& reason) {
+std::unique_ptr<ByteSource> OpenDiskSource(const std::string& path, int modo, int& reason) {
     auto fuente = std::make_unique<DiskSource>();
-    if (fuente->Abre(ruta, modo)) return fuente;
+    if (fuente->Abre(path, modo)) return fuente;
     reason = errno;
     return nullptr;
 }

@@ -7,14 +7,14 @@
 
 // The bytes of a file on disk; `modo` is that of TFicheroZKV. Null with the system's error number:
 // EWOULDBLOCK when somebody else is writing it.
-std::unique_ptr<ByteSource> OpenDiskSource(const std::string& ruta, int modo, int& reason);
+std::unique_ptr<ByteSource> OpenDiskSource(const std::string& path, int modo, int& reason);
 
 // Bytes in memory. Without `datos` it is written, and grows.
 class MemorySource : public ByteSource {
 public:
     explicit MemorySource(long long reserva) { written_.reserve(reserva), writable_ = true; }
     MemorySource(const void* datos, long long n) : data_(static_cast<const unsigned char*>(datos)), n_(n) {}
-    MemorySource(FileBuffer suyos, long long n) : data_(suyos.get()), n_(n), owned_(std::move(suyos)) {}
+    MemorySource(FileBuffer theirs, long long n) : data_(theirs.get()), n_(n), owned_(std::move(theirs)) {}
 
     long long Tamanyo() override { return n_; }
     long long Lee(long long pos, void* buf, long long n) override;

@@ -12,25 +12,25 @@ namespace fs = std::filesystem;
 
 // The path with each part spelt as on the disk, or as it came.
 static std::string WithoutCase(const std::string& carpeta, const std::string& rest) {
-    std::string ruta = carpeta;
+    std::string path = carpeta;
     size_t i = 0;
     while (i < rest.size()) {
         const size_t fin = std::min(rest.find('/', i), rest.size());
-        const std::string parte = rest.substr(i, fin - i);
+        const std::string part = rest.substr(i, fin - i);
         i = fin + 1;
-        if (parte.empty()) continue;
-        std::string found = parte;
+        if (part.empty()) continue;
+        std::string found = part;
         std::error_code ec;
-        if (!fs::exists(ruta + parte, ec)) {
-            for (fs::directory_iterator it(ruta, ec), ultimo; !ec && it != ultimo; it.increment(ec)) {
+        if (!fs::exists(path + part, ec)) {
+            for (fs::directory_iterator it(path, ec), ultimo; !ec && it != ultimo; it.increment(ec)) {
                 const std::string nombre = it->path().filename();
-                if (Dstrcmpi(nombre.c_str(), parte.c_str()) == 0) found = nombre;
+                if (Dstrcmpi(nombre.c_str(), part.c_str()) == 0) found = nombre;
             }
         }
-        ruta += found;
-        if (i <= rest.size()) ruta += '/';
+        path += found;
+        if (i <= rest.size()) path += '/';
     }
-    return ruta;
+    return path;
 }
 
 static bool Exists(const std::string& path) {
@@ -59,19 +59,19 @@ std::string OriginalSpelling(const std::string& path) {
 }
 
 std::string DiskPath(const TStringNomFitx& nombre) {
-    std::string ruta = nombre.c_str();
+    std::string path = nombre.c_str();
     struct stat st;
-    if (ruta.empty() || lstat(ruta.c_str(), &st) == 0) return ruta;
-    std::replace(ruta.begin(), ruta.end(), '\\', '/');
+    if (path.empty() || lstat(path.c_str(), &st) == 0) return path;
+    std::replace(path.begin(), path.end(), '\\', '/');
     std::string datos = TStringNomFitx::Ret_Path_Exe().c_str();
     if (!datos.empty() && datos.back() != '/') datos += '/';
-    if (datos.size() > 1 && ruta.starts_with(datos) && lstat(ruta.c_str(), &st) != 0)
-        return WithoutCase(datos, ruta.substr(datos.size()));
-    return OriginalSpelling(ruta);
+    if (datos.size() > 1 && path.starts_with(datos) && lstat(path.c_str(), &st) != 0)
+        return WithoutCase(datos, path.substr(datos.size()));
+    return OriginalSpelling(path);
 }
 
-bool IsReadOnly(const char* ruta) {
+bool IsReadOnly(const char* path) {
     struct stat st;
-    if (stat(ruta, &st) != 0) return false;
-    return (st.st_mode & 0222) == 0 || access(ruta, W_OK) != 0;
+    if (stat(path, &st) != 0) return false;
+    return (st.st_mode & 0222) == 0 || access(path, W_OK) != 0;
 }

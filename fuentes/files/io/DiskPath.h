@@ -12,4 +12,4 @@ std::string DiskPath(const TStringNomFitx& nombre);
 std::string OriginalSpelling(const std::string& path);
 
 // No write permission at all, or none for this user.
-bool IsReadOnly(const char* ruta);
+bool IsReadOnly(const char* path);

@@ -52,8 +52,8 @@ public:
     long long Lee(long long pos, void* buf, long long n) override {
         n = std::clamp(tam_ - pos, 0LL, n);
         DString error;
-        FtpTurn ahora;
-        if (n && !ahora->Descarga_Archivo_Mem(remote_, buf, static_cast<int>(n), pos, error, ahora.Monitor()))
+        FtpTurn now;
+        if (n && !now->Descarga_Archivo_Mem(remote_, buf, static_cast<int>(n), pos, error, now.Monitor()))
             return -1;
         return n;
     }
@@ -77,8 +77,8 @@ public:
     bool Cierra(bool guardar, DString& error) override {
         if (!source_->Cierra(true, error)) return false;
         if (!guardar) return true;
-        FtpTurn ahora;
-        return ahora->Envia_Archivo(local_, remote_, error, ahora.Monitor(), false);
+        FtpTurn now;
+        return now->Envia_Archivo(local_, remote_, error, now.Monitor(), false);
     }
 
 private:
@@ -89,18 +89,18 @@ private:
 
 }  // namespace
 
-void TFicheroZKV_FTP::Push_ZKVSesionFTP(FtpFileSession* sesion) {
-    const std::lock_guard cierre(turn);
-    registered = sesion;
+void TFicheroZKV_FTP::Push_ZKVSesionFTP(FtpFileSession* session) {
+    const std::lock_guard guard(turn);
+    registered = session;
 }
 
 void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
     {
-        const std::lock_guard cierre(monitorsLock);
+        const std::lock_guard guard(monitorsLock);
         registered = nullptr;  // whoever waits for its turn finds no session any more
         for (TMonitorProc* m : monitors) m->Cancelar();
     }
-    const std::lock_guard cierre(turn);
+    const std::lock_guard guard(turn);
 }
 
 FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, DString* remote) {
@@ -116,14 +116,14 @@ FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, 
 
 std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, DString& error,
                                                   TMonitorProc* monitor) {
-    FtpTurn ahora(monitor);
-    const long long tam = ahora->GetFileSize(remote, true);
-    const bool escribe = modo & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
+    FtpTurn now(monitor);
+    const long long tam = now->GetFileSize(remote, true);
+    const bool write = modo & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
     if (tam < 0 && modo & TFicheroZKV::MF_Read) {
         error << "it isn't on the device";
         return nullptr;
     }
-    if (!escribe) return std::make_unique<FtpSource>(remote, tam);
+    if (!write) return std::make_unique<FtpSource>(remote, tam);
 
     TStringNomFitx local;
     int reason = 0;
@@ -132,7 +132,7 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, 
         return nullptr;
     }
     if (tam >= 0 && !(modo & TFicheroZKV::MF_Write) &&
-        !ahora->Descarga_Archivo(remote, local, error, ahora.Monitor(), nullptr))
+        !now->Descarga_Archivo(remote, local, error, now.Monitor(), nullptr))
         return nullptr;
     auto fuente = OpenDiskSource(local.c_str(), TFicheroZKV::MF_Append, reason);
     if (!fuente) {
@@ -145,37 +145,37 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, 
 FtpTurn::FtpTurn(TMonitorProc* padre, int pasos) {
     turn.lock();
     monitor_ = std::make_unique<TMonitorProcHijo>(padre, pasos);
-    const std::lock_guard cierre(monitorsLock);
+    const std::lock_guard guard(monitorsLock);
     session_ = Session();
     monitors.push_back(monitor_.get());
 }
 
 FtpTurn::~FtpTurn() {
     {
-        const std::lock_guard cierre(monitorsLock);
+        const std::lock_guard guard(monitorsLock);
         std::erase(monitors, monitor_.get());
     }
     monitor_ = nullptr;
     turn.unlock();
 }
 
-bool FtpTurn::Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes) {
+bool FtpTurn::Entra(const TStringNomFitx& carpeta, TStringNomFitx& before) {
     DString remote, error;
     if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(carpeta, &remote)) return false;
-    return session_->GetCurrentDir(antes, error, true) && session_->ChangeDir(remote, error, true);
+    return session_->GetCurrentDir(before, error, true) && session_->ChangeDir(remote, error, true);
 }
 
-bool FtpTurn::Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres) {
-    TStringNomFitx antes;
+bool FtpTurn::Lista(const TStringNomFitx& carpeta, VectorS<DString>& names) {
+    TStringNomFitx before;
     DString error;
-    if (!Entra(carpeta, antes)) return false;
-    const bool bien = session_->ListaArchivos(nombres);
-    session_->ChangeDir(antes, error, true);
-    return bien;
+    if (!Entra(carpeta, before)) return false;
+    const bool ok = session_->ListaArchivos(names);
+    session_->ChangeDir(before, error, true);
+    return ok;
 }
 
 bool FtpTurn::FolderExists(const TStringNomFitx& carpeta) {
-    TStringNomFitx antes;
+    TStringNomFitx before;
     DString error;
-    return Entra(carpeta, antes) && session_->ChangeDir(antes, error, true);
+    return Entra(carpeta, before) && session_->ChangeDir(before, error, true);
 }

@@ -8,14 +8,14 @@ class ByteSource;
 class TMonitorProc;
 
 // A session with an FTP server, as far as files need one. The network room derives its session from it.
-// `barras`: every "\" of the path becomes "/" first. Paths are the server's own.
+// `slashes`: every "\" of the path becomes "/" first. Paths are the server's own.
 class FtpFileSession {
 public:
     virtual ~FtpFileSession() = default;
-    virtual bool ChangeDir(const char* ruta, DString& error, bool barras) = 0;
-    virtual bool GetCurrentDir(TStringNomFitx& ruta, DString& error, bool) = 0;
-    virtual bool CreateDir(const char* ruta, DString& error, bool barras) = 0;
-    virtual bool ListaArchivos(VectorS<DString>& nombres) = 0;  // the current folder; "/" before folders
+    virtual bool ChangeDir(const char* path, DString& error, bool slashes) = 0;
+    virtual bool GetCurrentDir(TStringNomFitx& path, DString& error, bool) = 0;
+    virtual bool CreateDir(const char* path, DString& error, bool slashes) = 0;
+    virtual bool ListaArchivos(VectorS<DString>& names) = 0;  // the current folder; "/" before folders
     virtual bool Envia_Archivo(const TStringNomFitx& local, const char* remote, DString& error, TMonitorProc*,
                                bool) = 0;
     virtual bool Descarga_Archivo(const char* remote, TStringNomFitx& local, DString& error, TMonitorProc*,
@@ -23,7 +23,7 @@ public:
     // n bytes from pos on
     virtual bool Descarga_Archivo_Mem(const char* remote, void* buf, int n, long long pos, DString& error,
                                       TMonitorProc*) = 0;
-    virtual long long GetFileSize(const char* remote, bool barras) = 0;  // -1: missing
+    virtual long long GetFileSize(const char* remote, bool slashes) = 0;  // -1: missing
     virtual bool Allow_Disk_Space(int kb) = 0;
     virtual bool Delete(const char* remote, DString& error) = 0;
     virtual bool DeleteDir(const char* remote, DString& error) = 0;
@@ -60,11 +60,11 @@ public:
 
     // The names in a folder ("FTP1:..."), "/" before those of folders. False when there is no such folder.
     // The session's own current folder stays.
-    bool Lista(const TStringNomFitx& carpeta, VectorS<DString>& nombres);
+    bool Lista(const TStringNomFitx& carpeta, VectorS<DString>& names);
     bool FolderExists(const TStringNomFitx& carpeta);
 
 private:
-    bool Entra(const TStringNomFitx& carpeta, TStringNomFitx& antes);
+    bool Entra(const TStringNomFitx& carpeta, TStringNomFitx& before);
 
     FtpFileSession* session_;
     std::unique_ptr<TMonitorProc> monitor_;

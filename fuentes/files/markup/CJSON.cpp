@@ -48,7 +48,7 @@ void WriteText(std::string& salida, const std::string& t) {
     salida += '"';
 }
 
-void WriteNumber(std::string& salida, double d, long long entero) {
+void WriteNumber(std::string& salida, double d, long long whole) {
     char texto[400];
     std::to_chars_result fin{texto, {}};
     const double magnitud = std::fabs(d);
@@ -58,8 +58,8 @@ void WriteNumber(std::string& salida, double d, long long entero) {
     }
     if (magnitud <= INT_MAX && std::fabs(std::round(d) - d) <= std::numeric_limits<double>::epsilon())
         fin = std::to_chars(texto, std::end(texto), std::llround(d));
-    else if (magnitud < 9e18 && d == std::floor(d) && static_cast<double>(entero) == d)
-        fin = std::to_chars(texto, std::end(texto), entero);
+    else if (magnitud < 9e18 && d == std::floor(d) && static_cast<double>(whole) == d)
+        fin = std::to_chars(texto, std::end(texto), whole);
     else if (d == std::floor(d))
         fin = std::to_chars(texto, std::end(texto), d, std::chars_format::fixed, 0);
     else if (magnitud < 1e-6 || magnitud > 1e9)
@@ -76,8 +76,8 @@ class JsonReader : public nlohmann::json_sax<nlohmann::json> {
 public:
     explicit JsonReader(CJSON& raiz) : root_(raiz) {}
 
-    bool null() override { return Set(CJSON::Tipo::Nulo); }
-    bool boolean(bool v) override { return Set(v ? CJSON::Tipo::Verdadero : CJSON::Tipo::Falso); }
+    bool null() override { return Set(CJSON::Tipo::Null); }
+    bool boolean(bool v) override { return Set(v ? CJSON::Tipo::True : CJSON::Tipo::False); }
     bool number_integer(number_integer_t v) override { return SetNumber(static_cast<double>(v), v); }
     bool number_unsigned(number_unsigned_t v) override {
         return SetNumber(static_cast<double>(v), v > LLONG_MAX ? LLONG_MAX : static_cast<long long>(v));
@@ -91,7 +91,7 @@ public:
         return true;
     }
     bool binary(binary_t&) override { return false; }
-    bool start_object(size_t) override { return Abre(CJSON::Tipo::Objeto); }
+    bool start_object(size_t) override { return Abre(CJSON::Tipo::Object); }
     bool start_array(size_t) override { return Abre(CJSON::Tipo::Lista); }
     bool end_object() override { return openPlaces_.pop_back(), true; }
     bool end_array() override { return openPlaces_.pop_back(), true; }
@@ -112,10 +112,10 @@ private:
         last_->kind_ = tipo;
         return true;
     }
-    bool SetNumber(double d, long long entero) {
+    bool SetNumber(double d, long long whole) {
         Set(CJSON::Tipo::Numero);
         last_->number_ = d;
-        last_->integer_ = entero;
+        last_->integer_ = whole;
         return true;
     }
     bool Abre(CJSON::Tipo tipo) {
@@ -134,7 +134,7 @@ private:
 CJSON::~CJSON() = default;
 
 void CJSON::Vacia() {
-    kind_ = Tipo::Nulo;
+    kind_ = Tipo::Null;
     text_.clear();
     children_.clear();
     number_ = 0;
@@ -157,7 +157,7 @@ bool CJSON::Parse(const DString& texto) {
 }
 
 const CJSON* CJSON::GetObjectItem(const char* nombre) const {
-    if (kind_ == Tipo::Objeto && nombre)
+    if (kind_ == Tipo::Object && nombre)
         for (const auto& hijo : children_)
             if (hijo->name_ == nombre) return hijo.get();
     return nullptr;
@@ -182,7 +182,7 @@ const char* CJSON::GetObjectValueString(const char* nombre) const {
 
 bool CJSON::GetObjectValueTrue(const char* nombre) const {
     const CJSON* item = GetObjectItem(nombre);
-    return item && item->kind_ == Tipo::Verdadero;
+    return item && item->kind_ == Tipo::True;
 }
 
 int CJSON::GetObjectValueInt(const char* nombre) const {
@@ -201,7 +201,7 @@ double CJSON::GetObjectValueDouble(const char* nombre) const {
 
 CJSON* CJSON::CreateObject() {
     CJSON* nuevo = new CJSON;
-    nuevo->kind_ = Tipo::Objeto;
+    nuevo->kind_ = Tipo::Object;
     return nuevo;
 }
 
@@ -249,18 +249,18 @@ void CJSON::AddStringToObject(const char* nombre, const char* valor) {
 void CJSON::AddNumberToObject(const char* nombre, double valor) {
     Nuevo(nombre, Tipo::Numero).SetNumber(valor);
 }
-void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::Verdadero); }
-void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Nulo); }
+void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::True); }
+void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Null); }
 
 void CJSON::Write(std::string& salida, int nivel, bool formato) const {
     switch (kind_) {
-        case Tipo::Nulo:
+        case Tipo::Null:
             salida += "null";
             break;
-        case Tipo::Falso:
+        case Tipo::False:
             salida += "false";
             break;
-        case Tipo::Verdadero:
+        case Tipo::True:
             salida += "true";
             break;
         case Tipo::Numero:
@@ -270,8 +270,8 @@ void CJSON::Write(std::string& salida, int nivel, bool formato) const {
             WriteText(salida, text_);
             break;
         case Tipo::Lista:
-        case Tipo::Objeto: {
-            const bool objeto = kind_ == Tipo::Objeto, lineas = objeto && formato && !children_.empty();
+        case Tipo::Object: {
+            const bool objeto = kind_ == Tipo::Object, lineas = objeto && formato && !children_.empty();
             salida += objeto ? '{' : '[';
             for (size_t i = 0; i < children_.size(); ++i) {
                 if (i > 0) salida += formato && !objeto ? ", " : ",";

@@ -47,14 +47,14 @@ public:
 
 private:
     friend class JsonReader;
-    enum class Tipo { Nulo, Falso, Verdadero, Numero, Texto, Lista, Objeto };
+    enum class Tipo { Null, False, True, Numero, Texto, Lista, Object };
 
     void Vacia();
     void SetNumber(double);
     CJSON& Nuevo(const char* nombre, Tipo);
     void Write(std::string&, int nivel, bool formato) const;
 
-    Tipo kind_ = Tipo::Nulo;
+    Tipo kind_ = Tipo::Null;
     std::string name_, text_;
     double number_ = 0;
     long long integer_ = 0;  // the same number, exact in 64 bits

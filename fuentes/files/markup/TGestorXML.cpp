@@ -45,18 +45,18 @@ void Set(DString& texto, std::string_view t) {
 int XMLCALL OtherEncoding(void*, const XML_Char* nombre, XML_Encoding* info) {
     const int cp = TCodePageHelper::CodepageNameToNum(nombre);
     if (cp <= 0 || cp == 1200 || cp == 65001 || !TCodePageHelper::AbreCodepage(cp)) return XML_STATUS_ERROR;
-    const bool doble = cp == 932 || cp == 936 || cp == 949 || cp == 950;
+    const bool doubled = cp == 932 || cp == 936 || cp == 949 || cp == 950;
     for (int i = 0; i < 256; ++i) {
         const char byte = static_cast<char>(i);
-        const std::u16string letra = TCodePageHelper::A_UTF16({&byte, 1}, cp);
-        const bool sola = letra.size() == 1 && letra[0] != 0xFFFD;
-        info->map[i] = i < 128 || (!sola && !doble) ? i : sola ? letra[0] : -2;
+        const std::u16string letter = TCodePageHelper::A_UTF16({&byte, 1}, cp);
+        const bool single = letter.size() == 1 && letter[0] != 0xFFFD;
+        info->map[i] = i < 128 || (!single && !doubled) ? i : single ? letter[0] : -2;
     }
     info->data = reinterpret_cast<void*>(static_cast<intptr_t>(cp));
     info->convert = [](void* datos, const char* par) {
         const int page = static_cast<int>(reinterpret_cast<intptr_t>(datos));
-        const std::u16string letra = TCodePageHelper::A_UTF16({par, 2}, page);
-        return letra.size() == 1 && letra[0] != 0xFFFD ? static_cast<int>(letra[0]) : -1;
+        const std::u16string letter = TCodePageHelper::A_UTF16({par, 2}, page);
+        return letter.size() == 1 && letter[0] != 0xFFFD ? static_cast<int>(letter[0]) : -1;
     };
     info->release = nullptr;
     return XML_STATUS_OK;
@@ -84,8 +84,12 @@ bool SaysUtf8(std::string_view inicio) {
 // One reading of a document: expat's events become items.
 class XmlReader {
 public:
-    XmlReader(TGestorXML& gestor, TItemXML& raiz, long long base, bool con_nombre)
-        : manager_(gestor), root_(raiz), base_(base), named_(con_nombre), parser_(XML_ParserCreate(nullptr)) {
+    XmlReader(TGestorXML& manager, TItemXML& raiz, long long base, bool con_nombre)
+        : manager_(manager),
+          root_(raiz),
+          base_(base),
+          named_(con_nombre),
+          parser_(XML_ParserCreate(nullptr)) {
         if (!parser_) throw std::bad_alloc();
         XML_SetUserData(parser_, this);
         XML_SetElementHandler(parser_, OnBegin, AtEnd);
@@ -100,13 +104,13 @@ public:
 
     void SetUtf8() { XML_SetEncoding(parser_, "UTF-8"); }  // whatever the document says
     void WithoutDelay() { XML_SetReparseDeferralEnabled(parser_, XML_FALSE); }
-    bool Acabado() const { return finished_; }
+    bool Finished() const { return finished_; }
 
-    bool Da(std::string_view t, bool ultimo, bool cortado = false) {
+    bool Da(std::string_view t, bool ultimo, bool cut = false) {
         if (!Begun(t) && !ultimo) return true;
         std::string repaired;
         const size_t goodBytes = GoodPart(t);
-        if (goodBytes < t.size()) t = repaired = Repair(t, goodBytes, cortado);
+        if (goodBytes < t.size()) t = repaired = Repair(t, goodBytes, cut);
         given_ += static_cast<long long>(t.size());
         return Look(XML_Parse(parser_, t.data(), static_cast<int>(t.size()), ultimo));
     }
@@ -163,20 +167,20 @@ private:
     size_t GoodPart(std::string_view t) const { return inUtf8_ ? UTF8::ValidPart(t) : t.size(); }
 
     // Many documents say UTF-8, or nothing, and hold 8-bit letters: these become what they mean.
-    std::string Repair(std::string_view t, size_t goodBytes, bool cortado) {
+    std::string Repair(std::string_view t, size_t goodBytes, bool cut) {
         std::string salida;
         while (goodBytes < t.size()) {
             salida.append(t, 0, goodBytes);
             t.remove_prefix(goodBytes);
-            if (t.size() < kLetter && cortado) {
+            if (t.size() < kLetter && cut) {
                 rest_ = t;
                 return salida;
             }
-            const std::string letra =
+            const std::string letter =
                 TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
-            salida += letra;
+            salida += letter;
             added_.emplace_back(given_ + static_cast<long long>(salida.size()),
-                                static_cast<int>(letra.size()) - 1);
+                                static_cast<int>(letter.size()) - 1);
             t.remove_prefix(1);
             goodBytes = UTF8::ValidPart(t);
         }
@@ -203,7 +207,7 @@ private:
             if (l.level_ == 0) return;
             Nivel& open = l.levels_[l.level_ - 1];
             const bool taken = open.objeto && l.manager_.EvNewText &&
-                               l.manager_.EvNewText(l.manager_.Usuario, open.objeto, {t, size_t(n)});
+                               l.manager_.EvNewText(l.manager_.User, open.objeto, {t, size_t(n)});
             if (!taken) open.texto.append(t, n);
         });
     }
@@ -216,11 +220,11 @@ private:
             f(*this);
         } catch (...) {
             exception_ = std::current_exception();
-            Para("");
+            Stop("");
         }
     }
 
-    void Para(std::string reason) {
+    void Stop(std::string reason) {
         reason_ = std::move(reason);
         stopped_ = true;
         XML_StopParser(parser_, XML_FALSE);
@@ -235,9 +239,9 @@ private:
         if (level_ > 0)
             CutText(levels_[level_ - 1]);
         else if (named_ && root_.Nombre.strlen() > 0 && root_.Nombre != nombre)
-            return Para(std::string("expected <") + root_.Nombre.c_str() + ">, found <" + nombre + ">");
-        if (level_ == kMaxLevels) return Para("nested too deeply");
-        if (!ImpliedFit(attributes)) return Para("too many default attributes");
+            return Stop(std::string("expected <") + root_.Nombre.c_str() + ">, found <" + nombre + ">");
+        if (level_ == kMaxLevels) return Stop("nested too deeply");
+        if (!ImpliedFit(attributes)) return Stop("too many default attributes");
         if (static_cast<size_t>(level_) == levels_.size()) levels_.emplace_back();
 
         void* const padre = level_ > 0 ? levels_[level_ - 1].objeto : nullptr;
@@ -245,22 +249,22 @@ private:
         if (!n.item) n.item = std::make_unique<TItemXML>();
         TItemXML& item = *n.item;
         Set(item.Nombre, nombre);
-        item.Valor.Incre_A(0, false);
+        item.Value.Incre_A(0, false);
         item.children_.clear();
         n.texto.clear();
         n.hasChildren = false;
         n.ini = Place(ExpatByteIndex(parser_));
-        n.objeto = manager_.EvNewItem ? manager_.EvNewItem(manager_.Usuario, padre, item) : nullptr;
+        n.objeto = manager_.EvNewItem ? manager_.EvNewItem(manager_.User, padre, item) : nullptr;
 
         for (; *attributes; attributes += 2) {
             const bool tell = n.objeto && manager_.EvNewProp;
             TItemXML& attribute = tell ? attribute_ : item.Nuevo("", true, -1);
             Set(attribute.Nombre, attributes[0]);
-            Set(attribute.Valor, attributes[1]);
+            Set(attribute.Value, attributes[1]);
             if (!tell) continue;
             attribute.IsAttribute = true;
             bool consumido = true;
-            manager_.EvNewProp(manager_.Usuario, n.objeto, attribute, consumido, -1, -1);
+            manager_.EvNewProp(manager_.User, n.objeto, attribute, consumido, -1, -1);
         }
     }
 
@@ -282,22 +286,22 @@ private:
         } else if (manager_.MixedText) {
             SaveText(n);
         } else {
-            Anyade(n.item->Valor, n.texto);
+            Anyade(n.item->Value, n.texto);
         }
         n.texto.clear();
         n.hasChildren = true;
     }
 
-    void SaveText(Nivel& n) { Set(n.item->Nuevo("", false, -1).Valor, n.texto); }
+    void SaveText(Nivel& n) { Set(n.item->Nuevo("", false, -1).Value, n.texto); }
 
     void Finish() {
         Nivel& n = levels_[--level_];
         const bool blank = BlanksBefore(n.texto) == n.texto.size();
-        if (!blank || (!n.hasChildren && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Valor, n.texto);
+        if (!blank || (!n.hasChildren && n.texto.find('\n') == n.texto.npos)) Anyade(n.item->Value, n.texto);
 
         const bool tellsEnd = n.objeto && manager_.EvEndItem;
         if (level_ == 0) {
-            if (tellsEnd) manager_.EvEndItem(manager_.Usuario, n.objeto);
+            if (tellsEnd) manager_.EvEndItem(manager_.User, n.objeto);
             root_ = std::move(*n.item);
             finished_ = true;
             return;
@@ -307,10 +311,10 @@ private:
         if (padre.objeto && manager_.EvNewProp) {
             loose = true;
             const long long fin = Place(ExpatByteIndex(parser_) + ExpatByteCount(parser_));
-            manager_.EvNewProp(manager_.Usuario, padre.objeto, *n.item, loose, n.ini, fin);
+            manager_.EvNewProp(manager_.User, padre.objeto, *n.item, loose, n.ini, fin);
         } else if (tellsEnd && !padre.objeto) {
             loose = true;
-            manager_.EvEndItem(manager_.Usuario, n.objeto);
+            manager_.EvEndItem(manager_.User, n.objeto);
         }
         if (!loose) padre.item->children_.push_back(std::move(n.item));
     }
@@ -341,18 +345,18 @@ bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMoni
     const long long total = fichero.FileSize64();
     const long long unidad = total / INT_MAX + 1;  // the monitor counts in an int
     XmlReader reader(*this, raiz, fichero.PosActual64(), false);
-    bool cancelado = TMonitorProc::HayStop(monitor);  // Start would take it back
+    bool cancelled = TMonitorProc::HayStop(monitor);  // Start would take it back
     TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
-    for (bool ultimo = false; !ultimo && !cancelado;) {
+    for (bool ultimo = false; !ultimo && !cancelled;) {
         if (!reader.Da(fichero, ultimo)) {
             reader.Explain(error, fichero.Nombre());
             return false;
         }
         const int done = static_cast<int>(fichero.PosActual64() / unidad);
-        cancelado = monitor && !monitor->Incre(done - monitor->Posicion);
+        cancelled = monitor && !monitor->Incre(done - monitor->Position);
     }
-    if (cancelado) error << "Operation canceled";
-    return !cancelado;
+    if (cancelled) error << "Operation canceled";
+    return !cancelled;
 }
 
 bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc*) {
@@ -373,17 +377,17 @@ bool TGestorXML::LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, T
     XmlReader reader(*this, item, fichero.PosActual64(), true);
     reader.WithoutDelay();
     // An element ends with ">", so no byte behind it is ever taken.
-    std::string trozo;
-    while (!reader.Acabado()) {
+    std::string piece;
+    while (!reader.Finished()) {
         const bool fin = fichero.eof();
-        if (!fin) trozo += static_cast<char>(fichero.fgetc());
+        if (!fin) piece += static_cast<char>(fichero.fgetc());
         // A long text goes in parts, but never with half a letter.
-        if (!fin && trozo.back() != '>' && (trozo.size() < kBlock || trozo.back() & 0x80)) continue;
-        if (!reader.Da(trozo, fin)) {
+        if (!fin && piece.back() != '>' && (piece.size() < kBlock || piece.back() & 0x80)) continue;
+        if (!reader.Da(piece, fin)) {
             reader.Explain(error, fichero.Nombre());
             return false;
         }
-        trozo.clear();
+        piece.clear();
     }
     return true;
 }

@@ -44,12 +44,12 @@ public:
     // EvEndItem: a finished item with an object inside one without; the item is then dropped.
     // EvNewText: each piece of text in an item with an object; true: the item doesn't keep it.
     // All other items join their parent.
-    void* Usuario = nullptr;
-    void* (*EvNewItem)(void* usuario, void* parentObject, const TItemXML& etiqueta) = nullptr;
-    int (*EvNewProp)(void* usuario, void* obj, TItemXML& prop, bool& consumido, long long ini,
+    void* User = nullptr;
+    void* (*EvNewItem)(void* user, void* parentObject, const TItemXML& etiqueta) = nullptr;
+    int (*EvNewProp)(void* user, void* obj, TItemXML& prop, bool& consumido, long long ini,
                      long long fin) = nullptr;
-    void (*EvEndItem)(void* usuario, void* obj) = nullptr;
-    bool (*EvNewText)(void* usuario, void* obj, std::string_view text) = nullptr;
+    void (*EvEndItem)(void* user, void* obj) = nullptr;
+    bool (*EvNewText)(void* user, void* obj, std::string_view text) = nullptr;
 };
 
 // Take the HTML tags out of a text, in place; what stands between them stays.

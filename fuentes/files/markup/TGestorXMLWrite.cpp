@@ -38,7 +38,7 @@ private:
         if (linea) texto.append(2 * nivel, ' ');
         texto += '<';
         Nombre(item.Nombre);
-        bool hasChildren = false, withText = item.Valor.strlen() > 0;
+        bool hasChildren = false, withText = item.Value.strlen() > 0;
         attributes_.clear();
         for (int i = 0; i < item.Numero(); ++i) {
             const TItemXML& hijo = item[i];
@@ -55,7 +55,7 @@ private:
                 continue;
             }
             texto += "=\"";
-            Valor(hijo.Valor, true);
+            Value(hijo.Value, true);
             texto += '"';
         }
         if (hasChildren || withText) {
@@ -64,11 +64,11 @@ private:
             for (int i = 0; hasChildren && i < item.Numero(); ++i) {
                 const TItemXML& hijo = item[i];
                 if (IsText(hijo))
-                    Valor(hijo.Valor, false);
+                    Value(hijo.Value, false);
                 else if (!IsAttribute(hijo))
                     Elemento(hijo, nivel + 1, !withText);
             }
-            Valor(item.Valor, false);
+            Value(item.Value, false);
             if (hasChildren && !withText) texto.append(2 * nivel, ' ');
             texto += "</";
             Nombre(item.Nombre);
@@ -94,22 +94,22 @@ private:
         const std::string_view t(original.c_str(), original.strlen());
         const int cp = original.GetCodepage();
         if (cp == 65001 && UTF8::ValidPart(t) == t.size()) return t;
-        return convertido_ =
+        return converted_ =
                    TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp == 65001 ? 1 : cp), 65001);
     }
 
     // What no name may hold, or begin with, would make the whole document unreadable.
     void Nombre(const DString& nombre) {
         const auto follow = [](char c) { return (c >= '0' && c <= '9') || c == '-' || c == '.'; };
-        const auto letra = [](char c) {
+        const auto letter = [](char c) {
             return c & 0x80 || c == ':' || ((c | 32) >= 'a' && (c | 32) <= 'z');
         };
         const std::string_view t = InUtf8(nombre);
         if (t.empty() || follow(t[0])) texto += '_';
-        for (const char c : t) texto += letra(c) || follow(c) ? c : '_';
+        for (const char c : t) texto += letter(c) || follow(c) ? c : '_';
     }
 
-    void Valor(const DString& valor, bool attribute) {
+    void Value(const DString& valor, bool attribute) {
         const std::string_view t = InUtf8(valor);
         size_t done = 0;
         for (size_t i = 0; i < t.size(); ++i) {
@@ -154,14 +154,14 @@ private:
     }
 
     TFicheroZKV* file_;
-    std::string convertido_;
+    std::string converted_;
     std::vector<std::string> attributes_;  // of the tag being written
     bool fine_ = true;
 };
 
-void Write(TFicheroZKV& fichero, const TItemXML& raiz, bool cabecera) {
+void Write(TFicheroZKV& fichero, const TItemXML& raiz, bool header) {
     XmlWriter writer(&fichero);
-    if (cabecera) writer.texto = kHeader;
+    if (header) writer.texto = kHeader;
     writer.Item(raiz, 0);
     writer.FlushOut();
 }
@@ -175,9 +175,9 @@ bool TGestorXML::Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DStr
                       &error, monitor))
         return false;
     Write(fichero, raiz, true);
-    const bool cancelado = TMonitorProc::HayStop(monitor);
-    if (cancelado) error << "Operation canceled";
-    return fichero.CierraEx(!cancelado, &error) && !cancelado;
+    const bool cancelled = TMonitorProc::HayStop(monitor);
+    if (cancelled) error << "Operation canceled";
+    return fichero.CierraEx(!cancelled, &error) && !cancelled;
 }
 
 bool TGestorXML::Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString&, TMonitorProc*) {
@@ -210,16 +210,16 @@ void Remove_HTML_Tags_Str(DString& texto) {
             t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
         const std::string_view fin = t.substr(i, 4) == "<!--" ? "-->" : ">";
         const size_t ultimo = fin == ">" ? lastClosing : lastComment;
-        const size_t cierre = etiqueta && ultimo != t.npos && ultimo > i ? t.find(fin, i + 1) : t.npos;
-        if (cierre == t.npos)
+        const size_t guard = etiqueta && ultimo != t.npos && ultimo > i ? t.find(fin, i + 1) : t.npos;
+        if (guard == t.npos)
             salida += t[i++];
         else
-            i = cierre + fin.size();
+            i = guard + fin.size();
     }
     texto = DString(salida.c_str(), static_cast<int>(salida.size()), texto.GetCodepage());
 }
 
 void Remove_HTML_Tags(TItemXML& item) {
-    Remove_HTML_Tags_Str(item.Valor);
+    Remove_HTML_Tags_Str(item.Value);
     for (int i = 0; i < item.Numero(); ++i) Remove_HTML_Tags(item[i]);
 }

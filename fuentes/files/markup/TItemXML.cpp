@@ -17,7 +17,7 @@ void TItemXML::Swap(TItemXML& otro) { std::swap(*this, otro); }
 void TItemXML::CloneTo(TItemXML& copia) const {
     TItemXML nuevo;
     nuevo.Nombre = Nombre;
-    nuevo.Valor = Valor;
+    nuevo.Value = Value;
     nuevo.IsAttribute = IsAttribute;
     nuevo.children_.reserve(children_.size());
     for (const auto& hijo : children_)
@@ -27,7 +27,7 @@ void TItemXML::CloneTo(TItemXML& copia) const {
 
 long long TItemXML::MemoriaUsada() const {
     long long total =
-        sizeof *this + Nombre.memsize() + Valor.memsize() + children_.capacity() * sizeof children_[0];
+        sizeof *this + Nombre.memsize() + Value.memsize() + children_.capacity() * sizeof children_[0];
     for (const auto& hijo : children_) total += hijo->MemoriaUsada();
     return total;
 }
@@ -53,7 +53,7 @@ int TItemXML::CuentaItems(const char* nombre) const {
 
 const char* TItemXML::operator[](const char* nombre) const {
     for (const auto& hijo : children_)
-        if (hijo->Nombre == nombre) return hijo->Valor.c_str();
+        if (hijo->Nombre == nombre) return hijo->Value.c_str();
     return "";
 }
 
@@ -87,19 +87,19 @@ TItemXML& TItemXML::Nuevo(const char* nombre, bool attribute, int pos) {
 }
 
 void TItemXML::AddStr(const char* nombre, const char* valor, bool attribute, int pos, bool withEmpty) {
-    if (withEmpty || (valor && *valor)) Nuevo(nombre, attribute, pos).Valor = valor;
+    if (withEmpty || (valor && *valor)) Nuevo(nombre, attribute, pos).Value = valor;
 }
 
 void TItemXML::AddStr(const char* nombre, const CDString& valor, bool attribute, int pos, bool withEmpty) {
-    if (withEmpty || valor.strlen() > 0) Nuevo(nombre, attribute, pos).Valor = valor;
+    if (withEmpty || valor.strlen() > 0) Nuevo(nombre, attribute, pos).Value = valor;
 }
 
 void TItemXML::AddInt(const char* nombre, int valor, bool attribute, int pos) {
-    Nuevo(nombre, attribute, pos).Valor << valor;
+    Nuevo(nombre, attribute, pos).Value << valor;
 }
 
 void TItemXML::AddIntHex(const char* nombre, unsigned valor, bool attribute, int pos) {
-    Nuevo(nombre, attribute, pos).Valor.Dsprintf("%X", valor);
+    Nuevo(nombre, attribute, pos).Value.Dsprintf("%X", valor);
 }
 
 void TItemXML::AddFloat(const char* nombre, float valor, int decimals, bool attribute) {
@@ -107,11 +107,11 @@ void TItemXML::AddFloat(const char* nombre, float valor, int decimals, bool attr
     auto fin = std::to_chars(texto, texto + sizeof texto, valor, std::chars_format::fixed,
                              std::clamp(decimals, 0, 60))
                    .ptr;
-    Nuevo(nombre, attribute, -1).Valor.Anyade(texto, static_cast<int>(fin - texto));
+    Nuevo(nombre, attribute, -1).Value.Anyade(texto, static_cast<int>(fin - texto));
 }
 
 void TItemXML::AddTempsX(const char* nombre, const TTempsUTC& valor, bool attribute) {
-    Nuevo(nombre, attribute, -1).Valor = Set_Temps_GPX(valor);
+    Nuevo(nombre, attribute, -1).Value = Set_Temps_GPX(valor);
 }
 
 bool TItemXML::GetValorTempsX(const char* nombre, TTempsUTC& valor) const {

@@ -11,7 +11,7 @@
 // Texts are UTF-8 when they come from a file. Copying is explicit: CloneTo.
 class TItemXML {
 public:
-    DString Nombre, Valor;
+    DString Nombre, Value;
     bool IsAttribute = false;
 
     explicit TItemXML(const char* nombre = "");

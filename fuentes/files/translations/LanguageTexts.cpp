@@ -47,13 +47,13 @@ public:
             std::string_view linea = texto.substr(0, fin);
             texto.remove_prefix(std::min(fin + 1, texto.size()));
             if (linea.ends_with('\r')) linea.remove_suffix(1);
-            if (!linea.empty() && linea[0] != ';') Linea(linea);
+            if (!linea.empty() && linea[0] != ';') Line(linea);
         }
         Finish();
     }
 
 private:
-    void Linea(std::string_view linea) {
+    void Line(std::string_view linea) {
         if (linea[0] == '[') {
             Finish();
             languages_ = linea == "[Languages]";
@@ -92,17 +92,17 @@ private:
     // Stores the entry read until here.
     void Finish() {
         if (letter_ && number_ >= 0 && has_) {
-            std::string modelo = WithoutSlashes(model_), texto = WithoutSlashes(text_);
-            if (!texto.empty() && !SamePlaceholders(modelo.c_str(), texto.c_str())) {
+            std::string model = WithoutSlashes(model_), texto = WithoutSlashes(text_);
+            if (!texto.empty() && !SamePlaceholders(model.c_str(), texto.c_str())) {
                 RegistraComun(("Translation with other placeholders: " + std::string(1, letter_) +
                                std::to_string(number_))
                                   .c_str());
                 texto.clear();
             }
-            std::vector<int>& v = t_.lugares[letter_ - 'A'];
+            std::vector<int>& v = t_.places[letter_ - 'A'];
             if (number_ >= static_cast<int>(v.size())) v.resize(number_ + 1, -1);
             v[number_] = static_cast<int>(t_.bloque.size());
-            t_.bloque.append((texto.empty() ? modelo : texto).c_str()).append(1, '\0');
+            t_.bloque.append((texto.empty() ? model : texto).c_str()).append(1, '\0');
         }
         number_ = -1;
         has_ = false;
@@ -127,13 +127,13 @@ static bool ReadFile(const TStringNomFitx& nombre, std::string& bytes, DString& 
     return false;
 }
 
-const char* LanguageTexts::Busca(char letra, int n) const {
-    if (letra < 'A' || letra > 'Z' || n < 0) return nullptr;
-    const std::vector<int>& v = lugares[letra - 'A'];
+const char* LanguageTexts::Busca(char letter, int n) const {
+    if (letter < 'A' || letter > 'Z' || n < 0) return nullptr;
+    const std::vector<int>& v = places[letter - 'A'];
     return n < static_cast<int>(v.size()) && v[n] >= 0 ? bloque.data() + v[n] : nullptr;
 }
 
-bool LanguageTexts::Lee(int elegido, int codepage, DString& error) {
+bool LanguageTexts::Lee(int chosen, int codepage, DString& error) {
     TStringNomFitx nombre("idioma.def");
     nombre.Set_Path_Exe();
     std::error_code e;
@@ -143,10 +143,10 @@ bool LanguageTexts::Lee(int elegido, int codepage, DString& error) {
         return std::to_string(tam) + ' ' + std::to_string(fecha) + ' ' + std::to_string(codepage) + ' ' +
                std::to_string(idioma);
     };
-    idioma = elegido;
+    idioma = chosen;
     if (!e && ReadCache(clave())) return true;
     *this = {};
-    idioma = elegido;
+    idioma = chosen;
 
     std::string texto;
     if (!ReadFile(nombre, texto, error)) return false;
@@ -173,7 +173,7 @@ static TStringNomFitx CacheName() {
     return nombre;
 }
 
-static unsigned Suma(const void* datos, size_t n) {
+static unsigned Sum(const void* datos, size_t n) {
     return static_cast<unsigned>(crc32(0, static_cast<const Bytef*>(datos), static_cast<uInt>(n)));
 }
 
@@ -183,9 +183,9 @@ void LanguageTexts::SaveCache(const std::string& clave) const {
     m << clave.c_str() << static_cast<int>(languages.size());
     for (const Language& l : languages)
         m << l.nombre.c_str() << TCodePageHelper::FromUtf16(l.keyboard, 65001).c_str() << l.rightToLeft;
-    for (const std::vector<int>& v : lugares) {
+    for (const std::vector<int>& v : places) {
         m << static_cast<int>(v.size());
-        for (const int lugar : v) m << lugar;
+        for (const int place : v) m << place;
     }
     m << static_cast<int>(bloque.size());
     m.PonTokenBin(bloque.data(), bloque.size());
@@ -194,29 +194,29 @@ void LanguageTexts::SaveCache(const std::string& clave) const {
 
     TFicheroZKV f;
     if (!datos || !f.Abre(CacheName(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return;
-    f << kMark << Suma(datos.get(), n);
+    f << kMark << Sum(datos.get(), n);
     f.CierraEx(f.PonTokenBin(datos.get(), n));
 }
 
 bool LanguageTexts::ReadCache(const std::string& clave) {
     std::string bytes;
-    DString nada, texto;
-    if (!ReadFile(CacheName(), bytes, nada) || bytes.size() < 8) return false;
+    DString nothing, texto;
+    if (!ReadFile(CacheName(), bytes, nothing) || bytes.size() < 8) return false;
     TFicheroZKVdatos m(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, bytes.data(),
                        static_cast<int>(bytes.size()));
     m.LengthWidth = 4;
     int n = 0;
     unsigned sum = 0;
     m >> n >> sum;
-    if (n != kMark || sum != Suma(bytes.data() + 8, bytes.size() - 8)) return false;
+    if (n != kMark || sum != Sum(bytes.data() + 8, bytes.size() - 8)) return false;
     m >> texto;
     if (clave != texto.c_str()) return false;
 
-    const auto cuenta = [&] {
+    const auto count = [&] {
         m >> n;
         return n >= 0 && n < static_cast<int>(bytes.size());
     };
-    if (!cuenta()) return false;
+    if (!count()) return false;
     languages.resize(n);
     for (Language& l : languages) {
         m >> texto;
@@ -225,12 +225,12 @@ bool LanguageTexts::ReadCache(const std::string& clave) {
         l.keyboard = TCodePageHelper::A_UTF16(texto.c_str(), 65001);
     }
     int ultimo = 0;
-    for (std::vector<int>& v : lugares) {
-        if (!cuenta()) return false;
+    for (std::vector<int>& v : places) {
+        if (!count()) return false;
         v.resize(n);
-        for (int& lugar : v) m >> lugar, ultimo = std::max(ultimo, lugar);
+        for (int& place : v) m >> place, ultimo = std::max(ultimo, place);
     }
-    if (!cuenta() || ultimo >= n) return false;
+    if (!count() || ultimo >= n) return false;
     bloque.resize(n);
     return m.LeeTokenBin(bloque.data(), n);
 }

@@ -30,11 +30,11 @@ struct LanguageTexts {
 
     int idioma = 0;
     std::vector<Language> languages;
-    std::string bloque;                        // the texts, each with its zero
-    std::array<std::vector<int>, 26> lugares;  // in the block, by section and number; -1: none
+    std::string bloque;                       // the texts, each with its zero
+    std::array<std::vector<int>, 26> places;  // in the block, by section and number; -1: none
 
     bool Lee(int idioma, int codepage, DString& error);  // English when that language isn't offered
-    const char* Busca(char letra, int n) const;          // null when missing
+    const char* Busca(char letter, int n) const;         // null when missing
 
     // the whole text as a number of an entry or language; -1: it is none
     static int Numero(std::string_view t);

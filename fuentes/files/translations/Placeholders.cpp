@@ -9,9 +9,9 @@
 // understand counts as one too. `formato`: the text does go through printf.
 static std::vector<std::string> Arguments(const char* t, bool formato) {
     std::vector<std::string> args;
-    const auto put = [&](size_t lugar, std::string tipo) {
-        if (lugar >= args.size()) args.resize(lugar + 1);
-        args[lugar] += tipo;
+    const auto put = [&](size_t place, std::string tipo) {
+        if (place >= args.size()) args.resize(place + 1);
+        args[place] += tipo;
     };
     size_t siguiente = 0;
     while ((t = std::strchr(t, '%'))) {
@@ -20,11 +20,11 @@ static std::vector<std::string> Arguments(const char* t, bool formato) {
             continue;
         }
         if (!formato && (*t == ' ' || *t == 0)) continue;
-        const size_t cifras = std::strspn(t, "0123456789");
-        size_t lugar = 0;
-        if (cifras && cifras < 3 && t[cifras] == '$') {
-            lugar = std::atoi(t);
-            t += cifras + 1;
+        const size_t digits = std::strspn(t, "0123456789");
+        size_t place = 0;
+        if (digits && digits < 3 && t[digits] == '$') {
+            place = std::atoi(t);
+            t += digits + 1;
         }
         t += std::strspn(t, "-+ #0'");
         for (; *t && std::strchr("0123456789.*", *t); ++t)
@@ -43,14 +43,14 @@ static std::vector<std::string> Arguments(const char* t, bool formato) {
             tipo = "?";
         else
             continue;
-        put(lugar ? lugar - 1 : siguiente++, tipo);
+        put(place ? place - 1 : siguiente++, tipo);
         if (*t) ++t;
     }
     return args;
 }
 
-bool SamePlaceholders(const char* modelo, const char* texto) {
-    if (!std::strchr(modelo, '%') && !std::strchr(texto, '%')) return true;
-    if (Arguments(modelo, false).empty()) return Arguments(texto, false).empty();
-    return Arguments(modelo, true) == Arguments(texto, true);
+bool SamePlaceholders(const char* model, const char* texto) {
+    if (!std::strchr(model, '%') && !std::strchr(texto, '%')) return true;
+    if (Arguments(model, false).empty()) return Arguments(texto, false).empty();
+    return Arguments(model, true) == Arguments(texto, true);
 }

@@ -27,24 +27,24 @@ static std::atomic<const char*> programName;
 
 void TIdiomaDef::SetProgramName(const char* nombre) { programName = nombre; }
 
-static const char* Busca(char letra, int n) {
-    if (letra == 'E' && n == 1 && programName) return programName;
+static const char* Busca(char letter, int n) {
+    if (letter == 'E' && n == 1 && programName) return programName;
     const LanguageTexts* t = texts.load(std::memory_order_acquire);
-    return t ? t->Busca(letra, n) : nullptr;
+    return t ? t->Busca(letter, n) : nullptr;
 }
 
 const char* TIdiomaSeccion::operator[](int n) const {
-    const char* texto = Busca(Letra, n);
-    if (!texto && Letra == 'B' && n >= 0 && n < static_cast<int>(std::size(kButtons))) texto = kButtons[n];
+    const char* texto = Busca(Letter, n);
+    if (!texto && Letter == 'B' && n >= 0 && n < static_cast<int>(std::size(kButtons))) texto = kButtons[n];
     if (texto) {
-        if (TIdiomaDef::TextFunction) TIdiomaDef::TextFunction(Letra, n);
+        if (TIdiomaDef::TextFunction) TIdiomaDef::TextFunction(Letter, n);
         return texto;
     }
     static std::mutex lock;
     static std::set<std::pair<char, int>> warned;
     const std::lock_guard close(lock);
-    if (texts && warned.emplace(Letra, n).second)
-        RegistraComun(("Missing text " + std::string(1, Letra) + std::to_string(n)).c_str());
+    if (texts && warned.emplace(Letter, n).second)
+        RegistraComun(("Missing text " + std::string(1, Letter) + std::to_string(n)).c_str());
     return kNoText;
 }
 
@@ -137,17 +137,17 @@ const char* TIdiomaDef::Sustituye_Id_Idioma_Fast(const DString& texto) {
     const std::string_view t = texto.c_str();
     thread_local std::string done;
     std::string nuevo, numero;
-    size_t copiado = 0;
+    size_t copied = 0;
     for (size_t open = 0; (open = t.find('{', open)) != t.npos;) {
         const size_t close = t.find('}', ++open);
         if (close == t.npos) break;
         const char* r = Reference(t.substr(open, close - open), numero);
         if (!r) continue;
-        nuevo.append(t.substr(copiado, open - 1 - copiado)).append(r);
-        copiado = open = close + 1;
+        nuevo.append(t.substr(copied, open - 1 - copied)).append(r);
+        copied = open = close + 1;
     }
-    if (!copiado) return nullptr;
-    done = nuevo.append(t.substr(copiado));
+    if (!copied) return nullptr;
+    done = nuevo.append(t.substr(copied));
     return done.c_str();
 }
 

@@ -17,33 +17,32 @@ struct LanguageText;
 
 class TIdiomaSeccion {
 public:
-    constexpr explicit TIdiomaSeccion(char letra) : Letra(letra) {}
+    constexpr explicit TIdiomaSeccion(char letter) : Letter(letter) {}
     const char* operator[](int n) const;             // "_???_" when missing, which is logged once
     constexpr LanguageText operator()(int n) const;  // the same, looked up when it is used
-    const char Letra;
+    const char Letter;
 };
 
 // Which text: it is looked up when it is used, in the language of that moment.
 struct LanguageText {
-    const char* c_str() const { return TIdiomaSeccion(letra)[n]; }
+    const char* c_str() const { return TIdiomaSeccion(letter)[n]; }
     operator const char*() const { return c_str(); }
-    constexpr LanguageText Next(int i) const { return {letra, n + i}; }  // of a series, such as the months
+    constexpr LanguageText Next(int i) const { return {letter, n + i}; }  // of a series, such as the months
 
-    char letra;
+    char letter;
     int n;
 };
 
-constexpr LanguageText TIdiomaSeccion::operator()(int n) const { return {Letra, n}; }
+constexpr LanguageText TIdiomaSeccion::operator()(int n) const { return {Letter, n}; }
 
 // The words of common buttons, there even without a language file.
 class TIdiomaWindows : public TIdiomaSeccion {
 public:
     using TIdiomaSeccion::TIdiomaSeccion;
 
-    static constexpr LanguageText Aceptar{'B', 0}, Cancelar{'B', 1}, Nuevo{'B', 2}, Modificar{'B', 3},
-        Cerrar{'B', 4}, Copiar{'B', 5}, Eliminar{'B', 6}, Si{'B', 7}, No{'B', 8}, Siguiente{'B', 9},
-        Atras{'B', 10}, Terminar{'B', 11}, Parar{'B', 12}, Explorar{'B', 13}, Agregar{'B', 14},
-        Quitar{'B', 15}, SelectUnselect{'B', 16};
+    static constexpr LanguageText Accept{'B', 0}, Cancel{'B', 1}, New{'B', 2}, Modify{'B', 3}, Close{'B', 4},
+        Copy{'B', 5}, Delete{'B', 6}, Yes{'B', 7}, No{'B', 8}, Next{'B', 9}, Back{'B', 10}, Finish{'B', 11},
+        Stop{'B', 12}, Browse{'B', 13}, Add{'B', 14}, Remove{'B', 15}, SelectUnselect{'B', 16};
 };
 
 class TIdiomaDef {
@@ -73,8 +72,8 @@ public:
             if (!nombre.empty() && nombre == kSections[i]) return Section(i);
         return Section(-1);
     }
-    static constexpr const char* SectionName(char letra) {
-        return letra >= 'A' && letra <= 'Z' ? kSections[letra - 'A'] : "";
+    static constexpr const char* SectionName(char letter) {
+        return letter >= 'A' && letter <= 'Z' ? kSections[letter - 'A'] : "";
     }
 
     // Text 1 of DudazUZI, the same in all languages and there even without a language file. `nombre` must
@@ -98,7 +97,7 @@ private:
 
 class TIdiomaDefGPS : public TIdiomaDef {
 public:
-    static constexpr TIdiomaSeccion Fendrilo{'A'}, Printer{'C'}, Seccion3D{'D'}, DudazUZI{'E'}, Fotos{'F'},
+    static constexpr TIdiomaSeccion Fendrilo{'A'}, Printer{'C'}, Section3D{'D'}, DudazUZI{'E'}, Fotos{'F'},
         Opciones{'G'}, Menu{'H'}, Vuelos{'I'}, Rutas{'J'}, Mapas{'K'}, Balizas{'L'}, Relieves{'M'}, OLC{'N'},
         Layers{'O'}, Video{'P'}, TrackServer{'Q'}, MovingMap{'R'}, VarnoPocketComm{'S'}, Project1{'Y'},
         Comunicaciones{'Z'};

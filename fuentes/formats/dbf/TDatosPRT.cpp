@@ -16,7 +16,7 @@ namespace {
 
 struct RelationRow {
     const char* name;
-    TEnumCampo saved = CAMPO_Ninguno;  // the field of a feature that an export writes into its column
+    TEnumCampo saved = CAMPO_None;  // the field of a feature that an export writes into its column
 };
 
 // In the order of Relation.
@@ -74,11 +74,11 @@ DString Capitals(DString text) {
 // "(KIND == 3)"
 void ReadCondition(DString text, DString& column, DString& value) {
     DString left, right;
-    if (!text.Vista().starts_with('(') || !text.Saca_Parententesis() ||
+    if (!text.View().starts_with('(') || !text.Saca_Parententesis() ||
         !text.Separa_Por_Asignacion(left, right))
         return;
-    column = Capitals(Clean(left.Vista()));
-    value = Clean(From(right.Vista(), right.Vista().starts_with('=')));
+    column = Capitals(Clean(left.View()));
+    value = Clean(From(right.View(), right.View().starts_with('=')));
 }
 
 }  // namespace
@@ -111,8 +111,8 @@ bool TDatosPRT::Lee_PRT_o_Default(const TStringNomFitx& file) {
 void TDatosPRT::ReadLine(const DString& line) {
     DString key, value, prefix, suffix;
     if (!line.Separa_Por_Asignacion(key, value) || !key.Separa_en_Dos_Por(prefix, suffix, '.')) return;
-    suffix = Clean(suffix.Vista());
-    value = Clean(value.Vista());
+    suffix = Clean(suffix.View());
+    value = Clean(value.View());
     if (prefix == "*")
         ReadRelation(suffix, value);
     else if (prefix != "@")
@@ -122,7 +122,7 @@ void TDatosPRT::ReadLine(const DString& line) {
 }
 
 void TDatosPRT::ReadRelation(const DString& name, const DString& value) {
-    const std::string_view text = value.Vista();
+    const std::string_view text = value.View();
     const size_t brace = text.find('{', 1);
     const std::string_view pairs = brace == text.npos ? "" : text.substr(brace + 1);
     for (size_t i = 0; i < relations_.size(); i++)
@@ -140,9 +140,9 @@ void TDatosPRT::ReadColumnSetting(const DString& column, const DString& setting,
     if (setting == "SaveAreaChanged") changeArea.column = column;
 
     const auto addTo = [&](std::string_view start, std::vector<Pair>& pairs, Special* special) {
-        if (!setting.Vista().starts_with(start)) return;
+        if (!setting.View().starts_with(start)) return;
         if (special) special->column = column;
-        if (const std::string_view key = setting.Vista().substr(start.size()); !key.empty())
+        if (const std::string_view key = setting.View().substr(start.size()); !key.empty())
             pairs.push_back({ToText(key), value});
     };
     addTo("item.", entry.items, nullptr);
@@ -170,14 +170,13 @@ bool TDatosPRT::Linka(const char* column, TEnumCampo field) {
 // ---- Attributes
 
 bool TDatosPRT::HasLinkedRelation() const {
-    return std::ranges::any_of(relations_,
-                               [](const auto& relation) { return relation.field != CAMPO_Ninguno; });
+    return std::ranges::any_of(relations_, [](const auto& relation) { return relation.field != CAMPO_None; });
 }
 
 bool TDatosPRT::GetCamposSave(TCampos& fields) const {
     const int before = fields.Numero();
     for (size_t i = 0; i < relations_.size(); i++)
-        if (relations_[i].column.strlen() && kRelations[i].saved != CAMPO_Ninguno)
+        if (relations_[i].column.strlen() && kRelations[i].saved != CAMPO_None)
             fields.Anyade(kRelations[i].saved, relations_[i].column);
     return fields.Numero() > before;
 }
@@ -209,7 +208,7 @@ int TDatosPRT::Busca(const char* column) const {
 
 int TDatosPRT::Busca(TEnumCampo field) const {
     const auto found = std::ranges::find(entries_, field, &TDatoAuxCampoDBF::field);
-    return found == entries_.end() || field == CAMPO_Ninguno ? -1 : int(found - entries_.begin());
+    return found == entries_.end() || field == CAMPO_None ? -1 : int(found - entries_.begin());
 }
 
 const TDatosPRT::TDatoAuxCampoDBF* TDatosPRT::Entry(TEnumCampo field) const {

@@ -38,7 +38,7 @@ void TDatosShapeDBF::SetFirstName(const DString& name) {
 
 // Many programs write "18081.000000000000000".
 static void LoseLastZeros(DString& number) {
-    const std::string_view text = number.Vista();
+    const std::string_view text = number.View();
     if (text.find('.') == text.npos || text.find_first_of("eE") != text.npos) return;
     const size_t last = text.find_last_not_of('0');
     number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
@@ -116,11 +116,11 @@ DString TDatosShapeDBF::Extrae_Campo_DString(TEnumCampo field, bool required) {
 }
 
 bool TDatosShapeDBF::Extrae_Campo_Bool_Y(TEnumCampo field, bool required) {
-    return Extrae_Campo_DString(field, required).Vista().starts_with('Y');
+    return Extrae_Campo_DString(field, required).View().starts_with('Y');
 }
 
 bool TDatosShapeDBF::Extrae_Campo_Bool_N(TEnumCampo field, bool required) {
-    return !Extrae_Campo_DString(field, required).Vista().starts_with('N');
+    return !Extrae_Campo_DString(field, required).View().starts_with('N');
 }
 
 DString TDatosShapeDBF::Extrae_OrderPath(const TEnumCampo* fields, int first, int last) {
@@ -137,7 +137,7 @@ bool TDatosShapeDBF::GetStringDatosAux(Relation which, DString& text) const {
     if (!pattern) return false;
     const TRelacionDbfPolyVarno& relation = (*pattern)[which];
     const bool constant = relation.field == kNoField;
-    if (constant && !relation.column.Vista().starts_with('#')) return false;
+    if (constant && !relation.column.View().starts_with('#')) return false;
     DString first = constant ? relation.column : DString(), second;
     constant ? first.Elimina_Caracter_Todos('#') : void(Cell(relation.field, first));
     const bool joined = relation.secondField != kNoField && Cell(relation.secondField, second);
@@ -234,7 +234,7 @@ bool TDatosShapeDBF::GetElevation(float& elevation, float& top) const {
 bool TDatosShapeDBF::GetColor(TColorIG& colour, int which) const {
     DString text;
     if (GetStringDatosAux(Relation::Colour, text)) {
-        const bool rgb = text.Vista().starts_with('#');
+        const bool rgb = text.View().starts_with('#');
         colour = uint32_t(rgb ? text.SubString(1).ahextoi() : text.atoi());
         if (rgb) colour.Invierte_Rojo_Azul();
         return true;

@@ -41,10 +41,10 @@ void Decode(std::string_view stored, int codepage, DString& text) {
 
 // As many whole characters as fit, then `fill`.
 std::string Encode(const CDString& text, int codepage, size_t width, char fill) {
-    std::string stored(text.Vista());
+    std::string stored(text.View());
     if (!IsAscii(stored)) {
         const int page = TCodePageHelper::Normalise(codepage);
-        TCodePageHelper::Convierte(text.Vista(), text.GetCodepage(), page, stored);
+        TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored);
         size_t end = 0;
         while (end < stored.size()) {
             const int bytes = TCodePageHelper::CharacterBytes(&stored[end], int(stored.size() - end), page);
@@ -64,8 +64,8 @@ int NamedCodepage(const TStringNomFitx& table) {
     TFicheroZKV file;
     DString name;
     if (!FindSideFile(table, "cpg", side) || !file.Abre(side, kRead) || !file.get_linea_CR(name)) return 0;
-    if (name.Vista().starts_with("ANSI ")) name = name.SubString(std::strlen("ANSI "));
-    if (name.Vista().starts_with("8859")) name = DString("ISO") << name;
+    if (name.View().starts_with("ANSI ")) name = name.SubString(std::strlen("ANSI "));
+    if (name.View().starts_with("8859")) name = DString("ISO") << name;
     return TCodePageHelper::CodepageNameToNum(name);
 }
 
@@ -219,13 +219,13 @@ void TParserDBF::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
     constexpr int kBytesPerStep = 1 << 20;
     DeleteCache();
     if (!file_.Abierto() || (maxBytes > 0 && file_.FileSize64() > maxBytes)) return;
-    if (monitor) monitor->Proceso = DString("DBF Cache_To_Ram: ") << name_.nom_fitx_ext();
+    if (monitor) monitor->Process = DString("DBF Cache_To_Ram: ") << name_.nom_fitx_ext();
     image_.resize(size_t(count_) * recordLength_);
     cached_ =
         file_.Posicionate64(headerSize_) &&
         (image_.empty() || file_.LeeTokenBin(image_.data(), std::ssize(image_), monitor, kBytesPerStep));
     if (!cached_) DeleteCache();
-    if (monitor) monitor->Proceso = "";
+    if (monitor) monitor->Process = "";
 }
 
 void TParserDBF::DeleteCache() {

@@ -5,7 +5,7 @@
 
 void TRelacionDbfPolyVarno::Init(const DString& columns, const DString& pairs) {
     std::string_view names[2];
-    const size_t count = SplitFields(columns.Vista(), '|', names);
+    const size_t count = SplitFields(columns.View(), '|', names);
     column = ToText(Trimmed(names[0]));
     if (count > 1) secondColumn = ToText(Trimmed(names[1]));
     column.A_Mayusculas();
@@ -15,12 +15,12 @@ void TRelacionDbfPolyVarno::Init(const DString& columns, const DString& pairs) {
     const TPalabrasStr parts(pairs, ",");
     for (int i = 0; i < parts.Numero; i++)
         if (DString from, to; DString(parts[i]).Separa_Por_Asignacion(from, to))
-            table.push_back({ToText(Trimmed(from.Vista())), ToText(Trimmed(to.Vista()))});
+            table.push_back({ToText(Trimmed(from.View())), ToText(Trimmed(to.View()))});
 }
 
 bool TRelacionDbfPolyVarno::TranslateData(DString& value) const {
     if (table.empty()) return true;
-    value = ToText(Trimmed(value.Vista().substr(0, value.Vista().find_first_of(";:"))));
+    value = ToText(Trimmed(value.View().substr(0, value.View().find_first_of(";:"))));
     const char *forEmpty = "", *forOthers = "";
     for (const TTablaRels& pair : table) {
         if (pair.from == value) return value = pair.to, true;

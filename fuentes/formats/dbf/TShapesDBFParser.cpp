@@ -84,7 +84,7 @@ void MakeNamesDifferent(VectorS<TCampoDBF>& columns) {
         const DString whole = column.name;
         for (int n = 1;; n++) {
             const std::string number = n > 1 ? std::to_string(n) : "";
-            column.name = ToText(Beginning(whole.Vista(), kLongestName - number.size())) << number.c_str();
+            column.name = ToText(Beginning(whole.View(), kLongestName - number.size())) << number.c_str();
             DString inCapitals = column.name;
             inCapitals.A_Mayusculas();
             if (taken.insert(inCapitals.c_str()).second) break;
@@ -106,7 +106,7 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     TValCampo value;
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
-    if (column.width == kMeasured) return DecimalsOf(value.texto.Vista()) >= 0 ? value.texto : DString();
+    if (column.width == kMeasured) return DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();
     return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View())
                                      : DString();
 }
@@ -202,7 +202,7 @@ bool TShapesDBFParser::ReadCells(VectorP<TElementoGPS>& elements, std::string& c
             const DString cell = CellOf(element, fields[column].campo, table->columns[column]);
             Needed& most = needed[size_t(column)];
             const int decimals =
-                table->columns[column].type == TCampoDBF::kNumber ? std::max(DecimalsOf(cell.Vista()), 0) : 0;
+                table->columns[column].type == TCampoDBF::kNumber ? std::max(DecimalsOf(cell.View()), 0) : 0;
             most.width = std::max(most.width, cell.strlen() - decimals);
             most.decimals = std::max(most.decimals, decimals);
             cells.append(cell.c_str(), size_t(cell.strlen()) + 1);
@@ -251,11 +251,11 @@ int TShapesDBFParser::Numero() const { return table ? table->Numero() : -1; }
 int TShapesDBFParser::Busca_Campo(TEnumCampo field) const { return table ? fields.Busca(field) : -1; }
 
 TEnumCampo TShapesDBFParser::NameField() const {
-    if (!pattern) return CAMPO_Ninguno;
+    if (!pattern) return CAMPO_None;
     for (const Relation other : {Relation::Prefix, Relation::Suffix, Relation::RouteNumber})
-        if ((*pattern)[other].field != CAMPO_Ninguno) return CAMPO_Ninguno;
+        if ((*pattern)[other].field != CAMPO_None) return CAMPO_None;
     const TRelacionDbfPolyVarno& name = (*pattern)[Relation::Name];
-    return name.secondField == CAMPO_Ninguno && name.table.empty() ? name.field : CAMPO_Ninguno;
+    return name.secondField == CAMPO_None && name.table.empty() ? name.field : CAMPO_None;
 }
 
 bool TShapesDBFParser::GetDatosShape(int record, TDatosShapeDBF& view) {
@@ -288,9 +288,8 @@ void TShapesDBFParser::SetRawRow(int record, std::string_view bytes) {
 }
 
 bool TShapesDBFParser::Colores_En_Dbf() const {
-    return pattern &&
-           (pattern->colour.field != CAMPO_Ninguno || pattern->secondColour.field != CAMPO_Ninguno ||
-            pattern->icon.field != CAMPO_Ninguno || pattern->HasLinkedRelation());
+    return pattern && (pattern->colour.field != CAMPO_None || pattern->secondColour.field != CAMPO_None ||
+                       pattern->icon.field != CAMPO_None || pattern->HasLinkedRelation());
 }
 
 void TShapesDBFParser::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {

@@ -38,7 +38,7 @@ public:
 
     int Numero() const override;              // of records; -1 while it is closed
     int Busca_Campo(TEnumCampo field) const;  // its column; -1: none
-    TEnumCampo NameField() const;             // of the column that is the features' name; CAMPO_Ninguno: none
+    TEnumCampo NameField() const;             // of the column that is the features' name; CAMPO_None: none
     bool GetDatosShape(int record, TDatosShapeDBF& view);
     int NuevoDatosShape(TDatosShapeDBF& view, int record);  // the same, or appends that record; -1: neither
     bool CopiaRegistro(TShapesDBFParser& source, int record);

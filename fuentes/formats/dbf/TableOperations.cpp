@@ -26,7 +26,7 @@ DString Cell(TParserDBF& table, int record, int column) {
 }
 
 void Show(TMonitorProc* monitor, const DString& stage) {
-    if (monitor) monitor->Proceso = stage;
+    if (monitor) monitor->Process = stage;
 }
 
 struct NeededColumn {
@@ -73,9 +73,9 @@ bool ListGroups(const Groups& groups, TStringNomFitx name, DString& errors) {
         "FFFFFFFFFFFFFFFF,0,0.0000,2147483647,2147483647";
     RecordText counts, layers, relation;
     for (int index = 0; const auto& [key, group] : groups) {
-        counts << group.number.Vista() << "   " << key << "    " << group.records << kLineEnd;
+        counts << group.number.View() << "   " << key << "    " << group.records << kLineEnd;
         layers << "Layer" << index << '=' << kFirstLayer + index << ',' << key << kStyle << kLineEnd;
-        relation << group.number.Vista() << '=' << kFirstLayer + index++ << ',';
+        relation << group.number.View() << '=' << kFirstLayer + index++ << ',';
     }
     name.Set_nom_fitx_ext("splitter.txt");
     counts << layers.View() << relation.View() << kLineEnd;
@@ -266,7 +266,7 @@ bool TParserDBF::ReplaceValue(const TReplaceValueData& data, DString& errors, TM
         if (monitor && record % 1024 == 0) monitor->Detail = report(record + 1);
         if (!updating.Step()) return false;
     }
-    if (monitor) monitor->Proceso = monitor->Detail = "";
+    if (monitor) monitor->Process = monitor->Detail = "";
     Warning_VarnoGPS(kWarningUpdates, report(table.Numero()), kError);
     return table.Cierra(&errors);
 }

@@ -39,7 +39,7 @@ public:
     }
 
     void TakeGpx(TPuntVol& point, const TItemXML& item) {
-        const std::string_view name = item.Nombre.Vista(), value = item.Valor.Vista();
+        const std::string_view name = item.Nombre.View(), value = item.Value.View();
         if (name == "extensions") {
             TakeSensorValues(point, item);
             TakeOwn(point, DString(item[kEnteredTag]));
@@ -49,13 +49,13 @@ public:
         if (name == "lon") return Place(point, longitude_, value);
         if (item.IsAttribute || (value.empty() && !item.Numero())) return;
         if (name == "ele") return point.SetAlturaGPS(float(ParseReal(value)));
-        if (name == "time") return void(point.Temps = ParseIsoTime(item.Valor));
+        if (name == "time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "sat") return void(point.Estado.satellites = int8_t(ParseInt(value)));
-        if (name == "cmt") return point.CreateWaypoint().SetSubString(TBaliza::Name, item.Valor);
+        if (name == "cmt") return point.CreateWaypoint().SetSubString(TBaliza::Name, item.Value);
         if (name == "sym")
             return point.CreateWaypoint().SetSubString(TBaliza::Symbol,
-                                                       GarminIcons.Busca_StrIconMapsource(item.Valor));
-        if (name == kEnteredTag) return TakeOwn(point, item.Valor);
+                                                       GarminIcons.Busca_StrIconMapsource(item.Value));
+        if (name == kEnteredTag) return TakeOwn(point, item.Value);
         if (name.find(':') != name.npos) TakeSensorValues(point, item);  // as in version 1.0
         kept_.Add(item);
     }
@@ -64,9 +64,9 @@ public:
 
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
-        const std::string_view name = item.Nombre.Vista(), value = item.Valor.Vista();
+        const std::string_view name = item.Nombre.View(), value = item.Value.View();
         if (value.empty()) return;
-        if (name == "Time") return void(point.Temps = ParseIsoTime(item.Valor));
+        if (name == "Time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "LatitudeDegrees") return Place(point, latitude_, value);
         if (name == "LongitudeDegrees") return Place(point, longitude_, value);
         if (name == "AltitudeMeters") return void(point.Coord.alt = float(ParseReal(value)));
@@ -82,7 +82,7 @@ private:
         for (int i = 0; i < lines.Numero; i++) {
             const DString line = lines[i];
             if (line[0] == kJoinedSection) point.Estado.joined = true;
-            if (line[0] == 't') TrkPointReader::Lee_de_TRK_Extra(line.Vista(), point);
+            if (line[0] == 't') TrkPointReader::Lee_de_TRK_Extra(line.View(), point);
             if (line[0] == 'A') point.Lee_Contenedor(line, point.padre, true);
         }
     }
@@ -107,7 +107,7 @@ void DropTooManyWaypoints(TVolGPS& track) {
         KeptPointText kept(KeptText(track.puntos[i]));
         const auto keep = [&](const char* name, const char* text) {
             TItemXML item(name);
-            item.Valor = text;
+            item.Value = text;
             if (*text) kept.Add(item);
         };
         keep("cmt", waypoint->GetSubString(TBaliza::Name));
@@ -127,9 +127,9 @@ struct TGarminCoursePoint {
     int type = 0;
 
     void Lee_SubItem_XML(const TItemXML& item) {
-        if (item.Nombre == "Time") time = ParseIsoTime(item.Valor);
-        if (item.Nombre == "Name") name = item.Valor;
-        if (item.Nombre == "PointType") type = TGarminIcons::Busca_GarminCourseTCX_ID(item.Valor);
+        if (item.Nombre == "Time") time = ParseIsoTime(item.Value);
+        if (item.Nombre == "Name") name = item.Value;
+        if (item.Nombre == "PointType") type = TGarminIcons::Busca_GarminCourseTCX_ID(item.Value);
     }
 
     void Link() const {
@@ -148,7 +148,7 @@ public:
 
     XmlOutcome Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
         TGestorXML parser;
-        parser.Usuario = this;
+        parser.User = this;
         parser.EvNewItem = EvOnNewItemCJT;
         parser.EvNewProp = EvOnNewPropCJT;
         parser.EvEndItem = EvOnEndItemCJT;
@@ -166,7 +166,7 @@ private:
 
     static void* EvOnNewItemCJT(void* user, void* parent, const TItemXML& tag) {
         auto& self = *static_cast<TEstadoLecturaGPX*>(user);
-        const std::string_view name = tag.Nombre.Vista();
+        const std::string_view name = tag.Nombre.View();
         const bool gpx = self.dialect_ == XmlDialect::Gpx;
         return reinterpret_cast<void*>(gpx ? self.OpenGpx(RoleOf(parent), name)
                                            : self.OpenTcx(RoleOf(parent), name));
@@ -329,17 +329,17 @@ XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElem
 }
 
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
-    if (item.Nombre == (dialect == XmlDialect::Gpx ? "type" : "Sport")) TakeSport(*this, item.Valor.Vista());
+    if (item.Nombre == (dialect == XmlDialect::Gpx ? "type" : "Sport")) TakeSport(*this, item.Value.View());
     if (dialect != XmlDialect::Gpx || item.Nombre == "trkseg") return false;
-    if (item.Nombre == "desc") return comentarios = item.Valor, true;
+    if (item.Nombre == "desc") return comentarios = item.Value, true;
     if (item.Nombre == "name") {
         KeepGpx(*this, item);
-        if (!nombre.strlen()) nombre = NameFromFile(item.Valor);
+        if (!nombre.strlen()) nombre = NameFromFile(item.Value);
         return true;
     }
     if (!enlace.strlen())
-        enlace = item.Nombre == "link" ? item["href"] : item.Nombre == "url" ? item.Valor.c_str() : "";
-    if (item.Nombre == kEnteredTag) return ReadEnteredRecords(*this, item.Valor, nombre), false;
+        enlace = item.Nombre == "link" ? item["href"] : item.Nombre == "url" ? item.Value.c_str() : "";
+    if (item.Nombre == kEnteredTag) return ReadEnteredRecords(*this, item.Value, nombre), false;
     if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
     if (!item.IsAttribute) KeepGpx(*this, item);
     return false;

@@ -71,10 +71,10 @@ void FitIntoDocument(TItemXML& item, const TItemXML* document) {
     for (int i = item.Numero() - 1; i >= 0; i--) {
         TItemXML& child = item[i];
         constexpr std::string_view kDeclaration = "xmlns:";
-        const std::string_view name = child.Nombre.Vista();
+        const std::string_view name = child.Nombre.View();
         const char* const declared = name.starts_with(kDeclaration) ? (*document)[child.Nombre] : "";
         if (*declared &&
-            (child.Valor == declared || child.Valor.Vista() == NamespaceOf(name.substr(kDeclaration.size()))))
+            (child.Value == declared || child.Value.View() == NamespaceOf(name.substr(kDeclaration.size()))))
             item.Elimina(i);
         else if (!child.IsAttribute)
             FitIntoDocument(child, document);
@@ -215,14 +215,14 @@ void DropOutdated(TItemXML& texts, const TVolGPS& track) {
     for (int i = 0; i < texts.Numero();) {
         const TItemXML& item = texts[i];
         const char* const link = item.Nombre == "link"  ? item["href"]
-                                 : item.Nombre == "url" ? item.Valor.c_str()
+                                 : item.Nombre == "url" ? item.Value.c_str()
                                                         : "";
         bool outdated = false;
         if (*link && !std::exchange(linked, true)) outdated = track.enlace != link;
         if (item.Nombre == "type") {
             TVolGPS other;
             other.Category(CAMPO_CategoryActivity)->valor = Activity(track);
-            TakeSport(other, item.Valor.Vista());
+            TakeSport(other, item.Value.View());
             outdated = Activity(other) != Activity(track);
         }
         outdated ? texts.Elimina(i) : void(i++);
@@ -324,8 +324,8 @@ void WidenBounds(TItemXML& root, VectorP<TElementoGPS>& elements) {
         constexpr double kRounding = 2e-6;
         for (int i = 0; i < bounds->Numero(); i++)
             if (TItemXML& item = (*bounds)[i];
-                item.Nombre == name && (degrees - ParseReal(item.Valor.Vista())) * side > kRounding)
-                item.Valor = ToText(RecordText().Fixed(degrees, kDegreeDecimals).View());
+                item.Nombre == name && (degrees - ParseReal(item.Value.View())) * side > kRounding)
+                item.Value = ToText(RecordText().Fixed(degrees, kDegreeDecimals).View());
     };
     limit("minlat", south, -1), limit("minlon", west, -1);
     limit("maxlat", north, 1), limit("maxlon", east, 1);
@@ -452,7 +452,7 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
         XmlFileSink xml(file);
         return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
     });
-    if (saved && note.strlen()) AddNote(error, note.c_str() + note.Vista().starts_with('@'));
+    if (saved && note.strlen()) AddNote(error, note.c_str() + note.View().starts_with('@'));
     return saved;
 }
 

@@ -29,7 +29,7 @@ constexpr std::string_view kOrder[] = {
 constexpr std::string_view kBehindOthers[] = {"rtept", "trkseg"};
 
 int RankOf(const TItemXML& item) {
-    const std::string_view name = item.Nombre.Vista();
+    const std::string_view name = item.Nombre.View();
     if (item.IsAttribute) return -1;
     const auto* row = std::ranges::find(kOrder, name);
     return int(row - kOrder) + (std::ranges::find(kBehindOthers, name) != std::end(kBehindOthers));
@@ -77,19 +77,17 @@ const Sensor* SensorOf(std::string_view tag) {
 
 // Speeds and courses have one unit only within Garmin's element.
 const Sensor* SensorIn(const TItemXML& parent, const TItemXML& item) {
-    const Sensor* sensor = SensorOf(item.Nombre.Vista());
-    const std::string_view name = WithoutPrefix(item.Nombre.Vista());
+    const Sensor* sensor = SensorOf(item.Nombre.View());
+    const std::string_view name = WithoutPrefix(item.Nombre.View());
     const bool anywhere = name != "speed" && name != "course";
-    return anywhere || WithoutPrefix(parent.Nombre.Vista()) == "TrackPointExtension" ? sensor : nullptr;
+    return anywhere || WithoutPrefix(parent.Nombre.View()) == "TrackPointExtension" ? sensor : nullptr;
 }
 
-bool IsNamespace(const TItemXML& item) {
-    return item.IsAttribute && item.Nombre.Vista().starts_with("xmlns");
-}
+bool IsNamespace(const TItemXML& item) { return item.IsAttribute && item.Nombre.View().starts_with("xmlns"); }
 
 bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
     if (item.Nombre == kEnteredTag || IsNamespace(item)) return true;
-    if (item.IsAttribute || (item.Valor.strlen() && !SensorIn(parent, item))) return false;
+    if (item.IsAttribute || (item.Value.strlen() && !SensorIn(parent, item))) return false;
     for (int i = 0; i < item.Numero(); i++)
         if (!IsUnderstood(item, item[i])) return false;
     return true;
@@ -97,7 +95,7 @@ bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
 
 // With a parent, the sensor values are marked.
 void AppendXml(std::string& text, const TItemXML& item, const TItemXML* parent) {
-    const std::string_view name = item.Nombre.Vista(), value = item.Valor.Vista();
+    const std::string_view name = item.Nombre.View(), value = item.Value.View();
     if (parent && item.Numero() == 0 && !value.empty() && SensorIn(*parent, item)) {
         ((text += kTag) += name) += kValue;
         AppendEscapedXml(text, value);
@@ -107,8 +105,8 @@ void AppendXml(std::string& text, const TItemXML& item, const TItemXML* parent) 
     (text += '<') += name;
     for (int i = 0; i < item.Numero(); i++) {
         if (!item[i].IsAttribute) continue;
-        ((text += ' ') += item[i].Nombre.Vista()) += "=\"";
-        AppendEscapedXml(text, item[i].Valor.Vista());
+        ((text += ' ') += item[i].Nombre.View()) += "=\"";
+        AppendEscapedXml(text, item[i].Value.View());
         text += '"';
     }
     text += '>';
@@ -161,8 +159,8 @@ const TItemXML* KeptGpx(const TBalizasBase& element, const char* name) {
 
 DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file) {
     const TItemXML* name = KeptGpx(element, "name");
-    const bool renamed = !name || (!file.Path_Absoluto() && file != NameFromFile(name->Valor));
-    return renamed || !name->Valor.strlen() ? NameForFile(file) : name->Valor;
+    const bool renamed = !name || (!file.Path_Absoluto() && file != NameFromFile(name->Value));
+    return renamed || !name->Value.strlen() ? NameForFile(file) : name->Value;
 }
 
 void ForgetGpxName(TBalizasBase& element) {
@@ -211,7 +209,7 @@ bool HasOnlyKeptTexts(const TBaliza& waypoint) {
     if (!attached) return true;
     if (!attached->extensiones || attached->fitxers.Numero() || attached->avisos.Numero()) return false;
     for (const TExtensionGPXcont& kept : *attached->extensiones)
-        if (kept.etiqueta != kListed && kept.etiqueta != "sym" && !IsKeptGpxChild(kept.etiqueta.Vista()))
+        if (kept.etiqueta != kListed && kept.etiqueta != "sym" && !IsKeptGpxChild(kept.etiqueta.View()))
             return false;
     return true;
 }
@@ -255,10 +253,10 @@ void ArrangeGpxItem(TItemXML& item, const TItemXML* document) {
         const bool isExtensions = child.Nombre == "extensions";
         if (version10 && child.Nombre == "link") {
             TItemXML url("url"), text("urlname");
-            url.Valor = child["href"];
-            text.Valor = child["text"];
+            url.Value = child["href"];
+            text.Value = child["text"];
             add(std::move(url));
-            if (text.Valor.strlen() && text.Valor != (*children.back()).Valor) add(std::move(text));
+            if (text.Value.strlen() && text.Value != (*children.back()).Value) add(std::move(text));
         } else if (isExtensions && (version10 || extensions)) {
             for (int k = 0; k < child.Numero(); k++)
                 extensions ? extensions->AddItem(new TItemXML(std::move(child[k])))
@@ -280,7 +278,7 @@ KeptPointText::KeptPointText(std::string_view kept) : any_(IsIn(kept)) {
 }
 
 void KeptPointText::Add(const TItemXML& child) {
-    const std::string_view name = child.Nombre.Vista();
+    const std::string_view name = child.Nombre.View();
     const auto piece = [&](Place place) -> std::string& {
         any_ = true;
         return pieces_[size_t(place - BeforeComment)];
@@ -341,8 +339,8 @@ void TakeSensorValues(TPuntVol& point, const TItemXML& parent) {
         const TItemXML& item = parent[i];
         if (item.IsAttribute) continue;
         TakeSensorValues(point, item);
-        const Sensor* sensor = item.Valor.strlen() ? SensorIn(parent, item) : nullptr;
-        if (sensor) sensor->set(point, ParseReal(item.Valor.Vista()));
+        const Sensor* sensor = item.Value.strlen() ? SensorIn(parent, item) : nullptr;
+        if (sensor) sensor->set(point, ParseReal(item.Value.View()));
     }
 }
 

@@ -41,7 +41,7 @@ bool TakeAll(TRuta& route, const TBalizas& waypoints) {
     const auto key = [](const TBaliza& waypoint) {
         DString name = waypoint.GetSubString(TBaliza::Name);
         name.A_Mayusculas();
-        return std::tuple(waypoint.Coord.lon, waypoint.Coord.lat, std::string(name.Vista()));
+        return std::tuple(waypoint.Coord.lon, waypoint.Coord.lat, std::string(name.View()));
     };
     std::multimap<std::invoke_result_t<decltype(key), const TBaliza&>, TBaliza*> stops;
     std::vector<std::pair<TBaliza*, const TBaliza*>> found;
@@ -162,7 +162,7 @@ int TGestorGPXvarno::Smell_GPX(const TStringNomFitx& name, const char* patterns)
     std::string chunk;
     while (!file.eof()) {
         // a pattern may lie across
-        chunk.erase(0, chunk.size() - std::min(chunk.size(), list.Vista().size()));
+        chunk.erase(0, chunk.size() - std::min(chunk.size(), list.View().size()));
         const size_t kept = chunk.size();
         chunk.resize(kept + kChunk);
         const long long count = file.ReadUpTo(chunk.data() + kept, kChunk);

@@ -8,7 +8,7 @@
 #include "formats/RecordText.h"
 
 TStringNomFitx NameFromFile(const CDString& text) {
-    std::string name(Trimmed(text.Vista()));
+    std::string name(Trimmed(text.View()));
     std::ranges::replace_if(
         name, [](char c) { return c == '/' || c == '\\'; }, '-');
     std::ranges::replace_if(
@@ -20,7 +20,7 @@ DString NameForFile(const TStringNomFitx& name) {
     constexpr int kLongestExtension = 4;
     const DString extension = name.extension();
     const bool real = extension.strlen() <= kLongestExtension &&
-                      std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalpha(c); });
+                      std::ranges::all_of(extension.View(), [](unsigned char c) { return std::isalpha(c); });
     return real ? name.nom_fitx_sinext() : name.nom_fitx_ext();
 }
 
@@ -73,5 +73,5 @@ void ForEachPrefix(std::string_view xml, const std::function<void(const std::str
 void AddEntered(TItemXML& extensions, const DString& lines) {
     TItemXML& entered = *extensions.NewItem(kEnteredTag);
     entered.AddStr("xmlns", "urn:varnogps:entered", true);
-    entered.Valor = lines;
+    entered.Value = lines;
 }

@@ -6,14 +6,14 @@
 
 void XmlSink::Text(const char* name, const char* text) {
     TItemXML item(name);
-    item.Valor = text;
+    item.Value = text;
     Item(item);
 }
 
 void XmlSink::OpenLike(const TItemXML& item) {
     Open(item.Nombre);
     for (int i = 0; i < item.Numero(); i++)
-        if (item[i].IsAttribute) Attribute(item[i].Nombre, item[i].Valor.Vista());
+        if (item[i].IsAttribute) Attribute(item[i].Nombre, item[i].Value.View());
     for (int i = 0; i < item.Numero(); i++)
         if (!item[i].IsAttribute) Item(item[i]);
 }

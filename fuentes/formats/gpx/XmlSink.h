@@ -66,7 +66,7 @@ public:
 
     void Open(const char* name) override { open_.push_back(open_.back()->NewItem(name)); }
     void Attribute(const char* name, std::string_view value) override;
-    void Content(std::string_view piece) override { open_.back()->Valor.Anyade(piece.data(), piece.size()); }
+    void Content(std::string_view piece) override { open_.back()->Value.Anyade(piece.data(), piece.size()); }
     void Close() override { open_.pop_back(); }
     void Item(const TItemXML& item) override { item.CloneTo(*open_.back()->NewItem("")); }
     void Raw(std::string_view xml) override;

@@ -65,16 +65,16 @@ void AddTexts(RecordText& text, TVolGPS& track, Records records, bool alsoEmpty,
               std::string_view prefix = {}) {
     for (const TextRecord& record : records)
         if (const DString& value = record.text(track); alsoEmpty || value.strlen())
-            (text << prefix << record.start).OneLine(value.Vista()) << kLineEnd;
+            (text << prefix << record.start).OneLine(value.View()) << kLineEnd;
 }
 
 void AddRecorder(RecordText& text, const TVolGPS& track) {
     if (track.extra.a_record.strlen()) {
-        text << Trimmed(track.extra.a_record.Vista()) << kLineEnd;
+        text << Trimmed(track.extra.a_record.View()) << kLineEnd;
         return;
     }
-    (text << "AXVG").OneLine(track.serie_gps.Vista()).OneLine(track.modelo_gps.Vista());
-    if (track.id_gps.strlen()) (text << '|').OneLine(track.id_gps.Vista());
+    (text << "AXVG").OneLine(track.serie_gps.View()).OneLine(track.modelo_gps.View());
+    if (track.id_gps.strlen()) (text << '|').OneLine(track.id_gps.View());
     text << kLineEnd;
 }
 
@@ -85,7 +85,7 @@ void AddHeaders(RecordText& text, TVolGPS& track) {
     text << "HFDTM100DATUM:WGS-1984" << kLineEnd;
     AddTexts(text, track, kContest, true);
     AddTexts(text, track, kOptionalHeaders, false);
-    text << track.extra.headers[Uninterpreted].Vista() << track.extra.headers[Further].Vista();
+    text << track.extra.headers[Uninterpreted].View() << track.extra.headers[Further].View();
 }
 
 void AddOwnRecords(RecordText& text, TVolGPS& track) {
@@ -106,7 +106,7 @@ void AddContents(RecordText& text, TVolGPS& track, const IgcPointWriter& writer,
     track.GeneraResumen_TRK(lines);
     if (track.Contenedor) track.Contenedor->Guarda_IGC(lines, false, file, nullptr);
     writer.AddDeclaration(lines);
-    text << lines.Vista() << kLineEnd << track.extra.headers[BeforeFixes].Vista();
+    text << lines.View() << kLineEnd << track.extra.headers[BeforeFixes].View();
 }
 
 void ReadTask(TRuta& task, const DString& records) {
@@ -171,7 +171,7 @@ bool Guarda_IGC_2(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorPro
     }
     DString version;
     GetSWVersion(version, true);
-    return (text << kOwn << "VERSION:" << version.Vista() << kLineEnd).WriteTo(file);
+    return (text << kOwn << "VERSION:" << version.View() << kLineEnd).WriteTo(file);
 }
 
 // ---- Reading
@@ -270,7 +270,7 @@ private:
                 return ReadHeader(line);
             case 'I':
                 track_.extra.i_record = DString(line) << "\r\n";
-                if (!track_.extra.a_record.Vista().starts_with("AXVG") || HasUnknownColumn())
+                if (!track_.extra.a_record.View().starts_with("AXVG") || HasUnknownColumn())
                     points_.KeepColumns(ColumnsOf(line));
                 return track_.campos_punto.Lee_CampoI_IGC(line, &declared_);
             case 'C':
@@ -290,14 +290,14 @@ private:
 
     bool HasUnknownColumn() const {
         return std::ranges::any_of(ColumnsOf(track_.extra.i_record),
-                                   [](const IgcColumn& column) { return column.field == CAMPO_Ninguno; });
+                                   [](const IgcColumn& column) { return column.field == CAMPO_None; });
     }
 
     // Of satellites, events and slow sensors: it stays with the fix before it.
     void KeepRecord(const DString& line) {
         if (headerOnly_) return;
         if (afterFix_)
-            KeepIgcRecord(track_.puntos.Last(), line.Vista());
+            KeepIgcRecord(track_.puntos.Last(), line.View());
         else
             track_.extra.headers[BeforeFixes] << line << "\r\n";
     }
@@ -306,16 +306,16 @@ private:
     void ReadRecorder(const DString& line) {
         if (afterFix_) afterFix_ = false, track_.comentarios = "", track_.extra = {};
         track_.extra.a_record = DString(line) << "\r\n";
-        const bool withMaker = line.Vista().starts_with("AXXX") || line.Vista().starts_with("AXVG");
-        const std::string_view recorder = Trimmed(From(line.Vista(), withMaker ? 4 : 1));
+        const bool withMaker = line.View().starts_with("AXXX") || line.View().starts_with("AXVG");
+        const std::string_view recorder = Trimmed(From(line.View(), withMaker ? 4 : 1));
         const size_t bar = recorder.find('|');
         track_.modelo_gps = ToText(recorder.substr(0, bar));
         if (bar != recorder.npos) track_.id_gps = ToText(recorder.substr(bar + 1));
     }
 
     void ReadHeader(const DString& line) {
-        const std::string_view code = From(line.Vista(), 2, 3), value = AfterColon(line.Vista());
-        if (code == "DTE") return points_.ReadDate(line.Vista());
+        const std::string_view code = From(line.View(), 2, 3), value = AfterColon(line.View());
+        if (code == "DTE") return points_.ReadDate(line.View());
         if (code == "DTM") return;
         if (code == "TZO") {
             track_.hora_local = -ParseReal(value) * kSecondsPerHour;
@@ -330,7 +330,7 @@ private:
     }
 
     void ReadTrackNote(const DString& line) {
-        const std::string_view text = line.Vista(), value = AfterColon(text);
+        const std::string_view text = line.View(), value = AfterColon(text);
         if (text.starts_with("LXVG FIELD")) {
             TCamposPuntVol::Lee_Field_CampoI_IGC(line, declared_);
         } else if (text.starts_with("LXVG POINTSCOUNT")) {
@@ -348,7 +348,7 @@ private:
 
     // Its settings, under its maker's code: they go back into the file, but are no notes of the pilot.
     bool IsRecordersOwn(std::string_view text) const {
-        const std::string_view maker = From(track_.extra.a_record.Vista(), 1, 3);
+        const std::string_view maker = From(track_.extra.a_record.View(), 1, 3);
         return OwnPart(text).empty() && maker.size() == 3 && maker != "XVG" && From(text, 1, 3) == maker;
     }
 
@@ -385,13 +385,13 @@ private:
     // The recorder's own data, often a line for each second, say nothing to a person: they are only kept.
     void ReadPointNote(const DString& line) {
         TPuntVol& point = track_.puntos.Last();
-        const std::string_view own = OwnPart(line.Vista()), key = own.substr(0, 3), value = From(own, 3);
+        const std::string_view own = OwnPart(line.View()), key = own.substr(0, 3), value = From(own, 3);
         if (key == "TRX")
             IgcPointReader::Lee_de_IGC_Extra(value, point);
         else if (key == "TRA" || key == "TTA")
             point.Lee_Contenedor(line, &track_, key == "TTA");
-        else if (own.empty() ? line.Vista().starts_with(kPilotNote) : !own.starts_with("VERSION"))
-            AddLine(point.CreateSectionData().Nombre, key == "TRC" ? value : line.Vista().substr(1));
+        else if (own.empty() ? line.View().starts_with(kPilotNote) : !own.starts_with("VERSION"))
+            AddLine(point.CreateSectionData().Nombre, key == "TRC" ? value : line.View().substr(1));
         else if (own.empty())
             KeepRecord(line);
     }
@@ -444,6 +444,6 @@ bool TVolGPS::Lee_IGC(TFicheroZKV& file, DString& error, TMonitorProc* monitor, 
 bool TVolGPS::Set_IGC(const DString& text, DString& error, TMonitorProc* monitor) {
     TFicheroZKVdatos file(kReadText, text);
     if (!Lee_IGC(file, error, monitor, false)) return false;
-    KeepSignedText(text.Vista());
+    KeepSignedText(text.View());
     return true;
 }

@@ -121,7 +121,7 @@ void Set_Valor_Str(RecordText& text, TPuntVol& point, const TCampoPuntVol& colum
 }
 
 void Lee_Valor_Str(std::string_view line, TPuntVol& point, const TCampoPuntVol& column) {
-    if (column.Campo == CAMPO_Ninguno || column.ColIni < 1 || column.Width() < 1) return;
+    if (column.Campo == CAMPO_None || column.ColIni < 1 || column.Width() < 1) return;
     const std::string_view digits = From(line, size_t(column.ColIni - 1), size_t(column.Width()));
     if (digits.empty() || digits.back() == kMissing) return;
     if (const StandardColumn* standard = Standard(column.Campo))
@@ -239,7 +239,7 @@ void TCamposPuntVol::Lee_CampoI_IGC(const char* line, const TCampos* declared) {
         if (const int number = ParseInt(code.substr(1));
             code[0] == '>' && declared && declared->Existe(number))
             column.Campo = (*declared)[number].campo;
-        if (column.Campo != CAMPO_Ninguno) Anyade(column);
+        if (column.Campo != CAMPO_None) Anyade(column);
         rest.remove_prefix(kDeclarationLength);
     }
 }
@@ -257,13 +257,13 @@ void AddIgcDate(RecordText& text, double time) {
 
 std::vector<IgcColumn> ColumnsOf(const DString& record) {
     std::vector<IgcColumn> columns;
-    std::string_view rest = From(Trimmed(record.Vista()), 3);
+    std::string_view rest = From(Trimmed(record.View()), 3);
     for (; rest.size() >= kDeclarationLength; rest.remove_prefix(kDeclarationLength)) {
         const int first = ParseInt(rest.substr(0, 2)), last = ParseInt(rest.substr(2, 2));
         const std::string_view code = rest.substr(4, 3);
         if (code[0] == '>' || first <= int(kFixLength) || last < first) continue;
         TEnumCampo field = Busca_Campo_IGC3(ToText(code));
-        if (std::ranges::find(columns, field, &IgcColumn::field) != columns.end()) field = CAMPO_Ninguno;
+        if (std::ranges::find(columns, field, &IgcColumn::field) != columns.end()) field = CAMPO_None;
         columns.push_back({std::string(code), field, first, last - first + 1});
     }
     return columns;
@@ -280,7 +280,7 @@ IgcPointWriter::IgcPointWriter(const TStringNomFitx& file, const TCamposPuntVol&
     : file_(file), previous_(previous) {
     int last = int(kFixLength);
     for (IgcColumn& column : ColumnsOf(declared)) {
-        if (column.field != CAMPO_Ninguno && fields.Busca(column.field) < 0) column.field = CAMPO_Ninguno;
+        if (column.field != CAMPO_None && fields.Busca(column.field) < 0) column.field = CAMPO_None;
         column.first = last + 1;
         last += column.width;
         kept_.push_back(std::move(column));
@@ -299,7 +299,7 @@ void IgcPointWriter::AddDeclaration(DString& text) const {
     DString others;
     fields_.Set_CampoI_IGC(others);
     // The declarations of registered fields go before.
-    const int start = int(others.Vista().rfind('\n') + 1);
+    const int start = int(others.View().rfind('\n') + 1);
     text << "\r\n" << others.SubString(0, start) << DString().Dsprintf("I%02d", count);
     for (const IgcColumn& column : kept_)
         text << DString().Dsprintf("%02d%02d%s", column.first, column.first + column.width - 1,
@@ -313,7 +313,7 @@ void IgcPointWriter::AddColumn(RecordText& text, TPuntVol& point, const IgcColum
     const StandardColumn* standard = Standard(column.field);
     const bool asItWas =
         digits.size() == size_t(column.width) && (!standard || SaysTheSame(digits, *standard, point));
-    if (!asItWas && column.field != CAMPO_Ninguno)
+    if (!asItWas && column.field != CAMPO_None)
         return Set_Valor_Str(text, point, {column.field, column.first, column.first + column.width - 1});
     const size_t end = text.Size() + size_t(column.width);
     const bool moved = RefinesPlace(column) && KeptDigits(KeptText(point), kPlaceOfDigits) != place;
@@ -337,7 +337,7 @@ void IgcPointWriter::Guarda_IGC(RecordText& text, TPuntVol& point) {
 
     AddSection(text, point);
     if (const DString lines = WaypointAttachments(point, &TContenedor::Guarda_IGC, file_); lines.strlen())
-        text << lines.Vista() << kLineEnd;
+        text << lines.View() << kLineEnd;
 }
 
 void IgcPointWriter::AddFix(RecordText& text, const TPuntVol& point) const {
@@ -371,7 +371,7 @@ void IgcPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {
         text << "LXVG     TRX0" << kLineEnd;
     }
     if (const DString lines = SectionAttachments(point, &TContenedor::Guarda_IGC, file_); lines.strlen())
-        text << lines.Vista() << kLineEnd;
+        text << lines.View() << kLineEnd;
 }
 
 // ---- Reading

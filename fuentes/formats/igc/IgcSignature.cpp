@@ -23,7 +23,7 @@ bool Write(TVolGPS& track, RunningSignature& signature, TFicheroZKV& file,
     if (!written) return false;
     const int position = file.PosActual();
     track.registro_g = signature.Fin();
-    if (!(RecordText() << track.registro_g.Vista() << kLineEnd).WriteTo(file)) return false;
+    if (!(RecordText() << track.registro_g.View() << kLineEnd).WriteTo(file)) return false;
     signature.posicion = position;
     return true;
 }
@@ -36,7 +36,7 @@ std::string ReadBytes(TFicheroZKV& file, int from, int count) {
 // Brings the digest up to the record at `position`; false: that isn't the record of what stands before it.
 bool CatchUpWithFile(RunningSignature& signature, TFicheroZKV& file, int position,
                      const std::string& record) {
-    const auto matches = [&] { return record.starts_with(signature.Fin().Vista()); };
+    const auto matches = [&] { return record.starts_with(signature.Fin().View()); };
     if (signature.posicion == position && matches()) return true;
     const std::string bytes = ReadBytes(file, 0, position);
     signature.Reset();
@@ -77,16 +77,16 @@ int func_out_firma_IGC(void* signature, char* bytes, int count) {
 }
 
 bool TFirmaVarnoIGC::EsFirma_Varno_GPS(const DString& record) {
-    return record.Vista().starts_with(kTag) || record.Vista().starts_with(kFormerTag);
+    return record.View().starts_with(kTag) || record.View().starts_with(kFormerTag);
 }
 
 bool TFirmaVarnoIGC::Verifica_Firma_Fichero(const void* bytes, int count, const DString& record) {
-    if (!record.Vista().starts_with(kTag)) return false;
+    if (!record.View().starts_with(kTag)) return false;
     DString digits = record.SubString(kTag.size());
     digits.Elimina_Caracteres_Todos("G\r\n\t ");
     RunningSignature signature;
     signature.Anyade(static_cast<const char*>(bytes), count);
-    return signature.Fin().Vista().substr(kTag.size()) == digits.Vista();
+    return signature.Fin().View().substr(kTag.size()) == digits.View();
 }
 
 std::string_view SignedPart(std::string_view file) {

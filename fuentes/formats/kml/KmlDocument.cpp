@@ -8,7 +8,7 @@
 namespace {
 
 bool IsLine(const TItemXML& item) {
-    const std::string_view name = WithoutPrefix(item.Nombre.Vista());
+    const std::string_view name = WithoutPrefix(item.Nombre.View());
     return name == "LineString" || name == "LinearRing" || name == "Track";
 }
 
@@ -19,7 +19,7 @@ bool IsBlank(char c) { return static_cast<unsigned char>(c) <= ' '; }
 // The parser's object is the Line of such an item, and the document itself for its "coordinates".
 XmlOutcome KmlDocument::Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
     TGestorXML parser;
-    parser.Usuario = this;
+    parser.User = this;
     parser.EvNewItem = [](void* self, void* parent, const TItemXML& tag) {
         return static_cast<KmlDocument*>(self)->Open(parent, tag);
     };
@@ -55,15 +55,15 @@ void* KmlDocument::Open(void* parent, const TItemXML& tag) {
 }
 
 void KmlDocument::Take(Line& line, const TItemXML& child) {
-    const std::string_view name = WithoutPrefix(child.Nombre.Vista());
+    const std::string_view name = WithoutPrefix(child.Nombre.View());
     if (filling_) {
         Lee_Grados_GML(" ");
         std::exchange(filling_, nullptr)->points.Compacta();
     } else if (name == "when") {
-        line.times.push_back(ParseIsoTime(child.Valor));
+        line.times.push_back(ParseIsoTime(child.Value));
     } else if (name == "coord") {
         TPuntoCoord& position = line.points.Anyade().Coord;
-        if (!ReadTuple(child.Valor.Vista(), position)) position.alt = kMissingAltitude;
+        if (!ReadTuple(child.Value.View(), position)) position.alt = kMissingAltitude;
     }
 }
 

@@ -49,7 +49,7 @@ struct Place {
 };
 
 Place PlaceOfFile(const TStringNomFitx& file) {
-    if (IsWebAddress(file.Vista())) return {{}, file.c_str()};
+    if (IsWebAddress(file.View())) return {{}, file.c_str()};
     const TStringNomFitx folder = file.Obten_Carpeta();
     return {folder.strlen() ? folder : TStringNomFitx("./"), file.nom_fitx_ext().c_str()};
 }
@@ -69,7 +69,7 @@ std::optional<Place> PlaceInArchive(const TStringNomFitx& archive) {
 
 std::string_view TextBelow(const TItemXML* item, const char* name) {
     const TItemXML* found = item ? item->Busca_Item(name) : nullptr;
-    return found ? Trimmed(found->Valor.Vista()) : std::string_view();
+    return found ? Trimmed(found->Value.View()) : std::string_view();
 }
 
 struct TStyleKML {
@@ -210,7 +210,7 @@ private:
             if (child.Nombre == "Style") placemark.style = Lee_Style_KML(child);
             if (child.Nombre == "Metadata") placemark.flightInfo = child.Busca_Item("FsInfo");
             if (child.Nombre == "styleUrl" &&
-                Busca_Style_Global_KML(Trimmed(child.Valor.Vista()), placemark.style))
+                Busca_Style_Global_KML(Trimmed(child.Value.View()), placemark.style))
                 Busca_Style_Global_KML(std::string(placemark.style.sameAs), placemark.style);
             if (!ReadGeometry(child, placemark, false)) {
                 error_ = "Error in <coordinates> tag";
@@ -234,7 +234,7 @@ private:
 
     // False: it has a bad tuple. A line on its own keeps the points before that.
     bool ReadGeometry(const TItemXML& item, Placemark& placemark, bool amongOthers) {
-        const std::string_view name = WithoutPrefix(item.Nombre.Vista());
+        const std::string_view name = WithoutPrefix(item.Nombre.View());
         if (name == "Polygon") return Lee_Polygon_KML(item, placemark);
         if (name == "MultiGeometry" || name == "MultiTrack") {
             for (int i = 0; i < item.Numero(); i++)

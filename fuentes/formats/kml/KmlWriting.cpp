@@ -91,7 +91,7 @@ private:
         if (description) xml_.Text("description", description);
         xml_.Open("Style");
         xml_.Open("LineStyle");
-        xml_.Value("color", DString().Dsprintf("%x", line.color.color | kOpaque).Vista());
+        xml_.Value("color", DString().Dsprintf("%x", line.color.color | kOpaque).View());
         Close(2);
     }
 

@@ -23,7 +23,7 @@ DString TrimmedText(std::string_view text) {
 }
 
 DString Fitted(const DString& text, size_t length) {
-    std::string fitted(text.Vista());
+    std::string fitted(text.View());
     fitted.resize(length, ' ');
     return fitted.c_str();
 }
@@ -81,7 +81,7 @@ void TComandaNMEA::Lee_Ruta_Mag(TRuta& route, const TBalizasBase& known, int& to
     bool afterName = false;
     for (int word = named ? 6 : 5; word < words.Numero; word++) {
         const DString name = TrimmedText(words[word]);
-        const bool isSymbol = name == "a" || (afterName && IsMagellanSymbol(name.Vista()));
+        const bool isSymbol = name == "a" || (afterName && IsMagellanSymbol(name.View()));
         if (!isSymbol) AppendKnown(route, known, name, "NMEA-Mag: Baliza de ruta no encontrada");
         afterName = !isSymbol;
     }

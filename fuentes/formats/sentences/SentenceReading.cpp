@@ -94,7 +94,7 @@ bool TComandaNMEA::Lee(const char* line, TErrorPr& error) {
         return false;
     }
     text = dollar + 1;
-    const std::string_view sentence = text.Vista().substr(0, std::strcspn(text, "\r\n"));
+    const std::string_view sentence = text.View().substr(0, std::strcspn(text, "\r\n"));
     const size_t star = sentence.find('*');
     const std::string_view fields = sentence.substr(0, star);
     body_.Set(fields.data(), int(fields.size()));

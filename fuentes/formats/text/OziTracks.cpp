@@ -26,7 +26,7 @@ void ReadStyle(TVolGPS& track, DString line) {
     constexpr int kUnknownEightBitPage = 1;
     line.SetCodepage(kUnknownEightBitPage, 0);
     std::string_view words[8];
-    const size_t count = SplitFields(line.Vista(), ',', words);
+    const size_t count = SplitFields(line.View(), ',', words);
     if (count > 1 && ParseInt(words[1]) >= 0) track.ancho = std::min(ParseInt(words[1]), kWidestTrack);
     if (count > 2) track.color = uint32_t(ParseInt(words[2]));
     if (count > 3) track.comentarios = ToText(Trimmed(words[3]));
@@ -56,9 +56,8 @@ void AddHeader(RecordText& text, const TVolGPS& track, int points) {
     description.Sustituye(',', ' ');
     const int fill = track.ozi_atributos[FillColour];
     text << kTitle << "2.1\r\n"
-         << Datums->Actual()->nombre.Vista() << "\r\nAltitude is in Feet\r\nReserved 3\r\n";
-    (text << "0," << track.ancho << ',' << (track.color.color & 0xFFFFFF) << ',')
-        .OneLine(description.Vista());
+         << Datums->Actual()->nombre.View() << "\r\nAltitude is in Feet\r\nReserved 3\r\n";
+    (text << "0," << track.ancho << ',' << (track.color.color & 0xFFFFFF) << ',').OneLine(description.View());
     text << ",1,0,0," << fill << ",0,0," << fill << kLineEnd << points << kLineEnd;
 }
 
@@ -79,9 +78,9 @@ bool Lee_OZI(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* mo
     DString header[HeaderLines];
     for (DString& line : header) file.get_linea_CR(line);
     const int datum = Datums->Obten_Datum_Str(header[DatumName]);
-    if (datum < 0) return FailWithUnknownDatum(error, header[DatumName].Vista());
+    if (datum < 0) return FailWithUnknownDatum(error, header[DatumName].View());
     ReadStyle(track, header[Style]);
-    const bool onlyPositions = From(header[Title].Vista(), kTitle.size()) == "1.0";
+    const bool onlyPositions = From(header[Title].View(), kTitle.size()) == "1.0";
     const DatumShift shift(datum, kInternalDatum);
 
     LineReader lines(file, monitor);

@@ -96,7 +96,7 @@ private:
     }
 
     void ReadDatum(const DString& name) {
-        const int datum = Datums->Obten_Datum_Str(ToText(Trimmed(name.Vista())));
+        const int datum = Datums->Obten_Datum_Str(ToText(Trimmed(name.View())));
         datum_ = datum >= 0 ? datum : kInternalDatum;
     }
 
@@ -125,7 +125,7 @@ private:
     bool Lee_Waypoint_TXT(TBaliza& waypoint, const Words& words) {
         enum { Name = 1, Description, Position = 4, Altitude, Fewest = 7, Display, Colour, Symbol };
         if (words.Numero() < Fewest) return Fail("Error 1 reading Garmin TXT waypoint file");
-        if (!Lee_Coord_Garmin_TXT(waypoint.Coord, words[Position].Vista())) return false;
+        if (!Lee_Coord_Garmin_TXT(waypoint.Coord, words[Position].View())) return false;
         waypoint.Coord.alt = AltitudeOf(words[Altitude]);
         waypoint.SetSubString(TBaliza::Name, words[Name]);
         waypoint.SetSubString(TBaliza::Description, words[Description]);
@@ -142,7 +142,7 @@ private:
     void ReadTrackPoint(const Words& words) {
         enum { Position = 1, Time, Altitude };
         TPuntVol point;
-        if (!Lee_Coord_Garmin_TXT(point.Coord, words[Position].Vista())) return;
+        if (!Lee_Coord_Garmin_TXT(point.Coord, words[Position].View())) return;
         point.Temps = Lee_Fecha_Garmin_TXT(WordAt(words, Time));
         point.SetAlturaGPS(AltitudeOf(WordAt(words, Altitude)));
         if (const std::optional<DString> name = std::exchange(section_, std::nullopt)) {

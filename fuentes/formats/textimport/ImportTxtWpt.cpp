@@ -48,7 +48,7 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
 void ImportTxtWpt::Separa_en_Palabras_Import(const DString& line, VectorS<DString>& values,
                                              const char* separators, const char* innerSeparators) {
     Values split;
-    TextTable::Split(line.Vista(), separators, innerSeparators, split);
+    TextTable::Split(line.View(), separators, innerSeparators, split);
     values.Vacia();
     for (const std::string_view value : split)
         values.Anyade(DString(value.data(), static_cast<int>(value.size()), line.OwnCodepage()));
@@ -69,9 +69,9 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     bool heading = false;
     for (std::string_view line; table.Next(line);) {
         if (++lines % kLinesBetweenReports == 0 && monitor &&
-            !monitor->Incre(static_cast<int>(table.Progress() * kSteps) - monitor->Posicion))
+            !monitor->Incre(static_cast<int>(table.Progress() * kSteps) - monitor->Position))
             return nullptr;
-        TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
+        TextTable::Split(line, schema.separators.View(), schema.innerSeparators.View(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
         const std::optional<TPuntoCoord> position = schema.Position(values);

@@ -66,7 +66,7 @@ bool TSchemaImportDataGPS::GravateComo(const TStringNomFitx& file, DString& erro
     DString text;
     projection.Guarda_IMP(text);
     root.AddStr("projection", text);
-    root.AddStr("datum", Datums->Ver(datum).nombre);
+    root.AddStr("datum", Datums->See(datum).nombre);
     return TGestorXML().Guarda(file, root, error, monitor);
 }
 
@@ -88,6 +88,6 @@ bool TSchemaImportDataGPS::LeeEx(const TStringNomFitx& file, DString& error, TMo
     fields.Vacia();
     if (const TItemXML* columns = root.Busca_Item("fields"))
         for (int i = 0; i < columns->Numero(); i++)
-            if ((*columns)[i].Nombre == "id") fields.Anyade(TEnumCampo((*columns)[i].Valor.atoi()));
+            if ((*columns)[i].Nombre == "id") fields.Anyade(TEnumCampo((*columns)[i].Value.atoi()));
     return true;
 }

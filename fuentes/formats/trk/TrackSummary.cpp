@@ -86,7 +86,7 @@ void TVolGPS::ActualizaResumen_TRK() {
 
 int TVolGPS::LeeResumen_TRK(const DString& text) {
     std::string_view words[FieldCount];
-    const size_t count = SplitFields(Trimmed(text.Vista()), ',', words);
+    const size_t count = SplitFields(Trimmed(text.View()), ',', words);
     const auto value = [&](Field field) { return ParseReal(words[field]); };
     if (count <= North) {
         distancia = distancia_3d = velocidad_max = kUnknownTotal;
@@ -116,7 +116,7 @@ void TVolGPS::GeneraPerfil_TRK(DString& text) const {
 
 bool TVolGPS::LeePerfil_TRK(const DString& text) {
     std::string_view words[4];
-    const size_t count = SplitFields(text.Vista(), ',', words);
+    const size_t count = SplitFields(text.View(), ',', words);
     if (count > 0) peso = ParseReal(words[0]);
     if (count > 2) edad = ParseInt(words[1]), sexo = ParseInt(words[2]);
     if (count > 3) vo2max = ParseReal(words[3]);

@@ -47,7 +47,7 @@ constexpr TextRecord kContestTexts[] = {
 void AddTexts(RecordText& text, const TVolGPS& track, std::span<const TextRecord> records) {
     for (const TextRecord& record : records)
         if (const DString& value = record.text(const_cast<TVolGPS&>(track)); value.strlen())
-            (text << record.start).OneLine(value.Vista()) << kLineEnd;
+            (text << record.start).OneLine(value.View()) << kLineEnd;
 }
 
 DString SpanText(const TDifTemps& span) {
@@ -59,7 +59,7 @@ DString SpanText(const TDifTemps& span) {
 void AddCoordinateSystem(RecordText& text, EProyeccion form) {
     if (const char* page = TCodePageHelper::CodepageNumToName(DUString::default_codepage); *page)
         text << "B  " << page << kLineEnd;
-    text << "G  " << Datums->Actual()->nombre.Vista() << kLineEnd << "U  " << int(form) << kLineEnd;
+    text << "G  " << Datums->Actual()->nombre.View() << kLineEnd << "U  " << int(form) << kLineEnd;
 }
 
 void AddLineStyle(RecordText& text, const TVolGPS& track) {
@@ -67,12 +67,12 @@ void AddLineStyle(RecordText& text, const TVolGPS& track) {
     pen.Sustituye(' ', '*');
     text << "C  " << track.color.Red() << ' ' << track.color.Green() << ' ' << track.color.Blue() << ' '
          << track.ancho << ' ';
-    (text.Fixed(track.ancho_metros, 1) << ' ' << track.estilo_linea << " \"").OneLine(pen.Vista());
-    text << "\" " << track.color2.As0xStr().Vista() << kLineEnd;
+    (text.Fixed(track.ancho_metros, 1) << ' ' << track.estilo_linea << " \"").OneLine(pen.View());
+    text << "\" " << track.color2.As0xStr().View() << kLineEnd;
 }
 
 void AddLocalTime(RecordText& text, const TVolGPS& track) {
-    if (track.hora_local_fijada) text << "L  " << SpanText(track.hora_local).Vista() << kLineEnd;
+    if (track.hora_local_fijada) text << "L  " << SpanText(track.hora_local).View() << kLineEnd;
 }
 
 void AddInstrumentValues(RecordText& text, const TVolGPS& track) {
@@ -86,7 +86,7 @@ void AddInstrumentValues(RecordText& text, const TVolGPS& track) {
 void AddDescription(RecordText& text, DString description) {
     description.Sustituye("\r\n", "\n");
     description.Sustituye('\r', '\n');
-    for (std::string_view rest = description.Vista(); !rest.empty();) {
+    for (std::string_view rest = description.View(); !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         text << "M  " << line << kLineEnd;
         rest = From(rest, line.size() + 1);
@@ -96,8 +96,8 @@ void AddDescription(RecordText& text, DString description) {
 void AddFlags(RecordText& text, const TVolGPS& track) {
     DString date;
     track.fecha_trk.A_str_dd_mmm_aa__hora(date);
-    text << "E " << track.sin_fecha << '|' << track.tiempos_reales << '|' << date.Vista() << '|'
-         << SpanText(track.dif_trk).Vista() << '|' << track.sin_track << '|' << track.NumeroPuntos()
+    text << "E " << track.sin_fecha << '|' << track.tiempos_reales << '|' << date.View() << '|'
+         << SpanText(track.dif_trk).View() << '|' << track.sin_track << '|' << track.NumeroPuntos()
          << kLineEnd;
 }
 
@@ -106,7 +106,7 @@ void AddPointFields(RecordText& text, const TVolGPS& track) {
     if (fields.Numero() == 0) return;
     DString record;
     fields.Set_CampoI_IGC(record);
-    text << "i " << record.Vista() << kLineEnd;
+    text << "i " << record.View() << kLineEnd;
 }
 
 void AddCategories(RecordText& text, const TVolGPS& track) {
@@ -248,7 +248,7 @@ private:
     }
 
     bool ReadRecord(const DString& line, DString& error) {
-        const std::string_view value = Trimmed(From(line.Vista(), 2));
+        const std::string_view value = Trimmed(From(line.View(), 2));
         switch (line[0]) {
             case 'G':
                 return ReadDatum(value, error);
@@ -260,7 +260,7 @@ private:
                 break;
             case 'M':
                 track_.comentarios.AddCommaSical("\r\n");
-                track_.comentarios << ToText(From(line.Vista(), line[2] == ' ' ? 3 : 2));
+                track_.comentarios << ToText(From(line.View(), line[2] == ' ' ? 3 : 2));
                 break;
             case 'E':
                 ReadFlags(value);
@@ -274,7 +274,7 @@ private:
                 break;
             case 't':
                 if (track_.NumeroPuntos())
-                    TrkPointReader::Lee_de_TRK_Extra(line.Vista(), track_.puntos.Last());
+                    TrkPointReader::Lee_de_TRK_Extra(line.View(), track_.puntos.Last());
                 break;
             case 'A':
             case 'a':
@@ -355,7 +355,7 @@ DString EnteredRecords(const TVolGPS& track) {
     track.GeneraPerfil_TRK(profile);
     const TrackHeader usual;
     const auto profileOf = [](const TrackHeader& h) { return std::tie(h.peso, h.edad, h.sexo, h.vo2max); };
-    if (profileOf(track) != profileOf(usual)) text << "m  " << profile.Vista() << kLineEnd;
+    if (profileOf(track) != profileOf(usual)) text << "m  " << profile.View() << kLineEnd;
     DString files;
     if (track.Contenedor) track.Contenedor->Guarda_TRK(files, false, {}, nullptr);
     return ToText(text.View()) << files;
@@ -364,7 +364,7 @@ DString EnteredRecords(const TVolGPS& track) {
 void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file) {
     constexpr std::string_view kEntered = "NIbDdZRslCLcm";
     EnteredReader reader(track, file, false);
-    for (std::string_view rest = records.Vista(); !rest.empty();) {
+    for (std::string_view rest = records.View(); !rest.empty();) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest = From(rest, line.size() + 1);
         if (line.starts_with("a ")) track.Lee_Linea_Contenedor(ToText(line));
@@ -386,7 +386,7 @@ bool TVolGPS::Guarda_TRK(TFicheroZKV& file, TMonitorProc* monitor) {
     GeneraResumen_TRK(lines);
     GeneraPerfil_TRK(lines << "\r\nm  ");
     if (Contenedor) Contenedor->Guarda_TRK(lines, false, file.Nombre(), nullptr);
-    text << lines.Vista() << kLineEnd;
+    text << lines.View() << kLineEnd;
 
     const TrkPointWriter writer(file.Nombre(), form, TrkPointWriter::kDecimals);
     StepCounter progress(monitor, NumeroPuntos());

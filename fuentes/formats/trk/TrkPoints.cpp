@@ -60,14 +60,14 @@ void TrkPointWriter::Crea_Str_TRK(RecordText& text, const TPuntVol& point) const
 
     if (point.DatosTramo()) AddSection(text, point);
     if (const DString lines = WaypointAttachments(point, &TContenedor::Guarda_TRK, file_); lines.strlen())
-        text << lines.Vista() << kLineEnd;
+        text << lines.View() << kLineEnd;
 }
 
 void TrkPointWriter::AddPosition(RecordText& text, const TPuntoCoord& position) const {
     if (form_ == PROY_UTM && position.Rellenado()) {
         DString words;
         position.Graba_Str(words, " ", form_);
-        text << words.Vista();
+        text << words.View();
         return;
     }
     const double latitude = position.Rellenado() ? position.Lat() : kNowhere, longitude = position.Lon();
@@ -102,11 +102,11 @@ void TrkPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {
     if (!section.IsSet()) return;
     DString name = section.Nombre;
     name.Sustituye('|', ' ');
-    (text << "t " << section.Color.color << '|').OneLine(name.Vista());
+    (text << "t " << section.Color.color << '|').OneLine(name.View());
     (text << '|' << section.AnchoPx << '|' << section.TipoLinea << '|').Fixed(section.AnchoM, decimals_)
         << kLineEnd;
     if (const DString lines = SectionAttachments(point, &TContenedor::Guarda_TRK, file_); lines.strlen())
-        text << lines.Vista() << kLineEnd;
+        text << lines.View() << kLineEnd;
 }
 
 bool TrkPointReader::Lee_de_TRK(std::string_view line, TPuntVol& point) {

@@ -100,7 +100,7 @@ public:
                 continue;
             }
             if (onlyFirst && last != None) break;
-            section = SectionOf(line.Vista());
+            section = SectionOf(line.View());
             feature_ = nullptr;
             if (section != None) last = section;
             hasBounds_ |= section == Bounds;
@@ -119,7 +119,7 @@ private:
     }
 
     void ReadSide(const VectorS<DString>& fields) {
-        const auto key = std::ranges::find(kSideKeys, fields[0].Vista());
+        const auto key = std::ranges::find(kSideKeys, fields[0].View());
         if (key != std::end(kSideKeys)) sides_[key - kSideKeys] = fields[1].atof();
     }
 
@@ -204,7 +204,7 @@ void AddLine(RecordText& text, const TPolilineaCoords& line, int number, const E
         lastNorth = north, lastEast = east;
         if (first)
             (text << ',' << (row == std::end(kWrittenCodes) ? kUnknownCode : row->first) << ",2,\"000274\",")
-                .OneLine(line.nombre.Vista());
+                .OneLine(line.nombre.View());
         text << kLineEnd;
     }
 }

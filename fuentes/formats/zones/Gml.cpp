@@ -25,13 +25,13 @@ void AddFeature(const TItemXML& item, TCjtoPolilineasCoords& features) {
     const char* name = "";
     for (int i = 0; i < item.Numero(); i++) {
         const TItemXML& property = item[i];
-        if (property.Nombre == "rtn1" && property.Valor != "N/A") name = property.Valor;
+        if (property.Nombre == "rtn1" && property.Value != "N/A") name = property.Value;
         if (property.Nombre == "gml:multiPolygonProperty")
             kind = POLIL__POLIGONO;
         else if (property.Nombre != "gml:multiLineStringProperty")
             continue;
         if (const TItemXML* coordinates = property.Busca_Item("gml:coordinates"))
-            AddVertices(coordinates->Valor, vertices);
+            AddVertices(coordinates->Value, vertices);
     }
     if (vertices.empty()) return;
     TPolilineaCoords& feature = features.NewFeature();

@@ -38,7 +38,7 @@ constexpr float kOpacity = 0.5f;
 double LimitOf(std::string_view text) {
     DString capitals = ToText(text);
     capitals.A_Mayusculas();
-    text = capitals.Vista();
+    text = capitals.View();
     if (text.starts_with("UNL")) return kUnlimited;
     if (text.starts_with("FL")) return ParseReal(text.substr(2)) * 100 * kMetresPerFoot;
     const std::string_view unit = From(text, text.find_first_not_of("0123456789.+- "));
@@ -176,7 +176,7 @@ bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStr
     if (!file.Abre(name, kReadText, &error, monitor)) return false;
     LineReader lines(file, monitor);
     OpenAirReader reader(features);
-    while (lines.Next()) reader.ReadLine(lines.Text().Vista());
+    while (lines.Next()) reader.ReadLine(lines.Text().View());
     reader.CloseOutline();
     if (lines.Cancelled()) return FailAsCancelled(error);
 

@@ -9,8 +9,8 @@
 void TCFrame_Calendario::Construct() {
     frame_ = new TFrame_Calendario(this);
     TDatos_VarnoGPS* document = OpenData();
-    if (document && document->seleccionado && document->Verifica_Objeto(document->seleccionado))
-        frame_->Set_Seleccionado(*document->seleccionado);
+    if (document && document->selected && document->Verifica_Objeto(document->selected))
+        frame_->Set_Seleccionado(*document->selected);
 }
 
 void TCFrame_Calendario::GetTitle(DString& title) { NomComanda(CMD_Calendar, title); }

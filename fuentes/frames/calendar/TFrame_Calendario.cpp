@@ -90,7 +90,7 @@ void TFrame_Calendario::PaintBoxMouseUp(TvclObject*, TMouseButton button, TShift
     // Each click selects the next of them.
     int next = 0;
     for (int i = 0; i < day.objects.Numero(); i++)
-        if (day.objects[i].element == document->seleccionado) next = (i + 1) % day.objects.Numero();
+        if (day.objects[i].element == document->selected) next = (i + 1) % day.objects.Numero();
     SelectObject(day.objects[next].element);
 }
 

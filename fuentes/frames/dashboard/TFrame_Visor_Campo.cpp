@@ -95,7 +95,7 @@ void TFrame_Visor_Campo::Actualiza() {
     if (field == CAMPO_NavDescriptionOfNextPoint) now.texto << ValueOf(CAMPO_NavSignpost).texto;  // its lanes
     stale_ |= !(now.texto == LabelValor) || Among(field, kMovingPictures);
     LabelValor = now.texto;
-    const bool known = now.texto.Vista().find_first_of("0123456789") != std::string_view::npos;
+    const bool known = now.texto.View().find_first_of("0123456789") != std::string_view::npos;
     value_ = known ? std::optional(now.valor) : std::nullopt;
     Verifica_Alarma();
     PaintWhenDue();

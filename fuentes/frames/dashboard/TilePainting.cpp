@@ -94,7 +94,7 @@ void TFrame_Visor_Campo::PaintBody(IDC& dc, const TRectIG& body, const TileColou
             return;
         case CAMPO_SatellitesInView: {
             TMapaSatelites sky;
-            sky.Lee_Satelites(LabelValor.Vista());
+            sky.Lee_Satelites(LabelValor.View());
             return sky.Pinta(dc, body, colours);
         }
         case CAMPO_Compass:
@@ -117,7 +117,7 @@ void TFrame_Visor_Campo::PaintBody(IDC& dc, const TRectIG& body, const TileColou
 
 void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileColours& colours) {
     if (dial_) return TRelojAnalogico::For(field, value_.value_or(0))->Pinta(dc, body, value_, colours);
-    std::string text(LabelValor.Vista());
+    std::string text(LabelValor.View());
     if (field == CAMPO_Coordinates || field == CAMPO_MouseCoordinates) BreakBetweenCoordinates(text);
     std::ranges::replace(text, '\t', ' ');
     if (text.empty()) dc.SetTextColor(colours.Ink(0.3f));
@@ -161,7 +161,7 @@ void TFrame_Visor_Campo::Pinta_Signpost(IDC& dc, const TRectIG& body) {
     DString text = LabelValor;
     const int lanes = text.strchr('#');
     if (std::ranges::any_of(std::array{"@", "~", "#", "¬"},
-                            [&](const char* mark) { return text.Vista().starts_with(mark); })) {
+                            [&](const char* mark) { return text.View().starts_with(mark); })) {
         if (lanes >= 0) PaintLanes(dc, text.SubString(lanes), room), text = text.SubString(0, lanes);
         TSignPostPaint sign;
         sign.NewSignPost(dc, text, nullptr, kFontSize, true, 0, kGap);

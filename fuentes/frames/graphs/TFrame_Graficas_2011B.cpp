@@ -47,7 +47,7 @@ std::string DescribeContents(std::vector<Graphed>& all) {
             int index;
             TStringNomFitx file;
             TBaliza& waypoint = graphed.waypoints[i];
-            text << ' ' << graphed.points[i] << waypoint.nombre.Vista() << waypoint.GetIcon(index, file);
+            text << ' ' << graphed.points[i] << waypoint.nombre.View() << waypoint.GetIcon(index, file);
         }
     }
     return text.str();

@@ -115,8 +115,8 @@ std::pair<int, int> SoughtText::Span(const DString& text) const {
     capitals.A_Mayusculas();
     const int start = Empty() ? -1 : capitals.strstr(capitals_);
     if (start < 0) return {-1, -1};
-    return {SamePlace(capitals.Vista(), start, text.Vista()),
-            SamePlace(capitals.Vista(), start + capitals_.strlen(), text.Vista())};
+    return {SamePlace(capitals.View(), start, text.View()),
+            SamePlace(capitals.View(), start + capitals_.strlen(), text.View())};
 }
 
 ListFind::ListFind(const ListRows& rows, const std::vector<int>& order,

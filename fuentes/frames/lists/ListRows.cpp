@@ -38,7 +38,7 @@ public:
 
 private:
     bool Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const override {
-        TParamsRetValCampo request{.internacional = international, .listas = true};
+        TParamsRetValCampo request{.internacional = international, .lists = true};
         return Element() && Element()->Retorna_Val_Campo_Punto(field, index, value, request);
     }
 };

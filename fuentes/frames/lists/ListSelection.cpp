@@ -75,8 +75,8 @@ std::vector<int> TFrameListasDatos::RowsSelectedInView() const {
         for (const TPuntVol& point : static_cast<TVolGPS&>(chosen).puntos)
             if (point.Estado.selected) add(&point);
     }
-    if (!rows.empty() || !view_->Verifica_Objeto(document.seleccionado)) return rows;
-    if (document.seleccionado != element) return add(document.seleccionado), rows;
+    if (!rows.empty() || !view_->Verifica_Objeto(document.selected)) return rows;
+    if (document.selected != element) return add(document.selected), rows;
     for (const TElementoGPS* point : marked_) add(point);
     if (rows.empty() && view_->selectedPart >= 0) add(element->GetSubObjeto(int(view_->selectedPart)));
     return rows;

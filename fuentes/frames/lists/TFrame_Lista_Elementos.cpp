@@ -251,8 +251,8 @@ void TFrame_Lista_Elementos::PaintBoxKeyDown(TvclObject*, unsigned short& key, T
                   : key == WXK_F2           ? KeyF2
                   : key == WXK_NUMPAD_ENTER ? KeyEnter
                                             : int(key);
-    int code = pressedKey_ | (keys & TShiftState::Shift ? teclas::Shift : 0) |
-               (keys & TShiftState::Ctrl ? teclas::Ctrl : 0);
+    int code = pressedKey_ | (keys & TShiftState::Shift ? keycode::Shift : 0) |
+               (keys & TShiftState::Ctrl ? keycode::Ctrl : 0);
     if (ExecKeyDownUp(code, true) || !code) key = 0;
 }
 

@@ -90,7 +90,7 @@ void TPaginaWEBTabla::Fin_Linea() {
 }
 
 void TPaginaWEBTabla::Anyade_Linea_Tabla(const DString& line) {
-    std::string_view rest = line.Vista();
+    std::string_view rest = line.View();
     for (size_t column = 0; column < columns_.size(); column++) {
         const std::string_view cell = rest.substr(0, rest.find('\t'));
         Anyade_Item_Tabla(DString(cell.data(), int(cell.size()), line.OwnCodepage()));

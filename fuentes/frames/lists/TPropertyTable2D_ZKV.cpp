@@ -157,10 +157,10 @@ void TPropertyTable2D_ZKV::MouseWheel(int rotation, bool sideways) {
 // ---- Keys
 
 bool TPropertyTable2D_ZKV::KeyArrow(int key) {
-    const bool shift = key & teclas::Shift, control = key & teclas::Ctrl;
+    const bool shift = key & keycode::Shift, control = key & keycode::Ctrl;
     const auto go = [&](int row) { return MoveTo(row, shift, false), true; };
     const auto step = [&](int rows) { return go(current.row < 0 ? topRow_ : current.row + rows); };
-    switch (key & ~(teclas::Shift | teclas::Ctrl)) {
+    switch (key & ~(keycode::Shift | keycode::Ctrl)) {
         case Up:
             return step(-1);
         case Down:

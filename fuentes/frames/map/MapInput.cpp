@@ -283,21 +283,21 @@ void TFrame_2D::OnPinch(wxZoomGestureEvent& e) {
 // Those of the key table arrive only when their command is grey, so one press acts once.
 bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
     if (!view_) return false;
-    const int code = key & teclas::KeyMask;
+    const int code = key & keycode::KeyMask;
     if (const TCursorFlechas& cursor = view_->Tool<TCursorFlechas>();
-        cursor.active && code == teclas::Return) {
+        cursor.active && code == keycode::Return) {
         if (!down) ShowContextMenu(cursor.pixel);
     } else if (!down) {
         return false;
-    } else if (code == teclas::Escape) {
+    } else if (code == keycode::Escape) {
         Aborta();
-    } else if (code == teclas::Delete) {
+    } else if (code == keycode::Delete) {
         view_->Key_Delete();
-    } else if (code == teclas::PageUp) {
+    } else if (code == keycode::PageUp) {
         view_->ZoomDins(nullptr, true, -1, -1);
-    } else if (code == teclas::PageDown) {
+    } else if (code == keycode::PageDown) {
         view_->ZoomFora(nullptr, true, -1, -1);
-    } else if (code >= teclas::Left && code <= teclas::Down) {
+    } else if (code >= keycode::Left && code <= keycode::Down) {
         const double now = GetTickCountAdvD();
         CursorFlechas_KeyUp(*view_, code,
                             int(std::min(now - std::exchange(last_arrow_, now), kLongestArrow)));

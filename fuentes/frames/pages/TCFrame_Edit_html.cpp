@@ -8,7 +8,7 @@
 TCFrame_Edit_html* TCFrame_Edit_html::Open(TGestorFormsPpal& frames, const TStringNomFitx& file,
                                            TElementoGPS* owner) {
     auto* panel = frames.Find<TCFrame_Edit_html>();
-    if (panel && panel->file_.Vista() == file.Vista()) return panel;
+    if (panel && panel->file_.View() == file.View()) return panel;
     RichPage page;
     if (DString error; !page.Load(file, error)) {
         forms::ShowError(error);

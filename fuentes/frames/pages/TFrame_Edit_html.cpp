@@ -129,8 +129,8 @@ void TFrame_Edit_html::InsertImageClick() {
     TStringNomFitx chosen;
     // "Insert a picture"
     if (!Get_Nombre_Archivo(TA_Fotos, chosen, GNA_Abrir, PtrIdiomaDef->Menu[1173], nullptr, folder)) return;
-    const std::string_view path = chosen.Vista();
-    const std::string name(path.starts_with(folder.Vista()) ? path.substr(folder.Vista().size()) : "");
+    const std::string_view path = chosen.View();
+    const std::string name(path.starts_with(folder.View()) ? path.substr(folder.View().size()) : "");
     // "... the page's folder"
     if (!richtext::IsPictureName(name)) return forms::ShowError(PtrIdiomaDef->Menu[1174]);
     InsertPicture(*RichEdit, {name}, folder);

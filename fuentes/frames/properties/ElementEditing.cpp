@@ -13,7 +13,7 @@ TDatos_VarnoGPS* OpenData() { return MainWindow ? MainWindow->Datos() : nullptr;
 TVisor_VarnoGPS* MainView() { return MainWindow ? MainWindow->View() : nullptr; }
 
 void ShowError(const DString& error) {
-    if (error.Vista().starts_with('@'))
+    if (error.View().starts_with('@'))
         return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->ProgramName()));
     if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
 }
@@ -24,9 +24,9 @@ void Modificado_Objetos(TElementoGPS* e) {
 
 void SelectObject(TElementoGPS* e) {
     TDatos_VarnoGPS* datos = OpenData();
-    if (!datos || !e || datos->seleccionado == e) return;
+    if (!datos || !e || datos->selected == e) return;
     if (TVisor_VarnoGPS* view = MainView()) return view->SetObjetoSeleccionado(e, -1, true);
-    datos->seleccionado = e;
+    datos->selected = e;
     MainWindow->Frames().ForEach([e](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
     MainWindow->Actu_Checks_Global();
 }

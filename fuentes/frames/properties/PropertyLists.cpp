@@ -28,9 +28,9 @@ constexpr int kTextureData = -2;
 bool IsWaypointIcon(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
 
 // Colours stand in the list as "^" and their number, perhaps with "|" and a name.
-bool IsColour(const DString& entrada) { return entrada[0] == '^'; }
+bool IsColour(const DString& entry) { return entry[0] == '^'; }
 
-DString IconName(const DString& entrada) { return TStringNomFitx(entrada).nom_fitx_sinext(); }
+DString IconName(const DString& entry) { return TStringNomFitx(entry).nom_fitx_sinext(); }
 
 char Upper(int c) { return char(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
 
@@ -50,8 +50,8 @@ TPuntoCoord StartOf(const TElementoGPS* e) {
 
 // ---- Filling
 
-int TPropertyEditorZKV::Combo_AddObject(const DString& texto, double dato, TDibIG* dib) {
-    values_.Anyade(new TValCampo(float(dato), texto, dib));
+int TPropertyEditorZKV::Combo_AddObject(const DString& texto, double datum, TDibIG* dib) {
+    values_.Anyade(new TValCampo(float(datum), texto, dib));
     return values_.Numero() - 1;
 }
 
@@ -88,7 +88,7 @@ bool TPropertyEditorZKV::OpenList(const TRectIG& r, const TValCampo& val) {
     values_.Vacia();
     last_ = -1;
     if (field_ == CAMPO_TrackStartingPlace) return Rellena_Combo_Despegues(r, val.texto), true;
-    bool dibujada = true;
+    bool drawn = true;
     switch (magnitude_) {
         case MAG_Color:
             Rellena_Combo_Colores(val.texto);
@@ -106,20 +106,20 @@ bool TPropertyEditorZKV::OpenList(const TRectIG& r, const TValCampo& val) {
             Rellena_Combo_Tipo_Lineas(val, field_ == CAMPO_LineStyle, field_ == CAMPO_TrackLineStyle);
             break;
         case MAG_Boolean:
-            for (const auto& palabra : {TIdiomaWindows::No, TIdiomaWindows::Si}) {
-                DString t = palabra.c_str();
+            for (const auto& word : {TIdiomaWindows::No, TIdiomaWindows::Yes}) {
+                DString t = word.c_str();
                 t.Elimina_Umpersand();
                 Combo_AddObject(t, values_.Numero());
             }
             Rellena_Combo_Valores(val);
-            dibujada = false;
+            drawn = false;
             break;
         default:
             if (!element_->Get_Lista_Campo(Context(), field_, values_)) return false;
             Rellena_Combo_Valores(val);
-            dibujada = false;
+            drawn = false;
     }
-    CreateCombo(r, dibujada);
+    CreateCombo(r, drawn);
     Combo_Activate();
     return true;
 }
@@ -131,12 +131,12 @@ void TPropertyEditorZKV::Rellena_Combo_Valores(const TValCampo& val) {
                 return Combo_SetSelection(i);
 }
 
-void TPropertyEditorZKV::Anyade_Color(const TColorIG& color, bool elige, const char* nombre) {
-    DString entrada = "^";
-    entrada << color.color;
-    if (nombre) entrada << "|" << nombre;
-    const int i = Combo_AddObject(entrada, color.color);
-    if (elige) Combo_SetSelection(i);
+void TPropertyEditorZKV::Anyade_Color(const TColorIG& color, bool choose, const char* nombre) {
+    DString entry = "^";
+    entry << color.color;
+    if (nombre) entry << "|" << nombre;
+    const int i = Combo_AddObject(entry, color.color);
+    if (choose) Combo_SetSelection(i);
 }
 
 void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
@@ -150,12 +150,12 @@ void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
 void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
     const int campo = field_;
     // "Transparent"
-    const char* ninguno = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
-                          : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
-                              ? PtrIdiomaDef->Mapas[164]                                       // "Not set"
-                          : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]  // "None"
-                                                                : nullptr;
-    if (ninguno && Combo_AddObject(ninguno, 0) >= 0 && valor == ninguno) Combo_SetSelection(0);
+    const char* none = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
+                       : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
+                           ? PtrIdiomaDef->Mapas[164]                                       // "Not set"
+                       : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]  // "None"
+                                                             : nullptr;
+    if (none && Combo_AddObject(none, 0) >= 0 && valor == none) Combo_SetSelection(0);
 
     const TColorIG actual = uint32_t(valor.atoi64());
     const TColorIG *ini = TColoresIG::predeterminados, *fin = ini + TColoresIG::num_colores_predeterminados;
@@ -208,9 +208,9 @@ void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
 
 void TPropertyEditorZKV::Rellena_Combo_Relleno(int estilo, bool withNone) {
     if (withNone) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);  // "Not set"
-    VectorS<DString> nombres;
-    RetornaStringTexturas(nombres);
-    for (int i = 0; i < nombres.Numero(); i++) Combo_AddObject(nombres[i], i);
+    VectorS<DString> names;
+    RetornaStringTexturas(names);
+    for (int i = 0; i < names.Numero(); i++) Combo_AddObject(names[i], i);
     for (int i = 0; i < values_.Numero(); i++)
         if (values_[i].AsInteger() == estilo) Combo_SetSelection(i);
 }
@@ -227,11 +227,11 @@ void TPropertyEditorZKV::Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool wi
 
 // ---- The list box
 
-void TPropertyEditorZKV::CreateCombo(TRectIG r, bool dibujada) {
+void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
     delete combo_.get();
     auto* combo = new TComboBox;
     combo_ = combo;
-    combo->Style = dibujada                             ? csOwnerDrawFixed
+    combo->Style = drawn                                ? csOwnerDrawFixed
                    : field_ == CAMPO_TrackStartingPlace ? csDropDown
                                                         : csDropDownList;
     combo->ItemHeight = r.Alto() - 4;
@@ -241,7 +241,7 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool dibujada) {
     combo->SetSize(r.left, r.top, r.Ancho(), r.Alto());
     combo->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboChange, this));
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboBoxKeyDown, this));
-    if (dibujada) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
+    if (drawn) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     combo->Items->BeginUpdate();
     for (const TValCampo& v : values_)  // the open list finds them by their first letters
         combo->Items->Add(magnitude_ == MAG_Icon ? IconName(v.texto) : v.texto);
@@ -266,42 +266,42 @@ void TPropertyEditorZKV::ShowComboPupup(void*) {
 
 void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado) {
     if (!values_.Existe(i) || !combo_ || !element_) return;
-    const TValCampo& entrada = values_[i];
+    const TValCampo& entry = values_[i];
     using Skin = TSkinVarnoGPS;
     constexpr int kSelected = 1;
-    TColorIG fondo = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
+    TColorIG background =
+        SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
     TColorIG ink = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
     IDCdir dc;
     dc.SetCanvas(combo_->Canvas);
-    Rellena(dc, r, fondo);
+    Rellena(dc, r, background);
     dc.SetFont(listFont_);
     dc.SetTextColor(ink);
-    dc.SetBkColor(fondo);
-    const auto escribe = [&](const DString& t, TRectIG place) {
+    dc.SetBkColor(background);
+    const auto write = [&](const DString& t, TRectIG place) {
         dc.SetBkMode(NoBackground);
         dc.DrawTextA(t, place, Middle);
     };
 
     if (magnitude_ == MAG_LineStyle || magnitude_ == MAG_FillStyle) {
-        TValCampo val(std::lround(entrada.valor), entrada.texto, entrada.dib);
-        if (r.Alto() > 7) element_->PintaPropiedad(dc, r, fondo, ink, field_, &val, true);
+        TValCampo val(std::lround(entry.valor), entry.texto, entry.dib);
+        if (r.Alto() > 7) element_->PintaPropiedad(dc, r, background, ink, field_, &val, true);
     } else if (magnitude_ == MAG_Color) {
         TRectIG dentro = r;
         dentro.Inflate(-1, -1);
-        if (!IsColour(entrada.texto)) return escribe(entrada.texto, dentro);
-        TColorIG color = uint32_t(entrada.texto.SubString(1).atoi64());
+        if (!IsColour(entry.texto)) return write(entry.texto, dentro);
+        TColorIG color = uint32_t(entry.texto.SubString(1).atoi64());
         color.DescodificaColorSistema();
         Rellena(dc, dentro, color);
         dc.SetTextColor(color.OppositeBW());
-        if (const int bar = entrada.texto.strchr('|'); bar >= 0)
-            escribe(entrada.texto.SubString(bar + 1), dentro);
+        if (const int bar = entry.texto.strchr('|'); bar >= 0) write(entry.texto.SubString(bar + 1), dentro);
     } else {
         TRectIG texto(r.left + 10, r.top + 2, r.right, r.bottom);
         // "No icon"
-        const bool con_imagen = magnitude_ == MAG_Icon && !(entrada.texto == PtrIdiomaDef->Balizas[26]);
-        const TDibIG* dib = !con_imagen   ? nullptr
-                            : entrada.dib ? entrada.dib
-                                          : CacheBMP->Carga_DIB_searching(entrada.texto, true);
+        const bool con_imagen = magnitude_ == MAG_Icon && !(entry.texto == PtrIdiomaDef->Balizas[26]);
+        const TDibIG* dib = !con_imagen ? nullptr
+                            : entry.dib ? entry.dib
+                                        : CacheBMP->Carga_DIB_searching(entry.texto, true);
         if (dib && dib->Height()) {
             const int ancho = dib->Width(), alto = std::abs(dib->Height());
             TRectIG destino(TPointIG(r.left + 1, r.top + 1), TSizeIG{ancho, alto});
@@ -309,7 +309,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
             dc.StretchDIBits_Transparent(destino, {0, 0, ancho, alto}, *dib);
             texto.left = destino.right + 5;
         }
-        escribe(con_imagen ? IconName(entrada.texto) : entrada.texto, texto);
+        write(con_imagen ? IconName(entry.texto) : entry.texto, texto);
     }
 }
 
@@ -321,30 +321,30 @@ void TPropertyEditorZKV::ComboChange(TvclObject*) {
 }
 
 // Up and down only choose; what is chosen counts when the edit ends.
-void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState) {
+void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     const int i = combo_->ItemIndex;
-    if (tecla == KeyEnter) {
-        tecla = 0;
+    if (key == KeyEnter) {
+        key = 0;
         LeeCombo();
         ControlExit();
-    } else if (tecla == WXK_ESCAPE) {
-        tecla = 0;
+    } else if (key == WXK_ESCAPE) {
+        key = 0;
         combo_->Hide();
         parent_->Window()->SetFocus();
-        Cambiado();
-    } else if (tecla == KeyUp || tecla == KeyDown) {
-        const int otra = i + (tecla == KeyUp ? -1 : 1);
+        Changed();
+    } else if (key == KeyUp || key == KeyDown) {
+        const int otra = i + (key == KeyUp ? -1 : 1);
         if (values_.Existe(otra)) combo_->ItemIndex = otra;
-        tecla = 0;
-    } else if (tecla < 128 && isalnum(tecla) && field_ != CAMPO_TrackStartingPlace) {
-        const char letra = Upper(tecla);
-        if (FindLetter(letra, i + 1) || FindLetter(letra, 1)) tecla = 0;
+        key = 0;
+    } else if (key < 128 && isalnum(key) && field_ != CAMPO_TrackStartingPlace) {
+        const char letter = Upper(key);
+        if (FindLetter(letter, i + 1) || FindLetter(letter, 1)) key = 0;
     }
 }
 
-bool TPropertyEditorZKV::FindLetter(char letra, int desde) {
+bool TPropertyEditorZKV::FindLetter(char letter, int desde) {
     for (int i = desde; i < values_.Numero(); i++)
-        if (Upper(IconName(values_[i].texto)[0]) == letra) {
+        if (Upper(IconName(values_[i].texto)[0]) == letter) {
             combo_->ItemIndex = i;
             return true;
         }
@@ -375,22 +375,22 @@ void TPropertyEditorZKV::LeeCombo() {
     if (IsWaypointIcon(field_) && val.texto[0] == '-') return;  // the line between the icons
     last_ = i;
     val.unidad = Unidades.Unidad_Internacional(magnitude_);
-    const DString elegido = val.texto;
+    const DString chosen = val.texto;
     Modifica_Campo_Global2(val, true);
-    if (IsWaypointIcon(field_) && elegido.strlen() && !(elegido == PtrIdiomaDef->Balizas[26]))  // "No icon"
-        Config->Files.Recent_Symbols.Nuevo_Archivo(elegido);
+    if (IsWaypointIcon(field_) && chosen.strlen() && !(chosen == PtrIdiomaDef->Balizas[26]))  // "No icon"
+        Config->Files.Recent_Symbols.Nuevo_Archivo(chosen);
 }
 
-void TPropertyEditorZKV::WriteColour(const DString& entrada) {
-    TValCampo val(0, entrada, nullptr);
-    if (IsColour(entrada)) {
-        const uint32_t color = uint32_t(entrada.SubString(1).atoi64());
+void TPropertyEditorZKV::WriteColour(const DString& entry) {
+    TValCampo val(0, entry, nullptr);
+    if (IsColour(entry)) {
+        const uint32_t color = uint32_t(entry.SubString(1).atoi64());
         val.texto = DString() << int(color);
         val.valor = int(color) == -1 ? 0 : color;
-    } else if (entrada == PtrIdiomaDef->DudazUZI[119]) {  // "Other colour..."
+    } else if (entry == PtrIdiomaDef->DudazUZI[119]) {  // "Other colour..."
         if (combo_) combo_->Hide();
         return Muestra_Dlg_Color();
-    } else if (entrada == PtrIdiomaDef->DudazUZI[163]) {  // "None"
+    } else if (entry == PtrIdiomaDef->DudazUZI[163]) {  // "None"
         val.valor = -1;
     }
     Modifica_Campo_Global2(val, true);
@@ -408,7 +408,7 @@ void TPropertyEditorZKV::Muestra_Dlg_Color() {
     const uint32_t color = dlg_color_->Color.color == uint32_t(-1) ? 0 : dlg_color_->Color.color;
     val = TValCampo(color, DString() << color, nullptr);
     Modifica_Campo_Global2(val, true);
-    DString propios;
-    TColoresIG::Guarda_Prederminados(propios);
-    Config->Colores.Basic__Colors = propios;
+    DString own;
+    TColoresIG::Guarda_Prederminados(own);
+    Config->Colores.Basic__Colors = own;
 }

@@ -40,7 +40,7 @@ void Pinta_Celda(IDC& dc, const TPointIG& p, const TDibIG& strip, const TRectIG&
 
 struct TPropertyTableZKV::Row {
     TRectIG nombre, valor;
-    TColorIG fondo, ink, valueInk;
+    TColorIG background, ink, valueInk;
     bool twoLines = false;
 };
 
@@ -82,13 +82,13 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
 
     const DString texto = item.title ? item.nombre : item.check ? DString() : item.GetValue();
     dc.SetFont(valueFont_);
-    const TSizeIG lado = dc.GetTextExtent(texto);
+    const TSizeIG side = dc.GetTextExtent(texto);
     bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
         const int least = item.check || (item.editable && !texto.strlen()) ? kCheckRoom
                           : item.editable                                  ? ScaledForText(kValueRoom)
                                                                            : 0;
-        const int needed = std::max(lado.cx, least) + kMargin;
+        const int needed = std::max(side.cx, least) + kMargin;
         dc.SetFont(item.hijo ? groupFont_ : nameFont_);
         const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + kMargin - f.nombre.Ancho();
         const int more = std::clamp(f.valor.Ancho() - needed, 0, std::max(missing, 0));
@@ -99,17 +99,17 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     }
     if (item.check) return;
     const int ancho = std::max(item.title ? f.valor.right - r.left : f.valor.Ancho(), 0);
-    if (nameFits && lado.cx <= ancho && lado.cy <= r.Alto() && r.Alto() <= linea) return;
+    if (nameFits && side.cx <= ancho && side.cy <= r.Alto() && r.Alto() <= linea) return;
 
     f.twoLines = true;
     f.nombre = {r.left, y, f.valor.right, y + linea};
-    TRectIG &body = item.title ? f.nombre : f.valor, medida;
+    TRectIG &body = item.title ? f.nombre : f.valor, measured;
     if (!item.title) body = {r.left, y + linea, f.valor.right, y + 2 * linea};
-    medida = body;
-    medida.left += Indent(item);
+    measured = body;
+    measured.left += Indent(item);
     if (texto.strlen()) {
-        dc.DrawTextA(texto, medida, Wrap | Measure | NoAnd);
-        body.bottom = medida.bottom + 10;
+        dc.DrawTextA(texto, measured, Wrap | Measure | NoAnd);
+        body.bottom = measured.bottom + 10;
     }
     r.bottom = std::max(r.bottom, body.bottom);
 }
@@ -124,16 +124,16 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
     item.arrowRect = item.deleteRect = item.r_check = item.editRect = kNowhere;
 
     const bool chosen = &item == sel_ && !item.button;
-    f.fondo = SkinVarnoGPS[chosen            ? S::MenuSelectedBackground
-                           : &item == above_ ? S::BackgroundOver
-                           : frame_          ? S::BackgroundWin
-                                             : S::Background];
+    f.background = SkinVarnoGPS[chosen            ? S::MenuSelectedBackground
+                                : &item == above_ ? S::BackgroundOver
+                                : frame_          ? S::BackgroundWin
+                                                  : S::Background];
     f.ink = f.valueInk = SkinVarnoGPS[chosen ? S::MenuSelectedText : S::TextWin];
     if (item.enlace && !chosen) f.valueInk = SkinVarnoGPS[S::TextLink];
     if (item.check && !item.editable) f.ink = SkinVarnoGPS[S::TextFaint];
 
     if (fila.bottom >= client_.top && fila.top <= client_.bottom) {
-        Rellena(dc, fila, f.fondo);
+        Rellena(dc, fila, f.background);
         PaintButtons(dc, item, f);
         PaintName(dc, item, f);
         if (!item.title) PaintValue(dc, item, f);
@@ -172,7 +172,7 @@ void TPropertyTableZKV::PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f) {
         TSkinVarnoGPS::Rect_props_edit(celda, IsPressed(item, ZPI_Edit), above && zoneAbove_ == ZPI_Edit);
         const TPointIG p(item.rowRect.right - celda.Ancho(), item.rowRect.top + 1);
         item.editRect = {p, TSizeIG{celda.Ancho(), celda.Alto()}};
-        Pinta_Celda(dc, p, SkinVarnoGPS.editar, celda);
+        Pinta_Celda(dc, p, SkinVarnoGPS.edit, celda);
     }
     if (item.deletable) {
         if (f.twoLines) f.nombre.right -= 40;
@@ -207,7 +207,7 @@ void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f
         TRectIG r = f.valor;
         r.Inflate(0, -2);
         dc.SetFont(valueFont_);
-        item.paint(item.campo, item.elemento, dc, r, f.fondo, f.valueInk);
+        item.paint(item.campo, item.elemento, dc, r, f.background, f.valueInk);
         dc.SetBkMode(4);
     } else {
         dc.SetFont(item.enlace ? linkFont_ : valueFont_);

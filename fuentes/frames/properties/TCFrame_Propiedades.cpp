@@ -21,16 +21,16 @@ constexpr double kTrueValue = 0.5;
 void OpenAddress(const DString& valor) {
     DString url = valor;
     url.Saca_EspaciosTabs_AntesDespues();
-    const auto empieza = [&](const char* t) { return url.strncmp(t) == 0; };
-    if (!empieza("http://") && !empieza("https://") && !empieza("mailto:")) url = DString("http://") << url;
+    const auto starts = [&](const char* t) { return url.strncmp(t) == 0; };
+    if (!starts("http://") && !starts("https://") && !starts("mailto:")) url = DString("http://") << url;
     if (valor.strlen()) Mac_ExecuteTask("", url, false);
 }
 
-void Abbreviate(DString& camino) {
-    TStringNomFitx corto(camino);
+void Abbreviate(DString& path) {
+    TStringNomFitx shortened(path);
     DString docs;
     Config->GetDirMyDocs(docs);
-    if (docs.strlen() && corto.Resta_Path(docs)) camino = corto;
+    if (docs.strlen() && shortened.Resta_Path(docs)) path = shortened;
 }
 
 }  // namespace
@@ -41,9 +41,9 @@ TCFrame_Propiedades::~TCFrame_Propiedades() {
 }
 
 void TCFrame_Propiedades::Construct() {
-    const DString abiertos = Config->Campos.Campos_Expandidos_Props.d_str();
-    expanded_ << abiertos;
-    if (!abiertos.strlen()) {
+    const DString open = Config->Campos.Campos_Expandidos_Props.d_str();
+    expanded_ << open;
+    if (!open.strlen()) {
         const int general = BuscaCampoRegistrado("WPT:general");
         for (const int campo : {188, general >= 0 ? general : 732, 2345, 2346})
             expanded_.Anyade(TEnumCampo(campo));
@@ -66,7 +66,7 @@ void TCFrame_Propiedades::ReInit(TElementoGPS* e) {
     if (e == elemento) return Actu_Propiedades();
     EndEditors();
     elemento = e;
-    tabla.Clear();
+    table.Clear();
     Actu_Propiedades();
 }
 
@@ -115,17 +115,17 @@ bool TCFrame_Propiedades::Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo c
 }
 
 void TCFrame_Propiedades::Actu_Propiedades(int campo) {
-    const int scroll = tabla.scroll;
-    const TEnumCampo sel = campo >= 0 ? TEnumCampo(campo) : tabla.GetSelected();
-    tabla.Clear();
+    const int scroll = table.scroll;
+    const TEnumCampo sel = campo >= 0 ? TEnumCampo(campo) : table.GetSelected();
+    table.Clear();
     if (TElementoGPS* e = elemento) {
         TCampos campos;
         e->Obten_Campos_Props(campos);
         e->InflaSubCampos(campos);
         Anyade_Campos(campos, 0, *e);
-        tabla.Done();
-        if (sel >= 0) tabla.SetSelected(sel);
-        tabla.scroll = scroll;
+        table.Done();
+        if (sel >= 0) table.SetSelected(sel);
+        table.scroll = scroll;
     }
     UpdateNav();
     if (frame) frame->Actualiza();
@@ -135,15 +135,15 @@ void TCFrame_Propiedades::Anyade_Campos(const TCampos& campos, int nivel, TEleme
     constexpr int kMaxLevel = 10;  // elements may refer to each other
     for (const TDatosCampo& d : campos) {
         if (!e.Campo_Global_Visible(d.campo)) continue;
-        TPropertyItemZKV& fila = tabla.AddItem(nivel);
+        TPropertyItemZKV& fila = table.AddItem(nivel);
         FillRow(fila, d, e);
         if (nivel >= kMaxLevel) continue;
         if (d.subcampos) Anyade_Campos(*d.subcampos, nivel + 1, e);
         if (TElementoGPS* sub = e.Retorna_Val_Campo_Elemento(d.campo); sub && sub != &e) {
-            TCampos suyos;
-            sub->Obten_Campos_Props(suyos);
-            sub->InflaSubCampos(suyos);
-            Anyade_Campos(suyos, nivel + 1, *sub);
+            TCampos theirs;
+            sub->Obten_Campos_Props(theirs);
+            sub->InflaSubCampos(theirs);
+            Anyade_Campos(theirs, nivel + 1, *sub);
         }
     }
 }
@@ -164,9 +164,9 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
     fila.expandido = expanded_.Busca(d.campo) >= 0;
     fila.deletable = e.PropiedadDeleteable(d.campo);
     if (fila.hasValue && e.HayPintaPropiedad(d.campo))
-        fila.paint = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r, const TColorIG& fondo,
-                        const TColorIG& ink) {
-            TColorIG f = fondo, t = ink;
+        fila.paint = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r,
+                        const TColorIG& background, const TColorIG& ink) {
+            TColorIG f = background, t = ink;
             if (de) de->PintaPropiedad(dc, r, f, t, campo, nullptr, true);
         };
     // A set of symbols is chosen by its number, but is a file.
@@ -233,7 +233,7 @@ void TCFrame_Propiedades::OnMouseDown(const TPointIG& p, int) {
     EndEditors();
     TEnumCampo campo;
     int expand;
-    const bool repaint = tabla.MouseDown(p, campo, expand);
+    const bool repaint = table.MouseDown(p, campo, expand);
     if (expand) KeepFolding(campo, expand > 0);
     if (repaint) frame->Invalidate2();
 }
@@ -247,23 +247,23 @@ void TCFrame_Propiedades::KeepFolding(TEnumCampo group, bool open) {
 }
 
 bool TCFrame_Propiedades::FoldSelected(int expand) {
-    if (!tabla.Fold(expand)) return false;
-    KeepFolding(tabla.GetSelected(), tabla.Selected()->expandido);
+    if (!table.Fold(expand)) return false;
+    KeepFolding(table.GetSelected(), table.Selected()->expandido);
     frame->Invalidate2();
     return true;
 }
 
-void TCFrame_Propiedades::OnMouseMove(const TPointIG& p, bool pulsado) {
+void TCFrame_Propiedades::OnMouseMove(const TPointIG& p, bool pressed) {
     int cursor = 0;
-    if (tabla.MouseMove(p, pulsado, cursor)) frame->Invalidate2();
+    if (table.MouseMove(p, pressed, cursor)) frame->Invalidate2();
     frame->SetCursorShape(cursor);
 }
 
 void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     TEnumCampo campo;
     int accion;
-    if (tabla.MouseUp(p, campo, accion)) frame->Invalidate2();
-    const TPropertyItemZKV* fila = tabla.Selected();
+    if (table.MouseUp(p, campo, accion)) frame->Invalidate2();
+    const TPropertyItemZKV* fila = table.Selected();
     if (button != 1 || !fila) return;
     if (accion == AP_Check)
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
@@ -276,7 +276,7 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
-    const TPropertyItemZKV* fila = tabla.Selected();
+    const TPropertyItemZKV* fila = table.Selected();
     if (!fila || !fila->editable) return;
     if (fila->check)
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
@@ -285,18 +285,18 @@ void TCFrame_Propiedades::OnMouseDblClk() {
 }
 
 void TCFrame_Propiedades::OnMouseLeave() {
-    if (tabla.MouseLeave()) frame->Invalidate2();
+    if (table.MouseLeave()) frame->Invalidate2();
 }
 
 bool TCFrame_Propiedades::OnMouseWheel(int giro) {
     if (editor.IsActive()) return true;
-    if (tabla.MouseWheel(-giro)) frame->Actualiza();
+    if (table.MouseWheel(-giro)) frame->Actualiza();
     return true;
 }
 
 // Writes the selected row's field.
 void TCFrame_Propiedades::ChangeValue(TValCampo val) {
-    const TPropertyItemZKV* fila = tabla.Selected();
+    const TPropertyItemZKV* fila = table.Selected();
     TElementoGPS* e = fila ? fila->elemento : nullptr;
     if (!TPropertyEditorZKV::Verifica_Elem_Modificable(e, fila ? fila->campo : TEnumCampo{})) return;
     if (val.texto.strlen() == 0 && fila->check) val.texto << int(val.valor);
@@ -305,11 +305,11 @@ void TCFrame_Propiedades::ChangeValue(TValCampo val) {
 }
 
 void TCFrame_Propiedades::ClearValue() {
-    if (const TPropertyItemZKV* fila = tabla.Selected(); fila && fila->deletable) ChangeValue({});
+    if (const TPropertyItemZKV* fila = table.Selected(); fila && fila->deletable) ChangeValue({});
 }
 
 TElementoGPS* TCFrame_Propiedades::GetElem2() const {
-    const TPropertyItemZKV* fila = tabla.Selected();
+    const TPropertyItemZKV* fila = table.Selected();
     TElementoGPS* e = fila ? fila->elemento : nullptr;
     return e && e->Campo_Global_Editable(fila->campo) ? e : nullptr;  // also where there is no editor
 }

@@ -31,7 +31,7 @@ public:
     void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
     void NewPosition();                     // of a live receiver: its values are read again, once a second
 
-    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
     void InvalidateAll(const TTipoInvalidate*) override;
     void Actu_Paneles_Nocturno() override { InvalidateAll(nullptr); }
@@ -44,7 +44,7 @@ public:
 
     // Mouse in the table; boton: 1 left, 2 right.
     void OnMouseDown(const TPointIG& p, int button);
-    void OnMouseMove(const TPointIG& p, bool pulsado);
+    void OnMouseMove(const TPointIG& p, bool pressed);
     void OnMouseUp(const TPointIG& p, int button);
     void OnMouseDblClk();
     void OnMouseLeave();
@@ -55,7 +55,7 @@ public:
     // Opens (1) or closes (-1) the selected group, or turns it over (0). False: there was nothing to do.
     bool FoldSelected(int expand);
     void ClearValue();  // of the selected row, where it can be
-    TEnumCampo GetSelCampo() const { return tabla.GetSelected(); }
+    TEnumCampo GetSelCampo() const { return table.GetSelected(); }
     TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
     // A field's value as the table shows it. False: there is none.
     static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
@@ -63,7 +63,7 @@ public:
     static constexpr int kActionCopyValue = 1910;  // of its own menu: copies one value
 
     RefElemento elemento;
-    TPropertyTableZKV tabla;
+    TPropertyTableZKV table;
     TPropertyNavZKV nav;
     TPropertyEditorZKV editor;
     TVisor_VarnoGPS* visor = nullptr;

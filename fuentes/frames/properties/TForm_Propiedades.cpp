@@ -9,41 +9,41 @@
 #include "vcl/controls/Panels.h"
 
 TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
-    : propiedades(new TCFrame_Propiedades) {
+    : properties(new TCFrame_Propiedades) {
     Create_wx();
     DString title;
     e.Nom__Elemento(title);
     SetTitle(title);
     auto* ok = GetVCL_control<TButton>("BotOk");
-    ok->Caption = PtrIdiomaDef->Windows.Aceptar;
-    GetVCL_control<TButton>("BotCancel")->Caption = PtrIdiomaDef->Windows.Cancelar;
+    ok->Caption = PtrIdiomaDef->Windows.Accept;
+    GetVCL_control<TButton>("BotCancel")->Caption = PtrIdiomaDef->Windows.Cancel;
     auto* place = GetVCL_control<TPanel>("PanelProps");
-    propiedades->Create(place->Window());
-    propiedades->Construct();
-    propiedades->DfmData.Align = 5;
-    propiedades->frame->Modal(*ok);
-    propiedades->EscapeCloses(*this);
+    properties->Create(place->Window());
+    properties->Construct();
+    properties->DfmData.Align = 5;
+    properties->frame->Modal(*ok);
+    properties->EscapeCloses(*this);
     place->RelayoutVCL();
-    propiedades->Init(&e, visor, true);
+    properties->Init(&e, visor, true);
 }
 
 bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor, int field) {
     TForm_Propiedades form(e, visor);
-    if (field >= 0) form.propiedades->Actu_Propiedades(field);
+    if (field >= 0) form.properties->Actu_Propiedades(field);
     // What the menus here offer is for this panel first: the window doesn't know it.
     using Menus = TMenuVarnoGPSCreator;
     const auto estado = Menus::Estado;
-    const auto ejecuta = Menus::Ejecuta;
+    const auto run = Menus::Ejecuta;
     Menus::Estado = [&](int id, const char* param) {
-        const int itsOwn = form.propiedades->GetCommandState(id, param);
+        const int itsOwn = form.properties->GetCommandState(id, param);
         return itsOwn >= 0 ? itsOwn : estado ? estado(id, param) : 0;
     };
     Menus::Ejecuta = [&](int id, const char* param) {
-        if (!form.propiedades->Ejecuta_Comanda(id, param) && ejecuta) ejecuta(id, param);
+        if (!form.properties->Ejecuta_Comanda(id, param) && run) run(id, param);
     };
     const bool accepted = form.ShowModal() == 1;
     Menus::Estado = estado;
-    Menus::Ejecuta = ejecuta;
-    form.propiedades->EndEditors();
+    Menus::Ejecuta = run;
+    form.properties->EndEditors();
     return accepted;
 }

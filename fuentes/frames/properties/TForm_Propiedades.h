@@ -15,5 +15,5 @@ public:
     TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor);
     void DeclareControls() override {}
 
-    TCFrame_Propiedades* propiedades;
+    TCFrame_Propiedades* properties;
 };

@@ -60,7 +60,7 @@ void TFrame_Edit_Color_Variable::Fill() {
     for (int row = 0; row < scale_->degradado.Numero(); row++) {
         const TColorDeg& step = scale_->degradado[Row_a_Color(row)];
         grid.Cells[kNumber][row] = row + 1;
-        grid.Cells[kValue][row] = TruncInt(step.Valor());
+        grid.Cells[kValue][row] = TruncInt(step.Value());
         grid.Cells[kColourNumber][row] = DString() << step.color.color;
         grid.SetCellBackgroundColour(row, kColour, ForToolkit(step.color));
     }
@@ -114,7 +114,7 @@ bool TFrame_Edit_Color_Variable::EndEdit() {
     if (row < 0 || text == DString(StringGridColors->Cells[kValue][row])) return true;
     const std::optional<double> value = forms::ParseNumber(text);
     TColorDeg& step = scale_->degradado[Row_a_Color(row)];
-    if (value && std::abs(*value - step.Valor()) > kSameValue)
+    if (value && std::abs(*value - step.Value()) > kSameValue)
         Change([&] {
             (step.absoluto ? step.valor_abs : step.valor_rel) = *value;
             scale_->degradado.QuickSort();

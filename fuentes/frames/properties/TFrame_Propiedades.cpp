@@ -31,12 +31,12 @@ enum {
     KeyEnter = 13,
     KeyPageUp = 33,
     KeyPageDown = 34,
-    Izquierda = 37,
-    Arriba = 38,
-    Derecha = 39,
+    KeyLeft = 37,
+    KeyUp = 38,
+    KeyRight = 39,
     KeyDown = 40
 };
-enum { CursorArrow = -2, CursorDivisor = -4, CursorMano = -7 };
+enum { CursorArrow = -2, CursorDivisor = -4, CursorHand = -7 };
 constexpr int kZoomToIt = CMD_ZoomToElement;
 
 // Several elements are selected together.
@@ -106,22 +106,22 @@ void TFrame_Propiedades::ModalOnClicl(TvclObject* button) {
 // ---- What is shown
 
 void TFrame_Propiedades::Actualiza() {
-    TElementoGPSMultipleProps* varios = Selection();
+    TElementoGPSMultipleProps* several = Selection();
     TElementoGPS* e = panel_.elemento;
-    if (varios && e != varios && varios->elems.Busca_Numero(e) < 0) varios = nullptr;
+    if (several && e != several && several->elems.Busca_Numero(e) < 0) several = nullptr;
     constexpr int kMostToChooseFrom = 500;
-    if (varios && varios->elems.Numero() > kMostToChooseFrom) varios = nullptr;
-    if (varios) {
+    if (several && several->elems.Numero() > kMostToChooseFrom) several = nullptr;
+    if (several) {
         ComboBoxMultiple->Items->Clear();
-        for (TElementoGPS& uno : varios->elems) {
+        for (TElementoGPS& one : several->elems) {
             DString nombre;
-            uno.Nom__Elemento(nombre);
+            one.Nom__Elemento(nombre);
             ComboBoxMultiple->Items->Add(nombre);
         }
-        ComboBoxMultiple->ItemIndex = varios->elems.Busca_Numero(e);
+        ComboBoxMultiple->ItemIndex = several->elems.Busca_Numero(e);
     }
-    if (ComboBoxMultiple->TControl::Visible != (varios != nullptr)) {
-        ComboBoxMultiple->TControl::Visible = varios != nullptr;
+    if (ComboBoxMultiple->TControl::Visible != (several != nullptr)) {
+        ComboBoxMultiple->TControl::Visible = several != nullptr;
         RelayoutVCL();
     }
     PaintBoxNav->Invalidate();
@@ -131,14 +131,14 @@ void TFrame_Propiedades::Actualiza() {
 void TFrame_Propiedades::Invalidate2() { PaintBoxProps->Invalidate(); }
 
 void TFrame_Propiedades::SetCursorShape(int cursor) {
-    PaintBoxProps->Cursor = cursor == 1 ? CursorDivisor : cursor == 2 ? CursorMano : CursorArrow;
+    PaintBoxProps->Cursor = cursor == 1 ? CursorDivisor : cursor == 2 ? CursorHand : CursorArrow;
 }
 
 void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
     if (!PanelPaint->Visible) return;
     {
         IDCPaintBox dc(PaintBoxProps);
-        panel_.tabla.Paint(dc);
+        panel_.table.Paint(dc);
     }
     UpdateScroll();
     if (std::exchange(placeAgain_, false)) PaintBoxProps->CallAfter([this] { PlaceEditorAgain(); });
@@ -146,14 +146,14 @@ void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
 
 // The bar follows the table, whose height is known once it has been painted.
 void TFrame_Propiedades::UpdateScroll() {
-    const int vista = PaintBoxProps->GetClientSize().y, alto = panel_.tabla.content;
-    const int scroll = std::clamp(panel_.tabla.scroll, 0, std::max(alto - vista, 0));
-    if (std::exchange(panel_.tabla.scroll, scroll) != scroll) Invalidate2();
-    const bool needed = alto > vista;
-    if (needed && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != vista ||
+    const int viewHeight = PaintBoxProps->GetClientSize().y, alto = panel_.table.content;
+    const int scroll = std::clamp(panel_.table.scroll, 0, std::max(alto - viewHeight, 0));
+    if (std::exchange(panel_.table.scroll, scroll) != scroll) Invalidate2();
+    const bool needed = alto > viewHeight;
+    if (needed && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != viewHeight ||
                    ScrollBarProps->Position != scroll)) {
         ScrollBarProps->Max = alto;
-        ScrollBarProps->PageSize = vista;
+        ScrollBarProps->PageSize = viewHeight;
         ScrollBarProps->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
                                      reinterpret_cast<void*>(intptr_t(scroll)));
     }
@@ -165,15 +165,15 @@ void TFrame_Propiedades::UpdateScroll() {
 
 void TFrame_Propiedades::ScrollBarPropsChange(TvclObject*) {
     const int max = std::max(ScrollBarProps->Max - ScrollBarProps->PageSize, 0);
-    panel_.tabla.scroll = std::min<int>(ScrollBarProps->Position, max);
+    panel_.table.scroll = std::min<int>(ScrollBarProps->Position, max);
     panel_.EndEditors();
     Invalidate2();
 }
 
 void TFrame_Propiedades::FrameResize(TvclObject*) {
     if (!PaintBoxProps) return;
-    const wxSize lado = GetClientSize();
-    panel_.tabla.Resize({0, 0, lado.x, lado.y});
+    const wxSize side = GetClientSize();
+    panel_.table.Resize({0, 0, side.x, side.y});
     placeAgain_ = panel_.editor.IsActive();
     Invalidate2();
 }
@@ -182,18 +182,18 @@ void TFrame_Propiedades::PlaceEditorAgain() {
     TEnumCampo campo;
     TRectIG r;
     RefElemento e;
-    if (panel_.tabla.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
+    if (panel_.table.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
 }
 
 // ---- The table
 
-bool TFrame_Propiedades::Start_Editor(int tecla) {
+bool TFrame_Propiedades::Start_Editor(int key) {
     TEnumCampo campo;
     TRectIG r;
     RefElemento e;
-    if (!panel_.elemento || !panel_.tabla.GetSelectedEx(campo, r, e) || !panel_.tabla.IsSelectEditable())
+    if (!panel_.elemento || !panel_.table.GetSelectedEx(campo, r, e) || !panel_.table.IsSelectEditable())
         return false;
-    return panel_.editor.Activate(r, e ? e : panel_.elemento, campo, *PaintBoxProps, panel_.visor, tecla);
+    return panel_.editor.Activate(r, e ? e : panel_.elemento, campo, *PaintBoxProps, panel_.visor, key);
 }
 
 void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& done) {
@@ -205,10 +205,10 @@ void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton button
     if (button == MouseLeft) panel_.OnMouseDown({x, y}, 1);
 }
 
-void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
-    panel_.OnMouseMove({x, y}, teclas & TShiftState::Left);
+void TFrame_Propiedades::PaintBoxPropsMouseMove(TvclObject*, TShiftState keys, int x, int y) {
+    panel_.OnMouseMove({x, y}, keys & TShiftState::Left);
     DString hint;
-    panel_.tabla.DoShowHint(hint);
+    panel_.table.DoShowHint(hint);
     if (!(hint == hint_)) PaintBoxProps->SetToolTip(wxString(hint_ = hint));
 }
 
@@ -219,8 +219,8 @@ void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, 
 void TFrame_Propiedades::PaintBoxPropsMouseLeave(TvclObject*) { panel_.OnMouseLeave(); }
 void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
 
-int TFrame_Propiedades::RowAt(const TPointIG& pantalla) {
-    const TPointIG p = PaintBoxProps->ScreenToClientV(pantalla);
+int TFrame_Propiedades::RowAt(const TPointIG& screen) {
+    const TPointIG p = PaintBoxProps->ScreenToClientV(screen);
     panel_.OnMouseDown(p, 2);
     panel_.OnMouseUp(p, 2);
     return panel_.GetSelCampo();
@@ -228,32 +228,32 @@ int TFrame_Propiedades::RowAt(const TPointIG& pantalla) {
 
 // The keys go where the user sees it: a selected row has a frame around it then.
 void TFrame_Propiedades::PaintBoxPropsEnter(TvclObject*) {
-    panel_.tabla.focused = true;
-    if (!wxGetMouseState().LeftIsDown()) panel_.tabla.SelectFirst();
+    panel_.table.focused = true;
+    if (!wxGetMouseState().LeftIsDown()) panel_.table.SelectFirst();
     Invalidate2();
 }
 
 void TFrame_Propiedades::PaintBoxPropsExit(TvclObject*) {
-    panel_.tabla.focused = false;
+    panel_.table.focused = false;
     Invalidate2();
 }
 
-void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    if (teclas & (TShiftState::Ctrl | TShiftState::Alt)) return;
-    int k = tecla;
-    const bool mayusculas = bool(teclas & TShiftState::Shift) != wxGetKeyState(WXK_CAPITAL);
-    if (k >= 'A' && k <= 'Z' && !mayusculas) k += 'a' - 'A';
+void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
+    if (keys & (TShiftState::Ctrl | TShiftState::Alt)) return;
+    int k = key;
+    const bool capitals = bool(keys & TShiftState::Shift) != wxGetKeyState(WXK_CAPITAL);
+    if (k >= 'A' && k <= 'Z' && !capitals) k += 'a' - 'A';
     ExecKeyDownUp(k, true);
-    tecla = static_cast<unsigned short>(k);
+    key = static_cast<unsigned short>(k);
 }
 
-bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
+bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
     if (!pressed || panel_.editor.IsActive()) return false;
     int paso = 0;
-    switch (tecla) {
+    switch (key) {
         case KeyEnter:
         case WXK_SPACE:
-            tecla = 0;
+            key = 0;
             if (!panel_.FoldSelected(0)) panel_.OnMouseDblClk();
             return false;
         case KeyPageUp:
@@ -262,28 +262,28 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& tecla, bool pressed) {
         case KeyPageDown:
             paso = 10;
             break;
-        case Izquierda:
+        case KeyLeft:
             paso = panel_.FoldSelected(-1) ? 0 : -1;
             break;
-        case Arriba:
+        case KeyUp:
             paso = -1;
             break;
-        case Derecha:
+        case KeyRight:
             paso = panel_.FoldSelected(1) ? 0 : 1;
             break;
         case KeyDown:
             paso = 1;
             break;
         case WXK_DELETE:
-            tecla = 0;
+            key = 0;
             panel_.ClearValue();
             return false;
         default:
-            if (tecla < 128 && isalnum(tecla) && Start_Editor(tecla)) tecla = 0;
+            if (key < 128 && isalnum(key) && Start_Editor(key)) key = 0;
             return false;
     }
-    tecla = 0;  // the toolkit would go to another control
-    TPropertyTableZKV& table = panel_.tabla;
+    key = 0;  // the toolkit would go to another control
+    TPropertyTableZKV& table = panel_.table;
     if (paso && !table.SelectFirst() && !table.KeyArrow(paso))
         while (table.KeyArrow(paso > 0 ? 1 : -1)) {
         }
@@ -325,19 +325,19 @@ void TFrame_Propiedades::PanelNavClick(TvclObject*) {
     padre->ObtenHijos_Adv(hijos, nullptr);
     if (hijos.Numero() < 2) return;
     const DString question = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
-    const DString respuesta(wxGetTextFromUser(question, DString(PtrIdiomaDef->ProgramName()), "", this));
-    if (!respuesta.is_numeric() || !hijos.Existe(respuesta.atoi())) return;
-    panel_.ReInit(&hijos[respuesta.atoi()]);
+    const DString answer(wxGetTextFromUser(question, DString(PtrIdiomaDef->ProgramName()), "", this));
+    if (!answer.is_numeric() || !hijos.Existe(answer.atoi())) return;
+    panel_.ReInit(&hijos[answer.atoi()]);
     SelectObject(panel_.elemento);
     if (MainWindow) MainWindow->Ejecuta_Comanda(kZoomToIt, nullptr);
 }
 
 void TFrame_Propiedades::ComboBoxMultipleChange(TvclObject*) {
-    TElementoGPSMultipleProps* varios = Selection();
+    TElementoGPSMultipleProps* several = Selection();
     const int i = ComboBoxMultiple->ItemIndex;
-    if (!varios || !varios->elems.Existe(i) || !OpenData()->Verifica_Objeto(&varios->elems[i])) return;
-    varios->actual = &varios->elems[i];
-    panel_.ReInit(varios->actual);
+    if (!several || !several->elems.Existe(i) || !OpenData()->Verifica_Objeto(&several->elems[i])) return;
+    several->actual = &several->elems[i];
+    panel_.ReInit(several->actual);
     MainWindow->InvalidateAll(nullptr);
 }
 
@@ -348,16 +348,16 @@ void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& 
     panel_.OnMouseDown(p, 2);
     panel_.OnMouseUp(p, 2);
     if (!panel_.elemento) return;
-    TVectorComandas comandas;
-    Carga_Menu_Popup(comandas);
-    ExecContextMenu(PaintBoxProps, PanelPaint, comandas, p, panel_.visor);
+    TVectorComandas commands;
+    Carga_Menu_Popup(commands);
+    ExecContextMenu(PaintBoxProps, PanelPaint, commands, p, panel_.visor);
 }
 
-void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& comandas) const {
-    Carga_Menu_Popup2(panel_.GetSelCampo(), comandas);
+void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& commands) const {
+    Carga_Menu_Popup2(panel_.GetSelCampo(), commands);
     // The window runs these for what is selected in it, which may be another element than the one shown.
     TDatos_VarnoGPS* datos = OpenData();
-    TElementoGPS *e = panel_.elemento, *sel = datos ? datos->seleccionado : nullptr;
+    TElementoGPS *e = panel_.elemento, *sel = datos ? datos->selected : nullptr;
     const bool amongSeveral =
         datos && sel == &datos->selection && datos->selection.elems.Busca_Numero(e) >= 0;
     if (!sel || (sel != e && !amongSeveral)) return;
@@ -365,31 +365,31 @@ void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& comandas) const {
     sel->SetMenuPopup(theirOwn, CME_OnlyElementWithoutCopy, -1);
     theirOwn.Elimina_Comanda_Propiedades();
     if (theirOwn.Numero()) {
-        comandas.Anyade_Comanda(CMD_Separator);
-        comandas.Anyade(theirOwn, false);
+        commands.Anyade_Comanda(CMD_Separator);
+        commands.Anyade(theirOwn, false);
     }
 }
 
 bool TFrame_Propiedades::IsFile(TEnumCampo campo) const {
-    const TPropertyItemZKV* fila = panel_.tabla.Selected();
+    const TPropertyItemZKV* fila = panel_.table.Selected();
     TElementoGPS* e = fila && fila->campo == campo ? fila->elemento : nullptr;
     const int m = e ? e->Magnitud_Campo(campo) : MAG_None;
     return m == MAG_Path || m == MAG_FileName;
 }
 
-void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const {
+void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& commands) const {
     TElementoGPS* e = panel_.elemento;
-    comandas.Anyade_Comanda(CMD_SaveAsWebPage);
-    if (e->PuedePredeterminar()) comandas.Anyade_Comanda(CMD_MakeDefault);
-    if (e->nombre.Path_Absoluto() || IsFile(campo)) comandas.Anyade_Comanda(CMD_ShowInFileBrowser);
+    commands.Anyade_Comanda(CMD_SaveAsWebPage);
+    if (e->PuedePredeterminar()) commands.Anyade_Comanda(CMD_MakeDefault);
+    if (e->nombre.Path_Absoluto() || IsFile(campo)) commands.Anyade_Comanda(CMD_ShowInFileBrowser);
     DString copia;
     NomComanda(CMD_Copy, copia);
-    comandas.Anyade_Comanda(TCFrame_Propiedades::kActionCopyValue, false, copia);
-    if (panel_.GetElem2()) comandas.Anyade_Comanda(CMD_Paste);
+    commands.Anyade_Comanda(TCFrame_Propiedades::kActionCopyValue, false, copia);
+    if (panel_.GetElem2()) commands.Anyade_Comanda(CMD_Paste);
 }
 
 void TFrame_Propiedades::MenuCopyClick() {
-    if (panel_.elemento) Clipboard_SetTextBuf(panel_.tabla.GetSelValue());
+    if (panel_.elemento) Clipboard_SetTextBuf(panel_.table.GetSelValue());
 }
 
 void TFrame_Propiedades::MenuPasteClick() {
@@ -398,7 +398,7 @@ void TFrame_Propiedades::MenuPasteClick() {
 
 void TFrame_Propiedades::MenuViewExplorerClick() {
     DString nombre = panel_.elemento->nombre;
-    if (IsFile(panel_.GetSelCampo())) nombre = panel_.tabla.GetSelValue();
+    if (IsFile(panel_.GetSelCampo())) nombre = panel_.table.GetSelValue();
     Mac_RevealInFinder(nombre);
 }
 

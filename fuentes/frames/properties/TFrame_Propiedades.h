@@ -25,13 +25,13 @@ public:
     void Actualiza();                 // another element, or other rows: shows what is needed
     void Invalidate2();               // the table is painted soon
     void SetCursorShape(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
-    bool Start_Editor(int tecla);
-    bool ExecKeyDownUp(int& tecla, bool pressed);
-    int RowAt(const TPointIG& pantalla);  // selects the row there; its field, -1: none
+    bool Start_Editor(int key);
+    bool ExecKeyDownUp(int& key, bool pressed);
+    int RowAt(const TPointIG& screen);  // selects the row there; its field, -1: none
 
     // Commands of a row
-    void Carga_Menu_Popup(TVectorComandas& comandas) const;  // of the selected row and element
-    void Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& comandas) const;
+    void Carga_Menu_Popup(TVectorComandas& commands) const;  // of the selected row and element
+    void Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& commands) const;
     void MenuExportWEBClick();
     void MenuCopyClick();
     void MenuPasteClick();
@@ -39,21 +39,21 @@ public:
 
 private:
     void FrameResize(TvclObject*);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done);
+    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done);
     void PaintBoxPropsDragOver(TvclObject*, TvclObject*, int, int, TDragState, bool& accepts) {
         accepts = true;
     }
     void PanelNavClick(TvclObject*);
     void PaintBoxPropsPaint(TvclObject*);
     void PaintBoxPropsMouseDown(TvclObject*, TMouseButton button, TShiftState, int x, int y);
-    void PaintBoxPropsMouseMove(TvclObject*, TShiftState teclas, int x, int y);
+    void PaintBoxPropsMouseMove(TvclObject*, TShiftState keys, int x, int y);
     void PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, TShiftState, int x, int y);
     void PaintBoxPropsMouseLeave(TvclObject*);
     void PaintBoxPropsDblClick(TvclObject*);
     void PaintBoxPropsContextPopup(TvclObject*, const TPointIG& p, bool& done);
     void PaintBoxPropsEnter(TvclObject*);
     void PaintBoxPropsExit(TvclObject*);
-    void PaintBoxPropsKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
+    void PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState keys);
     void ScrollBarPropsChange(TvclObject*);
     void PaintBoxNavPaint(TvclObject*);
     void PaintBoxNavMouseDown(TvclObject*, TMouseButton, TShiftState, int x, int y);

@@ -134,7 +134,7 @@ void TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
     if (!e || dentro) return;
     dentro = true;
     Modifica_Campo_Global3(*e, field_, val);
-    if (tell) Cambiado();
+    if (tell) Changed();
     dentro = false;
 }
 
@@ -169,7 +169,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
 // ---- Opening
 
 bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
-                                  TVisor_VarnoGPS* visor, int tecla) {
+                                  TVisor_VarnoGPS* visor, int key) {
     ControlExit();
     if (!Verifica_Elem_Modificable(e, campo) || !HasEditor(*e, campo)) return false;
     view_ = visor;
@@ -177,7 +177,7 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
     element_ = e;
     field_ = campo;
     magnitude_ = e->Magnitud_Campo(campo);
-    if (tecla && !AcceptsKey(magnitude_, campo)) return false;
+    if (key && !AcceptsKey(magnitude_, campo)) return false;
     TValCampo val;
     e->Retorna_Val_Campo_Global1(campo, val, false, true);
     if (EditFieldList()) return true;
@@ -193,8 +193,8 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
         case MAG_Angle:
         case MAG_Percentage:
         case MAG_Transparency:
-            if (tecla && (tecla < '0' || tecla > '9')) return false;
-            tecla ? OpenText(r, val.texto, tecla) : OpenBar(r, val, SliderEnd(magnitude_));
+            if (key && (key < '0' || key > '9')) return false;
+            key ? OpenText(r, val.texto, key) : OpenBar(r, val, SliderEnd(magnitude_));
             break;
         case MAG_TimeOfDay:
         case MAG_Time:
@@ -206,7 +206,7 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
         default:
             if (WantsDialog(magnitude_)) return RunDialog(val);
             if (campo == CAMPO_NavNextSymbol) return ChooseFile(val), true;
-            if (!OpenList(r, val)) OpenText(r, val.texto, tecla);
+            if (!OpenList(r, val)) OpenText(r, val.texto, key);
     }
     return true;
 }
@@ -216,7 +216,7 @@ bool TPropertyEditorZKV::EditFieldList() {
     TstringConfig* offered = nullptr;
     TstringConfigRtng* chosen = nullptr;
     if (!element_->Get_DataField_List(field_, offered, chosen)) return false;
-    if (TForm_Seleccion_Campos().Ejecuta_Generico(*offered, *chosen)) Cambiado(), Modificado_Objetos(nullptr);
+    if (TForm_Seleccion_Campos().Ejecuta_Generico(*offered, *chosen)) Changed(), Modificado_Objetos(nullptr);
     return true;
 }
 
@@ -265,7 +265,7 @@ bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
               (field_ < CAMPO_AttachmentSlot0 || field_ > CAMPO_AttachmentSlot10)))
         tipo = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
-    DString carpeta = IsWebAddress(val.texto.Vista()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
+    DString carpeta = IsWebAddress(val.texto.View()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
     const TElementoGPS* fichero = element_->GetPersistentElem();
     if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
         carpeta = fichero->nombre.Obten_Carpeta();
@@ -278,7 +278,7 @@ bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
 
 // ---- Controls
 
-void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int tecla) {
+void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int key) {
     const bool nuevo = !memo_;
     TMemo* memo = Nuevo(memo_, *parent_);
     if (nuevo) {
@@ -287,10 +287,10 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int te
     }
     PlaceParts(*memo, r);
     previousText_ = texto;
-    memo->ChangeValue(tecla ? wxString(wxUniChar(tecla)) : wxString(texto));
+    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(texto));
     memo->Show();
     memo->wxTextCtrl::SetFocus();
-    if (tecla)
+    if (key)
         memo->SetInsertionPointEnd();
     else
         memo->SelectAll();
@@ -298,20 +298,20 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int te
 
 void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
     const bool nueva = !bar_;
-    TTrackBar* barra = Nuevo(bar_, *parent_);
+    TTrackBar* bar = Nuevo(bar_, *parent_);
     if (nueva) {
-        barra->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
-        barra->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+        bar->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
+        bar->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
     }
     TRectIG place = r;
     place.left = std::min(r.left + parent_->Window()->GetTextExtent(val.texto).x + 4, r.right - 20);
-    place.Inflate(0, std::max(barra->GetBestSize().y - place.Alto() + 1, 0) / 2);
-    PlaceParts(*barra, place);
-    barra->Min = 0;
-    barra->Max = max;
-    barra->Position = std::clamp(val.AsInteger(), 0, max);
-    barra->Show();
-    barra->wxSlider::SetFocus();
+    place.Inflate(0, std::max(bar->GetBestSize().y - place.Alto() + 1, 0) / 2);
+    PlaceParts(*bar, place);
+    bar->Min = 0;
+    bar->Max = max;
+    bar->Position = std::clamp(val.AsInteger(), 0, max);
+    bar->Show();
+    bar->wxSlider::SetFocus();
 }
 
 void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo) {
@@ -332,13 +332,13 @@ void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind
     fecha->wxPanel::SetFocus();
 }
 
-void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState) {
-    if (tecla != KeyEscape && tecla != KeyEnter) return;
-    if (tecla == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
+void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+    if (key != KeyEscape && key != KeyEnter) return;
+    if (key == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
         memo_->SetSize(memo_->GetSize() + wxSize(0, 20));
         return;
     }
-    tecla = 0;
+    key = 0;
     ControlExit();
 }
 
@@ -360,7 +360,7 @@ void TPropertyEditorZKV::Follow(TValCampo val) {
     val.Cambia_Unidades_SI(field_);
     DString error;
     element_->Modifica_Campo_Global2(field_, val, error);
-    Cambiado();
+    Changed();
     if (MainWindow) MainWindow->InvalidateAll(nullptr);
 }
 
@@ -431,6 +431,6 @@ void TPropertyEditorZKV::ControlExit() {
         Cierra(date_);
         Cierra(bar_);
         if (std::exchange(follows_, false)) Modificado_Objetos(element_);
-        Cambiado();
+        Changed();
     }
 }

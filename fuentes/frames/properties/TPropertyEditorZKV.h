@@ -35,10 +35,10 @@ public:
 
     std::function<void()> onChange;  // a value was written, or an edit has ended
 
-    // Opens the editor at a place of `padre`. `tecla`: the letter or digit with which the user began to type;
+    // Opens the editor at a place of `padre`. `key`: the letter or digit with which the user began to type;
     // 0: none. False: nothing opened, and nothing was done.
     bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
-                  TVisor_VarnoGPS* visor, int tecla);
+                  TVisor_VarnoGPS* visor, int key);
     void ControlExit();  // ends the edit and writes its value
     bool IsActive() const;
     void Resize(const TRectIG& r);
@@ -49,7 +49,7 @@ public:
 
 private:
     void Modifica_Campo_Global2(TValCampo& val, bool tell);
-    void Cambiado() {
+    void Changed() {
         if (onChange) onChange();
     }
     IDCcoord* Context() const;  // of the map view, or null
@@ -60,12 +60,12 @@ private:
     bool ChooseFile(TValCampo& val);
 
     // Controls
-    void OpenText(const TRectIG& r, const DString& texto, int tecla);
+    void OpenText(const TRectIG& r, const DString& texto, int key);
     void OpenBar(const TRectIG& r, const TValCampo& val, int max);
     void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
-    void CreateCombo(TRectIG r, bool dibujada);
+    void CreateCombo(TRectIG r, bool drawn);
     void MemoExit(TvclObject*) { ControlExit(); }
-    void MemoKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
+    void MemoKeyDown(TvclObject*, unsigned short& key, TShiftState);
     void Follow(TValCampo val);
     void GiveBack();
     void OnKeyOfFollowed(wxKeyEvent& e);
@@ -82,18 +82,18 @@ private:
     void Rellena_Combo_Iconos(const DString& valor);
     void Rellena_Combo_Relleno(int estilo, bool withNone);
     void Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool withPatterns, bool withTexture);
-    int Combo_AddObject(const DString& texto, double dato, TDibIG* dib = nullptr);
-    void Anyade_Color(const TColorIG& color, bool elige, const char* nombre = nullptr);
+    int Combo_AddObject(const DString& texto, double datum, TDibIG* dib = nullptr);
+    void Anyade_Color(const TColorIG& color, bool choose, const char* nombre = nullptr);
     void Anyade_Color_Sistema(int codigo);
     void Combo_SetSelection(int i);
     void Combo_Activate();
     void ShowComboPupup(void*);
     void ComboChange(TvclObject*);
     void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
-    void ComboBoxKeyDown(TvclObject*, unsigned short& tecla, TShiftState);
-    bool FindLetter(char letra, int desde);
+    void ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState);
+    bool FindLetter(char letter, int desde);
     void LeeCombo();
-    void WriteColour(const DString& entrada);
+    void WriteColour(const DString& entry);
     void Muestra_Dlg_Color();
 
     TVisor_VarnoGPS* view_ = nullptr;

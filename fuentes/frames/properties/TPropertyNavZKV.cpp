@@ -24,26 +24,26 @@ void TPropertyNavZKV::Clear() {
 
 void TPropertyNavZKV::Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zona, bool disabled) const {
     TRectIG celda;
-    TSkinVarnoGPS::Rect_props_arrows_nav(celda, zona == Derecha, pressed_ == zona, above_ == zona, disabled);
+    TSkinVarnoGPS::Rect_props_arrows_nav(celda, zona == Right, pressed_ == zona, above_ == zona, disabled);
     if (celda.Alto()) dc.StretchDIBits_Transparent(r, celda, SkinVarnoGPS.navArrows);
 }
 
 void TPropertyNavZKV::Paint(IDC& dc) {
     SkinVarnoGPS.InitPropiedades();
     const TRectIG r = dc.GetClientRect();
-    const TColorIG fondo = SkinVarnoGPS[TSkinVarnoGPS::Background];
-    dc.SetPen(fondo);
-    dc.SetBrush(fondo);
+    const TColorIG background = SkinVarnoGPS[TSkinVarnoGPS::Background];
+    dc.SetPen(background);
+    dc.SetBrush(background);
     dc.Rectangle(r);
     dc.SetBkMode(4);
     if (!nombre.strlen()) return;
 
-    DString cuenta;
-    if (number_ > 1) cuenta << "  (" << index_ << "/" << number_ << ")";
+    DString count;
+    if (number_ > 1) count << "  (" << index_ << "/" << number_ << ")";
     dc.SetFont(nameFont_);
-    const TSizeIG lado = dc.GetTextExtent(DString(nombre) << cuenta);
+    const TSizeIG side = dc.GetTextExtent(DString(nombre) << count);
     TRectIG texto = r;
-    texto.Resize_Center((lado.cx + 2) & ~1, (lado.cy + 1) & ~1);
+    texto.Resize_Center((side.cx + 2) & ~1, (side.cy + 1) & ~1);
 
     const int arrow = std::abs(SkinVarnoGPS.navArrows.Height()), y = r.Centro().y - arrow / 2;
     leftRect_ = {r.left + 10, y, r.left + 10 + arrow, y + arrow};
@@ -59,7 +59,7 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     DString withoutExt = nombre;
     if (extension.strlen()) withoutExt = nombre.SubString(0, nombre.strlen() - extension.strlen() - 1);
     dc.PushClipRect(texto);
-    const auto escribe = [&](const DString& t, const TFontIG& f, const TColorIG& color) {
+    const auto write = [&](const DString& t, const TFontIG& f, const TColorIG& color) {
         dc.SetFont(f);
         dc.SetTextColor(color);
         const TSizeIG itsOwn = dc.GetTextExtent(t);
@@ -68,23 +68,23 @@ void TPropertyNavZKV::Paint(IDC& dc) {
         texto.left += itsOwn.cx;
     };
     const TColorIG ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
-    escribe(withoutExt, nameFont_, ink);
-    if (extension.strlen()) escribe(DString(".") << extension, textFont_, ink);
-    escribe(cuenta, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
+    write(withoutExt, nameFont_, ink);
+    if (extension.strlen()) write(DString(".") << extension, textFont_, ink);
+    write(count, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
     dc.PopClipRect();
 
-    Pinta_Flecha(dc, leftRect_, Izquierda, number_ < 2 || first_);
-    Pinta_Flecha(dc, rightRect_, Derecha, number_ < 2 || last_);
+    Pinta_Flecha(dc, leftRect_, Left, number_ < 2 || first_);
+    Pinta_Flecha(dc, rightRect_, Right, number_ < 2 || last_);
 }
 
 TPropertyNavZKV::EZone TPropertyNavZKV::BuscaZonaXY(const TPointIG& p) const {
     const auto en = [&](const TRectIG& r) {
         return p.x >= r.left && p.x <= r.right && p.y >= r.top && p.y <= r.bottom;
     };
-    if (number_ == 0) return Fuera;
-    if (en(leftRect_)) return first_ ? Disabled : Izquierda;
-    if (en(rightRect_)) return last_ ? Disabled : Derecha;
-    return Fuera;
+    if (number_ == 0) return Outside;
+    if (en(leftRect_)) return first_ ? Disabled : Left;
+    if (en(rightRect_)) return last_ ? Disabled : Right;
+    return Outside;
 }
 
 bool TPropertyNavZKV::MouseDown(const TPointIG& p) {
@@ -102,7 +102,7 @@ bool TPropertyNavZKV::MouseMove(const TPointIG& p) {
 
 bool TPropertyNavZKV::MouseUp(const TPointIG& p, int& paso) {
     const int zona = BuscaZonaXY(p);
-    paso = !buttonDown_ || zona != pressed_ ? 0 : zona == Izquierda ? -1 : zona == Derecha ? 1 : 0;
+    paso = !buttonDown_ || zona != pressed_ ? 0 : zona == Left ? -1 : zona == Right ? 1 : 0;
     above_ = zona;
     pressed_ = 0;
     buttonDown_ = false;

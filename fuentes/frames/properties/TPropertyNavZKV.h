@@ -23,7 +23,7 @@ public:
     DString nombre;
 
 private:
-    enum EZone { Disabled = 0, Fuera = 1, Izquierda = 3, Derecha = 4 };
+    enum EZone { Disabled = 0, Outside = 1, Left = 3, Right = 4 };
     EZone BuscaZonaXY(const TPointIG& p) const;
     void Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zona, bool disabled) const;
 

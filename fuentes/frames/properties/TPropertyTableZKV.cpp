@@ -151,7 +151,7 @@ bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& exp
     return otra || expand || pressed_;
 }
 
-bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool pulsado, int& cursor) {
+bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool buttonDown, int& cursor) {
     cursor = 0;
     if (movingSplitter_) {
         divisor_ = std::max(kSplitterMargin, std::min(p.x, client_.Ancho() - kSplitterMargin));
@@ -161,7 +161,7 @@ bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool pulsado, int& cursor) 
     }
     EZonasPropertyItem zona;
     TPropertyItemZKV* item = FindXY(p, zona);
-    if (!pulsado) cursor = IsOnSplitter(p) ? 1 : item && item->enlace && zona == ZPI_Value ? 2 : 0;
+    if (!buttonDown) cursor = IsOnSplitter(p) ? 1 : item && item->enlace && zona == ZPI_Value ? 2 : 0;
     const bool otra = std::exchange(above_, item) != item;
     return (std::exchange(zoneAbove_, zona) != zona) || otra;
 }

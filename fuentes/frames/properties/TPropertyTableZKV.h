@@ -34,7 +34,7 @@ class TPropertyItemZKV {
 public:
     // Paints a value that is no text.
     using RowPainter = std::function<void(TEnumCampo campo, TElementoGPS* e, IDC& dc, const TRectIG& r,
-                                          const TColorIG& fondo, const TColorIG& ink)>;
+                                          const TColorIG& background, const TColorIG& ink)>;
 
     DString nombre, valor;
     DString fullText;   // behind a shortened one, as hint of the value
@@ -74,7 +74,7 @@ public:
 
     // These answer whether the table is to be painted again. expande: 1 a group was opened, -1 closed.
     bool MouseDown(const TPointIG& p, TEnumCampo& campo, int& expand);
-    bool MouseMove(const TPointIG& p, bool pulsado, int& cursor);  // cursor: 1 moves the splitter, 2 a link
+    bool MouseMove(const TPointIG& p, bool pressed, int& cursor);  // cursor: 1 moves the splitter, 2 a link
     bool MouseUp(const TPointIG& p, TEnumCampo& campo, int& accion);
     bool MouseLeave();
     bool MouseWheel(int giro);

@@ -25,7 +25,7 @@ public:
     virtual int GetCommandState(int id, const char* param) = 0;
 
     // Tells all panels.
-    virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) = 0;
+    virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) = 0;
     virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;  // null: everything
     virtual void Actu_Checks_Global() = 0;  // marks in menus and toolbars, a little later
     virtual void Cambia_Objeto_Seleccionado() = 0;

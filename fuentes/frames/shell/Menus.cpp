@@ -34,10 +34,10 @@ wxString Label(const TItemComanda& item, bool title) {
     return t.empty() ? wxString("?") : t;
 }
 
-const TItemComanda* KeyOf(const TItemComanda& item, const TVectorComandas* teclas) {
-    if (teclas && !item.param.strlen())
-        for (const TItemComanda& t : *teclas)
-            if (t.id == item.id && t.tecla && !t.param.strlen()) return &t;
+const TItemComanda* KeyOf(const TItemComanda& item, const TVectorComandas* keys) {
+    if (keys && !item.param.strlen())
+        for (const TItemComanda& t : *keys)
+            if (t.id == item.id && t.key && !t.param.strlen()) return &t;
     return nullptr;
 }
 
@@ -74,34 +74,34 @@ wxImage ForTheme(wxImage icon) {
 wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono) {
     static const wxImage kStrips[] = {Strip("buttons24.png"), Strip("buttons48.png")};
     if (icono.strlen() && icono[0] != '.')
-        if (const wxImage propia = Strip(icono); propia.IsOk())
-            return wxBitmapBundle::FromBitmap(wxBitmap(propia.Scale(24, 24, wxIMAGE_QUALITY_HIGH)));
+        if (const wxImage strip = Strip(icono); strip.IsOk())
+            return wxBitmapBundle::FromBitmap(wxBitmap(strip.Scale(24, 24, wxIMAGE_QUALITY_HIGH)));
     const int n = IDiconComanda(id);
     wxVector<wxBitmap> pictures;
     for (const wxImage& t : kStrips)
-        if (const int lado = t.IsOk() ? t.GetHeight() : 0; n >= 0 && lado && (n + 1) * lado <= t.GetWidth())
-            pictures.push_back(wxBitmap(ForTheme(t.GetSubImage(wxRect(n * lado, 0, lado, lado)))));
+        if (const int side = t.IsOk() ? t.GetHeight() : 0; n >= 0 && side && (n + 1) * side <= t.GetWidth())
+            pictures.push_back(wxBitmap(ForTheme(t.GetSubImage(wxRect(n * side, 0, side, side)))));
     return pictures.empty() ? wxBitmapBundle() : wxBitmapBundle::FromBitmaps(pictures);
 }
 
-int TMenuVarnoGPSCreator::Nueva(const TItemComanda& item, bool tickable) {
+int TMenuVarnoGPSCreator::New(const TItemComanda& item, bool tickable) {
     if (entries_.size() >= kMaxEntries) return wxID_NONE;
     entries_.push_back({item.id, item.param, tickable});
     return first_ + static_cast<int>(entries_.size()) - 1;
 }
 
-const TMenuVarnoGPSCreator::Entrada* TMenuVarnoGPSCreator::Busca(int item) const {
+const TMenuVarnoGPSCreator::Entry* TMenuVarnoGPSCreator::Busca(int item) const {
     const int i = item - first_;
     return i >= 0 && i < static_cast<int>(entries_.size()) ? &entries_[i] : nullptr;
 }
 
-void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& comandas,
-                                    const TVectorComandas* teclas) {
+void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& commands,
+                                    const TVectorComandas* keys) {
     const auto endsWithLine = [&] {
         const size_t n = menu.GetMenuItemCount();
         return n == 0 || menu.FindItemByPosition(n - 1)->IsSeparator();
     };
-    for (const TItemComanda& item : comandas) {
+    for (const TItemComanda& item : commands) {
         if (item.id == CMD_Separator) {
             if (!endsWithLine()) menu.AppendSeparator();
             continue;
@@ -117,106 +117,106 @@ void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& comanda
         }
         if (submenu) {
             auto* hijo = new wxMenu;
-            FillMenu(*hijo, *submenu, teclas);
+            FillMenu(*hijo, *submenu, keys);
             const bool vacio = hijo->GetMenuItemCount() == 0;
             menu.AppendSubMenu(hijo, Label(item, true))->Enable(!vacio);
         } else if (item.id > 0) {
             const bool tickable = IsTickableCommand(item.id);
             wxString texto = Label(item, false);
-            const TItemComanda* t = KeyOf(item, teclas);
-            const std::string tecla = t ? teclas::MenuText(t->tecla) : "";
-            const bool soloMuestra = t && teclas::BelongsToFocus(t->tecla);
-            if (!tecla.empty() && !soloMuestra) texto << "\t" << tecla;
-            wxMenuItem* entrada = menu.Append(Nueva(item, tickable), texto, wxString(),
-                                              tickable ? wxITEM_CHECK : wxITEM_NORMAL);
-            if (!tecla.empty() && soloMuestra) ShowKeyInMenu(*entrada, tecla);
+            const TItemComanda* t = KeyOf(item, keys);
+            const std::string key = t ? keycode::MenuText(t->key) : "";
+            const bool onlyShows = t && keycode::BelongsToFocus(t->key);
+            if (!key.empty() && !onlyShows) texto << "\t" << key;
+            wxMenuItem* entry =
+                menu.Append(New(item, tickable), texto, wxString(), tickable ? wxITEM_CHECK : wxITEM_NORMAL);
+            if (!key.empty() && onlyShows) ShowKeyInMenu(*entry, key);
         }
     }
     if (const size_t n = menu.GetMenuItemCount(); n && endsWithLine())
         menu.Destroy(menu.FindItemByPosition(n - 1));
 }
 
-void TMenuVarnoGPSCreator::CreateMenuBar(wxMenuBar& barra, const TVectorComandas& comandas,
-                                         const TVectorComandas& teclas) {
-    while (barra.GetMenuCount()) delete barra.Remove(barra.GetMenuCount() - 1);
+void TMenuVarnoGPSCreator::CreateMenuBar(wxMenuBar& bar, const TVectorComandas& commands,
+                                         const TVectorComandas& keys) {
+    while (bar.GetMenuCount()) delete bar.Remove(bar.GetMenuCount() - 1);
     TVectorComandas loose;  // which the user has put beside the menus
-    for (const TItemComanda& item : comandas)
+    for (const TItemComanda& item : commands)
         if (item.submenu) {
             auto* menu = new wxMenu;
-            FillMenu(*menu, *item.submenu, &teclas);
-            barra.Append(menu, Label(item, true));
+            FillMenu(*menu, *item.submenu, &keys);
+            bar.Append(menu, Label(item, true));
         } else if (item.id > 0) {
             loose.Anyade(new TItemComanda(item));
         }
     auto more = std::make_unique<wxMenu>();
-    FillMenu(*more, loose, &teclas);
-    if (more->GetMenuItemCount()) barra.Append(more.release(), PtrIdiomaDef->Menu[21520]);  // "More"
+    FillMenu(*more, loose, &keys);
+    if (more->GetMenuItemCount()) bar.Append(more.release(), PtrIdiomaDef->Menu[21520]);  // "More"
 }
 
 void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {
     for (wxMenuItem* item : menu.GetMenuItems()) {
         if (item->IsSubMenu()) {
             Actualiza(*item->GetSubMenu());
-        } else if (const Entrada* e = Busca(item->GetId())) {
+        } else if (const Entry* e = Busca(item->GetId())) {
             const int estado = Estado ? Estado(e->id, e->param) : 0;
             if (const bool activa = estado & CommandActive; activa != item->IsEnabled()) item->Enable(activa);
-            if (const bool marca = estado & CommandTicked; e->tickable && marca != item->IsChecked())
-                item->Check(marca);
+            if (const bool mark = estado & CommandTicked; e->tickable && mark != item->IsChecked())
+                item->Check(mark);
         }
     }
 }
 
-void TMenuVarnoGPSCreator::Actualiza(wxMenuBar& barra) {
-    for (size_t i = 0; i < barra.GetMenuCount(); i++) Actualiza(*barra.GetMenu(i));
+void TMenuVarnoGPSCreator::Actualiza(wxMenuBar& bar) {
+    for (size_t i = 0; i < bar.GetMenuCount(); i++) Actualiza(*bar.GetMenu(i));
 }
 
-void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& comandas) {
-    comandas.Vacia();
+void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& commands) {
+    commands.Vacia();
     for (const int id : {CMD_ColourByValue, CMD_LimitsOfColourScale, CMD_Separator})
-        comandas.Anyade_Comanda(id);
+        commands.Anyade_Comanda(id);
     TCampos fields;
     fields.Set_Campos_Disponibles_Colorv();
     for (const TDatosCampo& field : fields) {
         DString name;
         Nombre_Campo(field.campo, name);
-        comandas.Anyade_Comanda(CMD_ColourByValue, false, name, DString() << int(field.campo));
+        commands.Anyade_Comanda(CMD_ColourByValue, false, name, DString() << int(field.campo));
     }
 }
 
-void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas) {
-    comandas.Vacia();
+void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& commands) {
+    commands.Vacia();
     if (id == kRecentFiles) {
         TConfigRecent& lista = Config->GetConfigRecent(param);
         lista.ReadRecents();
         for (int i = 0; i < lista.Numero(); i++)
             if (const TStringNomFitx nombre = lista[i]; nombre.strlen())
-                comandas.Anyade_Comanda(kRecent1 + i, false, nombre.nom_fitx_ext(), param);
+                commands.Anyade_Comanda(kRecent1 + i, false, nombre.nom_fitx_ext(), param);
         return;
     }
     // What stands as a submenu below this command in one of the sets.
     for (const TVectorComandas* v : {&CjtoComandas_Botones, &CjtoComandas_Botones2D, &CjtoComandas_Botones3D})
         for (const TItemComanda& item : *v)
             if (item.id == id && item.submenu && item.param == param)
-                return comandas.Anyade(*item.submenu, false);
+                return commands.Anyade(*item.submenu, false);
 }
 
-void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVarnoGPS, const char*) {
-    comandas.Vacia();
-    comandas.Anyade_Comanda(kEditCommands, false, nullptr, DString() << tipo);
+void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVarnoGPS, const char*) {
+    commands.Vacia();
+    commands.Anyade_Comanda(kEditCommands, false, nullptr, DString() << tipo);
 }
 
-void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comandas, const TPointIG& punto,
+void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& commands, const TPointIG& punto,
                      TVisor_VarnoGPS* visor, bool) {
     TMenuVarnoGPSCreator creator(26000);
     wxMenu menu;
-    creator.FillMenu(menu, comandas);
+    creator.FillMenu(menu, commands);
     if (!ventana || !menu.GetMenuItemCount()) return;
     creator.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
     const wxWeakRef<wxWindow> focus = wxWindow::FindFocus();
     const int item = ventana->GetPopupMenuSelectionFromUser(
         menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
-    const TMenuVarnoGPSCreator::Entrada* e = creator.Busca(item);
+    const TMenuVarnoGPSCreator::Entry* e = creator.Busca(item);
     // It comes back later than the answer, and who has it takes the command first.
     if (e && focus && !wxWindow::FindFocus()) focus->SetFocus();
     if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel

@@ -15,7 +15,7 @@ class TVisor_VarnoGPS;
 // Items take the numbers from `primero` on. A menu belongs to one creator, which must live as long.
 class TMenuVarnoGPSCreator {
 public:
-    struct Entrada {
+    struct Entry {
         TComandasVarnoGPS id;
         DString param;
         bool tickable;
@@ -29,30 +29,30 @@ public:
     explicit TMenuVarnoGPSCreator(int primero = 20000) : first_(primero) {}
 
     void Vacia() { entries_.clear(); }
-    void CreateMenuBar(wxMenuBar& barra, const TVectorComandas& comandas, const TVectorComandas& teclas);
-    void FillMenu(wxMenu& menu, const TVectorComandas& comandas, const TVectorComandas* teclas = nullptr);
+    void CreateMenuBar(wxMenuBar& bar, const TVectorComandas& commands, const TVectorComandas& keys);
+    void FillMenu(wxMenu& menu, const TVectorComandas& commands, const TVectorComandas* keys = nullptr);
 
-    const Entrada* Busca(int item) const;  // null: none of ours
+    const Entry* Busca(int item) const;  // null: none of ours
     // Greys and ticks what is no longer as it was. Items that the state calls invisible are greyed, too.
-    void Actualiza(wxMenuBar& barra);
+    void Actualiza(wxMenuBar& bar);
     void Actualiza(wxMenu& menu);
 
-    static void Init_Menu_VColor(TVectorComandas& comandas);  // of the legend of colours by value
+    static void Init_Menu_VColor(TVectorComandas& commands);  // of the legend of colours by value
 
 private:
-    int Nueva(const TItemComanda& item, bool tickable);
+    int New(const TItemComanda& item, bool tickable);
 
     const int first_;
-    std::vector<Entrada> entries_;
+    std::vector<Entry> entries_;
 };
 
 // The menu that opens below a toolbar's button; empty when it has none.
-void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& comandas);
+void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& commands);
 // What a right click on a toolbar of this kind offers.
-void CreaMenuContextualToolBar(int tipo, TVectorComandas& comandas, TComandasVarnoGPS id, const char* param);
+void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVarnoGPS id, const char* param);
 
 // Shows a set as a menu at a point of the window, and runs what was chosen.
-void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& comandas,
+void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& commands,
                      const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);
 
 wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty

@@ -195,25 +195,25 @@ bool TGestorFormsPpal::Set_Frame_Inferior_new(TFrameFlotante* panel) {
 
 // A place that was kept, made to lie on a screen that is there.
 static void SetPlace(wxAuiManager& aui, const wxString& place, wxAuiPaneInfo& info) {
-    const wxAuiPaneInfo antes = info;
+    const wxAuiPaneInfo before = info;
     aui.LoadPaneInfo(place, info);
-    info.Caption(antes.caption).Name(antes.name).CloseButton(antes.HasCloseButton()).Show();
-    if (info.dock_direction < wxAUI_DOCK_TOP || info.dock_direction > wxAUI_DOCK_LEFT) info = antes;
+    info.Caption(before.caption).Name(before.name).CloseButton(before.HasCloseButton()).Show();
+    if (info.dock_direction < wxAUI_DOCK_TOP || info.dock_direction > wxAUI_DOCK_LEFT) info = before;
     if (wxDisplay::GetFromPoint(info.floating_pos) == wxNOT_FOUND) info.floating_pos = wxDefaultPosition;
 }
 
 bool TGestorFormsPpal::Muestra_Frame(TFrameFlotante* panel, int command) {
     panel->command = command;
-    const int lugar = panel->GetDefaultPos();
+    const int side = panel->GetDefaultPos();
     const auto place = places_.find(command);
-    if (lugar == 0 && place == places_.end()) return Set_Frame_Inferior_new(panel);
+    if (side == 0 && place == places_.end()) return Set_Frame_Inferior_new(panel);
     wxAuiPaneInfo info = Info(*panel, Nombre(*panel), window_);
-    if (lugar == 4)
+    if (side == 4)
         info.Left();
-    else if (lugar == 1)
+    else if (side == 1)
         info.Bottom().Position(int(panels_.size()));
     else
-        info.Right().Position(lugar == 3 ? 1 : 0);
+        info.Right().Position(side == 3 ? 1 : 0);
     if (place != places_.end()) SetPlace(aui_, place->second, info);
     return Anyade(panel, info);
 }
@@ -287,9 +287,9 @@ void TGestorFormsPpal::RaiseFloating() {
 }
 
 bool TGestorFormsPpal::QueryClose() {
-    bool todos = true;
-    ForEach([&](TFrameFlotante& p) { todos = todos && p.QueryClose(); });
-    return todos;
+    bool allClose = true;
+    ForEach([&](TFrameFlotante& p) { allClose = allClose && p.QueryClose(); });
+    return allClose;
 }
 
 // The layout in the settings: the open panels, where each stands or stood, and the toolkit's own text.
@@ -297,19 +297,18 @@ bool TGestorFormsPpal::QueryClose() {
 static constexpr const char* kSection = "Panels";
 
 void TGestorFormsPpal::SaveLayout() {
-    DString abiertos, conocidos;
+    DString open, known;
     for (const TFrameFlotante* p : panels_)
         if (p->command) {
-            if (!p->closesWithLiveData || Config->Com.ActivateMovingMap_at_Start)
-                abiertos << p->command << ",";
+            if (!p->closesWithLiveData || Config->Com.ActivateMovingMap_at_Start) open << p->command << ",";
             places_[p->command] = aui_.SavePaneInfo(aui_.GetPane(const_cast<TFrameFlotante*>(p)));
         }
     for (const auto& [command, place] : places_) {
-        conocidos << command << ",";
+        known << command << ",";
         Config->SetValorStr(kSection, DString() << "Panel" << command, DString(place));
     }
-    Config->SetValorStr(kSection, "Known", conocidos);
-    Config->SetValorStr(kSection, "Open", abiertos);
+    Config->SetValorStr(kSection, "Known", known);
+    Config->SetValorStr(kSection, "Open", open);
     Config->SetValorStr(kSection, "Layout", DString(aui_.SavePerspective()));
 }
 
@@ -326,7 +325,7 @@ static std::vector<int> Numbers(const char* clave) {
     return v;
 }
 
-bool TGestorFormsPpal::Faltan() const {
+bool TGestorFormsPpal::AnyMissing() const {
     return std::ranges::any_of(Numbers("Open"), [this](int command) { return !Busca(command); });
 }
 
@@ -342,10 +341,10 @@ bool TGestorFormsPpal::ReadLayout(const std::function<void(int)>& open) {
     Config->GetValorStr(kSection, "Layout", layout);
     // Sizes of the docks; only when the text tells all panels that are there now.
     const wxString texto = layout;
-    const bool completa = std::ranges::all_of(panels_, [&](const TFrameFlotante* p) {
+    const bool complete = std::ranges::all_of(panels_, [&](const TFrameFlotante* p) {
         return texto.Contains(p == centre_ ? wxString("name=centro;") : "name=" + Nombre(*p) + ";");
     });
-    if (completa && !panels_.empty()) {
+    if (complete && !panels_.empty()) {
         aui_.LoadPerspective(texto, false);
         for (TFrameFlotante* p : panels_)
             if (wxAuiPaneInfo& info = aui_.GetPane(p); info.IsOk()) {

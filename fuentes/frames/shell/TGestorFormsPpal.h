@@ -120,7 +120,7 @@ public:
             if (auto* found = dynamic_cast<Panel*>(panel)) return found;
         return nullptr;
     }
-    TFrameFlotante* FindXY(const TPointIG& pantalla) const;
+    TFrameFlotante* FindXY(const TPointIG& screen) const;
     bool Has(const TFrameFlotante* panel) const;
     // The focused panel first, then the others.
     bool Ejecuta_Comanda(int id, const char* param);
@@ -141,7 +141,7 @@ public:
     // Opens the panels that were open, by their commands. False: none was ever stored. An unreadable layout
     // is ignored.
     bool ReadLayout(const std::function<void(int command)>& open);
-    bool Faltan() const;  // one of them isn't open
+    bool AnyMissing() const;  // one of them isn't open
     wxAuiManager& Aui() { return aui_; }
 
 private:

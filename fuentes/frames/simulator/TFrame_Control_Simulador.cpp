@@ -127,7 +127,7 @@ void TCFrame_Control_Simulador::Toggle(TGestorFormsPpal& panels, TVisor_VarnoGPS
 }
 
 void TCFrame_Control_Simulador::GetTitle(DString& title) {
-    title = PtrIdiomaDef->Seccion3D[9];  // "Simulator"
+    title = PtrIdiomaDef->Section3D[9];  // "Simulator"
 }
 
 void TCFrame_Control_Simulador::GetRecomendedSizes(int& width, int& height) {

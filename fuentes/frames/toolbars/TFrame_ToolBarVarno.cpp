@@ -35,8 +35,8 @@ DString NameOf(const TItemComanda& item) {
 
 DString KeyOf(const TItemComanda& item) {
     for (const TItemComanda& key : CjtoComandas_Teclas)
-        if (key.id == item.id && key.tecla && key.param == item.param)
-            return DString("  (") << ShortCutToText(key.tecla) << ")";
+        if (key.id == item.id && key.key && key.param == item.param)
+            return DString("  (") << ShortCutToText(key.key) << ")";
     return {};
 }
 

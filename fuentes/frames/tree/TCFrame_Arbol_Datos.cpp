@@ -19,7 +19,7 @@
 namespace {
 
 enum { ActionChangeSetting = 566, ActionDelete = 2617 };
-enum { KeyBackspace = 8, Arriba = 38, KeyDown = 40, KeyDelete = 46 };
+enum { KeyBackspace = 8, KeyUp = 38, KeyDown = 40, KeyDelete = 46 };
 
 // A command may carry the name of a yes/no setting, "section|key".
 bool Setting(const char* param, DString& section, DString& clave, bool& valor) {
@@ -37,9 +37,9 @@ TCFrame_Arbol_Datos::~TCFrame_Arbol_Datos() { delete frame; }  // while what it 
 void TCFrame_Arbol_Datos::Construct() {
     if (!onSelectionChange) ReadOpenPlaces();
     frame = new TFrame_Arbol_Datos(this, *this);
-    frame->arbol.multipleSelection = multipleSelection;
-    frame->arbol.solo_lectura = solo_lectura;
-    frame->arbol.OnDescribe = [this](TTreeNodeAdv& n) {
+    frame->tree.multipleSelection = multipleSelection;
+    frame->tree.solo_lectura = solo_lectura;
+    frame->tree.OnDescribe = [this](TTreeNodeAdv& n) {
         if (TElementoGPS* e = n.iGetData()) FillNode(n, *e);
     };
     Regenera_Todo();
@@ -53,8 +53,8 @@ void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz) {
     root_ = raiz;
     ofAll_ = !raiz;
     if (!frame) return;
-    frame->arbol.multipleSelection = multipleSelection;
-    frame->arbol.solo_lectura = solo_lectura;
+    frame->tree.multipleSelection = multipleSelection;
+    frame->tree.solo_lectura = solo_lectura;
     Regenera_Todo();
 }
 
@@ -98,7 +98,7 @@ void TCFrame_Arbol_Datos::Closing() {
             if (hijo->IsExpanded()) note(*hijo);
         }
     };
-    for (const auto& raiz : frame->arbol.Roots()) note(*raiz);
+    for (const auto& raiz : frame->tree.Roots()) note(*raiz);
     Config->SetValorStr(kSection, kOpenNodes, texto.c_str());
 }
 
@@ -122,7 +122,7 @@ void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {
 }
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) {
-    TTreeNodeAdv* n = frame->arbol.Anyade(padre, "", &e);
+    TTreeNodeAdv* n = frame->tree.Anyade(padre, "", &e);
     if (padre && int(padre->ChildNodes().size()) > TTreeViewAdv::page && !n->IsExpanded() &&
         !e.bits.expandido) {
         n->toDescribe = true;
@@ -144,7 +144,7 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) 
 void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
     TElementoGPS* e = n.iGetData();
     ForgetDrag();
-    frame->arbol.Vacia(&n);
+    frame->tree.Vacia(&n);
     if (!e) return;
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(*e, hijos, true);
@@ -166,29 +166,29 @@ void TCFrame_Arbol_Datos::ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& c
         e.ObtenHijos_Adv(children, nullptr);
     }
     if (!--listing_ && std::exchange(changed_, false))
-        frame->arbol.Caja()->CallAfter([this] { Datos_Modificados(nullptr, {}); });
+        frame->tree.Box()->CallAfter([this] { Datos_Modificados(nullptr, {}); });
 }
 
 void TCFrame_Arbol_Datos::ForgetDrag() { sourceNode = reorders = destino = nullptr; }
 
 void TCFrame_Arbol_Datos::Regenera_Todo() {
     if (!frame) return;
-    TTreeViewAdv& arbol = frame->arbol;
-    std::vector<RefElemento> elegidos;
-    for (const TTreeNodeAdv* n : arbol.Selection()) elegidos.emplace_back(n->iGetData());
-    const RefElemento arriba = arbol.iGetTopItemA() ? arbol.iGetTopItemA()->iGetData() : nullptr;
-    const bool animations = std::exchange(arbol.animations, false);
+    TTreeViewAdv& tree = frame->tree;
+    std::vector<RefElemento> chosen;
+    for (const TTreeNodeAdv* n : tree.Selection()) chosen.emplace_back(n->iGetData());
+    const RefElemento above = tree.iGetTopItemA() ? tree.iGetTopItemA()->iGetData() : nullptr;
+    const bool animations = std::exchange(tree.animations, false);
     ForgetDrag();
-    arbol.Vacia(nullptr);
+    tree.Vacia(nullptr);
     if (TElementoGPS* raiz = Root()) {
         TTreeNodeAdv* n = Anyade(nullptr, *raiz);
         n->Expand();
     }
     bool primero = true;
-    for (const RefElemento& e : elegidos)
-        if (TTreeNodeAdv* n = Busca_Nodo(e)) arbol.iSetSelected(n, false, !std::exchange(primero, false));
-    if (TTreeNodeAdv* n = Busca_Nodo(arriba)) arbol.iSetTopItemA(n);
-    arbol.animations = animations;
+    for (const RefElemento& e : chosen)
+        if (TTreeNodeAdv* n = Busca_Nodo(e)) tree.iSetSelected(n, false, !std::exchange(primero, false));
+    if (TTreeNodeAdv* n = Busca_Nodo(above)) tree.iSetTopItemA(n);
+    tree.animations = animations;
 }
 
 // Elements whose children are still the same only get their new texts.
@@ -196,18 +196,18 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     TElementoGPS* e = n->toDescribe ? nullptr : n->iGetData();
     if (!e) return;
     FillNode(*n, *e);
-    if (!n->IsExpanded()) return frame->arbol.Vacia(n);  // read again when it is opened
+    if (!n->IsExpanded()) return frame->tree.Vacia(n);  // read again when it is opened
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(*e, hijos, false);
-    if (!hijos.Numero() && !e->bits.expandido && !frame->arbol.openByDefault) {  // it has closed itself
-        frame->arbol.Vacia(n);
+    if (!hijos.Numero() && !e->bits.expandido && !frame->tree.openByDefault) {  // it has closed itself
+        frame->tree.Vacia(n);
         return n->Expand(false);
     }
-    const auto& nodos = n->ChildNodes();
-    bool equal = int(nodos.size()) == hijos.Numero();
-    for (size_t i = 0; equal && i < nodos.size(); i++) equal = nodos[i]->iGetData() == &hijos[int(i)];
+    const auto& nodes = n->ChildNodes();
+    bool equal = int(nodes.size()) == hijos.Numero();
+    for (size_t i = 0; equal && i < nodes.size(); i++) equal = nodes[i]->iGetData() == &hijos[int(i)];
     if (!equal) return Anyade_Hijos_Nodo(*n);
-    for (const auto& hijo : nodos) Actualiza(hijo.get());
+    for (const auto& hijo : nodes) Actualiza(hijo.get());
 }
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo_Hijo(const TTreeNodeAdv& n, const TElementoGPS* e) {
@@ -220,7 +220,7 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo_Hijo(const TTreeNodeAdv& n, const 
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo(const TElementoGPS* e) const {
     if (!e || !frame) return nullptr;
-    for (const auto& n : frame->arbol.Roots()) {
+    for (const auto& n : frame->tree.Roots()) {
         if (n->iGetData() == e) return n.get();
         if (TTreeNodeAdv* dentro = Busca_Nodo_Hijo(*n, e)) return dentro;
     }
@@ -229,22 +229,22 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo(const TElementoGPS* e) const {
 
 // Opens what lies above it, from the nearest element that is listed.
 void TCFrame_Arbol_Datos::Selecciona_Elemento(TElementoGPS& e) {
-    std::vector<TElementoGPS*> camino;
+    std::vector<TElementoGPS*> path;
     TTreeNodeAdv* n = nullptr;
-    for (TElementoGPS* a = &e; a && !n && camino.size() < 100; a = a->GetPadre()) {
+    for (TElementoGPS* a = &e; a && !n && path.size() < 100; a = a->GetPadre()) {
         n = Busca_Nodo(a);
-        if (!n) camino.push_back(a);
+        if (!n) path.push_back(a);
     }
-    for (; n && !camino.empty(); camino.pop_back()) {
+    for (; n && !path.empty(); path.pop_back()) {
         n->Expand();
-        if (TTreeNodeAdv* hijo = Busca_Nodo_Hijo(*n, camino.back())) n = hijo;
+        if (TTreeNodeAdv* hijo = Busca_Nodo_Hijo(*n, path.back())) n = hijo;
     }
-    if (n && n->iGetData() == &e) frame->arbol.iSetSelected(n, true);
+    if (n && n->iGetData() == &e) frame->tree.iSetSelected(n, true);
 }
 
 void TCFrame_Arbol_Datos::AseguraSeleccionado() {
-    TTreeViewAdv& arbol = frame->arbol;
-    if (arbol.Focused() && !arbol.Selected(arbol.Focused())) arbol.iSetSelected(arbol.Focused(), true);
+    TTreeViewAdv& tree = frame->tree;
+    if (tree.Focused() && !tree.Selected(tree.Focused())) tree.iSetSelected(tree.Focused(), true);
 }
 
 // ---- What happens in the window
@@ -255,28 +255,28 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
         changed_ = true;
         return;
     }
-    const auto& roots = frame->arbol.Roots();
+    const auto& roots = frame->tree.Roots();
     if (roots.size() != 1 || roots[0]->iGetData() != Root()) return Regenera_Todo();
     Actualiza(roots[0].get());
-    frame->arbol.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
-    frame->arbol.Cambiado();
+    frame->tree.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
+    frame->tree.Changed();
 }
 
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
     if (onSelectionChange || !frame || e.Tipo() == OBJ_Multiple) return;
     TTreeNodeAdv* n = Busca_Nodo(&e);
     // One that is not listed leaves no row marked: commands would seem to be for that row.
-    if (!n || !frame->arbol.Selected(n)) frame->arbol.iSetSelected(n, false);
+    if (!n || !frame->tree.Selected(n)) frame->tree.iSetSelected(n, false);
 }
 
 // What the user chose for how panels look.
 void TCFrame_Arbol_Datos::Actu_Paneles_Nocturno() {
-    if (frame) frame->arbol.animations = Config->Vistas.Animations_Tree != 0;
+    if (frame) frame->tree.animations = Config->Vistas.Animations_Tree != 0;
     InvalidateAll(nullptr);
 }
 
 void TCFrame_Arbol_Datos::InvalidateAll(const TTipoInvalidate*) {
-    if (frame) frame->arbol.Invalidate();
+    if (frame) frame->tree.Invalidate();
 }
 
 bool TCFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) { return frame && frame->DropFiles(datos); }
@@ -292,23 +292,23 @@ void TCFrame_Arbol_Datos::OnSelChange(TTreeNodeAdv* n) {
     }
     TDatos_VarnoGPS* datos = OpenData();
     if (!datos) return;
-    VectorP<TElementoGPS>& varios = datos->selection.elems;
-    varios.Vacia();
+    VectorP<TElementoGPS>& several = datos->selection.elems;
+    several.Vacia();
     datos->selection.actual = e;
-    if (frame->arbol.iGetSelectionCount() < 2) return SelectObject(e);
-    for (const TTreeNodeAdv* elegido : frame->arbol.Selection())
-        if (elegido->iGetData()) varios.Anyade(elegido->iGetData());
-    datos->seleccionado = nullptr;  // another choice of several is news, too
+    if (frame->tree.iGetSelectionCount() < 2) return SelectObject(e);
+    for (const TTreeNodeAdv* chosen : frame->tree.Selection())
+        if (chosen->iGetData()) several.Anyade(chosen->iGetData());
+    datos->selected = nullptr;  // another choice of several is news, too
     SelectObject(&datos->selection);
 }
 
-void TCFrame_Arbol_Datos::OnExpanding(TTreeNodeAdv& n, bool& permite) {
+void TCFrame_Arbol_Datos::OnExpanding(TTreeNodeAdv& n, bool& allow) {
     TElementoGPS* e = n.iGetData();
-    permite = e;
+    allow = e;
     if (!e || !n.ChildNodes().empty()) return;
     e->bits.expandido = true;
     Anyade_Hijos_Nodo(n);
-    permite = e->bits.expandido;  // one that has nothing to show may stay closed
+    allow = e->bits.expandido;  // one that has nothing to show may stay closed
 }
 
 void TCFrame_Arbol_Datos::OnExpanded(TTreeNodeAdv& n) {
@@ -322,30 +322,30 @@ void TCFrame_Arbol_Datos::OnCollapsed(TTreeNodeAdv& n) {
 void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     if (onSelectionChange) return;  // pages of options and the like
     TDatos_VarnoGPS* datos = OpenData();
-    const TTreeNodeAdv* n = frame->arbol.Focused();
+    const TTreeNodeAdv* n = frame->tree.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;
-    if (datos && frame->arbol.iGetSelectionCount() > 1) e = &datos->selection;
+    if (datos && frame->tree.iGetSelectionCount() > 1) e = &datos->selection;
     if (!e) return;
     // Its commands act on the view's selection, which a tool of the map may have changed meanwhile.
     const TElementoGPS* selected = MainView() ? MainView()->GetObjetoSeleccionado() : e;
-    if (!selected || (selected != e && frame->arbol.iGetSelectionCount() <= 1))
+    if (!selected || (selected != e && frame->tree.iGetSelectionCount() <= 1))
         MainView()->SetObjetoSeleccionado(e, -1, true);
-    TVectorComandas comandas;
+    TVectorComandas commands;
     if (MainView())
-        MainView()->SetMenuPopup1(comandas, CME_Tree, e);
+        MainView()->SetMenuPopup1(commands, CME_Tree, e);
     else
-        e->SetMenuPopup(comandas, CME_Tree, -1);
-    if (comandas.Numero()) ExecContextMenu(frame->arbol.Caja(), this, comandas, p, view_);
+        e->SetMenuPopup(commands, CME_Tree, -1);
+    if (commands.Numero()) ExecContextMenu(frame->tree.Box(), this, commands, p, view_);
 }
 
 // What the element's menu offers first, or else its children.
 void TCFrame_Arbol_Datos::OnMouseDblClk() {
-    TTreeNodeAdv* n = frame->arbol.Focused();
+    TTreeNodeAdv* n = frame->tree.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return;
-    TVectorComandas comandas;
-    if (!onSelectionChange) e->SetMenuPopup(comandas, CME_Tree, -1);
-    const int command = comandas.GetComandaDefault();
+    TVectorComandas commands;
+    if (!onSelectionChange) e->SetMenuPopup(commands, CME_Tree, -1);
+    const int command = commands.GetComandaDefault();
     if (command == CMD_Properties && MainView())  // the window would close the panel
         MainView()->Muestra_Propiedades(e);
     else if (command > 0 && MainWindow && MainWindow->GetCommandState(command, nullptr) & CommandActive)
@@ -359,9 +359,9 @@ bool TCFrame_Arbol_Datos::StartDrag(TTreeNodeAdv& n, bool ctrl) {
     if (!e || solo_lectura) return false;
     TElementoGPS* padre = e->GetPadre();
     const int draggable = e->Dragable(2, -1);
-    const bool parte =
+    const bool part =
         e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_DataFolder || e->Tipo() == OBJ_TrackSection;
-    if (!(padre && padre->Desplaza_Orden_hijo(e, 0)) && !draggable && (parte || !e->nombre.Path_Absoluto()))
+    if (!(padre && padre->Desplaza_Orden_hijo(e, 0)) && !draggable && (part || !e->nombre.Path_Absoluto()))
         return false;
     fuente = e;
     sourceNode = &n;
@@ -371,35 +371,35 @@ bool TCFrame_Arbol_Datos::StartDrag(TTreeNodeAdv& n, bool ctrl) {
 
 // ---- Keys
 
-bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& tecla, bool pressed) {
-    const int sola = tecla & 0xFFF;
+bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& key, bool pressed) {
+    const int single = key & 0xFFF;
     if (pressed) {
-        alt = tecla & teclas::Alt;
-        TShiftState con;
-        if (tecla & teclas::Shift) con.flags = TShiftState::Shift;
-        if (!alt && sola == KeyBackspace && frame->arbol.Focused() && frame->arbol.Focused()->iGetParent())
-            frame->arbol.iSetSelected(frame->arbol.Focused()->iGetParent(), true);
-        else if (alt || !frame->arbol.OnTreeKey(sola, con))
+        alt = key & keycode::Alt;
+        TShiftState with;
+        if (key & keycode::Shift) with.flags = TShiftState::Shift;
+        if (!alt && single == KeyBackspace && frame->tree.Focused() && frame->tree.Focused()->iGetParent())
+            frame->tree.iSetSelected(frame->tree.Focused()->iGetParent(), true);
+        else if (alt || !frame->tree.OnTreeKey(single, with))
             return false;
-        tecla = 0;
+        key = 0;
         return true;
     }
-    const bool withAlt = std::exchange(alt, false) || tecla & teclas::Alt;
-    if (withAlt && (sola == Arriba || sola == KeyDown)) {
-        Move(sola == Arriba ? -1 : 1);
-    } else if (sola == KeyDelete && !onSelectionChange && MainWindow) {
+    const bool withAlt = std::exchange(alt, false) || key & keycode::Alt;
+    if (withAlt && (single == KeyUp || single == KeyDown)) {
+        Move(single == KeyUp ? -1 : 1);
+    } else if (single == KeyDelete && !onSelectionChange && MainWindow) {
         AseguraSeleccionado();
         MainWindow->PostCommand(ActionDelete, nullptr);
     } else {
         return false;
     }
-    tecla = 0;
+    key = 0;
     return true;
 }
 
 // The focused element, among its brothers.
 void TCFrame_Arbol_Datos::Move(int pasos) {
-    TTreeNodeAdv* n = frame->arbol.Focused();
+    TTreeNodeAdv* n = frame->tree.Focused();
     TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
     const RefElemento e = n ? n->iGetData() : nullptr, padre = above ? above->iGetData() : nullptr;
     if (!e || !padre) return;

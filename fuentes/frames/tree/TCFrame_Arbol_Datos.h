@@ -31,20 +31,20 @@ public:
     void Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz);  // null: all open data
     void Selecciona_Elemento(TElementoGPS& e);              // and shows it
 
-    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados que) override;
+    void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
     void InvalidateAll(const TTipoInvalidate*) override;
     void Actu_Paneles_Nocturno() override;
     bool DropFiles(TDragDropDataZKV& datos) override;
     bool DragOver(TDragDropDataZKV& datos) override;
-    bool ExecKeyDownUp(int& tecla, bool pressed) override;  // with the bits of Keys.h
+    bool ExecKeyDownUp(int& key, bool pressed) override;  // with the bits of Keys.h
     int GetCommandState(int id, const char* param) override;
     bool Ejecuta_Comanda(int id, const char* param) override;
 
     // For the frame
     bool StartDrag(TTreeNodeAdv& n, bool ctrl);  // whether its element may be dragged
     void OnSelChange(TTreeNodeAdv* n);
-    void OnExpanding(TTreeNodeAdv& n, bool& permite);
+    void OnExpanding(TTreeNodeAdv& n, bool& allow);
     void OnExpanded(TTreeNodeAdv& n);
     void OnCollapsed(TTreeNodeAdv& n);
     void OnContextMenu(const TPointIG& p);

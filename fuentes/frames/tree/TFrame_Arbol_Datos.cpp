@@ -21,7 +21,7 @@ namespace {
 
 constexpr auto kNameField = CAMPO_FileName;
 constexpr int kTwoLines = 26, kLineHeight = 16, kEverything = 3, kCloseFile = CMD_CloseFile;
-enum { Chosen = 1, Encima = 2 };
+enum { Chosen = 1, Above = 2 };
 enum { NoAnd = 0x800 };
 
 }  // namespace
@@ -29,25 +29,25 @@ enum { NoAnd = 0x800 };
 TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel)
     : TFrame(parent), panel_(panel) {
     Create_wx(parent);
-    arbol.animations = Config->Vistas.Animations_Tree != 0;
-    arbol.Init(*TreeViewDatosOld);
-    arbol.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                 const TRectIG& texto, TColorIG& fondo) {
-        return TreeViewA_OnDrawItemAdv(dc, n, estado, row, texto, fondo);
+    tree.animations = Config->Vistas.Animations_Tree != 0;
+    tree.Init(*TreeViewDatosOld);
+    tree.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
+                                const TRectIG& texto, TColorIG& background) {
+        return TreeViewA_OnDrawItemAdv(dc, n, estado, row, texto, background);
     };
-    arbol.OnGetItemHeight = TreeViewA_OnGetItemHeight;
-    arbol.OnChecked = [this](TTreeNodeAdv& n, bool exclusive) { TreeViewA_OnChecked(n, exclusive); };
-    arbol.OnToolClick = [this](TTreeNodeAdv& n, int button) { TreeViewA_OnToolClick(n, button); };
-    arbol.OnGetNodeIcon = TreeViewA_OnGetNodeIcon;
-    arbol.OnGetDrawItemMode = [](TTreeNodeAdv&) { return kEverything; };
-    arbol.OnPostDraw = [this](IDC& dc, const TRectIG& area) { TreeViewA_OnPostDraw(dc, area); };
-    TPaintBox* box = arbol.Caja();
+    tree.OnGetItemHeight = TreeViewA_OnGetItemHeight;
+    tree.OnChecked = [this](TTreeNodeAdv& n, bool exclusive) { TreeViewA_OnChecked(n, exclusive); };
+    tree.OnToolClick = [this](TTreeNodeAdv& n, int button) { TreeViewA_OnToolClick(n, button); };
+    tree.OnGetNodeIcon = TreeViewA_OnGetNodeIcon;
+    tree.OnGetDrawItemMode = [](TTreeNodeAdv&) { return kEverything; };
+    tree.OnPostDraw = [this](IDC& dc, const TRectIG& area) { TreeViewA_OnPostDraw(dc, area); };
+    TPaintBox* box = tree.Box();
     box->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyDown, this));
     box->OnKeyUp.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::TreeViewDatosOldKeyUp, this));
     box->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_Arbol_Datos::FrameMouseWheel, this));
-    arbol.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
-    arbol.opacidad = 64;
-    arbol.ActivaAdv(true);
+    tree.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
+    tree.opacidad = 64;
+    tree.ActivaAdv(true);
     ready_ = true;
 }
 
@@ -77,26 +77,26 @@ void TFrame_Arbol_Datos::DeclareControls() {
 // ---- How rows look
 
 bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                                 const TRectIG& texto, TColorIG& fondo) {
+                                                 const TRectIG& texto, TColorIG& background) {
     TElementoGPS* e = n.iGetData();
     const int alto = texto.Alto(), textHeight = dc.GetTextExtent(n.iGetText()).cy;
     const TDatos_VarnoGPS* datos = OpenData();
-    bool rellena = estado & (Chosen | Encima);
-    const auto marca = [&](const TColorIG& color) {
+    bool rellena = estado & (Chosen | Above);
+    const auto mark = [&](const TColorIG& color) {
         dc.SetPen(color);
         dc.SetBrush(color);
-        fondo = color;
+        background = color;
         rellena = true;
     };
-    if (e && datos && datos->beingDeleted.Busca_Numero(e) >= 0) marca(TColoresIG::LtRed);
-    if (&n == panel_.destino && !panel_.reorders) marca(TColoresIG::LtGreen);
+    if (e && datos && datos->beingDeleted.Busca_Numero(e) >= 0) mark(TColoresIG::LtRed);
+    if (&n == panel_.destino && !panel_.reorders) mark(TColoresIG::LtGreen);
     if (rellena) dc.Rectangle(texto);
 
     TRectIG place = texto;
     if (alto < ScaledForText(kTwoLines)) {
         place.top += (alto - textHeight) / 2;
     } else {
-        dc.SetFont(arbol.titleFont);
+        dc.SetFont(tree.titleFont);
         place.bottom = std::min(place.top + ScaledForText(kLineHeight + 4), texto.bottom);
     }
     if (!e || !e->Pinta_TreeItem(dc, place)) {
@@ -112,7 +112,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     }
     if (alto < ScaledForText(kTwoLines) || !e) return true;
 
-    dc.SetFont(arbol.textFont);
+    dc.SetFont(tree.textFont);
     place = {texto.left, texto.top + textHeight + 3, row.right, texto.bottom};  // below the button, too
     DString descripcion;
     if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
@@ -127,8 +127,8 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
 int TFrame_Arbol_Datos::TreeViewA_OnGetItemHeight(TTreeNodeAdv& n) {
     constexpr double kOnce = 1.1;
     TElementoGPS* e = n.iGetData();
-    const double filas = e ? e->GetHeightOnTreeView() : -1;
-    return filas > kOnce ? int(filas * kLineHeight) : -1;
+    const double rows = e ? e->GetHeightOnTreeView() : -1;
+    return rows > kOnce ? int(rows * kLineHeight) : -1;
 }
 
 TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono) {
@@ -144,9 +144,9 @@ void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
     if (!place) return;
     constexpr int kLength = 150;
     const TRectIG r = place->DisplayRect(TTreeNodeAdv::Texto);
-    const bool debajo =
+    const bool below =
         !place->iGetParent() || (panel_.sourceNode && place->Indice() > panel_.sourceNode->Indice());
-    const int y = debajo ? r.bottom - 1 : r.top;
+    const int y = below ? r.bottom - 1 : r.top;
     dc.SetPen(TColoresIG::LtRed, 3);
     dc.Line(r.left, y, r.left + kLength, y);
     dc.Line(r.left, y, r.left, y - 5);
@@ -157,8 +157,8 @@ void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
     dc.SetTextColor(TColoresIG::White);
     dc.SetBkColor(TColoresIG::LtRed);
     dc.SetBkMode(5);
-    const int medio = dc.GetTextExtent(nombre).cy / 2;
-    TRectIG texto(r.left + kLength, y - medio, area.right, y + medio);
+    const int middle = dc.GetTextExtent(nombre).cy / 2;
+    TRectIG texto(r.left + kLength, y - middle, area.right, y + middle);
     dc.DrawTextA(nombre, texto, 8);
     dc.SetBkMode(4);
 }
@@ -168,13 +168,13 @@ void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
 void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive) {
     TElementoGPS* e = n.iGetData();
     if (!e) return;
-    const auto marca = [](TTreeNodeAdv& node, const TElementoGPS& itsOwn) {
+    const auto mark = [](TTreeNodeAdv& node, const TElementoGPS& itsOwn) {
         node.Set_Check(itsOwn.bits.visible ? TTreeNodeAdv::Marcado : TTreeNodeAdv::Empty);
     };
     if (!exclusive) {
         const RefElemento shown = e;  // a file is read, and the tree may be made anew meanwhile
         e->Modifica_Visible(!e->bits.visible);
-        if (TTreeNodeAdv* node = shown ? panel_.Busca_Nodo(shown) : nullptr) marca(*node, *shown);
+        if (TTreeNodeAdv* node = shown ? panel_.Busca_Nodo(shown) : nullptr) mark(*node, *shown);
     } else if (const TTreeNodeAdv* padre = n.iGetParent()) {
         bool otro = false;
         for (const auto& h : padre->ChildNodes())
@@ -182,7 +182,7 @@ void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive) {
         for (const auto& h : padre->ChildNodes())
             if (TElementoGPS* itsOwn = h->iGetData()) {
                 itsOwn->bits.visible = h.get() == &n || !otro;
-                marca(*h, *itsOwn);
+                mark(*h, *itsOwn);
             }
     }
     Modificado_Objetos(nullptr);
@@ -197,16 +197,16 @@ void TFrame_Arbol_Datos::TreeViewA_OnToolClick(TTreeNodeAdv&, int button) {
 // ---- To the panel
 
 void TFrame_Arbol_Datos::TreeViewDatosOldChange(TvclObject*, TTreeNode* n) {
-    panel_.OnSelChange(arbol.BuscaNodeVCL(n));
+    panel_.OnSelChange(tree.BuscaNodeVCL(n));
 }
-void TFrame_Arbol_Datos::TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& permite) {
-    panel_.OnExpanding(*arbol.BuscaNodeVCL(n), permite);
+void TFrame_Arbol_Datos::TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& allow) {
+    panel_.OnExpanding(*tree.BuscaNodeVCL(n), allow);
 }
 void TFrame_Arbol_Datos::TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n) {
-    panel_.OnExpanded(*arbol.BuscaNodeVCL(n));
+    panel_.OnExpanded(*tree.BuscaNodeVCL(n));
 }
 void TFrame_Arbol_Datos::TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n) {
-    panel_.OnCollapsed(*arbol.BuscaNodeVCL(n));
+    panel_.OnCollapsed(*tree.BuscaNodeVCL(n));
 }
 void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& done) {
     done = true;
@@ -214,37 +214,37 @@ void TFrame_Arbol_Datos::TreeViewDatosOldContextPopup(TvclObject*, const TPointI
 }
 void TFrame_Arbol_Datos::TreeViewDatosOldDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
 
-void TFrame_Arbol_Datos::TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    key_ = tecla == WXK_DELETE ? 46 : tecla == WXK_F2 ? 113 : tecla;
-    int k = key_ | (teclas & TShiftState::Shift ? teclas::Shift : 0) |
-            (teclas & TShiftState::Alt ? teclas::Alt : 0);
+void TFrame_Arbol_Datos::TreeViewDatosOldKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
+    key_ = key == WXK_DELETE ? 46 : key == WXK_F2 ? 113 : key;
+    int k = key_ | (keys & TShiftState::Shift ? keycode::Shift : 0) |
+            (keys & TShiftState::Alt ? keycode::Alt : 0);
     panel_.ExecKeyDownUp(k, true);
-    if (!k) tecla = 0;
+    if (!k) key = 0;
 }
 
-void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas) {
-    int k = std::exchange(key_, 0) | (teclas & TShiftState::Alt ? teclas::Alt : 0);
+void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& key, TShiftState keys) {
+    int k = std::exchange(key_, 0) | (keys & TShiftState::Alt ? keycode::Alt : 0);
     panel_.ExecKeyDownUp(k, false);
-    if (!k) tecla = 0;
+    if (!k) key = 0;
 }
 
-void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done) {
-    const TPointIG p = ScreenToClientV(pantalla);
-    const wxSize lado = GetClientSize();
-    TTreeNodeAdv* n = arbol.iGetTopItemA();
-    if (!n || p.x < 0 || p.y < 0 || p.x > lado.x || p.y > lado.y) return;
+void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done) {
+    const TPointIG p = ScreenToClientV(screen);
+    const wxSize side = GetClientSize();
+    TTreeNodeAdv* n = tree.iGetTopItemA();
+    if (!n || p.x < 0 || p.y < 0 || p.x > side.x || p.y > side.y) return;
     done = true;
-    if (TTreeNodeAdv* otro = giro > 0 ? n->GetPrevVisible() : n->GetNextVisible()) arbol.iSetTopItemA(otro);
+    if (TTreeNodeAdv* otro = giro > 0 ? n->GetPrevVisible() : n->GetNextVisible()) tree.iSetTopItemA(otro);
 }
 
 // ---- Renaming
 
-void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite) {
-    const TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData();
-    permite = e && e->Campo_Global_Editable(kNameField);
+void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& allow) {
+    const TElementoGPS* e = tree.BuscaNodeVCL(n)->iGetData();
+    allow = e && e->Campo_Global_Editable(kNameField);
 }
 
 void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto) {
     TValCampo val(0, texto, nullptr);
-    if (TElementoGPS* e = arbol.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, kNameField, val);
+    if (TElementoGPS* e = tree.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, kNameField, val);
 }

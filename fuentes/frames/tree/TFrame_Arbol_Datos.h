@@ -13,23 +13,23 @@ public:
     ~TFrame_Arbol_Datos() override;
     void DeclareControls() override;
 
-    TTreeViewAdv arbol;
+    TTreeViewAdv tree;
 
-    void SetExpandedDefault(char abierto) { arbol.openByDefault = abierto; }
-    void TreeViewDatos_SetFocus() { arbol.SetFocus(); }
-    TControl* GetTreeControl() const { return arbol.GetVControl(); }
+    void SetExpandedDefault(char abierto) { tree.openByDefault = abierto; }
+    void TreeViewDatos_SetFocus() { tree.SetFocus(); }
+    TControl* GetTreeControl() const { return tree.GetVControl(); }
 
     // Moves a child by some places among its brothers; can be undone.
     static bool Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos);
     // What is dragged over the tree and dropped on it. The answers say whether it was for the tree.
     bool iDragOver(TDragDropDataZKV& datos);
     bool DropFiles(TDragDropDataZKV& datos);
-    // Moves or copies an element into another one. `varios`: more follow, and the caller shows the result.
-    bool TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool varios, DString& error);
+    // Moves or copies an element into another one. `several`: more follow, and the caller shows the result.
+    bool TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool several, DString& error);
 
 private:
     bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                 const TRectIG& texto, TColorIG& fondo);
+                                 const TRectIG& texto, TColorIG& background);
     static int TreeViewA_OnGetItemHeight(TTreeNodeAdv& n);
     void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive);
     void TreeViewA_OnToolClick(TTreeNodeAdv& n, int button);
@@ -38,25 +38,25 @@ private:
 
     void TreeViewDatosOldClick(TvclObject*) {}
     void TreeViewDatosOldChange(TvclObject*, TTreeNode* n);
-    void TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& permite);
+    void TreeViewDatosOldExpanding(TvclObject*, TTreeNode* n, bool& allow);
     void TreeViewDatosOldExpanded(TvclObject*, TTreeNode* n);
     void TreeViewDatosOldCollapsed(TvclObject*, TTreeNode* n);
     void TreeViewDatosOldContextPopup(TvclObject*, const TPointIG& p, bool& done);
     void TreeViewDatosOldDblClick(TvclObject*);
-    void TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y);
-    void TreeViewDatosOldMouseMove(TvclObject*, TShiftState teclas, int x, int y);
+    void TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y);
+    void TreeViewDatosOldMouseMove(TvclObject*, TShiftState keys, int x, int y);
     void TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int);
     void TreeViewDatosOldStartDrag(TvclObject*, TDragObject*&) {}
     void TreeViewDatosDragOver2(TvclObject*, TvclObject* origen, int x, int y, TDragState, bool& accepts);
     void TreeViewDatosOldDragDrop(TvclObject*, TvclObject* origen, int x, int y);
     void TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int);
-    void TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& permite);
+    void TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& allow);
     void TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto);
-    void TreeViewDatosOldKeyDown(TvclObject*, unsigned short& tecla, TShiftState teclas);
-    void TreeViewDatosOldKeyUp(TvclObject*, unsigned short& tecla, TShiftState teclas);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& pantalla, bool& done);
+    void TreeViewDatosOldKeyDown(TvclObject*, unsigned short& key, TShiftState keys);
+    void TreeViewDatosOldKeyUp(TvclObject*, unsigned short& key, TShiftState keys);
+    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done);
 
-    bool Acepta(int x, int y);  // whether what is dragged may be dropped there
+    bool Accepts(int x, int y);  // whether what is dragged may be dropped there
     void ChoosePlace(TTreeNodeAdv& n, int y);
     void MarkInside(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
     void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place);

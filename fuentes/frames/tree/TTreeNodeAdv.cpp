@@ -20,8 +20,8 @@ void TTreeNodeAdv::iSetText(const DString& texto) {
 }
 
 int TTreeNodeAdv::Indice() const {
-    const auto& todos = parent_->children_;
-    return int(std::ranges::find(todos, this, &std::unique_ptr<TTreeNodeAdv>::get) - todos.begin());
+    const auto& all = parent_->children_;
+    return int(std::ranges::find(all, this, &std::unique_ptr<TTreeNodeAdv>::get) - all.begin());
 }
 
 TTreeNodeAdv* TTreeNodeAdv::GetPrevVisible() const {
@@ -42,11 +42,11 @@ TTreeNodeAdv* TTreeNodeAdv::GetNextChild(const TTreeNodeAdv* hijo) const {
     return i < children_.size() ? children_[i].get() : nullptr;
 }
 
-TRectIG TTreeNodeAdv::DisplayRect(int parte) const {
+TRectIG TTreeNodeAdv::DisplayRect(int part) const {
     const int i = tree_.FindRow(this);
     if (i < 0) return {};
     const TTreeViewAdv::RowPlaces places = tree_.PlacesOf(tree_.rows_[size_t(i)]);
-    return parte == Texto ? places.texto : places.fila;
+    return part == Texto ? places.texto : places.fila;
 }
 
 void TTreeNodeAdv::Set_Check(int estado) {
@@ -78,7 +78,7 @@ void TTreeNodeAdv::Expand(bool open) {
             tree_.iSetSelected(this, true);
     }
     tree_.StartAnimation(*this, !open);
-    tree_.Cambiado();
+    tree_.Changed();
     tree_.TellAbout(open ? eOnExpanded : eOnCollapsed, this);
 }
 
@@ -91,7 +91,7 @@ TTreeNodeAdv* TTreeViewAdv::Anyade(TTreeNodeAdv* padre, const DString& texto, TE
     n->text_ = texto;
     n->expanded_ = openByDefault;
     padre->children_.push_back(std::move(n));
-    Cambiado();
+    Changed();
     return padre->children_.back().get();
 }
 
@@ -100,7 +100,7 @@ void TTreeViewAdv::Vacia(TTreeNodeAdv* padre) {
     for (const auto& n : padre->children_) Forget(*n);
     padre->children_.clear();
     padre->shown_ = 0;
-    Cambiado();
+    Changed();
 }
 
 void TTreeViewAdv::Forget(const TTreeNodeAdv& n) {
@@ -111,13 +111,13 @@ void TTreeViewAdv::Forget(const TTreeNodeAdv& n) {
         if (*p == &n) *p = nullptr;
 }
 
-TTreeNodeAdv* TTreeViewAdv::BuscaNodeVCL(const TTreeNode* plano) const {
-    return plano ? static_cast<TTreeNodeAdv*>(plano->Data) : nullptr;
+TTreeNodeAdv* TTreeViewAdv::BuscaNodeVCL(const TTreeNode* plain) const {
+    return plain ? static_cast<TTreeNodeAdv*>(plain->Data) : nullptr;
 }
 
 // ---- Rows
 
-void TTreeViewAdv::Cambiado() {
+void TTreeViewAdv::Changed() {
     arranged_ = false;
     Invalidate();
 }
@@ -156,9 +156,9 @@ int TTreeViewAdv::FindRow(const TTreeNodeAdv* n) {
 int TTreeViewAdv::RowAt(int y) {
     PlaceParts();
     const int here = y + scroll_;
-    const auto despues = std::ranges::upper_bound(rows_, here, {}, &TreeRow::y);
-    if (here < 0 || despues == rows_.begin() || here >= height_) return -1;
-    return int(despues - rows_.begin()) - 1;
+    const auto after = std::ranges::upper_bound(rows_, here, {}, &TreeRow::y);
+    if (here < 0 || after == rows_.begin() || here >= height_) return -1;
+    return int(after - rows_.begin()) - 1;
 }
 
 TTreeNodeAdv* TTreeViewAdv::GetNodeAt(int, int y) {
@@ -186,9 +186,9 @@ void TTreeViewAdv::Reveal(TTreeNodeAdv* n) {
     const int i = FindRow(n);
     if (i < 0 || !box_) return;
     const TreeRow& f = rows_[size_t(i)];
-    const int vista = box_->GetClientSize().y;
+    const int viewHeight = box_->GetClientSize().y;
     if (f.y < scroll_)
         Desplaza(f.y);
-    else if (f.y + f.alto > scroll_ + vista && vista > f.alto)
-        Desplaza(f.y + f.alto - vista);
+    else if (f.y + f.alto > scroll_ + viewHeight && viewHeight > f.alto)
+        Desplaza(f.y + f.alto - viewHeight);
 }

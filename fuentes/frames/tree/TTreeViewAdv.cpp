@@ -22,10 +22,10 @@ enum {
     KeyPageUp,
     KeyPageDown,
     Fin,
-    Inicio,
-    Izquierda,
-    Arriba,
-    Derecha,
+    Home,
+    Left,
+    Up,
+    Right,
     KeyDown,
     KeyF2 = 113
 };
@@ -40,12 +40,12 @@ void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.Rectangle(r);
 }
 
-void PaintAt(IDC& dc, const TRectIG& r, const TDibIG& dib, const TRectIG& parte) {
-    if (parte.Alto() <= 0) return;
+void PaintAt(IDC& dc, const TRectIG& r, const TDibIG& dib, const TRectIG& part) {
+    if (part.Alto() <= 0) return;
     TRectIG place = r;
-    const double k = std::min({1.0, double(r.Ancho()) / parte.Ancho(), double(r.Alto()) / parte.Alto()});
-    place.Resize_Center(int(parte.Ancho() * k), int(parte.Alto() * k));
-    dc.StretchDIBits_Transparent(place, parte, dib);
+    const double k = std::min({1.0, double(r.Ancho()) / part.Ancho(), double(r.Alto()) / part.Alto()});
+    place.Resize_Center(int(part.Ancho() * k), int(part.Alto() * k));
+    dc.StretchDIBits_Transparent(place, part, dib);
 }
 
 }  // namespace
@@ -54,7 +54,7 @@ TTreeViewAdv::TTreeViewAdv() : root_(new TTreeNodeAdv(*this, nullptr)) {
     titleFont.Create("Tahoma", 15, 1, true);
     textFont.Create("Tahoma", 15, 1, false);
     timer_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
-        if (!animated_ || Avance() >= 1) {
+        if (!animated_ || Progress() >= 1) {
             timer_.Stop();
             animated_ = nullptr;
             arranged_ = false;
@@ -70,17 +70,17 @@ TTreeViewAdv::~TTreeViewAdv() {
     delete bar_.get();
 }
 
-void TTreeViewAdv::Init(TTreeView& plano) {
-    plain_ = &plano;
-    TControl* padre = plano.Parent;
-    auto* barra = new TScrollBar;
-    bar_ = barra;
-    barra->Kind = 1;
-    barra->DfmData.Width = 12;
-    barra->DfmData.Align = 4;
-    barra->Visible = false;
-    barra->Parent = padre;
-    barra->OnChange.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnBar, this));
+void TTreeViewAdv::Init(TTreeView& plain) {
+    plain_ = &plain;
+    TControl* padre = plain.Parent;
+    auto* bar = new TScrollBar;
+    bar_ = bar;
+    bar->Kind = 1;
+    bar->DfmData.Width = 12;
+    bar->DfmData.Align = 4;
+    bar->Visible = false;
+    bar->Parent = padre;
+    bar->OnChange.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnBar, this));
     auto* box = new TPaintBox;
     box_ = box;
     box->DfmData.Width = box->DfmData.Height = 100;
@@ -129,10 +129,10 @@ bool TTreeViewAdv::TellAbout(eTipoEventos tipo, TTreeNodeAdv* n, const DString& 
     return p.Accept;
 }
 
-void TTreeViewAdv::OnPlainMouse(eTipoEventos tipo, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnPlainMouse(eTipoEventos tipo, TShiftState keys, int x, int y) {
     TwxvclEventParams p;
     p.X = x, p.Y = y;
-    p.Shift = teclas;
+    p.Shift = keys;
     plain_->DoEvent(tipo, static_cast<TControl*>(plain_), &p);
 }
 
@@ -149,10 +149,10 @@ void TTreeViewAdv::iSetSelected(TTreeNodeAdv* n, bool tell, bool add) {
     if (tell) TellAbout(eOnChange, n);
 }
 
-void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState teclas) {
-    const bool ctrl = teclas & TShiftState::Ctrl && multipleSelection;
-    const bool tramo = teclas & TShiftState::Shift && multipleSelection && anchor_;
-    if (tramo) {
+void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
+    const bool ctrl = keys & TShiftState::Ctrl && multipleSelection;
+    const bool stretch = keys & TShiftState::Shift && multipleSelection && anchor_;
+    if (stretch) {
         const int a = FindRow(anchor_), b = FindRow(&n);
         selection_.clear();
         for (int i = std::max(std::min(a, b), 0); i <= std::max(a, b); i++)
@@ -178,7 +178,7 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState teclas) {
 
 // ---- Mouse
 
-void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
     SetFocus();
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
@@ -190,11 +190,11 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState tec
         const TPointIG p(x, y);
         if (f.more) {
             f.node->shown_ += page;
-            return Cambiado();
+            return Changed();
         }
         if (button == MouseLeft && Dentro(places.arrow, p)) return f.node->Expand(!f.node->IsExpanded());
         if (button == MouseLeft && Dentro(places.check, p)) {
-            if (OnChecked) OnChecked(*f.node, teclas & TShiftState::Ctrl);
+            if (OnChecked) OnChecked(*f.node, keys & TShiftState::Ctrl);
             return;
         }
         if (button == MouseLeft && Dentro(places.button, p)) {
@@ -203,35 +203,35 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState tec
             return Invalidate();
         }
         if (button == MouseLeft)
-            PressAt(*f.node, teclas);
+            PressAt(*f.node, keys);
         else if (!Selected(f.node))
             iSetSelected(f.node, true);
     }
-    OnPlainMouse(eOnMouseDown, teclas, x, y);
+    OnPlainMouse(eOnMouseDown, keys, x, y);
 }
 
-void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState keys, int x, int y) {
     mouse_ = {x, y};
     if (TTreeNodeAdv* n = GetNodeAt(x, y); std::exchange(above_, n) != n) {
         Invalidate();
         RevealWhole(n);
     }
-    OnPlainMouse(eOnMouseMove, teclas, x, y);
+    OnPlainMouse(eOnMouseMove, keys, x, y);
 }
 
 // A text that is cut off stands in a tip.
 void TTreeViewAdv::RevealWhole(TTreeNodeAdv* n) {
     const wxString texto = n ? wxString(n->iGetText()) : wxString();
-    const wxFont letra = box_->GetFont().Bold();
+    const wxFont bold = box_->GetFont().Bold();
     int ancho = 0, alto = 0;
-    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &letra);
+    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &bold);
     if (n && ancho > n->DisplayRect(TTreeNodeAdv::Texto).Ancho())
         box_->SetToolTip(texto);
     else
         box_->UnsetToolTip();
 }
 
-void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y) {
+void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
     if (TTreeNodeAdv* n = std::exchange(pressedButton_, nullptr)) {
         Invalidate();
         const int i = FindRow(n);
@@ -241,7 +241,7 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState tecla
     if (TTreeNodeAdv* n = std::exchange(onRelease_, nullptr); n && button == MouseLeft) iSetSelected(n, true);
     if (toEdit_ && Dentro(toEdit_->DisplayRect(TTreeNodeAdv::Texto), {x, y}))
         editTimer_.StartOnce(kEditDelay);
-    OnPlainMouse(eOnMouseUp, teclas, x, y);
+    OnPlainMouse(eOnMouseUp, keys, x, y);
 }
 
 void TTreeViewAdv::OnMouseLeave(TvclObject*) {
@@ -298,23 +298,23 @@ void TTreeViewAdv::OnEndDrag(TvclObject*, TvclObject* destino, int x, int y) {
 
 // ---- Keys
 
-bool TTreeViewAdv::OnTreeKey(int tecla, TShiftState teclas) {
+bool TTreeViewAdv::OnTreeKey(int key, TShiftState keys) {
     PlaceParts();
     if (rows_.empty() || edit_) return false;
-    const int i = FindRow(focused_), ultima = int(rows_.size()) - 1;
+    const int i = FindRow(focused_), last = int(rows_.size()) - 1;
     const auto go = [&](int a) {
-        a = std::clamp(a, 0, ultima);
+        a = std::clamp(a, 0, last);
         while (a > 0 && rows_[size_t(a)].more) a--;
         TTreeNodeAdv* n = rows_[size_t(a)].node;
         if (n == focused_) return;
-        if (teclas & TShiftState::Shift)
-            PressAt(*n, teclas), Reveal(n);
+        if (keys & TShiftState::Shift)
+            PressAt(*n, keys), Reveal(n);
         else
             iSetSelected(n, true);
     };
     const int perPage = std::max(box_->GetClientSize().y / rows_[0].alto - 1, 1);
-    switch (tecla) {
-        case Arriba:
+    switch (key) {
+        case Up:
             go(i - 1);
             break;
         case KeyDown:
@@ -326,19 +326,19 @@ bool TTreeViewAdv::OnTreeKey(int tecla, TShiftState teclas) {
         case KeyPageDown:
             go(i + perPage);
             break;
-        case Inicio:
+        case Home:
             go(0);
             break;
         case Fin:
-            go(ultima);
+            go(last);
             break;
-        case Izquierda:
+        case Left:
             if (focused_ && focused_->IsExpanded() && !focused_->ChildNodes().empty())
                 focused_->Expand(false);
             else if (focused_ && focused_->iGetParent())
                 iSetSelected(focused_->iGetParent(), true);
             break;
-        case Derecha:
+        case Right:
             if (focused_ && !focused_->IsExpanded())
                 focused_->Expand();
             else if (focused_ && !focused_->ChildNodes().empty())
@@ -378,10 +378,10 @@ void TTreeViewAdv::EditInPlace(TTreeNodeAdv* n) {
     edit->SelectAll();
 }
 
-void TTreeViewAdv::OnEditKey(TvclObject*, unsigned short& tecla, TShiftState) {
-    if (tecla != KeyEnter && tecla != KeyEscape) return;
-    const bool keep = tecla == KeyEnter;
-    tecla = 0;
+void TTreeViewAdv::OnEditKey(TvclObject*, unsigned short& key, TShiftState) {
+    if (key != KeyEnter && key != KeyEscape) return;
+    const bool keep = key == KeyEnter;
+    key = 0;
     EndEdit(keep);
     SetFocus();
 }
@@ -401,9 +401,9 @@ void TTreeViewAdv::EndEdit(bool keep) {
 
 void TTreeViewAdv::Desplaza(int y) {
     PlaceParts();
-    const int vista = box_ ? box_->GetClientSize().y : 0;
+    const int viewHeight = box_ ? box_->GetClientSize().y : 0;
     EndEdit(true);
-    scroll_ = std::clamp(y, 0, std::max(height_ - vista, 0));
+    scroll_ = std::clamp(y, 0, std::max(height_ - viewHeight, 0));
     Invalidate();
 }
 
@@ -412,12 +412,13 @@ void TTreeViewAdv::OnBar(TvclObject*) {
 }
 
 void TTreeViewAdv::UpdateScroll() {
-    const int vista = box_->GetClientSize().y;
-    if (const int max = std::max(height_ - vista, 0); scroll_ > max) Desplaza(max);
-    const bool needed = height_ > vista;
-    if (needed && (bar_->Max != height_ || bar_->PageSize != vista || bar_->GetThumbPosition() != scroll_)) {
+    const int viewHeight = box_->GetClientSize().y;
+    if (const int max = std::max(height_ - viewHeight, 0); scroll_ > max) Desplaza(max);
+    const bool needed = height_ > viewHeight;
+    if (needed &&
+        (bar_->Max != height_ || bar_->PageSize != viewHeight || bar_->GetThumbPosition() != scroll_)) {
         bar_->Max = height_;
-        bar_->PageSize = vista;
+        bar_->PageSize = viewHeight;
         bar_->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
                            reinterpret_cast<void*>(intptr_t(scroll_)));
     }
@@ -435,7 +436,7 @@ void TTreeViewAdv::StartAnimation(TTreeNodeAdv& n, bool close) {
     timer_.Start(15);
 }
 
-double TTreeViewAdv::Avance() const {
+double TTreeViewAdv::Progress() const {
     return std::clamp((GetTickCountAdvD() - start_) / kDuration, 0.0, 1.0);
 }
 
@@ -446,9 +447,9 @@ TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
     const int ancho = box_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
     s.fila = {0, y, ancho, y + f.alto};
     int x = kGap + f.nivel * kIndent;
-    const auto take = [&](int lado) {
-        const TRectIG r(x, y, x + lado, y + linea);
-        x += lado;
+    const auto take = [&](int side) {
+        const TRectIG r(x, y, x + side, y + linea);
+        x += side;
         return r;
     };
     const TRectIG arrow = take(kIndent);
@@ -486,24 +487,24 @@ void TTreeViewAdv::Pinta(TvclObject*) {
         dc.SetBkMode(4);
 
         // While children slide in or out, they and all below stand higher.
-        size_t primera = rows_.size(), despues = rows_.size();
-        int sube = 0;
+        size_t first = rows_.size(), after = rows_.size();
+        int up = 0;
         if (const int i = animated_ ? FindRow(animated_) : -1; i >= 0) {
-            primera = despues = size_t(i) + 1;
-            while (despues < rows_.size() && rows_[despues].nivel > rows_[size_t(i)].nivel) despues++;
-            const int fin = despues < rows_.size() ? rows_[despues].y : height_;
-            const double abierto = closing_ ? 1 - Avance() : Avance();
-            if (primera < rows_.size()) sube = int((1 - abierto) * (fin - rows_[primera].y));
+            first = after = size_t(i) + 1;
+            while (after < rows_.size() && rows_[after].nivel > rows_[size_t(i)].nivel) after++;
+            const int fin = after < rows_.size() ? rows_[after].y : height_;
+            const double abierto = closing_ ? 1 - Progress() : Progress();
+            if (first < rows_.size()) up = int((1 - abierto) * (fin - rows_[first].y));
         }
         for (size_t i = size_t(std::max(RowAt(0), 0)); i < rows_.size(); i++) {
             const TreeRow& f = rows_[i];
-            const int dy = i < primera ? 0 : -sube;
+            const int dy = i < first ? 0 : -up;
             if (f.y + dy - scroll_ > area.bottom) break;
-            if (i < primera || i >= despues) {
+            if (i < first || i >= after) {
                 PaintRow(dc, f, dy);
                 continue;
             }
-            dc.PushClipRect({0, std::max(rows_[primera].y - scroll_, 0), area.right, area.bottom});
+            dc.PushClipRect({0, std::max(rows_[first].y - scroll_, 0), area.right, area.bottom});
             PaintRow(dc, f, dy);
             dc.PopClipRect();
         }
@@ -528,12 +529,12 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
 
     TTreeNodeAdv& n = *f.node;
     const bool chosen = Selected(&n), above = &n == above_;
-    TColorIG fondo = SkinVarnoGPS[S::BackgroundWin];
+    TColorIG background = SkinVarnoGPS[S::BackgroundWin];
     if (chosen)
-        Media_Colores(SkinVarnoGPS[S::MenuSelectedBackground], fondo, fondo, float(opacidad) / 255);
+        Media_Colores(SkinVarnoGPS[S::MenuSelectedBackground], background, background, float(opacidad) / 255);
     else if (above)
-        fondo = SkinVarnoGPS[S::BackgroundOver];
-    if (chosen || above) Rellena(dc, s.fila, fondo);
+        background = SkinVarnoGPS[S::BackgroundOver];
+    if (chosen || above) Rellena(dc, s.fila, background);
 
     if (s.arrow.Ancho()) {
         const TDibIG& arrow = Abierto(n) ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;
@@ -544,18 +545,19 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
         int icono = -1;
         if (const TDibIG* dib = OnGetNodeIcon ? OnGetNodeIcon(n, icono) : nullptr; dib && dib->Height())
             PaintAt(dc, s.icono, *dib, {0, 0, dib->Width(), std::abs(dib->Height())});
-        else if (const TRectIG celda = S::Cell(SkinVarnoGPS.elementos, icono);
-                 icono >= 0 && celda.right <= SkinVarnoGPS.elementos.Width())
-            PaintAt(dc, s.icono, SkinVarnoGPS.elementos, celda);
+        else if (const TRectIG celda = S::Cell(SkinVarnoGPS.elements, icono);
+                 icono >= 0 && celda.right <= SkinVarnoGPS.elements.Width())
+            PaintAt(dc, s.icono, SkinVarnoGPS.elements, celda);
     }
     if (s.button.Ancho()) {
         const int flags = (Dentro(s.button, mouse_) && above ? 4 : 0) | (&n == pressedButton_ ? 0x10 : 0);
         TRectIG r = s.button;
         SkinVarnoGPS.Pinta_BotonCerrarX(dc, r, flags);
     }
-    dc.SetPen(fondo);
-    dc.SetBrush(fondo);
-    if (!OnDrawItemAdv || !OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, fondo)) {
+    dc.SetPen(background);
+    dc.SetBrush(background);
+    if (!OnDrawItemAdv ||
+        !OnDrawItemAdv(dc, n, (chosen ? 1 : 0) | (above ? 2 : 0), s.fila, s.texto, background)) {
         dc.SetFont(textFont);
         dc.SetTextColor(ink);
         dc.DrawTextA(n.text_, s.texto, 4);

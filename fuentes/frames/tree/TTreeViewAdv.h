@@ -37,7 +37,7 @@ public:
     TTreeNodeAdv* GetPrevVisible() const;
     TTreeNodeAdv* GetNextVisible() const;
     TTreeNodeAdv* GetNextChild(const TTreeNodeAdv* hijo) const;  // of this one's children
-    TRectIG DisplayRect(int parte) const;  // in the paint box; all 0 when it isn't shown
+    TRectIG DisplayRect(int part) const;  // in the paint box; all 0 when it isn't shown
     bool IsExpanded() const { return expanded_; }
     void Expand(bool open = true);  // asks and tells the plain tree's handlers
 
@@ -49,7 +49,7 @@ public:
 
 private:
     friend class TTreeViewAdv;
-    TTreeNodeAdv(TTreeViewAdv& arbol, TTreeNodeAdv* padre) : tree_(arbol), parent_(padre) {}
+    TTreeNodeAdv(TTreeViewAdv& tree, TTreeNodeAdv* padre) : tree_(tree), parent_(padre) {}
     TTreeNode& Plain();  // stands for it in the plain tree's events
 
     TTreeViewAdv& tree_;
@@ -67,13 +67,13 @@ class TTreeViewAdv : public TvclObject {
 public:
     TTreeViewAdv();
     ~TTreeViewAdv() override;
-    void Init(TTreeView& plano);  // makes its paint box and scroll bar beside the plain tree
+    void Init(TTreeView& plain);  // makes its paint box and scroll bar beside the plain tree
     void ActivaAdv(bool pintado);
 
     // How rows look. `estado`: 1 selected, 2 under the mouse. OnDrawItemAdv answers whether it has painted
     // the row; the brush is that of its background.
     std::function<bool(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& fila, const TRectIG& texto,
-                       TColorIG& fondo)>
+                       TColorIG& background)>
         OnDrawItemAdv;
     std::function<void(TTreeNodeAdv& n)> OnDescribe;
     std::function<int(TTreeNodeAdv& n)> OnGetItemHeight;                // -1: the usual one
@@ -88,8 +88,8 @@ public:
     void Vacia(TTreeNodeAdv* padre);  // deletes its children
     const std::vector<std::unique_ptr<TTreeNodeAdv>>& Roots() const { return root_->children_; }
     TTreeNodeAdv* GetNodeAt(int x, int y);
-    TTreeNodeAdv* BuscaNodeVCL(const TTreeNode* plano) const;
-    void Cambiado();  // heights, children or what is open: rows are placed anew
+    TTreeNodeAdv* BuscaNodeVCL(const TTreeNode* plain) const;
+    void Changed();  // heights, children or what is open: rows are placed anew
 
     // Selection
     int iGetSelectionCount() const { return int(selection_.size()); }
@@ -106,8 +106,8 @@ public:
     void Invalidate();
     void SetFocus();
     TControl* GetVControl() const;  // the one that shows the tree
-    TPaintBox* Caja() const { return box_; }
-    bool OnTreeKey(int tecla, TShiftState teclas);  // true: it was for the tree
+    TPaintBox* Box() const { return box_; }
+    bool OnTreeKey(int key, TShiftState keys);  // true: it was for the tree
 
     static constexpr int page = 500;  // so many children are listed at a time
     bool multipleSelection = true, solo_lectura = false, animations = true;
@@ -140,9 +140,9 @@ private:
     void Pinta(TvclObject*);
     void PaintRow(IDC& dc, const TreeRow& f, int dy);
     void OnBar(TvclObject*);
-    void OnMouseDown(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y);
-    void OnMouseMove(TvclObject*, TShiftState teclas, int x, int y);
-    void OnMouseUp(TvclObject*, TMouseButton button, TShiftState teclas, int x, int y);
+    void OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y);
+    void OnMouseMove(TvclObject*, TShiftState keys, int x, int y);
+    void OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys, int x, int y);
     void OnMouseLeave(TvclObject*);
     void OnDblClick(TvclObject*);
     void OnContextPopup(TvclObject*, const TPointIG& p, bool& done);
@@ -150,14 +150,14 @@ private:
     void OnDragDrop(TvclObject*, TvclObject* origen, int x, int y);
     void OnEndDrag(TvclObject*, TvclObject* destino, int x, int y);
     void OnEditExit(TvclObject*) { EndEdit(true); }
-    void OnEditKey(TvclObject*, unsigned short& tecla, TShiftState);
+    void OnEditKey(TvclObject*, unsigned short& key, TShiftState);
     void EndEdit(bool keep);
     void RevealWhole(TTreeNodeAdv* n);
-    void OnPlainMouse(eTipoEventos tipo, TShiftState teclas, int x, int y);  // to the plain tree
+    void OnPlainMouse(eTipoEventos tipo, TShiftState keys, int x, int y);  // to the plain tree
     bool TellAbout(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto = {});
-    void PressAt(TTreeNodeAdv& n, TShiftState teclas);
+    void PressAt(TTreeNodeAdv& n, TShiftState keys);
     void StartAnimation(TTreeNodeAdv& n, bool close);
-    double Avance() const;  // of the animation, from 0 to 1
+    double Progress() const;  // of the animation, from 0 to 1
 
     TTreeView* plain_ = nullptr;
     wxWeakRef<TPaintBox> box_;

@@ -29,16 +29,16 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
 
 // ---- Beginning
 
-void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState teclas,
-                                                   int x, int y) {
+void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x,
+                                                   int y) {
     pressedAt_ = {x, y};
     armed_ = false;
     panel_.fuente = {};
     panel_.sourceNode = nullptr;
-    TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
-    const bool ctrl = teclas & TShiftState::Ctrl;
+    TTreeNodeAdv* n = tree.GetNodeAt(x, y);
+    const bool ctrl = keys & TShiftState::Ctrl;
     TDatos_VarnoGPS* datos = OpenData();
-    if (datos && arbol.iGetSelectionCount() >= 2) {
+    if (datos && tree.iGetSelectionCount() >= 2) {
         if (!n || !datos->selection.Dragable(2, -1)) return;
         panel_.copia = ctrl;
         panel_.fuente = &datos->selection;
@@ -49,19 +49,19 @@ void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton but
     }
 }
 
-void TFrame_Arbol_Datos::TreeViewDatosOldMouseMove(TvclObject*, TShiftState teclas, int x, int y) {
-    if (!(teclas & TShiftState::Left) || !panel_.fuente || !armed_) return;
+void TFrame_Arbol_Datos::TreeViewDatosOldMouseMove(TvclObject*, TShiftState keys, int x, int y) {
+    if (!(keys & TShiftState::Left) || !panel_.fuente || !armed_) return;
     if (DistanciaTx(pressedAt_, {x, y}) < kThreshold) return;
     armed_ = false;
-    if (teclas & TShiftState::Ctrl) panel_.copia = true;
-    const TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
+    if (keys & TShiftState::Ctrl) panel_.copia = true;
+    const TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     if (!n) n = panel_.sourceNode;
     const TElementoGPS* e = n->iGetData();
     const TTreeNodeAdv* above = panel_.sourceNode ? panel_.sourceNode->iGetParent() : nullptr;
     const RefElemento moved = panel_.fuente, list = above ? above->iGetData() : nullptr;
     DraggedElement = panel_.fuente;
     dropped_ = false;
-    arbol.BeginDrag(e && e->IsFile() ? DString(e->nombre) : n->iGetText());
+    tree.BeginDrag(e && e->IsFile() ? DString(e->nombre) : n->iGetText());
     DraggedElement = {};
     if (!dropped_ && moved && list) TellWhyNotMoved(*moved, *list);
 }
@@ -69,8 +69,8 @@ void TFrame_Arbol_Datos::TreeViewDatosOldMouseMove(TvclObject*, TShiftState tecl
 // Who lets go of something over its neighbour wants another order.
 void TFrame_Arbol_Datos::TellWhyNotMoved(TElementoGPS& moved, TElementoGPS& list) {
     const wxPoint mouse = wxGetMousePosition();
-    const TPointIG p = arbol.Caja()->ScreenToClientV({mouse.x, mouse.y});
-    const TTreeNodeAdv* n = arbol.GetNodeAt(p.x, p.y);
+    const TPointIG p = tree.Box()->ScreenToClientV({mouse.x, mouse.y});
+    const TTreeNodeAdv* n = tree.GetNodeAt(p.x, p.y);
     const TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
     if (above && above->iGetData() == &list && n->iGetData() != &moved &&
         !list.Desplaza_Orden_hijo(&moved, 0))
@@ -89,22 +89,22 @@ void TFrame_Arbol_Datos::TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, 
     panel_.reorders = panel_.destino = panel_.sourceNode = nullptr;
     panel_.fuente = {};
     MarkInside(nullptr);
-    arbol.Invalidate();
+    tree.Invalidate();
 }
 
 // ---- Over the tree
 
 void TFrame_Arbol_Datos::TreeViewDatosDragOver2(TvclObject*, TvclObject*, int x, int y, TDragState,
                                                 bool& accepts) {
-    const auto antes = std::pair(panel_.reorders, panel_.destino);
-    accepts = Acepta(x, y);
-    if (antes != std::pair(panel_.reorders, panel_.destino)) arbol.Invalidate();
+    const auto before = std::pair(panel_.reorders, panel_.destino);
+    accepts = Accepts(x, y);
+    if (before != std::pair(panel_.reorders, panel_.destino)) tree.Invalidate();
 }
 
-bool TFrame_Arbol_Datos::Acepta(int x, int y) {
+bool TFrame_Arbol_Datos::Accepts(int x, int y) {
     panel_.reorders = panel_.destino = nullptr;
     MarkInside(nullptr);
-    TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
+    TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return false;
     TElementoGPS* fuente = panel_.fuente;
@@ -151,10 +151,10 @@ void TFrame_Arbol_Datos::ChoosePlace(TTreeNodeAdv& n, int y) {
 }
 
 void TFrame_Arbol_Datos::MarkInside(TTreeNodeAdv* n) {
-    if (TTreeNodeAdv* antes = panel_.Busca_Nodo(marked_)) {
+    if (TTreeNodeAdv* before = panel_.Busca_Nodo(marked_)) {
         DString nombre;
         TCFrame_Arbol_Datos::Get_Nom__Elemento(*marked_, nombre);
-        antes->iSetText(nombre);
+        before->iSetText(nombre);
     }
     marked_ = n ? n->iGetData() : nullptr;
     if (n) n->iSetText(DString(n->iGetText()) << "+");
@@ -162,18 +162,18 @@ void TFrame_Arbol_Datos::MarkInside(TTreeNodeAdv* n) {
 
 bool TFrame_Arbol_Datos::iDragOver(TDragDropDataZKV& datos) {
     datos.accept = false;
-    const TPointIG p = arbol.Caja()->ScreenToClientV({datos.X, datos.Y});
+    const TPointIG p = tree.Box()->ScreenToClientV({datos.X, datos.Y});
     if (datos.source) {
         TreeViewDatosDragOver2(nullptr, datos.source, p.x, p.y, TDragState::Over, datos.accept);
         return true;
     }
-    const TTreeNodeAdv* n = arbol.GetNodeAt(p.x, p.y);
+    const TTreeNodeAdv* n = tree.GetNodeAt(p.x, p.y);
     return datos.files.Numero() && n && n->iGetData();  // files are opened by the window, not by elements
 }
 
 bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) {
     if (!datos.source) return false;
-    const TPointIG p = arbol.Caja()->ScreenToClientV({datos.X, datos.Y});
+    const TPointIG p = tree.Box()->ScreenToClientV({datos.X, datos.Y});
     TreeViewDatosOldDragDrop(nullptr, datos.source, p.x, p.y);
     return true;
 }
@@ -181,7 +181,7 @@ bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) {
 // ---- Dropping
 
 void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int x, int y) {
-    TTreeNodeAdv* n = arbol.GetNodeAt(x, y);
+    TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     const RefElemento destino = n ? n->iGetData() : nullptr;
     if (!destino) {
         panel_.fuente = {};
@@ -197,14 +197,14 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
         if (MainWindow) MainWindow->InvalidateAll(nullptr);
         return;
     }
-    if (!Acepta(x, y)) return;  // the toolkit has told that the drag left the tree
+    if (!Accepts(x, y)) return;  // the toolkit has told that the drag left the tree
     dropped_ = true;
     if (!panel_.fuente) panel_.fuente = dragged;
     panel_.alt = false;
     TTreeNodeAdv *fuente = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);
     if (fuente && place && fuente != place) {
         Reordena(*fuente, *place);
-        arbol.Invalidate();
+        tree.Invalidate();
         return;
     }
     panel_.sourceNode = nullptr;
@@ -244,12 +244,12 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& destino, DString& error) {
         destino.Inserta_Hijo(OpenData()->selection, how, error);
         return;
     }
-    std::vector<RefElemento> todos;
-    for (TElementoGPS& e : OpenData()->selection.elems) todos.emplace_back(&e);
+    std::vector<RefElemento> all;
+    for (TElementoGPS& e : OpenData()->selection.elems) all.emplace_back(&e);
     bool any = false;
     const bool copia = panel_.copia;
     RefElemento padre;
-    for (const RefElemento& e : todos)
+    for (const RefElemento& e : all)
         if (e) {
             panel_.copia = copia;  // that one can only be copied says nothing of the next
             any |= TreeViewDatosDragDrop2(destino, *e, true, error);
@@ -260,18 +260,18 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& destino, DString& error) {
     panel_.Selecciona_Elemento(*padre);
 }
 
-bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool varios,
+bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool several,
                                                 DString& error) {
     TElementoGPS* padre = fuente.GetPadre();
     if (fuente.Tipo() == OBJ_Multiple || !padre) return false;
     if (!panel_.copia && !destino.Aceptas_Drag(fuente, false)) panel_.copia = true;
     // A section is put there by a change that asks itself.
     if (fuente.Tipo() != OBJ_TrackSection && !MayBePutInto(destino, fuente)) return false;
-    const TRelojTierra reloj;
-    const auto muestra = [&](TElementoGPS* e) {
+    const TRelojTierra clock;
+    const auto show = [&](TElementoGPS* e) {
         panel_.fuente = {};
-        if (!varios) panel_.Regenera_Todo();
-        if (!varios && e) panel_.Selecciona_Elemento(*e);
+        if (!several) panel_.Regenera_Todo();
+        if (!several && e) panel_.Selecciona_Elemento(*e);
     };
 
     TElementoGPS* done = nullptr;
@@ -281,12 +281,12 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
         if (made && !(done = Insert(destino, *made, false, error))) return false;
         static_cast<void>(made.release());
         Modificado_Objetos(&destino);
-        muestra(done);
+        show(done);
         return true;
     }
     if (!Inserta(destino, fuente, done, error)) return false;
     Modificado_Objetos(&destino);
-    muestra(done ? done : padre);
+    show(done ? done : padre);
     return true;
 }
 
@@ -300,14 +300,14 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TE
     const auto cancel = [&] {
         if (pushed) datos->undo.UndoCancel(fuente);
     };
-    TParamsInsertaHijo vuelta;
-    vuelta.pos = padre.Indice_Subobjeto(&fuente);
+    TParamsInsertaHijo turn;
+    turn.pos = padre.Indice_Subobjeto(&fuente);
     if (!padre.Saca_Hijo(fuente)) {
         cancel();
         return false;
     }
     if ((done = Insert(destino, fuente, pushed, error))) return true;
-    if (padre.Inserta_Hijo(fuente, vuelta, error)) cancel();  // else undoing brings it back
+    if (padre.Inserta_Hijo(fuente, turn, error)) cancel();  // else undoing brings it back
     return true;
 }
 
@@ -316,7 +316,7 @@ bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& destino, TElementoGPS& fuente,
     TParamsInsertaHijo p;
     p.copia = 1;
     if (destino.Inserta_Hijo(fuente, p, error)) {
-        done = p.copiado;
+        done = p.copied;
         return true;
     }
     if (destino.GetPadreTipo(OBJ_Device)) return true;  // devices make their own copies

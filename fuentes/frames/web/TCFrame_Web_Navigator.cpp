@@ -58,7 +58,7 @@ DString ProxyAddress() {
 // Enter and Escape both say no.
 bool Allowed(TVisor_VarnoGPS& view, const DString& page) {
     if (IsTrustedPage(page)) return true;
-    const DString site = IsWebAddress(page.Vista()) ? HostOf(page) : page.SubString(0, 80);
+    const DString site = IsWebAddress(page.View()) ? HostOf(page) : page.SubString(0, 80);
     DString text =
         WithName(PtrIdiomaDef->DudazUZI[21003], site);  // "A page of %s wants to run a script or a..."
     if (TElementoGPS* e = view.GetObjetoSeleccionado(); e && page == kNoPage) {
@@ -69,7 +69,7 @@ bool Allowed(TVisor_VarnoGPS& view, const DString& page) {
     }
     wxMessageDialog question(wxTheApp->GetTopWindow(), text, DString(PtrIdiomaDef->ProgramName()),
                              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
-    question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Si),
+    question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Yes),
                             wxString::FromUTF8(PtrIdiomaDef->Windows.No));
     return question.ShowModal() == wxID_YES;
 }
@@ -86,14 +86,14 @@ TStringNomFitx Fetch(const DString& address) {
     DString name;
     // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218], &name)) return {};
-    const std::string_view path = address.Vista().substr(0, address.Vista().find('?'));
+    const std::string_view path = address.View().substr(0, address.View().find('?'));
     const TStringNomFitx named =
-        GestorArchivosTemporales.Nuevo(TStringNomFitx(PlainFileName(name.strlen() ? name.Vista() : path)));
+        GestorArchivosTemporales.Nuevo(TStringNomFitx(PlainFileName(name.strlen() ? name.View() : path)));
     return TFitxUtils::Move_File(file, named) ? named : TStringNomFitx();
 }
 
 void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
-    const bool isAskedWhenOpened = link.kind == WebLink::File && IsWebAddress(link.text.Vista());
+    const bool isAskedWhenOpened = link.kind == WebLink::File && IsWebAddress(link.text.View());
     if (link.RunsSomething() && !isAskedWhenOpened && !Allowed(view, page)) return;
     if (link.kind == WebLink::Script) return ExecVarnoScript(view, link.text);
     if (link.kind == WebLink::Downloader) {
@@ -101,14 +101,14 @@ void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
     } else if (link.kind == WebLink::File) {
         view.Ejecuta_Comanda(CMD_OpenFile, false, link.text);
     } else if (const TStringNomFitx file =
-                   IsWebAddress(link.text.Vista()) ? Fetch(link.text) : TStringNomFitx(link.text);
+                   IsWebAddress(link.text.View()) ? Fetch(link.text) : TStringNomFitx(link.text);
                file.strlen()) {
         Abre_Script(view, file, link.prefix);
     }
 }
 
 void DownloadFile(TVisor_VarnoGPS& view, const DString& page, const DString& address) {
-    const TStringNomFitx file = IsWebAddress(address.Vista()) ? Fetch(address) : TStringNomFitx();
+    const TStringNomFitx file = IsWebAddress(address.View()) ? Fetch(address) : TStringNomFitx();
     if (!file.strlen()) return;
     const bool script = file.es_extension("vgs") || file.es_extension("VarnoScript");
     Follow(view, page, {script ? WebLink::ScriptFile : WebLink::File, file});
@@ -128,7 +128,7 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
         view.ShowError(error);
     } else if (!Module()) {
         RegistraComun("Can't open web browser, please reinstall the application");
-        if (IsWebAddress(page.Vista())) Click_Command_Archivo_Abrir_Web_Externo(page);
+        if (IsWebAddress(page.View())) Click_Command_Archivo_Abrir_Web_Externo(page);
     } else if (panel || frames.Muestra_Frame(panel = new TCFrame_Web_Navigator(view), CMD_WebBrowser)) {
         panel->Init(page);
     }
@@ -136,7 +136,7 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
 
 bool TCFrame_Web_Navigator::ParseVarnoScript(TVisor_VarnoGPS& view, TStringNomFitx& page, DString& error) {
     page.Arregla_dir_carac();
-    if (!page.Vista().starts_with(kDataMacro)) {
+    if (!page.View().starts_with(kDataMacro)) {
         if (page.strstr("://") < 0 && !page.Path_Absoluto()) page = WithWebScheme(page);
         return true;
     }
@@ -208,7 +208,7 @@ bool TCFrame_Web_Navigator::BeforeNavigate(const DString& address, const DString
     const WebLink link = WebLink::Read(address, target);
     if (link.kind == WebLink::Page) {
         // Trust ends on the way out already: the stranger may redirect to a script.
-        if (IsWebAddress(address.Vista()) && IsTrustedPage(shown_)) shown_ = address;
+        if (IsWebAddress(address.View()) && IsTrustedPage(shown_)) shown_ = address;
         return false;
     }
     Later([link](TVisor_VarnoGPS& view, const DString& page) { Follow(view, page, link); });

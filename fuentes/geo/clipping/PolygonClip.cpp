@@ -22,9 +22,9 @@ Contours FiniteOnly(const gpc_polygon& polygon) {
 }
 
 // Empty at first: everything lies outside of it.
-struct Caja : TRectIGd {
+struct Box : TRectIGd {
     static constexpr double kInf = std::numeric_limits<double>::infinity();
-    Caja() : TRectIGd(kInf, -kInf, -kInf, kInf) {}
+    Box() : TRectIGd(kInf, -kInf, -kInf, kInf) {}
     void GrowRoom(const Contours& contours) {
         for (const auto& contour : contours)
             for (const vector2D& p : contour) Crece_Incluyendo(p.x, p.y);
@@ -97,7 +97,7 @@ bool gpc_polygon_clip(gpc_op op, const gpc_polygon& subject, const gpc_polygon& 
     constexpr ClipperLib::ClipType kOperation[] = {ClipperLib::ctDifference, ClipperLib::ctIntersection,
                                                    ClipperLib::ctXor, ClipperLib::ctUnion};
     Contours a = FiniteOnly(subject), b = FiniteOnly(clip);
-    Caja aroundA, aroundB, around;
+    Box aroundA, aroundB, around;
     if (op == GPC_INT) {
         aroundB.GrowRoom(b);
         ForgetOutside(a, aroundB);

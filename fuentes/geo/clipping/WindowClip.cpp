@@ -6,24 +6,23 @@
 namespace {
 
 // The sides beyond which a point lies, as bits.
-enum { Izquierda = 1, Derecha = 2, Abajo = 4, Arriba = 8 };
+enum { Left = 1, Right = 2, Bottom = 4, Top = 8 };
 
 int SidesOf(const vector2D& p, const TRectIGd& r) {
-    return (p.x < r.left) * Izquierda | (p.x > r.right) * Derecha | (p.y < r.bottom) * Abajo |
-           (p.y > r.top) * Arriba;
+    return (p.x < r.left) * Left | (p.x > r.right) * Right | (p.y < r.bottom) * Bottom | (p.y > r.top) * Top;
 }
 
 // The sides beyond which any of the points lies, and those beyond which all of them do.
-void SidesOf(std::span<const vector2D> puntos, const TRectIGd& r, int& any, int& todos) {
-    any = 0, todos = Izquierda;
+void SidesOf(std::span<const vector2D> puntos, const TRectIGd& r, int& any, int& all) {
+    any = 0, all = Left;
     if (puntos.empty()) return;
-    vector2D menor = puntos[0], mayor = puntos[0];
+    vector2D smallest = puntos[0], largest = puntos[0];
     for (const vector2D& p : puntos) {
-        menor.x = p.x < menor.x ? p.x : menor.x, mayor.x = p.x > mayor.x ? p.x : mayor.x;
-        menor.y = p.y < menor.y ? p.y : menor.y, mayor.y = p.y > mayor.y ? p.y : mayor.y;
+        smallest.x = p.x < smallest.x ? p.x : smallest.x, largest.x = p.x > largest.x ? p.x : largest.x;
+        smallest.y = p.y < smallest.y ? p.y : smallest.y, largest.y = p.y > largest.y ? p.y : largest.y;
     }
-    any = SidesOf(menor, r) | SidesOf(mayor, r);
-    todos = SidesOf(menor, r) & SidesOf(mayor, r);
+    any = SidesOf(smallest, r) | SidesOf(largest, r);
+    all = SidesOf(smallest, r) & SidesOf(largest, r);
 }
 
 // Shortens a segment to what lies inside (Liang and Barsky); false when nothing does.
@@ -42,31 +41,31 @@ bool Shorten(vector2D& a, vector2D& b, const TRectIGd& r) {
     return true;
 }
 
-// What lies on the inner side of one border (Sutherland and Hodgman). eje: the coordinate that it limits.
-void Cut(const std::vector<vector2D>& entered, std::vector<vector2D>& out, int eje, double limit,
+// What lies on the inner side of one border (Sutherland and Hodgman). axis: the coordinate that it limits.
+void Cut(const std::vector<vector2D>& entered, std::vector<vector2D>& out, int axis, double limit,
          double sign) {
     out.clear();
     if (entered.empty()) return;
-    vector2D antes = entered.back();
-    double distanceBefore = sign * (antes[eje] - limit);
+    vector2D before = entered.back();
+    double distanceBefore = sign * (before[axis] - limit);
     for (const vector2D& p : entered) {
-        const double d = sign * (p[eje] - limit);
+        const double d = sign * (p[axis] - limit);
         if ((d < 0) != (distanceBefore < 0)) {
-            vector2D crossing = antes + (p - antes) * (distanceBefore / (distanceBefore - d));
-            crossing[eje] = limit;
+            vector2D crossing = before + (p - before) * (distanceBefore / (distanceBefore - d));
+            crossing[axis] = limit;
             out.push_back(crossing);
         }
         if (d >= 0) out.push_back(p);
-        antes = p, distanceBefore = d;
+        before = p, distanceBefore = d;
     }
 }
 
 }  // namespace
 
 void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, ClippedStretches& tramos) {
-    int any, todos;
-    SidesOf(linea, ventana, any, todos);
-    if (todos || linea.size() < 2) return;
+    int any, all;
+    SidesOf(linea, ventana, any, all);
+    if (all || linea.size() < 2) return;
     std::vector<vector2D>& puntos = tramos.puntos;
     if (!any) {
         puntos.insert(puntos.end(), linea.begin(), linea.end());
@@ -74,7 +73,7 @@ void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, Clip
         return;
     }
     size_t inicio = puntos.size();  // of the piece that is being built
-    const auto termina = [&] {
+    const auto finish = [&] {
         if (puntos.size() > inicio) tramos.finales.push_back(puntos.size());
         inicio = puntos.size();
     };
@@ -89,37 +88,37 @@ void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, Clip
             vector2D a = linea[n - 1], b = linea[n];
             Shorten(a, b, ventana);
             puntos.push_back(b);
-            termina();
+            finish();
             i = n;
             continue;
         }
-        const int antes = std::exchange(sides, SidesOf(linea[i], ventana));
+        const int before = std::exchange(sides, SidesOf(linea[i], ventana));
         vector2D a = linea[i - 1], b = linea[i];
-        if ((sides & antes) || !Shorten(a, b, ventana)) continue;
+        if ((sides & before) || !Shorten(a, b, ventana)) continue;
         puntos.push_back(a);
         puntos.push_back(b);
-        if (sides) termina();
+        if (sides) finish();
     }
-    termina();
+    finish();
 }
 
-void ClipRing(std::span<const vector2D> anillo, const TRectIGd& ventana, std::vector<vector2D>& dentro) {
-    int any, todos;
-    SidesOf(anillo, ventana, any, todos);
+void ClipRing(std::span<const vector2D> ring, const TRectIGd& ventana, std::vector<vector2D>& dentro) {
+    int any, all;
+    SidesOf(ring, ventana, any, all);
     dentro.clear();
-    if (todos) return;
-    dentro.assign(anillo.begin(), anillo.end());
+    if (all) return;
+    dentro.assign(ring.begin(), ring.end());
     std::vector<vector2D> otro;
     const struct {
-        int lado, eje;
+        int side, axis;
         double limit, sign;
-    } bordes[] = {{Izquierda, 0, ventana.left, 1},
-                  {Derecha, 0, ventana.right, -1},
-                  {Abajo, 1, ventana.bottom, 1},
-                  {Arriba, 1, ventana.top, -1}};
-    for (const auto& b : bordes) {
-        if (!(any & b.lado)) continue;
-        Cut(dentro, otro, b.eje, b.limit, b.sign);
+    } borders[] = {{Left, 0, ventana.left, 1},
+                   {Right, 0, ventana.right, -1},
+                   {Bottom, 1, ventana.bottom, 1},
+                   {Top, 1, ventana.top, -1}};
+    for (const auto& b : borders) {
+        if (!(any & b.side)) continue;
+        Cut(dentro, otro, b.axis, b.limit, b.sign);
         dentro.swap(otro);
     }
 }

@@ -19,4 +19,4 @@ void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, Clip
 
 // What a filled ring covers inside, as one ring that may run along the border. Empty: nothing. The first
 // point isn't repeated at the end.
-void ClipRing(std::span<const vector2D> anillo, const TRectIGd& ventana, std::vector<vector2D>& dentro);
+void ClipRing(std::span<const vector2D> ring, const TRectIGd& ventana, std::vector<vector2D>& dentro);

@@ -16,7 +16,7 @@ DatumShift::DatumShift(int de, int a) {
     null_ = de == a;
     if (null_) return;
 
-    const TDatum &d1 = Datums->Ver(de), &d2 = Datums->Ver(a);
+    const TDatum &d1 = Datums->See(de), &d2 = Datums->See(a);
     valid_ = d1.Valido() && d2.Valido();
     if (d1.grid) {
         if (a == 0) grid_ = d1.grid.get();

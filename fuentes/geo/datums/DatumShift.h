@@ -11,7 +11,7 @@ class DatumShift {
 public:
     DatumShift(int de, int a);  // positions in the datum list, -1 the internal datum
 
-    bool Nulo() const { return null_; }               // both are the same
+    bool Null() const { return null_; }               // both are the same
     bool operator()(double& lon, double& lat) const;  // degrees; false: can't be converted
     // As TPuntoCoord::Convierte_Datum does for one.
     void Convierte(std::span<TPuntoCoord> puntos) const;

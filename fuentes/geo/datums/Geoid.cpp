@@ -53,10 +53,10 @@ constexpr GeoidTable tabla_geoid_W = {
 
 double Calcula_Altura_Geoide(const TPuntoCoord& p) {
     const double lon = std::clamp(p.Lon(), -180.0, 180.0), lat = std::clamp(p.Lat(), -80.0, 80.0);
-    const GeoidTable& tabla = lon > 0 ? tabla_geoid_E : tabla_geoid_W;
+    const GeoidTable& table = lon > 0 ? tabla_geoid_E : tabla_geoid_W;
     const double x = std::fabs(lon) / 10, y = 8 - lat / 10;  // column, row
     const int j = std::min(static_cast<int>(x), 17), i = std::min(static_cast<int>(y), 15);
     const double fx = x - j, fy = y - i;
-    return (1 - fy) * (tabla[i][j] * (1 - fx) + tabla[i][j + 1] * fx) +
-           fy * (tabla[i + 1][j] * (1 - fx) + tabla[i + 1][j + 1] * fx);
+    return (1 - fy) * (table[i][j] * (1 - fx) + table[i][j + 1] * fx) +
+           fy * (table[i + 1][j] * (1 - fx) + table[i + 1][j + 1] * fx);
 }

@@ -15,11 +15,11 @@ TDatum& TDatum::operator=(const TDatum& d) {
 }
 
 // p1 sin 2x + p2 sin 4x + p3 sin 6x + p4 sin 8x as sin 2x times a polynomial of cos 2x.
-static void Serie(double (&serie)[4], double p1, double p2, double p3, double p4) {
-    serie[0] = p1 - p3;
-    serie[1] = 2 * p2 - 4 * p4;
-    serie[2] = 4 * p3;
-    serie[3] = 8 * p4;
+static void Series(double (&series)[4], double p1, double p2, double p3, double p4) {
+    series[0] = p1 - p3;
+    series[1] = 2 * p2 - 4 * p4;
+    series[2] = 4 * p3;
+    series[3] = 8 * p4;
 }
 
 bool TDatum::Calcula() {
@@ -47,14 +47,14 @@ bool TDatum::Calcula() {
     pie[3] = 1097 * n4 / 512;
 
     tm.radio = a / (1 + n) * (1 + n2 / 4 + n4 / 64);
-    Serie(tm.conformal, -2 * n + 2 * n2 / 3 + 4 * n3 / 3 - 82 * n4 / 45,
-          5 * n2 / 3 - 16 * n3 / 15 - 13 * n4 / 9, -26 * n3 / 15 + 34 * n4 / 21, 1237 * n4 / 630);
-    Serie(tm.geographic, 2 * n - 2 * n2 / 3 - 2 * n3 + 116 * n4 / 45, 7 * n2 / 3 - 8 * n3 / 5 - 227 * n4 / 45,
-          56 * n3 / 15 - 136 * n4 / 35, 4279 * n4 / 630);
-    Serie(tm.toPlane, n / 2 - 2 * n2 / 3 + 5 * n3 / 16 + 41 * n4 / 180,
-          13 * n2 / 48 - 3 * n3 / 5 + 557 * n4 / 1440, 61 * n3 / 240 - 103 * n4 / 140, 49561 * n4 / 161280);
-    Serie(tm.fromPlane, -n / 2 + 2 * n2 / 3 - 37 * n3 / 96 + n4 / 360, -n2 / 48 - n3 / 15 + 437 * n4 / 1440,
-          -17 * n3 / 480 + 37 * n4 / 840, -4397 * n4 / 161280);
+    Series(tm.conformal, -2 * n + 2 * n2 / 3 + 4 * n3 / 3 - 82 * n4 / 45,
+           5 * n2 / 3 - 16 * n3 / 15 - 13 * n4 / 9, -26 * n3 / 15 + 34 * n4 / 21, 1237 * n4 / 630);
+    Series(tm.geographic, 2 * n - 2 * n2 / 3 - 2 * n3 + 116 * n4 / 45,
+           7 * n2 / 3 - 8 * n3 / 5 - 227 * n4 / 45, 56 * n3 / 15 - 136 * n4 / 35, 4279 * n4 / 630);
+    Series(tm.toPlane, n / 2 - 2 * n2 / 3 + 5 * n3 / 16 + 41 * n4 / 180,
+           13 * n2 / 48 - 3 * n3 / 5 + 557 * n4 / 1440, 61 * n3 / 240 - 103 * n4 / 140, 49561 * n4 / 161280);
+    Series(tm.fromPlane, -n / 2 + 2 * n2 / 3 - 37 * n3 / 96 + n4 / 360, -n2 / 48 - n3 / 15 + 437 * n4 / 1440,
+           -17 * n3 / 480 + 37 * n4 / 840, -4397 * n4 / 161280);
     return true;
 }
 
@@ -78,11 +78,11 @@ bool TDatum::LeeBin(TFicheroZKV& fichero, DString& error, int version) {
 }
 
 void TDatum::GuardaBin(TFicheroZKV& fichero) const {
-    DString nom = nombre, otros = otherNames;
+    DString nom = nombre, others = otherNames;
     if (fichero.Version <= 2) {
         nom.ChangeCodepage(1);
-        otros.ChangeCodepage(1);
+        others.ChangeCodepage(1);
     }
-    fichero << nom << codigo << inv_f << a << dx << dy << dz << otros;
+    fichero << nom << codigo << inv_f << a << dx << dy << dz << others;
     if (fichero.Version >= 2) fichero << ecwName;
 }

@@ -28,9 +28,9 @@ struct Ntv2Record {
 
 }  // namespace
 
-bool TDatumSubRejilla::Lee(TFicheroZKV& fichero, int registros) {
+bool TDatumSubRejilla::Lee(TFicheroZKV& fichero, int records) {
     int numNodes = 0;
-    for (int i = 0; i < registros; i++) {
+    for (int i = 0; i < records; i++) {
         Ntv2Record r;
         if (!fichero.LeeTokenBin(&r, sizeof r)) return false;
         if (r.Is("SUB_NAME"))
@@ -60,19 +60,19 @@ bool TDatumSubRejilla::Lee(TFicheroZKV& fichero, int registros) {
     return fichero.LeeTokenBin(nodes_.data(), bytes);
 }
 
-bool TDatumSubRejilla::Convert(double& x, double& y, bool adelante) const {
+bool TDatumSubRejilla::Convert(double& x, double& y, bool forward) const {
     const double r = (y - south_) / latStep_, u = (x - east_) / lonStep_;
     const int fila = TruncInt(r), columna = TruncInt(u);
     if (fila < 0 || columna < 0 || fila + 1 >= rows_ || columna + 1 >= columns_) return false;
     const Nodo &se = GetPuntMalla(columna, fila), &so = GetPuntMalla(columna + 1, fila),
                &ne = GetPuntMalla(columna, fila + 1), &no = GetPuntMalla(columna + 1, fila + 1);
     const double fy = r - fila, fx = u - columna;
-    auto medio = [=](float a, float b, float c, float d) {
+    auto middle = [=](float a, float b, float c, float d) {
         return (1 - fy) * ((1 - fx) * a + fx * b) + fy * ((1 - fx) * c + fx * d);
     };
-    const double sign = adelante ? 1 : -1;
-    x += sign * medio(se.lon, so.lon, ne.lon, no.lon);
-    y += sign * medio(se.lat, so.lat, ne.lat, no.lat);
+    const double sign = forward ? 1 : -1;
+    x += sign * middle(se.lon, so.lon, ne.lon, no.lon);
+    y += sign * middle(se.lat, so.lat, ne.lat, no.lat);
     return true;
 }
 
@@ -129,15 +129,15 @@ const TDatumSubRejilla* TDatumFileNTV2::Busca_SubRejillaCoords(double x, double 
     return nullptr;
 }
 
-bool TDatumFileNTV2::Convert(double& lon, double& lat, bool adelante) const {
+bool TDatumFileNTV2::Convert(double& lon, double& lat, bool forward) const {
     std::call_once(read_, [this] { const_cast<TDatumFileNTV2*>(this)->LeeTodo(); });
     double x = -lon * factor_, y = lat * factor_;
     const TDatumSubRejilla* grid = Busca_SubRejillaCoords(x, y);
-    if (!grid || !grid->Convert(x, y, adelante)) return false;
+    if (!grid || !grid->Convert(x, y, forward)) return false;
     lon = x / -factor_, lat = y / factor_;
     return true;
 }
 
-bool TDatumFileNTV2::Convert(TPuntoGrados& punto, bool adelante) const {
-    return Convert(punto.x, punto.y, adelante);
+bool TDatumFileNTV2::Convert(TPuntoGrados& punto, bool forward) const {
+    return Convert(punto.x, punto.y, forward);
 }

@@ -19,9 +19,9 @@ public:
 
     DString nombre;
 
-    bool Lee(TFicheroZKV& fichero, int registros);
+    bool Lee(TFicheroZKV& fichero, int records);
     bool Contains(double x, double y) const { return east_ <= x && x <= west_ && south_ <= y && y <= north_; }
-    bool Convert(double& x, double& y, bool adelante) const;
+    bool Convert(double& x, double& y, bool forward) const;
     const Nodo& GetPuntMalla(int columna, int fila) const {
         return nodes_[static_cast<size_t>(fila) * columns_ + columna];
     }
@@ -42,8 +42,8 @@ public:
 
     bool Lee(const TStringNomFitx& fichero, DString& error);
     // Forward adds the shifts, backward subtracts them. False: the point lies outside.
-    bool Convert(double& lon, double& lat, bool adelante) const;
-    bool Convert(TPuntoGrados& punto, bool adelante) const;
+    bool Convert(double& lon, double& lat, bool forward) const;
+    bool Convert(TPuntoGrados& punto, bool forward) const;
 
 private:
     bool Lee_Cabecera_General(TFicheroZKV& fichero);

@@ -16,7 +16,7 @@ namespace {
 // Other globals may ask for datums before main.
 struct StartUp {
     StartUp() { Datums = new TListaDatums; }
-} arranque __attribute__((init_priority(300)));
+} startUp __attribute__((init_priority(300)));
 
 constexpr int kFileVersion = 3;
 constexpr int kMaxRecords = 1000;
@@ -83,26 +83,26 @@ bool TListaDatums::Lee(DString& error) {
     // The settings go on naming the same datums; one that is gone becomes WGS 84.
     const auto follow = [&](int i) {
         const size_t n = static_cast<size_t>(i);
-        const DString nombre = Existe(i) ? Ver(i).nombre : DString();
+        const DString nombre = Existe(i) ? See(i).nombre : DString();
         if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
         const auto it = std::find_if(lista.begin(), lista.end(),
                                      [&nombre](const TDatum* d) { return d->nombre == nombre; });
         return it == lista.end() ? 0 : static_cast<int>(it - lista.begin());
     };
-    const int internalDatum = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
-    const int newInternal = follow(internalDatum), newShown = mostrado == -1 ? -1 : follow(mostrado);
+    const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
+    const int newInternal = follow(internalDatum), newShown = shown == -1 ? -1 : follow(shown);
     Publish(std::move(lista));
     firstUser_ = firstUser;
     if (newInternal != internalDatum) GeoHooks.Set_Datum(newInternal);
-    if (newShown != mostrado) GeoHooks.Set_DatumDisplay(newShown);
+    if (newShown != shown) GeoHooks.Set_DatumDisplay(newShown);
     return true;
 }
 
 bool TListaDatums::LeeBin(const TStringNomFitx& fichero, DString& error) {
     Pointers lista = Lista();
-    const bool bien = ReadRecords(fichero, lista, error);
+    const bool ok = ReadRecords(fichero, lista, error);
     Publish(std::move(lista));
-    return bien;
+    return ok;
 }
 
 bool TListaDatums::ReadRecords(const TStringNomFitx& nombre, Pointers& lista, DString& error) {
@@ -162,7 +162,7 @@ bool TListaDatums::GuardaBin(const TStringNomFitx& nombre, int primero, int ulti
         return false;
     fichero.Version = kFileVersion;
     fichero << kFileVersion << ultimo - primero + 1;
-    for (int i = primero; i <= ultimo; i++) Ver(i).GuardaBin(fichero);
+    for (int i = primero; i <= ultimo; i++) See(i).GuardaBin(fichero);
     return fichero.CierraEx();
 }
 
@@ -173,9 +173,9 @@ bool TListaDatums::Guarda() {
     return GuardaBin(nombre, firstUser_, Numero() - 1) && Lee(error);
 }
 
-void TListaDatums::Obten_Str(DString& texto, int i) const { texto = Ver(i).nombre; }
+void TListaDatums::Obten_Str(DString& texto, int i) const { texto = See(i).nombre; }
 DString TListaDatums::Indica_Datum_Usado_Internal() const { return Actual()->nombre; }
-DString TListaDatums::Indica_Datum_Usado_Display() const { return Ver(GeoHooks.DatumDisplay).nombre; }
+DString TListaDatums::Indica_Datum_Usado_Display() const { return See(GeoHooks.DatumDisplay).nombre; }
 
 void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
     fichero.fprintf("G  %s\r\n", Actual()->nombre.c_str());
@@ -214,7 +214,7 @@ int TListaDatums::Obten_Datum_Geotiff(const char* nombre) const {
 
 int TListaDatums::Datum_Top_a_ZKV(int codigo) const {
     for (int i = 0; i < Numero(); i++)
-        if (Ver(i).codigo == codigo) return i;
+        if (See(i).codigo == codigo) return i;
     return -1;
 }
 
@@ -229,14 +229,14 @@ int TListaDatums::Crea_Nuevo(const char* nombre) {
 }
 
 bool TListaDatums::Elimina(int i) {
-    const int internalDatum = GeoHooks.Datum, mostrado = GeoHooks.DatumDisplay;
+    const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
     if (i <= 0 || i >= Numero() || i == internalDatum) return false;
     Pointers lista = Lista();
     lista.erase(lista.begin() + i);
     Publish(std::move(lista));
     if (i < firstUser_) firstUser_--;
     if (internalDatum > i) GeoHooks.Set_Datum(internalDatum - 1);
-    if (mostrado >= i) GeoHooks.Set_DatumDisplay(mostrado == i ? 0 : mostrado - 1);
+    if (shown >= i) GeoHooks.Set_DatumDisplay(shown == i ? 0 : shown - 1);
     return true;
 }
 
@@ -251,18 +251,18 @@ bool TListaDatums::Vacate(int i) {
 
 void TListaDatums::Opciones(std::vector<Opcion>& opciones) const {
     opciones.clear();
-    if (TConfigRecent* recientes = GeoHooks.Recent_Datums) {
-        recientes->ReadRecents();
-        for (int i = 0; i < recientes->Numero(); i++) {
-            const char* nombre = (*recientes)[i];
+    if (TConfigRecent* recent = GeoHooks.Recent_Datums) {
+        recent->ReadRecents();
+        for (int i = 0; i < recent->Numero(); i++) {
+            const char* nombre = (*recent)[i];
             const int d = Obten_Datum_Str(nombre);
-            if (d >= 0 && Ver(d).Valido()) opciones.push_back({d, nombre});
+            if (d >= 0 && See(d).Valido()) opciones.push_back({d, nombre});
         }
     }
     if (!opciones.empty()) opciones.push_back({-1, "-----------"});
     const auto desde = static_cast<ptrdiff_t>(opciones.size());
     for (int i = 0; i < Numero(); i++)
-        if (Ver(i).Valido()) opciones.push_back({i, Ver(i).nombre});
+        if (See(i).Valido()) opciones.push_back({i, See(i).nombre});
     std::stable_sort(opciones.begin() + desde, opciones.end(),
                      [](const Opcion& a, const Opcion& b) { return a.texto < b.texto; });
 }

@@ -38,7 +38,7 @@ public:
     // A number that names no datum throws TXErrorVectoresDG.
     const TDatum* operator[](int i) const;
     TDatum* operator[](int i);
-    const TDatum& Ver(int i) const { return *(*this)[i]; }
+    const TDatum& See(int i) const { return *(*this)[i]; }
     const TDatum* Actual() const { return (*this)[-1]; }
 
     void Obten_Str(DString& texto, int i) const;  // its name
@@ -56,7 +56,7 @@ public:
     bool Elimina(int i);
     // The same while others hold numbers: its place stays, vacant, also in the user's file.
     bool Vacate(int i);
-    bool IsVacant(int i) const { return !Ver(i).Valido() && !Ver(i).nombre.strlen(); }
+    bool IsVacant(int i) const { return !See(i).Valido() && !See(i).nombre.strlen(); }
 
     // What a choice of datums offers: the recent ones, a line (-1), all by name.
     struct Opcion {
@@ -64,9 +64,9 @@ public:
         DString texto;
     };
     void Opciones(std::vector<Opcion>& opciones) const;
-    void Get_Lista(VectorP<TValCampo>& lista) const;          // [elements]
-    void Rellena_Combo(TComboBox* combo, int elegido) const;  // [vcl]
-    int Lee_Combo(TComboBox* combo) const;                    // [vcl]
+    void Get_Lista(VectorP<TValCampo>& lista) const;         // [elements]
+    void Rellena_Combo(TComboBox* combo, int chosen) const;  // [vcl]
+    int Lee_Combo(TComboBox* combo) const;                   // [vcl]
 
 private:
     using Pointers = std::vector<TDatum*>;

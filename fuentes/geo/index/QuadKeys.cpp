@@ -30,11 +30,11 @@ bool CoordM_to_QuadTreeStr(int niveles, const vector2D& p, DString& clave) {
     clave = "";
     TRectIGd r(-kSide, kSide, kSide, -kSide);
     for (int i = 0; i < niveles; i++) {
-        const vector2D medio = r.Centro();
-        const bool este = medio.x < p.x && p.x < r.right, norte = medio.y < p.y && p.y < r.top;
+        const vector2D middle = r.Centro();
+        const bool este = middle.x < p.x && p.x < r.right, norte = middle.y < p.y && p.y < r.top;
         clave << static_cast<char>('0' + este + 2 * !norte);
-        (este ? r.left : r.right) = medio.x;
-        (norte ? r.bottom : r.top) = medio.y;
+        (este ? r.left : r.right) = middle.x;
+        (norte ? r.bottom : r.top) = middle.y;
     }
     return true;
 }

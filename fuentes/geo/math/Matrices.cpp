@@ -8,9 +8,10 @@ void TMatriz2::Set_Fila(int i, const vector2D& v) {
 }
 
 bool TMatriz2::Inversa(TMatriz2& out) const {
-    double det = Determinante();
-    if (!(std::fabs(det) >= 1e-12)) return false;
-    out = TMatriz2{{{m[1][1] / det, -m[0][1] / det}, {-m[1][0] / det, m[0][0] / det}}};
+    double determinant = Determinante();
+    if (!(std::fabs(determinant) >= 1e-12)) return false;
+    out = TMatriz2{
+        {{m[1][1] / determinant, -m[0][1] / determinant}, {-m[1][0] / determinant, m[0][0] / determinant}}};
     return true;
 }
 
@@ -80,13 +81,13 @@ double TMatriz3::Determinante() const {
 }
 
 bool TMatriz3::Inversa(TMatriz3& out) const {
-    double det = Determinante();
-    if (!(std::fabs(det) >= 1e-12)) return false;
+    double determinant = Determinante();
+    if (!(std::fabs(determinant) >= 1e-12)) return false;
     TMatriz3 inverse;
     for (int i = 0; i < 3; i++)
         for (int j = 0; j < 3; j++) {
             double minor = Submatriz(j, i).Determinante();
-            inverse.m[i][j] = ((i + j) % 2 ? -minor : minor) / det;
+            inverse.m[i][j] = ((i + j) % 2 ? -minor : minor) / determinant;
         }
     inverse.projective = out.projective;
     out = inverse;
@@ -94,13 +95,13 @@ bool TMatriz3::Inversa(TMatriz3& out) const {
 }
 
 bool Resuelve_Sistema(const TMatriz3& m, const vector3D& b, vector3D& x) {
-    double det = m.Determinante();
-    if (!(std::fabs(det) >= 1e-6)) return false;
+    double determinant = m.Determinante();
+    if (!(std::fabs(determinant) >= 1e-6)) return false;
     vector3D solution;
     for (int i = 0; i < 3; i++) {
         TMatriz3 replaced = m;
         replaced.Set_Columna(i, b);
-        solution[i] = replaced.Determinante() / det;
+        solution[i] = replaced.Determinante() / determinant;
     }
     x = solution;
     return true;
@@ -137,10 +138,10 @@ bool TMatriz4::Inversa(TMatriz4& out) const {
     TMatriz4 cofactors;
     for (int i = 0; i < 4; i++)
         for (int j = 0; j < 4; j++) cofactors.m[i][j] = minor(i, j);
-    double det = fila(0) * cofactors.fila(0);
-    if (!(std::fabs(det) >= 1e-11)) return false;
+    double determinant = fila(0) * cofactors.fila(0);
+    if (!(std::fabs(determinant) >= 1e-11)) return false;
     for (int i = 0; i < 4; i++)
-        for (int j = 0; j < 4; j++) out.m[i][j] = cofactors.m[j][i] / det;
+        for (int j = 0; j < 4; j++) out.m[i][j] = cofactors.m[j][i] / determinant;
     return true;
 }
 

@@ -22,21 +22,21 @@ void Rotate(Column& a, Column& b, double c, double s) {
     }
 }
 
-// Unit vectors at right angles to those before `primera`, until there are as many as dimensions.
-void Complete(std::vector<Column>& u, size_t primera) {
-    for (size_t i = primera; i < u.size(); i++) {
-        double mejor = 0;
-        for (size_t eje = 0; eje < u.size(); eje++) {
+// Unit vectors at right angles to those before `first`, until there are as many as dimensions.
+void Complete(std::vector<Column>& u, size_t first) {
+    for (size_t i = first; i < u.size(); i++) {
+        double best = 0;
+        for (size_t axis = 0; axis < u.size(); axis++) {
             Column v(u.size());
-            v[eje] = 1;
-            for (int vez = 0; vez < 2; vez++)  // twice, for the last digits
+            v[axis] = 1;
+            for (int round = 0; round < 2; round++)  // twice, for the last digits
                 for (size_t j = 0; j < i; j++) {
                     const double p = Product(v, u[j]);
                     for (size_t k = 0; k < v.size(); k++) v[k] -= p * u[j][k];
                 }
             const double largo = std::sqrt(Product(v, v));
-            if (largo <= mejor) continue;
-            mejor = largo;
+            if (largo <= best) continue;
+            best = largo;
             for (double& x : v) x /= largo;
             u[i] = v;
         }
@@ -46,20 +46,20 @@ void Complete(std::vector<Column>& u, size_t primera) {
 }  // namespace
 
 bool dluav(double* a, int m, int n, double* u, double* v, double eps) {
-    const size_t filas = static_cast<size_t>(m), columnas = static_cast<size_t>(n);
-    std::vector<Column> w(columnas, Column(filas)), giro(columnas, Column(columnas));
+    const size_t rows = static_cast<size_t>(m), columns = static_cast<size_t>(n);
+    std::vector<Column> w(columns, Column(rows)), giro(columns, Column(columns));
     double total = 0;
-    for (size_t j = 0; j < columnas; j++) {
+    for (size_t j = 0; j < columns; j++) {
         giro[j][j] = 1;
-        for (size_t i = 0; i < filas; i++) w[j][i] = a[i * columnas + j];
+        for (size_t i = 0; i < rows; i++) w[j][i] = a[i * columns + j];
         total += Product(w[j], w[j]);
     }
 
     bool settled = false;
-    for (int vuelta = 0; vuelta < 60 && !settled; vuelta++) {
+    for (int turn = 0; turn < 60 && !settled; turn++) {
         settled = true;
-        for (size_t i = 0; i < columnas; i++)
-            for (size_t j = i + 1; j < columnas; j++) {
+        for (size_t i = 0; i < columns; i++)
+            for (size_t j = i + 1; j < columns; j++) {
                 const double aa = Product(w[i], w[i]), bb = Product(w[j], w[j]), ab = Product(w[i], w[j]);
                 if (std::fabs(ab) <= eps * std::sqrt(aa * bb) || std::fabs(ab) <= 1e-30 * total) continue;
                 settled = false;
@@ -71,26 +71,26 @@ bool dluav(double* a, int m, int n, double* u, double* v, double eps) {
             }
     }
 
-    std::vector<double> valores(columnas);
-    std::vector<size_t> orden(columnas);
+    std::vector<double> values(columns);
+    std::vector<size_t> orden(columns);
     std::iota(orden.begin(), orden.end(), size_t{0});
-    for (size_t j = 0; j < columnas; j++) valores[j] = std::sqrt(Product(w[j], w[j]));
-    std::stable_sort(orden.begin(), orden.end(), [&](size_t i, size_t j) { return valores[i] > valores[j]; });
+    for (size_t j = 0; j < columns; j++) values[j] = std::sqrt(Product(w[j], w[j]));
+    std::stable_sort(orden.begin(), orden.end(), [&](size_t i, size_t j) { return values[i] > values[j]; });
 
-    std::vector<Column> izquierda(filas, Column(filas));
-    size_t rango = 0;
-    std::fill_n(a, filas * columnas, 0.0);
-    for (size_t k = 0; k < columnas; k++) {
+    std::vector<Column> left(rows, Column(rows));
+    size_t range = 0;
+    std::fill_n(a, rows * columns, 0.0);
+    for (size_t k = 0; k < columns; k++) {
         const size_t j = orden[k];
-        std::copy(giro[j].begin(), giro[j].end(), v + k * columnas);
-        if (k >= filas) continue;
-        a[k * columnas + k] = valores[j];
-        if (rango < k || valores[j] <= 1e-14 * std::sqrt(total)) continue;
-        for (size_t i = 0; i < filas; i++) izquierda[k][i] = w[j][i] / valores[j];
-        rango = k + 1;
+        std::copy(giro[j].begin(), giro[j].end(), v + k * columns);
+        if (k >= rows) continue;
+        a[k * columns + k] = values[j];
+        if (range < k || values[j] <= 1e-14 * std::sqrt(total)) continue;
+        for (size_t i = 0; i < rows; i++) left[k][i] = w[j][i] / values[j];
+        range = k + 1;
     }
-    Complete(izquierda, rango);
-    for (size_t i = 0; i < filas; i++)
-        for (size_t k = 0; k < filas; k++) u[i * filas + k] = izquierda[k][i];
+    Complete(left, range);
+    for (size_t i = 0; i < rows; i++)
+        for (size_t k = 0; k < rows; k++) u[i * rows + k] = left[k][i];
     return settled;
 }

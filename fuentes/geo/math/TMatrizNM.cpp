@@ -24,9 +24,9 @@ void vectorN::Fill3Dmas(const vector3D& p, double w) {
     v_ = {p.x, p.y, p.z, w};
 }
 
-void TMatrizNM::Init(int filas, int columnas) {
-    rows_ = std::max(filas, 0);
-    columns_ = std::max(columnas, 0);
+void TMatrizNM::Init(int rows, int columns) {
+    rows_ = std::max(rows, 0);
+    columns_ = std::max(columns, 0);
     v_.assign(static_cast<size_t>(rows_) * static_cast<size_t>(columns_), 0);
 }
 
@@ -49,8 +49,8 @@ double& TMatrizNM::Elem(int fila, int columna) {
 
 void TMatrizNM::SetTodos(double valor) { std::fill(v_.begin(), v_.end(), valor); }
 
-void TMatrizNM::SetFila(int fila, const double* valores) {
-    if (fila >= 0 && fila < rows_) std::copy_n(valores, columns_, (*this)[fila]);
+void TMatrizNM::SetFila(int fila, const double* values) {
+    if (fila >= 0 && fila < rows_) std::copy_n(values, columns_, (*this)[fila]);
 }
 
 void TMatrizNM::Set_Fila_2D(int fila, const vector2D& v, double rest) {
@@ -91,9 +91,9 @@ bool TMatrizNM::Fill(const TMatriz3& m) {
 
 bool TMatrizNM::Inversa(TMatrizNM& out) const {
     if (rows_ != 2 || columns_ != 2 || out.rows_ != 2 || out.columns_ != 2) return false;
-    const double det = Determinante();
-    if (!(std::fabs(det) >= 1e-12)) return false;
-    out.v_ = {v_[3] / det, -v_[1] / det, -v_[2] / det, v_[0] / det};
+    const double determinant = Determinante();
+    if (!(std::fabs(determinant) >= 1e-12)) return false;
+    out.v_ = {v_[3] / determinant, -v_[1] / determinant, -v_[2] / determinant, v_[0] / determinant};
     return true;
 }
 
@@ -118,13 +118,13 @@ double TMatrizNM::Determinante() const {
     if (rows_ != columns_ || !rows_) return 0;
     if (rows_ == 1) return v_[0];
     if (rows_ == 2) return v_[0] * v_[3] - v_[1] * v_[2];
-    double det = 0;
-    TMatrizNM menor(rows_ - 1, columns_ - 1);
+    double determinant = 0;
+    TMatrizNM smallest(rows_ - 1, columns_ - 1);
     for (int j = 0; j < columns_; j++) {
-        Asigna_Submatriz1(menor, 0, j);
-        det += (j % 2 ? -1 : 1) * v_[static_cast<size_t>(j)] * menor.Determinante();
+        Asigna_Submatriz1(smallest, 0, j);
+        determinant += (j % 2 ? -1 : 1) * v_[static_cast<size_t>(j)] * smallest.Determinante();
     }
-    return det;
+    return determinant;
 }
 
 void TMatrizNM::Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const {
@@ -133,59 +133,59 @@ void TMatrizNM::Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const {
 }
 
 bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x) {
-    const int n = A.Filas();
-    if (n != A.Columnas() || n != b.Numero() || n != x.Numero()) return false;
+    const int n = A.Rows();
+    if (n != A.Columns() || n != b.Numero() || n != x.Numero()) return false;
     if (!n) return true;
-    std::vector<double*> filas;
-    for (int i = 0; i < n; i++) filas.push_back(A[i]);
-    return sistema(filas.data(), &b[0], &x[0], n);
+    std::vector<double*> rows;
+    for (int i = 0; i < n; i++) rows.push_back(A[i]);
+    return sistema(rows.data(), &b[0], &x[0], n);
 }
 
-bool sistema(double** filas, double* b, double* x, int n) {
+bool sistema(double** rows, double* b, double* x, int n) {
     std::vector<int> pivots(static_cast<size_t>(n));
-    if (!lu(filas, n, pivots.data())) return false;
-    resol(filas, x, b, n, pivots.data());
+    if (!lu(rows, n, pivots.data())) return false;
+    resol(rows, x, b, n, pivots.data());
     return std::all_of(x, x + n, [](double v) { return std::isfinite(v); });
 }
 
 // Each pivot is the largest in proportion to its row. What is left of a row against its size at the start
 // tells whether it hangs on the others.
-bool lu(double** filas, int n, int* pivots) {
-    const auto mayor = [filas, n](int fila, int desde) {
+bool lu(double** rows, int n, int* pivots) {
+    const auto largest = [rows, n](int fila, int desde) {
         double v = 0;
-        for (int k = desde; k < n; k++) v = std::max(v, std::fabs(filas[fila][k]));
+        for (int k = desde; k < n; k++) v = std::max(v, std::fabs(rows[fila][k]));
         return v;
     };
     std::vector<double> initial;
-    for (int i = 0; i < n; i++) initial.push_back(mayor(i, 0));
+    for (int i = 0; i < n; i++) initial.push_back(largest(i, 0));
     for (int i = 0; i < n; i++) {
-        double mejor = 0;
+        double best = 0;
         pivots[i] = i;
         for (int j = i; j < n; j++) {
-            const double ratio = std::fabs(filas[j][i]) / mayor(j, i);
-            if (ratio > mejor) mejor = ratio, pivots[i] = j;
+            const double ratio = std::fabs(rows[j][i]) / largest(j, i);
+            if (ratio > best) best = ratio, pivots[i] = j;
         }
         if (const int p = pivots[i]; p != i) {
-            std::swap_ranges(filas[i], filas[i] + n, filas[p]);
+            std::swap_ranges(rows[i], rows[i] + n, rows[p]);
             std::swap(initial[static_cast<size_t>(i)], initial[static_cast<size_t>(p)]);
         }
-        if (!(std::fabs(filas[i][i]) > 1e-15 * initial[static_cast<size_t>(i)])) return false;
+        if (!(std::fabs(rows[i][i]) > 1e-15 * initial[static_cast<size_t>(i)])) return false;
         for (int k = i + 1; k < n; k++) {
-            const double f = filas[k][i] /= filas[i][i];
-            for (int l = i + 1; l < n; l++) filas[k][l] -= f * filas[i][l];
+            const double f = rows[k][i] /= rows[i][i];
+            for (int l = i + 1; l < n; l++) rows[k][l] -= f * rows[i][l];
         }
     }
     return true;
 }
 
-void resol(const double* const* filas, double* x, double* b, int n, const int* pivots) {
+void resol(const double* const* rows, double* x, double* b, int n, const int* pivots) {
     for (int i = 0; i < n; i++) std::swap(b[i], b[pivots[i]]);
     for (int i = 0; i < n; i++)
-        for (int k = 0; k < i; k++) b[i] -= filas[i][k] * b[k];
+        for (int k = 0; k < i; k++) b[i] -= rows[i][k] * b[k];
     for (int i = n - 1; i >= 0; i--) {
         x[i] = b[i];
-        for (int j = i + 1; j < n; j++) x[i] -= filas[i][j] * x[j];
-        x[i] /= filas[i][i];
+        for (int j = i + 1; j < n; j++) x[i] -= rows[i][j] * x[j];
+        x[i] /= rows[i][i];
     }
 }
 

@@ -27,18 +27,18 @@ private:
 class TMatrizNM {
 public:
     TMatrizNM() = default;
-    TMatrizNM(int filas, int columnas) { Init(filas, columnas); }
-    void Init(int filas, int columnas);
+    TMatrizNM(int rows, int columns) { Init(rows, columns); }
+    void Init(int rows, int columns);
 
-    int Filas() const { return rows_; }
-    int Columnas() const { return columns_; }
+    int Rows() const { return rows_; }
+    int Columns() const { return columns_; }
     double& Elem(int fila, int columna);
     double Elem(int fila, int columna) const;
     double* operator[](int fila);
     const double* operator[](int fila) const;
 
     void SetTodos(double valor);
-    void SetFila(int fila, const double* valores);               // nothing outside the matrix
+    void SetFila(int fila, const double* values);                // nothing outside the matrix
     void Set_Fila_2D(int fila, const vector2D& v, double rest);  // v.x, v.y, then `rest` up to the end
     void GetFila(int fila, vectorN& out) const;
     void GetColm(int columna, vectorN& out) const;
@@ -62,13 +62,13 @@ private:
 // Solves A x = b. False when A isn't square or has no inverse.
 bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x);
 
-// The same on plain arrays. filas: n rows of n values.
+// The same on plain arrays. rows: n rows of n values.
 //
 // lu leaves both triangles of the decomposition in the rows and what it exchanged in pivotes, of n entries;
 // false for a singular matrix. resol then solves for any b, which it spoils.
-bool lu(double** filas, int n, int* pivots);
-void resol(const double* const* filas, double* x, double* b, int n, const int* pivots);
-bool sistema(double** filas, double* b, double* x, int n);
+bool lu(double** rows, int n, int* pivots);
+void resol(const double* const* rows, double* x, double* b, int n, const int* pivots);
+bool sistema(double** rows, double* b, double* x, int n);
 
 // c (m x k) = a (m x n) b (n x k)
 void damul(const double* a, const double* b, int m, int n, int k, double* c);

@@ -21,7 +21,7 @@ struct TNorma {
         if (radio > 0) k = 1 / radio;
     }
     vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
-    TMatriz3 Ida() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
+    TMatriz3 Forward() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
     TMatriz3 Back() const { return TMatriz3Desp(centro) * TMatrizEscala(1 / k); }
 };
 
@@ -42,7 +42,7 @@ bool Affine(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m)
     TMatriz3 a;
     a.Set_Fila(0, inverse * bx);
     a.Set_Fila(1, inverse * by);
-    m = TMatriz3Desp(destino[0]) * a * norma.Ida();
+    m = TMatriz3Desp(destino[0]) * a * norma.Forward();
     return true;
 }
 
@@ -53,13 +53,13 @@ bool Projective(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
     double A[72], u[64], v[81];
     for (int i = 0; i < 4; i++) {
         const vector2D p = de(origen[i]), q = a(destino[i]);
-        const double filas[18] = {0,   0,   0, -p.x, -p.y, -1, p.x * q.y,  p.y * q.y,  q.y,
-                                  p.x, p.y, 1, 0,    0,    0,  -p.x * q.x, -p.y * q.x, -q.x};
-        std::copy_n(filas, 18, A + 18 * i);
+        const double rows[18] = {0,   0,   0, -p.x, -p.y, -1, p.x * q.y,  p.y * q.y,  q.y,
+                                 p.x, p.y, 1, 0,    0,    0,  -p.x * q.x, -p.y * q.x, -q.x};
+        std::copy_n(rows, 18, A + 18 * i);
     }
     if (!dluav(A, 8, 9, u, v, 1e-14)) return false;
     std::copy_n(v + 72, 9, &h.m[0][0]);
-    h = a.Back() * h * de.Ida();
+    h = a.Back() * h * de.Forward();
     if (std::fabs(h.m[2][2]) > 1e-12 * (std::fabs(h.m[2][0]) + std::fabs(h.m[2][1]))) h = h * (1 / h.m[2][2]);
     h.projective = 1;
     double tamanyo = 0;
@@ -75,8 +75,8 @@ bool Projective(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
 bool Verifica_No_Linealidad_3(const vector2D* p) {
     vector2D d01 = p[0] - p[1], d12 = p[1] - p[2];
     const double side01 = d01.norma(), side12 = d12.norma();
-    const double mayor = std::max({side01, side12, distancia(p[0], p[2])});
-    if (!(mayor >= 1e-9) || side01 < 0.001 * mayor || side12 < 0.001 * mayor) return false;
+    const double largest = std::max({side01, side12, distancia(p[0], p[2])});
+    if (!(largest >= 1e-9) || side01 < 0.001 * largest || side12 < 0.001 * largest) return false;
     return std::fabs(Producto_Vectorial(d01 / side01, d12 / side12)) >= 0.001;
 }
 
@@ -125,16 +125,16 @@ bool Crea_Matriz_Transf3_3D_2D(const vector3D* p, const vector2D* q, TMatrizNM& 
     vector3D v = Producto_Vectorial(normal, u);
     v.Normalizate();
 
-    TMatrizNM T(3, 4), plano(3, 3);
-    const double filas[3][4] = {{u.x, u.y, u.z, -(u * p[0])}, {v.x, v.y, v.z, -(v * p[0])}, {0, 0, 0, 1}};
+    TMatrizNM T(3, 4), plain(3, 3);
+    const double rows[3][4] = {{u.x, u.y, u.z, -(u * p[0])}, {v.x, v.y, v.z, -(v * p[0])}, {0, 0, 0, 1}};
     vector2D inPlane[3];
     for (int i = 0; i < 3; i++) {
-        T.SetFila(i, filas[i]);
+        T.SetFila(i, rows[i]);
         inPlane[i] = {u * (p[i] - p[0]), v * (p[i] - p[0])};
     }
     TMatriz3 m;
     const bool ok = Crea_Matriz_Transf(3, inPlane, q, MT_Turning, m);
-    plano.Fill(m);
-    out = plano * T;
+    plain.Fill(m);
+    out = plain * T;
     return ok;
 }

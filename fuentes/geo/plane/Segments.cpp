@@ -6,7 +6,7 @@
 
 namespace {
 // The foot of the perpendicular from p on the line of s; false when s has no length.
-bool Pie(const vector2D& p, const segmento2D& s, vector2D& foot) {
+bool Foot(const vector2D& p, const segmento2D& s, vector2D& foot) {
     double length2 = s.direccion.norma2();
     if (length2 < 1e-18) return false;
     foot = s.origen + s.direccion * ((p - s.origen) * s.direccion / length2);
@@ -33,7 +33,7 @@ void segmento2D::SetPolar(const vector2D& origin, double length, double angle) {
 
 bool segmento2D::Proyeccion(const vector2D& p, vector2D& foot) const {
     foot = {0, 0};
-    return Pie(p, *this, foot) && Punto_Entre_Medio(origen, foot, Final(), -1) == 1;
+    return Foot(p, *this, foot) && Punto_Entre_Medio(origen, foot, Final(), -1) == 1;
 }
 
 bool segmento2D::Esta_Derecha(const vector2D& p) const {
@@ -55,8 +55,8 @@ int Interseccion(const segmento2D& s1, const segmento2D& s2, vector2D& out, doub
     if (length1 < 1e-9 || length2 < 1e-9) return 0;
 
     vector2D e1 = s1.Final(), e2 = s2.Final();
-    double det = d1.y * d2.x - d1.x * d2.y;
-    if (std::fabs(det) < 1e-8 && std::fabs(det) / (length1 * length2) < 1e-9) {
+    double determinant = d1.y * d2.x - d1.x * d2.y;
+    if (std::fabs(determinant) < 1e-8 && std::fabs(determinant) / (length1 * length2) < 1e-9) {
         if (tol > distancia(o1, o2) || tol > distancia(o1, e2))
             out = o1;
         else if (tol > distancia(e1, e2) || tol > distancia(e1, o2))
@@ -67,7 +67,7 @@ int Interseccion(const segmento2D& s1, const segmento2D& s2, vector2D& out, doub
     }
 
     vector2D from2 = o1 - o2;
-    out = o1 + d1 * ((from2.x * d2.y - from2.y * d2.x) / det);
+    out = o1 + d1 * ((from2.x * d2.y - from2.y * d2.x) / determinant);
     int on1 = Punto_Entre_Medio(o1, out, e1, tol), on2 = Punto_Entre_Medio(o2, out, e2, tol);
     if (on1 == 0 || on2 == 0) return 2;
     return on1 == 2 || on2 == 2 ? 3 : 1;
@@ -83,7 +83,7 @@ double Separacion_Lineas_Paralelas(const segmento2D& s1, const segmento2D& s2) {
 
 double Distancia_Punto_LineaI(const vector2D& p, const segmento2D& s) {
     vector2D foot = s.origen;
-    Pie(p, s, foot);
+    Foot(p, s, foot);
     return distancia(p, foot);
 }
 
@@ -126,7 +126,7 @@ bool Interseccion_Linea_Circulo(const segmento2D& s, const vector2D& q, double r
                                 vector2D& p2) {
     double length = s.direccion.norma();
     vector2D foot;
-    if (length < 1e-4 || !Pie(q, s, foot)) return false;
+    if (length < 1e-4 || !Foot(q, s, foot)) return false;
     double half2 = r * r - Distancia2(foot, q);
     if (r < 0 || half2 < 0) return false;
     vector2D half = s.direccion * (std::sqrt(half2) / length);

@@ -20,13 +20,13 @@ DString PlainSigns(const char* texto) {
         {"\xE2\x80\xB3", "\""}, {"\xC2\xB4", "'"},    {"\xBA", "\xB0"},
         {"\xB4", "'"},          {"`", "'"},           {"''", "\""},
     };
-    for (auto& [forma, sign] : kForms) t.Sustituye(forma, sign);
+    for (auto& [form, sign] : kForms) t.Sustituye(form, sign);
     return t;
 }
 
-double DegreesMinSec(const char* grados, double minutos, double segundos, bool comma) {
-    double g = Datof(grados, comma), entero = TruncInt(std::fabs(g));
-    return std::copysign(entero + minutos / 60 + segundos / 3600, g);
+double DegreesMinSec(const char* degrees, double minutos, double segundos, bool comma) {
+    double g = Datof(degrees, comma), whole = TruncInt(std::fabs(g));
+    return std::copysign(whole + minutos / 60 + segundos / 3600, g);
 }
 
 // A number of a free text and what stands behind it: 0 degrees, 1 minutes, 2 seconds.
@@ -37,7 +37,7 @@ struct Numero {
 
 // One coordinate without its sign. A number that has no unit is the next smaller one after
 // the number before it, degrees at first.
-std::optional<double> Suma(const std::vector<Numero>& numbers) {
+std::optional<double> Sum(const std::vector<Numero>& numbers) {
     double sum = 0;
     int siguiente = 0;
     for (const Numero& n : numbers) {
@@ -90,12 +90,13 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
         error = "No number found in the coordinate";
         return false;
     }
-    bool latitud = t.strchrs(0, "NS") >= 0, isNegative = t.strchrs(0, "SW") >= 0, grads = t.strstr("GR") >= 0;
+    bool latitude = t.strchrs(0, "NS") >= 0, isNegative = t.strchrs(0, "SW") >= 0,
+         grads = t.strstr("GR") >= 0;
     double v;
     if (grads) {
-        if (!Lee_GGMMSS(latitud, v, texto, "", "", isNegative ? -1 : 1, error, false)) return false;
+        if (!Lee_GGMMSS(latitude, v, texto, "", "", isNegative ? -1 : 1, error, false)) return false;
     } else {
-        for (char letra : {'W', 'E', 'N', 'S'}) t.Elimina_Caracter(letra);
+        for (char letter : {'W', 'E', 'N', 'S'}) t.Elimina_Caracter(letter);
         if (t.strchr('\'') < 0) {
             t.Elimina_Caracter('\xB0');
             v = Datof(t);
@@ -105,32 +106,32 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
         }
         if (isNegative) v = -v;
     }
-    isLatitude = latitud;
+    isLatitude = latitude;
     valor = v;
     return true;
 }
 
-bool TPuntoGrados::Lee_GGMMSS(bool isLatitude, double& valor, const char* grados, const char* minutos,
+bool TPuntoGrados::Lee_GGMMSS(bool isLatitude, double& valor, const char* degrees, const char* minutos,
                               const char* segundos, double sign, DString& error, bool comma) {
     double v;
     switch (GeoHooks.Modo_Grados_Min_Seg) {
         case 1: {
             double m = Datof(minutos, comma);
             if (!Verifica_Valor60(m, error)) return false;
-            v = DegreesMinSec(grados, m, 0, comma);
+            v = DegreesMinSec(degrees, m, 0, comma);
             break;
         }
         case 2: {
             double m = TruncInt(Datof(minutos, comma)), s = Datof(segundos, comma);
             if (!Verifica_Valor60(m, error) || !Verifica_Valor60(s, error)) return false;
-            v = DegreesMinSec(grados, m, s, comma);
+            v = DegreesMinSec(degrees, m, s, comma);
             break;
         }
         case 3:
-            v = Datof(grados, comma) * 0.9 + (isLatitude ? 0 : grados_latitud_paris);
+            v = Datof(degrees, comma) * 0.9 + (isLatitude ? 0 : grados_latitud_paris);
             break;
         default:
-            v = Datof(grados, comma);
+            v = Datof(degrees, comma);
     }
     valor = sign < 0 ? -v : v;
     return true;
@@ -150,9 +151,9 @@ bool TPuntoGrados::Lee_X_Y_GGMMSS(const char* lonDegrees, const char* lonMinutes
 bool TPuntoGrados::Lee_IGC(const char* texto, DString&) {
     DString t(texto);
     if (t.strlen() < 17) return false;
-    auto read = [&t](int pos, int cifras, char positive) {
-        double v = t.Mid(pos, cifras).atoi() + t.Mid(pos + cifras, 5).atoi() / 60000.0;
-        return t[pos + cifras + 5] == positive ? v : -v;
+    auto read = [&t](int pos, int digits, char positive) {
+        double v = t.Mid(pos, digits).atoi() + t.Mid(pos + digits, 5).atoi() / 60000.0;
+        return t[pos + digits + 5] == positive ? v : -v;
     };
     y = read(0, 2, 'N');
     x = read(8, 3, 'E');
@@ -188,9 +189,9 @@ bool TPuntoGrados::Lee_X_Y_APRS(const char* texto) {
 bool TPuntoGrados::LeeEx(const DString& texto, DString&) {
     const DString t = PlainSigns(texto);
     std::vector<Numero> groups[3];  // the numbers of each coordinate, then what follows them
-    char letras[2] = {};
-    int grupo = 0, num_letras = 0;
-    bool palabras = false, afterNumber = false;
+    char letters[2] = {};
+    int grupo = 0, numLetters = 0;
+    bool words = false, afterNumber = false;
 
     for (int i = 0, n = t.strlen(); i < n;) {
         const int desde = i;
@@ -198,11 +199,11 @@ bool TPuntoGrados::LeeEx(const DString& texto, DString&) {
         auto& numbers = groups[std::min(grupo, 2)];
         if (StrTokenType(c) == 1) {
             while (i < n && StrTokenType(t[i]) == 1) i++;
-            const DString cifras = t.SubString(desde, i);
-            bool punto = cifras.strchr('.') >= 0;  // then commas separate: "41.5,2.1"
-            TPalabrasStr partes(cifras, punto ? "," : " ");
-            for (int k = 0; k < partes.Numero; k++) {
-                const char* p = partes[k];
+            const DString digits = t.SubString(desde, i);
+            bool punto = digits.strchr('.') >= 0;  // then commas separate: "41.5,2.1"
+            TPalabrasStr parts(digits, punto ? "," : " ");
+            for (int k = 0; k < parts.Numero; k++) {
+                const char* p = parts[k];
                 while (*p == ',') p++;
                 if (!std::strpbrk(p, "0123456789")) continue;
                 double v = Datof(p, true);
@@ -212,28 +213,28 @@ bool TPuntoGrados::LeeEx(const DString& texto, DString&) {
         } else if (IsLetter(c)) {
             while (i < n && IsLetter(t[i])) i++;
             if (i > desde + 1 || StrTokenType(c) != 2) {
-                palabras = true;
+                words = true;
                 continue;
             }
             if (afterNumber) grupo++;
             afterNumber = false;
-            if (num_letras < 2) letras[num_letras++] = static_cast<char>(c & ~0x20);
+            if (numLetters < 2) letters[numLetters++] = static_cast<char>(c & ~0x20);
         } else if ((c == '\xB0' || c == '\'' || c == '"') && !numbers.empty() && !numbers.back().unidad) {
             numbers.back().unidad = c == '\xB0' ? 0 : c == '\'' ? 1 : 2;
         }
     }
 
     double lat, lon;
-    if (num_letras == 2) {
-        auto a = Suma(groups[0]), b = Suma(groups[1]);
-        bool a_lat = letras[0] == 'N' || letras[0] == 'S', b_lat = letras[1] == 'N' || letras[1] == 'S';
+    if (numLetters == 2) {
+        auto a = Sum(groups[0]), b = Sum(groups[1]);
+        bool a_lat = letters[0] == 'N' || letters[0] == 'S', b_lat = letters[1] == 'N' || letters[1] == 'S';
         if (!a || !b || a_lat == b_lat) return false;
-        if (letras[0] == 'S' || letras[0] == 'W') a = -*a;
-        if (letras[1] == 'S' || letras[1] == 'W') b = -*b;
+        if (letters[0] == 'S' || letters[0] == 'W') a = -*a;
+        if (letters[1] == 'S' || letters[1] == 'W') b = -*b;
         lat = a_lat ? *a : *b, lon = a_lat ? *b : *a;
     } else {
         const auto& g = groups[0];
-        if (num_letras || palabras || g.size() != 2 || g[0].unidad.value_or(0) || g[1].unidad.value_or(0))
+        if (numLetters || words || g.size() != 2 || g[0].unidad.value_or(0) || g[1].unidad.value_or(0))
             return false;
         lat = g[0].valor, lon = g[1].valor;
     }

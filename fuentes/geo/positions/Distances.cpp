@@ -40,15 +40,15 @@ double SphereDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
 }
 
 // What distance and bearing on the ellipsoid share: half the chord and its parts along and
-// across the mean meridian. dif is the difference of longitudes, in degrees.
+// across the mean meridian. difference is the difference of longitudes, in degrees.
 struct Ellipsoidal {
-    double fim, sen, w, v, D2, P, Q, s;
+    double fim, sinFim, w, v, D2, P, Q, s;
 
-    Ellipsoidal(const TPuntoGrados& a, const TPuntoGrados& b, double dif, double e2) {
-        const double h = dif * kRadiansPerDegree / 2;
+    Ellipsoidal(const TPuntoGrados& a, const TPuntoGrados& b, double difference, double e2) {
+        const double h = difference * kRadiansPerDegree / 2;
         fim = (a.y + b.y) * kRadiansPerDegree / 2;
-        sen = std::sin(fim);
-        const double cos = std::cos(fim), t2 = sen * sen / (cos * cos);
+        sinFim = std::sin(fim);
+        const double cos = std::cos(fim), t2 = sinFim * sinFim / (cos * cos);
         v = e2 * cos * cos;
         w = 1 + v;
         const double D = std::sin((b.y - a.y) * kRadiansPerDegree / (2 * w)) * std::cos(h),
@@ -62,34 +62,34 @@ struct Ellipsoidal {
         return 2 * a2_b * std::atan(s / std::sqrt(1 - s * s)) / std::sqrt(w);
     }
 
-    // Here `dif` is positive if b lies to the east.
-    double Bearing(const TPuntoGrados& a, const TPuntoGrados& b, double dif) const {
+    // Here `difference` is positive if b lies to the east.
+    double Bearing(const TPuntoGrados& a, const TPuntoGrados& b, double difference) const {
         const double k = v * D2 / 6;
         const double A = std::atan(Q / (P + 1e-13));
-        const double H = std::atan(sen * std::tan(w * -dif * kRadiansPerDegree / 2) /
+        const double H = std::atan(sinFim * std::tan(w * -difference * kRadiansPerDegree / 2) /
                                    std::cos((b.y - a.y) * kRadiansPerDegree / 2) * (1 + k));
         const double E = A - H / std::sqrt(w);  // from the meridian, but in which quarter?
         if (E == 0) return P > 0 ? kTwoPi : P < 0 ? kPi : 0;
-        if (dif > 0) return E < 0 ? -E : kPi - E;
-        if (dif < 0) return E > 0 ? kTwoPi - E : kPi - E;
+        if (difference > 0) return E < 0 ? -E : kPi - E;
+        if (difference < 0) return E > 0 ? kTwoPi - E : kPi - E;
         return E;
     }
 };
 
 double EllipsoidDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
-    const TDatum& d = Datums->Ver(0);
+    const TDatum& d = Datums->See(0);
     const Ellipsoidal t(a, b, LonDifference(a.x, b.x), d.e2);
     return t.s < 1 ? t.Distancia(d.a2_b) : SphereDistance(a, b);  // the series fails from pole to pole
 }
 
 // The bearing and, unless it is null, the distance. False: the series has no answer.
 bool FindBearing(const TPuntoGrados& a, const TPuntoGrados& b, double& bearing, double* distance) {
-    const TDatum& d = Datums->Ver(-1);
-    const double dif = LonDifference(a.x, b.x);
-    const Ellipsoidal t(a, b, -dif, d.e2);
+    const TDatum& d = Datums->See(-1);
+    const double difference = LonDifference(a.x, b.x);
+    const Ellipsoidal t(a, b, -difference, d.e2);
     if (!d.Valido() || !(1 - t.s * t.s >= 0)) return false;
     if (distance) *distance = t.Distancia(d.a2_b);
-    bearing = t.Bearing(a, b, dif);
+    bearing = t.Bearing(a, b, difference);
     return true;
 }
 

@@ -12,10 +12,10 @@ namespace {
 constexpr double kFalseNorthingSouth = 10000000;
 
 // Latitude and longitude may come in either order.
-bool ReadWords(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion forma) {
+bool ReadWords(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion form) {
     double x = Lee_Angulo(a), y = Lee_Angulo(b);
     if (*a && std::strpbrk(a + 1, "NS")) std::swap(x, y);
-    return p.Lee_ProyStandard(forma, zona, x, y);
+    return p.Lee_ProyStandard(form, zona, x, y);
 }
 
 TPuntoCoord OnShownDatum(TPuntoCoord p) {
@@ -103,13 +103,13 @@ void TPuntoCoord::Coord_a_String_Y(DString& texto) const {
     texto.Dsprintf("%07d", TruncInt(u.y));
 }
 
-bool TPuntoCoord::A_ProyStandard(EProyeccion forma, DString& zona, double& x, double& y, int) const {
-    if (forma == PROY_LatLon) {
+bool TPuntoCoord::A_ProyStandard(EProyeccion form, DString& zona, double& x, double& y, int) const {
+    if (form == PROY_LatLon) {
         zona = "A";
         x = Lon(), y = Lat();
         return true;
     }
-    if (forma != PROY_UTM) return false;
+    if (form != PROY_UTM) return false;
     TPuntoUTM u;
     A_UTM(u);
     zona = u.zona.Str();
@@ -118,14 +118,14 @@ bool TPuntoCoord::A_ProyStandard(EProyeccion forma, DString& zona, double& x, do
     return true;
 }
 
-void TPuntoCoord::Graba_Str(DString& texto, const char* separadores, EProyeccion forma) const {
+void TPuntoCoord::Graba_Str(DString& texto, const char* separadores, EProyeccion form) const {
     const char sep = *separadores;
     DString zona;
     double x = 0, y = 0;
-    A_ProyStandard(forma, zona, x, y);
+    A_ProyStandard(form, zona, x, y);
     texto << zona << sep;
-    texto.SetPrecision_Floats(forma == PROY_LatLon ? 8 : 1);
-    if (forma == PROY_LatLon) {
+    texto.SetPrecision_Floats(form == PROY_LatLon ? 8 : 1);
+    if (form == PROY_LatLon) {
         const char* sign = TPuntoGrados::CharGrados();
         texto << std::fabs(y) << sign << (y >= 0 ? 'N' : 'S') << sep;
         texto << std::fabs(x) << sign << (x >= 0 ? 'E' : 'W');
@@ -139,26 +139,26 @@ double Lee_Angulo(const char* texto) {
     return *texto && std::strpbrk(texto + 1, "SW") ? -v : v;
 }
 
-bool TPuntoCoord::Lee_Str(const char* linea, const char* separadores, EProyeccion forma) {
-    VectorS<DString> palabras;
-    DString(linea).Separa_En_Palabras(separadores, palabras, 4);  // the last takes what follows
-    return Lee_Str(palabras, 0, forma);
+bool TPuntoCoord::Lee_Str(const char* linea, const char* separadores, EProyeccion form) {
+    VectorS<DString> words;
+    DString(linea).Separa_En_Palabras(separadores, words, 4);  // the last takes what follows
+    return Lee_Str(words, 0, form);
 }
 
-bool TPuntoCoord::Lee_Str(const VectorS<DString>& p, int i, EProyeccion forma) {
-    return p.Numero() >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], forma);
+bool TPuntoCoord::Lee_Str(const VectorS<DString>& p, int i, EProyeccion form) {
+    return p.Numero() >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], form);
 }
 
-bool TPuntoCoord::Lee_Str(const TPalabrasStr& p, int i, EProyeccion forma) {
-    return p.Numero >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], forma);
+bool TPuntoCoord::Lee_Str(const TPalabrasStr& p, int i, EProyeccion form) {
+    return p.Numero >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], form);
 }
 
-bool TPuntoCoord::Lee_ProyStandard(EProyeccion forma, const char* zona, double x, double y, int) {
-    if (forma == PROY_LatLon) {
+bool TPuntoCoord::Lee_ProyStandard(EProyeccion form, const char* zona, double x, double y, int) {
+    if (form == PROY_LatLon) {
         *this = TPuntoGrados(x, y);
         return true;
     }
-    if (forma != PROY_UTM) return false;
+    if (form != PROY_UTM) return false;
     const TZona z(zona);
     *this = TPuntoUTM(x, z.Es_Sur() ? y - kFalseNorthingSouth : y, z);
     return true;

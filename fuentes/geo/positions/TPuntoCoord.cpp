@@ -6,10 +6,10 @@
 #include "geo/math/Vector3D.h"
 #include "geo/plane/TPointIG.h"
 
-void TPuntoCoord::SetDegrees(double longitud, double latitud) {
-    if (std::fabs(longitud) < 360 && std::fabs(latitud) < 360) {
+void TPuntoCoord::SetDegrees(double longitud, double latitude) {
+    if (std::fabs(longitud) < 360 && std::fabs(latitude) < 360) {
         lon = DegreesToUnits(longitud);
-        lat = DegreesToUnits(latitud);
+        lat = DegreesToUnits(latitude);
     } else {
         lon = 0, lat = INT_MAX;
     }
@@ -34,12 +34,12 @@ TPuntoCoord& TPuntoCoord::operator=(const TPuntoUTM& u) {
 
 void TPuntoCoord::Set_UTM(const char* zona, double x, double y) { *this = TPuntoUTM(x, y, TZona(zona)); }
 
-void TPuntoCoord::Set_xy(const vector2D& grados) {
-    lon = DegreesToUnits(grados.x);
-    lat = DegreesToUnits(grados.y);
+void TPuntoCoord::Set_xy(const vector2D& degrees) {
+    lon = DegreesToUnits(degrees.x);
+    lat = DegreesToUnits(degrees.y);
 }
 
-void TPuntoCoord::Set_xy(const vector2Df& grados) { Set_xy(ToVector2Dd(grados)); }
+void TPuntoCoord::Set_xy(const vector2Df& degrees) { Set_xy(ToVector2Dd(degrees)); }
 void TPuntoCoord::Set_xy_i(const TPointIG& units) { lon = units.x, lat = units.y; }
 
 bool TPuntoCoord::Verifica_NoAberrante() const { return TPuntoGrados(Lon(), Lat()).Verifica_NoAberrante(); }
@@ -56,8 +56,8 @@ bool TPuntoCoord::A_UTM(TPuntoUTM& u, int datum) const {
     return true;
 }
 
-void TPuntoCoord::Get_xy(vector2D& grados) const { grados.x = Lon(), grados.y = Lat(); }
-void TPuntoCoord::Get_xyz(vector3D& grados) const { grados = {Lon(), Lat(), alt}; }
+void TPuntoCoord::Get_xy(vector2D& degrees) const { degrees.x = Lon(), degrees.y = Lat(); }
+void TPuntoCoord::Get_xyz(vector3D& degrees) const { degrees = {Lon(), Lat(), alt}; }
 
 void TPuntoCoord::Convierte_Datum(int de, int a) { DatumShift(de, a).Convierte({this, 1}); }
 
@@ -87,8 +87,8 @@ void TPuntoCoord::SetDatoAux(int tipo, double valor) {
     if (tipo == 2) std::memcpy(aux, &v, sizeof v);
 }
 
-void TPuntoCoord::Lee(TFicheroZKV& fichero, EProyeccion forma) {
-    if (forma == PROY_UTM) {
+void TPuntoCoord::Lee(TFicheroZKV& fichero, EProyeccion form) {
+    if (form == PROY_UTM) {
         TPuntoUTM u;
         u.Lee(fichero);
         *this = u;
@@ -99,8 +99,8 @@ void TPuntoCoord::Lee(TFicheroZKV& fichero, EProyeccion forma) {
     }
 }
 
-void TPuntoCoord::Graba(TFicheroZKV& fichero, EProyeccion forma) const {
-    if (forma == PROY_UTM) {
+void TPuntoCoord::Graba(TFicheroZKV& fichero, EProyeccion form) const {
+    if (form == PROY_UTM) {
         TPuntoUTM u;
         A_UTM(u);
         u.Graba(fichero);

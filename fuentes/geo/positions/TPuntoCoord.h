@@ -20,7 +20,7 @@ class VectorS;
 // back at the top of their unit. What was read back and is stored again stays the same, also
 // after a text with seven decimals or a pass through UTM: hence the 0.3. Degrees beyond int end
 // at its limits.
-inline int32_t DegreesToUnits(double grados) { return TruncInt(grados * 5965232.355555556 - 0.3); }
+inline int32_t DegreesToUnits(double degrees) { return TruncInt(degrees * 5965232.355555556 - 0.3); }
 inline double UnitsToDegrees(int32_t u) {
     return static_cast<int32_t>(static_cast<uint32_t>(u) + (u > 0)) * 1.6763806343078613e-7;
 }
@@ -45,9 +45,9 @@ struct TPuntoCoord {
     TPuntoCoord& operator=(const TPuntoGrados& g);
     TPuntoCoord& operator=(const TPuntoUTM& u);
     void Set_UTM(const char* zona, double x, double y);
-    void SetDegrees(double longitud, double latitud);  // beyond 360: empty
-    void Set_xy(const vector2D& grados);               // no test of the range
-    void Set_xy(const vector2Df& grados);
+    void SetDegrees(double longitud, double latitude);  // beyond 360: empty
+    void Set_xy(const vector2D& degrees);               // no test of the range
+    void Set_xy(const vector2Df& degrees);
     void Set_xy_i(const TPointIG& units);
     bool operator==(const TPuntoCoord& p) const { return lon == p.lon && lat == p.lat; }
 
@@ -61,8 +61,8 @@ struct TPuntoCoord {
     double Lat() const { return UnitsToDegrees(lat); }
     bool A_Grados(TPuntoGrados& g, int datum = -1) const;  // always on the internal datum
     bool A_UTM(TPuntoUTM& u, int datum = -1) const;        // in its own zone
-    void Get_xy(vector2D& grados) const;
-    void Get_xyz(vector3D& grados) const;  // z: the altitude
+    void Get_xy(vector2D& degrees) const;
+    void Get_xyz(vector3D& degrees) const;  // z: the altitude
 
     // A point within 0.1 degrees of a pole, or one that can't be converted, stays.
     void Convierte_Datum(int de, int a);
@@ -79,8 +79,8 @@ struct TPuntoCoord {
     double GetDatoAux(int tipo) const;
     void SetDatoAux(int tipo, double valor);
 
-    void Lee(TFicheroZKV& fichero, EProyeccion forma);  // PROY_UTM, else degrees
-    void Graba(TFicheroZKV& fichero, EProyeccion forma) const;
+    void Lee(TFicheroZKV& fichero, EProyeccion form);  // PROY_UTM, else degrees
+    void Graba(TFicheroZKV& fichero, EProyeccion form) const;
 
     // For the user, in the coordinate system of his choice; compact: parts separated by tabs.
     void Coord_a_String(DString& texto, bool compact = false, int datum = -1) const;
@@ -91,12 +91,12 @@ struct TPuntoCoord {
 
     // As in text files: "A,41.50000000ºN,2.10000000ºE" or "31T,430000.0,4590000.0".
     // Graba_Str appends.
-    void Graba_Str(DString& texto, const char* separadores, EProyeccion forma) const;
-    bool A_ProyStandard(EProyeccion forma, DString& zona, double& x, double& y, int datum = -1) const;
-    bool Lee_Str(const char* linea, const char* separadores, EProyeccion forma);
-    bool Lee_Str(const VectorS<DString>& palabras, int primera, EProyeccion forma);
-    bool Lee_Str(const TPalabrasStr& palabras, int primera, EProyeccion forma);
-    bool Lee_ProyStandard(EProyeccion forma, const char* zona, double x, double y, int datum = -1);
+    void Graba_Str(DString& texto, const char* separadores, EProyeccion form) const;
+    bool A_ProyStandard(EProyeccion form, DString& zona, double& x, double& y, int datum = -1) const;
+    bool Lee_Str(const char* linea, const char* separadores, EProyeccion form);
+    bool Lee_Str(const VectorS<DString>& words, int first, EProyeccion form);
+    bool Lee_Str(const TPalabrasStr& words, int first, EProyeccion form);
+    bool Lee_ProyStandard(EProyeccion form, const char* zona, double x, double y, int datum = -1);
 };
 
 TPuntoCoord minimo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b);

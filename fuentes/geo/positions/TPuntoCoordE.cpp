@@ -16,7 +16,7 @@ double NorthingAs(const TPuntoCoordE& p, const TPuntoCoordE& z) {
 }
 
 // b in a's system; false when it can't be brought there.
-bool Como(const TPuntoCoordE& a, const TPuntoCoordE& b, TPuntoCoordE& r) {
+bool As(const TPuntoCoordE& a, const TPuntoCoordE& b, TPuntoCoordE& r) {
     r = b;
     return r.Set_Tipo_Coords(a.Tipo(), true);
 }
@@ -126,9 +126,9 @@ bool TPuntoCoordE::A_PuntoCoord(TPuntoCoord& p, int datum) const {
 }
 
 void TPuntoCoordE::Convierte_Datum(int de, int a) {
-    const DatumShift cambio(de, a);
+    const DatumShift change(de, a);
     TPuntoGrados g;
-    if (cambio.Nulo() || !A_Grados(g, de) || std::fabs(g.y) > 89.9 || !cambio(g.x, g.y)) return;
+    if (change.Null() || !A_Grados(g, de) || std::fabs(g.y) > 89.9 || !change(g.x, g.y)) return;
     TPuntoCoordE nuevo = *this;
     nuevo = g;
     if (nuevo.Set_Tipo_Coords(Tipo(), true, a)) *this = nuevo;
@@ -154,7 +154,7 @@ void TPuntoCoordE::Asegura_LimitesX() {
 
 TPuntoCoordE minimo_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (a.tipo != b.tipo) return Como(a, b, c) ? minimo_CoordX(a, c) : a;
+    if (a.tipo != b.tipo) return As(a, b, c) ? minimo_CoordX(a, c) : a;
     if (a.tipo != PROY_UTM) return b.x > a.x ? a : b;
     TPuntoUTM ua, ub;
     a.A_UTM(ua), b.A_UTM(ub);
@@ -163,7 +163,7 @@ TPuntoCoordE minimo_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
 
 TPuntoCoordE maximo_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (a.tipo != b.tipo) return Como(a, b, c) ? maximo_CoordX(a, c) : a;
+    if (a.tipo != b.tipo) return As(a, b, c) ? maximo_CoordX(a, c) : a;
     if (a.tipo != PROY_UTM) return a.x > b.x ? a : b;
     TPuntoUTM ua, ub;
     a.A_UTM(ua), b.A_UTM(ub);
@@ -172,19 +172,19 @@ TPuntoCoordE maximo_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
 
 double minimo_CoordY(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (a.tipo != b.tipo) return Como(a, b, c) ? minimo_CoordY(a, c) : a.y;
+    if (a.tipo != b.tipo) return As(a, b, c) ? minimo_CoordY(a, c) : a.y;
     return std::min(a.y, a.tipo == PROY_UTM ? NorthingAs(b, a) : b.y);
 }
 
 double maximo_CoordY(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (a.tipo != b.tipo) return Como(a, b, c) ? maximo_CoordY(a, c) : a.y;
+    if (a.tipo != b.tipo) return As(a, b, c) ? maximo_CoordY(a, c) : a.y;
     return std::max(a.y, a.tipo == PROY_UTM ? NorthingAs(b, a) : b.y);
 }
 
 int Compara_CoordX(const TPuntoCoordE& a, const TPuntoCoordE& b) {
     TPuntoCoordE c;
-    if (b.tipo == PROY_LatLon && a.tipo != PROY_LatLon && Como(b, a, c)) return Sign(c.x, b.x);
+    if (b.tipo == PROY_LatLon && a.tipo != PROY_LatLon && As(b, a, c)) return Sign(c.x, b.x);
     if (a.tipo == b.tipo && a.tipo != PROY_UTM) return Sign(a.x, b.x);
     TPuntoUTM ua, ub;
     a.A_UTM(ua), b.A_UTM(ub);

@@ -10,8 +10,8 @@
 
 namespace {
 
-double Grads(bool isLatitude, double grados) {
-    return (isLatitude ? grados : grados - grados_latitud_paris) * 100 / 90;
+double Grads(bool isLatitude, double degrees) {
+    return (isLatitude ? degrees : degrees - grados_latitud_paris) * 100 / 90;
 }
 
 }  // namespace
@@ -46,37 +46,37 @@ void TPuntoGrados::A_Str_X(DString& texto, int modo) const {
     A_Str_Coord(false, texto, std::fabs(x), EsteOeste(), modo);
 }
 
-void TPuntoGrados::A_Str_Y_GGMMSS(DString& grados, DString& minutos, DString& segundos) const {
-    A_Str_Coord_GGMMSS(true, std::fabs(y), grados, minutos, segundos);
+void TPuntoGrados::A_Str_Y_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const {
+    A_Str_Coord_GGMMSS(true, std::fabs(y), degrees, minutos, segundos);
 }
 
-void TPuntoGrados::A_Str_X_GGMMSS(DString& grados, DString& minutos, DString& segundos) const {
-    A_Str_Coord_GGMMSS(false, std::fabs(x), grados, minutos, segundos);
+void TPuntoGrados::A_Str_X_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const {
+    A_Str_Coord_GGMMSS(false, std::fabs(x), degrees, minutos, segundos);
 }
 
 void TPuntoGrados::A_Str2Format(DString& texto, double valor, int decimals, int limit, int& carry) {
     int p = 1;
     for (int i = 0; i < decimals; i++) p *= 10;
-    int entero = TruncInt(valor);
-    double fraccion = (valor - entero) * p + 0.5;
+    int whole = TruncInt(valor);
+    double fraction = (valor - whole) * p + 0.5;
     carry = 0;
-    if (!(fraccion < p)) {
-        fraccion = 0;
-        carry = ++entero == limit;
-        if (carry) entero = 0;
+    if (!(fraction < p)) {
+        fraction = 0;
+        carry = ++whole == limit;
+        if (carry) whole = 0;
     }
-    texto.Dsprintf("%02d.%0*d", entero, decimals, TruncInt(fraccion));
+    texto.Dsprintf("%02d.%0*d", whole, decimals, TruncInt(fraction));
 }
 
-void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& grados, DString& minutos,
+void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& degrees, DString& minutos,
                                       DString& segundos, int modo) {
-    grados = minutos = segundos = "";
+    degrees = minutos = segundos = "";
     if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
     int g = TruncInt(valor), carry = 0;
     double m = (valor - g) * 60;
     switch (modo) {
         case 0:
-            grados.Dsprintf("%0.6f", valor);
+            degrees.Dsprintf("%0.6f", valor);
             return;
         case 1:
             A_Str2Format(minutos, m, 3, 60, carry);
@@ -90,48 +90,48 @@ void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& gr
             break;
         }
         case 3:
-            grados.Dsprintf("%.7f", Grads(isLatitude, valor));
+            degrees.Dsprintf("%.7f", Grads(isLatitude, valor));
             return;
         case 4:
-            grados.Dsprintf("%.7f", valor);
+            degrees.Dsprintf("%.7f", valor);
             return;
         default:
             return;
     }
-    grados.Dsprintf(isLatitude ? "%02d" : "%03d", g + carry);
+    degrees.Dsprintf(isLatitude ? "%02d" : "%03d", g + carry);
 }
 
-void TPuntoGrados::A_Str_Coord(bool isLatitude, DString& texto, double valor, char letra, int modo) {
+void TPuntoGrados::A_Str_Coord(bool isLatitude, DString& texto, double valor, char letter, int modo) {
     if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
     DString g, m, s;
     A_Str_Coord_GGMMSS(isLatitude, valor, g, m, s, modo);
     switch (modo) {
         case 0:
-            texto << g << CharGrados() << letra;
+            texto << g << CharGrados() << letter;
             break;
         case 1:
-            texto << g << CharGrados() << m << '\'' << letra;
+            texto << g << CharGrados() << m << '\'' << letter;
             break;
         case 2:
-            texto << g << CharGrados() << m << '\'' << s << '"' << letra;
+            texto << g << CharGrados() << m << '\'' << s << '"' << letter;
             break;
         case 3:
-            texto.Dsprintf("%sgr %c", g.c_str(), letra);
+            texto.Dsprintf("%sgr %c", g.c_str(), letter);
             break;
         case 4:
-            texto.Dsprintf("%.7f", letra == 'S' || letra == 'W' ? -valor : valor);
+            texto.Dsprintf("%.7f", letter == 'S' || letter == 'W' ? -valor : valor);
             break;
     }
 }
 
 void TPuntoGrados::A_Str_IGC(DString& texto) const {
-    auto partes = [](double v, int& grados, int& minutos, int& thousandths) {
+    auto parts = [](double v, int& degrees, int& minutos, int& thousandths) {
         int total = TruncInt(std::fabs(v) * 60000 + 0.001);
-        grados = total / 60000, minutos = total / 1000 % 60, thousandths = total % 1000;
+        degrees = total / 60000, minutos = total / 1000 % 60, thousandths = total % 1000;
     };
     int g, m, k, G, M, K;
-    partes(y, g, m, k);
-    partes(x, G, M, K);
+    parts(y, g, m, k);
+    parts(x, G, M, K);
     texto.Dsprintf("%02d%02d%03d%c%03d%02d%03d%c", g, m, k, NorteSur(), G, M, K, EsteOeste());
 }
 

@@ -19,9 +19,9 @@ struct TPuntoGrados : vector2D {
     float alt = 0;  // metres
 
     TPuntoGrados() = default;
-    TPuntoGrados(double longitud, double latitud, float altura = 0) : alt(altura) {
+    TPuntoGrados(double longitud, double latitude, float altura = 0) : alt(altura) {
         x = longitud;
-        y = latitud;
+        y = latitude;
     }
 
     char NorteSur() const { return y >= 0 ? 'N' : 'S'; }
@@ -36,12 +36,12 @@ struct TPuntoGrados : vector2D {
     void A_Str(DString& texto, bool tab, int modo = -1) const;
     void A_Str_Y(DString& texto, int modo = -1) const;
     void A_Str_X(DString& texto, int modo = -1) const;
-    void A_Str_Y_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
-    void A_Str_X_GGMMSS(DString& grados, DString& minutos, DString& segundos) const;
+    void A_Str_Y_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const;
+    void A_Str_X_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const;
 
     // One coordinate without its sign. Modes 0 to 2 append to the text.
-    static void A_Str_Coord(bool isLatitude, DString& texto, double valor, char letra, int modo = -1);
-    static void A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& grados, DString& minutos,
+    static void A_Str_Coord(bool isLatitude, DString& texto, double valor, char letter, int modo = -1);
+    static void A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& degrees, DString& minutos,
                                    DString& segundos, int modo = -1);
     // "07.250": two digits at least, rounded; a value that reaches the limit starts at 0 again, with
     // acarreo 1.
@@ -55,7 +55,7 @@ struct TPuntoGrados : vector2D {
     bool Lee_X_Y(const char* a, const char* b, DString& error);
     static bool Lee_Coord(const char* texto, bool& isLatitude, double& valor, DString& error);
     // The fields of a dialog, in the user's mode; signo < 0 means south or west.
-    static bool Lee_GGMMSS(bool isLatitude, double& valor, const char* grados, const char* minutos,
+    static bool Lee_GGMMSS(bool isLatitude, double& valor, const char* degrees, const char* minutos,
                            const char* segundos, double sign, DString& error, bool comma);
     bool Lee_X_Y_GGMMSS(const char* lonDegrees, const char* lonMinutes, const char* lonSeconds,
                         double lonSign, const char* latDegrees, const char* latMinutes,

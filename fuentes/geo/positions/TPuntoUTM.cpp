@@ -41,16 +41,16 @@ TPuntoUTM& TPuntoUTM::operator=(const vector2D& v) {
 void TPuntoUTM::Str_X(DString& texto) const { MetresText(texto, x); }
 void TPuntoUTM::Str_Y(DString& texto) const { MetresText(texto, y); }
 
-bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int numero, char hemisferio, DString&) {
+bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int numero, char hemisphere, DString&) {
     x = Datof(tx), y = Datof(ty);
     zona.numero = static_cast<int8_t>(numero);
-    zona.Set_Letra_NS(hemisferio);
+    zona.Set_Letra_NS(hemisphere);
     return true;
 }
 
-bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* tzona, DString& error) {
+bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* zoneText, DString& error) {
     x = Datof(tx), y = Datof(ty);
-    zona = tzona;
+    zona = zoneText;
     if (!zona.Ok() || zona.numero < 0 || zona.numero > 61) {
         error = "Error in the UTM zome. It must be a value between 1 and 60";
         return false;
@@ -67,8 +67,8 @@ bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* tzona, DStri
     return true;
 }
 
-void TPuntoUTM::Lee(TFicheroZKV& fichero) { fichero >> x >> y >> alt >> zona.numero >> zona.letra; }
-void TPuntoUTM::Graba(TFicheroZKV& fichero) const { fichero << x << y << alt << zona.numero << zona.letra; }
+void TPuntoUTM::Lee(TFicheroZKV& fichero) { fichero >> x >> y >> alt >> zona.numero >> zona.letter; }
+void TPuntoUTM::Graba(TFicheroZKV& fichero) const { fichero << x << y << alt << zona.numero << zona.letter; }
 
 void TPuntoUTM::Efectua_Offset(const vector3D& d) {
     x += d.x, y += d.y;
@@ -83,7 +83,7 @@ void TPuntoUTM::Set_Zona_UTM(const TZona& z) {
 void TPuntoUTM::SetBaseNorte() {
     if (!zona.Es_Sur()) return;
     y -= kFalseNorthingSouth;
-    zona.letra = 'T';
+    zona.letter = 'T';
 }
 
 int Compara_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
@@ -103,9 +103,9 @@ TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
     return Compara_UTMX(a, b) < 0 ? WithXOf(a, b) : a;
 }
 
-bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DString& error,
+bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int de, int a, DString& error,
                   const TZona* zona) {
-    TPuntoGrados g = grados;
+    TPuntoGrados g = degrees;
     if (de != a && !Transforma_Grados_Datum(g, de, a, error)) return false;
     utm.alt = g.alt;
     if (zona) {
@@ -119,7 +119,7 @@ bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DSt
     return Grados_a_TM(g, utm, a, datos);
 }
 
-bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& grados, int de, int a, DString& error) {
+bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DString& error) {
     if (std::fabs(utm.y) > (utm.zona.Es_Sur() ? 2 : 1) * kMaxNorthing) {
         error = "utm.y superior a 9886785";
         return false;
@@ -128,14 +128,14 @@ bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& grados, int de, int a, DSt
         error = "utm.x big out of domail value";
         return false;
     }
-    grados.alt = utm.alt;
+    degrees.alt = utm.alt;
     TDatosProyTransversalMercator datos;
     datos.Set_UTM(utm.zona);
-    if (!TM_a_Grados(utm, grados, de, datos)) {
+    if (!TM_a_Grados(utm, degrees, de, datos)) {
         error = "error in TM_a_Grados";
         return false;
     }
-    return de == a || Transforma_Grados_Datum(grados, de, a, error);
+    return de == a || Transforma_Grados_Datum(degrees, de, a, error);
 }
 
 bool Convierte_UTM_Datums(TPuntoUTM& utm, int de, int a, DString& error) {

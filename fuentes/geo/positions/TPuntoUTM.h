@@ -23,7 +23,7 @@ struct TPuntoUTM : vector2D {
 
     void Str_X(DString& texto) const;  // whole metres, or two decimals if the user wants them
     void Str_Y(DString& texto) const;
-    bool Lee_X_Y(const char* x, const char* y, int zona, char hemisferio, DString& error);
+    bool Lee_X_Y(const char* x, const char* y, int zona, char hemisphere, DString& error);
     bool Lee_X_Y(const char* x, const char* y, const char* zona, DString& error);
     void Lee(TFicheroZKV& fichero);
     void Graba(TFicheroZKV& fichero) const;
@@ -41,8 +41,8 @@ TPuntoUTM minimo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b);
 TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b);
 
 // zona: the zone to use; none: the one the point lies in.
-bool Grados_a_UTM(const TPuntoGrados& grados, TPuntoUTM& utm, int de, int a, DString& error,
+bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int de, int a, DString& error,
                   const TZona* zona = nullptr);
-bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& grados, int de, int a, DString& error);
+bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DString& error);
 bool Convierte_UTM_Datums(TPuntoUTM& utm, int de, int a, DString& error);
 bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zona, DString& error);

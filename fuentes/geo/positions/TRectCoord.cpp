@@ -29,7 +29,7 @@ TPuntoCoordE WithYOf(TPuntoCoordE a, TPuntoCoordE b) {
     return a;
 }
 
-TPuntoCoord Punto(double lon, double lat) {
+TPuntoCoord Point(double lon, double lat) {
     TPuntoCoord p;
     p.Set_xy(vector2D(lon, lat));
     return p;
@@ -37,7 +37,7 @@ TPuntoCoord Punto(double lon, double lat) {
 
 }  // namespace
 
-TRectCoord::TRectCoord(const TPuntoCoord& sw, const TPuntoCoord& ne) : SW(sw), NE(ne), lleno(true) {
+TRectCoord::TRectCoord(const TPuntoCoord& sw, const TPuntoCoord& ne) : SW(sw), NE(ne), filled(true) {
     Asegura_Limites();
 }
 
@@ -49,11 +49,11 @@ void TRectCoord::Asegura_Limites() {
 void TRectCoord::SetAllWorld() {
     SW = TPuntoGrados(-180, -90, SW.alt);
     NE = TPuntoGrados(180, 90, NE.alt);
-    lleno = true;
+    filled = true;
 }
 
 void TRectCoord::Convierte_Datum(int de, int a) {
-    if (!lleno) return;
+    if (!filled) return;
     SW.Convierte_Datum(de, a);
     NE.Convierte_Datum(de, a);
 }
@@ -65,7 +65,7 @@ bool TRectCoord::Enorme() const {
 bool TRectCoord::InUtm() const {
     return SW.tipo == PROY_UTM && std::abs(SW.zona.numero - NE.zona.numero) <= 2;
 }
-bool TRectCoord::Grados(TPuntoGrados& sw, TPuntoGrados& ne) const {
+bool TRectCoord::Degrees(TPuntoGrados& sw, TPuntoGrados& ne) const {
     return SW.A_Grados(sw) && NE.A_Grados(ne);
 }
 
@@ -104,7 +104,7 @@ void TRectCoord::Cambia_USO(const TZona& zona) {
 
 void TRectCoord::Exporta_LatLon84(double& oeste, double& sur, double& este, double& norte) const {
     oeste = sur = este = norte = 0;
-    if (!lleno) return;
+    if (!filled) return;
     TPuntoCoord a = ExtremoSW(), b = ExtremoNE();
     a.Convierte_Datum(-1, 0);
     b.Convierte_Datum(-1, 0);
@@ -118,7 +118,7 @@ void TRectCoord::Importa_LatLon84(double oeste, double sur, double este, double 
     a.Convierte_Datum(0, -1);
     b.Convierte_Datum(0, -1);
     SW = a, NE = b;
-    lleno = true;
+    filled = true;
 }
 
 void TRectCoord::Exporta_Rect_Dir(TRectIGd& r) const {
@@ -126,12 +126,12 @@ void TRectCoord::Exporta_Rect_Dir(TRectIGd& r) const {
     r.Normalizate();
 }
 
-void TRectCoord::Exporta_Perimetro(TPuntoCoord esquinas[4]) const {
+void TRectCoord::Exporta_Perimetro(TPuntoCoord corners[4]) const {
     const TPuntoCoord sw = ExtremoSW(), ne = ExtremoNE();
-    esquinas[0] = esquinas[1] = sw;
-    esquinas[2] = esquinas[3] = ne;
-    esquinas[1].lon = ne.lon;
-    esquinas[3].lon = sw.lon;
+    corners[0] = corners[1] = sw;
+    corners[2] = corners[3] = ne;
+    corners[1].lon = ne.lon;
+    corners[3].lon = sw.lon;
 }
 
 TPuntoCoord TRectCoord::ExtremoNW() const { return WithYOf(SW, NE).coord(); }
@@ -139,14 +139,14 @@ TPuntoCoord TRectCoord::ExtremoSE() const { return WithYOf(NE, SW).coord(); }
 
 TPuntoCoord TRectCoord::Centro() const {
     const TPuntoCoord a = ExtremoNW(), b = ExtremoSE();
-    return Punto((a.Lon() + b.Lon()) / 2, (a.Lat() + b.Lat()) / 2);
+    return Point((a.Lon() + b.Lon()) / 2, (a.Lat() + b.Lat()) / 2);
 }
 
 bool TRectCoord::PuntoCentral(TPuntoCoord& p) const {
-    if (!lleno) return false;
+    if (!filled) return false;
     if (!InUtm()) {
         TPuntoGrados a, b;
-        if (!Grados(a, b)) return false;
+        if (!Degrees(a, b)) return false;
         p = TPuntoGrados((a.x + b.x) / 2, (a.y + b.y) / 2);
         return true;
     }
@@ -159,14 +159,14 @@ bool TRectCoord::PuntoCentral(TPuntoCoord& p) const {
 double TRectCoord::Ancho() const {
     if (!InUtm()) {
         TPuntoGrados a, b;
-        return Grados(a, b) ? WidthInDegrees(a, b) : -1;
+        return Degrees(a, b) ? WidthInDegrees(a, b) : -1;
     }
     TPuntoUTM a, b;
     return UTM(a, b) ? std::fabs(a.x - b.x) : -1;
 }
 
 double TRectCoord::Alto() const {
-    if (!lleno) return 0;
+    if (!filled) return 0;
     TPuntoUTM a, b;
     SW.A_UTM(a), NE.A_UTM(b);
     a.SetBaseNorte();
@@ -174,9 +174,9 @@ double TRectCoord::Alto() const {
     return std::fabs(a.y - b.y);
 }
 
-double TRectCoord::Tamanyo() const { return lleno ? std::max(Ancho(), Alto()) : 0; }
+double TRectCoord::Tamanyo() const { return filled ? std::max(Ancho(), Alto()) : 0; }
 double TRectCoord::Tamanyo_Vertical() const { return std::fabs(SW.alt - NE.alt); }
-bool TRectCoord::Solo_1_Punto() const { return lleno && Ancho() < 50 && Alto() < 50; }
+bool TRectCoord::Solo_1_Punto() const { return filled && Ancho() < 50 && Alto() < 50; }
 
 double TRectCoord::Distancia(const TPuntoCoord& p) const {
     TPuntoCoord centro;
@@ -186,9 +186,9 @@ double TRectCoord::Distancia(const TPuntoCoord& p) const {
 
 void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verify) {
     if (verify && !p.Verifica_NoAberrante()) return;
-    if (!lleno) {
+    if (!filled) {
         SW = p, NE = p;
-        lleno = true;
+        filled = true;
     }
     TPuntoCoordE q(p);
     const EProyeccion tipo = margen >= 0.1 ? PROY_UTM : SW.Tipo();
@@ -214,7 +214,7 @@ void TRectCoord::Incrementa(const TPuntoCoordE& p, double margen, bool verify) {
 void TRectCoord::Incrementa(const TPuntoUTM& p) { Incrementa(TPuntoCoord(p)); }
 
 bool TRectCoord::Incrementa(const TRectCoord& r) {
-    if (!r.lleno) return false;
+    if (!r.filled) return false;
     const TPuntoCoord sw = r.ExtremoSW(), ne = r.ExtremoNE();
     Incrementa(sw);
     Incrementa(ne);
@@ -250,19 +250,19 @@ void TRectCoord::Despazate(float dx, float dy) {
 }
 
 // Replaces a corner by the point, at the corner's own y.
-void TRectCoord::ChangeX(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+void TRectCoord::ChangeX(TPuntoCoordE& corner, const TPuntoCoord& p) {
     TPuntoCoordE q(p);
-    if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
-    if (q.tipo == PROY_UTM) ToSameBase({&q, &esquina});
-    q.y = esquina.y;
-    esquina = q;
+    if (!q.Set_Tipo_Coords(corner.Tipo(), true)) return;
+    if (q.tipo == PROY_UTM) ToSameBase({&q, &corner});
+    q.y = corner.y;
+    corner = q;
 }
 
-void TRectCoord::ChangeY(TPuntoCoordE& esquina, const TPuntoCoord& p) {
+void TRectCoord::ChangeY(TPuntoCoordE& corner, const TPuntoCoord& p) {
     TPuntoCoordE q(p);
-    if (!q.Set_Tipo_Coords(esquina.Tipo(), true)) return;
-    if (q.tipo == PROY_UTM) ToSameBase({&q, &esquina});
-    esquina.y = q.y;
+    if (!q.Set_Tipo_Coords(corner.Tipo(), true)) return;
+    if (q.tipo == PROY_UTM) ToSameBase({&q, &corner});
+    corner.y = q.y;
 }
 
 void TRectCoord::SetExtremoW(const TPuntoCoord& p) { ChangeX(SW, p); }
@@ -272,7 +272,7 @@ void TRectCoord::SetExtremoS(const TPuntoCoord& p) { ChangeY(SW, p); }
 
 void TRectCoord::Limit(double lon0, double lon1, double lat0, double lat1) {
     TPuntoGrados a, b;
-    if (!Grados(a, b)) return;
+    if (!Degrees(a, b)) return;
     for (TPuntoGrados* g : {&a, &b}) {
         g->x = std::max(lon0, std::min(g->x, lon1));
         g->y = std::max(lat0, std::min(g->y, lat1));
@@ -280,7 +280,7 @@ void TRectCoord::Limit(double lon0, double lon1, double lat0, double lat1) {
     SW = a, NE = b;
 }
 
-void TRectCoord::Excluye_Polos(double grados) { Excluye_Lats(grados - 90, 90 - grados); }
+void TRectCoord::Excluye_Polos(double degrees) { Excluye_Lats(degrees - 90, 90 - degrees); }
 void TRectCoord::Excluye_Lats(double desde, double hasta) { Limit(-HUGE_VAL, HUGE_VAL, desde, hasta); }
 void TRectCoord::Excluye_Longs(double desde, double hasta) { Limit(desde, hasta, -HUGE_VAL, HUGE_VAL); }
 
@@ -320,23 +320,23 @@ bool TRectCoord::Rect_Contacto(const TRectCoordi& r) const {
 }
 
 void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const {
-    if (!lleno) return;
+    if (!filled) return;
     const double ancho = Ancho(), alto = Alto();
-    int columnas = 1, filas = std::clamp(n, 1, kMaxBoxes);  // without width: one column
+    int columns = 1, rows = std::clamp(n, 1, kMaxBoxes);  // without width: one column
     if (ancho > 0) {
         const double g = alto / ancho, s = std::sqrt(std::max(n, 0) * g);
-        columnas = std::clamp(TruncInt(g * s + 1), 1, kMaxBoxes);
-        filas = std::clamp(TruncInt(s + 1), 1, kMaxBoxes / columnas);
+        columns = std::clamp(TruncInt(g * s + 1), 1, kMaxBoxes);
+        rows = std::clamp(TruncInt(s + 1), 1, kMaxBoxes / columns);
     } else if (!(alto > 0)) {
-        filas = 1;
+        rows = 1;
     }
     const TPuntoCoord sw = ExtremoSW(), ne = ExtremoNE();
-    const double x0 = sw.Lon(), y0 = sw.Lat(), dx = (ne.Lon() - x0) / columnas, dy = (ne.Lat() - y0) / filas;
-    for (int j = 0; j < filas; j++)
-        for (int i = 0; i < columnas; i++) {
+    const double x0 = sw.Lon(), y0 = sw.Lat(), dx = (ne.Lon() - x0) / columns, dy = (ne.Lat() - y0) / rows;
+    for (int j = 0; j < rows; j++)
+        for (int i = 0; i < columns; i++) {
             TRectCoord box;
-            box.Incrementa(Punto(x0 + dx * i, y0 + dy * j));
-            box.Incrementa(Punto(x0 + dx * (i + 1), y0 + dy * (j + 1)));
+            box.Incrementa(Point(x0 + dx * i, y0 + dy * j));
+            box.Incrementa(Point(x0 + dx * (i + 1), y0 + dy * (j + 1)));
             boxes.Anyade(box);
         }
 }

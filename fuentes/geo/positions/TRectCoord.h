@@ -14,15 +14,15 @@ struct TRectIGd;
 // that isn't UTM or spans more than two zones further is measured in degrees. Where a
 // member takes plain points, these are on the internal datum.
 struct TRectCoord {
-    TPuntoCoordE SW;     // smallest x and y, and the lowest altitude seen
-    TPuntoCoordE NE;     // largest x and y, and the highest altitude
-    bool lleno = false;  // holds an extent
+    TPuntoCoordE SW;      // smallest x and y, and the lowest altitude seen
+    TPuntoCoordE NE;      // largest x and y, and the highest altitude
+    bool filled = false;  // holds an extent
 
     TRectCoord() = default;
     TRectCoord(const TPuntoCoord& sw, const TPuntoCoord& ne);
-    bool operator==(const TRectCoord& r) const { return lleno == r.lleno && SW == r.SW && NE == r.NE; }
+    bool operator==(const TRectCoord& r) const { return filled == r.filled && SW == r.SW && NE == r.NE; }
 
-    void Vacia() { lleno = false; }
+    void Vacia() { filled = false; }
     void Asegura_Limites();
     void SetAllWorld();
     void Convierte_Datum(int de, int a);
@@ -33,8 +33,8 @@ struct TRectCoord {
     void Exporta_LatLon84(double& oeste, double& sur, double& este, double& norte) const;
     void Exporta_LatLon84(TRectIGd& r) const;
     void Importa_LatLon84(double oeste, double sur, double este, double norte);
-    void Exporta_Rect_Dir(TRectIGd& r) const;               // the corners' values as they are
-    void Exporta_Perimetro(TPuntoCoord esquinas[4]) const;  // SW, SE, NE, NW
+    void Exporta_Rect_Dir(TRectIGd& r) const;              // the corners' values as they are
+    void Exporta_Perimetro(TPuntoCoord corners[4]) const;  // SW, SE, NE, NW
 
     // Through a projection.
     void Importa_Rect(const TRectIGd& r, const TProyeccion& proyeccion, int datum);
@@ -75,7 +75,7 @@ struct TRectCoord {
     void SetExtremoE(const TPuntoCoord& p);
     void SetExtremoN(const TPuntoCoord& p);
     void SetExtremoS(const TPuntoCoord& p);
-    void Excluye_Polos(double grados);  // cuts latitudes beyond 90 - grados
+    void Excluye_Polos(double degrees);  // cuts latitudes beyond 90 - degrees
     void Excluye_Lats(double desde, double hasta);
     void Excluye_Longs(double desde, double hasta);
 
@@ -92,10 +92,10 @@ struct TRectCoord {
 
 private:
     bool InUtm() const;
-    bool Grados(TPuntoGrados& sw, TPuntoGrados& ne) const;
+    bool Degrees(TPuntoGrados& sw, TPuntoGrados& ne) const;
     bool UTM(TPuntoUTM& sw, TPuntoUTM& ne) const;
-    static void ChangeX(TPuntoCoordE& esquina, const TPuntoCoord& p);
-    static void ChangeY(TPuntoCoordE& esquina, const TPuntoCoord& p);
+    static void ChangeX(TPuntoCoordE& corner, const TPuntoCoord& p);
+    static void ChangeY(TPuntoCoordE& corner, const TPuntoCoord& p);
     void Limit(double lon0, double lon1, double lat0, double lat1);
 };
 

@@ -7,5 +7,5 @@
 struct TRectCoordProy {
     TRectCoord rect;
     TProyeccion proyeccion;
-    TRectIGd plano;
+    TRectIGd plain;
 };

@@ -24,15 +24,15 @@ TRectCoordf& TRectCoordf::operator=(const TRectCoordi& r) {
 }
 
 void TRectCoordf::Exporta_RectCoord(TRectCoord& r) const {
-    r.lleno = Lleno();
-    if (!r.lleno) return;
+    r.filled = Lleno();
+    if (!r.filled) return;
     r.SW = TPuntoGrados(w, s);
     r.NE = TPuntoGrados(e, n);
 }
 
 void TRectCoordf::Importa_RectCoord(const TRectCoord& r) {
     Vacia();
-    if (r.lleno)
+    if (r.filled)
         *this = TRectCoordf(static_cast<float>(r.SW.x), static_cast<float>(r.SW.y),
                             static_cast<float>(r.NE.x), static_cast<float>(r.NE.y));
 }
@@ -97,15 +97,15 @@ TRectCoordi::TRectCoordi(const TRectCoordf& r)
     : w(DegreesToUnits(r.w)), s(DegreesToUnits(r.s)), e(DegreesToUnits(r.e)), n(DegreesToUnits(r.n)) {}
 
 void TRectCoordi::Exporta_RectCoord(TRectCoord& r) const {
-    r.lleno = Lleno();
-    if (!r.lleno) return;
+    r.filled = Lleno();
+    if (!r.filled) return;
     r.SW = ExtremoSW();
     r.NE = ExtremoNE();
 }
 
 void TRectCoordi::Importa_RectCoord(const TRectCoord& r) {
     Vacia();
-    if (!r.lleno) return;
+    if (!r.filled) return;
     const TPuntoCoord a = r.ExtremoSW(), b = r.ExtremoNE();
     *this = TRectCoordi(a.lon, a.lat, b.lon, b.lat);
 }

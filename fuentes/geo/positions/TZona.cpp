@@ -10,31 +10,31 @@ TZona& TZona::operator=(const char* texto) {
     for (int i = 0; i < 2 && Disdigit(*p); i++) n = n * 10 + (*p++ - '0');
     while (*p == ' ') p++;
     numero = static_cast<int8_t>(n);
-    letra = !*p ? 'T' : *p >= 'a' && *p <= 'z' ? static_cast<char>(*p - 32) : *p;
+    letter = !*p ? 'T' : *p >= 'a' && *p <= 'z' ? static_cast<char>(*p - 32) : *p;
     return *this;
 }
 
 DString TZona::Str() const {
     DString t;
-    if (numero || letra) {
+    if (numero || letter) {
         t.Dsprintf("%02d", numero);
-        if (letra) t << letra;
+        if (letter) t << letter;
     }
     return t;
 }
 
-void TZona::Set_Letra_NS(char c) { letra = c == 'N' || c == 'n' ? 'T' : 'G'; }
+void TZona::Set_Letra_NS(char c) { letter = c == 'N' || c == 'n' ? 'T' : 'G'; }
 
-void TZona::Set_Letra_Grados(double latitud) {
+void TZona::Set_Letra_Grados(double latitude) {
     // Bands of 8 degrees from 80 south, each with its upper limit; X reaches up to 84.
-    if (latitud > 84)
-        letra = 'Z';
-    else if (latitud > 72)
-        letra = 'X';
-    else if (latitud < -80)
-        letra = 'A';
-    else if (latitud <= 72)
-        letra = "CCDEFGHJKLMNPQRSTUVW"[static_cast<int>(std::ceil((latitud + 80) / 8))];
+    if (latitude > 84)
+        letter = 'Z';
+    else if (latitude > 72)
+        letter = 'X';
+    else if (latitude < -80)
+        letter = 'A';
+    else if (latitude <= 72)
+        letter = "CCDEFGHJKLMNPQRSTUVW"[static_cast<int>(std::ceil((latitude + 80) / 8))];
 }
 
 void TZona::Set_Letra_UTMs(double y, bool norte) {
@@ -44,16 +44,16 @@ void TZona::Set_Letra_UTMs(double y, bool norte) {
     if (norte) {
         if (!(y > 0)) return;
         while (band < 9 && y > kLimits[band]) band++;
-        letra = y > 9328381 ? 'Z' : "NPQRSTUVWX"[band];
+        letter = y > 9328381 ? 'Z' : "NPQRSTUVWX"[band];
         return;
     }
     double d = 10000000 - y;
     if (y < 0)
-        letra = 'T';
+        letter = 'T';
     else if (d > 8881849)
-        letra = 'A';
+        letter = 'A';
     else if (d >= 0 && d < 8881849) {
         while (band < 9 && d >= kLimits[band]) band++;
-        letra = "MLKJHGFEDC"[band];
+        letter = "MLKJHGFEDC"[band];
     }
 }

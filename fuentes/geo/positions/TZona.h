@@ -7,14 +7,14 @@ class DString;
 // "N" to "Z" northern; 0 and 0 mean that no zone is set.
 struct TZona {
     int8_t numero = 0;
-    char letra = 0;
+    char letter = 0;
 
     TZona() = default;
-    TZona(int n, char l) : numero(static_cast<int8_t>(n)), letra(l) {}
+    TZona(int n, char l) : numero(static_cast<int8_t>(n)), letter(l) {}
     explicit TZona(const char* texto) { *this = texto; }
 
-    bool Es_Sur() const { return letra >= 'A' && letra <= 'M'; }
-    bool Ok() const { return letra >= 'A' && letra <= 'Z'; }
+    bool Es_Sur() const { return letter >= 'A' && letter <= 'M'; }
+    bool Ok() const { return letter >= 'A' && letter <= 'Z'; }
     bool Es_Este() const { return numero > 30; }
     bool operator==(const TZona& z) const { return numero == z.numero; }  // numbers only
 
@@ -24,7 +24,7 @@ struct TZona {
     DString Str() const;  // "05H", empty when not set
 
     void Set_Letra_NS(char c);  // "N" gives band "T", anything else "G"
-    void Set_Letra_Grados(double latitud);
+    void Set_Letra_Grados(double latitude);
     void Set_Letra_UTMs(double y, bool norte);
 
     int MeridianoW() const { return numero * 6 - 186; }

@@ -72,9 +72,9 @@ bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::
 
 bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const {
     vector2D p[4];
-    const TPuntoCoord esquinas[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
+    const TPuntoCoord corners[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
     for (int i = 0; i < 4; i++)
-        if (!Coords_a_Proyeccion(esquinas[i], p[i], datum)) return false;
+        if (!Coords_a_Proyeccion(corners[i], p[i], datum)) return false;
     v = TRectIGd(p[0], p[1]);
     v.Crece_Incluyendo(p[2].x, p[2].y);
     v.Crece_Incluyendo(p[3].x, p[3].y);
@@ -115,7 +115,7 @@ bool TProyeccion::Proyeccion_a_Coords(const TRectIGd& v, TRectCoord& r, int datu
             if (!Proyeccion_a_Coords(vector2D(x, y), p, datum)) return false;
             r.Incrementa(p);
         }
-    return r.lleno;
+    return r.filled;
 }
 
 bool TProyeccion::Coords_a_ProyZona(const TPuntoCoord& p, TPuntoProyZona& v, int datum) const {
@@ -193,13 +193,13 @@ bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPunto
                               const TProyeccion& proyeccion) const {
     TRectIGd r;
     vector2D pa, pb, p;
-    if (!lleno || !Exporta_Rect(r, proyeccion) || !proyeccion.Coords_a_Proyeccion(a, pa, -1) ||
+    if (!filled || !Exporta_Rect(r, proyeccion) || !proyeccion.Coords_a_Proyeccion(a, pa, -1) ||
         !proyeccion.Coords_a_Proyeccion(b, pb, -1))
         return false;
     TPoliLinea2D borde;
-    vector2D esquinas[4];
-    r.Exporta_Perimetro(esquinas);
-    for (const vector2D& e : esquinas) borde.Anyade(e);
+    vector2D corners[4];
+    r.Exporta_Perimetro(corners);
+    for (const vector2D& e : corners) borde.Anyade(e);
     borde.Cierrate();
     return ::Interseccion(borde, segmento2D(pa, pb - pa), p) &&
            proyeccion.Proyeccion_a_Coords(p, crossing, -1);
@@ -208,7 +208,8 @@ bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPunto
 TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& proyeccion) {
     TRectCoord c;
     TRectIGd ra, rb;
-    if (!a.lleno || !b.lleno || !a.Exporta_Rect(ra, proyeccion) || !b.Exporta_Rect(rb, proyeccion)) return c;
+    if (!a.filled || !b.filled || !a.Exporta_Rect(ra, proyeccion) || !b.Exporta_Rect(rb, proyeccion))
+        return c;
     const double oeste = std::max(ra.left, rb.left), este = std::min(ra.right, rb.right);
     const double sur = std::max(ra.bottom, rb.bottom), norte = std::min(ra.top, rb.top);
     TPuntoCoord sw, ne;
@@ -216,6 +217,6 @@ TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, con
         !proyeccion.Proyeccion_a_Coords(vector2D(este, norte), ne, -1))
         return c;
     c.SW = sw, c.NE = ne;
-    c.lleno = true;
+    c.filled = true;
     return c;
 }

@@ -17,9 +17,9 @@ bool Fail(DString& error, const char* reason, const char* texto = "") {
     return false;
 }
 
-TEnumUnidades Unidad(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metre; }
+TEnumUnidades Unit(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metre; }
 
-DString Cifras(double v) {
+DString Digits(double v) {
     DString t;
     t.Print_Float_NoZeros(v);
     return t;
@@ -45,9 +45,9 @@ void TProyeccion::Guarda_IMP(DString& texto) const {
 
 bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
     DString t = texto, rest;
-    if (const int barra = t.strchr('|'); barra > 0) {
-        rest = t.SubString(barra + 1);
-        t = t.SubString(0, barra);
+    if (const int bar = t.strchr('|'); bar > 0) {
+        rest = t.SubString(bar + 1);
+        t = t.SubString(0, bar);
     }
     if (!t.strlen()) return Fail(error, "Projection not found");
     if (Disdigit(t[0])) {
@@ -57,23 +57,23 @@ bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
                    Fail(error, "Error reading IMP file, projection not accepted: ", t);
         t = t.SubString(comma + 1);  // the name tells, numbers may differ
     }
-    const TPalabrasStr palabras(t, ",");
-    if (!Set_Proyeccion(palabras[0]))
-        return Fail(error, "Error reading IMP file, projection not accepted: ", palabras[0]);
-    bool ok = Own()->Lee_IMP(palabras);
+    const TPalabrasStr words(t, ",");
+    if (!Set_Proyeccion(words[0]))
+        return Fail(error, "Error reading IMP file, projection not accepted: ", words[0]);
+    bool ok = Own()->Lee_IMP(words);
 
     const TPalabrasStr o(rest, ",", -1, true);
     if (ok && o.Numero >= 5) {
-        const TEnumUnidades xy = Unidad(o[0]), z = Unidad(o[1]);
+        const TEnumUnidades xy = Unit(o[0]), z = Unit(o[1]);
         const double factor_z = Datof(o[2]);
         ok = xy != UNI_None && z != UNI_None && factor_z != 0;
         if (ok)
-            ChangeOffsets([&](TOffsetsProyeccion& nuevos) {
-                nuevos = {xy, z, {Datof(o[3]), Datof(o[4]), 0}, static_cast<float>(factor_z)};
+            ChangeOffsets([&](TOffsetsProyeccion& news) {
+                news = {xy, z, {Datof(o[3]), Datof(o[4]), 0}, static_cast<float>(factor_z)};
             });
     }
     Verifica_TM_a_UTM();
-    return ok || Fail(error, "Error reading IMP file: ", palabras[0]);
+    return ok || Fail(error, "Error reading IMP file: ", words[0]);
 }
 
 bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& error) const {
@@ -88,14 +88,14 @@ bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& erro
 }
 
 bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DString& error) {
-    const DString linea = proyeccion, valores = parametros;
+    const DString linea = proyeccion, values = parametros;
     const TPalabrasStr p(linea, ",");
     if (p.Numero < 2) return Fail(error, "Error reading MAP file.");
     if (!Set_Proyeccion(p[1]))
         return Fail(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
     ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
     if (def_->publicSystem) return true;  // a national grid: its parameters are known, the file has none
-    return Own()->Lee_OZI(TPalabrasStr(valores, ",", -1, true)) || Fail(error, "Error reading MAP file.");
+    return Own()->Lee_OZI(TPalabrasStr(values, ",", -1, true)) || Fail(error, "Error reading MAP file.");
 }
 
 void TProyeccion::Guarda_ZNA(TFicheroZKV& fichero) const { fichero << static_cast<int>(Get_Proyeccion()); }
@@ -123,10 +123,10 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
         t.Dsprintf("%-14s%s\r\n", clave, valor);
         f.PonTokenBin(t.c_str(), t.strlen());
     };
-    const bool grados = Get_Proyeccion() == PROY_LatLon;
+    const bool degrees = Get_Proyeccion() == PROY_LatLon;
     DString imp, datumName;
     Guarda_IMP(imp);
-    if (grados) {
+    if (degrees) {
         linea("Projection", "GEOGRAPHIC");
     } else if (Get_Proyeccion() == PROY_UTM && Offsets().xyUnit == UNI_Metre) {
         const TZona zona = Get_Zona_UTM();
@@ -139,11 +139,11 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
     Datums->Obten_Str(datumName, datum);
     linea("Datum", datumName);
     linea("Zunits", "METERS");
-    linea("Units", grados ? "DD" : "METERS");
+    linea("Units", degrees ? "DD" : "METERS");
     const vector3D& v = Offsets().offsets;
     if (v.norma() > 1e-6) {
-        linea("Xshift", Cifras(v.x));
-        linea("Yshift", Cifras(v.y));
+        linea("Xshift", Digits(v.x));
+        linea("Yshift", Digits(v.y));
     }
     return true;
 }
@@ -165,7 +165,7 @@ bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
 bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
     bool hasProjection = false, hasDatum = false;
     TProyeccionUTM zona;
-    vector3D desplazamiento(0, 0, 0);
+    vector3D displacement(0, 0, 0);
     for (DString linea; f.get_linea_CR(linea);) {
         DString clave, valor;
         if (!linea.Separa_en_Dos_Por(clave, valor, '\t') && !linea.Separa_en_Dos_Por(clave, valor, ' '))
@@ -182,14 +182,14 @@ bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
         } else if (clave == "Zone") {
             zona.Lee_TXT(valor);
         } else if (clave == "Xshift") {
-            desplazamiento.x = valor.atof();
+            displacement.x = valor.atof();
         } else if (clave == "Yshift") {
-            desplazamiento.y = valor.atof();
+            displacement.y = valor.atof();
         }
     }
     if (!hasProjection || !hasDatum) return Fail(error, "Data not found in PRJ file.");
     if (zona.zona.numero) Set_Zona_UTM(zona.zona);
-    if (desplazamiento.norma() > 0) Set_offsets(desplazamiento);
+    if (displacement.norma() > 0) Set_offsets(displacement);
     Verifica_TM_a_UTM();
     return true;
 }
@@ -198,11 +198,11 @@ namespace {
 
 constexpr double kFoot = 0.3048;
 
-// The number of a child such as UNIT["Meter",1]; `ninguno` when it has none.
-double Numero(const TItemXML& node, const char* nombre, double ninguno) {
+// The number of a child such as UNIT["Meter",1]; `none` when it has none.
+double Numero(const TItemXML& node, const char* nombre, double none) {
     for (int i = 0; i < node.Numero(); i++)
         if (node[i].Nombre == nombre && node[i]["float"][0]) return Datof(node[i]["float"]);
-    return ninguno;
+    return none;
 }
 
 // The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
@@ -227,10 +227,10 @@ void ConvertFeet(TItemXML& proyeccion, double metros) {
     for (int i = 0; i < proyeccion.Numero(); i++) {
         TItemXML& p = proyeccion[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
-        const bool escala = Dstrcmpi(p.Valor, "scale_factor") == 0;
-        if (!escala && Dstrcmpi(p.Valor, "false_easting") && Dstrcmpi(p.Valor, "false_northing")) continue;
-        const double v = p[0].Valor.atof() * (escala ? kFoot / metros : kFoot);
-        p[0].Valor.Dsprintf("%.12f", v);
+        const bool escala = Dstrcmpi(p.Value, "scale_factor") == 0;
+        if (!escala && Dstrcmpi(p.Value, "false_easting") && Dstrcmpi(p.Value, "false_northing")) continue;
+        const double v = p[0].Value.atof() * (escala ? kFoot / metros : kFoot);
+        p[0].Value.Dsprintf("%.12f", v);
     }
 }
 
@@ -254,7 +254,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
         if (!Own()->Lee_Params_WKT(*proyeccion, error) &&
             (error.strlen() || !ReadParameters(*Own(), *proyeccion, error)))
             return error.strlen() ? false : Fail(error, "Cannot read this proyection params.");
-        Set_unidad_xy(inFeet ? UNI_Pie : UNI_Metre);
+        Set_unidad_xy(inFeet ? UNI_Foot : UNI_Metre);
         Verifica_TM_a_UTM();
     } else {
         Set_Proyeccion(PROY_LatLon);
@@ -263,10 +263,10 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
     const TItemXML* geographicItem = raiz.Busca_Item("GEOGCS");
     if (!geographicItem) return Fail(error, "Datum info not found in WKT prj file");
     if (!AreDegrees(*geographicItem, error)) return false;
-    datum = Datums->Obten_Datum_Geotiff(geographicItem->Valor);
+    datum = Datums->Obten_Datum_Geotiff(geographicItem->Value);
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
-    return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Valor);
+    return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Value);
 }
 
 // Other headers

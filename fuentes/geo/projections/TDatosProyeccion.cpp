@@ -67,7 +67,7 @@ bool TDatosProyeccion::ReadLine(const DString& linea, DString& error) {
     } else if (clave == "VERIF_POINT") {
         checkPoints << valor << ";";
     } else if (clave == "UNIT") {
-        xyUnit = valor.Strcmpi("FEET") == 0 ? UNI_Pie : UNI_Metre;
+        xyUnit = valor.Strcmpi("FEET") == 0 ? UNI_Foot : UNI_Metre;
     } else {
         error = "TDatosProyeccion Err 4";
         return false;

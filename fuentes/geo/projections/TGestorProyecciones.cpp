@@ -20,14 +20,14 @@ int TGestorProyecciones::Guarda(TProyeccionVirtual* definition) {
 }
 
 int TGestorProyecciones::Anyade(TProyeccionVirtual* definition) {
-    const std::lock_guard cerrado(lock_);
+    const std::lock_guard closed(lock_);
     return Guarda(definition);
 }
 
 unsigned short TGestorProyecciones::Busca_o_Crea(const TProyeccionVirtual* definition) {
     if (!definition) return 0;
-    const std::lock_guard cerrado(lock_);
+    const std::lock_guard closed(lock_);
     for (int i = 1; i < n_; i++)
-        if (*Ver(static_cast<unsigned short>(i)) == *definition) return static_cast<unsigned short>(i);
+        if (*See(static_cast<unsigned short>(i)) == *definition) return static_cast<unsigned short>(i);
     return static_cast<unsigned short>(Guarda(definition->CreaCopia()));
 }

@@ -27,10 +27,10 @@ char TGestorWKT::LeeCarac(TFicheroZKV& f, bool raw) {
 }
 
 bool TGestorWKT::VerificaFloat(const DString& texto) {
-    const std::string_view numero = texto.Vista();
-    double leido;
-    const auto [fin, problema] = std::from_chars(numero.data(), numero.data() + numero.size(), leido);
-    return problema == std::errc() && fin == numero.data() + numero.size() && std::isfinite(leido);
+    const std::string_view numero = texto.View();
+    double read;
+    const auto [fin, problem] = std::from_chars(numero.data(), numero.data() + numero.size(), read);
+    return problem == std::errc() && fin == numero.data() + numero.size() && std::isfinite(read);
 }
 
 bool TGestorWKT::LeeToken(TFicheroZKV& f, DString& texto, Token& tipo, DString& error) {
@@ -73,7 +73,7 @@ bool TGestorWKT::ReadNode(TFicheroZKV& f, const DString& nombre, TItemXML& node,
     if (!LeeToken(f, t, tipo, error)) return false;
     if (tipo != Texto && tipo != Numero) return Fail(error, kBadOrder);
     node.Nombre = nombre;
-    node.Valor = t;
+    node.Value = t;
     for (bool primero = true;; primero = false) {
         if (!LeeToken(f, t, tipo, error)) return false;
         if (tipo == Cierra) return true;

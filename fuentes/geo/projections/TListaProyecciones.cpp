@@ -24,7 +24,7 @@ namespace {
 // Other globals may ask for projections before main.
 struct StartUp {
     StartUp() { ListaProyecciones = new TListaProyecciones; }
-} arranque __attribute__((init_priority(300)));
+} startUp __attribute__((init_priority(300)));
 
 constexpr int kUnsorted = 6;  // the usual ones stay at the top
 
@@ -71,15 +71,15 @@ bool TListaProyecciones::Init(DString& error) {
     }
     QuickSortF(kUnsorted, Numero() - 1, FuncComparaProysNom);
 
-    std::vector<const TProyeccionVirtual*> todas;
-    for (const TProyeccionVirtual& p : *this) todas.push_back(&p);
-    std::sort(todas.begin(), todas.end(),
+    std::vector<const TProyeccionVirtual*> all;
+    for (const TProyeccionVirtual& p : *this) all.push_back(&p);
+    std::sort(all.begin(), all.end(),
               [](auto* a, auto* b) { return FuncComparaProysNom(*a, *b, nullptr) < 0; });
-    const auto doble = std::adjacent_find(todas.begin(), todas.end(),
-                                          [](auto* a, auto* b) { return a->idName == b->idName; });
-    if (doble == todas.end()) return true;
+    const auto doubled =
+        std::adjacent_find(all.begin(), all.end(), [](auto* a, auto* b) { return a->idName == b->idName; });
+    if (doubled == all.end()) return true;
     error = "Error: duplicated projections: ";
-    error << doble[0]->idName << " (" << doble[0]->fichero << ")  (" << doble[1]->fichero << ") ";
+    error << doubled[0]->idName << " (" << doubled[0]->fichero << ")  (" << doubled[1]->fichero << ") ";
     return false;
 }
 
@@ -90,8 +90,8 @@ bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
         TStringNomFitx t = TStringNomFitx::Ret_Path_Exe();
         return TIteradorFitx(t << carpeta << patron);
     };
-    bool hay = false;
-    for (TIteradorFitx f = files("VarnoTMProy_*.dat"); f.Siguiente(); hay = true) {
+    bool has = false;
+    for (TIteradorFitx f = files("VarnoTMProy_*.dat"); f.Siguiente(); has = true) {
         auto p = std::make_unique<TProyeccion_TM_File>(static_cast<EProyeccion>(codigo));
         DString error;
         if (p->Lee(f, error)) {
@@ -99,29 +99,29 @@ bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
             codigo++;
             continue;
         }
-        DString aviso = "Error reading TM proy:  ";
-        Warning_VarnoGPS(58002, aviso << f.c_str() << "\r\n " << error, 1);
+        DString notice = "Error reading TM proy:  ";
+        Warning_VarnoGPS(58002, notice << f.c_str() << "\r\n " << error, 1);
     }
-    for (TIteradorFitx f = files("VarnoProy_*.dat"); f.Siguiente(); hay = true) {
+    for (TIteradorFitx f = files("VarnoProy_*.dat"); f.Siguiente(); has = true) {
         DString error;
         if (TProyeccionVirtual* p = ReadDefinition(*this, f, static_cast<EProyeccion>(codigo), error)) {
             Anyade(p);
             codigo++;
             continue;
         }
-        DString aviso = "Error reading projection: ";
-        Warning_VarnoGPS(58003, aviso << f.nom_fitx_ext() << " : " << error, 1);
+        DString notice = "Error reading projection: ";
+        Warning_VarnoGPS(58003, notice << f.nom_fitx_ext() << " : " << error, 1);
     }
-    return hay;
+    return has;
 }
 
 const TProyeccionVirtual* TListaProyecciones::Proyeccion_Nombre(const char* nombre) const {
     if (!*nombre) return nullptr;
     for (const TProyeccionVirtual& p : *this) {
         if (Dstrcmpi(p.Nombre_ID(), nombre) == 0 || Dstrcmpi(p.Nombre_Trad(), nombre) == 0) return &p;
-        const TPalabrasStr otros(p.otherNames, ";");
-        for (int i = 0; i < otros.Numero; i++)
-            if (Dstrcmpi(otros[i], nombre) == 0) return &p;
+        const TPalabrasStr others(p.otherNames, ";");
+        for (int i = 0; i < others.Numero; i++)
+            if (Dstrcmpi(others[i], nombre) == 0) return &p;
     }
     return nullptr;
 }

@@ -27,7 +27,7 @@ void TProyeccion::Set(std::unique_ptr<TProyeccionVirtual> nueva) {
 void TProyeccion::Vacia() { Set(nullptr); }
 
 void TProyeccion::UseShared(unsigned short clave) {
-    def_ = GestorProyecciones.Ver(clave);
+    def_ = GestorProyecciones.See(clave);
     key_ = clave;
 }
 
@@ -51,8 +51,8 @@ bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool strict) {
 bool TProyeccion::GetUsaMetros() const { return Get_Proyeccion() != PROY_LatLon || def_->usesMetres; }
 
 const TOffsetsProyeccion& TProyeccion::Offsets() const {
-    static const TOffsetsProyeccion ninguno;
-    return def_ ? def_->offsets : ninguno;
+    static const TOffsetsProyeccion none;
+    return def_ ? def_->offsets : none;
 }
 
 // Which projection
@@ -91,16 +91,16 @@ bool TProyeccion::Set_Proyeccion(EProyeccion codigo) {
 namespace {
 
 template <class T, class... Args>
-std::unique_ptr<TProyeccionVirtual> Nueva(Args... args) {
+std::unique_ptr<TProyeccionVirtual> New(Args... args) {
     return std::make_unique<T>(args...);
 }
 
 // What files call projections that have another name here.
 std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
-    const auto es = [&nombre](auto... nombres) { return ((nombre == nombres) || ...); };
+    const auto es = [&nombre](auto... names) { return ((nombre == names) || ...); };
     if (es("(UTM) Universal Transverse Mercator", "Universal Transverse Mercator", "UTM") ||
         nombre.strncmp("(UTM)") == 0)
-        return Nueva<TProyeccionUTM>();
+        return New<TProyeccionUTM>();
     if (nombre.strncmp("UTM") == 0) {
         auto utm = std::make_unique<TProyeccionUTM>();
         if (!utm->Lee_TXT(nombre.c_str() + 3)) return nullptr;
@@ -109,11 +109,11 @@ std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
     for (const auto& [prefijo, norte] : {std::pair("NUTM", true), {"SUTM", false}, {"MGA", false}}) {
         if (nombre.strncmp(prefijo) != 0) continue;
         const int zona = nombre.SubString(static_cast<int>(std::strlen(prefijo))).atoi();
-        return zona >= 1 && zona <= 60 ? Nueva<TProyeccionUTM>(zona, norte) : nullptr;
+        return zona >= 1 && zona <= 60 ? New<TProyeccionUTM>(zona, norte) : nullptr;
     }
-    if (es("Latitude/Longitude", "geographic", "GEOGRAPHIC", "GEODETIC")) return Nueva<TProyeccionLatLon>();
-    if (es("Mercator", "MERCATOR")) return Nueva<TProyeccionMercator>();
-    if (es("Transverse Mercator", "TRANSVERSE MERCATOR")) return Nueva<TProyeccionTransversalMercator>();
+    if (es("Latitude/Longitude", "geographic", "GEOGRAPHIC", "GEODETIC")) return New<TProyeccionLatLon>();
+    if (es("Mercator", "MERCATOR")) return New<TProyeccionMercator>();
+    if (es("Transverse Mercator", "TRANSVERSE MERCATOR")) return New<TProyeccionTransversalMercator>();
     return nullptr;
 }
 
@@ -121,8 +121,8 @@ std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
 
 bool TProyeccion::Set_Proyeccion(const char* texto) {
     const DString nombre(texto);  // it may be a part of what goes now
-    const TProyeccionVirtual* conocida = ListaProyecciones->Proyeccion_Nombre(nombre);
-    Set(conocida ? std::unique_ptr<TProyeccionVirtual>(conocida->CreaCopia()) : ByForeignName(nombre));
+    const TProyeccionVirtual* known = ListaProyecciones->Proyeccion_Nombre(nombre);
+    Set(known ? std::unique_ptr<TProyeccionVirtual>(known->CreaCopia()) : ByForeignName(nombre));
     return def_;
 }
 
@@ -168,10 +168,10 @@ void TProyeccion::SetUnidadMetros(bool metros) {
     if (Get_Proyeccion() == PROY_LatLon) Own()->SetUnidadMetros(metros);
 }
 
-void TProyeccion::ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& cambia) {
+void TProyeccion::ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& change) {
     TProyeccionVirtual* p = Own();
     if (!p) return;
-    cambia(p->offsets);
+    change(p->offsets);
     p->offsets.withOffsets = p->offsets.TieneOffsets();
 }
 

@@ -112,7 +112,7 @@ protected:
 
 private:
     void Set(std::unique_ptr<TProyeccionVirtual> nueva);
-    void ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& cambia);
+    void ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& change);
     TProyeccionVirtual* Own();  // to change it; null when empty
 
     std::unique_ptr<TProyeccionVirtual> own_;

@@ -21,10 +21,10 @@ bool TParamProy::operator==(const TParamProy& p) const {
         case Real:
             return valor && p.valor && isLatitude == p.isLatitude && std::fabs(*valor - *p.valor) <= 1e-6;
         case Integer:
-            return entero && p.entero && *entero == *p.entero;
+            return whole && p.whole && *whole == *p.whole;
         case NorteSur:
             return norte && p.norte && *norte == *p.norte;
-        case Caracter:
+        case Character:
             return character && p.character && *character == *p.character;
     }
     return false;
@@ -41,11 +41,11 @@ void TParamsProy::Anyade_Double(double& valor, const char* nombre) {
 
 void TParamsProy::Anyade_int(int& valor, const char* nombre, int minimo, int maximo) {
     TParamProy& p = Nuevo(TParamProy::Integer, nombre);
-    p.entero = &valor, p.minimo = minimo, p.maximo = maximo;
+    p.whole = &valor, p.minimo = minimo, p.maximo = maximo;
 }
 
 void TParamsProy::Anyade_char(char& valor, const char* nombre, int minimo, int maximo) {
-    TParamProy& p = Nuevo(TParamProy::Caracter, nombre);
+    TParamProy& p = Nuevo(TParamProy::Character, nombre);
     p.character = &valor, p.minimo = minimo, p.maximo = maximo;
 }
 
@@ -81,15 +81,15 @@ bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p,
 
 bool TProyeccionVirtual::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                  int datum) const {
-    bool todos = true;
+    bool all = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         vector3D v;
         const bool ok =
             puntos[i].Rellenado() && Grados_a_Proyeccion({puntos[i].Lon(), puntos[i].Lat()}, v, datum);
         xy[i] = ok ? v.vec2D() : vector2D(NAN, NAN);
-        todos = todos && ok;
+        all = all && ok;
     }
-    return todos;
+    return all;
 }
 
 void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) const { zona.numero = 0; }
@@ -115,7 +115,7 @@ bool TProyeccionVirtual::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE
     return ProyZona_a_Proyeccion(p, v) && Proyeccion_a_Coords(v, c, datum);
 }
 
-bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
+bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& puntos,
                                                  int& datum) const {
     if (preferredDatum < 0) return false;
     datum = preferredDatum;
@@ -125,7 +125,7 @@ bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, 
         TPuntoGrados g;
         DString error;
         if (!g.Lee_X_Y(t[i], t[i + 1], error)) return false;
-        grados.Anyade(g);
+        degrees.Anyade(g);
         puntos.Anyade(vector2D(t[i + 2].atof(), t[i + 3].atof()));
     }
     return t.Numero() >= 4;
@@ -151,17 +151,17 @@ bool TProyeccionVirtual::operator==(const TProyeccionVirtual& p) const {
 }
 
 bool TProyeccionVirtual::Verifica(DString& texto) const {
-    VectorS<TPuntoGrados> grados;
+    VectorS<TPuntoGrados> degrees;
     VectorS<vector2D> puntos;
     int datum;
-    if (!Get_Puntos_Comprovacion(grados, puntos, datum) || grados.Numero() != puntos.Numero()) {
+    if (!Get_Puntos_Comprovacion(degrees, puntos, datum) || degrees.Numero() != puntos.Numero()) {
         texto = "Projection has no test points";
         return false;
     }
-    for (int i = 0; i < grados.Numero(); i++) {
+    for (int i = 0; i < degrees.Numero(); i++) {
         vector3D v;
         TPuntoGrados g;
-        if (!Grados_a_Proyeccion(grados[i], v, datum)) {
+        if (!Grados_a_Proyeccion(degrees[i], v, datum)) {
             texto = "Error en Grados_a_Proyeccion ";
             return false;
         }
@@ -175,23 +175,23 @@ bool TProyeccionVirtual::Verifica(DString& texto) const {
 }
 
 bool TProyeccionVirtual::MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
-    bool todos = true;
+    bool all = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         if (puntos[i].Rellenado()) continue;
         xy[i] = {NAN, NAN};
-        todos = false;
+        all = false;
     }
-    return todos;
+    return all;
 }
 
-void TProyeccionVirtual::SaveValues(DString& texto, std::initializer_list<double> valores) {
-    for (const double v : valores) texto << v << ",";
+void TProyeccionVirtual::SaveValues(DString& texto, std::initializer_list<double> values) {
+    for (const double v : values) texto << v << ",";
 }
 
-bool TProyeccionVirtual::ReadValues(const TPalabrasStr& palabras, std::initializer_list<double*> valores) {
-    if (palabras.Numero <= static_cast<int>(valores.size())) return false;
+bool TProyeccionVirtual::ReadValues(const TPalabrasStr& words, std::initializer_list<double*> values) {
+    if (words.Numero <= static_cast<int>(values.size())) return false;
     int i = 0;
-    for (double* v : valores) *v = Datof(palabras[++i]);
+    for (double* v : values) *v = Datof(words[++i]);
     return Calculos();
 }
 

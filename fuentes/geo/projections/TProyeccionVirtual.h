@@ -31,12 +31,12 @@ struct TOffsetsProyeccion {
 
 // One parameter of a projection as a dialog edits it: it points into the definition.
 struct TParamProy {
-    enum Tipo { Angulo = 1, Real = 2, Integer = 3, NorteSur = 4, Caracter = 5 };
+    enum Tipo { Angulo = 1, Real = 2, Integer = 3, NorteSur = 4, Character = 5 };
 
     Tipo tipo = Real;
     double* valor = nullptr;  // Angulo, Real
-    int* entero = nullptr;
-    int minimo = 0, maximo = 0;  // Entero, Caracter
+    int* whole = nullptr;
+    int minimo = 0, maximo = 0;  // Entero, Character
     bool isLatitude = false;     // Angulo
     DString nombre;
     void* control = nullptr;  // the dialog's
@@ -118,7 +118,7 @@ public:
     virtual bool Proy_a_Str(const TPuntoProyZona&, DString&) const { return false; }
     virtual bool Str_a_Proy(const char*, TPuntoProyZona&) const { return false; }
     virtual void GetFalseNE(vector2D& v) const { v = {0, 0}; }
-    virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& grados, VectorS<vector2D>& puntos,
+    virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& puntos,
                                          int& datum) const;
     virtual TProyeccionVirtual* Crea_Copia() const = 0;
 
@@ -128,9 +128,9 @@ public:
 
 protected:
     static bool MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy);  // for Proyecta
-    static void SaveValues(DString& texto, std::initializer_list<double> valores);
+    static void SaveValues(DString& texto, std::initializer_list<double> values);
     // The words behind the first one; false when one is missing or the projection can't be worked out.
-    bool ReadValues(const TPalabrasStr& palabras, std::initializer_list<double*> valores);
+    bool ReadValues(const TPalabrasStr& words, std::initializer_list<double*> values);
     // What all definition files have in common. False: the file hasn't just these keys.
     bool ReadShared(const TDatosProyeccion& datos, EProyeccion codigo, int keys, DString& error);
 };

@@ -107,9 +107,9 @@ const TItemXML* Find(const TItemXML& parameters, const char* name) {
     for (int i = 0; i < parameters.Numero(); i++) {
         const TItemXML& p = parameters[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
-        if (p.Valor.Strcmpi(name) == 0) return &p[0];
+        if (p.Value.Strcmpi(name) == 0) return &p[0];
         for (const auto& [one, other] : kSame)
-            if (std::string_view(name) == one && p.Valor.Strcmpi(other) == 0) return &p[0];
+            if (std::string_view(name) == one && p.Value.Strcmpi(other) == 0) return &p[0];
     }
     return nullptr;
 }
@@ -117,7 +117,7 @@ const TItemXML* Find(const TItemXML& parameters, const char* name) {
 }  // namespace
 
 DString WellKnownText(const TProyeccion& projection, int datum, DString& error) {
-    const DString geographic = Geographic(Datums->Ver(datum));
+    const DString geographic = Geographic(Datums->See(datum));
     if (projection.Es_NULL() || projection.Get_Proyeccion() == PROY_LatLon) return geographic;
     DString name = projection.Nombre_ID();
     std::unique_ptr<TProyeccionVirtual> definition(projection.Definition()->CreaCopia());
@@ -165,7 +165,7 @@ bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, 
     const Method method = MethodOf(definition);
     for (const Parameter& p : method.parameters) {
         const TItemXML* number = Find(parameters, p.name);
-        const double value = number ? number->Valor.atof() : 0;
+        const double value = number ? number->Value.atof() : 0;
         if (p.value && number) *p.value = value;
         if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < kEqual) continue;
         error = DString("WKT parameters needed for projection ") << definition.Nombre_ID();

@@ -41,20 +41,20 @@ bool TInterfaceGraficoCVAR::cvar_matrix(const vector2D& p, TPointIG& out) const 
 }
 
 bool TInterfaceGraficoCVAR::cvar_matrix(std::span<const vector2D> p, std::span<TPointIG> out,
-                                        char* delante) const {
-    if (delante) std::fill_n(delante, p.size(), 1);
+                                        char* isInFront) const {
+    if (isInFront) std::fill_n(isInFront, p.size(), 1);
     if (modo == 0) {
         const TMatriz3 a = world_to_screen;
         for (size_t i = 0; i < p.size(); i++) out[i] = Round(Affine(a, p[i].x, p[i].y));
         return true;
     }
-    bool todos = true;
+    bool all = true;
     for (size_t i = 0; i < p.size(); i++) {
         const bool ok = cvar_matrix(p[i], out[i]);
-        if (delante) delante[i] = ok;
-        todos &= ok;
+        if (isInFront) isInFront[i] = ok;
+        all &= ok;
     }
-    return todos;
+    return all;
 }
 
 bool TInterfaceGraficoCVAR::cvar_matrix(const vector2Df& p, TPointIG& out) const {

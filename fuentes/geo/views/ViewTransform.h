@@ -37,9 +37,9 @@ public:
     virtual bool cvar_matrix(const vector3D& p, TPointIG& out) const;
     virtual bool cvar_matrix(const vector3D& p, vector2D& out) const;
     virtual bool cvar_matrix(const vector3D& p, vector3D& out) const;
-    // Many points at once, several times as fast. False when one of them lies behind the viewer; `delante`,
+    // Many points at once, several times as fast. False when one of them lies behind the viewer; `isInFront`,
     // when given, then tells for each whether it doesn't.
-    bool cvar_matrix(std::span<const vector2D> p, std::span<TPointIG> out, char* delante = nullptr) const;
+    bool cvar_matrix(std::span<const vector2D> p, std::span<TPointIG> out, char* isInFront = nullptr) const;
     // Not yet divided: (x, y, w), for clipping against the viewer.
     bool cvarw_matrix(const vector3D& p, vector3D& out) const;
 

@@ -63,7 +63,7 @@ std::string ComparisonName(DString name) {
 bool Creator::LangCodeConversion(DString& code) {
     code.A_Minusculas();
     for (const auto& names : kLanguages)
-        if (code.strlen() && std::ranges::count(names, code.Vista())) return code = names[0].data(), true;
+        if (code.strlen() && std::ranges::count(names, code.View())) return code = names[0].data(), true;
     return false;
 }
 
@@ -133,7 +133,7 @@ TAreaAdmin_CRT& Creator::AddChild(TAreaAdmin_CRT& parent, const AreaDescription&
 bool Creator::Anyade_Area(const AreaDescription& area, const DString& parentPath) {
     const bool isCountry = area.level == CountryLevel;
     if (isCountry && state_->excludedCountries.contains(InIndexPage(area.name).c_str())) return false;
-    TAreaAdmin_CRT* parent = isCountry ? root_.get() : root_->Busca_Area_Path_Hijos(parentPath.Vista());
+    TAreaAdmin_CRT* parent = isCountry ? root_.get() : root_->Busca_Area_Path_Hijos(parentPath.View());
     if (!parent) return false;
     if (area.id &&
         FirstOf(state_->byId, area.id, [&](const TAreaAdmin_CRT& known) { return known.IsWithin(*parent); }))

@@ -100,7 +100,7 @@ private:
 void Compiler::ListAreas(const TAreaAdmin_CRT& area, int parent) {
     const int number = int(areas_.size());
     areas_.push_back({&area, parent, parent > 0 ? areas_[parent].top : number,
-                      Cut(area.name.Vista(), kLongestName, in_.codepage), area.rect});
+                      Cut(area.name.View(), kLongestName, in_.codepage), area.rect});
     areas_[number].rect.Incrementa(area.streetExtent);
     for (const TAreaAdmin_CRT& child : area.children) ListAreas(child, number);
     if (parent >= 0) areas_[parent].rect.Incrementa(areas_[number].rect);
@@ -209,7 +209,7 @@ void Compiler::Guarda_Areas_v1() {
                                  uint16_t(area.parent),
                                  {area.rect.w, area.rect.s, area.rect.e, area.rect.n}};
         area.name.copy(record.name.data(), kLongestName);
-        area.source->code.Vista().copy(record.code.data(), record.code.size() - 1);
+        area.source->code.View().copy(record.code.data(), record.code.size() - 1);
         out_ << record;
     }
     EndPart("Data");

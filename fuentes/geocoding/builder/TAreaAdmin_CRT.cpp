@@ -15,7 +15,7 @@ TAreaAdmin_CRT& TAreaAdmin_CRT::Anyade_Area(const AreaDescription& description) 
     static_cast<AreaDescription&>(child) = description;
     child.parent = this;
     child.place_ = std::prev(children.end());
-    child.codePlace_ = childrenByCode_.emplace(child.code.Vista(), &child);
+    child.codePlace_ = childrenByCode_.emplace(child.code.View(), &child);
     return child;
 }
 

@@ -22,7 +22,7 @@ TAreaAdmin_CRT* TownOf(TAreaAdmin_CRT* area) {
 }
 
 void CollectNames(const TAreaAdmin_CRT& area, int codepage, std::set<std::string>& names) {
-    names.insert(Normalised(area.name.Vista(), codepage));
+    names.insert(Normalised(area.name.View(), codepage));
     for (const TAreaAdmin_CRT& child : area.children) CollectNames(child, codepage, names);
 }
 
@@ -93,7 +93,7 @@ bool Creator::Anyade_Tramo(const StreetPiece& piece, long long firstArea, long l
 }
 
 bool Creator::Anyade_Tramo(const StreetPiece& piece, const DString& townPath) {
-    return AddToTowns(piece, root_->Busca_Area_Path_Hijos(townPath.Vista()), nullptr);
+    return AddToTowns(piece, root_->Busca_Area_Path_Hijos(townPath.View()), nullptr);
 }
 
 bool Creator::AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaAdmin_CRT* second) {
@@ -114,9 +114,9 @@ bool Creator::AddToTowns(const StreetPiece& piece, TAreaAdmin_CRT* first, TAreaA
 
     State& state = *state_;
     state.waiting.push_back({first, state.waitingNames.size(),
-                             state.prefixes.FindOrAddType(InIndexPage(piece.prefix).Vista()),
-                             state.suffixes.FindOrAddType(suffix.Vista()), piece.segment, piece.extent});
-    state.waitingNames.append(InIndexPage(piece.name).Vista()).push_back('\0');
+                             state.prefixes.FindOrAddType(InIndexPage(piece.prefix).View()),
+                             state.suffixes.FindOrAddType(suffix.View()), piece.segment, piece.extent});
+    state.waitingNames.append(InIndexPage(piece.name).View()).push_back('\0');
     if (second != first && state.flags & StreetsInBothAreas) {
         state.waiting.push_back(state.waiting.back());
         state.waiting.back().town = second;
@@ -153,7 +153,7 @@ void Creator::HandOverStreets() {
 
 void Creator::AddPOI(const DString& name, int category, const TPuntoCoord& position) {
     const DString label = InIndexPage(name);
-    std::string shown = Normalised(label.Vista().substr(0, label.Vista().find('|')), Codepage());
+    std::string shown = Normalised(label.View().substr(0, label.View().find('|')), Codepage());
     if (!shown.empty()) state_->places.AddPOI(std::move(shown), category, position);
 }
 
@@ -171,7 +171,7 @@ void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
             throw std::runtime_error("POI con capa incorrecta. 0x1000 <= layerid <= 0x4000 " +
                                      std::to_string(feature.capa_id));
         if (IsSettlement(feature.capa_id) &&
-            towns.contains(Normalised(InIndexPage(feature.nombre).Vista(), Codepage())))
+            towns.contains(Normalised(InIndexPage(feature.nombre).View(), Codepage())))
             continue;
         AddPOI(feature.nombre, byLayer ? feature.capa_id : -1, feature.Vertices().back());
     }

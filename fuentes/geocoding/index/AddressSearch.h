@@ -18,14 +18,14 @@ public:
     // ---- AreaSearch.cpp ----
     int Busca_Area_Idx();
     int Busca_Area_Nom2();  // in an index without a tree of areas
-    int Busca_Postcode();   // the towns that have it
+    int FindPostcode();     // the towns that have it
     int Busca_Area_Nom();   // -> the town of the query; -1: none
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
     // ---- PlaceSearch.cpp ----
     int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);
     // Villages that belong to a town of another name, as the query's town.
-    int Busca_Settlement(const TPuntoCoord& reference, const DString& mapName);
+    int FindSettlement(const TPuntoCoord& reference, const DString& mapName);
 
     std::vector<TGeoCode> found;
     DString next;

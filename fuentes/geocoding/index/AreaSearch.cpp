@@ -17,19 +17,19 @@ Rank RankOf(std::string_view words, std::string_view typed) {
 }  // namespace
 
 std::string AddressSearch::TypedArea() const {
-    return Normalised((query_.district.strlen() ? query_.district : query_.city).Vista());
+    return Normalised((query_.district.strlen() ? query_.district : query_.city).View());
 }
 
 bool AddressSearch::InCountry(int area) {
     return !query_.country.strlen() ||
-           Normalised(tables_.Areas().GetCountryName(area)) == Normalised(query_.country.Vista());
+           Normalised(tables_.Areas().GetCountryName(area)) == Normalised(query_.country.View());
 }
 
 void AddressSearch::SearchAreaTree(std::string_view typed, SearchData& search) {
     const AreaTable& areas = tables_.Areas();
     std::set<std::string> countries;
     if (query_.country.strlen())
-        countries.insert(Normalised(query_.country.Vista()));
+        countries.insert(Normalised(query_.country.View()));
     else if (areas.Has(0))
         for (const int country : areas.Children(0)) countries.insert(Normalised(areas.Name(country)));
     for (const std::string& country : countries)
@@ -97,7 +97,7 @@ int AddressSearch::Busca_Area_Idx() {
                 if (std::ssize(listed) < limit_) list(area, false);
 
     std::unordered_set<int> sharing;  // the postcode
-    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.Vista()))
+    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.View()))
         sharing.insert(areas.TownOf(area));
     const auto elsewhere = [&](const auto& entry) {
         return !sharing.contains(areas.TownOf(std::get<3>(entry)));
@@ -139,9 +139,9 @@ int AddressSearch::Busca_Area_Nom2() {
     return hits;
 }
 
-int AddressSearch::Busca_Postcode() {
+int AddressSearch::FindPostcode() {
     std::unordered_set<int> towns;
-    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.Vista()))
+    for (const int area : tables_.Postcodes().AreasWith(query_.postcode.View()))
         if (const int town = tables_.Areas().TownOf(area); InCountry(town) && towns.insert(town).second)
             found.push_back(GetAreaData(town));
     for (TGeoCode& town : found) town.postcode = query_.postcode;  // of several, the one that was asked for
@@ -151,10 +151,10 @@ int AddressSearch::Busca_Postcode() {
 // A key may be only the end of a name: the town that has just that name wins over the others.
 int AddressSearch::Busca_Area_Nom() {
     const AreaTable& areas = tables_.Areas();
-    const std::string words = KeyWords(Normalised(query_.city.Vista()));
+    const std::string words = KeyWords(Normalised(query_.city.View()));
     const auto isNamedSo = [&](int area) { return KeyWords(Folded(areas.Name(area))) == Folded(words); };
     if (query_.postcode.strlen()) {
-        std::vector<int> sharing = tables_.Postcodes().AreasWith(query_.postcode.Vista());
+        std::vector<int> sharing = tables_.Postcodes().AreasWith(query_.postcode.View());
         std::erase_if(sharing, [&](int area) { return !InCountry(area); });
         const auto named = std::ranges::find_if(sharing, isNamedSo);
         if (!sharing.empty()) return areas.TownOf(named == sharing.end() ? sharing[0] : *named);

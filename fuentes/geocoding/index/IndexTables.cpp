@@ -121,12 +121,12 @@ const PostcodeTable& IndexTables::Postcodes() {
     TDecoderPacketBits::TSerieRead areas{postcodeCount_, false, {}};
     if (compressed) {
         const std::string series = in.Bytes(in.Count());
-        Require(!(TDecoderPacketBits(series.data(), int(series.size())) >> areas).Fallo(), "postcodes");
+        Require(!(TDecoderPacketBits(series.data(), int(series.size())) >> areas).Failed(), "postcodes");
     } else {
-        for (const uint16_t area : in.Records<uint16_t>(postcodeCount_)) areas.valores.push_back(area);
+        for (const uint16_t area : in.Records<uint16_t>(postcodeCount_)) areas.values.push_back(area);
     }
-    for (const int area : areas.valores) Require(area >= 0 && area < areaCount, "area of a postcode");
-    return postcodes_.emplace(std::move(slots), postcodeWidth_, std::move(areas.valores));
+    for (const int area : areas.values) Require(area >= 0 && area < areaCount, "area of a postcode");
+    return postcodes_.emplace(std::move(slots), postcodeWidth_, std::move(areas.values));
 }
 
 StreetGroup::Range IndexTables::GroupsOf(int area) {

@@ -56,7 +56,7 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     if (tables_.poiSection < 0) return -1;
     const PlaceSection section = ReadHead({tables_.bytes, tables_.poiSection});
     if (section.empty) return -1;
-    const std::string name = Normalised(query_.poi_name.Vista());
+    const std::string name = Normalised(query_.poi_name.View());
     SearchData search(POIIdx, tables_.version >= WithPackedItems, limit_, index_.Codepage());
     search.SearchSpellings(tables_.bytes, section.tree,
                            section.withCategories ? CategoryPattern(query_.poi_type) : "", TypedWords(name));
@@ -108,7 +108,7 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     return search.total;
 }
 
-int AddressSearch::Busca_Settlement(const TPuntoCoord& reference, const DString& mapName) {
+int AddressSearch::FindSettlement(const TPuntoCoord& reference, const DString& mapName) {
     TGeoCode village;
     village.poi_name = query_.city, village.poi_type = kSettlements;
     AddressSearch places(index_, tables_, village, flags_, limit_);

@@ -34,7 +34,7 @@ static void Append(std::string& out, std::string_view text, int codepage, bool f
     letters.A_Mayusculas();
     const std::string_view curly = CurlyApostrophe(codepage);
     const size_t start = out.size();
-    out += letters.Vista();
+    out += letters.View();
     for (size_t at = start; !curly.empty() && (at = out.find(curly, at)) != std::string::npos; at++)
         out.replace(at, curly.size(), "'");
 }
@@ -58,7 +58,7 @@ std::string Folded(std::string_view text, int codepage) {
 std::string SharpS(int codepage) {
     DString letter = InPage("\xC3\x9F", kUtf8);
     letter.ChangeCodepage(codepage);
-    return Folded(letter.Vista(), codepage) == kPair ? Normalised(letter.Vista(), codepage) : "";
+    return Folded(letter.View(), codepage) == kPair ? Normalised(letter.View(), codepage) : "";
 }
 
 std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage) {

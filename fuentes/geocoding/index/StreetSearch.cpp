@@ -10,7 +10,7 @@ constexpr size_t kLeastTyped = 2;  // for any to be listed when there are too ma
 
 // -1: any
 int FindType(const std::vector<std::string>& types, const DString& wanted) {
-    const auto found = wanted.strlen() ? std::ranges::find(types, wanted.Vista()) : types.end();
+    const auto found = wanted.strlen() ? std::ranges::find(types, wanted.View()) : types.end();
     return found == types.end() ? -1 : int(found - types.begin());
 }
 
@@ -95,10 +95,10 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     result.prefix = Text(TypeText(tables_.Types().prefixes, street.head.prefix));
     result.suffix = Text(TypeText(tables_.Types().suffixes, street.head.suffix));
     result.street_short = Text(street.Name());
-    std::string whole(result.prefix.Vista());
+    std::string whole(result.prefix.View());
     if (!whole.empty() && !whole.ends_with('\'')) whole += ' ';
     whole += street.Name();
-    if (result.suffix.strlen()) whole.append(" ").append(result.suffix.Vista());
+    if (result.suffix.strlen()) whole.append(" ").append(result.suffix.View());
     result.street = Text(whole);
     street.GetIntervaloNumeracion(result.number_low, result.number_high);
     if (const auto house =
@@ -114,13 +114,13 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
 int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
     if (tables_.version < WithPostcodes || !index_.network) return 0;
     const bool any = query_.crossing == TGeoCode::kAnyCrossing || query_.crossing == " ";
-    const std::string typed = any ? "" : Folded(query_.crossing.Vista());
+    const std::string typed = any ? "" : Folded(query_.crossing.View());
     const TGeoCode own = StreetAddress(street, town);
-    std::set<std::string> known{"", Folded(own.street.Vista()), Folded(street.Name())};
+    std::set<std::string> known{"", Folded(own.street.View()), Folded(street.Name())};
     for (int i = 0; i < street.head.segments; i++)
         for (RoadAtJunction& road : RoadsAlong(*index_.network, street.Segment(i))) {
             road.name.ChangeCodepage(index_.Codepage());
-            const std::string name = Folded(road.name.Vista());
+            const std::string name = Folded(road.name.View());
             if (!known.insert(name).second || name.find(typed) == name.npos || std::ssize(found) >= limit_)
                 continue;
             TGeoCode& crossing = found.emplace_back();
@@ -133,7 +133,7 @@ int AddressSearch::Busca_Tramo_por_cruce(const TCalleCMP& street, int town) {
 
 int AddressSearch::Busca_Calles(int town) {
     const std::string typed =
-        Folded((query_.street_short.strlen() ? query_.street_short : query_.street).Vista());
+        Folded((query_.street_short.strlen() ? query_.street_short : query_.street).View());
     const int prefix = FindType(tables_.Types().prefixes, query_.prefix),
               suffix = FindType(tables_.Types().suffixes, query_.suffix);
     StreetMatches matches = FindStreets(town, typed, prefix, suffix);

@@ -53,7 +53,7 @@ SegmentInTown Busca_Tramo(IndexTables& tables, const TPuntoCoord& point, int seg
 // have a type before or behind it, so the longest stored name within it wins. -1: no town around has one.
 int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, int codepage) {
     name.ChangeCodepage(codepage);
-    const std::string wanted = Folded(name.Vista(), codepage);
+    const std::string wanted = Folded(name.View(), codepage);
     int town = -1;
     size_t longest = 0;
     for (const int area : TownsAround(tables, point)) {
@@ -196,11 +196,11 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             matches = search.Busca_POIs(reference, mapName_);
         } else if (query.postcode.strlen() && !query.city.strlen() && !query.district.strlen() &&
                    !query.street.strlen() && !query.street_short.strlen()) {
-            matches = search.Busca_Postcode();
+            matches = search.FindPostcode();
         } else if (!query.street.strlen() && !query.street_short.strlen()) {
             matches = tables.areaTree >= 0 ? search.Busca_Area_Idx() : search.Busca_Area_Nom2();
             if (search.found.empty() && query.city.strlen())
-                matches = search.Busca_Settlement(reference, mapName_);
+                matches = search.FindSettlement(reference, mapName_);
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
             matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;

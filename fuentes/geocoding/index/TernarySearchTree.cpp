@@ -192,12 +192,12 @@ long long SearchData::Collect(IndexBytes& bytes, long long position, const std::
         bits.DecodificaBits(head.BitPos(), false);
         if (TDecoderPacketBits::TSerieRead series{count, false, {}}; isSeries) {
             bits >> series;
-            item.entries = std::move(series.valores);
+            item.entries = std::move(series.values);
             item.entries.resize(std::min(count, kMostEntriesRead));
         }
         while (std::ssize(item.entries) < std::min(count, kMostEntriesRead))
             item.entries.push_back(bits.DecodificaBits(values_.BitsSize, false));
-        Require(!bits.Fallo(), "name tree");
+        Require(!bits.Failed(), "name tree");
     } else {
         count = in.Read<uint16_t>();
         item.entries = in.Records<int32_t>(count);

@@ -72,7 +72,7 @@ bool Creator::CreateAdministrativeTree(TMonitorProc& monitor, TMapaVectorial*) {
     monitor.Detail = PtrIdiomaDef->Fendrilo[0];  // "Making the tree of areas"
     Outlines outlines;
     outlines.Read(folder, sourceCodepage_, monitor);
-    monitor.Proceso = "Reading MtdArea";
+    monitor.Process = "Reading MtdArea";
     SourceTable table;
     if (const auto file = SourceFile(folder, "MtdArea.dbf"); !table.Open(file, sourceCodepage_)) {
         // "File not found: %s"

@@ -24,10 +24,10 @@ struct Source {
     void ForEachRow(const char* name, const char* step, Visit visit) const {
         SourceTable table;
         if (!table.Open(SourceFile(folder, name), codepage)) return;
-        monitor.Proceso = step;
+        monitor.Process = step;
         monitor.Start(table.Count());
         for (int row = 0; row < table.Count(); row++, monitor.Incre()) visit(table, row);
-        monitor.Proceso = "";
+        monitor.Process = "";
     }
 
     // visit(table, row, shape)
@@ -38,11 +38,11 @@ struct Source {
         if (DString error;
             !TFitxUtils::Verifica_Existencia_Archivo(file) || !shapes.Open(file, codepage, monitor, error))
             return;
-        monitor.Proceso = step;
+        monitor.Process = step;
         monitor.Start(shapes.Count());
         for (int i = 0; i < shapes.Count(); i++, monitor.Incre())
             visit(shapes.table, shapes.Row(i), shapes.Shape(i));
-        monitor.Proceso = "";
+        monitor.Process = "";
     }
 };
 
@@ -86,7 +86,7 @@ int Creator::StoredLevel(int level) const {
 }
 
 bool Creator::OnTheMap(const AreaDescription& area) const {
-    return !mapRect.lleno || mapRect.Rect_Contacto(area.rect);
+    return !mapRect.filled || mapRect.Rect_Contacto(area.rect);
 }
 
 void Creator::Anyade_Areas_Nivel(int level, TMonitorProc& monitor) {

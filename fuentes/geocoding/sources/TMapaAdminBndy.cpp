@@ -49,7 +49,7 @@ void TMapaNamedPlc::Lee(const TStringNomFitx& file, TMonitorProc& monitor, int c
 // Of several places in an area, the first one counts.
 void TMapaNamedPlc::LeeStreets(const TStringNomFitx& file, TMonitorProc& monitor) {
     if (!read_) return;
-    monitor.Proceso = "Reading streets";
+    monitor.Process = "Reading streets";
     SourceTable streets;
     if (!streets.Open(file, 0))  // "File not found: %s"
         return Warning_VarnoGPS(kStreetsWarning, DString().Dsprintf(PtrIdiomaDef->DudazUZI[50], file.c_str()),

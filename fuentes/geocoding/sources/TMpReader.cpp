@@ -43,13 +43,13 @@ struct TMpReader::RecordForm {
 
 TMpReader::TMpReader(const TStringNomFitx& name, int codepage, TMonitorProc& monitor)
     : monitor_(monitor), codepageGiven_(codepage) {
-    monitor.Proceso = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
+    monitor.Process = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
     if (!file_.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         throw std::runtime_error((DString("Error reading file ") << name).c_str());
     if (!file_.Codepage) file_.Codepage = codepage ? codepage : kEightBitPage;
     monitor.Start(file_.FileSize());
     do file_.get_linea(line_, kLongestLine);
-    while (line_.strlen() && !line_.Vista().starts_with('['));
+    while (line_.strlen() && !line_.View().starts_with('['));
 }
 
 int TMpReader::GetNodeId(int number, AreaType type, int maps) {
@@ -73,10 +73,10 @@ bool TMpReader::GetAdminAreas(std::vector<Area>& areas) {
 
 bool TMpReader::NextSection(Lines& lines, DString& header) {
     if (!line_.strlen()) return false;
-    if (!line_.Vista().starts_with('[')) return error << "Error: Line with not [", false;
+    if (!line_.View().starts_with('[')) return error << "Error: Line with not [", false;
     header = line_;
     lines.clear();
-    while (file_.get_linea(line_, kLongestLine), !line_.Vista().starts_with('[')) {
+    while (file_.get_linea(line_, kLongestLine), !line_.View().starts_with('[')) {
         if (!line_.strlen()) return error << "EOF not expected", false;
         if (DString key, value; line_.Separa_Por_Asignacion(key, value))
             lines.emplace_back(std::move(key), std::move(value));
@@ -98,7 +98,7 @@ void TMpReader::ReadImgId(const Lines& lines) {
 
 void TMpReader::Name(Area& area, int id, int level, const DString& label) const {
     area.id = id, area.code = id, area.level = level;
-    area.name = DString(label, int(std::min<size_t>(label.Vista().find_first_of("[~"), label.strlen())));
+    area.name = DString(label, int(std::min<size_t>(label.View().find_first_of("[~"), label.strlen())));
     area.name.Saca_Espacios_AntesDespues();
 }
 

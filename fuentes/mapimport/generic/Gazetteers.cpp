@@ -75,7 +75,7 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
     DString firstLeftOut;
     for (DString line; (job.maxItems < 1 || places.Numero() < job.maxItems) && NextLine(file, line);
          StopIfCancelled(monitor)) {
-        monitor.Posicion = int(kSteps * file.PosActual64() / file.FileSize64());
+        monitor.Position = int(kSteps * file.PosActual64() / file.FileSize64());
         CPOIData place = parse(line);
         place.name.Saca_EspaciosTabs_AntesDespues(), place.type.Saca_EspaciosTabs_AntesDespues();
         DString translated = place.type;
@@ -83,7 +83,7 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
                               ? translated.atoi()
                               : 0;
         if (layer < 1 || layer > LAYER_Unknown || !place.point.Rellenado() ||
-            (job.zone.lleno && !job.zone.Punto_Interior(place.point))) {
+            (job.zone.filled && !job.zone.Punto_Interior(place.point))) {
             if (line.strlen() && !leftOut++) firstLeftOut = line;
             continue;
         }

@@ -40,7 +40,7 @@ void TRedCreatorCM::Rellena_Vector_TCarretera3(TMapaVectorial&, RoadPieces& piec
     roads.ForEach(monitor, [&](TPolilineaCoords& line, int record) {
         source_.ClassifyRoad(line);
         const TCapaPolilineas* layer = RoadLayer(line);
-        if (!layer || (area.lleno && (line.Crea_Rects(), !area.Rect_Contacto(line.rect)))) return;
+        if (!layer || (area.filled && (line.Crea_Rects(), !area.Rect_Contacto(line.rect)))) return;
         const size_t known = pieces.size();
         AddPieces(line, *layer, record, options, pieces);
         const bool coded = line.ext_routing && line.ext_routing->tmc.strlen();

@@ -17,7 +17,7 @@ void TRedCreator_Navteq::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMonitor
     if (!conditions_) return WarnMissingFile(kNoConditionsWarning, job_.WorkFile("Cdms", "dbf"));
     SourceTable table;
     OpenRequired(table, "Rdms");
-    monitor.Proceso = "Parseando Rdms.dbf";
+    monitor.Process = "Parseando Rdms.dbf";
     std::set<std::pair<long long, long long>> longer;
     const auto keyOf = [&](int row) {
         return std::pair(table.Number(row, "LINK_ID"), table.Number(row, "COND_ID"));
@@ -101,7 +101,7 @@ DString TRedCreator_Navteq::Get_Signpost_Info(SourceTable& signs, int first, int
 void TRedCreator_Navteq::Trata_Signpost_Info(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable signs;
     if (!Open(signs, "Signs")) return WarnMissingFile(kNoSignsWarning, job_.WorkFile("Signs", "dbf"));
-    monitor.Proceso = "Parseando SignPost Info";
+    monitor.Process = "Parseando SignPost Info";
     const auto keyOf = [&](int row) {
         return std::array{signs.Number(row, "SIGN_ID"), signs.Number(row, "SRC_LINKID"),
                           signs.Number(row, "DST_LINKID")};

@@ -58,7 +58,7 @@ void TMapImportNavteq::Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) {
 
 void TMapImportNavteq::Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) {
     AddOuterBorder("CartoCountry", borders, [](SourceReader&, TPolilineaCoords& area, int) {
-        return area.nombre.Vista().starts_with('$');
+        return area.nombre.View().starts_with('$');
     });
     for (const auto& [name, layer] :
          {std::pair("AdminBndy2", LAYER_RegionBorder), {"AdminBndy3", LAYER_ProvinceBorder}})

@@ -38,7 +38,7 @@ void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadP
                                                const Options& options) {
     TPolilineaCoords& line = street.line;
     const int link = line.ext_routing ? line.ext_routing->id : 0;
-    if (!link || (area.lleno && !area.Punto_Interior(line.puntos[0])) ||
+    if (!link || (area.filled && !area.Punto_Interior(line.puntos[0])) ||
         (conditions_ && conditions_->closedLinks.contains(link)))
         return;
     street.Ajusta_Velocidad_Routing();
@@ -66,7 +66,7 @@ void TRedCreator_Navteq::FuncAnyadir_Street_NQ(const NavteqStreet& street, RoadP
 void TRedCreator_Navteq::ReadLevels(RoadPieces& pieces, TMonitorProc& monitor) {
     SourceTable table;
     if (!Open(table, "zlevels")) return WarnMissingFile(kNoLevelsWarning, job_.WorkFile("zlevels", "dbf"));
-    monitor.Proceso = "Lee ZLEVELS.DBF";
+    monitor.Process = "Lee ZLEVELS.DBF";
     ForEachRow(table, monitor, [&](int row) {
         const long long level = table.Number(row, "Z_LEVEL");
         if (TCarretera3* piece = level && table.Number(row, "NODE_ID")
@@ -95,7 +95,7 @@ void TRedCreator_Navteq::Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces& p
                                                    TMonitorProc& monitor) {
     if (!Exists(job_.WorkFile("CartoCountry", "shp")))
         return WarnMissingFile(kNoOutlineWarning, job_.WorkFile("CartoCountry", "shp"));
-    monitor.Proceso = "CarToCountry. Calc. puntos frontera NQ";
+    monitor.Process = "CarToCountry. Calc. puntos frontera NQ";
     TCjtoPolilineasCoords outlines;
     SourceReader(job_.Calibrated("CartoCountry"), job_).ForEach(monitor, [&](TPolilineaCoords& outline, int) {
         outlines.NewFeature().CopyExactly(outline);
@@ -120,7 +120,7 @@ bool TRedCreator_Navteq::Lee_Extras_TMC(TRedMapa& network, TMapa&, TMonitorProc&
     std::map<int, std::vector<std::string>> codes;
     ForEachRow(table, monitor, [&](int row) {
         if (const int segment = SegmentOf(table, row, "LINK_ID"); segment >= 0)
-            codes[segment].emplace_back(table.Text(row, "TRAFFIC_CD").Vista());
+            codes[segment].emplace_back(table.Text(row, "TRAFFIC_CD").View());
     });
     for (auto& [segment, own] : codes)
         std::ranges::stable_sort(own, {},
@@ -139,7 +139,7 @@ void TRedCreator_Navteq::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& pieces,
         ForEachRow(otherNames, monitor,
                    [&](int row) { otherNameRows.AnyadeEq(otherNames.Number(row, "LINK_ID"), row); });
 
-    monitor.Proceso = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
+    monitor.Process = PtrIdiomaDef->Fendrilo[15];  // "Reading the areas"
     SourceReader roads(job_.networkFile, job_);
     SourceTable& table = roads.table;
     roads.ForEach(monitor, [&](TPolilineaCoords& line, int row) {

@@ -71,7 +71,7 @@ public:
         rivers_ = Folder("carpeta_rios");
         auxiliary_ = Folder("carpeta_aux");
         if (!keys_["nom_output"].strlen()) FailMissingKey(jobFile, "nom_output");
-        target = WithExtension(Inside(Folder("carpeta_output"), PlainFileName(keys_["nom_output"].Vista())),
+        target = WithExtension(Inside(Folder("carpeta_output"), PlainFileName(keys_["nom_output"].View())),
                                "mpvf");
         if (keys_["pinceladas"].atoi() < 1) FailMissingKey(jobFile, "pinceladas");
         MakeFolder(converted_);

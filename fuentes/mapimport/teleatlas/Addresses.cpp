@@ -30,7 +30,7 @@ auto TRedCreator_Teleatlas::LeeTA(TIndiceGeoCodesMPVFCreator& index, TMonitorPro
     SideAreas areas;
     SourceTable table;
     if (!Open(table, "ta")) return areas;
-    monitor.Proceso = "Leyendo archivo ta.dbf";
+    monitor.Process = "Leyendo archivo ta.dbf";
     int relations = 0;
     ForEachRow(table, monitor, [&](int row) {
         auto& sides = areas.try_emplace(table.Number(row, "ID"), std::array{-1LL, -1LL}).first->second;
@@ -53,7 +53,7 @@ void TRedCreator_Teleatlas::Lee_Info_Geocodes(TMapaVectorial&, RoadPieces& piece
                                               TIndiceGeoCodesMPVFCreator& index, TMonitorProc& monitor) {
     const SideAreas areas = LeeTA(index, monitor);
     int withoutArea = 0;
-    monitor.Proceso = "Step8: Rellena Índice de Geocodes";
+    monitor.Process = "Step8: Rellena Índice de Geocodes";
     if (SourceTable table; Open(table, "gc"))
         ForEachRoadRow(table, monitor, [&](int row, int segment) {
             const long long id = table.Number(row, "ID");

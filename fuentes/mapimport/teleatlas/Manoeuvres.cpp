@@ -55,7 +55,7 @@ void TRedCreator_Teleatlas::Trata_Maniobras_Prohibidas(RoadPieces& pieces, TMoni
     enum ForkType { MultiLane = 1, MotorwayExit = 9 };
     SourceTable manoeuvres, steps;
     if (!Open(manoeuvres, "mn") || !Open(steps, "mp")) return;
-    monitor.Proceso = DString(PtrIdiomaDef->Fendrilo[14])
+    monitor.Process = DString(PtrIdiomaDef->Fendrilo[14])
                       << " (" << manoeuvres.Count() << ")";  // "Reading the turn restrictions"
     ForEachTurn(manoeuvres, ReadPaths(steps, monitor), pieces, monitor,
                 [&](int row, const Path& path, int node) {

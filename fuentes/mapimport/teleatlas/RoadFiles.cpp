@@ -52,7 +52,7 @@ int MergedRoadClass(int featureType, int backRoad, int form, int roadClass) {
 
 const char* RouteNumberColumn(const DString& edition) {
     constexpr std::string_view kOlder[] = {"07q2", "08t1", "08t2", "08t3", "08Q1", "08Q2", "08Q3"};
-    return std::ranges::count(kOlder, edition.Vista()) ? "ROUTENUM" : "SHIELDNUM";
+    return std::ranges::count(kOlder, edition.View()) ? "ROUTENUM" : "SHIELDNUM";
 }
 
 }  // namespace
@@ -111,7 +111,7 @@ void TMapImportTeleatlas::Fusiona_Campos_FRC_TOW() {
                   merged =
                       MergedRoadClass(cell(type).atoi(), cell(backRoad).atoi(), cell(form).atoi(), former);
         if (merged != former && !table.SetValorCampo(row, roadClass, DString() << merged)) FailWriting(file);
-        if (DString number = cell(route); name >= 0 && !cell(name).Vista().starts_with(number.Vista()) &&
+        if (DString number = cell(route); name >= 0 && !cell(name).View().starts_with(number.View()) &&
                                           !table.SetValorCampo(row, name, number << "  " << cell(name)))
             FailWriting(file);
     }

@@ -45,7 +45,7 @@ TTablaTeleAtlasVarno TMapImportTeleatlas::LayersOfPlaces() {
     TTablaTeleAtlasVarno found;
     SourceTable table;
     if (!OpenTable(table, WorkFile("piea", "dbf"), codepage)) return found;
-    monitor.Proceso = "Lee PIEA";
+    monitor.Process = "Lee PIEA";
     ForEachRow(table, monitor, [&](int row) {
         if (const int layer = Trata_Registro_PIEA(table.Number(row, "FEATTYP"), table.Text(row, "ATTTYP"),
                                                   int(table.Number(row, "ATTVALUE"))))
@@ -77,7 +77,7 @@ void TMapImportTeleatlas::Crea_Mapa_SM(TCjtoPolilineasCoords& settlements) {
 
 void TMapImportTeleatlas::Crea_Mapa_Borde_Exterior(TCjtoPolilineasCoords& borders) {
     AddOuterBorder("a0", borders, [](SourceReader& source, TPolilineaCoords&, int row) {
-        return source.table.Text(row, "ORDER00").Vista().starts_with('$');
+        return source.table.Text(row, "ORDER00").View().starts_with('$');
     });
     for (const auto& [name, layer] : {std::pair("a1", LAYER_RegionBorder), {"a7", LAYER_ProvinceBorder}})
         if (Exists(WorkFile(name, "shp"))) Anyade_Fronteras_SubZona(name, borders, layer, nullptr);
@@ -101,7 +101,7 @@ void TMapImportTeleatlas::LoadMainRoads(TCjtoPolilineasCoords& roads) {
     constexpr long long kHighestSpeed = 150;
     Load(networkFile, roads, [&](SourceReader& source, TPolilineaCoords& line, int row) {
         if (capasNoUsar.contains(line.capa_id) || !IsMainRoad(line) ||
-            (zone.lleno && (line.Crea_Rects(), !zone.Rect_Contacto(line.rect))))
+            (zone.filled && (line.Crea_Rects(), !zone.Rect_Contacto(line.rect))))
             return false;
         TExtRoutingInfo& road = line.RoutingInfo();
         if (source.table.Number(row, "FOW") == FOW_Roundabout) road.flags |= road.Roundabout;

@@ -52,7 +52,7 @@ void TRedCreator_Teleatlas::ForEachRoadRow(SourceTable& table, TMonitorProc& mon
 // come.
 void TRedCreator_Teleatlas::FuncAnyadir_vec2(TPolilineaCoords& line, SourceTable& table, int row,
                                              RoadPieces& pieces) {
-    if (!RoadLayer(line) || (area.lleno && !area.Punto_Interior(line.puntos[0])) ||
+    if (!RoadLayer(line) || (area.filled && !area.Punto_Interior(line.puntos[0])) ||
         table.Number(row, "FOW") == FOW_ForAuthorities)
         return;
     const long long id = table.Number(row, "ID");
@@ -96,7 +96,7 @@ LineEnds TRedCreator_Teleatlas::MakeEnds(RoadPieces& pieces, TMonitorProc& monit
     source.ForEach(monitor, [&](TPolilineaCoords& junction, int row) {
         const TPuntoCoord& point = junction.puntos[0];
         const long long id = source.table.Number(row, "ID");
-        if ((area.lleno && !area.Punto_Interior(point)) ||
+        if ((area.filled && !area.Punto_Interior(point)) ||
             source.table.Number(row, "FEATTYP") != kRoadJunction || source_.simplific.HasJunction(id))
             return;
         if (places.AnyadeEq(id, int(all.size()))) all.emplace_back();

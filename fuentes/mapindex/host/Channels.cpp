@@ -17,7 +17,7 @@ int ReportProgress(TMonitorProcessPlugIn2* channel, int code, intptr_t value) {
     if (code == PLUGIN_PROGRESS_Cancelled) return monitor->HayStop();
     if (code == PLUGIN_PROGRESS_Start && !monitor->HayStop()) monitor->Start(int(value));
     if (code == PLUGIN_PROGRESS_Advance) monitor->Incre(int(value));
-    if (code == PLUGIN_PROGRESS_Text) monitor->Proceso = reinterpret_cast<const char*>(value);
+    if (code == PLUGIN_PROGRESS_Text) monitor->Process = reinterpret_cast<const char*>(value);
     return 1;
 }
 

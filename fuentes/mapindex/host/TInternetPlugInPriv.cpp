@@ -9,14 +9,14 @@ constexpr int kLongestReplyText = 98, kLongestError = 90;
 constexpr long long kLongestFile = 64 << 20;  // bytes; a tile has some hundred thousand, one of heights more
 
 void CopyText(const DString& text, char* to, int most) {
-    to[text.Vista().copy(to, size_t(std::max(most, 0)))] = '\0';
+    to[text.View().copy(to, size_t(std::max(most, 0)))] = '\0';
 }
 
 bool IntoFile(TInternetZKV& client, TInternetPlugInData& request, DString& error, TMonitorProc* monitor) {
     DString name, type, page;
     if (!client.DescargaHTTP_ZKV_File(request.url, TStringNomFitx(request.file), error, monitor, &name, &type,
                                       false, &page)) {
-        const std::string reason = page.strlen() ? SentenceOfErrorPage(page.Vista()) : "";
+        const std::string reason = page.strlen() ? SentenceOfErrorPage(page.View()) : "";
         if (!reason.empty()) error << ": " << reason.c_str();
         return false;
     }

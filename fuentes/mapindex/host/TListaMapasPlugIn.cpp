@@ -42,7 +42,7 @@ int TListaMapasPlugIn::Lee_PlugIns_Dir(const TStringNomFitx& pattern, DString& e
     for (TIteradorFitx file(pattern); file.Siguiente(); seen++) {
         const DString name = file.nom_fitx_ext();
         if (BuscaPlugInNombre(name) >= 0) continue;
-        if (monitor) monitor->Proceso = name;
+        if (monitor) monitor->Process = name;
         if (DString reason; Registra_DLL(file, reason) < 0)
             error << "Error reading plugin: " << name << " " << reason << "\r\n";
     }

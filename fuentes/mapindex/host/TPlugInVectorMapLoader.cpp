@@ -113,7 +113,7 @@ bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TPr
     projection_ = InFileUnits(projection);
     datum_ = datum;
     if (monitor)
-        monitor->Proceso =
+        monitor->Process =
             DString().Dsprintf(PtrIdiomaDef->DudazUZI[82], file.nom_fitx_ext().c_str());  // "Opening %s"
     if (!Open(file, {.reading = 1}, error)) return false;
 
@@ -121,7 +121,7 @@ bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TPr
     const DString configuration = TListaMapasPlugIn::LayerConfiguration(file);
     receiver.options = options;
     receiver.configuration = configuration;
-    if (monitor) monitor->Proceso = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
+    if (monitor) monitor->Process = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
     if (DString ignored; !ListaMapasPlugIn->Vector_Read(map_, receiver, error, monitor)) {
         error << " (" << file << ")";
         Close(ignored);
@@ -193,7 +193,7 @@ bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error
 bool TPlugInVectorMapLoader::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                          TCjtoPolilineasCoords& set) {
     const TStringNomFitx file = name;  // it may be the open one
-    if (monitor) monitor->Proceso = "Creating File..";
+    if (monitor) monitor->Process = "Creating File..";
     if (!Close(error) || !Open(file, {.writing = 1, .create = 1}, error)) return false;
     const bool written = WriteAll(set, error, monitor);
     DString ignored;

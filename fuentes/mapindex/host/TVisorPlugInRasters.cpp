@@ -92,9 +92,9 @@ int TVisorPlugInRasters::GetNumColorsPallete() const {
 bool TVisorPlugInRasters::Usar_Cache_Params(CellCacheParams& params) const {
     if (!wishes_.cache) return false;
     params.useThreads = wishes_.multithread;
-    params.calidad = wishes_.quality;
+    params.quality = wishes_.quality;
     params.celda_ancho = wishes_.cellWidth, params.celda_alto = wishes_.cellHeight;
-    params.barritas = params.muestra_error = wishes_.progressBars;  // else what lies behind shows through
+    params.progressBars = params.muestra_error = wishes_.progressBars;  // else what lies behind shows through
     params.bordes_cortados = wishes_.cutsBorder;
     params.max_threads = wishes_.parallelZones;
     params.usa_cache_disco = wishes_.diskCache;

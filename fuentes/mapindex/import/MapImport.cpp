@@ -104,7 +104,7 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     JoinedRows rows;
     if (!rows.Open(sources, error)) return false;
     for (const TStringNomFitx& source : sources) {
-        if (monitor) monitor->Proceso = DString("Converting ") << source.nom_fitx_ext();
+        if (monitor) monitor->Process = DString("Converting ") << source.nom_fitx_ext();
         TMonitorProcHijo step(monitor, 1);
         if (!AddDrawing(map, source, import, rows, error, &step) || TMonitorProc::HayStop(monitor))
             return false;

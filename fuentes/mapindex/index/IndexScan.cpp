@@ -89,7 +89,7 @@ TStringNomFitx EntryName(const TStringNomFitx& file) {
 DString NamedFailure(const TStringNomFitx& file, DString reason) {
     constexpr std::string_view kSeparators = " :\"";
     reason.Sustituye(file, "");
-    const std::string_view text = reason.Vista();
+    const std::string_view text = reason.View();
     const size_t start = std::min(text.find_first_not_of(kSeparators), text.size()),
                  end = text.find_last_not_of(kSeparators) + 1;
     return file.nom_fitx_ext() << ": "
@@ -147,8 +147,8 @@ private:
     }
 
     bool KnownAsUnreadable(const FoundFile& file, const std::vector<UnreadableMap>& unreadable) {
-        const auto known = std::ranges::find(unreadable, file.name.Vista(),
-                                             [](const UnreadableMap& map) { return map.file.Vista(); });
+        const auto known = std::ranges::find(unreadable, file.name.View(),
+                                             [](const UnreadableMap& map) { return map.file.View(); });
         if (known == unreadable.end() || !SameDate(known->date, file.date)) return false;
         contents_.unreadable.push_back(*known);
         return true;
@@ -253,18 +253,18 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     for (TElementoGPS& element : read) element.Incre_Extremos(entry.extent);
     if (entry.kind == OBJ_Track) {
         auto& track = static_cast<TVolGPS&>(read[0]);
-        if (!entry.extent.lleno && LooksAtAllPoints(track)) track.Incre_Extremos(entry.extent);
+        if (!entry.extent.filled && LooksAtAllPoints(track)) track.Incre_Extremos(entry.extent);
         entry.summary.emplace(track);
     }
-    return entry.extent.lleno || entry.summary ? std::optional(entry) : std::nullopt;
+    return entry.extent.filled || entry.summary ? std::optional(entry) : std::nullopt;
 }
 
 bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> files, TMonitorProc* monitor) {
     const std::vector<TIndexElemRect> old = std::exchange(objects, {});
     std::unordered_map<std::string_view, const TIndexElemRect*> byName;
-    for (const TIndexElemRect& entry : old) byName[entry.file.Vista()] = &entry;
+    for (const TIndexElemRect& entry : old) byName[entry.file.View()] = &entry;
     std::erase_if(files, [&](const FoundFile& file) {
-        const auto known = byName.find(file.name.Vista());
+        const auto known = byName.find(file.name.View());
         if (known == byName.end() || !SameDate(known->second->date, file.date)) return false;
         objects.push_back(*known->second);
         return true;

@@ -184,7 +184,7 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
     if (radius > 0) around.Expandete(radius);
     std::vector<const TIndexElemRect*> found;
     for (const TIndexElemRect& entry : contents_.objects)
-        if ((radius < kAnywhere || (entry.extent.lleno && entry.extent.Rect_Contacto(around))) &&
+        if ((radius < kAnywhere || (entry.extent.filled && entry.extent.Rect_Contacto(around))) &&
             passes(entry.file))
             found.push_back(&entry);
     return found;
@@ -223,7 +223,7 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
 void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc, TCjtoCharts& open) const {
     if (!ShowsFrames(idc) || !MapCount()) return;
     TRectCoord seen;
-    const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.lleno;
+    const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.filled;
     for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true)) {
         TChartIndex& entry = Map(position);
         if (!HasFrame(entry)) continue;

@@ -20,7 +20,7 @@ void IndexContents::SortModels() {
 
 ModelEntry IndexContents::Model(const TStringNomFitx& file) const {
     const auto found = PlaceOf(models, file);
-    return found != models.end() && (*found)->nombre.Vista() == file.Vista() ? *found : nullptr;
+    return found != models.end() && (*found)->nombre.View() == file.View() ? *found : nullptr;
 }
 
 TDemIndex* TIndiceMapas::BuscaDEMNom(const TStringNomFitx& file) const { return contents_.Model(file).get(); }
@@ -51,7 +51,7 @@ int TIndiceMapas::Busca_Mejor_DEM(const TPuntoCoord& point, bool skipIgnored) co
     long long memory = 0;
     for (int i = 0; i < ModelCount(); i++) {
         const TDemIndex& model = Model(i);
-        if ((skipIgnored && model.ignored) || !model.extent.lleno || !model.extent.Punto_Interior(point))
+        if ((skipIgnored && model.ignored) || !model.extent.filled || !model.extent.Punto_Interior(point))
             continue;
         if (model.meanCell < kFiner * cell ||
             (model.meanCell < kCoarser * cell && model.Tamanyo_Memoria() < memory))
@@ -61,5 +61,5 @@ int TIndiceMapas::Busca_Mejor_DEM(const TPuntoCoord& point, bool skipIgnored) co
 }
 
 int TIndiceMapas::Busca_Mejor_DEM(const TRectCoord& rect, bool skipIgnored) const {
-    return rect.lleno ? Busca_Mejor_DEM(rect.Centro(), skipIgnored) : -1;
+    return rect.filled ? Busca_Mejor_DEM(rect.Centro(), skipIgnored) : -1;
 }

@@ -31,7 +31,7 @@ void TChartIndex::Settle() {
     }
     backdrop = TStringNomFitx(nombre).Resta_Path(TStringNomFitx::Ret_Path_Exe());
     box = kEverywhere;
-    if (TRectCoord extent; !worldMap && Incre_Extremos(extent) && extent.lleno) {
+    if (TRectCoord extent; !worldMap && Incre_Extremos(extent) && extent.filled) {
         extent.Exporta_LatLon84(box.minX, box.minY, box.maxX, box.maxY);
         const double margin =
             kLeastMargin + kMarginShare * std::max(box.maxX - box.minX, box.maxY - box.minY);

@@ -129,13 +129,13 @@ void TIndiceMapas::Adopt(IndexContents contents) {
     entries_.clear();
     std::vector<BoxIndex::Entry> boxes;
     for (const auto& map : contents_.maps) {
-        const auto old = former.find(map->nombre.Vista());
+        const auto old = former.find(map->nombre.View());
         if (old != former.end() && old->second != map.get() && old->second->loaded) {
             map->loaded = old->second->loaded;
             TTablaLinksElemGPS::Linka(map.get(), map->loaded);
         }
         map->padre = this;
-        byPath_[map->nombre.Vista()] = map.get();
+        byPath_[map->nombre.View()] = map.get();
         entries_.insert(map.get());
         boxes.push_back({map->box, boxes.size()});
     }
@@ -158,12 +158,11 @@ void TIndiceMapas::Anyade_Chart_Lista_Marcos(const TStringNomFitx& name, bool ke
     if (EsFitxRelieve(file)) return Anyade_Chart_Lista_DEMs(file);
     IndexContents changed = contents_;
     std::erase_if(changed.countries,
-                  [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
+                  [&](const TPaisIndice& country) { return country.file.View() == file.View(); });
     DString ignored;
     const auto entry = ReadIndexEntry(file, changed.countries, ignored);
     if (!entry) return;
-    std::erase_if(changed.maps,
-                  [&](const auto& map) { return map->nombre.Vista() == entry->nombre.Vista(); });
+    std::erase_if(changed.maps, [&](const auto& map) { return map->nombre.View() == entry->nombre.View(); });
     changed.maps.insert(
         std::ranges::upper_bound(changed.maps, entry, [](const auto& a, const auto& b) { return *a < *b; }),
         entry);
@@ -178,7 +177,7 @@ void TIndiceMapas::Elimina_Chart(const TStringNomFitx& file) {
     if (!entry) return;
     IndexContents changed = contents_;
     std::erase_if(changed.countries,
-                  [&](const TPaisIndice& country) { return country.file.Vista() == file.Vista(); });
+                  [&](const TPaisIndice& country) { return country.file.View() == file.View(); });
     std::erase_if(changed.maps, [&](const auto& map) { return map.get() == entry; });
     std::erase_if(changed.models, [&](const auto& model) { return model.get() == entry; });
     Adopt(std::move(changed));
@@ -206,7 +205,7 @@ void TIndiceMapas::Cambia_Datums_Todo(int from, int to) {
 // ---- By name
 
 TChartIndex* TIndiceMapas::BuscaChartNom(const TStringNomFitx& file) const {
-    const auto found = byPath_.find(file.Vista());
+    const auto found = byPath_.find(file.View());
     return found == byPath_.end() ? nullptr : found->second;
 }
 

@@ -8,7 +8,7 @@ bool RunLoading(const TStringNomFitx& file, LoadingJob job, DString& error, bool
     DString text;
     text.Dsprintf(PtrIdiomaDef->DudazUZI[82], file.nom_fitx_ext().c_str());  // "Opening %s"
     if (monitor) {
-        monitor->Proceso = text;
+        monitor->Process = text;
         return job(error, monitor);
     }
     const auto run = [](void* data, DString& jobError, TMonitorProc* jobMonitor) {

@@ -185,7 +185,7 @@ Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value)
     if (field == CAMPO_MapOrientationY)
         return Text(value, !image ? "--" : image->Height() < 0 ? "Y down" : "Y up");
     if (!image) return Answer::None;
-    const TVisorGrandesBitmaps* reader = image->pVisorGrandesBitmaps;
+    const TVisorGrandesBitmaps* reader = image->largeImage;
     const uint32_t* palette = image->GetPallete();
     switch (field) {
         case CAMPO_MapBitsPerPixel:
@@ -250,7 +250,7 @@ bool TMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
     }
     if (IsVectorField(field)) {
         if (vectorMap) return vectorMap->Retorna_Val_Campo_Global2(field, value, params);
-        if (image && image->EsDinamico()) image->pVisorGrandesBitmaps->GetVersionStr(value.texto);
+        if (image && image->EsDinamico()) image->largeImage->GetVersionStr(value.texto);
         return value.texto.strlen() > 0;
     }
 
@@ -279,12 +279,12 @@ void TMapa::Hint_Elemento(THintElementoParams& params) {
     DString text;
     for (const TDatosCampo& field : fields) {
         TValCampo value;
-        TParamsRetValCampo how{.con_unidad = true, .listas = true};
+        TParamsRetValCampo how{.con_unidad = true, .lists = true};
         if (!Retorna_Val_Campo_Coord(field.campo, params, value, how) || !value.texto.strlen()) continue;
         DString name;
         Nombre_Campo(field.campo, name);
         text.AddCommaSical("\r\n");
-        text << name << (name.Vista().ends_with(':') ? " " : ": ") << value.texto;
+        text << name << (name.View().ends_with(':') ? " " : ": ") << value.texto;
     }
 
     vector2D pixel;

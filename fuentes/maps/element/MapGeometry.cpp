@@ -38,7 +38,7 @@ bool ChooseBestZone(TMapa& map, DString& error) {
     TZona best = first;
     double least = map.residual;
     for (int step : {-1, 1}) {
-        const TZona zone((first.numero - 1 + step + kZones) % kZones + 1, first.letra);
+        const TZona zone((first.numero - 1 + step + kZones) % kZones + 1, first.letter);
         map.projection.Set_Zona_UTM(zone);
         if (Refit(map, ignored) && map.residual < least) best = zone, least = map.residual;
     }
@@ -286,7 +286,7 @@ float TMapa::Escala_Dib_pixM_C(int mode, const TPuntoCoord* at) {
     vector2D pixel;
     const bool byLevels = at && image && image->EsDinamico() && Coord_a_bitmap(*at, pixel);
     return std::ldexp(Escala_Dib_pixM(mode),
-                      byLevels ? -image->pVisorGrandesBitmaps->GetPixel_Level(TPointIG(pixel)) : 0);
+                      byLevels ? -image->largeImage->GetPixel_Level(TPointIG(pixel)) : 0);
 }
 
 float TMapa::Escala_pixM(const TPuntoCoord* at) { return calibrationMode ? 1 : Escala_Dib_pixM_C(0, at); }

@@ -41,19 +41,19 @@ DString ReaderOptions(const char* given) {
 // The reader behind the image, or behind its cache, when it is of that class.
 template <class Reader>
 Reader* ReaderOf(const TDibIGformat* image) {
-    TVisorGrandesBitmaps* reader = image ? image->pVisorGrandesBitmaps : nullptr;
+    TVisorGrandesBitmaps* reader = image ? image->largeImage : nullptr;
     if (const auto* cached = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(reader)) reader = cached->fuente.get();
     return dynamic_cast<Reader*>(reader);
 }
 
 void MakeTileNamesAbsolute(TItemXML& item, const TStringNomFitx& owner) {
     for (int i = 0; i < item.Numero(); i++) MakeTileNamesAbsolute(item[i], owner);
-    TStringNomFitx name = item.Valor;
+    TStringNomFitx name = item.Value;
     name.Arregla_dir_carac();
     if (item.Nombre != "filename" || name.Path_Absoluto()) return;
     DString folder = owner.Obten_Carpeta();
     if (name.strchr('%') >= 0) folder.Sustituye("%", "%%");
-    item.Valor = folder << name;
+    item.Value = folder << name;
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ void MakeTileNamesAbsolute(TItemXML& item, const TStringNomFitx& owner) {
 
 TStringNomFitx TMapa::Pon_Path_Archivo_Mapa(const TStringNomFitx& named) const {
     TStringNomFitx path = named;
-    if (!named.strlen() || IsAddress(named) || FindNamedFile(nombre, named.Vista(), path)) return path;
+    if (!named.strlen() || IsAddress(named) || FindNamedFile(nombre, named.View(), path)) return path;
     path.Arregla_dir_carac();
     if (path.Path_Absoluto() || named[1] == ':') path = path.nom_fitx_ext();
     path.Set_Path_del_Fitx(nombre);

@@ -58,7 +58,7 @@ public:
 
     bool SamePlane() const {
         return idc_.calibrating || map_.calibrationMode || !idc_.Proyeccion() ||
-               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Nulo());
+               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Null());
     }
 
     double Completion() const { return requests_ ? completions_ / requests_ : 1; }

@@ -68,7 +68,7 @@ void TMapa::SetNewMapaVectorial() {
 bool TMapa::Set_Extremos_Mapa_Vectorial() {
     constexpr double kLargestSidePixels = 1e9;
     TRectCoord extent;
-    if (!vectorMap || !vectorMap->Incre_Extremos(extent) || !extent.lleno) return false;
+    if (!vectorMap || !vectorMap->Incre_Extremos(extent) || !extent.filled) return false;
     if (extent.Ancho() < kLeastSideMetres || extent.Alto() < kLeastSideMetres)
         extent.Expandete(kLeastSideMetres);
     const double metres = vectorMap->Escala_Mpix();
@@ -154,8 +154,7 @@ bool TMapa::Busca_Objetos_en(const TPuntoCoord& point, float radius, VectorP<TEl
 bool TMapa::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
                              unsigned short filter, float tolerance, float scale) {
     if (vectorMap) return vectorMap->Coords_a_Geocode(point, radius, address, mode, filter, tolerance, scale);
-    return image && image->EsDinamico() &&
-           image->pVisorGrandesBitmaps->Coords_a_Geocode(point, radius, address, mode);
+    return image && image->EsDinamico() && image->largeImage->Coords_a_Geocode(point, radius, address, mode);
 }
 
 int TMapa::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,

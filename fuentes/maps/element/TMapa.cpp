@@ -97,7 +97,7 @@ bool TMapa::VectorialEditable() const {
 
 int TMapa::ModoChartRemoto() const {
     if (image && image->EsDinamico()) {
-        if (const int mode = image->pVisorGrandesBitmaps->ModoChartRemoto()) return mode;
+        if (const int mode = image->largeImage->ModoChartRemoto()) return mode;
     }
     if (image && (!imageFile.strncmp("http://") || !imageFile.strncmp("https://"))) return REMOTE_WebImage;
     return remote ? REMOTE_Zones : REMOTE_None;

@@ -66,7 +66,7 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
             return Fail(error, DString().Dsprintf(PtrIdiomaDef->Mapas[22613], entry.c_str()));
         entries.push_back(entry);
     }
-    std::ranges::sort(entries, {}, &TStringNomFitx::Vista);
+    std::ranges::sort(entries, {}, &TStringNomFitx::View);
     entries.erase(std::unique(entries.begin(), entries.end()), entries.end());
     return true;
 }
@@ -90,13 +90,13 @@ bool TMapa::Lee_HiperMapLayers(const TItemXML& layers, bool headerOnly, const ch
             const TItemXML& entry = layers[i][j];
             if (entry.Nombre == "File") {
                 first = maps.Numero();
-                for (const TStringNomFitx& file : LayerFiles(*this, entry.Valor))
+                for (const TStringNomFitx& file : LayerFiles(*this, entry.Value))
                     if (!Lee_HLayer(file, headerOnly, options, error)) return false;
             }
             for (int k = first; k < maps.Numero(); k++) {
-                if (entry.Nombre == "MaxZoomLevel") maps[k].coarsestScale = float(entry.Valor.atof());
-                if (entry.Nombre == "MinZoomLevel") maps[k].finestScale = float(entry.Valor.atof());
-                if (entry.Nombre == "visible") maps[k].bits.visible = entry.Valor.atoi() & 1;
+                if (entry.Nombre == "MaxZoomLevel") maps[k].coarsestScale = float(entry.Value.atof());
+                if (entry.Nombre == "MinZoomLevel") maps[k].finestScale = float(entry.Value.atof());
+                if (entry.Nombre == "visible") maps[k].bits.visible = entry.Value.atoi() & 1;
             }
         }
     }

@@ -68,7 +68,7 @@ public:
         map_.projectedPoints = false;
         for (DString line; !file_.eof();) {
             file_.get_linea(line, kLongestLine);
-            if (!(line.Vista().starts_with('<') ? ReadTag(line) : ReadKey(line))) return false;
+            if (!(line.View().starts_with('<') ? ReadTag(line) : ReadKey(line))) return false;
         }
         return Finish();
     }
@@ -149,7 +149,7 @@ private:
             case Section::Calibration:
                 return ReadCalibrationKey(key, value);
             default:
-                if (key.Vista().starts_with('M')) ReadZoneVertex(value);
+                if (key.View().starts_with('M')) ReadZoneVertex(value);
                 return true;
         }
     }
@@ -192,7 +192,7 @@ private:
     }
 
     bool ReadCalibrationKey(const DString& key, const DString& value) {
-        if (key.Vista().starts_with('P')) {
+        if (key.View().starts_with('P')) {
             return (pointCount_ < kMostPoints && map_.points.At(pointCount_++).Lee_IMP2(value, system_)) ||
                    Fail("Error reading calibration point IMP2");
         }

@@ -20,7 +20,7 @@ constexpr double kLeastOffset = 1e-6;
 
 void MakeTileNamesRelative(TItemXML& item, const TStringNomFitx& target) {
     for (int i = 0; i < item.Numero(); i++) MakeTileNamesRelative(item[i], target);
-    if (item.Nombre == "filename") item.Valor = RelativeTo(item.Valor, target);
+    if (item.Nombre == "filename") item.Value = RelativeTo(item.Value, target);
 }
 
 class ImpWriter {

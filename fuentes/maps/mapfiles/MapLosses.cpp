@@ -40,7 +40,7 @@ bool OziFileSaysMore(const TStringNomFitx& name) {
     file.get_linea_CR(title), file.get_linea_CR(title), file.get_linea_CR(image);
     if (title != TStringNomFitx(image).nom_fitx_ext()) return true;
     for (DString line; file.get_linea_CR(line);) {
-        const std::string_view text = line.Vista();
+        const std::string_view text = line.View();
         if (text.starts_with("Magnetic Variation,") && text != "Magnetic Variation,,,E") return true;
         if (text.starts_with("MF,") || text.starts_with("MC,") || text.starts_with("TF,")) return true;
     }

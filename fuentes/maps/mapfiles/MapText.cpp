@@ -4,7 +4,7 @@
 
 std::vector<DString> CommaFields(const DString& line) {
     std::vector<DString> fields;
-    const std::string_view text = line.Vista();
+    const std::string_view text = line.View();
     for (size_t start = 0; start <= text.size();) {
         const size_t end = std::min(text.find(',', start), text.size());
         fields.emplace_back(text.data() + start, int(end - start)).Saca_EspaciosTabs_AntesDespues();

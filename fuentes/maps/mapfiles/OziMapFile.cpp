@@ -28,7 +28,7 @@ bool Fail(DString& error, const DString& text) {
     return false;
 }
 
-bool StartsWith(const DString& line, std::string_view start) { return line.Vista().starts_with(start); }
+bool StartsWith(const DString& line, std::string_view start) { return line.View().starts_with(start); }
 
 double Angle(const std::vector<DString>& fields, size_t first, std::string_view negative) {
     const double degrees = fields[first].atof() + fields[first + 1].atof() / 60;
@@ -183,7 +183,7 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     for (DString& line : header) file.get_linea_CR(line);
     if (header[0].strstr("OziExplorer") < 0)
         return Fail(error, "This .MAP seems not to be an OziExplorer map file");
-    if (UTF8::ValidPart(header[2].Vista()) != header[2].Vista().size()) header[2].SetCodepage(1, 0);
+    if (UTF8::ValidPart(header[2].View()) != header[2].View().size()) header[2].SetCodepage(1, 0);
     imageFile = Pon_Path_Archivo_Mapa(header[2]);
     const DString datumName = CommaFields(header[4])[0];
     datum = Datums->Obten_Datum_Str(datumName);

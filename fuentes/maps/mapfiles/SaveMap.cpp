@@ -54,12 +54,12 @@ bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonito
     if (!map.VectorialEditable()) return Fail(error, "This map cannot be saved. ");
     const TRectCoord part = WantedPart(options);
     TMapaVectorial cut(nullptr);
-    if (part.lleno && !cut.CreaTrozo(*map.vectorMap, part, false, error, monitor)) return false;
-    TMapaVectorialBase& saved = part.lleno ? cut : *map.vectorMap;
+    if (part.filled && !cut.CreaTrozo(*map.vectorMap, part, false, error, monitor)) return false;
+    TMapaVectorialBase& saved = part.filled ? cut : *map.vectorMap;
     if (map.viewProjection) saved.Set_Proyeccion_Display(*map.viewProjection);
     saved.Crea_Rects(monitor);
     if (!saved.GravateComo(target, error, monitor, nullptr)) return false;
-    if (part.lleno) return true;
+    if (part.filled) return true;
     map.Set_Extremos_Mapa_Vectorial();
     map.nombre = map.vectorFile = target;
     map.TeGuarde();
@@ -179,7 +179,7 @@ bool StageEditedImage(TMapa& map, const TStringNomFitx& target, FileTransaction&
         !IsEdited(map.image.get(), path))
         return true;
     const bool writable = IsWritableImage(path);
-    if (!writable || target.Vista() != map.nombre.Vista())
+    if (!writable || target.View() != map.nombre.View())
         map.imageFile = path = FreeNameFor(target, writable ? path.extension().c_str() : "png");
     return map.GuardaComo_DIB(files.Stage(path), error, nullptr);
 }
@@ -213,19 +213,19 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
     if (folder.es_extension("HMAP") && target.nom_fitx_ext() == kHyperMapMainFile)
         return Gravate_HMAP(folder, error, monitor);
     if (HasExtension(target, {"tfw", "jgw", "pgw", "sdw"})) return Gravate_TFW(target, error);
-    const bool onlyNamesIt = target.Vista() == nombre.Vista() || HasExtension(target, {"IMP", "MAP"});
+    const bool onlyNamesIt = target.View() == nombre.View() || HasExtension(target, {"IMP", "MAP"});
     if (!onlyNamesIt && IsTooLarge(*this, error)) return false;
     if (HasExtension(target, {"RMAP", "RTMAP"})) return GuardaComo_RMAP(target, error, monitor, options);
     if (target.es_extension("MAP")) return Gravate_MAP_ozi(target, error);
     if (target.es_extension("HMAP")) return Gravate_HMAP(target, error, monitor);
     if (IsWritableImage(target)) {
-        const bool own = target.Vista() == nombre.Vista() && points.Numero() > 0;
+        const bool own = target.View() == nombre.View() && points.Numero() > 0;
         if (own) return SaveBesideImage(*this, error, monitor);
         const bool placed = !projection.Es_NULL() && Crea_Matriz();
         return GuardaComo_DIB(target, error, monitor) && (!placed || SaveCalibrationOf(*this, target, error));
     }
     // The definition of a web map has no place for what the user has changed.
-    if (target.Vista() == nombre.Vista() && PlugInFormats.EsFicheroMapa(target))
+    if (target.View() == nombre.View() && PlugInFormats.EsFicheroMapa(target))
         return SaveBesideImage(*this, error, monitor);
     return GravateComo_IMP2(target, error);
 }
@@ -254,7 +254,7 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     const DString calibration = Guarda_Calibracion_a_Str(target);
     const TVisorVarnoGPSFormat* const own = GetDib_rmap();
     const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();
-    const bool inPlace = source.Vista() == target.Vista() && !HasOption(options, "/zoom50");
+    const bool inPlace = source.View() == target.View() && !HasOption(options, "/zoom50");
 
     // The map's own reader stays with the threads that read from it.
     TVisorVarnoGPSFormat rmap;
@@ -296,10 +296,10 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file) {
     if (!FindSideFile(file, "imp", usual)) return usual.Cambia_Ext("imp"), usual;
     TMapa older;
     DString ignored;
-    const bool own = older.LeeEx(usual, ignored, nullptr, true, nullptr) &&
-                     ((older.Obten_Path_Dib(image) && image.Vista() == file.Vista()) ||
-                      (older.vectorFile.strlen() &&
-                       older.Pon_Path_Archivo_Mapa(older.vectorFile).Vista() == file.Vista()));
+    const bool own =
+        older.LeeEx(usual, ignored, nullptr, true, nullptr) &&
+        ((older.Obten_Path_Dib(image) && image.View() == file.View()) ||
+         (older.vectorFile.strlen() && older.Pon_Path_Archivo_Mapa(older.vectorFile).View() == file.View()));
     return own ? usual : TStringNomFitx(DString(file) << ".imp");
 }
 

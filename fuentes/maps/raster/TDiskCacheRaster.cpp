@@ -33,7 +33,7 @@ TStringNomFitx NoteName(const TStringNomFitx& viewerName, int level, int x, int 
 bool IsTileFile(const TStringNomFitx& file) {
     if (!file.es_extension(kNoteExtension) && !file.es_extension(kImageExtension)) return false;
     const DString bare = file.nom_fitx_sinext();
-    std::string_view name = bare.Vista();
+    std::string_view name = bare.View();
     for (int number = 0; number < 3; number++) {
         const size_t dash = name.find_last_not_of("0123456789");
         if (dash == name.npos || dash + 1 == name.size() || name[dash] != '-') return false;
@@ -57,8 +57,7 @@ DString ReadNote(const TStringNomFitx& name) {
     TFicheroZKV file;
     DString extension;
     if (file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) file.get_linea(extension);
-    const bool plain =
-        std::ranges::all_of(extension.Vista(), [](unsigned char c) { return std::isalnum(c); });
+    const bool plain = std::ranges::all_of(extension.View(), [](unsigned char c) { return std::isalnum(c); });
     return plain ? extension : DString();
 }
 

@@ -35,7 +35,7 @@ TMatriz3 RectToRect(const TRectIG& source, const TRectIG& dest, bool bottomUp) {
 
 TVisorVarnoGPSFormat_Cache::TVisorVarnoGPSFormat_Cache(std::unique_ptr<TVisorGrandesBitmaps> source,
                                                        const CellCacheParams& params, int border)
-    : sesgo_zoom(float(params.calidad)), bordes_cortados(params.bordes_cortados) {
+    : sesgo_zoom(float(params.quality)), bordes_cortados(params.bordes_cortados) {
     fuente = std::move(source);
     CacheCeldas = &_CacheCeldas_GENERAL;
     borde = border;

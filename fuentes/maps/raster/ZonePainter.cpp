@@ -35,7 +35,7 @@ struct Picture {
     TBlockerCelda blocker, coarserBlocker;
 };
 
-bool IsBlank(const DString& text) { return text.Vista().find_first_not_of(' ') == std::string_view::npos; }
+bool IsBlank(const DString& text) { return text.View().find_first_not_of(' ') == std::string_view::npos; }
 
 TRectIG WholeOf(const TDibIG& image) { return {0, 0, image.Width(), std::abs(image.Height())}; }
 

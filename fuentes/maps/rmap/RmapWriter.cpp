@@ -31,7 +31,7 @@ class StripReading {
 public:
     StripReading(TDibIG& source, int rows) : source_(source) {
         if (const auto* file = dynamic_cast<TDibIGformat*>(&source); file && file->EsDinamico())
-            former_ = file->pVisorGrandesBitmaps->GetTileSize(false);
+            former_ = file->largeImage->GetTileSize(false);
         if (!source.RecellImage(source.Width(), rows)) former_ = {};
     }
     ~StripReading() {
@@ -207,7 +207,7 @@ bool TVisorVarnoGPSFormat::RellenaBits(TDibIG& source, DString& error, TMonitorP
 
     const StripReading strips(source, tile_alto);
     for (int row = 0; row < level->ncells_y; row++) {
-        if (monitor) monitor->Proceso = DString() << row * tile_alto << "/" << rows << " Lines ";
+        if (monitor) monitor->Process = DString() << row * tile_alto << "/" << rows << " Lines ";
         for (int column = 0; column < level->ncells_x; column += batch) {
             const TRectIG cells(column, row, std::min(column + batch, level->ncells_x), row + 1);
             TRectIG rect(TPointIG(column * tile_ancho, row * tile_alto),
@@ -264,7 +264,7 @@ bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, i
         return cell.CreaSubCelda({&four[0].dib, &four[1].dib, &four[2].dib, &four[3].dib}, covered, format) &&
                cell.Guarda_Raster(tipo_celda, format, cellError);
     };
-    if (monitor) monitor->Proceso = DString("Making SubLayer #") << number;
+    if (monitor) monitor->Process = DString("Making SubLayer #") << number;
     return WriteCells(number, {0, 0, level.ncells_x, level.ncells_y}, reduce, error, monitor);
 }
 
@@ -354,7 +354,7 @@ bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DStr
     constexpr int kFirstLevelShare = 3;  // the others together hold a third of its pixels
     if (!InitCrea(name, source, error, options, kind)) return false;
     TMonitorProc::Start(monitor, kFirstLevelShare + 1);
-    if (monitor) monitor->Proceso = "Level 0";
+    if (monitor) monitor->Process = "Level 0";
     if (TMonitorProcHijo first(monitor, kFirstLevelShare); !RellenaBits(source, error, &first)) {
         Deletea();
         return false;

@@ -157,7 +157,7 @@ TManagerTileList::~TManagerTileList() {
 void TManagerTileList::ScanAllTiles(TMonitorProc* monitor) {
     if (scanned_) return;
     const TRelojTierra busy(!monitor);
-    if (monitor) monitor->Proceso = PtrIdiomaDef->Menu[927];  // "Looking for tiles..."
+    if (monitor) monitor->Process = PtrIdiomaDef->Menu[927];  // "Looking for tiles..."
     std::map<std::string, std::unique_ptr<TManagerTile>> former;
     for (auto& tile : std::exchange(tiles_, {})) former[tile->nombre.c_str()] = std::move(tile);
     for (const TStringNomFitx& file : set.GetTilesNames(true, monitor)) {

@@ -44,12 +44,12 @@ bool TRasterFileTiles::Abre(const TItemXML& level, const TStringNomFitx& descrip
     TStringNomFitx path = filename;
     path.Arregla_dir_carac();
     if (!dtx && !dty) {
-        patron.SetPlain(path.Vista());
-    } else if (!patron.Parse(path.Vista())) {
+        patron.SetPlain(path.View());
+    } else if (!patron.Parse(path.View())) {
         error = DString("The file name pattern needs two numbers: ") << filename << " in " << description;
         return false;
     }
-    if (!path.Path_Absoluto()) patron.PutInFront(description.Obten_Carpeta().Vista());
+    if (!path.Path_Absoluto()) patron.PutInFront(description.Obten_Carpeta().View());
 
     if (std::min(filetilex, tilex) >= kSmallestReducedTile) {
         limite_reduccion = std::max(filetilex / tilex, 1);
@@ -100,7 +100,7 @@ bool TRasterFileTiles::IsFileMaskOk(const TStringNomFitx& file) const {
 bool TRasterFileTiles::GetTileFileData(const TStringNomFitx& file, int& column, int& row,
                                        TRectIGd& area) const {
     int x, y;
-    if (!IsNumbered() || !patron.ReadNumbers(file.nom_fitx_ext().Vista(), x, y)) return false;
+    if (!IsNumbered() || !patron.ReadNumbers(file.nom_fitx_ext().View(), x, y)) return false;
     if (rowFirst_) std::swap(x, y);
     column = SaturateInt((int64_t{x} - tx0) / dtx), row = SaturateInt((int64_t{y} - ty0) / dty);
     area = {vector2D(double(column) * filetilex, double(row) * filetiley),
@@ -167,7 +167,7 @@ bool TRasterFileTiles::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, T
     TRectIG part = source;
     part.Desplaza(-tile.x * filetilex, -tile.y * filetiley);
     if (file->imagen->Height() > 0) part.FlipaY(file->imagen->Height());
-    const bool read = file->imagen->pVisorGrandesBitmaps->Lee_Zona_Ex(part, dest, inFile);
+    const bool read = file->imagen->largeImage->Lee_Zona_Ex(part, dest, inFile);
     params.pintado = inFile.pintado;
     params.texto_error = inFile.texto_error;
     return read;

@@ -130,7 +130,7 @@ std::vector<TStringNomFitx> TRasterFileTilesMultLayer::GetTilesNames(bool fullPa
         if (std::ranges::any_of(niveles, [&](const auto& level) { return level->IsFileMaskOk(file); }))
             names.push_back(fullPaths ? file : TStringNomFitx(file.nom_fitx_sinext()));
     }
-    std::ranges::sort(names, {}, &TStringNomFitx::Vista);
+    std::ranges::sort(names, {}, &TStringNomFitx::View);
     return names;
 }
 

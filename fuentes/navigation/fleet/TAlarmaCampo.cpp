@@ -121,7 +121,7 @@ void TAlarmaCampo::Guarda() {
                            << live.Predefined_Alarms.d_str() << "," << live.Activated_Alarms.d_str() << ",";
     if (section_ != kSection || !HasLimit() || listed.strstr(DString(",") << key << ",") >= 0) return;
     DString activated = live.Activated_Alarms.d_str();
-    if (!activated.Vista().ends_with(',')) activated.AddCommaSical();
+    if (!activated.View().ends_with(',')) activated.AddCommaSical();
     live.Activated_Alarms = activated << key << ",";
 }
 

@@ -78,7 +78,7 @@ void TControlFlota::Reindex() {
 void TControlFlota::Index(Mobile& mobile, int number) {
     mobile.number = number;
     members_.insert(&mobile);
-    if (!mobile.EsPrimario()) return void(byId_.emplace(mobile.Id_Movil.Vista(), &mobile));
+    if (!mobile.EsPrimario()) return void(byId_.emplace(mobile.Id_Movil.View(), &mobile));
     if (!own_) own_ = &mobile;
     if (const size_t port = size_t(mobile.Num_Puerto);
         mobile.IsOwnReceiver() && port < ofPort_.size() && !ofPort_[port])
@@ -247,7 +247,7 @@ void TControlFlota::Obten_Campos_Listas(TCampos& fields) {
 bool TControlFlota::Incre_Extremos(TRectCoord& r) {
     TRectCoord all;
     for (Mobile& mobile : mobiles_) mobile.Incre_Extremos(all);
-    if (all.lleno && all.Solo_1_Punto()) all.Expandete(kMarginOfOnePoint);
+    if (all.filled && all.Solo_1_Punto()) all.Expandete(kMarginOfOnePoint);
     return r.Incrementa(all);
 }
 

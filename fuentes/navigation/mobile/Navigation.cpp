@@ -88,7 +88,7 @@ void TDatosMovilMovingMap::Reset_Navegacion() {
     static_cast<MobileNavigation&>(*this) = {};
     lookTakenFrom_ = {};
     if (!EsPrimario()) return;  // the alarms are the user's
-    if (Alarma_Entrenamiento && Alarma_Entrenamiento->field != CAMPO_Ninguno)
+    if (Alarma_Entrenamiento && Alarma_Entrenamiento->field != CAMPO_None)
         std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
     if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
         arrival && arrival->command != TAlarmaCampo::kNoCommand)
@@ -310,9 +310,9 @@ void TDatosMovilMovingMap::TakeLookOf(TBaliza& next) {
     Pos_Ruta.DeleteContenedor();
     TContenedor* const attached = next.GetContenedor();
     if (!attached) return;
-    if (const TStringNomFitx picture = attached->Busca(AccionCont_NavigationPicture); picture.strlen())
+    if (const TStringNomFitx picture = attached->Busca(ATTACHMENT_NavigationPicture); picture.strlen())
         Pos_Ruta.SetSubString(TBaliza::Symbol, picture);
-    if (attached->Busca(AccionCont_LargeLogo).strlen()) *Pos_Ruta.CreateContenedor() = *attached;
+    if (attached->Busca(ATTACHMENT_LargeLogo).strlen()) *Pos_Ruta.CreateContenedor() = *attached;
 }
 
 void TDatosMovilMovingMap::CountOffRoute(bool off) {

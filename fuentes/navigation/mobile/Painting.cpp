@@ -170,7 +170,7 @@ int TDatosMovilMovingMap::Painter::Pinta_Bitmap_Girado(double angle) {
     TRectIG bounds = upright;
     bounds.Inflate(upright.Alto() / 2, upright.Ancho() / 2);
     const TAdvStetchDIBitsData options{
-        .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &turn};
+        .flags = TAdvStetchDIBitsData::Transparent, .color = {}, .matriz = &turn};
     dc.StretchDIBits_Adv(bounds, source, icon, &options);
     return width;
 }

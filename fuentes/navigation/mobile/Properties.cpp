@@ -20,13 +20,13 @@ constexpr int kMostInputs = 64;
 // An id comes from outside, and becomes a key of the settings.
 DString KeyOf(const DString& id) {
     DString key;
-    for (const char c : id.Vista()) key << (uint8_t(c) < ' ' || std::strchr("=[];", c) ? '_' : c);
+    for (const char c : id.View()) key << (uint8_t(c) < ' ' || std::strchr("=[];", c) ? '_' : c);
     return key;
 }
 
 // "Campo1=Tank:0:0.5" gives that input a label, an offset and a factor.
 void Calibrate(const DString& name, DString& label, TValCampo& value) {
-    if (!name.Vista().starts_with("Campo")) return;
+    if (!name.View().starts_with("Campo")) return;
     DString stored;
     Config->GetValorStr("TiempoReal", "ParamsSorvat", stored);
     const TPalabrasStr entries(stored, "|");
@@ -86,7 +86,7 @@ void TDatosMovilMovingMap::Lee_Atributos(const DString& item, bool fromFix) {
             Flota = value;
             break;
         case CAMPO_MobileIcon:
-            Nom_Icono = value.strlen() ? PlainFileName(value.Vista()) : value;
+            Nom_Icono = value.strlen() ? PlainFileName(value.View()) : value;
             break;
         case CAMPO_MobileAlias:
             Alias = value;

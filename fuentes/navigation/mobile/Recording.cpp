@@ -66,7 +66,7 @@ bool TDatosMovilMovingMap::SetNomTrackAPRS(TStringNomFitx& name) {
         TTempsLocal(UtcNow()).A_Str_aaaa_mm_dd(date);
         file << Id_Movil << "-" << date << ".trk";
         file.Sustituye('/', '_'), file.Sustituye('\\', '_');
-        name.Set_Path_y_Fitx(folder, PlainFileName(file.Vista()));
+        name.Set_Path_y_Fitx(folder, PlainFileName(file.View()));
         return true;
     }
 

@@ -14,7 +14,7 @@ constexpr double kFollowsClosely = 250;  // the next manoeuvre is told with this
 
 TStringNomFitx SoundOf(TBaliza& waypoint) {
     TContenedor* const attached = waypoint.GetContenedor();
-    return attached ? attached->Busca(AccionCont_ArrivalSound) : TStringNomFitx();
+    return attached ? attached->Busca(ATTACHMENT_ArrivalSound) : TStringNomFitx();
 }
 
 // "Then turn left".
@@ -97,7 +97,7 @@ void TDatosMovilMovingMap::Ini_Training_TrackAttack() {
 }
 
 void TDatosMovilMovingMap::Ini_Training_Free() {
-    Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_Ninguno);
+    Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_None);
 }
 
 void TDatosMovilMovingMap::End_Training() {

@@ -549,7 +549,7 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     if (m.Ruta_Nav) return m.Ruta_Nav->Nom__Elemento(value.texto), true;
     if (m.Wpt_Destino) return m.Wpt_Destino->Nom__Elemento(value.texto), true;
     switch (int(m.GetTrainingCampo())) {
-        case CAMPO_Ninguno:
+        case CAMPO_None:
             return Text(PtrIdiomaDef->Menu[1007]);  // "Free training"
         case CAMPO_TripTimeInMovement:
             return Text(PtrIdiomaDef->Menu[1008]);  // "Training by time"

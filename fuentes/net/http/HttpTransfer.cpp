@@ -190,7 +190,7 @@ void HttpTransfer::Prepare(void* handle) {
 
 bool HttpTransfer::Run(DString& error) {
     url.URLEncode();
-    if (!IsWebAddress(url.Vista())) {
+    if (!IsWebAddress(url.View())) {
         error = "Only http and https addresses can be opened";
         return false;
     }
@@ -259,7 +259,7 @@ DString HttpTransfer::SuggestedName() const {
     constexpr std::string_view kKey = "filename=";
     const std::string disposition = Header("content-disposition");
     const size_t at = Small(disposition).find(kKey);
-    if (at == disposition.npos) return PlainFileName(PartOfUrl(finalUrl_.c_str(), CURLUPART_PATH).Vista());
+    if (at == disposition.npos) return PlainFileName(PartOfUrl(finalUrl_.c_str(), CURLUPART_PATH).View());
     const std::string_view name = std::string_view(disposition).substr(at + kKey.size());
     return PlainFileName(
         Trimmed(name.substr(0, name.starts_with('"') ? name.find('"', 1) : name.find(';')), " \""));
@@ -291,7 +291,7 @@ void ShowTransferProgress(TMonitorProc* monitor, long long position, long long t
     const bool known = total >= position;
     const long long scale = std::max(position, total) / INT_MAX + 1;
     monitor->Numero = known ? int(total / scale) : 0;
-    monitor->Posicion = int(position / scale);
+    monitor->Position = int(position / scale);
     if (NetOptions.ProgressText) {
         monitor->Detail = NetOptions.ProgressText(position, known ? total : 0);
         return;

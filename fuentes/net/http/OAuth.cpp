@@ -53,7 +53,7 @@ void OAuth::CompleteRequest(DString& address, const char* method, bool sign) con
 
 void OAuth::CodecBaseString(DString& text) {
     DString base;
-    for (const char c : text.Vista()) c == '?' ? base << '&' : base << Encoded(DString(&c, 1));
+    for (const char c : text.View()) c == '?' ? base << '&' : base << Encoded(DString(&c, 1));
     text = base;
 }
 

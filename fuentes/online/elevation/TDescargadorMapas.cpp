@@ -65,7 +65,7 @@ bool TDescargadorMapas::FetchIndex(const DString& request, VectorS<DString>& lin
 TStringNomFitx TDescargadorMapas::InMapsFolder(const DString& name) {
     TStringNomFitx path = Config->GetDirMapas();
     TFitxUtils::Crea_Carpeta(path);
-    return path << PlainFileName(name.Vista());
+    return path << PlainFileName(name.View());
 }
 
 void TDescargadorMapas::MoveResultTo(const TStringNomFitx& chosen) {
@@ -98,7 +98,7 @@ DString TDescargador_Dem_HGT::GetURLs() const {
 const TZonaHGT* TDescargador_Dem_HGT::Busca_Zona_Rect(const TRectCoord& wanted) const {
     double west, south, east, north;
     wanted.Exporta_LatLon84(west, south, east, north);
-    return wanted.lleno ? ZoneAt(collection_.zones, (west + east) / 2, (south + north) / 2) : nullptr;
+    return wanted.filled ? ZoneAt(collection_.zones, (west + east) / 2, (south + north) / 2) : nullptr;
 }
 
 DString TDescargador_Dem_HGT::TileName(double longitude, double latitude) {
@@ -121,7 +121,7 @@ bool TDescargador_Dem_HGT::FindStore(DString& store, DString& error) {
 bool TDescargador_Dem_HGT::Descarga(DString& error) {
     const TZonaHGT* zone = Busca_Zona_Rect(area);
     if (!zone) return Fail(error, "Sorry, this area is not avaible in the SRTM server");
-    monitor.Proceso = PtrIdiomaDef->Mapas[36];  // "Connecting to the server..."
+    monitor.Process = PtrIdiomaDef->Mapas[36];  // "Connecting to the server..."
     DString address;
     if (!FindStore(address, error)) return false;
 
@@ -129,10 +129,10 @@ bool TDescargador_Dem_HGT::Descarga(DString& error) {
     area.Exporta_LatLon84(west, south, east, north);
     const DString tile = TileName((west + east) / 2, (south + north) / 2);
     const TStringNomFitx zip = InMapsFolder(tile);
-    monitor.Proceso = "";
+    monitor.Process = "";
     address << "/" << zone->name << "/" << tile;
     if (!client_.DescargaHTTP_ZKV_File(address, zip, error, &monitor)) return false;
-    monitor.Proceso = "Decompresing files...";
+    monitor.Process = "Decompresing files...";
     return DesenzipaF(zip, error);
 }
 
@@ -195,12 +195,12 @@ bool TDescargador_Dem_Nima::WaitUntilReady(const DString& service, DString& page
     constexpr char kReady[] = "Your file is now ready for download";
     constexpr int kPauseMs = 1000;
     for (int round = 1; page.strstr(kReady) < 0; round++) {
-        std::string_view rest = page.Vista();
+        std::string_view rest = page.View();
         DString next = TakeBetween(rest, "url=", '"'), reason;
-        if (!IsWebAddress(next.Vista())) next.Inserta(service, 0);
+        if (!IsWebAddress(next.View())) next.Inserta(service, 0);
         if (!monitor.Sleep(kPauseMs))
             return Fail(error, PtrIdiomaDef->DudazUZI[81]);           // "Cancelled by the user"
-        monitor.Proceso = DString(PtrIdiomaDef->Mapas[37]) << round;  // "Waiting for the server... "
+        monitor.Process = DString(PtrIdiomaDef->Mapas[37]) << round;  // "Waiting for the server... "
         // "The server has stopped answering"
         if (!FetchText(next, page, reason))
             return Fail(error, DString(PtrIdiomaDef->Mapas[34]) << " (" << reason << ")");
@@ -218,7 +218,7 @@ bool TDescargador_Dem_Nima::Descarga_NIMA(const DString& service, TStringNomFitx
     if (page.strstr(kTooLarge) >= 0) return Fail(error, kTooLarge);
     if (!WaitUntilReady(service, page, error)) return false;
 
-    std::string_view rest = page.Vista();
+    std::string_view rest = page.View();
     rest.remove_prefix(std::min(rest.find("href"), rest.size()));
     const DString link = TakeBetween(rest, "\"", '"');
     DString name = TakeBetween(rest, ">", '<');
@@ -227,14 +227,14 @@ bool TDescargador_Dem_Nima::Descarga_NIMA(const DString& service, TStringNomFitx
     // "The server's reply can't be understood."
     if (!link.strlen() || !name.strlen()) return Fail(error, PtrIdiomaDef->DudazUZI[21001]);
     zip = InMapsFolder(name);
-    monitor.Proceso = "";
+    monitor.Process = "";
     return client_.DescargaHTTP_ZKV_File(DString(service) << link, zip, error, &monitor, nullptr, nullptr,
                                          false, nullptr,
                                          size > 0 && size < kLargestSize ? std::llround(size) : -1);
 }
 
 bool TDescargador_Dem_Nima::Descarga(DString& error) {
-    monitor.Proceso = PtrIdiomaDef->Mapas[36];  // "Connecting to the server..."
+    monitor.Process = PtrIdiomaDef->Mapas[36];  // "Connecting to the server..."
     DString service, message;
     if (!Obten_URL_Server(service, message, error)) return false;
     TStringNomFitx zip;

@@ -24,7 +24,7 @@ public:
     virtual DString Titulo() const = 0;
     virtual DString TextoInicial() const = 0;
     virtual DString GetURLs() const { return {}; }  // the source that is shown to the user
-    virtual bool Rect_Disponible(const TRectCoord& wanted) const { return wanted.lleno; }
+    virtual bool Rect_Disponible(const TRectCoord& wanted) const { return wanted.filled; }
 
 protected:
     bool FetchText(const DString& address, DString& text, DString& error);

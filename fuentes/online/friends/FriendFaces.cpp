@@ -100,15 +100,15 @@ void TFriend::ResetDib() {
 
 void TFriend::RevisaUpdateDibCara() {
     if (face_ || !icon.strlen() || faceState_ != FACE_NotTried) return;
-    if (IsWebAddress(icon.Vista())) return DownloadFace();
-    face_ = CacheBMP->Carga_DIB_searching(PlainFileName(icon.Vista()), false);
+    if (IsWebAddress(icon.View())) return DownloadFace();
+    face_ = CacheBMP->Carga_DIB_searching(PlainFileName(icon.View()), false);
     faceState_ = face_ ? FACE_Ready : FACE_Unreadable;
     if (!face_) Warn(WARNING_NoIcon, DString("Error reading icon: ") << icon);
 }
 
 void TFriend::DownloadFace() {
     faceState_ = FACE_Downloading;
-    const std::string_view path = icon.Vista().substr(0, icon.Vista().find('?'));
+    const std::string_view path = icon.View().substr(0, icon.View().find('?'));
     TStringNomFitx name = PlainFileName(path);
     name.Anyade_Ext_sinohay("jpg");
     TThreadFileDownload::GetInst()->DownLoadFile(GestorArchivosTemporales.Nuevo(name.extension().c_str()),

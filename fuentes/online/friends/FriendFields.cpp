@@ -57,7 +57,7 @@ TEnumCampo FieldNumberOf(FriendField field) {
 }
 
 FriendField FriendFieldOf(TEnumCampo field) {
-    const char* const key = field >= CAMPO_Registrado ? IDCampoRegistrado(field) : nullptr;
+    const char* const key = field >= CAMPO_FirstRegistered ? IDCampoRegistrado(field) : nullptr;
     for (int i = 0; key && i < int(std::size(kRows)); i++)
         if (!std::strcmp(kRows[i].key, key)) return FriendField(i);
     return FF_None;

@@ -303,7 +303,7 @@ bool TFriends::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DStrin
         default:
             return false;
     }
-    const bool isFile = value.texto.strlen() && !IsWebAddress(value.texto.Vista());
+    const bool isFile = value.texto.strlen() && !IsWebAddress(value.texto.View());
     changed.icon = value.texto;
     if (!(isFile ? TProtocolo_cPosServer::Get().wCommitMyIcon(value.texto, error)
                  : CommitOwn(changed, error)))

@@ -127,8 +127,8 @@ bool LeeCoordcPos(const DString& text, TPuntoCoord& position) {
     VectorS<DString> words;
     text.Separa_En_Palabras(",", words);
     double lon = 0, lat = 0, altitude = 0;
-    if (words.Numero() < 2 || !Parse(words[0].Vista(), lon) || !Parse(words[1].Vista(), lat)) return false;
-    if (words.Numero() > 2 && !Parse(words[2].Vista(), altitude)) return false;
+    if (words.Numero() < 2 || !Parse(words[0].View(), lon) || !Parse(words[1].View(), lat)) return false;
+    if (words.Numero() > 2 && !Parse(words[2].View(), altitude)) return false;
     if (!(std::abs(lon) <= 180 && std::abs(lat) <= 90) || !std::isfinite(altitude)) return false;
     TPuntoCoord place;
     place.SetDegrees(lon, lat);

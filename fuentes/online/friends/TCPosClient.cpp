@@ -45,7 +45,7 @@ bool CopyPngPixels(const TStringNomFitx& source, const TStringNomFitx& target) {
     DString text;
     if (!input.Abre(source, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) return false;
     input.Lee_Todo_Str(text);
-    const std::string_view bytes = text.Vista();
+    const std::string_view bytes = text.View();
     if (!bytes.starts_with(kSignature)) return false;
     std::string kept(kSignature);
     for (size_t at = kSignature.size(); at + kAround <= bytes.size();) {
@@ -205,7 +205,7 @@ bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& e
     for (int tries = 1; error = "", !TransRec(sent, received, error, monitor, file); tries++) {
         if (TMonitorProc::HayStop(monitor)) return false;
         if (tries == kTries) return error = Silence(error), false;
-        if (monitor) monitor->Posicion = tries, monitor->Numero = kTries - 1;
+        if (monitor) monitor->Position = tries, monitor->Numero = kTries - 1;
         if (!TMonitorProc::Sleep(monitor, kPauseMs)) return false;
     }
     if (!received.strlen()) {
@@ -215,7 +215,7 @@ bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& e
     reply.Vacia();
     if (xml.Lee_Str(received, reply, error)) return true;
     reply.Vacia();
-    if (received.Vista().starts_with("error=")) {
+    if (received.View().starts_with("error=")) {
         error = received;
     } else {  // without the reply, which may hold a session
         Warn(WARNING_UnreadableReply, DString("Err TCPosClient::TransRecX err=") << error);
@@ -246,7 +246,7 @@ bool TCPosClient::TransRecXs(TItemXML& request, TItemXML& reply, DString& error,
     }
     const int session = Now().session;
     if (!session) return true;  // disconnected meanwhile
-    request[0].Valor.itoa(session);
+    request[0].Value.itoa(session);
     error = "";
     return TransRecX(request, reply, error, monitor, file);
 }

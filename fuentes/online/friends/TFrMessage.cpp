@@ -81,7 +81,7 @@ void TFrMessage::PrepareText() {
     rich_ = link_ = "";
     const DString said = Readable();
     if (richtext::IsRich(said))
-        richtext::AppendText(rich_ = richtext::kMarker, said.Vista());
+        richtext::AppendText(rich_ = richtext::kMarker, said.View());
     else if (!FlatStringToRTFwithLinks(said, rich_, link_) && !(said == text))
         rich_ = said;
 }
@@ -95,8 +95,8 @@ bool TFrMessage::GetAtached(DString& address, bool& remote) {
     PrepareText();
     remote = attachment.address.strlen() > 0;
     address = remote ? attachment.address : link_;
-    if (address.Vista().starts_with("www.")) address = DString("https://") << address;
-    return IsWebAddress(address.Vista());
+    if (address.View().starts_with("www.")) address = DString("https://") << address;
+    return IsWebAddress(address.View());
 }
 
 void TFrMessage::Nom__Elemento(DString& name) {
@@ -179,7 +179,7 @@ void TFrMessage::PaintFace(IDC& dc, const Layout& l) const {
     dc.SetBrush(TColoresIG::White);
     dc.Rectangle(place);
     TAdvStetchDIBitsData how;
-    how.flags = TAdvStetchDIBitsData::Transparente | TAdvStetchDIBitsData::Orient;
+    how.flags = TAdvStetchDIBitsData::Transparent | TAdvStetchDIBitsData::Orient;
     dc.StretchDIBits_Adv(place, {0, 0, width, height}, *face, &how);
 }
 
@@ -197,8 +197,8 @@ void TFrMessage::PaintText(IDC& dc, const Layout& l) {
     if (link_.strlen()) {
         format |= TextFormat::kTellCursor;
         marked = {};
-        marked.start = int(rich_.Vista().find(kOpening) + kOpening.find('\\', 1));
-        marked.end = int(rich_.Vista().find(kClosing));
+        marked.start = int(rich_.View().find(kOpening) + kOpening.find('\\', 1));
+        marked.end = int(rich_.View().find(kClosing));
     }
     dc.DrawTextA(shown, box, format);
     if (link_.strlen()) linkAreas_ = {marked.first_part, marked.middle_part, marked.last_part};

@@ -161,7 +161,7 @@ bool TFriend::Retorna_Descripcion_Listas(DString& text) {
     text = "";
     if (const float distance = GetDistance(); distance > -0.1f) {
         TValCampo value(distance, "", nullptr);
-        TParamsRetValCampo how{.con_unidad = true, .listas = true};
+        TParamsRetValCampo how{.con_unidad = true, .lists = true};
         Prepara_String_Campo(CAMPO_WaypointDistance, value, how);
         text << value.texto << "   ";
     }

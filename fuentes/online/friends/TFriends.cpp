@@ -51,7 +51,7 @@ bool ChangeTime(double& member, const std::optional<double>& value, bool& return
 }  // namespace
 
 TFriends::TFriends(TElementoGPS* parent, TDatos_VarnoGPS* document)
-    : TElementoGPS(OBJ_Amigos, parent), myself(this), document_(document), all_(this, kAllFriends) {
+    : TElementoGPS(OBJ_Friends, parent), myself(this), document_(document), all_(this, kAllFriends) {
     nombre = PtrIdiomaDef->MovingMap[89];  // "Friends"
     bits.visible = bits.expandido = true;
     all_.nombre = PtrIdiomaDef->Menu[800];  // "Message to all friends"
@@ -65,7 +65,7 @@ TFriends::~TFriends() {
 }
 
 TFriends& TFriends::Of(TDatos_VarnoGPS& document) {
-    return static_cast<TFriends&>(*document.Collection(OBJ_Amigos));
+    return static_cast<TFriends&>(*document.Collection(OBJ_Friends));
 }
 
 TFriends* TFriends::Current() { return current; }
@@ -211,11 +211,11 @@ int TFriends::GetNumeroConnected() const {
 
 void TFriends::SortBy_Config() {
     constexpr int kUnsorted = -1, kAroundUser = 0;
-    auto& how = Config->GPRS.Ordenar;
+    auto& how = Config->GPRS.SortOrder;
     if (how.Campo == kUnsorted) return;
     TPuntoCoord centre = how.Coords, user;
     if (how.KindPos == kAroundUser && GetCoordProximityCenter(user)) centre = user;
-    SortBy(TEnumCampo(int(how.Campo)), how.Sentido, centre.Rellenado() ? &centre : nullptr);
+    SortBy(TEnumCampo(int(how.Campo)), how.Direction, centre.Rellenado() ? &centre : nullptr);
 }
 
 void TFriends::SortBy(TEnumCampo field, int direction, const TPuntoCoord* centre) {
@@ -417,7 +417,7 @@ TDibIGyMask* TFriends::GetDibStatus(StatusCell cell) {
 
 LoginKind cPos_ValidateSMSemail(const DString& text, DString& error) {
     constexpr size_t kShortest = 5, kLongestOther = 60;
-    const std::string_view login = text.Vista();
+    const std::string_view login = text.View();
     const auto fail = [&](const DString& why) {
         error = why;
         return LOGIN_Wrong;

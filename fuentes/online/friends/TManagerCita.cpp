@@ -54,7 +54,7 @@ bool TManagerCita::CodificaTx(DString& text, const TFriend& receiver) const {
 }
 
 DString TManagerCita::Readable(const DString& text) {
-    const std::string_view whole = text.Vista();
+    const std::string_view whole = text.View();
     const size_t where = whole.find(kWhere), when = whole.find(kWhen), comment = whole.find(kComment);
     if (where > when || when > comment || comment == whole.npos) return {};
     const auto between = [&](size_t from, std::string_view key, size_t to) {

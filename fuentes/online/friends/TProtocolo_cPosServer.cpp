@@ -68,8 +68,8 @@ void TProtocolo_cPosServer::Desconectado() {
 int TProtocolo_cPosServer::ValidateLoginString(DString& login, DString& error) {
     constexpr std::string_view kDigits = "0123456789";
     const LoginKind kind = cPos_ValidateSMSemail(login, error);
-    if (kind != LOGIN_Wrong || !login.Vista().starts_with("00") ||
-        login.Vista().find_first_not_of(kDigits) != std::string_view::npos)
+    if (kind != LOGIN_Wrong || !login.View().starts_with("00") ||
+        login.View().find_first_not_of(kDigits) != std::string_view::npos)
         return kind;
     login = DString("+") << login.SubString(2);
     error = "";

@@ -162,7 +162,7 @@ void DownloadRemoteData::SetUrlParams(DString& url) const {
         << "&soft=" << PtrIdiomaDef->ProgramName();
     if (TThreadZKV::InMainThreadNow()) NoteVisibleArea();
     const std::lock_guard lock(shared_->mutex);
-    if (!shared_->area.lleno) return;
+    if (!shared_->area.filled) return;
     double west, south, east, north;
     shared_->area.Exporta_LatLon84(west, south, east, north);
     url << DString().Dsprintf("&lat1=%.6f&lon1=%.6f&lat2=%.6f&lon2=%.6f", south, west, north, east);
@@ -175,7 +175,7 @@ bool DownloadRemoteData::GetResponse(TDownloadData& request, DString& error, boo
     const bool done = monitor ? TInternetZKV::FuncDownloadData(&request, error, monitor)
                               : Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
                                                       PtrIdiomaDef->Menu[218], PtrIdiomaDef->ProgramName());
-    if (!done || !request.reply.Vista().starts_with(kRefusal)) return done;
+    if (!done || !request.reply.View().starts_with(kRefusal)) return done;
     error = request.reply.SubString(int(kRefusal.size()));
     return false;
 }

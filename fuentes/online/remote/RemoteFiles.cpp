@@ -81,7 +81,7 @@ bool MoveFiles(const TStringNomFitx& from, const TStringNomFitx& to, bool replac
 
 bool DownloadRemoteData::GetFilePath(const DString& file, const DString& type, TStringNomFitx& path) const {
     const bool staged = type == "Radars" && radarsFolder_.strlen();
-    return JoinInside(staged ? radarsFolder_ : FolderOfType(type), file.Vista(), path);
+    return JoinInside(staged ? radarsFolder_ : FolderOfType(type), file.View(), path);
 }
 
 bool DownloadRemoteData::DownloadFile(const DString& url, const TStringNomFitx& path, DString& error,
@@ -144,7 +144,7 @@ bool DownloadRemoteData::DownloadFiles(const DString& id, const DString& itemId,
 
 bool DownloadRemoteData::DownloadFilesFromExtraProvider(const DString& path, DString& error,
                                                         TRemoteElement* item) {
-    const TStringNomFitx name = PlainFileName(path.Vista());
+    const TStringNomFitx name = PlainFileName(path.View());
     TStringNomFitx file;
     if (!GetFilePath(name, TypeOfKind(KindOf(name)), file)) return RefuseName(name, error);
     TFitxUtils::Crea_Carpeta(file, true);
@@ -158,7 +158,7 @@ bool DownloadRemoteData::DownloadFilesFromExtraProvider(const DString& path, DSt
 bool DownloadRemoteData::DownloadRadars(DString& error) {
     if (!DownloadDataProviders(error, false, nullptr)) return false;
     DString folder = FolderOfType("Radars");
-    if (folder.Vista().ends_with('/')) folder = folder.SubString(0, folder.strlen() - 1);
+    if (folder.View().ends_with('/')) folder = folder.SubString(0, folder.strlen() - 1);
     const TStringNomFitx staging = DString(folder) << ".new";
     TFitxUtils::Borra_Carpeta(staging);
 

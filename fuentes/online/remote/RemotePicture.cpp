@@ -23,7 +23,7 @@ bool RemotePicture::Show(const TStringNomFitx& file, std::unique_ptr<TDibIGyMask
 }
 
 void RemotePicture::Fetch(TElementoGPS& owner, const DString& address, const DString& cacheName) {
-    const std::string_view path = address.Vista().substr(0, address.Vista().find('?'));
+    const std::string_view path = address.View().substr(0, address.View().find('?'));
     const TStringNomFitx name = PlainFileName(path);
     if (owner_ || path.empty() || name.es_extension("gif")) return;
     owner_ = std::make_shared<TElementoGPS*>(&owner);
@@ -33,7 +33,7 @@ void RemotePicture::Fetch(TElementoGPS& owner, const DString& address, const DSt
         flat.Sustituye('\\', '_');
         cache_ = "providers";
         cache_.Set_Path_Temp();
-        cache_ << PlainFileName(flat.Vista());
+        cache_ << PlainFileName(flat.View());
         Show(cache_, cached_);
     }
     TThreadFileDownload::GetInst()->DownLoadFile(GestorArchivosTemporales.Nuevo(name.extension().c_str()),

@@ -32,7 +32,7 @@ TCampos TListElement::FilledFields() {
     listed << DescriptionFields();
     for (const TDatosCampo& field : listed) {
         TValCampo value;
-        TParamsRetValCampo inList{.listas = true};
+        TParamsRetValCampo inList{.lists = true};
         if (Retorna_Val_Campo_Global2(field.campo, value, inList) && value.texto.strlen())
             filled.Anyade(field.campo);
     }

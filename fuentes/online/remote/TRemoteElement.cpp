@@ -85,7 +85,7 @@ bool TRemoteElement::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, 
 DString TRemoteElement::Text(TEnumCampo field) const {
     if (field == CAMPO_ElementSize && size_ >= 0) return SizeText(size_);
     if (field == CAMPO_CategoryCircular && circular_ >= 0) {
-        DString answer = circular_ ? PtrIdiomaDef->Windows.Si.c_str() : PtrIdiomaDef->Windows.No.c_str();
+        DString answer = circular_ ? PtrIdiomaDef->Windows.Yes.c_str() : PtrIdiomaDef->Windows.No.c_str();
         answer.Elimina_Umpersand();
         return answer;
     }
@@ -100,7 +100,7 @@ TDibIG* TRemoteElement::Picture(TEnumCampo field) const {
 
 bool TRemoteElement::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (!std::ranges::count(kDetails, field)) return false;
-    GetExtraData(p.listas);
+    GetExtraData(p.lists);
     if (!detailsObtained_) return false;
     value.dib = Picture(field);
     value.texto = Text(field);
@@ -135,7 +135,7 @@ TListElement::Icon TRemoteElement::StockIcon() const {
 int TRemoteElement::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (flags & (CME_Tree | kMenuOfPage)) menu.Anyade_Comanda(CMD_ShowFile, true);
     if (!(flags & CME_OnlyElement)) menu.Anyade_Comanda(CMD_Properties);
-    if (const DString page = Text(CAMPO_ElementLink); IsWebAddress(page.Vista()))
+    if (const DString page = Text(CAMPO_ElementLink); IsWebAddress(page.View()))
         menu.Anyade_Comanda(CMD_WebBrowser, false, PtrIdiomaDef->Menu[1186], page);  // "Open its web page"
     return menu.Numero();
 }

@@ -63,7 +63,7 @@ TErrorPr StopError() { return {true, "Error orden STOP", ""}; }
 
 // Sessions, and who logs in, are nobody else's business.
 DString Masked(const DString& text) {
-    std::string masked(text.Vista());
+    std::string masked(text.View());
     for (const std::string_view key : {"sid=", "SESSION_ID=", "register="})
         for (size_t at = 0; (at = masked.find(key, at)) != masked.npos;) {
             at += key.size();
@@ -75,7 +75,7 @@ DString Masked(const DString& text) {
 // What the query of an address can't hold as it is.
 DString InQuery(const DString& text) {
     DString encoded;
-    for (const char c : text.Vista())
+    for (const char c : text.View())
         if (uint8_t(c) <= ' ' || uint8_t(c) >= 0x7f || std::strchr("\"#%&+<>\\^`{|}", c))
             encoded << "%" << DString::Hexadecimal(&c, 1);
         else
@@ -91,7 +91,7 @@ void Log_Error(LogCode code, const DString& sent, const DString& received, const
 }
 
 DString UpTo(const char* ends, const DString& text) {
-    const std::string_view begin = text.Vista().substr(0, text.Vista().find_first_of(ends));
+    const std::string_view begin = text.View().substr(0, text.View().find_first_of(ends));
     return DString(begin.data(), int(begin.size()));
 }
 
@@ -252,7 +252,7 @@ bool TProtocolo_VTR::Request(const char* page, const DString& query, bool names,
     DString text;
     if (Transrec_Internet(file, whole, text, error, monitor)) {
         Registra_Log(page, Address(file, whole), text);
-        reply = TrackingReply::Read(text.Vista(), NomProtocolo3, names);
+        reply = TrackingReply::Read(text.View(), NomProtocolo3, names);
         if (reply.users) users_ = *reply.users;
         if (reply.serverTime) return true;
         error = {true, "Error: Mensaje incompleto. Falta F.", ""};
@@ -352,7 +352,7 @@ bool TProtocolo_VTR::Obtener_Contactos(std::vector<DString>& emails, TErrorPr& e
         if (!record->Id_Movil.strlen()) continue;
         const auto [found, isNew] = byName.try_emplace(record->Id_Movil.c_str(), contacts.size());
         if (isNew) contacts.push_back({record->Id_Movil, ""});
-        const TrackingAttribute attribute = Parsea_Atributos_VTR(record->Atributos.Vista(), true);
+        const TrackingAttribute attribute = Parsea_Atributos_VTR(record->Atributos.View(), true);
         if (attribute.field == CAMPO_MobileEmail) contacts[found->second].email = attribute.value;
     }
     for (const Contact& contact : contacts) emails.push_back(contact.email);

@@ -48,7 +48,7 @@ bool FindTileServer(const char* index, std::string& server, std::string& error) 
     DString reply, ignored;
     if (!OwnClient().DescargaHTTP_ZKV_Str(url.c_str(), reply, ignored))
         return Fail(error, "Error conecting to Internet.");
-    const std::vector<std::string_view> lines = text::Lines(reply.Vista());
+    const std::vector<std::string_view> lines = text::Lines(reply.View());
     if (lines.size() < 2) return Fail(error, "Error downloadingmaps 55");
     if (lines[0] != "VOID") return Fail(error, std::string(lines[0]));
     server = text::WithFinalSlash(std::string(lines[1]));

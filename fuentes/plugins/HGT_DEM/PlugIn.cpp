@@ -45,7 +45,7 @@ bool VarnoPlugIn_Lee_DEM(const char* path, TDemPlugIn* dem, TStringPlugIn* err, 
                          bool loadData) {
     const TStringNomFitx name = path;
     if (!name.es_extension("hgt")) return Fail(err, "This plugin only reads HGT files");
-    const std::optional<Corner> corner = SouthWestCorner(text::Capitals(name.nom_fitx_sinext().Vista()));
+    const std::optional<Corner> corner = SouthWestCorner(text::Capitals(name.nom_fitx_sinext().View()));
     if (!corner) return Fail(err, "Wrong HGT file name");
 
     TFicheroZKV file;

@@ -31,7 +31,7 @@ bool MapReader::Read(TFicheroZKV& file, Progress progress, std::string& error) {
     DString line;
     const auto next = [&] {
         file.get_linea(line, kLongestLine);
-        return line.Vista();
+        return line.View();
     };
     progress.Start(file.FileSize64());
     std::string header;

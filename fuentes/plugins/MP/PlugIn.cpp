@@ -23,7 +23,7 @@ std::string DatumOf(TFicheroZKV& file) {
     DString line;
     for (int i = 0; i < kLinesSearched; i++) {
         file.get_linea(line);
-        const std::string_view t = line.Vista();
+        const std::string_view t = line.View();
         if (t.empty() || (inHeader && t[0] == '[')) break;
         if (inHeader && t.starts_with("Datum=")) datum = text::After(t, "=");
         inHeader |= t == "[IMG ID]";

@@ -46,7 +46,7 @@ const std::map<std::string_view, int> kKindOfGroup = {
 struct Items {
     const TItemXML& element;
 
-    std::string_view Text(int item) const { return element[item].Valor.Vista(); }
+    std::string_view Text(int item) const { return element[item].Value.View(); }
     int Integer(int item) const { return text::Integer(Text(item)); }
     float Decimal(int item) const { return float(text::Decimal(Text(item))); }
     bool Flag(int item) const { return Text(item) == "true"; }

@@ -58,10 +58,10 @@ bool Twkt_Zelm::Interpreta(int epsgCode, CoordinateSystem& system, std::string& 
         return Fail(error, "File not found: " + path);
     DString line;
     do file.get_linea(line);
-    while (line.strlen() > 0 && line.Vista() != wanted);
+    while (line.strlen() > 0 && line.View() != wanted);
     if (line.strlen() == 0) return Fail(error, wanted + " not found in wpt_zelm.dat");
     file.get_linea(line);
     if (line.strlen() == 0) return Fail(error, "Error 2 in Twkt_Zelm::Interpreta");
-    system = SystemOf(line.Vista());
+    system = SystemOf(line.View());
     return true;
 }

@@ -42,7 +42,7 @@ private:
         std::remove(file.c_str());
         const TItemXML* item = read ? root.Busca_Item("token") : nullptr;
         if (!item) return Fail(error, "Error reading xml jeton file");
-        token_ = item->Valor.c_str();
+        token_ = item->Value.c_str();
         return true;
     }
 

@@ -17,7 +17,7 @@ constexpr double kWidePixels = 3;
 
 void ShowStage(TMonitorProc& monitor, const char* stage) {
     DString text;
-    monitor.Proceso = text.Dsprintf(PtrIdiomaDef->Menu[928], stage);  // "Computing, step %s"
+    monitor.Process = text.Dsprintf(PtrIdiomaDef->Menu[928], stage);  // "Computing, step %s"
 }
 
 // Where a level crosses an edge of the grid is a vertex, shared by the two cells of that edge. Each cell

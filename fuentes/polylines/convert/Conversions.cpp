@@ -53,7 +53,7 @@ TColorIG ColourOf(const TPolilineaCoords& feature, const TCapaPolilineas* layer)
 
 void NameTrack(TVolGPS& track, const DString& name) {
     if (!name.strlen()) return;
-    track.nombre = PlainFileName(name.Vista());
+    track.nombre = PlainFileName(name.View());
     track.nombre_corto = name;
 }
 

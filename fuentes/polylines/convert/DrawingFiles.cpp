@@ -21,7 +21,7 @@ TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& ex
     TProyeccion projection = ProyeccionExport;
     if (projection.Es_NULL()) projection.Set_Proyeccion(PROY_LatLon);
     projection.SetUnidadMetros(false);
-    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.lleno)
+    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.filled)
         projection.SetZonaOptima(extent.Centro());
     if (file.es_extension("SHP") && projection.TieneOffsets()) {  // its projection file tells none
         projection.Set_unidad_xy(UNI_Metre), projection.Set_unidad_z(UNI_Metre);

@@ -73,7 +73,7 @@ void TPolilineaCoords::Pinta_Drag(IDCcoord& dc, const TPointIG& cursor, int vert
     lineFrom(puntos.Numero() == 1 ? vertex : vertex + 1);
 }
 
-bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EFlagsDesplazaObj flags) {
+bool TPolilineaCoords::Desplaza_a(TPuntoCoord& p, int vertex, EMoveFlags flags) {
     if (!puntos.Existe(vertex)) return false;
     if (flags & DESPL_Try) return true;
     const TPuntoCoord place = p;

@@ -76,7 +76,7 @@ void CutLine(const TPolilineaCoords& line, const TRectCoord& rect, VectorP<TPoli
 }  // namespace
 
 void Recorta_Poligono(TPolilineaCoords& feature, const TRectCoord& rect, VectorP<TPolilineaCoords>& pieces) {
-    if (feature.puntos.Numero() < 2 || !rect.lleno) return;
+    if (feature.puntos.Numero() < 2 || !rect.filled) return;
     (feature.tipo == POLIL__POLIGONO ? CutPolygon : CutLine)(feature, rect, pieces);
 }
 

@@ -105,8 +105,8 @@ bool TPolilineaCoords::Incre_Extremos2(TRectCoordProy& r) {
     for (const TPuntoCoord& vertex : Vertices()) {
         vector2D p;
         if (!r.proyeccion.Coords_a_Proyeccion(vertex, p, -1)) continue;
-        if (std::exchange(first, false)) r.plano = TRectIGd(p, p);
-        r.plano.Crece_Incluyendo(p.x, p.y);
+        if (std::exchange(first, false)) r.plain = TRectIGd(p, p);
+        r.plain.Crece_Incluyendo(p.x, p.y);
     }
     return true;
 }

@@ -14,7 +14,7 @@ void TExtRoutingInfo::Unifica_Con(const TExtRoutingInfo& other) {
     other.tmc.Separa_En_Palabras(";", codes);
     for (const DString& code : codes) {
         if (tmc.strstr(code) >= 0) continue;
-        if (tmc.strlen() && !tmc.Vista().ends_with(';')) tmc << ';';
+        if (tmc.strlen() && !tmc.View().ends_with(';')) tmc << ';';
         tmc << code << ';';
     }
 }

@@ -203,7 +203,7 @@ public:
     int Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS*, DString&,
                    unsigned short projection) override;
     void Pinta_Drag(IDCcoord& dc, const TPointIG& cursor, int vertex, int) override;
-    bool Desplaza_a(TPuntoCoord& p, int vertex, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& p, int vertex, EMoveFlags flags) override;
     bool Localiza_SubObjeto(const TPointIG& pixel, IDCcoord& dc, int& index) override;
     bool Elimina_SubObjeto(int vertex) override;
     bool Selecciona_Puntos_Rect(const TRectIG& r, IDCcoord& dc);  // marks those inside; true: all are

@@ -119,7 +119,7 @@ void WriteLine(TFicheroZKV& file, int indent, const char* text) {
 
 bool TCapaPolilineas::Lee_IMP(const DString& line, const char*, TListaIdiomasCapas& languages) {
     const int equals = line.strchr('=');
-    const Values v(line.Vista().substr(equals + 1));
+    const Values v(line.View().substr(equals + 1));
     if (equals < 0 || !v.Has(Name)) return false;
     if (v.Text(Id).strlen()) idcapa = v.Int(Id);
     nombre = Unescaped(v.Text(Name));
@@ -181,7 +181,7 @@ bool TCapasPolilineas::Lee_IMP(TFicheroZKV& file, const char* icons, TListaIdiom
             open.push_back(open.size() > kDeepestNesting ? &list
                                                          : &list.lista[list.lista.Numero() - 1].Sublayers());
             if (open.back() != &list) open.back()->Vacia();
-        } else if (line.Vista().starts_with('L') &&
+        } else if (line.View().starts_with('L') &&
                    !list.AddLayer(LAYER_NotSet).Lee_IMP(line, icons, languages)) {
             list.lista.EliminaUltim();
         }

@@ -68,7 +68,7 @@ void TCapaPolilineas::Lee_DBF(TParserDBF& table, int record) {
 bool TCapasPolilineasGlobal::Load_Types_dbf(TMonitorProc* monitor) {
     constexpr int kWindowsLatin = 1252;
     if (usa_tipos_globales || fija) return usa_tipos_globales;
-    if (monitor) monitor->Proceso = "Reading types.dbf";
+    if (monitor) monitor->Process = "Reading types.dbf";
     TStringNomFitx file("types.dbf");
     file.Set_Path_Exe();
     TParserDBF table;
@@ -78,7 +78,7 @@ bool TCapasPolilineasGlobal::Load_Types_dbf(TMonitorProc* monitor) {
     fija = !usa_tipos_globales;
     for (int record = 0; usa_tipos_globales && record < table.Numero(); record++)
         AddLayer(LAYER_NotSet).Lee_DBF(table, record);
-    if (monitor) monitor->Proceso = "";
+    if (monitor) monitor->Process = "";
     return usa_tipos_globales;
 }
 

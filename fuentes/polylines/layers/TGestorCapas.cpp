@@ -17,7 +17,7 @@ bool TGestorCapas::Lee(TFicheroZKV& file, const TStringNomFitx& mapFile, TCapasP
     if (!sharedName.strlen()) return own->LeeL(file, error, icons, monitor, false);
 
     TStringNomFitx path = mapFile;
-    path.Set_nom_fitx_ext(PlainFileName(sharedName.Vista()));
+    path.Set_nom_fitx_ext(PlainFileName(sharedName.View()));
     FindInAnyCase(TStringNomFitx(path), path);
     for (TCapasPolilineasMain& shared : *this) {
         if (shared.nombre.Strcmp(path)) continue;

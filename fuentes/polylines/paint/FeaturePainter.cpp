@@ -371,7 +371,7 @@ void FeaturePainter::PaintLabels() {
         if (label.points.size() == 1) PaintPointLabel(label);
     for (const Label& label : labels_ | std::views::reverse) {
         if (label.points.size() == 1) continue;
-        const std::string_view name = label.feature->nombre.Vista();
+        const std::string_view name = label.feature->nombre.View();
         Pinta_Flechas_y_Labels(dc_, label.points.data(), int(label.points.size()), label.width, label.spacing,
                                label.colour, label.feature->sentido,
                                std::string(name.substr(0, name.find('|'))).c_str());

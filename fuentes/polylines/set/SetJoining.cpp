@@ -143,7 +143,7 @@ void TCjtoPolilineasCoords::Recorta_Por_Polilineas_Nuevas(const TPolilineaCoords
 void TCjtoPolilineasCoords::Vincular_Etiqutas_Entidades(int targetLayer, int labelLayer, bool skipKilometres,
                                                         double metres) {
     const auto isLabel = [&](const TPolilineaCoords& f) {
-        if (!f.puntos.Numero() || (skipKilometres && f.nombre.Vista().starts_with("K."))) return false;
+        if (!f.puntos.Numero() || (skipKilometres && f.nombre.View().starts_with("K."))) return false;
         return labelLayer >= 0 ? f.capa_id == labelLayer
                                : (f.tipo == POLIL__PUNTO || f.puntos.Numero() == 1) && f.nombre.strlen();
     };

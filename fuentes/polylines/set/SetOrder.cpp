@@ -38,7 +38,7 @@ void TCjtoPolilineasCoords::Reordena_Poligonos(int order) {
 }
 
 void TCjtoPolilineasCoords::SortPoligonsByLayer(TMonitorProc* monitor) {
-    if (monitor) monitor->Proceso = "Sorting by layers";
+    if (monitor) monitor->Process = "Sorting by layers";
     if (!TMonitorProc::HayStop(monitor)) TMonitorProc::Start(monitor, 1);
     OrdenarPoligs_Por_Capa();
     TMonitorProc::Incre(monitor);

@@ -253,7 +253,7 @@ void TCjtoPolilineasCoords::FeatureChanged(TeModifiqueParam* p) {
 
 bool TCjtoPolilineasCoords::Incre_Extremos(TRectCoord& r) {
     r.Incrementa(extremos);
-    return Numero() || extremos.lleno;
+    return Numero() || extremos.filled;
 }
 
 void TCjtoPolilineasCoords::Cambia_Datums_Todo(int from, int to) {

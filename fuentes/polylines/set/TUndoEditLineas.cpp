@@ -65,7 +65,7 @@ private:
 // All that the commands on a whole set change of a feature.
 bool SameAs(const TPolilineaCoords& a, const TPolilineaCoords& b) {
     const auto all = [](const TPolilineaCoords& f) {
-        return std::tuple(f.capa_id, f.nombre.Vista(), f.puntos.Numero(), f.attr_lines != nullptr,
+        return std::tuple(f.capa_id, f.nombre.View(), f.puntos.Numero(), f.attr_lines != nullptr,
                           f.attr_font != nullptr);
     };
     return all(a) == all(b) && std::ranges::equal(a.Vertices(), b.Vertices());
@@ -82,7 +82,7 @@ TPolilineaCoords* FeatureIn(const TCjtoPolilineasCoords& set, ElementNumber numb
 struct TUndoEditLineas::TUnUndoEditLineas {
     ElementNumber linea = 0;
     std::unique_ptr<Snapshot> copia = {};
-    int lugar = -1;  // only its place has changed
+    int place = -1;  // only its place has changed
     // In the place of a feature: the layers, or where each feature stands that had the place before.
     std::unique_ptr<LayerLists> capas = {};
     std::vector<int> orden = {};
@@ -111,7 +111,7 @@ void TUndoEditLineas::Empila_Linea(TCjtoPolilineasCoords& set, TPolilineaCoords&
                .encadenada = chained});
 }
 
-void TUndoEditLineas::Empila_Cambios(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+void TUndoEditLineas::KeepChanges(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
     struct Before {
         TPolilineaCoords* feature;
         ElementNumber number;
@@ -147,8 +147,8 @@ void TUndoEditLineas::Empila_Cambios(TCjtoPolilineasCoords& set, const std::func
     if (!std::ranges::is_sorted(order)) push({.orden = std::move(order)});
 }
 
-void TUndoEditLineas::Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
-    Push(set, {.linea = NumberOfElement(&feature), .lugar = set.lineas.Busca_Numero(&feature)});
+void TUndoEditLineas::KeepPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
+    Push(set, {.linea = NumberOfElement(&feature), .place = set.lineas.Busca_Numero(&feature)});
 }
 
 void TUndoEditLineas::Push(TCjtoPolilineasCoords& set, TUnUndoEditLineas step) {
@@ -200,10 +200,10 @@ void TUndoEditLineas::Apply(TCjtoPolilineasCoords& set, TUnUndoEditLineas& step,
     const ElementNumber selected = NumberOfElement(set.Selected());
     const int selectedVertex = set.punto_ini_sel;
     TPolilineaCoords* feature = FeatureIn(set, step.linea);
-    if (step.lugar >= 0) {
+    if (step.place >= 0) {
         if (!feature) return;
         const int from = set.lineas.Busca_Numero(feature);
-        return set.MoveFeature(from, std::min(std::exchange(step.lugar, from), set.Numero() - 1));
+        return set.MoveFeature(from, std::min(std::exchange(step.place, from), set.Numero() - 1));
     }
     // it was to go, but stayed: a joined polygon
     if (undoing && step.borrada && feature) step.borrada = false;

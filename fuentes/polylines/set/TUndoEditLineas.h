@@ -24,9 +24,9 @@ public:
                       bool chained);
     // Makes the change, which may be one of all features and layers but adds no feature, and keeps as one
     // edit what it has changed. For commands on a whole map: all is copied first.
-    void Empila_Cambios(TCjtoPolilineasCoords& set, const std::function<void()>& change);
-    void Empila_Lugar(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
-    bool Undo(TCjtoPolilineasCoords& set);                                     // false: there was nothing
+    void KeepChanges(TCjtoPolilineasCoords& set, const std::function<void()>& change);
+    void KeepPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
+    bool Undo(TCjtoPolilineasCoords& set);                                  // false: there was nothing
     bool Redo(TCjtoPolilineasCoords& set);
     void Verifica_Lineas(TCjtoPolilineasCoords& set);
 

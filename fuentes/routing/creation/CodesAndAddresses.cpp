@@ -10,7 +10,7 @@
 namespace {
 
 std::string_view CodeOf(const TCarretera3& piece) {
-    return piece.line && piece.line->ext_routing ? piece.line->ext_routing->tmc.Vista() : "";
+    return piece.line && piece.line->ext_routing ? piece.line->ext_routing->tmc.View() : "";
 }
 
 struct Location {
@@ -100,7 +100,7 @@ void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, Roa
         Lee_Info_Geocodes(map, pieces, *builder, monitor);
         builder->CleanAdministrativeTree();
         builder->UnificaEstructura();
-        monitor.Proceso = "Indice.Crea_Estructura_Compilada";
+        monitor.Process = "Indice.Crea_Estructura_Compilada";
     }
     for (TMapa* places : poiMaps) builder->AddPOIs(*places, monitor, poisByLayer);
     if (!withStreets) return;

@@ -29,7 +29,7 @@ void EmptyButForVersion(TRedMapa& network) {
 void Simplify(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
     for (TCarretera3& piece : pieces) piece.direction = TCarretera2::BothWays, piece.bannedTurns = {};
     ConectaFerrys(ends, pieces, monitor);
-    monitor.Proceso = "Step 8eb4. ....";
+    monitor.Process = "Step 8eb4. ....";
     Elimina_Nodos1_Cortos(ends, pieces);
     Simplifica_Grafo(ends, pieces, monitor);
     Simplifica_Grafo(ends, pieces, monitor);
@@ -40,12 +40,12 @@ void Simplify(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
 // Start would take back a cancel.
 CreationStep::CreationStep(TMonitorProc& monitor, const char* text, size_t count) : monitor_(monitor) {
     monitor.Numero = SaturateInt(int64_t(count));
-    monitor.Proceso = std::string_view(text).ends_with('(') ? DString(text) << count << ")" : DString(text);
+    monitor.Process = std::string_view(text).ends_with('(') ? DString(text) << count << ")" : DString(text);
     Look();
 }
 
 void CreationStep::Look() {
-    monitor_.Posicion = done_;
+    monitor_.Position = done_;
     if (!monitor_.Incre(0)) throw CreationCancelled();
 }
 
@@ -59,7 +59,7 @@ void TRedCreator::Rellena_Vector_TCarretera3(TMapaVectorial& map, RoadPieces& pi
         if (!IsRoad(line) || layer == layers.end() || !layer->second->clase_ruta ||
             (options.level != kAllLevels &&
              (line.nivel == line.kNoLevel ? 0 : line.nivel) != options.level) ||
-            (area.lleno && !area.Rect_Contacto(line.rect)))
+            (area.filled && !area.Rect_Contacto(line.rect)))
             continue;
         AddPieces(line, *layer->second, firstSegment + (useLineIds ? line.id_origen : i), options, pieces);
     }
@@ -114,12 +114,12 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
         cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? kUsualCellNodes : options.maxNodes,
                                    monitor);
         Crea_RedDefinitiva(network, cells_, std::exchange(ends, {}), pieces, monitor);
-        monitor.Proceso = "Step 9a.";
+        monitor.Process = "Step 9a.";
         Trata_Maniobras_Prohibidas(pieces, monitor);
         Trata_Signpost_Info(pieces, monitor);
         network.tolerance = options.tolerance * kDegreesPerMetre;
         network.SetCells(std::exchange(cells_, {}));
-        monitor.Proceso = "Guarda la red en archivo temporal";
+        monitor.Process = "Guarda la red en archivo temporal";
         if (!network.Guarda_En_Temporal(compression, &monitor))
             throw std::runtime_error(monitor.HayStop() ? "" : "Error!");
     }
@@ -131,7 +131,7 @@ bool TRedCreator::Crea_InformacionRed(TMapa& map, TRedMapa& network, TMonitorPro
     EmptyButForVersion(network);
     try {
         Run(map, network, monitor, options);
-        monitor.Proceso = "";
+        monitor.Process = "";
         return true;
     } catch (const CreationCancelled&) {
     } catch (const std::exception& failure) {

@@ -35,7 +35,7 @@ TSizeIG IconSize(const IDC& dc, const TDibIG& icon) {
 std::vector<TSignPostPaint::Word> TSignPostPaint::WordsOf(const DString& text) {
     DString marked = text;
     marked.Sustituye("#", "@#");
-    const std::string_view all = marked.Vista();
+    const std::string_view all = marked.View();
     std::vector<Word> words;
     for (size_t at = all.find_first_not_of("~@"); at != all.npos; at = all.find_first_not_of("~@", at)) {
         const size_t end = std::min(all.find_first_of("~@", at), all.size());

@@ -139,7 +139,7 @@ private:
 Column ReadSeries(TDecoderPacketBits& in, size_t count, bool withSign = false) {
     TDecoderPacketBits::TSerieRead series{int(count), withSign, {}};
     in >> series;
-    return std::move(series.valores);
+    return std::move(series.values);
 }
 
 void PackEntries(const Cell& cell, const Column& compact, SeriesWriter& out) {
@@ -255,7 +255,7 @@ bool LeePacketBits1(std::span<const uint8_t> bytes, int version, Cell& cell) {
     if (!UnpackEntries(in, counts, compact, cell)) return false;
     UnpackLinks(in, version >= TRedMapa::WithFineSpeeds, cell);
     if (const int codes = in.DecodificaBits(kTmcCountBits, false)) cell.tmc = ReadSeries(in, codes);
-    return !in.Fallo();
+    return !in.Failed();
 }
 
 // ---- The image of the records
@@ -390,7 +390,7 @@ void GuardaAdvMan(const Cell& cell, const NodeCellFormat& format, TCeldaNodosV9&
         Append(out, SignpostKey{signpost.node, signpost.arrival, signpost.departure});
         DString text = signpost.text;
         if (format.codepage) text.ChangeCodepage(format.codepage);
-        texts.append(text.Vista()) += '\0';
+        texts.append(text.View()) += '\0';
     }
     std::string area = texts;
     if (format.version >= TRedMapa::AlwaysPacked) {

@@ -173,7 +173,7 @@ bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats,
     if (all.stats) all.stats->SumarizeIt(false);
     TMonitorProcHijo progress(monitor, 0);
     progress.Start(CellCount());
-    progress.Proceso = "Guarda celdas";
+    progress.Process = "Guarda celdas";
     for (int cell = 0; cell < CellCount(); cell++) {
         const Measured one(all.stats, "Cell", file);
         const std::string bytes = EncodeCell(*OnCurrentDatum(cell), format, heads[cell], one.stats);
@@ -181,7 +181,7 @@ bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats,
         file.PonTokenBin(bytes.data(), std::ssize(bytes));
         if (!progress.Incre()) return false;
     }
-    progress.Proceso = "Guarda cabecera celdas";
+    progress.Process = "Guarda cabecera celdas";
     const long long end = file.PosActual64();
     file.Posicionate64(table);
     writeTable();

@@ -47,8 +47,8 @@ RoadShape::RoadShape(const TPolilineaCoords& line)
       tunnel(line.ext_routing && line.ext_routing->flags & TExtRoutingInfo::Tunnel) {
     if (line.IsClosedKind() && !vertices.empty() && vertices.front() != vertices.back())
         vertices.push_back(line.Vertices().front());
-    if (const size_t end = name.Vista().find('|'); end != std::string_view::npos)
-        name = std::string(name.Vista().substr(0, end)).c_str();
+    if (const size_t end = name.View().find('|'); end != std::string_view::npos)
+        name = std::string(name.View().substr(0, end)).c_str();
     for (TPuntoCoord& vertex : vertices) vertex = PlaceAt({vertex.lon, vertex.lat});
 }
 

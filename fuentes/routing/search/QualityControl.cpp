@@ -111,7 +111,7 @@ private:
     Tally ControlCalidadRouting(TRedMapa& network, int count) {
         Tally tally;
         TBalizas tried;
-        monitor_.Numero = count, monitor_.Posicion = 0;
+        monitor_.Numero = count, monitor_.Position = 0;
         const auto addRandomNode = [&]() -> TBaliza& {
             TBaliza& waypoint = tried.Anyade();
             try {
@@ -133,7 +133,7 @@ private:
         TBalizas listed(nullptr, TB_TrackOrRoute);  // which keeps their order
         if (DString ignored; !listed.Lee(DebugFile(DString(name_) << "_TEST_IN.wpt", false), ignored))
             return tally;
-        monitor_.Numero = listed.Numero() / 2, monitor_.Posicion = 0;
+        monitor_.Numero = listed.Numero() / 2, monitor_.Position = 0;
         for (int i = 0; i + 1 < listed.Numero() && !monitor_.HayStop(); i += 2) {
             for (const int end : {i, i + 1})
                 listed[end].SetSubString(TBaliza::Name, DString(listed[end].nombre) << " ");

@@ -132,7 +132,7 @@ private:
             return false;
         triedFast_ = true;
         networks_.InitPreCalc(true, start, end, &monitor_);
-        monitor_.Numero = kAllSteps, monitor_.Posicion = 0;
+        monitor_.Numero = kAllSteps, monitor_.Position = 0;
         TMonitorProcHijo half(&monitor_, kAllSteps / 2);
         return TRedMapaCalculos(networks_, coarse, half).Calcula_CaminoC(nullptr, true) && guide.roadPath &&
                guide.Numero() > 1;
@@ -146,8 +146,8 @@ private:
     bool SearchDetailed(const TRuta* guide, bool bare) {
         if (monitor_.HayStop()) return false;
         ChooseDetailed();
-        monitor_.Numero = kAllSteps, monitor_.Posicion = guide ? kAllSteps / 2 : 0;
-        TMonitorProcHijo rest(&monitor_, kAllSteps - monitor_.Posicion);
+        monitor_.Numero = kAllSteps, monitor_.Position = guide ? kAllSteps / 2 : 0;
+        TMonitorProcHijo rest(&monitor_, kAllSteps - monitor_.Position);
         return TRedMapaCalculos(networks_, request_, rest).Calcula_CaminoC(guide, bare);
     }
 
@@ -199,7 +199,7 @@ bool FindRoute(TRedMapaRedes& networks, TDadesCamiCurt& request) {
     request.Texto_Error = "";
     request.Tiempos = {};
     request.Restriccion = 0;
-    if (request.Monitor) request.Monitor->Numero = kAllSteps, request.Monitor->Posicion = 0;
+    if (request.Monitor) request.Monitor->Numero = kAllSteps, request.Monitor->Position = 0;
     try {
         const TRedMapaRedes::Use use(networks);
         return RouteRequest(networks, request).Run();

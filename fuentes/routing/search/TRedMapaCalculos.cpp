@@ -16,7 +16,7 @@ bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
     const auto onRoad = [](const TLocalizedRedNodoCarret& located, TRedMapa& network) {
         return located.node == kNoNode ? located.onRoad.point : network.GetNodoCoords(located.node);
     };
-    monitor_.Proceso = "...";
+    monitor_.Process = "...";
     request_.Texto_Error = "";
     request_.Inicio_En_Via = onRoad(request_.Localizado_Inicio, networks_.StartNetwork());
     request_.Fin_En_Via = onRoad(request_.Localizado_Fin, networks_.EndNetwork());
@@ -51,7 +51,7 @@ bool TRedMapaCalculos::Calcula_Camino_4x(const TRuta* guide, bool bare) {
     if (!Calcula_Camino(start, end, guide)) return false;
     request_.Tiempos.preparing = int(prepared - began);
     request_.Tiempos.searching = int(GetTickCount() - prepared) - request_.Tiempos.writingPath;
-    monitor_.Proceso = ">>>";
+    monitor_.Process = ">>>";
     return TRedMapaRutas(networks_).Crea_Polilinea_Camino(request_, bare);
 }
 
@@ -114,7 +114,7 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
         if (search.Remaining() < kNearEndMetres && !std::exchange(near, true))
             limit = settled + kNodesNearEnd;
     }
-    monitor_.Proceso = "....";
+    monitor_.Process = "....";
     // "No route was found"
     if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;
     const unsigned found = GetTickCount();
@@ -128,7 +128,7 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
 
 void TRedMapaCalculos::Actu_Monitor_Camino_Ints(const TArbolCamino2& search) {
     const int done = search.Distance() - search.Remaining();
-    if (monitor_.Posicion.exchange(done) == done) return;
-    monitor_.Proceso = DString() << search.Remaining() / 1000 << "Km ";
+    if (monitor_.Position.exchange(done) == done) return;
+    monitor_.Process = DString() << search.Remaining() / 1000 << "Km ";
     monitor_.RefreshMonitor();
 }

@@ -16,7 +16,7 @@ struct Command {
 };
 constexpr Command kCommands[] = {
 #define COMMAND(constant, id, ...) {id, #constant},
-#include "commands/comandas.def"
+#include "commands/commands.def"
 #undef COMMAND
 };
 
@@ -44,7 +44,7 @@ void Check(const XmlSource& xml, const TItemXML& menu, const std::set<std::strin
         const TItemXML& item = menu[i];
         if (!(item.Nombre == "Item")) {
             xml.Error(item.IsAttribute ? menu : item,
-                      "<" + std::string(item.Nombre.Vista()) + "> isn't an Item");
+                      "<" + std::string(item.Nombre.View()) + "> isn't an Item");
             continue;
         }
         const std::string id = item["id"], key = item["key"], name = item["name"];
@@ -52,9 +52,9 @@ void Check(const XmlSource& xml, const TItemXML& menu, const std::set<std::strin
         for (int j = 0; j < item.Numero(); j++)
             if (!item[j].IsAttribute && item[j].Nombre == "Menu")
                 submenu = &item[j];
-            else if (!std::ranges::count(kAttributes, item[j].Nombre.Vista()))
+            else if (!std::ranges::count(kAttributes, item[j].Nombre.View()))
                 xml.Error(item,
-                          "item " + id + name + ": what is \"" + std::string(item[j].Nombre.Vista()) + "\"?");
+                          "item " + id + name + ": what is \"" + std::string(item[j].Nombre.View()) + "\"?");
         const Command* command = std::ranges::find(kCommands, std::atoi(id.c_str()), &Command::id);
         if (id.empty() ? !submenu || name.empty() : command == std::end(kCommands))
             xml.Error(item,
@@ -62,7 +62,7 @@ void Check(const XmlSource& xml, const TItemXML& menu, const std::set<std::strin
         else if (!id.empty() && !named.contains(command->constant))
             xml.Error(item, "nothing runs " + std::string(command->constant) +
                                 ": it needs a row in a file of fuentes/view/commands (see CommandRow.h)");
-        if (!key.empty() && !teclas::Lee(key)) xml.Error(item, "no key \"" + key + "\"");
+        if (!key.empty() && !keycode::Lee(key)) xml.Error(item, "no key \"" + key + "\"");
         if (submenu) Check(xml, *submenu, named);
     }
 }

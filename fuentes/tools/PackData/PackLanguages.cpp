@@ -57,7 +57,7 @@ std::vector<Language> ReadLanguages(Packing& p) {
 }
 
 void ReadSection(Packing& p, const Path& file, std::vector<Language>& languages, Texts& all) {
-    const char letter = TIdiomaDef::Section(file.stem().c_str()).Letra;
+    const char letter = TIdiomaDef::Section(file.stem().c_str()).Letter;
     if (letter == '?') return p.Error(file, 1, "there is no section " + file.stem().string());
     auto& section = all[letter - 'A'];
     for (const PackLine& l : p.Lines(file)) {

@@ -70,15 +70,15 @@ public:
 
 private:
     void Error(const TItemXML& item, const std::string& text) {
-        xml_.Error(item, std::string(item.Nombre.Vista()) + " " + item["name"] + " " + item["c1"] + "/" +
+        xml_.Error(item, std::string(item.Nombre.View()) + " " + item["name"] + " " + item["c1"] + "/" +
                              item["c2"] + ": " + text);
     }
 
     void Attributes(const TItemXML& item) {
-        const Words& known = kAttributes.find(item.Nombre.Vista())->second;
+        const Words& known = kAttributes.find(item.Nombre.View())->second;
         for (int i = 0; i < item.Numero(); i++)
-            if (item[i].IsAttribute && !std::ranges::count(known, item[i].Nombre.Vista()))
-                Error(item, "what is \"" + std::string(item[i].Nombre.Vista()) + "\"?");
+            if (item[i].IsAttribute && !std::ranges::count(known, item[i].Nombre.View()))
+                Error(item, "what is \"" + std::string(item[i].Nombre.View()) + "\"?");
     }
 
     // Each further folder or device follows the one before it.

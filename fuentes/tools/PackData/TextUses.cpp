@@ -15,7 +15,7 @@ struct Command {
 };
 constexpr Command kCommands[] = {
 #define COMMAND(constant, id, name, ...) {id, name},
-#include "commands/comandas.def"
+#include "commands/commands.def"
 #undef COMMAND
 };
 constexpr int kSeparator = 10;
@@ -229,14 +229,14 @@ private:
             const size_t after = i + name.size();
             if (name == "T" && code_.substr(after, 2) == "(\"") {
                 const std::string_view section = NameAt(code_, after + 2);
-                Numbers(after + 2 + section.size() + 1, TIdiomaDef::Section(section).Letra);
+                Numbers(after + 2 + section.size() + 1, TIdiomaDef::Section(section).Letter);
             } else if (const auto known = sections_.find(name); known != sections_.end()) {
                 if (after < bare_.size() && (bare_[after] == '[' || bare_[after] == '('))
                     Numbers(after, known->second.letter);
             } else if ((name == "PtrIdiomaDef" || name == "TIdiomaDefGPS") && after + 2 < bare_.size()) {
                 i = after + 2;
                 const std::string_view section = NameAt(bare_, i);
-                const char letter = TIdiomaDef::Section(section == "Seccion3D" ? "3D" : section).Letra;
+                const char letter = TIdiomaDef::Section(section == "Section3D" ? "3D" : section).Letter;
                 const char next = i + section.size() < bare_.size() ? bare_[i + section.size()] : ' ';
                 if (letter != '?' && (next == '[' || next == '('))
                     Numbers(i + section.size(), letter);
@@ -340,7 +340,7 @@ void CheckTextsOfDescription(Packing& p, const Texts& all, const Path& file) {
             if (f == std::end(kFields)) return found.Error("there is no field " + number[1].str());
             if (f->name.literal) texts.push_back(f->name.literal);
             if (f->name.section) {
-                found.Add(TIdiomaDef::Section(std::string_view(f->name.section)).Letra, f->name.text);
+                found.Add(TIdiomaDef::Section(std::string_view(f->name.section)).Letter, f->name.text);
                 for (const Use& use : found.uses) texts.push_back(found.English(use));
                 found.uses.clear();
             }

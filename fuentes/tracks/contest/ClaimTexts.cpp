@@ -57,7 +57,7 @@ DString Encoded(std::string_view text, std::string_view kept) {
 
 // An "&" or "=" within a value must not begin another entry.
 void AddEntry(DString& claim, const char* key, const DString& value) {
-    claim << key << '=' << Encoded(value.Vista(), "") << '&';
+    claim << key << '=' << Encoded(value.View(), "") << '&';
 }
 
 void AddEntry(DString& claim, const char* key, int value) { AddEntry(claim, key, DString() << value); }
@@ -145,7 +145,7 @@ void DescribePolygon(DString& text, const ContestScore& score) {
 
 }  // namespace
 
-void TDatosOLC::Codifica_String(DString& text) { text = Encoded(text.Vista(), "&="); }
+void TDatosOLC::Codifica_String(DString& text) { text = Encoded(text.View(), "&="); }
 
 int TDatosOLC::Obten_String_OLC(DString& claim, bool) const {
     DString born;
@@ -177,7 +177,7 @@ int TDatosOLC::Obten_String_OLC(DString& claim, bool) const {
         AddAngle(claim, i, kLongitude, place.Lon());
     }
     AddEntry(claim, "s4", Clock(last_fix));
-    claim << "&ligcfn=" << Encoded(igc_file.Vista(), "");
+    claim << "&ligcfn=" << Encoded(igc_file.View(), "");
     return 1;
 }
 

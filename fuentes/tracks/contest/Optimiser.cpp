@@ -50,7 +50,7 @@ double Calcula_Distancia(Fixes fixes, const Way& way) {
 void BeginStage(TMonitorProc& monitor, const char* text, int steps) {
     monitor.Detail = text;
     monitor.Numero = steps;
-    monitor.Posicion = 0;
+    monitor.Position = 0;
 }
 
 int TurnPointsOf(ETrackRutaOLC kind) { return IsKnown(kind) ? kKinds[kind].turn_points : 0; }

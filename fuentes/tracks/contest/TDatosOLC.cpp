@@ -49,7 +49,7 @@ void TDatosOLC::Init(TVolGPS& flight, TRuta& its_route, TVolGPS*) {
 
 void TDatosOLC::Calcula_Ruta(int of_kind, int, TMonitorProc& monitor, bool) {
     kind = ETrackRutaOLC(of_kind);
-    monitor.Proceso = Nom_Tipo_Ruta();
+    monitor.Process = Nom_Tipo_Ruta();
     route->ClearWaypoints();
     start = finish = {};
     Calcula_Ruta_Track(*track, *route, kind, monitor, track_points);
@@ -62,7 +62,7 @@ void TDatosOLC::Calcula_Mejor_Ruta(int rules, TMonitorProc& monitor) {
     constexpr int kSearches = 4;
     rule_set = rules;
     if (rule_set != kBestOfThree) return Calcula_Ruta(OLC_FreeOver6, 0, monitor);
-    monitor.Numero = kSearches, monitor.Posicion = 0;
+    monitor.Numero = kSearches, monitor.Position = 0;
     const auto points_as = [&](ETrackRutaOLC tried) {
         TMonitorProcHijo search(&monitor, 1);
         Calcula_Ruta(tried, 0, search);

@@ -41,7 +41,7 @@ bool InsertWaypoint(TVolGPS& track, TBaliza& waypoint, TParamsInsertaHijo& p, DS
     if (i < 0) return false;
     delete &waypoint;
     track.TeModifique();
-    p.copiado = track.puntos[i].Baliza();
+    p.copied = track.puntos[i].Baliza();
     return true;
 }
 
@@ -69,7 +69,7 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
     } else if (!track.sin_fecha && !track.duracion_nula && point.Temps > 1) {
         i = track.Anyade_Punto_Temps(point, 0);
     }
-    if (i >= 0) p.copiado = &track.puntos[i];
+    if (i >= 0) p.copied = &track.puntos[i];
     return i >= 0;
 }
 

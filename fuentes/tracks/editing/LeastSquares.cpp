@@ -3,13 +3,13 @@
 #include "geo/math/TMatrizNM.h"
 
 bool Resuelve_Equacion_Sobredimensionada(const TMatrizNM& a, const double* b, double* x) {
-    if (a.Columnas() >= a.Filas()) return false;
-    TMatrizNM transposed(a.Columnas(), a.Filas());
+    if (a.Columns() >= a.Rows()) return false;
+    TMatrizNM transposed(a.Columns(), a.Rows());
     a.Transpuesta(transposed);
-    vectorN right(a.Filas()), solution(a.Columnas());
-    for (int i = 0; i < a.Filas(); i++) right[i] = b[i];
+    vectorN right(a.Rows()), solution(a.Columns());
+    for (int i = 0; i < a.Rows(); i++) right[i] = b[i];
     if (!Resuelve_Sistema_Equaciones(transposed * a, transposed * right, solution)) return false;
-    for (int i = 0; i < a.Columnas(); i++) x[i] = solution[i];
+    for (int i = 0; i < a.Columns(); i++) x[i] = solution[i];
     return true;
 }
 

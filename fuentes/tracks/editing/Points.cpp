@@ -169,7 +169,7 @@ void TVolGPS::Crea_Sin_Track(const TTempsUTC& start, const TDifTemps& duration) 
 // ---- Moving
 
 // A point with a waypoint stays: the waypoint moves along the track.
-bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EFlagsDesplazaObj flags) {
+bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EMoveFlags flags) {
     constexpr float kSnap = 10;  // metres
     if (!puntos.Existe(i)) return false;
     if (flags & DESPL_Try) return true;

@@ -115,7 +115,7 @@ bool TVolGPS::Clonate(TParamsClonate& p) const {
         *copy.tarea = *tarea;
         copy.tarea->padre = &copy;
     }
-    if (puntos.Numero() && (p.todo || puntos.Numero() < kCheapToRecalculate)) copy.Recalculate();
+    if (puntos.Numero() && (p.all || puntos.Numero() < kCheapToRecalculate)) copy.Recalculate();
     return true;
 }
 

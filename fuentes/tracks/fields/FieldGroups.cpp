@@ -162,7 +162,7 @@ bool TVolGPS::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>
 
 void TVolGPS::Anyade_Campos_ColorVariable(VectorP<TValCampo>& choices) {
     RegisterTrackFields();
-    AddChoice(choices, CAMPO_Ninguno, PtrIdiomaDef->Menu[66]);  // "No colouring"
+    AddChoice(choices, CAMPO_None, PtrIdiomaDef->Menu[66]);  // "No colouring"
     TCampos fields;
     fields.Set_Campos_Disponibles_Colorv();
     for (const TDatosCampo& entry : fields) {

@@ -15,7 +15,7 @@ DString WithoutMenuKey(const char* text) {
 }
 
 DString YesNoText(bool yes) {
-    return WithoutMenuKey(yes ? PtrIdiomaDef->Windows.Si : PtrIdiomaDef->Windows.No);
+    return WithoutMenuKey(yes ? PtrIdiomaDef->Windows.Yes : PtrIdiomaDef->Windows.No);
 }
 
 DString DurationText(double seconds) {

@@ -177,7 +177,7 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
         default:
             break;
     }
-    if (field < CAMPO_Registrado || field != BuscaCampoRegistrado(kSpeedPerCadenceKey)) return {};
+    if (field < CAMPO_FirstRegistered || field != BuscaCampoRegistrado(kSpeedPerCadenceKey)) return {};
     const double kmh = track.Velocidad_Punto(i) * 3.6, cadence = point.GetRPMCadencia();
     return kmh > 1 && cadence > 1 ? kmh / cadence : 0;
 }
@@ -192,7 +192,7 @@ void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsR
         value.texto = MomentText(TTemps(number));
     } else if (field == CAMPO_PointNumber || field == CAMPO_NavAttachmentNumber) {
         value.texto << int(number);
-    } else if (field >= CAMPO_Registrado) {
+    } else if (field >= CAMPO_FirstRegistered) {
         value.texto.Dsprintf("%.2f", number);
     } else {
         value.texto << number;  // for fields without a magnitude
@@ -512,7 +512,7 @@ void TVolGPS::Genera_String_Info_Campos(const TCampos& fields, int i, DString& t
         DString name;
         Nombre_Campo(entry.campo, name);
         text.AddCommaSical("\r\n");
-        text << name << (name.Vista().ends_with(':') ? " " : ": ") << value.texto;
+        text << name << (name.View().ends_with(':') ? " " : ": ") << value.texto;
     }
 }
 

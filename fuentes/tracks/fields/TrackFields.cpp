@@ -554,7 +554,7 @@ int TVolGPS::PuedeEmpilarPropUndo(TEnumCampo field) {
 }
 
 bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
-    if (field == CAMPO_TrackColour && Config->Campos.Colorear != CAMPO_Ninguno) {
+    if (field == CAMPO_TrackColour && Config->Campos.Colorear != CAMPO_None) {
         error = PtrIdiomaDef->Vuelos[319];  // "Tracks are coloured by a value..."
         return false;
     }

@@ -51,7 +51,7 @@ void AddAttachments(Menu& menu, TVolGPS& track, int point) {
 
     const char* open = PtrIdiomaDef->DudazUZI[137];  // "Open "
     if (files->fitxers.Numero() == 1) {
-        const TStringNomFitx name = files->Busca(AccionCont_Open);
+        const TStringNomFitx name = files->Busca(ATTACHMENT_Open);
         return menu.Anyade_Comanda(CMD_OpenElement, true, DString(open) << name.nom_fitx_ext(), name);
     }
     Menu each;
@@ -166,7 +166,7 @@ TStringNomFitx TrackProviderIcon(const CJSON& provider) {
     name.Sustituye('\\', '_');
     TStringNomFitx path = "trackproviders";
     path.Set_Path_Temp();
-    return path << PlainFileName(name.Vista());
+    return path << PlainFileName(name.View());
 }
 
 int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int point) {
@@ -229,7 +229,7 @@ bool TVolGPS::AddSendToTrackProvidersSubMenu(TVectorComandas& first, TVectorComa
 
 void TVolGPS::Anyade_Submenu_OrderBy(TVectorComandas& menu) {
     TCampos fields;
-    fields.Anyade(CAMPO_Ninguno, PtrIdiomaDef->Balizas[20317]);  // "Unsorted"
+    fields.Anyade(CAMPO_None, PtrIdiomaDef->Balizas[20317]);  // "Unsorted"
     AddFields(fields, {CAMPO_WaypointDistance, CAMPO_TrackFile, CAMPO_TrackStart, CAMPO_TrackDistance,
                        CAMPO_TrackTotalClimb, CAMPO_TrackDuration, CAMPO_TrackAverageSpeedInMovement});
     menu.Anyade_Submenu_Sort(fields);

@@ -21,7 +21,7 @@ TStringNomFitx FindPolar(const TStringNomFitx& name) {
     TStringNomFitx found = name;
     if (TFitxUtils::Verifica_Existencia_Archivo(name)) return found;
     for (const DString& folder : {TStringNomFitx::Ret_Path_AppData(), TStringNomFitx::Ret_Path_Exe()})
-        if (FindInAnyCase(PolarsOf(folder) << PlainFileName(name.Vista()), found)) break;
+        if (FindInAnyCase(PolarsOf(folder) << PlainFileName(name.View()), found)) break;
     return found;
 }
 

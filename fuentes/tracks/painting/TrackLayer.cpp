@@ -90,7 +90,7 @@ std::vector<double> KeyOf(const IDCcoord& dc, std::span<const Item> items) {
                                double(request.alfa), double(request.antialias), double(!track->color_scale)});
         if (!track->color_scale || std::exchange(scale, track->color_scale) == track->color_scale) continue;
         for (const TColorDeg& stop : scale->degradado)
-            key.insert(key.end(), {stop.Valor(), double(stop.color.color)});
+            key.insert(key.end(), {stop.Value(), double(stop.color.color)});
     }
     return key;
 }

@@ -17,9 +17,9 @@ TvclObject* TButton::Creat(TControl* parent) {
     if (const int kind = DfmData.ButtonKind; kind != bkCustom) {
         const TIdiomaWindows& words = PtrIdiomaDef->Windows;
         if (!DfmData.Caption.strlen())
-            DfmData.Caption = (kind == bkOK      ? words.Aceptar
-                               : kind == bkClose ? words.Cerrar
-                                                 : words.Cancelar)
+            DfmData.Caption = (kind == bkOK      ? words.Accept
+                               : kind == bkClose ? words.Close
+                                                 : words.Cancel)
                                   .c_str();
         if (ModalResult == TDataDFM().ModalResult && !(kind == bkOK && DfmData.BuscaEvento(eOnClick)))
             ModalResult = kind == bkOK ? ANSWER_Ok : ANSWER_Cancel;

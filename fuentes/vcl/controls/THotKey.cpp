@@ -17,6 +17,6 @@ void THotKey::Take(int key) {
 
 void THotKey::OnKey(wxKeyEvent& e) {
     const int key = PressedKey(e);
-    if (key == teclas::Tab || (key_ && (key == teclas::Return || key == teclas::Escape))) return e.Skip();
+    if (key == keycode::Tab || (key_ && (key == keycode::Return || key == keycode::Escape))) return e.Skip();
     if (key) Take(key);
 }

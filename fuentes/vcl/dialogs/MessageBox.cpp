@@ -22,7 +22,7 @@ int Application_MessageBox(const char* texto, const char* title, int flags) {
         RegistraComun(t);
         return 0;
     }
-    const DString cabecera = title && *title ? title : PtrIdiomaDef->ProgramName();
+    const DString header = title && *title ? title : PtrIdiomaDef->ProgramName();
     void* const ventana = wxIsMainThread() ? InFront() : nullptr;
-    return MessageBoxA(ventana, t, cabecera, flags);
+    return MessageBoxA(ventana, t, header, flags);
 }

@@ -85,7 +85,7 @@ constexpr struct {
 
 std::unique_ptr<TControl> TwxVCLform::NewControl(const TDataDFM& data) {
     for (const auto& c : kClasses)
-        if (data.ClassName.Vista() == c.name) return c.make();
+        if (data.ClassName.View() == c.name) return c.make();
     DString error = "Control desconocido. ";
     error << data.ClassName << " (" << data.Name << ")";
     ErrorWXVCL(error);

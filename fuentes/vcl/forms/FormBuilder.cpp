@@ -19,7 +19,7 @@ constexpr int kReadText = 9;
 // The word that makes a line the beginning of an object; null for another line.
 const char* ObjectWord(const DString& line) {
     for (const std::string_view word : dfm::kKeywords)
-        if (line.Vista().starts_with(word)) return word.data();
+        if (line.View().starts_with(word)) return word.data();
     return nullptr;
 }
 
@@ -104,7 +104,7 @@ void TwxVCLform::Lee_Object(TFicheroZKV& file, int level, const char* keyword, c
     TDataDFM data;
     data.Level = level;
     int entry = -1;
-    const dfm::OneLineObject one_line(first.Vista());
+    const dfm::OneLineObject one_line(first.View());
     const auto text = [&](std::string_view v) {
         return DString(v.data(), static_cast<int>(v.size()), first.OwnCodepage());
     };
@@ -148,7 +148,7 @@ bool TwxVCLform::Parse_Object_Line(const DString& line, TDataDFM& data, const ch
         data.ClassName = "item";
         return false;
     }
-    const std::string_view v = line.Vista();
+    const std::string_view v = line.View();
     const size_t colon = v.find(':'), from = data.Keyword.strlen() + 1;
     if (colon == v.npos || colon <= from) {
         ErrorWXVCL("");

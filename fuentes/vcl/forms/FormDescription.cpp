@@ -19,7 +19,7 @@ DString DataBlock(const DString& value, TFicheroZKV& file) {
     if (value == "{")
         while (file.get_linea_CR(line) && line.strlen()) {
             all << line;
-            if (line.Vista().ends_with('}')) break;
+            if (line.View().ends_with('}')) break;
         }
     all.Elimina_Caracteres_Todos("{}\r\n");
     return all;
@@ -31,7 +31,7 @@ bool Contains(std::string_view text, std::string_view word) { return text.find(w
 
 // The last quote goes first, and the first only when there was a last.
 DString ReadDfmText(const DString& value) {
-    std::string_view t = value.Vista();
+    std::string_view t = value.View();
     if (t.size() >= 2 && t.ends_with('\'')) {
         t.remove_suffix(1);
         if (t.starts_with('\'')) t.remove_prefix(1);
@@ -43,7 +43,7 @@ DString ReadDfmText(const DString& value) {
 
 int Lee_Color_DFM(const DString& name) {
     for (const auto& c : dfm::kColours)
-        if (name.Vista() == c.name) return c.colour;
+        if (name.View() == c.name) return c.colour;
     return 0x0000FF;
 }
 
@@ -52,7 +52,7 @@ void TDataDFM::Parse_DFM_Line(const DString& line, TFicheroZKV& file) {
     if (!line.Separa_Por_Asignacion(name, value)) return;
     name.Saca_EspaciosTabs_AntesDespues();
     value.Saca_EspaciosTabs_AntesDespues();
-    const std::string_view key = name.Vista(), v = value.Vista();
+    const std::string_view key = name.View(), v = value.View();
 
     if (key == "Columns") {
         if (v == "<") Columns = Collection(file);

@@ -6,7 +6,7 @@
 
 namespace {
 
-using namespace teclas;
+using namespace keycode;
 
 constexpr std::pair<int, int> kNamedKeys[] = {{WXK_BACK, Back},
                                               {WXK_TAB, Tab},

@@ -7,15 +7,15 @@
 
 // Choices of datums.
 
-void TListaDatums::Rellena_Combo(TComboBox* combo, int elegido) const {
+void TListaDatums::Rellena_Combo(TComboBox* combo, int chosen) const {
     std::vector<Opcion> opciones;
     Opciones(opciones);
     combo->Items->Clear();
     combo->Items->BeginUpdate();
     for (const Opcion& o : opciones) combo->Items->Add(o.texto);
     combo->Items->EndUpdate();
-    if (!Existe(elegido)) return;
-    const auto found = std::ranges::find(opciones, Ver(elegido).nombre, &Opcion::texto);
+    if (!Existe(chosen)) return;
+    const auto found = std::ranges::find(opciones, See(chosen).nombre, &Opcion::texto);
     if (found != opciones.end()) combo->ItemIndex = static_cast<int>(found - opciones.begin());
 }
 

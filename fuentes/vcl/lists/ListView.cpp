@@ -84,7 +84,7 @@ int TListView::Parse_Columns_String(const DString& columns) {
         if (caption.strlen()) InsertColumn(count++, caption, wxLIST_FORMAT_LEFT, width);
         caption = "";
     };
-    for (const auto part : std::views::split(columns.Vista(), '\n')) {
+    for (const auto part : std::views::split(columns.View(), '\n')) {
         DString line(part.data(), static_cast<int>(part.size()), columns.OwnCodepage()), name, value;
         line.Elimina_Caracteres_Todos("\r");
         line.Saca_EspaciosTabs_AntesDespues();

@@ -4,13 +4,13 @@
 // Choices of units.
 
 void TUnidades::Rellena_Combo(TComboBox* combo, m magnitud, u chosen) {
-    VectorS<DString> nombres;
-    Rellena_Lista_Combo(nombres, magnitud);
+    VectorS<DString> names;
+    Rellena_Lista_Combo(names, magnitud);
     combo->Items->Clear();
     combo->Items->BeginUpdate();
-    for (const DString& nombre : nombres) combo->Items->Add(nombre);
+    for (const DString& nombre : names) combo->Items->Add(nombre);
     combo->Items->EndUpdate();
-    for (int i = 0; i < nombres.Numero(); i++)
+    for (int i = 0; i < names.Numero(); i++)
         if (UnitInList(magnitud, i) == chosen) combo->ItemIndex = i;
 }
 

@@ -58,7 +58,7 @@ bool TSkinPestanyas::InitPestanyas() {
     const struct {
         const char* name;
         TDibIG& picture;
-    } boxes[] = {{"x_repose.png", cerrar},
+    } boxes[] = {{"x_repose.png", close},
                  {"x_over.png", closeHover},
                  {"x_pressed.png", closePressed},
                  {"new_window.png", nueva}};

@@ -26,8 +26,8 @@ public:
     // Loads the pictures, once in a run. False when one of them is missing: no tab is painted then.
     bool InitPestanyas();
 
-    TDibIG cerrar, closeHover, closePressed;  // closes a tab: at rest, under the mouse, pressed
-    TDibIG nueva;                             // opens a window: pressed, under the mouse, at rest
+    TDibIG close, closeHover, closePressed;  // closes a tab: at rest, under the mouse, pressed
+    TDibIG nueva;                            // opens a window: pressed, under the mouse, at rest
     TImageTab tab, tab_selected, tab_focused, under_mouse;
     TColorIG background = 0xF5F5F5;
 

@@ -28,7 +28,7 @@ void TPestanyasLee::Pinta_Header(IDC& dc, const TRectIG& strip, const VectorS<TS
     InitPaint(dc, tabs.Numero(), selected);
     int x = kFirstX, gap_start = strip.right + 10, gap_end = gap_start;
     for (int i = 0; i < tabs.Numero(); i++) {
-        std::string_view text = tabs[i].text.Vista();
+        std::string_view text = tabs[i].text.View();
         const bool closable = tabs[i].closable && !text.starts_with(kNotClosable);
         if (text.starts_with(kNotClosable)) text.remove_prefix(kNotClosable.size());
         dc.SetFont(i == selected && tabs.Numero() > 1 ? font_selected_ : font_);
@@ -81,7 +81,7 @@ void TPestanyasLee::Pinta_Pestanya(IDC& dc, const TRectIG& tab, const DString& t
     if (closable) {
         const TDibIG& box = flags & ClosePressed     ? skin.closePressed
                             : flags & MouseOverClose ? skin.closeHover
-                                                     : skin.cerrar;
+                                                     : skin.close;
         const int width = box.Width(), height = std::abs(box.Height());
         const int middle = (tab.top + tab.bottom) / 2 + 2, half = height / 2;
         close = {inner.right - width, middle - half, inner.right, middle + half};
@@ -130,7 +130,7 @@ void LineH2(IDC& dc, int x1, int y, int x2, int gap_start, int gap_end) {
 
 void TPestanyasLee::Localiza_Pestanya(const TPointIG& p, int& index, int& part) const {
     index = -1;
-    part = Ninguna;
+    part = None;
     for (size_t i = 0; i < tabs_.size(); i++) {
         if (!Dentro(tabs_[i].tab, p)) continue;
         index = int(i);
@@ -162,12 +162,12 @@ void TPestanyasLee::MouseUp(const TPointIG& p, bool& repaint, int& close, bool& 
     const bool same = part == pressed_part_;
     close = same && part == Cerrar && index == selected_ ? index : -1;
     new_window = same && part == NewWindow;
-    hovered_part_ = pressed_part_ = Ninguna;
+    hovered_part_ = pressed_part_ = None;
     repaint = true;
 }
 
 void TPestanyasLee::MouseLeave(bool& repaint) {
     repaint = hovered_ >= 0;
     hovered_ = -1;
-    hovered_part_ = pressed_part_ = Ninguna;
+    hovered_part_ = pressed_part_ = None;
 }

@@ -22,7 +22,7 @@ struct TStrPestanyaLee {
 
 class TPestanyasLee {
 public:
-    enum EPart { Ninguna = 0, Tab = 1, Cerrar = 2, NewWindow = 3 };
+    enum EPart { None = 0, Tab = 1, Cerrar = 2, NewWindow = 3 };
     static constexpr int kNewWindowIndex = -2;  // stands for the button where a tab's index is asked for
 
     TPestanyasLee();
@@ -59,7 +59,7 @@ private:
                         bool closable);
 
     int hovered_ = -1, selected_ = -1;
-    int hovered_part_ = Ninguna, pressed_part_ = Ninguna;
+    int hovered_part_ = None, pressed_part_ = None;
     bool new_window_shown_ = false;
     TRectIG new_window_;
     std::vector<TPestanyaLee> tabs_;

@@ -25,7 +25,7 @@ DString& DString::operator=(const wxString& w) { return *this = FromWx(w); }
 DString& DString::operator<<(const wxString& w) { return *this << FromWx(w); }
 
 DString::operator wxString() const {
-    const std::string_view t = Vista();
+    const std::string_view t = View();
     if (TCodePageHelper::ReadingPage(t, GetCodepage()) == kUtf8) {
         const wxString w = wxString::FromUTF8(t.data(), t.size());
         if (!w.empty() || t.empty()) return w;  // empty: the bytes are not all valid

@@ -48,15 +48,15 @@ static wxString Readable(const char* message) {
 int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
     if (!wxIsMainThread()) {
         // The asking thread waits; the window's thread shows the box.
-        std::promise<int> respuesta;
-        wxTheApp->CallAfter([&] { respuesta.set_value(MessageBoxA(padre, t, title, flags)); });
-        return respuesta.get_future().get();
+        std::promise<int> answer;
+        wxTheApp->CallAfter([&] { answer.set_value(MessageBoxA(padre, t, title, flags)); });
+        return answer.get_future().get();
     }
-    const int botones = flags & MB_ButtonsMask;
+    const int buttons = flags & MB_ButtonsMask;
     // With wxOK | wxCANCEL the toolkit would put Cancel last, as in none of the other boxes.
-    const bool okCancel = botones == MB_OkCancel;
-    long estilo = botones == MB_YesNoCancel         ? wxYES_NO | wxCANCEL
-                  : okCancel || botones == MB_YesNo ? wxYES_NO
+    const bool okCancel = buttons == MB_OkCancel;
+    long estilo = buttons == MB_YesNoCancel         ? wxYES_NO | wxCANCEL
+                  : okCancel || buttons == MB_YesNo ? wxYES_NO
                                                     : wxOK;
     switch (flags & MB_PictureMask) {
         case MB_Error:
@@ -73,14 +73,14 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags) {
             break;
     }
     if (flags & MB_NoFirst) estilo |= wxNO_DEFAULT;
-    const wxString texto = Readable(t), cabecera = DString(title);
-    wxMessageDialog box(static_cast<wxWindow*>(padre), texto, cabecera, estilo);
+    const wxString texto = Readable(t), header = DString(title);
+    wxMessageDialog box(static_cast<wxWindow*>(padre), texto, header, estilo);
     const auto& w = PtrIdiomaDef->Windows;  // the desktop may speak another language
-    const wxString si = DString(w.Si), no = DString(w.No);
-    const wxString aceptar = DString(w.Aceptar), cancel = DString(w.Cancelar);
+    const wxString si = DString(w.Yes), no = DString(w.No);
+    const wxString aceptar = DString(w.Accept), cancel = DString(w.Cancel);
     okCancel                    ? box.SetYesNoLabels(aceptar, cancel)
-    : botones == MB_YesNoCancel ? box.SetYesNoCancelLabels(si, no, cancel)
-    : botones == MB_YesNo       ? box.SetYesNoLabels(si, no)
+    : buttons == MB_YesNoCancel ? box.SetYesNoCancelLabels(si, no, cancel)
+    : buttons == MB_YesNo       ? box.SetYesNoLabels(si, no)
                                 : box.SetOKLabel(aceptar);
     switch (box.ShowModal()) {
         case wxID_YES:

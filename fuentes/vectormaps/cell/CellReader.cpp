@@ -25,8 +25,8 @@ public:
     std::vector<int> Series(int count, bool withSign = false) {
         TSerieRead series{count, withSign, {}};
         *this >> series;
-        series.valores.resize(count);
-        return std::move(series.valores);
+        series.values.resize(count);
+        return std::move(series.values);
     }
 };
 
@@ -45,7 +45,7 @@ std::optional<Framing> ReadFraming(ByteReader& in, const CellFormat& format) {
         Bits bits(in.Bytes(length));
         stored = TrueLength(bits.Signed(kFramingBits));
         body = zipped ? TrueLength(bits.Signed(kFramingBits)) : stored;
-        if (bits.Fallo()) return {};
+        if (bits.Failed()) return {};
     } else {
         stored = TrueLength(in.I32());
         body = zipped ? TrueLength(in.I32()) : stored;
@@ -87,7 +87,7 @@ private:
             const bool more = head.Flag();
             cell_.CreateBackgroundPoliLine(head.Unsigned(kLayerBits));
             first_ = 1;
-            if (!more) return ReadCorners() && !head.Fallo();
+            if (!more) return ReadCorners() && !head.Failed();
         }
         const bool packed = head.Flag();
         const int pointCount = head.Unsigned(PointCountBits(version_));
@@ -102,7 +102,7 @@ private:
         const bool texture = head.Flag();
         head.Flag();  // roof text
         const int laneLength = lanes ? head.Unsigned(BlockLengthBits) : 0;
-        if (head.Fallo() || featureCount < first_ || !ReadCorners()) return false;
+        if (head.Failed() || featureCount < first_ || !ReadCorners()) return false;
 
         const Bytes points = in_.Bytes(pointLength);
         Bits headers(in_.Bytes(headerLength));
@@ -187,7 +187,7 @@ private:
             }
             previous = f;
         }
-        return !bits.Fallo();
+        return !bits.Failed();
     }
 
     void ReadRoad(Bits& bits, const Feature& previous, Feature& f) const {
@@ -227,7 +227,7 @@ private:
             if (codes[i] == LineCode && routing[i]) roads.push_back(&f);
         }
         if (bits.Unsigned(SeriesCountBits) != int(roads.size())) return false;
-        return (roads.empty() || ReadRoadSeries(bits, roads)) && !bits.Fallo();
+        return (roads.empty() || ReadRoadSeries(bits, roads)) && !bits.Failed();
     }
 
     bool ReadRoadSeries(Bits& bits, const std::vector<Feature*>& roads) const {
@@ -299,7 +299,7 @@ private:
                 *p = {uint16_t(x), uint16_t(y)};
             }
         }
-        return !bits.Fallo();
+        return !bits.Failed();
     }
 
     // Its box, and the same turning sense for all polygons.
@@ -354,7 +354,7 @@ private:
             f.firstLane = word;
             word += f.NumCarriles;
         }
-        return word <= wordCount && !bits.Fallo();
+        return word <= wordCount && !bits.Failed();
     }
 
     // The roof text, which stands last, tells whether the tiles of a raster map that cover roofs are stored:
@@ -388,7 +388,7 @@ private:
             if (roofTypes) building.roofType = uint8_t(bits.Unsigned(kRoofTypeBits));
             if (version >= WithTextures) building.texelCount = uint8_t(bits.Unsigned(kTexelCountBits));
             building.firstTexel = int(cell_.texels.size());
-            for (int left = building.texelCount; left > 0 && !bits.Fallo(); left--) {
+            for (int left = building.texelCount; left > 0 && !bits.Failed(); left--) {
                 const int u = bits.Unsigned(uBits), v = bits.Unsigned(vBits);
                 cell_.texels.push_back({float(u) / float(1 << uBits), float(v) / float(1 << vBits)});
             }
@@ -396,11 +396,11 @@ private:
                 for (int value = 0; value < 2; value++) bits.Unsigned(WordBits);
             if (version < WithPointHeights || !bits.Flag()) continue;
             building.firstHeight = int(cell_.heights.size());
-            for (int left = std::max(f.NumPunts, uint16_t{building.texelCount}); left > 0 && !bits.Fallo();
+            for (int left = std::max(f.NumPunts, uint16_t{building.texelCount}); left > 0 && !bits.Failed();
                  left--)
                 cell_.heights.push_back(uint16_t(bits.Unsigned(WordBits)));
         }
-        return !bits.Fallo() && (roofValues || size_t(bits.BitPos() + 7) / 8 == block.size());
+        return !bits.Failed() && (roofValues || size_t(bits.BitPos() + 7) / 8 == block.size());
     }
 
     bool ReadTexture() {

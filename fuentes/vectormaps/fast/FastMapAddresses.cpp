@@ -140,7 +140,7 @@ auto TMapaVectorialFast::Localiza_POI(const TPuntoCoord& point, double radius, c
 bool TMapaVectorialFast::PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address) {
     DString name = address.poi_name;
     name.ChangeCodepage(codepage_);
-    const std::string wanted = Normalised(name.Vista(), codepage_);
+    const std::string wanted = Normalised(name.View(), codepage_);
     const FoundFeature found =
         Localiza_POI(point, byName ? radius : -1, [&](const TDibVect& cell, const Feature& f) {
             return !byName || ((address.poi_type < 0 || f.TipoCapa == address.poi_type) &&
@@ -201,10 +201,10 @@ void TMapaVectorialFast::PaintHouseNumbers(IDCcoord& idc, const FoundFeature& fo
 bool TMapaVectorialFast::ToOwnCountry(DString& country) const {
     if (!country.strlen() || !countries.Numero()) return true;
     country.ChangeCodepage(codepage_);
-    const std::string wanted = Normalised(country.Vista(), codepage_);
+    const std::string wanted = Normalised(country.View(), codepage_);
     for (int i = 0; i < countries.Numero(); i++)
-        if (Normalised(countries[i].Vista(), codepage_) == wanted ||
-            Normalised(localCountries[i].Vista(), codepage_) == wanted)
+        if (Normalised(countries[i].View(), codepage_) == wanted ||
+            Normalised(localCountries[i].View(), codepage_) == wanted)
             return country = countries[i], true;
     return false;
 }
@@ -229,7 +229,7 @@ bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, b
     place.postcode = near.postcode;
     if (!place.street.strlen() && near.street != TGeoCode::kMoreMarker) place.street = near.street;
     return !near.country.strlen() ||
-           Normalised(near.country.Vista(), codepage_) == Normalised(query.country.Vista(), codepage_);
+           Normalised(near.country.View(), codepage_) == Normalised(query.country.View(), codepage_);
 }
 
 int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags,
@@ -337,7 +337,7 @@ bool TMapaVectorialFast::EvGetPoiRect(const TRectCoordi& rect, const DString& na
     std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), centre); });
     cells.resize(std::min(cells.size(), kMostCells));
 
-    const std::string wanted = Normalised(name.Vista(), codepage_);
+    const std::string wanted = Normalised(name.View(), codepage_);
     const std::vector<bool> places = LayersOfCategory(kAnyPoi);
     bool found = false;
     for (const int index : cells) {

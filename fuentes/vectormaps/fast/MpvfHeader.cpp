@@ -140,12 +140,12 @@ bool TMapaVectorialFast::ReadIdentity(DString& error, TPolilineaCoords& border) 
     if (version_ >= mpvf::WithScale) nominalScale_ = in.Read<double>();
     flags = version_ >= mpvf::WithFlags ? in.Read<int>() : 1;
     if (version_ >= mpvf::WithCodepage && !(codepage_ = in.Read<int>())) codepage_ = kWesternCodepage;
-    description = ProgramText(description.Vista());
+    description = ProgramText(description.View());
 
     const int languageCount = version_ >= mpvf::WithLanguages ? in.Read<int>() : 0;
     if (!in.MayReserve(languageCount, kShortestText)) return Damaged(error);
     languages.Vacia();
-    for (int i = 0; i < languageCount; i++) languages.Anyade(ProgramText(DString(in.Text()).Vista()));
+    for (int i = 0; i < languageCount; i++) languages.Anyade(ProgramText(DString(in.Text()).View()));
     if (version_ >= mpvf::WithIds) {
         internationalId = in.Read<int>();
         if (internationalId >= kIdLimit) internationalId = 1;
@@ -192,7 +192,7 @@ bool TMapaVectorialFast::SetLanguage() {
 
 bool TMapaVectorialFast::ReadIcons(bool forIndex) {
     RecordReader in(file_);
-    DString name = version_ >= mpvf::WithCodepage ? PlainFileName(DString(in.Text()).Vista())
+    DString name = version_ >= mpvf::WithCodepage ? PlainFileName(DString(in.Text()).View())
                                                   : DString(mpvf::kUsualIconFile);
     const int size = version_ >= mpvf::WithIconFile ? in.Read<int>() : 0;
     if (!in.Ok() || !in.MayReserve(size, 1)) return false;
@@ -250,7 +250,7 @@ bool TMapaVectorialFast::ReadAddressIndex(TMonitorProc* monitor, bool forIndex) 
     const long long start = file_.PosActual64();
     if (kind != mpvf::NoIndex && !SkipSection<int>(file_)) return false;
     if (kind == mpvf::NoIndex || forIndex) return true;
-    if (monitor) monitor->Proceso = PtrIdiomaDef->Mapas[219];  // "Reading the address index"
+    if (monitor) monitor->Process = PtrIdiomaDef->Mapas[219];  // "Reading the address index"
     const long long end = file_.PosActual64();
     int places = -1;
     file_.Posicionate64(start + sizeof(int));

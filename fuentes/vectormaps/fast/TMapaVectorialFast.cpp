@@ -39,7 +39,7 @@ TMapaVectorialFast::~TMapaVectorialFast() {
 // ---- What it is
 
 MapPlane TMapaVectorialFast::Plane() const {
-    return {projection_, !Datums->Existe(datum) || &Datums->Ver(datum) == Datums->Actual() ? -1 : datum};
+    return {projection_, !Datums->Existe(datum) || &Datums->See(datum) == Datums->Actual() ? -1 : datum};
 }
 
 DString TMapaVectorialFast::ProgramText(std::string_view stored) const {

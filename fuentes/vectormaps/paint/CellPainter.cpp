@@ -320,7 +320,7 @@ void CellPainter::PaintTunnelMouths(const Item& item) {
         placing.Set_Fila(0, {right.x, outwards.x, origin.x});
         placing.Set_Fila(1, {right.y, outwards.y, origin.y});
         const TAdvStetchDIBitsData how{
-            .flags = TAdvStetchDIBitsData::Transparente, .color = {}, .matriz = &placing};
+            .flags = TAdvStetchDIBitsData::Transparent, .color = {}, .matriz = &placing};
         TRectIG bounds{TPointIG(end), TPointIG(end)};
         bounds.Inflate(source.right, source.bottom);
         dc_.StretchDIBits_Adv(bounds, source, *mouth, &how);

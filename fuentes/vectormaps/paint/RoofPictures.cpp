@@ -10,7 +10,7 @@ bool RoofPictures::Open(const TStringNomFitx& file, DString& error) {
 }
 
 TDibIG* RoofPictures::OfCell(int level, int column, int row, TBlockerCelda& holder) {
-    auto* viewer = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_.pVisorGrandesBitmaps);
+    auto* viewer = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_.largeImage);
     if (!viewer || level >= viewer->GetNumLevels()) return nullptr;
     TParamsSubTDib params;
     params.multithread = true;

@@ -25,12 +25,12 @@ double FinestLayerScale(const TCapasPolilineas& layers) {
 bool AddFeatures(TMapaVectorialFastCreator& creator, const TCjtoPolilineasCoords& features, DString& error,
                  TMonitorProc* monitor) {
     TMonitorProc::Start(monitor, features.Numero());
-    if (monitor) monitor->Proceso = "Making Level 0 (polygons) ";
+    if (monitor) monitor->Process = "Making Level 0 (polygons) ";
     for (int i = 0; i < features.Numero(); i++)
         if (!creator.Anyade_Poly_a_MPVF(features, features[i], i, {}, error) ||
             (monitor && !monitor->Incre()))
             return false;
-    if (monitor) monitor->Proceso = "Closing...";
+    if (monitor) monitor->Process = "Closing...";
     return true;
 }
 
@@ -49,7 +49,7 @@ void SaveStatistics(const TMapStats& stats, const TStringNomFitx& target) {
 bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const TProyeccion& wanted,
                          TParamsCreateVect params, TRectCoord part, DString& error, TMonitorProc* monitor) {
     const TCjtoPolilineasCoords& features = source.features;
-    const bool whole = !part.lleno;  // a network can't be cut
+    const bool whole = !part.filled;  // a network can't be cut
     if (whole && source.Incre_Extremos(part)) {
         double west, south, east, north;
         part.Exporta_LatLon84(west, south, east, north);
@@ -57,7 +57,7 @@ bool Crea_Vectorial_Fast(TZonaMapa& source, const TStringNomFitx& target, const 
         part.Importa_LatLon84(std::max(west - margin, -180.0), std::max(south - margin, -90.0),
                               std::min(east + margin, 180.0), std::min(north + margin, 90.0));
     }
-    if (source.EsVacia() || !part.lleno) {
+    if (source.EsVacia() || !part.filled) {
         error = PtrIdiomaDef->Mapas[21402];  // "The map is empty, or has no extent..."
         return false;
     }

@@ -152,7 +152,7 @@ std::optional<Building> Trata_Extras_y_Buildings(const TPolilineaCoords& feature
     const bool area = feature.IsArea() || feature.tipo == POLIL__AREA_PLUGIN;
     if (!own || !(own->altura_techo > kLowestBuilding)) return {};
     Building building;
-    const std::string_view name = feature.nombre.Vista();
+    const std::string_view name = feature.nombre.View();
     if (const size_t bar = name.find('|'); textures && bar != name.npos && bar > 0 && bar + 2 <= name.size())
         building.LeeDeString(name.substr(0, bar), name.substr(bar + 2));
     if (!area && building.picture.empty()) return {};

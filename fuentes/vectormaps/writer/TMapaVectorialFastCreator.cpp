@@ -140,7 +140,7 @@ bool TMapaVectorialFastCreator::Crea(const TStringNomFitx& target, const TRectCo
         return Fail(error, PtrIdiomaDef->Mapas[21401]);  // "Only the versions 15 to 26..."
 
     if (!projection_.GetUsaMetros()) projection_.SetUnidadMetros(true);
-    if (!rect.lleno || !ProjectedBox(rect, projection_, projectedRect_) ||
+    if (!rect.filled || !ProjectedBox(rect, projection_, projectedRect_) ||
         !(projectedRect_.Ancho() > 0 && projectedRect_.Alto() > 0))
         return Fail(error, PtrIdiomaDef->Mapas[21402]);  // "The map is empty, or has no extent..."
     for (const TParamsCreateVectLevel& level : params.levels) levels_.emplace_back(projectedRect_, level);

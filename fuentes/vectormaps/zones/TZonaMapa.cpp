@@ -90,7 +90,7 @@ void TZonaMapa::Cambia_Datums_Todo(int from, int to) {
 void TZonaMapa::Crea_Rects(TMonitorProc* monitor) {
     if (!wantsRects) return;
     features.Crea_Rects(monitor);
-    if (features.extremos.lleno) extent = features.extremos;
+    if (features.extremos.filled) extent = features.extremos;
     if (outline.puntos.Numero()) outline.Crea_Rects();
 }
 

@@ -91,7 +91,7 @@ bool TZonaMapa::Lee_Cabecera(const TStringNomFitx& file, DString& error, TMonito
                              TPolilineaCoords& border, bool forIndex) {
     if (!HasExtension(file, {"ZNA", "MPV", "DBX", "TXT", "GML"}))
         return Fail(error, DString("Unknown vector map file extension: ") << file);
-    if (!ReadFile(file, error, monitor, true, forIndex) || !extent.lleno) {
+    if (!ReadFile(file, error, monitor, true, forIndex) || !extent.filled) {
         // Only the features tell where it lies.
         error = "";
         if (!ReadFile(file, error, monitor, false, forIndex)) return false;
@@ -226,7 +226,7 @@ bool TZonaMapa::ReadPlace(TFicheroZKV& file, EProyeccion& form, DString& error) 
     } else {
         projection.Lee_ZNA(file);
     }
-    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.lleno)
+    if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.filled)
         projection.SetZonaOptima(extent.Centro());
     double scale;
     file >> scale;
@@ -277,7 +277,7 @@ void TZonaMapa::WriteHeader(TFicheroZKV& file, int version) {
     if (!features.proyeccion.Es_NULL()) features.proyeccion.Guarda_IMP(projection);
     file << version << datumName << int(PROY_LatLon);
     for (const TPuntoCoord& corner : {extent.ExtremoSW(), extent.ExtremoNE()})
-        (extent.lleno ? corner : TPuntoCoord(TPuntoGrados(0, 0))).Graba(file, PROY_LatLon);
+        (extent.filled ? corner : TPuntoCoord(TPuntoGrados(0, 0))).Graba(file, PROY_LatLon);
     file << projection << imposedScale_ << noEditableZones << "";
     outline.Guarda_Fitx_Polig(file, PROY_LatLon, kOutlineVersion);
     file << unsigned(Memoria_Estimada(true)) << GetPathIcons().nom_fitx_ext();

@@ -142,7 +142,7 @@ bool Ejecuta_Visor_Textos_Contenedor(const TStringNomFitx& file, DString& error)
 bool HasOwnViewer(const TStringNomFitx& file) { return PlayerOf(file) != Player::Desktop; }
 
 bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
-    if (file.Vista().starts_with("http://") || file.Vista().starts_with("https://"))
+    if (file.View().starts_with("http://") || file.View().starts_with("https://"))
         return Mac_ExecuteTask("", file, false);
     std::error_code failed;
     TStringNomFitx onDisk = file;

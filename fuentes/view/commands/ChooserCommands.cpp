@@ -40,9 +40,9 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
 
     TElementoGPS* open = files.Numero() ? view.Datos().Busca_Elemento_GPS_nom(files[0]) : nullptr;
-    if (files.Numero() && !(open && area.lleno))
-        call.made = view.Abre_Archivos(files, nullptr, area.lleno ? OPEN_KeepView : OPEN_MakeVisible);
-    if (!area.lleno) return;
+    if (files.Numero() && !(open && area.filled))
+        call.made = view.Abre_Archivos(files, nullptr, area.filled ? OPEN_KeepView : OPEN_MakeVisible);
+    if (!area.filled) return;
     view.Empila_Vista_Previa();
     if (place.strlen()) view.Tool<FoundPlace>().Show(area.Centro(), place);
     view.ZoomRect(area, kSmallestShown, true);

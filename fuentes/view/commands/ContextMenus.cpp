@@ -55,7 +55,7 @@ void AddUsualEntries(TVisor_VarnoGPS& view, TVectorComandas& menu, unsigned flag
         if (!onlyElement && !(flags & CME_3D)) menu.Anyade_Comanda(CMD_FramesOfIndexedMaps);
         return;
     }
-    const int part = e == view.Datos().seleccionado ? int(view.selectedPart) : -1;
+    const int part = e == view.Datos().selected ? int(view.selectedPart) : -1;
     if (!e->SetMenuPopup(menu, EFlagsContextMenuElemGPS(flags), part) && e->Tipo() == OBJ_Device)
         menu.Anyade_Comanda(CMD_StatusReport);
 }
@@ -122,7 +122,7 @@ int TVisor_VarnoGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGP
 
 bool TVisor_VarnoGPS::SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                                   bool submenu) const {
-    if (options.Vista().find("+triplog") == std::string_view::npos)
+    if (options.View().find("+triplog") == std::string_view::npos)
         return TElementoGPS::SetMenuRaro(menu, title, options, submenu);
     TVectorComandas entries(title, 0);
     const int log = Config->Estado_Ploteo;

@@ -41,12 +41,12 @@ class DevicesWindow final : public StorageHost {
 public:
     explicit DevicesWindow(TVisor_VarnoGPS& view) : view_(view), list_(&Devices(view)) {
         Devices(view).SetHost(this);
-        OptionHooks.Dispositivos = [&view](VectorP<TValCampo>& names) {
+        OptionHooks.Devices = [&view](VectorP<TValCampo>& names) {
             Devices(view).Get_Lista_Dispositivos(names);
         };
     }
     ~DevicesWindow() {
-        OptionHooks.Dispositivos = nullptr;
+        OptionHooks.Devices = nullptr;
         if (TElementoGPS* list = list_) static_cast<TListStorageElements*>(list)->SetHost(nullptr);
     }
 
@@ -93,7 +93,7 @@ public:
 private:
     static void Add(VectorS<TStringNomFitxEnviar>& list, const TStringNomFitx& file, const DString& folder) {
         for (const TStringNomFitxEnviar& known : list)
-            if (known.Vista() == file.Vista()) return;
+            if (known.View() == file.View()) return;
         TStringNomFitxEnviar entry(file.c_str());
         entry.destino = folder;
         if (file.strlen()) list.Anyade(entry);
@@ -135,7 +135,7 @@ private:
                 names << "\r\n" << file.nom_fitx_ext();
         if (!names.strlen()) return true;
         // "Replace"
-        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancelar, PtrIdiomaDef->Menu[323]};
+        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancel, PtrIdiomaDef->Menu[323]};
         // "Keep them"
         if (job_.files.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
         // "These files are there already:"

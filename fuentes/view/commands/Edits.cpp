@@ -101,7 +101,7 @@ DString TitleOf(const CommandCall& call) {
     constexpr std::string_view kAsks = "...";
     DString name;
     NomComanda(call.id, name);
-    return name.Vista().ends_with(kAsks) ? name.SubString(0, name.strlen() - int(kAsks.size())) : name;
+    return name.View().ends_with(kAsks) ? name.SubString(0, name.strlen() - int(kAsks.size())) : name;
 }
 
 TMapa* MapOf(const CommandCall& call) {
@@ -120,7 +120,7 @@ int PointOf(const CommandCall& call) {
     if (!track) return -1;
     if (call.element->Tipo() == OBJ_TrackPoint) return track->Indice_Subobjeto(call.element);
     const int point = int(call.view.selectedPart);
-    return call.view.Datos().seleccionado == track && track->PuntoExiste(point) ? point : -1;
+    return call.view.Datos().selected == track && track->PuntoExiste(point) ? point : -1;
 }
 
 CommandState WithTrack(const CommandCall& call) { return {TrackOf(call) != nullptr}; }

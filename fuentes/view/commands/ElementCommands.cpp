@@ -30,7 +30,7 @@ void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
     const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
     const TStringNomFitx link = waypoint ? waypoint->GetURL() : "";
     if (!link.strlen()) return;
-    if (link.Vista().starts_with("http") || TipoExtension(link) == OBJ_None)
+    if (link.View().starts_with("http") || TipoExtension(link) == OBJ_None)
         call.view.Start_Web_Navigator(link);
     else
         call.view.Abre_Archivo(link, nullptr, "/passive", OPEN_MakeVisible);

@@ -54,11 +54,11 @@ void Click_Command_Archivo_Abrir(CommandCall& call) {
 void Click_Command_Archivo_RecentFiles_n(CommandCall& call) {
     TConfigRecent& list = Config->GetConfigRecent(call.param);
     list.ReadRecents();
-    const ETipoArchivo type = list.Letra == 'M'   ? TA_Mapas
-                              : list.Letra == 'T' ? TA_Vuelos
-                              : list.Letra == 'W' ? TA_Balizas
-                              : list.Letra == 'R' ? TA_Rutas
-                                                  : TA_None;
+    const ETipoArchivo type = list.Letter == 'M'   ? TA_Mapas
+                              : list.Letter == 'T' ? TA_Vuelos
+                              : list.Letter == 'W' ? TA_Balizas
+                              : list.Letter == 'R' ? TA_Rutas
+                                                   : TA_None;
     call.made =
         call.view.Abre_Archivo(list[call.id - CMD_RecentFile1], nullptr, nullptr, OPEN_MakeVisible, type);
 }
@@ -240,7 +240,7 @@ bool EnsureObjSaved(TVisor_VarnoGPS& view, TElementoGPS& file) {
 }
 
 void Show_File_Explorer(const TStringNomFitx& name) {
-    if (OnDisk(name) || IsWebAddress(name.Vista())) {
+    if (OnDisk(name) || IsWebAddress(name.View())) {
         TFitxUtils::Show_File_Explorer(name);
         return;
     }

@@ -20,7 +20,7 @@ using Values = std::vector<std::string_view>;
 using Reader = std::unique_ptr<TElementoGPS> (*)(const TStringNomFitx&, const TSchemaImportDataGPS&,
                                                  DString& error);
 
-constexpr TEnumCampo kTrackColumns[] = {CAMPO_Ninguno,
+constexpr TEnumCampo kTrackColumns[] = {CAMPO_None,
                                         CAMPO_DateUtc,
                                         CAMPO_TimeUtc,
                                         CAMPO_CoordUtmZone,
@@ -42,7 +42,7 @@ bool AllZero(const Values& values, const TSchemaImportDataGPS& schema) {
 }
 
 void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text) {
-    if (text.empty() || field == CAMPO_Ninguno || field == CAMPO_CoordX || field == CAMPO_CoordY ||
+    if (text.empty() || field == CAMPO_None || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone)
         return;
     TValCampo value;
@@ -73,7 +73,7 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
     Values values;
     bool joined = true;
     for (std::string_view line; table.Next(line);) {
-        TextTable::Split(line, schema.separators.Vista(), schema.innerSeparators.Vista(), values);
+        TextTable::Split(line, schema.separators.View(), schema.innerSeparators.View(), values);
         values.resize(std::min<size_t>(values.size(), schema.fields.Numero()));
         for (std::string_view& value : values) value = TextTable::Unquoted(value);
         const std::optional<TPuntoCoord> place = schema.Position(values);

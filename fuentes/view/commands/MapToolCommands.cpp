@@ -171,7 +171,7 @@ std::set<std::pair<int, int>> TilesAlong(const std::vector<std::vector<vector2D>
 bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
                                          const std::vector<std::vector<TPuntoCoord>>& places, DString& report,
                                          DString& error, TMonitorProc* monitor) {
-    const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->pVisorGrandesBitmaps);
+    const auto* cells = dynamic_cast<TVisorVarnoGPSFormat_Cache*>(map.image->largeImage);
     if (!cells || !cells->Level(0)) return false;
     const TRectIGd image(0, map.imageWidth - 1, map.imageHeight - 1, 0);
     std::vector<std::vector<vector2D>> lines;

@@ -83,10 +83,10 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
             view.Abre_Archivo(text);
             break;
         case API_CentreView:
-            CentreView(view.idc, Words(text.Vista()));
+            CentreView(view.idc, Words(text.View()));
             break;
         case API_RoutingOption:
-            SetRoutingOption(Words(text.Vista()));
+            SetRoutingOption(Words(text.View()));
             break;
         case API_CloseFile:
             if (TElementoGPS* e = view.Datos().Busca_Elemento_GPS_nom(text)) view.Elimina_Objeto(*e);
@@ -95,7 +95,7 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
         case API_NothingEither:
             break;
         case API_GoToPoint:
-            GoToPoint(view, Words(text.Vista()));
+            GoToPoint(view, Words(text.View()));
             break;
         case API_GoToAddress:
         case API_ShowAddress:

@@ -185,7 +185,7 @@ TElementoGPS* ListToSort(Call call) {
 // How the user wants lists of that kind sorted; null: that is kept elsewhere.
 TModoOrdenarElems* KeptOrderOf(const TElementoGPS& list) {
     return list.Tipo() == OBJ_WaypointFile ? &Config->Balizas.Wpts_Sort
-           : list.Tipo() == OBJ_Amigos     ? &Config->GPRS.Ordenar
+           : list.Tipo() == OBJ_Friends    ? &Config->GPRS.SortOrder
                                            : nullptr;
 }
 
@@ -205,7 +205,7 @@ CommandState Click_Command_Waypoints_Sort_By_isChecked(Call call) {
     const TElementoGPS* const list = ListToSort(call);
     if (!list || !*call.param) return {list != nullptr};
     const int field = std::atoi(call.param);
-    return {true, field != CAMPO_Ninguno && field == int(OrderOf(*list))};
+    return {true, field != CAMPO_None && field == int(OrderOf(*list))};
 }
 
 void Click_Command_Waypoints_Open_Web(CommandCall& call) {
@@ -225,12 +225,12 @@ TEnumCampo OrderOf(const TElementoGPS& list) {
     if (const auto* tracks = dynamic_cast<const TVecVuelos*>(&list)) return tracks->SortedBy();
     if (list.Tipo() == OBJ_WaypointFile) return OrderOfWaypointFiles();
     const TModoOrdenarElems* const order = KeptOrderOf(list);
-    return order ? TEnumCampo(order->Campo.GetValor()) : CAMPO_Ninguno;
+    return order ? TEnumCampo(order->Campo.GetValor()) : CAMPO_None;
 }
 
 bool TellOfOrder(const TElementoGPS& list) {
     const TEnumCampo field = OrderOf(list);
-    if (field == CAMPO_Ninguno) return false;
+    if (field == CAMPO_None) return false;
     DString name;
     Nombre_Campo(field, name);
     // "This list is sorted by %s. To move things..."

@@ -205,7 +205,7 @@ void Click_Command_Mapas_Unir_Mapas(CommandCall& call) {
     if (asks && !AskMapFile(call, "maps.rmap", file)) return;
 
     JoinedMaps joined(view, VisibleMaps(view.Datos().Mapas()), *view.idc.Proyeccion());
-    if (const TRectCoord area = WantedArea(view, fields); area.lleno) joined.SetArea(area);
+    if (const TRectCoord area = WantedArea(view, fields); area.filled) joined.SetArea(area);
     if (const double metres = std::atof(fields[MetresPerPixel].c_str()); metres > 0)
         joined.scale = joined.GroundMetres() / metres;
     else if (asks && !AskResolution(joined))

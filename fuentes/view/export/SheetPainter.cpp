@@ -9,7 +9,7 @@
 #include "view/ViewPainter.h"
 
 bool LacksTiles(const DString& message) {
-    return message.Vista().find_first_not_of(' ') != std::string_view::npos && message != "Overzoom";
+    return message.View().find_first_not_of(' ') != std::string_view::npos && message != "Overzoom";
 }
 
 SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing)

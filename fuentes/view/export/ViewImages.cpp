@@ -27,7 +27,7 @@ bool NothingToShow(DString& error) {
 }
 
 std::string RequestValue(const DString& request, std::string_view key) {
-    for (const std::string& pair : CommandFields(request.Vista(), '&'))
+    for (const std::string& pair : CommandFields(request.View(), '&'))
         if (pair.size() > key.size() && pair[key.size()] == '=' &&
             !strncasecmp(pair.c_str(), key.data(), key.size()))
             return pair.substr(key.size() + 1);
@@ -93,7 +93,7 @@ bool CreateView2D(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNom
     constexpr double kMargin = 0.06, kAroundPoint = 250;  // a share of its size; metres
     TRectCoord extent;
     TRectIGd box;
-    if (view.Visor2DVacio() || !element.Incre_Extremos(extent) || !extent.lleno ||
+    if (view.Visor2DVacio() || !element.Incre_Extremos(extent) || !extent.filled ||
         !view.idc.Proyeccion()->Coords_a_Proyeccion(extent, box, -1))
         return NothingToShow(error);
     const double size = std::max(box.Ancho(), box.Alto());

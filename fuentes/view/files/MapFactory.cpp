@@ -81,7 +81,7 @@ void TellDone(const DString& text) {
 void OpenTheNewOne(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile, const FileNames& before) {
     FileNames made = MapsOf(jobFile);
     std::erase_if(made, [&](const TStringNomFitx& file) {
-        return std::ranges::any_of(before, [&](const auto& old) { return old.Vista() == file.Vista(); });
+        return std::ranges::any_of(before, [&](const auto& old) { return old.View() == file.View(); });
     });
     if (made.empty()) return;
     // "%d maps were made. They lie in %s."

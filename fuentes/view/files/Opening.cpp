@@ -121,9 +121,7 @@ public:
 
 private:
     static bool func_abre_archivos(void* job, DString&, TMonitorProc* monitor);
-    bool Has(std::string_view option) const {
-        return options_.Vista().find(option) != std::string_view::npos;
-    }
+    bool Has(std::string_view option) const { return options_.View().find(option) != std::string_view::npos; }
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
@@ -139,12 +137,12 @@ private:
 void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
     std::unordered_set<std::string> seen;
     for (const TStringNomFitx& given : names) {
-        const TStringNomFitx name = WholeName(view_, given.Vista());
+        const TStringNomFitx name = WholeName(view_, given.View());
         if (!name.strlen() || !seen.insert(ResolvedPath(name)).second) continue;
-        if (!IsWebAddress(name.Vista())) TidyBeside(name);
+        if (!IsWebAddress(name.View())) TidyBeside(name);
         FileToOpen& file = files_.emplace_back();
         file.name = name;
-        const int query = IsWebAddress(name.Vista()) ? name.strchr('?') : -1;
+        const int query = IsWebAddress(name.View()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
         file.kind = KindByContent(name, file.kind);
         TStringNomFitx calibration;  // of a picture that was saved as a map
@@ -152,7 +150,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
             FindSideFile(name, "IMP", calibration))
             file.name = calibration, file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
-        if (file.kind == OBJ_Map && !IsWebAddress(name.Vista()) &&
+        if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
             view_.Datos().Mapas().mapIndex->Busca_Mapa_ConNombre(file.name);  // it may have moved
         file.element = view_.Datos().Busca_Elemento_GPS_nom(file.name);
@@ -165,7 +163,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
 void TDatosAbreArchivos::Read() {
     if (std::ranges::none_of(files_, &FileToOpen::toRead)) return;
     const bool inMemory =
-        std::ranges::any_of(files_, [](auto& file) { return file.name.Vista().starts_with("ISTREAM:"); });
+        std::ranges::any_of(files_, [](auto& file) { return file.name.View().starts_with("ISTREAM:"); });
     // "Opening %s"
     const DString text = files_.size() == 1
                              ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
@@ -225,7 +223,7 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
-            !IsWebAddress(file.name.Vista()))
+            !IsWebAddress(file.name.View()))
             Nuevo_Archivo_Recent(file.name, OBJ_None, type_);
     }
     const auto first =
@@ -266,11 +264,10 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     if (RunsSomething(file.kind) && Has("/passive")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
-    } else if (IsWebAddress(file.name.Vista()) &&
-               (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
+    } else if (IsWebAddress(file.name.View()) && (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
         // "%s works on the files beside it. Save..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[21061], name);
-    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.Vista()) && !WantsFromWeb(file)) {
+    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.View()) && !WantsFromWeb(file)) {
         return;
     } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);
@@ -297,7 +294,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Object3D) {
         // "%s is an object for the 3D view, such as an..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
-    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.Vista()) &&
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.View()) &&
                !Has("/passive")) {
         Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.kind != OBJ_Rds) {
@@ -313,21 +310,22 @@ TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
         const auto* map = dynamic_cast<const TMapa*>(e);
         if (e) e->Incre_Extremos(map && map->ModoChartRemoto() ? web : data);
     }
-    return data.lleno ? data : web;
+    return data.filled ? data : web;
 }
 
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
     const TRectCoord extent =
         zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
-    if (zoom == OPEN_MakeVisible && !(extent.lleno && OutOfSightOrSmall(view_, extent))) zoom = OPEN_KeepView;
+    if (zoom == OPEN_MakeVisible && !(extent.filled && OutOfSightOrSmall(view_, extent)))
+        zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {
         view_.Modificado_Objetos(zoom != OPEN_KeepView, first, DM_Opened);
         view_.SetObjetoSeleccionado(first, -1, true);
     }
     if (zoom == OPEN_KeepView) return;
-    if (extent.lleno)
+    if (extent.filled)
         view_.ZoomRect(extent, kSmallestShown, false);
     else
         view_.Zoom_To_it(first, -1, kSmallestShown, false, false);
@@ -341,12 +339,12 @@ void TDatosAbreArchivos::Report() {
     int failures = 0;
     for (const FileToOpen& file : files_) {
         const DString reason = file.error.SubString(0, kLongestReason);  // it may quote a damaged file
-        std::string_view text = reason.Vista();
+        std::string_view text = reason.View();
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
         if (failures > 1) all << "\n";
-        if (text.find(name.Vista()) == text.npos) all << name << ": ";
+        if (text.find(name.View()) == text.npos) all << name << ": ";
         all << std::string(text).c_str();
     }
     if (failures > kMostNamed) all << "\n... (" << failures << ")";

@@ -142,9 +142,7 @@ void AbsentFiles::Note(TPerfil workspace) {
 void AbsentFiles::AddTo(TPerfil& workspace) const {
     for (const Entry& entry : entries_) {
         TPerfil::Files& list = *workspace.Lists()[entry.list];
-        const auto same = [&](const TFitxPerfil& file) {
-            return file.name.Vista() == entry.file.name.Vista();
-        };
+        const auto same = [&](const TFitxPerfil& file) { return file.name.View() == entry.file.name.View(); };
         if (std::ranges::none_of(list, same))
             list.insert(list.begin() + ptrdiff_t(std::min(entry.position, list.size())), entry.file);
     }

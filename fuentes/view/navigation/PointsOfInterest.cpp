@@ -68,10 +68,10 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
     for (TBalizas& file : view.Datos().POIs()) {
         const auto* pois = dynamic_cast<TBalizasPOIs*>(&file);
         if (type ? !pois || !pois->Layer() || !(pois->Layer()->nombre == type) : !file.IsRadar()) continue;
-        if (!rest.lleno) {
+        if (!rest.filled) {
             line.Incre_Extremos_2(rest, std::max(int(mobile.Indice_Ruta), 0),
                                   line.waypoint_holder->Numero() - 1);
-            if (!rest.lleno) break;
+            if (!rest.filled) break;
             rest.Expandete(float(2 * kBesideRoute));
         }
         const TPuntoCoord southWest = rest.ExtremoSW(), northEast = rest.ExtremoNE();

@@ -194,7 +194,7 @@ void Click_Command_Popup_Archivo_Stop_Share_withFriends(CommandCall& call) {
 // What comes from a friend is data: a copy of it is opened, and never run as a script or a job.
 void OpenFriendFile(TVisor_VarnoGPS& view, const DString& address, const DString& name) {
     const TStringNomFitx file = GestorArchivosTemporales.Nuevo(
-        TStringNomFitx(PlainFileName((name.strlen() ? name : address).Vista())));
+        TStringNomFitx(PlainFileName((name.strlen() ? name : address).View())));
     // "Downloading..."
     if (!TForm_Esperar_URL().Descarga_URL(address, file, PtrIdiomaDef->Menu[218])) return;
     if (TipoExtension(file) != OBJ_Photo)
@@ -255,7 +255,7 @@ void Click_Command_Popup_SendTo_Friend_paso2(TVisor_VarnoGPS& view, TElementoGPS
         TBalizas only;
         only.Anyade(*std::make_unique<TBaliza>(*waypoint).release());
         file = temporary = GestorArchivosTemporales.Nuevo(
-            TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre << ".wpt").Vista())));
+            TStringNomFitx(PlainFileName((DString("wpt_") << waypoint->nombre << ".wpt").View())));
         if (!only.GravateComo(file, error, nullptr)) return view.ShowError(error);
     } else if (!sent.IsFile()) {
         return view.ShowError(PtrIdiomaDef->Menu[5704]);  // "Only what has a file can be sent."

@@ -138,7 +138,7 @@ void ShowFriends(TVisor_VarnoGPS& view) {
 }
 
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {
-    if (!detail.Vista().starts_with(kRetry)) return;
+    if (!detail.View().starts_with(kRetry)) return;
     Service().TakeReplies();
     view.Post([&view] { Click_Command_Friends_Activate(view, true); });
 }

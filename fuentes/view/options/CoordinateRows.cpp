@@ -127,60 +127,60 @@ static bool LanguageFilterValue(TCampoConfigRaro&, TValCampo& val, bool) {
     return true;
 }
 
-void LanguageAndCoordinateRows(OptionRows& filas) {
-    filas[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return ListLanguages(lista); },
-                           [](TCampoConfigRaro&, TValCampo& val, bool) {
-                               val.valor = Config->General.num_idioma;
-                               val.texto = Nombre_Idioma(Config->General.num_idioma);
-                               return true;
-                           },
-                           Cambia_Idioma, nullptr};
-    filas[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
+void LanguageAndCoordinateRows(OptionRows& rows) {
+    rows[ROW_Language] = {[](TCampoConfigRaro&, auto& lista) { return ListLanguages(lista); },
+                          [](TCampoConfigRaro&, TValCampo& val, bool) {
+                              val.valor = Config->General.num_idioma;
+                              val.texto = Nombre_Idioma(Config->General.num_idioma);
+                              return true;
+                          },
+                          Cambia_Idioma, nullptr};
+    rows[ROW_CoordinateSystem] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
+                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                      SetProjection(val, Config->Coordenadas.Sistema);
+                                      return true;
+                                  },
+                                  ChangeSystem, nullptr};
+    rows[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       SetProjection(val, Config->Coordenadas.Sistema);
+                                       SetProjection(val, Config->Mapa.PrimaryProjection.d_str().atoi());
                                        return true;
                                    },
-                                   ChangeSystem, nullptr};
-    filas[ROW_PrimaryProjection] = {[](TCampoConfigRaro&, auto& lista) { return ListProjections(lista); },
-                                    [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                        SetProjection(val, Config->Mapa.PrimaryProjection.d_str().atoi());
-                                        return true;
-                                    },
-                                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                        Config->Mapa.PrimaryProjection = DString().itoa(TruncInt(val.valor));
-                                        if (f.visor) f.visor->Invalidate(nullptr);
-                                        return true;
-                                    },
-                                    nullptr};
-    filas[ROW_DisplayDatum] = {ListDatums,
+                                   [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                       Config->Mapa.PrimaryProjection = DString().itoa(TruncInt(val.valor));
+                                       if (f.visor) f.visor->Invalidate(nullptr);
+                                       return true;
+                                   },
+                                   nullptr};
+    rows[ROW_DisplayDatum] = {ListDatums,
+                              [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                  val.valor = Config->Coordenadas.DatumDisplay;
+                                  val.texto = Datums->Indica_Datum_Usado_Display();
+                                  return true;
+                              },
+                              Cambia_Datum_Display, nullptr};
+    rows[ROW_InternalDatum] = {ListDatums,
                                [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                   val.valor = Config->Coordenadas.DatumDisplay;
-                                   val.texto = Datums->Indica_Datum_Usado_Display();
+                                   val.valor = Config->Coordenadas.Datum;
+                                   val.texto = Datums->Indica_Datum_Usado_Internal();
                                    return true;
                                },
-                               Cambia_Datum_Display, nullptr};
-    filas[ROW_InternalDatum] = {ListDatums,
-                                [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                    val.valor = Config->Coordenadas.Datum;
-                                    val.texto = Datums->Indica_Datum_Usado_Internal();
-                                    return true;
+                               Cambia_Datum_Interno, nullptr};
+    rows[ROW_PortDatum] = {ListDatums,
+                           [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                               const int datum = Config->puertos[f.aux].datum;
+                               if (!Datums->Existe(datum)) return true;
+                               val.valor = datum;
+                               Datums->Obten_Str(val.texto, datum);
+                               return true;
+                           },
+                           ChangePortDatum, nullptr};
+    rows[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& lista) {
+                                    AddAny(lista);
+                                    return ListLanguages(lista);
                                 },
-                                Cambia_Datum_Interno, nullptr};
-    filas[ROW_PortDatum] = {ListDatums,
-                            [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                const int datum = Config->puertos[f.aux].datum;
-                                if (!Datums->Existe(datum)) return true;
-                                val.valor = datum;
-                                Datums->Obten_Str(val.texto, datum);
-                                return true;
-                            },
-                            ChangePortDatum, nullptr};
-    filas[ROW_LanguageFilter] = {[](TCampoConfigRaro&, auto& lista) {
-                                     AddAny(lista);
-                                     return ListLanguages(lista);
-                                 },
-                                 LanguageFilterValue, ChangeFilter, nullptr};
-    filas[ROW_CategoryFilter] = {
+                                LanguageFilterValue, ChangeFilter, nullptr};
+    rows[ROW_CategoryFilter] = {
         [](TCampoConfigRaro& f, auto& lista) {
             AddAny(lista);
             TCategoria(TEnumCampo(f.aux)).Get_Lista_Campo(lista);

@@ -22,11 +22,11 @@ static TCampos FieldsOf(const char* texto) {
 }
 
 static bool FieldsValue(TCampoConfigRaro& f, TValCampo& val, bool) {
-    TstringConfig* disponibles;
-    TstringConfigRtng* elegidos;
-    f.Get_DataField_List(f.campo, disponibles, elegidos);
+    TstringConfig* available;
+    TstringConfigRtng* chosen;
+    f.Get_DataField_List(f.campo, available, chosen);
     DString nombre;
-    for (const TDatosCampo& d : FieldsOf(elegidos->d_str())) {
+    for (const TDatosCampo& d : FieldsOf(chosen->d_str())) {
         Nombre_Campo(d.campo, nombre);
         (val.texto.strlen() ? val.texto << ", " : val.texto) << nombre;
     }
@@ -35,14 +35,14 @@ static bool FieldsValue(TCampoConfigRaro& f, TValCampo& val, bool) {
 
 // Takes numbers, as an editor of lists gives them, and names, as the row shows them.
 static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
-    TstringConfig* disponibles;
-    TstringConfigRtng* elegidos;
-    f.Get_DataField_List(f.campo, disponibles, elegidos);
-    const TCampos offered = FieldsOf(disponibles->d_str());
-    VectorS<DString> palabras;
-    val.texto.Separa_En_Palabras_SinEspacios(",", palabras);
-    DString nuevos, nombre;
-    for (const DString& p : palabras) {
+    TstringConfig* available;
+    TstringConfigRtng* chosen;
+    f.Get_DataField_List(f.campo, available, chosen);
+    const TCampos offered = FieldsOf(available->d_str());
+    VectorS<DString> words;
+    val.texto.Separa_En_Palabras_SinEspacios(",", words);
+    DString news, nombre;
+    for (const DString& p : words) {
         DString campo = Disdigit(p[0]) ? p : DString();
         for (const TDatosCampo& d : offered) {
             Nombre_Campo(d.campo, nombre);
@@ -57,9 +57,9 @@ static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
             }
             return false;
         }
-        (nuevos.strlen() ? nuevos << "," : nuevos) << campo;
+        (news.strlen() ? news << "," : news) << campo;
     }
-    *elegidos = nuevos;
+    *chosen = news;
     return true;
 }
 
@@ -67,37 +67,37 @@ static bool ChangeFields(TCampoConfigRaro& f, TValCampo& val, DString& error) {
 
 // Makes the user's part of the name three or four characters long. Only letters and digits may stand in it.
 static void CorrectIgcName() {
-    const DString ajuste = Config->Tracks.Default_IGC_Name.d_str();
+    const DString setting = Config->Tracks.Default_IGC_Name.d_str();
     DString nombre;
-    for (int i = 0, n = 0; i < ajuste.strlen() && n < 4;) {
-        const DString letra = ajuste.GetNextChar(i);
-        i += letra.strlen();
-        if (DString("-+*!\"|\\#$%&/()=?'[]{}_ª·¿¡¨").strstr(letra) >= 0) continue;
-        nombre << letra;
+    for (int i = 0, n = 0; i < setting.strlen() && n < 4;) {
+        const DString letter = setting.GetNextChar(i);
+        i += letter.strlen();
+        if (DString("-+*!\"|\\#$%&/()=?'[]{}_ª·¿¡¨").strstr(letter) >= 0) continue;
+        nombre << letter;
         n++;
     }
-    const auto letras = [&] {
+    const auto letters = [&] {
         int n = 0;
         for (int i = 0; i < nombre.strlen(); n++) i += nombre.GetNextChar(i).strlen();
         return n;
     };
-    while (letras() < 3) nombre << "Y";
-    if (!(nombre == ajuste)) Config->Tracks.Default_IGC_Name = nombre;
+    while (letters() < 3) nombre << "Y";
+    if (!(nombre == setting)) Config->Tracks.Default_IGC_Name = nombre;
 }
 
 static DString ExampleTrackName() {
     constexpr double kMarch2002 = 1016887532;  // 23 March 2002, 12:45:32 UTC
-    static DString ejemplo, madeWith;          // each name made has another number
+    static DString example, madeWith;          // each name made has another number
     CorrectIgcName();
     const auto& tracks = Config->Tracks;
-    DString ajustes = tracks.Default_IGC_Name.d_str();
-    ajustes << tracks.Default_Naming_Track.GetValor() << tracks.DefaultTrackFormat.GetValor();
-    if (ajustes == madeWith) return ejemplo;
+    DString settings = tracks.Default_IGC_Name.d_str();
+    settings << tracks.Default_Naming_Track.GetValor() << tracks.DefaultTrackFormat.GetValor();
+    if (settings == madeWith) return example;
     TVolGPS track;
     track.puntos.Anyade().Temps = kMarch2002;
     track.Set_Nombre_Nuevo(1, nullptr);
-    madeWith = ajustes;
-    return ejemplo = track.nombre.nom_fitx_ext();
+    madeWith = settings;
+    return example = track.nombre.nom_fitx_ext();
 }
 
 // ---- The font of waypoints
@@ -114,143 +114,143 @@ static bool FontValue(TCampoConfigRaro&, TValCampo& val, bool) {
 
 // ---- Charts
 
-static OptionRow Grafica(std::function<TintConfig&()> ajuste, LanguageText text0, LanguageText text1,
+static OptionRow Grafica(std::function<TintConfig&()> setting, LanguageText text0, LanguageText text1,
                          bool automatic = false) {
-    const auto lista = [=](VectorP<TValCampo>& valores) {
+    const auto lista = [=](VectorP<TValCampo>& values) {
         // "Automatic"
-        if (automatic) valores.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
-        valores.Anyade(new TValCampo(0, text0, nullptr));
-        valores.Anyade(new TValCampo(1, text1, nullptr));
+        if (automatic) values.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
+        values.Anyade(new TValCampo(0, text0, nullptr));
+        values.Anyade(new TValCampo(1, text1, nullptr));
         return true;
     };
-    return {[=](TCampoConfigRaro&, auto& valores) { return lista(valores); },
+    return {[=](TCampoConfigRaro&, auto& values) { return lista(values); },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
-                val.valor = ajuste();
-                VectorP<TValCampo> valores(2, 2);
-                lista(valores);
-                for (const TValCampo& v : valores)
+                val.valor = setting();
+                VectorP<TValCampo> values(2, 2);
+                lista(values);
+                for (const TValCampo& v : values)
                     if (v.valor == val.valor) val.texto = v.texto;
                 return true;
             },
             [=](TCampoConfigRaro&, TValCampo& val, DString&) {
-                ajuste() = TruncInt(val.valor);
+                setting() = TruncInt(val.valor);
                 return true;
             },
             nullptr};
 }
 
-static OptionRow YesOrNo(std::function<TboolConfig&()> ajuste) {
+static OptionRow YesOrNo(std::function<TboolConfig&()> setting) {
     return {nullptr,
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
-                val.valor = ajuste();
+                val.valor = setting();
                 return true;
             },
             [=](TCampoConfigRaro&, TValCampo& val, DString&) {
-                ajuste() = val.valor != 0;
+                setting() = val.valor != 0;
                 return true;
             },
             nullptr};
 }
 
-void DataRows(OptionRows& filas) {
+void DataRows(OptionRows& rows) {
     const auto repaint = [](const TCampoConfigRaro& f) {
         if (f.visor) f.visor->Invalidate(nullptr);
         return true;
     };
-    filas[ROW_FindGps] = {nullptr, [](TCampoConfigRaro&, TValCampo&, bool) { return false; }, nullptr,
-                          nullptr};
-    filas[ROW_GlobalField] = {nullptr,
-                              [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                  TDatos_VarnoGPS* datos = MainWindow ? MainWindow->Datos() : nullptr;
-                                  TParamsRetValCampo p{false, true};
-                                  if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
-                                      return false;
-                                  if (f.campo == CAMPO_Battery && val.valor < 0)
-                                      val.texto = PtrIdiomaDef->DudazUZI[245];  // "Unknown"
-                                  return true;
-                              },
-                              nullptr, nullptr};
-    filas[ROW_StaticNavigation] = {nullptr,
-                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       val.valor = Config->TiempoReal.UseStaticNavigation_p;
-                                       return true;
-                                   },
-                                   [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                                       Config->TiempoReal.UseStaticNavigation_p = TruncInt(val.valor);
-                                       return true;
-                                   },
-                                   nullptr};
+    rows[ROW_FindGps] = {nullptr, [](TCampoConfigRaro&, TValCampo&, bool) { return false; }, nullptr,
+                         nullptr};
+    rows[ROW_GlobalField] = {nullptr,
+                             [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                 TDatos_VarnoGPS* datos = MainWindow ? MainWindow->Datos() : nullptr;
+                                 TParamsRetValCampo p{false, true};
+                                 if (!datos || !datos->Retorna_Val_Campo_Global2(f.campo, val, p))
+                                     return false;
+                                 if (f.campo == CAMPO_Battery && val.valor < 0)
+                                     val.texto = PtrIdiomaDef->DudazUZI[245];  // "Unknown"
+                                 return true;
+                             },
+                             nullptr, nullptr};
+    rows[ROW_StaticNavigation] = {nullptr,
+                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                      val.valor = Config->TiempoReal.UseStaticNavigation_p;
+                                      return true;
+                                  },
+                                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                      Config->TiempoReal.UseStaticNavigation_p = TruncInt(val.valor);
+                                      return true;
+                                  },
+                                  nullptr};
     // Empty: it follows from age and sex.
-    filas[ROW_HighestHeartRate] = {nullptr,
-                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       if (Config->TiempoReal.HRM_Manual_MaxRest)
-                                           val.texto << int(Config->TiempoReal.HRM_Max_Piloto);
-                                       return true;
-                                   },
-                                   [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                                       constexpr int kFastest = 300;
-                                       const int typed = std::clamp(val.texto.atoi(), 0, kFastest);
-                                       Config->TiempoReal.HRM_Manual_MaxRest = typed > 0;
-                                       if (typed) Config->TiempoReal.HRM_Max_Piloto = typed;
-                                       return true;
-                                   },
-                                   nullptr};
-    filas[ROW_WaypointFontSize] = {nullptr,
-                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       const int alto = Config->Balizas.Fuente.GetFontSize();
-                                       val.valor = alto < 0 ? RoundIntI(-alto / kPixelsPerPoint) : alto;
-                                       return true;
-                                   },
-                                   [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                       const double alto =
-                                           val.valor > 0 ? -val.valor * kPixelsPerPoint : val.valor;
-                                       Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
-                                       return repaint(f);
-                                   },
-                                   nullptr};
-    filas[ROW_WaypointFont] = {nullptr, FontValue,
-                               [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                   Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
-                                   Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
-                                   return repaint(f);
-                               },
-                               nullptr};
-    filas[ROW_ExampleTrackName] = {nullptr,
-                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                       val.texto = ExampleTrackName();
-                                       return true;
-                                   },
-                                   nullptr, nullptr};
-    filas[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
-                                     TVolGPS::Anyade_Campos_ColorVariable(lista);
-                                     return true;
-                                 },
-                                 [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                     val.valor = Config->Campos.Colorear;
-                                     VectorP<TValCampo> lista(10, 10);
-                                     TVolGPS::Anyade_Campos_ColorVariable(lista);
-                                     for (const TValCampo& v : lista)
-                                         if (v.valor == val.valor) val.texto = v.texto;
-                                     return true;
-                                 },
-                                 [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                                     Config->Campos.Colorear = TruncInt(val.valor);
-                                     if (MainWindow)
-                                         MainWindow->Ejecuta_Comanda(CMD_ColourByValue,
-                                                                     DString() << TruncInt(val.valor));
-                                     return true;
-                                 },
-                                 nullptr};
-    filas[ROW_GraphIgnoresDay] = Grafica(
+    rows[ROW_HighestHeartRate] = {nullptr,
+                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                      if (Config->TiempoReal.HRM_Manual_MaxRest)
+                                          val.texto << int(Config->TiempoReal.HRM_Max_Piloto);
+                                      return true;
+                                  },
+                                  [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                      constexpr int kFastest = 300;
+                                      const int typed = std::clamp(val.texto.atoi(), 0, kFastest);
+                                      Config->TiempoReal.HRM_Manual_MaxRest = typed > 0;
+                                      if (typed) Config->TiempoReal.HRM_Max_Piloto = typed;
+                                      return true;
+                                  },
+                                  nullptr};
+    rows[ROW_WaypointFontSize] = {nullptr,
+                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                      const int alto = Config->Balizas.Fuente.GetFontSize();
+                                      val.valor = alto < 0 ? RoundIntI(-alto / kPixelsPerPoint) : alto;
+                                      return true;
+                                  },
+                                  [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                      const double alto =
+                                          val.valor > 0 ? -val.valor * kPixelsPerPoint : val.valor;
+                                      Config->Balizas.Fuente.SetFontSize(int(std::lround(alto)));
+                                      return repaint(f);
+                                  },
+                                  nullptr};
+    rows[ROW_WaypointFont] = {nullptr, FontValue,
+                              [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                  Config->Balizas.Fuente = TFontIG(Config->Balizas.Fuente.f2());
+                                  Config->Balizas.Color = int(uint32_t(TruncInt64(val.valor)));
+                                  return repaint(f);
+                              },
+                              nullptr};
+    rows[ROW_ExampleTrackName] = {nullptr,
+                                  [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                      val.texto = ExampleTrackName();
+                                      return true;
+                                  },
+                                  nullptr, nullptr};
+    rows[ROW_TrackColouring] = {[](TCampoConfigRaro&, auto& lista) {
+                                    TVolGPS::Anyade_Campos_ColorVariable(lista);
+                                    return true;
+                                },
+                                [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                    val.valor = Config->Campos.Colorear;
+                                    VectorP<TValCampo> lista(10, 10);
+                                    TVolGPS::Anyade_Campos_ColorVariable(lista);
+                                    for (const TValCampo& v : lista)
+                                        if (v.valor == val.valor) val.texto = v.texto;
+                                    return true;
+                                },
+                                [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                                    Config->Campos.Colorear = TruncInt(val.valor);
+                                    if (MainWindow)
+                                        MainWindow->Ejecuta_Comanda(CMD_ColourByValue,
+                                                                    DString() << TruncInt(val.valor));
+                                    return true;
+                                },
+                                nullptr};
+    rows[ROW_GraphIgnoresDay] = Grafica(
         []() -> auto& { return Config->Graficas.IgnorarDia; }, TIdiomaDefGPS::Opciones(302),  // "Time of day"
         TIdiomaDefGPS::Opciones(303));  // "Date and time"
-    filas[ROW_GraphAxis] = Grafica(
+    rows[ROW_GraphAxis] = Grafica(
         []() -> auto& { return Config->Graficas.ParamX_Graficas; }, TIdiomaDefGPS::Opciones(304),  // "Time"
         TIdiomaDefGPS::Opciones(305), true);  // "Distance"
-    filas[ROW_GraphExtraFields] = YesOrNo([]() -> auto& { return Config->Graficas.CamposExtra; });
-    filas[ROW_GraphGradient] = YesOrNo([]() -> auto& { return Config->Graficas.Gradient; });
-    filas[ROW_GraphGround] = YesOrNo([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
-    filas[ROW_GraphLegend] = YesOrNo([]() -> auto& { return Config->Graficas.Leyenda; });
+    rows[ROW_GraphExtraFields] = YesOrNo([]() -> auto& { return Config->Graficas.CamposExtra; });
+    rows[ROW_GraphGradient] = YesOrNo([]() -> auto& { return Config->Graficas.Gradient; });
+    rows[ROW_GraphGround] = YesOrNo([]() -> auto& { return Config->Tracks.Draw_LandAltitude_Graph; });
+    rows[ROW_GraphLegend] = YesOrNo([]() -> auto& { return Config->Graficas.Leyenda; });
     for (const int n : {ROW_WaypointFields, ROW_TrackFields, ROW_SectionAlarmFields})
-        filas[n] = {nullptr, FieldsValue, ChangeFields, nullptr};
+        rows[n] = {nullptr, FieldsValue, ChangeFields, nullptr};
 }

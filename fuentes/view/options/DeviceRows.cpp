@@ -4,69 +4,69 @@
 #include "settings/TConfig.h"
 #include "view/options/SpecialRows.h"
 
-static void Dispositivos(VectorS<DString>& nombres) {
-    Config->Com.TrackLog_SyncDevices.d_str().Separa_En_Palabras_SinEspacios(",;", nombres);
+static void Devices(VectorS<DString>& names) {
+    Config->Com.TrackLog_SyncDevices.d_str().Separa_En_Palabras_SinEspacios(",;", names);
 }
 
 static bool ChangeDevice(TCampoConfigRaro& f, TValCampo& val, DString&) {
-    VectorS<DString> nombres;
-    Dispositivos(nombres);
-    if (const int i = f.numero - ROW_FirstSyncDevice; nombres.Existe(i))
-        nombres[i] = val.texto;
+    VectorS<DString> names;
+    Devices(names);
+    if (const int i = f.numero - ROW_FirstSyncDevice; names.Existe(i))
+        names[i] = val.texto;
     else
-        nombres.Anyade(val.texto);
-    DString todos;
-    for (const DString& n : nombres)
-        if (n.strlen()) (todos.strlen() ? todos << ";" : todos) << n;
-    Config->Com.TrackLog_SyncDevices = todos;
+        names.Anyade(val.texto);
+    DString all;
+    for (const DString& n : names)
+        if (n.strlen()) (all.strlen() ? all << ";" : all) << n;
+    Config->Com.TrackLog_SyncDevices = all;
     return true;
 }
 
 // A cleared name logs the user out.
-static OptionRow Count(const char* servicio) {
+static OptionRow Count(const char* service) {
     return {nullptr,
             [=](TCampoConfigRaro& f, TValCampo& val, bool) {
-                f.GetLoginCredentials(servicio, val.texto);
+                f.GetLoginCredentials(service, val.texto);
                 return true;
             },
             [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                DString usuario;
-                if (!val.texto.strlen() && f.GetLoginCredentials(servicio, usuario) && MainWindow)
-                    MainWindow->Ejecuta_Comanda(CMD_SignOut, servicio);
+                DString user;
+                if (!val.texto.strlen() && f.GetLoginCredentials(service, user) && MainWindow)
+                    MainWindow->Ejecuta_Comanda(CMD_SignOut, service);
                 return true;
             },
             nullptr};
 }
 
-void DeviceRows(OptionRows& filas) {
-    AddPortRows(filas);
-    filas[ROW_EllipsoidAltitude] = {nullptr,
-                                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                                        val.valor = Config->puertos[f.aux].ellipsoidAltitude;
-                                        return true;
-                                    },
-                                    [](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                                        const bool ellipsoid = val.valor != 0;
-                                        Config->puertos[f.aux].ellipsoidAltitude = ellipsoid;
-                                        Config->Com.Usa_Altura_Elipsoidal = ellipsoid;
-                                        Config->puertos.Guarda();
-                                        return true;
-                                    },
-                                    nullptr};
-    filas[ROW_CloudAccount] = Count("Dropbox");
-    filas[ROW_MakerAccount] = Count("MyDruvel");
-    filas[ROW_FriendsAccount] = Count("Amigos");
+void DeviceRows(OptionRows& rows) {
+    AddPortRows(rows);
+    rows[ROW_EllipsoidAltitude] = {nullptr,
+                                   [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                                       val.valor = Config->puertos[f.aux].ellipsoidAltitude;
+                                       return true;
+                                   },
+                                   [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                       const bool ellipsoid = val.valor != 0;
+                                       Config->puertos[f.aux].ellipsoidAltitude = ellipsoid;
+                                       Config->Com.Usa_Altura_Elipsoidal = ellipsoid;
+                                       Config->puertos.Guarda();
+                                       return true;
+                                   },
+                                   nullptr};
+    rows[ROW_CloudAccount] = Count("Dropbox");
+    rows[ROW_MakerAccount] = Count("MyDruvel");
+    rows[ROW_FriendsAccount] = Count("Amigos");
     for (int n = ROW_FirstSyncDevice; n <= ROW_LastSyncDevice; n++)
-        filas[n] = {[](TCampoConfigRaro&, auto& lista) {
-                        OptionHooks.Dispositivos(lista);
-                        return lista.Numero() > 0;
-                    },
-                    [](TCampoConfigRaro& f, TValCampo& val, bool) {
-                        VectorS<DString> nombres;
-                        Dispositivos(nombres);
-                        if (const int i = f.numero - ROW_FirstSyncDevice; nombres.Existe(i))
-                            val.texto = nombres[i];
-                        return true;
-                    },
-                    ChangeDevice, [] { return bool(OptionHooks.Dispositivos); }};
+        rows[n] = {[](TCampoConfigRaro&, auto& lista) {
+                       OptionHooks.Devices(lista);
+                       return lista.Numero() > 0;
+                   },
+                   [](TCampoConfigRaro& f, TValCampo& val, bool) {
+                       VectorS<DString> names;
+                       Devices(names);
+                       if (const int i = f.numero - ROW_FirstSyncDevice; names.Existe(i))
+                           val.texto = names[i];
+                       return true;
+                   },
+                   ChangeDevice, [] { return bool(OptionHooks.Devices); }};
 }

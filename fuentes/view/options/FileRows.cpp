@@ -23,21 +23,21 @@ static void AddFiles(const TStringNomFitx& patron, VectorP<TValCampo>& lista) {
 
 // A row that chooses one of some files, for a setting that keeps its name.
 using FileLister = void (*)(VectorP<TValCampo>&);
-static OptionRow OneOf(FileLister archivos, std::function<TstringConfig&()> ajuste) {
+static OptionRow OneOf(FileLister files, std::function<TstringConfig&()> setting) {
     return {[=](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
-                archivos(lista);
+                files(lista);
                 return lista.Numero() > 0;
             },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
-                val.texto = ajuste().d_str();
+                val.texto = setting().d_str();
                 VectorP<TValCampo> lista(10, 10);
-                archivos(lista);
+                files(lista);
                 for (const TValCampo& v : lista)
                     if (v.texto == val.texto) val.valor = v.valor;
                 return true;
             },
             [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
-                ajuste() = val.texto;
+                setting() = val.texto;
                 if (f.visor) f.visor->Invalidate(nullptr);
                 return true;
             },
@@ -45,19 +45,19 @@ static OptionRow OneOf(FileLister archivos, std::function<TstringConfig&()> ajus
 }
 
 // The mark of the own position, from the pack of such marks.
-static OptionRow Pointer(std::function<TstringConfigRtng&()> ajuste) {
+static OptionRow Pointer(std::function<TstringConfigRtng&()> setting) {
     return {[](TCampoConfigRaro&, VectorP<TValCampo>& lista) {
                 return CacheBMP->Get_Lista_Iconos_Pointers(lista, true) != 0;
             },
             [=](TCampoConfigRaro&, TValCampo& val, bool) {
-                TStringNomFitx nombre(ajuste().d_str());
+                TStringNomFitx nombre(setting().d_str());
                 if (!nombre.Path_Absoluto()) nombre.Set_Path(OfProgram("symbols/movingmap.zip"));
                 nombre.Anyade_Ext_sinohay("bmp");
                 val.texto = nombre;
                 return true;
             },
             [=](TCampoConfigRaro&, TValCampo& val, DString&) {
-                ajuste() = TStringNomFitx(val.texto).nom_fitx_ext();
+                setting() = TStringNomFitx(val.texto).nom_fitx_ext();
                 return true;
             },
             nullptr};
@@ -91,36 +91,36 @@ static void ColourScales(VectorP<TValCampo>& lista) {  // the user's own, and th
     AddFiles(OfProgram("*.hipcolrs"), lista);
 }
 
-void FileRows(OptionRows& filas) {
-    filas[ROW_Pointer] = Pointer([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
-    filas[ROW_AnimatedPointer] =
+void FileRows(OptionRows& rows) {
+    rows[ROW_Pointer] = Pointer([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMap2; });
+    rows[ROW_AnimatedPointer] =
         Pointer([]() -> auto& { return Config->TiempoReal.Nom_Bitmap_MovingMapAnim; });
-    filas[ROW_WaypointSymbols] = OneOf(
+    rows[ROW_WaypointSymbols] = OneOf(
         Packs, []() -> auto& { return Config->Directorios.IconosBalizas_Combo_2; });
-    filas[ROW_RoadbookSymbols] = OneOf(
+    rows[ROW_RoadbookSymbols] = OneOf(
         Packs, []() -> auto& { return Config->Directorios.CouseTrackIcons_3; });
-    filas[ROW_OsmStyle] = OneOf(
+    rows[ROW_OsmStyle] = OneOf(
         OsmLayers, []() -> auto& { return Config->Config.OSM_Config; });
-    filas[ROW_MpStyle] = OneOf(
+    rows[ROW_MpStyle] = OneOf(
         GarminLayers, []() -> auto& { return Config->Config.MP_Config; });
-    filas[ROW_HeightColours] = OneOf(
+    rows[ROW_HeightColours] = OneOf(
         ColourScales, []() -> auto& { return Config->Colores.Hypsometric_Colors; });
-    filas[ROW_HeightColours].modify = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
+    rows[ROW_HeightColours].modify = [](TCampoConfigRaro& f, TValCampo& val, DString&) {
         if (f.visor) return f.visor->Config_SetValorStr("Colores", "Hypsometric_Colors", val.texto);
         Config->Colores.Hypsometric_Colors = val.texto;
         return true;
     };
-    filas[ROW_Pointer3D] = {nullptr,
-                            [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                val.texto = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
-                                return true;
-                            },
-                            [](TCampoConfigRaro&, TValCampo& val, DString&) {
-                                Config->TiempoReal.Nom_3DIcon_MovingMap_Anim =
-                                    TStringNomFitx(val.texto).nom_fitx_ext();
-                                return true;
-                            },
-                            nullptr};
+    rows[ROW_Pointer3D] = {nullptr,
+                           [](TCampoConfigRaro&, TValCampo& val, bool) {
+                               val.texto = Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.d_str();
+                               return true;
+                           },
+                           [](TCampoConfigRaro&, TValCampo& val, DString&) {
+                               Config->TiempoReal.Nom_3DIcon_MovingMap_Anim =
+                                   TStringNomFitx(val.texto).nom_fitx_ext();
+                               return true;
+                           },
+                           nullptr};
     for (int n = ROW_FirstFolder; n <= ROW_LastFolder; n++)
-        filas[n] = {nullptr, FolderValue, ChangeFolder, nullptr};
+        rows[n] = {nullptr, FolderValue, ChangeFolder, nullptr};
 }

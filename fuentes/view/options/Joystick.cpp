@@ -7,12 +7,12 @@
 #include "settings/TConfigJoystick.h"
 #include "view/options/SpecialRows.h"
 
-static TConfigJoystick* Conjunto(int aux) {
-    static TConfigJoystick* const todos[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D,
-                                             &ConfigJoystickView3D, &ConfigJoystickView2D};
+static TConfigJoystick* Set(int aux) {
+    static TConfigJoystick* const all[] = {&ConfigJoystickSiml3D, &ConfigJoystickPlay3D,
+                                           &ConfigJoystickView3D, &ConfigJoystickView2D};
     if (aux < 0 || aux > 3) return nullptr;
-    todos[aux]->Init();
-    return todos[aux];
+    all[aux]->Init();
+    return all[aux];
 }
 
 // The command of an axis or button; null for the other rows.
@@ -23,14 +23,14 @@ static int* Comanda(TConfigJoystick& j, int numero) {
     return nullptr;
 }
 
-static bool IsPresent(int& ejes, int& botones) {
+static bool IsPresent(int& axes, int& buttons) {
     TJoystickVarno j;
     double x, y, z, r, u, v;
     unsigned pressedButtons, sombrero;
-    const bool hay = j.Init() && j.GetStateEx(x, y, z, r, u, v, pressedButtons, sombrero);
-    ejes = j.NumAxes;
-    botones = j.NumButtons;
-    return hay;
+    const bool has = j.Init() && j.GetStateEx(x, y, z, r, u, v, pressedButtons, sombrero);
+    axes = j.NumAxes;
+    buttons = j.NumButtons;
+    return has;
 }
 
 bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
@@ -52,7 +52,7 @@ bool Get_Lista_Campo_Raro_Joystick(int numero, VectorP<TValCampo>& lista) {
 
 bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux) {
     val.texto = "";
-    TConfigJoystick* j = Conjunto(aux);
+    TConfigJoystick* j = Set(aux);
     if (!j || numero < ROW_FirstAxis || numero > ROW_NoJoystick) return false;
     if (numero == ROW_JoystickOn) val.valor = j->Activado();
     if (const int* command = Comanda(*j, numero)) {
@@ -65,7 +65,7 @@ bool Retorna_Val_Campo_Global0_Raro_Joystick(int numero, TValCampo& val, int aux
 }
 
 bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int aux) {
-    TConfigJoystick* j = Conjunto(aux);
+    TConfigJoystick* j = Set(aux);
     if (!j) return false;
     if (int* command = Comanda(*j, numero)) *command = TruncInt(val.valor);
     if (numero == ROW_JoystickOn) {
@@ -76,26 +76,26 @@ bool Modifica_Campo_Global_Raro_Joystick(int numero, const TValCampo& val, int a
 }
 
 bool Campo_Global_Editable_Raro_Joystick(int numero, int aux) {
-    TConfigJoystick* j = Conjunto(aux);
-    int ejes, botones;
+    TConfigJoystick* j = Set(aux);
+    int axes, buttons;
     return j && numero != ROW_NoJoystick && (numero == ROW_JoystickOn || j->Activado()) &&
-           IsPresent(ejes, botones);
+           IsPresent(axes, buttons);
 }
 
 bool EsVisible_Raro_Joystick(int numero, int aux) {
-    if (!Conjunto(aux)) return false;
-    int ejes, botones;
-    const bool hay = IsPresent(ejes, botones);
-    if (numero == ROW_NoJoystick) return !hay;
-    if (numero >= ROW_FirstExtraAxis && numero <= ROW_LastAxis) return hay && ejes > numero - ROW_FirstAxis;
+    if (!Set(aux)) return false;
+    int axes, buttons;
+    const bool has = IsPresent(axes, buttons);
+    if (numero == ROW_NoJoystick) return !has;
+    if (numero >= ROW_FirstExtraAxis && numero <= ROW_LastAxis) return has && axes > numero - ROW_FirstAxis;
     if (numero >= ROW_FirstButton && numero <= ROW_LastButton)
-        return hay && botones > numero - ROW_FirstButton;
-    return hay;
+        return has && buttons > numero - ROW_FirstButton;
+    return has;
 }
 
-void JoystickRows(OptionRows& filas) {
+void JoystickRows(OptionRows& rows) {
     for (int n = ROW_FirstAxis; n <= ROW_NoJoystick; n++)
-        filas[n] = {
+        rows[n] = {
             [](TCampoConfigRaro& f, auto& lista) { return Get_Lista_Campo_Raro_Joystick(f.numero, lista); },
             [](TCampoConfigRaro& f, TValCampo& val, bool) {
                 return Retorna_Val_Campo_Global0_Raro_Joystick(f.numero, val, f.aux);

@@ -6,9 +6,9 @@
 // The special rows that this room knows itself, by number; gathered at the first use.
 using OptionRows = std::map<int, OptionRow>;
 
-void LanguageAndCoordinateRows(OptionRows& filas);
-void DeviceRows(OptionRows& filas);
+void LanguageAndCoordinateRows(OptionRows& rows);
+void DeviceRows(OptionRows& rows);
 void AddPortRows(OptionRows& rows);
-void FileRows(OptionRows& filas);
-void DataRows(OptionRows& filas);
-void JoystickRows(OptionRows& filas);
+void FileRows(OptionRows& rows);
+void DataRows(OptionRows& rows);
+void JoystickRows(OptionRows& rows);

@@ -55,22 +55,22 @@ TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString
       sec_(sec),
       key_(clave),
       magnitude_(magnitud == MAG_None ? ClassMagnitude(clase) : magnitud) {
-    DString registrado;
+    DString registered;
     if (clase == CO_Unit) {
-        registrado << "CnfU::" << int(magnitud);
+        registered << "CnfU::" << int(magnitud);
     } else {
-        registrado << "CnfA::" << sec << "/" << clave;
-        if (c3.strlen()) registrado << "/" << c3;
+        registered << "CnfA::" << sec << "/" << clave;
+        if (c3.strlen()) registered << "/" << c3;
     }
     DString etiqueta = nombre;
     if (commandParam.strlen()) {
-        registrado << "/c=" << commandParam;
+        registered << "/c=" << commandParam;
         command = commandParam.atoi();
         if (const int comma = commandParam.strchr(','); comma >= 0)
             parameter = commandParam.SubString(comma + 1);
         if (!etiqueta.strlen()) NomComanda(command, etiqueta, parameter);
     }
-    campo = RegistraCampo(registrado, etiqueta, magnitude_, -1, command, mostrar);
+    campo = RegistraCampo(registered, etiqueta, magnitude_, -1, command, mostrar);
 }
 
 void TCampoConfigAdv::Anyade_Value(const TItemXML& item) {
@@ -130,9 +130,9 @@ bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad)
 
 bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& lista) {
     if (class_ == CO_Unit) {
-        VectorS<DString> nombres;
-        Unidades.Rellena_Lista_Combo(nombres, magnitude_);
-        for (int i = 0; i < nombres.Numero(); i++) lista.Anyade(new TValCampo(i, nombres[i], nullptr));
+        VectorS<DString> names;
+        Unidades.Rellena_Lista_Combo(names, magnitude_);
+        for (int i = 0; i < names.Numero(); i++) lista.Anyade(new TValCampo(i, names[i], nullptr));
         return true;
     }
     for (const TValCampo& v : values_) {
@@ -146,10 +146,10 @@ bool TCampoConfigAdv::Get_Lista_Campo(VectorP<TValCampo>& lista) {
 // ---- Storing
 
 bool TCampoConfigAdv::ChangeUnit(const TValCampo& val) {
-    VectorS<DString> nombres;
-    Unidades.Rellena_Lista_Combo(nombres, magnitude_);
-    for (int i = 0; i < nombres.Numero(); i++)
-        if (nombres[i] == val.texto) {
+    VectorS<DString> names;
+    Unidades.Rellena_Lista_Combo(names, magnitude_);
+    for (int i = 0; i < names.Numero(); i++)
+        if (names[i] == val.texto) {
             Unidades.Cambia_Default_Unit(magnitude_, Unidades.UnitInList(magnitude_, i));
             if (visor) visor->Invalidate(nullptr);
             return true;

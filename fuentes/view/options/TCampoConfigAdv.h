@@ -34,7 +34,7 @@ public:
     bool Modifica_Campo_Global(TValCampo& val, DString& error) override;
     bool Get_Lista_Campo(VectorP<TValCampo>& lista) override;
     void SetByDefault() override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink) override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink) override;
     bool SetSearchFilter(const DString& filtro) override;
 
     TEnumTipoMagnitudes GetMagnitude() const { return magnitude_; }

@@ -10,8 +10,8 @@
 #include "view/options/Joystick.h"
 #include "view/options/SpecialRows.h"
 
-static OptionRows& Filas() {
-    static OptionRows filas = [] {
+static OptionRows& Rows() {
+    static OptionRows rows = [] {
         OptionRows f;
         LanguageAndCoordinateRows(f);
         DeviceRows(f);
@@ -20,12 +20,12 @@ static OptionRows& Filas() {
         JoystickRows(f);
         return f;
     }();
-    return filas;
+    return rows;
 }
 
 static const OptionRow* Row(int numero) {
-    const auto i = Filas().find(numero);
-    return i == Filas().end() ? nullptr : &i->second;
+    const auto i = Rows().find(numero);
+    return i == Rows().end() ? nullptr : &i->second;
 }
 
 static constexpr bool Between(int n, int primero, int ultimo) { return n >= primero && n <= ultimo; }
@@ -98,7 +98,7 @@ bool TCampoConfigRaro::Campo_Global_Editable() const {
 
 bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
     const OptionRow* f = Row(numero);
-    if (!encontrado || !f || (f->disponible && !f->disponible())) return false;
+    if (!encontrado || !f || (f->available && !f->available())) return false;
     if (IsJoystick(numero)) return EsVisible_Raro_Joystick(numero, aux);
     if (numero == ROW_StaticNavigation) return Config->TiempoReal.UseStaticNavigation_p != -1;
     if (Between(numero, ROW_FirstFolder + 1, ROW_LastFolder) ||
@@ -110,14 +110,14 @@ bool TCampoConfigRaro::EsVisible(TCampoConfigBase* anterior) const {
 }
 
 bool TCampoConfigRaro::EsDeletable() const {
-    DString usuario;
+    DString user;
     switch (numero) {
         case ROW_CloudAccount:
-            return GetLoginCredentials("Dropbox", usuario);
+            return GetLoginCredentials("Dropbox", user);
         case ROW_MakerAccount:
-            return GetLoginCredentials("MyDruvel", usuario);
+            return GetLoginCredentials("MyDruvel", user);
         case ROW_FriendsAccount:
-            return GetLoginCredentials("Amigos", usuario);
+            return GetLoginCredentials("Amigos", user);
         default:
             if (Between(numero, ROW_FirstFolder + 1, ROW_LastFolder)) {
                 TConfigDirs& dirs = GetConfigDirListAux();
@@ -128,18 +128,18 @@ bool TCampoConfigRaro::EsDeletable() const {
     }
 }
 
-bool TCampoConfigRaro::Get_DataField_List(TEnumCampo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) {
+bool TCampoConfigRaro::Get_DataField_List(TEnumCampo, TstringConfig*& setting, TstringConfigRtng*& profile) {
     auto& campos = Config->Campos;
     switch (numero) {
         case ROW_WaypointFields:
-            ajuste = &campos.Fields_List_Waypoint, perfil = &campos.Campos_Resumen_Waypoint;
+            setting = &campos.Fields_List_Waypoint, profile = &campos.Campos_Resumen_Waypoint;
             return true;
         case ROW_TrackFields:
-            ajuste = &campos.Fields_List_Track, perfil = &campos.Campos_Resumen_Track_;
+            setting = &campos.Fields_List_Track, profile = &campos.Campos_Resumen_Track_;
             return true;
         case ROW_SectionAlarmFields:
-            ajuste = &campos.Fields_List_TrackLegChangeAlarm;
-            perfil = &Config->Tracks.Campos_Resumen_TrackLegChangeAlarm;
+            setting = &campos.Fields_List_TrackLegChangeAlarm;
+            profile = &Config->Tracks.Campos_Resumen_TrackLegChangeAlarm;
             return true;
         default:
             return false;
@@ -164,9 +164,9 @@ TConfigDirs& TCampoConfigRaro::GetConfigDirListAux() const {
     }
 }
 
-bool TCampoConfigRaro::GetLoginCredentials(const char* servicio, DString& texto) const {
+bool TCampoConfigRaro::GetLoginCredentials(const char* service, DString& texto) const {
     auto* view = dynamic_cast<TVisor_VarnoGPS*>(visor);
-    const bool dentro = view && view->DatosC && Credentials(servicio, RemoteData(*view).client).IsLogIn();
-    texto = dentro ? Credentials::GetLogin(servicio) : DString(PtrIdiomaDef->Menu[980]);  // "Not logged in"
+    const bool dentro = view && view->DatosC && Credentials(service, RemoteData(*view).client).IsLogIn();
+    texto = dentro ? Credentials::GetLogin(service) : DString(PtrIdiomaDef->Menu[980]);  // "Not logged in"
     return dentro;
 }

@@ -24,11 +24,11 @@ public:
     bool EsDeletable() const override;
     TEnumTipoMagnitudes Magnitud_Campo() const override;
     // The settings that hold the fields to choose from and the chosen ones; false: not such a row.
-    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil);
+    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile);
 
     TConfigDirs& GetConfigDirListAux() const;
     // The name that the user is logged in with at a service, or that he isn't.
-    bool GetLoginCredentials(const char* servicio, DString& texto) const;
+    bool GetLoginCredentials(const char* service, DString& texto) const;
 
     const int numero;
     const int aux;           // which port, folder list, joystick or category
@@ -39,13 +39,13 @@ struct OptionRow {
     std::function<bool(TCampoConfigRaro&, VectorP<TValCampo>&)> lista;          // appends the choices
     std::function<bool(TCampoConfigRaro&, TValCampo&, bool con_unidad)> valor;  // the text comes empty
     std::function<bool(TCampoConfigRaro&, TValCampo&, DString& error)> modify;
-    std::function<bool()> disponible;  // false: what it needs isn't there yet
+    std::function<bool()> available;  // false: what it needs isn't there yet
 };
 
 // What rows need of rooms that come later; those fill it at start-up. A row whose function is missing isn't
 // shown.
 struct OptionHooksTable {
-    std::function<void(VectorP<TValCampo>&)> Dispositivos;  // that data may be copied to
+    std::function<void(VectorP<TValCampo>&)> Devices;  // that data may be copied to
     // starts the live GPS anew, if it runs, once the options are closed
     std::function<void()> RestartGps;
 };

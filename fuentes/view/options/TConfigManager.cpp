@@ -130,15 +130,15 @@ TCampoConfigBase* TConfigManager::BuscaProperty(TEnumCampo campo) const {
 }
 
 void TConfigManager::SetSearchFilter(const DString& filtro) {
-    const bool entera = cSearchStr(nombre, filtro) || cSearchStr(name_, filtro);
-    const DString rest = entera ? DString() : filtro;
-    bool hay = entera;
-    for (TCampoConfigBase& f : rows_) hay |= f.SetSearchFilter(rest);
+    const bool whole = cSearchStr(nombre, filtro) || cSearchStr(name_, filtro);
+    const DString rest = whole ? DString() : filtro;
+    bool has = whole;
+    for (TCampoConfigBase& f : rows_) has |= f.SetSearchFilter(rest);
     for (TConfigManager& p : pages_) {
         p.SetSearchFilter(rest);
-        hay |= p.bits.visible;
+        has |= p.bits.visible;
     }
-    bits.visible = hay && !(condition_ == "0");
+    bits.visible = has && !(condition_ == "0");
 }
 
 void TConfigManager::SetByDefault() {
@@ -149,14 +149,14 @@ void TConfigManager::SetByDefault() {
 // ---- Conditions
 
 bool TConfigManager::EvaluaVisibleEx(const DString& condition, int pos) {
-    VectorS<DString> alternativas, terms;
-    condition.Separa_En_Palabras("|", alternativas);
-    for (const DString& a : alternativas) {
+    VectorS<DString> alternatives, terms;
+    condition.Separa_En_Palabras("|", alternatives);
+    for (const DString& a : alternatives) {
         terms.Vacia();
         a.Separa_En_Palabras("&", terms);
-        bool todos = true;
-        for (const DString& t : terms) todos = todos && EvaluaVisible(t, pos);
-        if (todos) return true;
+        bool all = true;
+        for (const DString& t : terms) all = all && EvaluaVisible(t, pos);
+        if (all) return true;
     }
     return false;
 }
@@ -166,15 +166,15 @@ bool TConfigManager::EvaluaVisible(const DString& term, int pos) {
     if (who == '0') return false;
     const bool numero = who == 'i' || who == 'I';
     if (!numero && who != 's' && who != 'S') return true;
-    int cifras = 1;
-    while (Disdigit(term[cifras])) cifras++;
-    const int n = term.SubString(1, cifras).atoi();
+    int digits = 1;
+    while (Disdigit(term[digits])) digits++;
+    const int n = term.SubString(1, digits).atoi();
     const int which = who == 'i' || who == 's' ? n - 1 : pos - n;
     if (!rows_.Existe(which)) return true;
 
     TValCampo val;
     rows_[which].Retorna_Val_Campo_Global0(val, false);
-    const DString rest = term.SubString(cifras);
+    const DString rest = term.SubString(digits);
     if (!rest.strlen()) return numero ? val.valor != 0 : val.texto.strlen() > 0;
     const bool equal = rest.strncmp("==") == 0;
     if (!equal && rest.strncmp("!=") != 0) return true;
@@ -260,15 +260,15 @@ bool TConfigManager::Campo_Global_Editable(TEnumCampo campo) const {
     return !fila || fila->Campo_Global_Editable();
 }
 
-bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) {
+bool TConfigManager::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) {
     TCampoConfigBase* fila = BuscaProperty(campo);
-    return fila && (fila->Get_Lista_Campo(valores) || TElementoGPS::Get_Lista_Campo(idc, campo, valores));
+    return fila && (fila->Get_Lista_Campo(values) || TElementoGPS::Get_Lista_Campo(idc, campo, values));
 }
 
-bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste,
-                                        TstringConfigRtng*& perfil) {
+bool TConfigManager::Get_DataField_List(TEnumCampo campo, TstringConfig*& setting,
+                                        TstringConfigRtng*& profile) {
     auto* special = dynamic_cast<TCampoConfigRaro*>(BuscaProperty(campo));
-    return special && special->Get_DataField_List(campo, ajuste, perfil);
+    return special && special->Get_DataField_List(campo, setting, profile);
 }
 
 TEnumTipoMagnitudes TConfigManager::Magnitud_Campo(TEnumCampo campo) const {
@@ -281,11 +281,11 @@ int TConfigManager::GetComandaCampo(TEnumCampo campo, DString& parameter) {
     return fila ? fila->GetComandaCampo(parameter) : -1;
 }
 
-bool TConfigManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink,
+bool TConfigManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
                                     TEnumCampo campo, TValCampo* val, bool withText) {
     TCampoConfigBase* fila = BuscaProperty(campo);
-    return (fila && fila->PintaPropiedad(idc, r, fondo, ink)) ||
-           TElementoGPS::PintaPropiedad(idc, r, fondo, ink, campo, val, withText);
+    return (fila && fila->PintaPropiedad(idc, r, background, ink)) ||
+           TElementoGPS::PintaPropiedad(idc, r, background, ink, campo, val, withText);
 }
 
 bool TConfigManager::PropiedadDeleteable(TEnumCampo campo) {
@@ -324,7 +324,7 @@ void TConfigManagerMain::Nom__Elemento(DString& texto) { texto = PtrIdiomaDef->P
 int TConfigManagerMain::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) {
     if (!TConfigManager::SetMenuPopup(menu, flags, indice)) return false;
     menu.Anyade_Comanda(kShowFileCommand);
-    menu.Anyade_Comanda(kShowFileCommand, false, "Explore GPS.INI", Config->Fichero());
+    menu.Anyade_Comanda(kShowFileCommand, false, "Explore GPS.INI", Config->File());
     menu.Anyade_Comanda(CMD_SearchOptionsTag);
     return true;
 }

@@ -29,7 +29,7 @@ public:
     TCampoConfigBase* BuscaProperty(TEnumCampo campo) const;  // here or below, or null
     TCampoConfigBase* BuscaPropertyC(TEnumCampo campo) const { return BuscaProperty(campo); }
     bool EvaluaVisibleEx(const DString& condition, int pos);  // of the row at that place; -1: of a page
-    const VectorP<TCampoConfigBase>& Filas() const { return rows_; }
+    const VectorP<TCampoConfigBase>& Rows() const { return rows_; }
     VectorP<TConfigManager>& Paginas() { return pages_; }
     const DString& Id() const { return id_; }
 
@@ -44,14 +44,14 @@ public:
     void Obten_Campos_Props(TCampos& campos) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& valores) override;
-    bool Get_DataField_List(TEnumCampo campo, TstringConfig*& ajuste, TstringConfigRtng*& perfil) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
+    bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile) override;
     TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
     int GetComandaCampo(TEnumCampo campo, DString& parameter) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     int PuedeEmpilarPropUndo(TEnumCampo) override { return 0; }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& fondo, TColorIG& ink, TEnumCampo campo,
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo campo,
                         TValCampo* val, bool withText) override;
     bool PropiedadDeleteable(TEnumCampo campo) override;
     void TeModifique(TeModifiqueParam*) override {}  // nothing to be saved
@@ -66,13 +66,13 @@ private:
     void Lee_Pagina(const TItemXML& item);
 
     // One entry of the page, in the order of the definitions: one of the two.
-    struct Entrada {
+    struct Entry {
         TCampoConfigBase* fila;
         TConfigManager* page;
     };
     VectorP<TCampoConfigBase> rows_{10, 10};
     VectorP<TConfigManager> pages_{10, 10};
-    std::vector<Entrada> order_;
+    std::vector<Entry> order_;
     DString id_;
     int icon_ = -1;  // among the elements'
     DString name_;   // before its translation

@@ -34,7 +34,7 @@ struct TParametrosFunc {
     }
 
     void Return(double number) const { result.SetAsDouble(number); }
-    void Return(const DString& text) const { result.SetAsString(text.Vista()); }
+    void Return(const DString& text) const { result.SetAsString(text.View()); }
     void Return(HandlePtr object) const {
         if (object) result.SetAsPointer(std::move(object));
     }

@@ -59,7 +59,7 @@ void ObjectAtPtr(Call call) {
 void Echo(Call call) {
     DString text = call.GetAsString(0);
     TIdiomaDef::Sustituye_Id_Idioma(text);
-    call.script.output.Append(text.Vista());
+    call.script.output.Append(text.View());
 }
 
 void FileRename(Call call) {

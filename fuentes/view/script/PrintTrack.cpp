@@ -18,7 +18,7 @@ TStringNomFitx TemplateFolder(const DString& name) {
 
 void Click_Command_Popup_Vuelos_Print(CommandCall& call) {
     if (!call.element || call.element->Tipo() != OBJ_Track) return;
-    const DString name = PlainFileName(Config->Tracks.HTML_Print_Template.d_str().Vista());
+    const DString name = PlainFileName(Config->Tracks.HTML_Print_Template.d_str().View());
     const TStringNomFitx source = TemplateFolder(name),
                          folder = TStringNomFitx(TStringNomFitx::GetCachePath()) << "print";
     const TStringNomFitx page = TStringNomFitx(folder) << "track.html";

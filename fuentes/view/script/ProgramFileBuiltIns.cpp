@@ -29,7 +29,7 @@ void OpenFile(Call call, int command, ETipoArchivo type) {
     if (command == CMD_OpenFile && !TFitxUtils::Verifica_Existencia_Archivo(file))
         call.Fail(DString("File not found! ") << file);
     const DString options = call.OptionalString(1);
-    call.script.monitor->Proceso = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
+    call.script.monitor->Process = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
     call.Return(call.script.AsCommand(command, [&] {
         return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_MakeVisible, type);
     }));
@@ -71,7 +71,7 @@ void VarnoGPS_new(Call call) {
     if (type == "TCoord") return call.Return(NewCoordinate({}));
     if (type == "TArray") return call.Return(OwnHandle(std::make_shared<TVecVarno>()));
     if (type == "TRectProj") return call.Return(NewRectangle({0, 0, 0, 0}));
-    ThrowNaming(kUnknownType, type.Vista());
+    ThrowNaming(kUnknownType, type.View());
 }
 
 void Selected(Call call) {
@@ -83,7 +83,7 @@ void DirScan(Call call) {
     const auto names = std::make_shared<TVecVarno>();
     call.script.Release();
     for (TIteradorFitx entry(call.GetAsFile(0)); entry.Siguiente();)
-        names->Add(TVarVarno::Text).text = entry.Vista();
+        names->Add(TVarVarno::Text).text = entry.View();
     call.Return(OwnHandle(names));
 }
 
@@ -92,7 +92,7 @@ void Split(Call call) {
     VectorS<DString> pieces;
     text.Separa_En_Palabras(separators, pieces, -1, true);
     const auto array = std::make_shared<TVecVarno>();
-    for (const DString& piece : pieces) array->Add(TVarVarno::Text).text = piece.Vista();
+    for (const DString& piece : pieces) array->Add(TVarVarno::Text).text = piece.View();
     call.Return(OwnHandle(array));
 }
 

@@ -26,7 +26,7 @@ void OpenMapsRectProj(Call call) {
     const TRectIGd edges = call.Edges(0);
     TRectCoord area;
     area.Importa_Rect(edges, call.script.Projection(), call.script.datum);
-    Verifica(area.lleno, "Error in ProyCS->Proyeccion_a_Coords");
+    Verifica(area.filled, "Error in ProyCS->Proyeccion_a_Coords");
     TVisor_VarnoGPS& view = call.script.view;
     VectorP<TMapa> found(10, 10, false);
     view.Datos().Mapas().mapIndex->Busca_Lista_Mapas_Rect(area, found);

@@ -55,7 +55,7 @@ void StartRectSelector(Call call) {
     TVisor_VarnoGPS& view = call.script.view;
     TRectCoord area, shown;
     area.Importa_Rect(edges, projection, call.script.datum);
-    if (area.lleno && !(view.Obten_Rect_Pantalla(shown) && shown.Rect_Interior(area)))
+    if (area.filled && !(view.Obten_Rect_Pantalla(shown) && shown.Rect_Interior(area)))
         view.ZoomRect(area, kSmallestShown, false);
     view.Tool<TRectSelector>().Init(edges, edges, projection, factor, unit);
     view.Invalidate(nullptr);

@@ -46,7 +46,7 @@ TTokenCS Number(std::optional<double> value, const char* otherwise = "") {
     return token;
 }
 
-TTokenCS String(const DString& text) { return TTokenCS(TK_String, text.Vista()); }
+TTokenCS String(const DString& text) { return TTokenCS(TK_String, text.View()); }
 
 bool IsValue(const TElementoGPS& element, TVarVarno::Type type) {
     const auto* value = element.Tipo() == OBJ_Other ? dynamic_cast<const TVarVarno*>(&element) : nullptr;

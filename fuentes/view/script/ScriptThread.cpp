@@ -76,9 +76,9 @@ bool ScriptThread::ShowProgress(void* thread, DString&, TMonitorProc* window) {
     std::unique_lock guard(shared->lock);
     while (!shared->changed.wait_for(guard, kProgressEach, [&] { return shared->state == State::Ended; })) {
         if (window->HayStop()) script.Cancelar();
-        if (script.Posicion >= 0)
-            window->Posicion = std::min(int(script.Porcentaje() * kSteps / 100), kSteps);
-        window->Proceso = script.Texto_Proceso(true);
+        if (script.Position >= 0)
+            window->Position = std::min(int(script.Porcentaje() * kSteps / 100), kSteps);
+        window->Process = script.Texto_Proceso(true);
     }
     return true;
 }

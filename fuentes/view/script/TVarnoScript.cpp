@@ -48,7 +48,7 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
     DString written;
     written << kCoordinateMark;
     if (place.Rellenado()) place.Graba_Str(written, ",", PROY_LatLon);
-    result = TTokenCS(TK_Reference, written.Vista());
+    result = TTokenCS(TK_Reference, written.View());
 }
 
 // ---- Running

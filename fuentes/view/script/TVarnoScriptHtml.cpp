@@ -20,7 +20,7 @@ bool TVarnoScriptHtml::Parse(const TStringNomFitx& file, const DString& prefix, 
     DString pattern;
     if (!ReadTextFile(file, pattern, error)) return false;
     std::string page;
-    std::string_view rest = pattern.Vista();
+    std::string_view rest = pattern.View();
     const auto expand = [&] {
         for (size_t open, close;
              (open = rest.find(kOpen)) != rest.npos && (close = rest.find(kClose, open)) != rest.npos;

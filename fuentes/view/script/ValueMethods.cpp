@@ -24,7 +24,7 @@ TRectIGd& Rectangle(Call call) {
 void InPlace(Call call, void (*change)(DString&)) {
     DString text = Text(call).Copy();
     change(text);
-    Text(call) = text.Vista();
+    Text(call) = text.View();
 }
 
 void FileNameChangeExt(Call call) {
@@ -37,9 +37,9 @@ void Replace(Call call) {
     std::string_view rest = Text(call).View();
     const DString what = call.GetAsString(0), by = call.GetAsString(1);
     ScriptText replaced;
-    for (size_t at; what.strlen() && (at = rest.find(what.Vista())) != rest.npos;
+    for (size_t at; what.strlen() && (at = rest.find(what.View())) != rest.npos;
          rest.remove_prefix(at + what.strlen()))
-        replaced.Append(rest.substr(0, at)), replaced.Append(by.Vista());
+        replaced.Append(rest.substr(0, at)), replaced.Append(by.View());
     replaced.Append(rest);
     Text(call) = replaced;
 }
@@ -54,7 +54,7 @@ void SubString(Call call) {
 
 void Find(Call call) {
     const std::string_view text = Text(call).View();
-    const size_t at = text.find(call.GetAsString(0).Vista());
+    const size_t at = text.find(call.GetAsString(0).View());
     call.Return(at == text.npos ? -1 : double(at));
 }
 

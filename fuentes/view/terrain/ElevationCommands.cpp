@@ -100,7 +100,7 @@ void Click_Command_Mapa3D_Unir(CommandCall& call) {
     }
     const int level = words.size() > Level ? std::atoi(words[Level].c_str()) : 0;
     const auto func_unir_dems = [&](DString& error, TMonitorProc* monitor) {
-        return Models(call).Une_DEMS(target, error, monitor, area.lleno ? &area : nullptr, level);
+        return Models(call).Une_DEMS(target, error, monitor, area.filled ? &area : nullptr, level);
     };
     if (!RunSlowJob(PtrIdiomaDef->Relieves[22611], func_unir_dems)) return;  // "Joining the elevation models"
     Index(call.view, target);

@@ -31,7 +31,7 @@ bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool 
 
 bool Carga_Mejor_DEM_Aqui(TVisor_VarnoGPS& view, const TRectCoord& area, bool automatic) {
     return view.Datos().Relieves().Rect_Cubierto(area) ||
-           (area.lleno && OpenBestIndexedModel(view, area.Centro(), automatic));
+           (area.filled && OpenBestIndexedModel(view, area.Centro(), automatic));
 }
 
 bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view) {

@@ -90,7 +90,7 @@ void Click_Command_Vistas3D_Simulador(CommandCall& call) {
     const auto& show = call.view.Window().onMuestraSimVuelo3D;
     if (!show) return;
     if (!call.view.isFrameOn(CMD_Simulator3D))
-        ShowNotice(PtrIdiomaDef->Seccion3D[7],  // "The simulator flies a helicopter over the..."
+        ShowNotice(PtrIdiomaDef->Section3D[7],  // "The simulator flies a helicopter over the..."
                    Config->Windows.Mostras_Aviso_Simulador_3D);  // how it is steered
     show();
 }

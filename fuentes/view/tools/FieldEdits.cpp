@@ -49,7 +49,7 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
     int steps = 0;
     const TElementoGPS* last = nullptr;
     const auto remember = [&](TElementoGPS& member) {
-        TElementoGPS* const holder = HolderOf(member, CAMPO_Ninguno);
+        TElementoGPS* const holder = HolderOf(member, CAMPO_None);
         if (holder && std::exchange(last, holder) != holder)
             steps += undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, steps > 0);
     };

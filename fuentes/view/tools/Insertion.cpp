@@ -45,7 +45,7 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
     }
     if (flight && flight->Tipo_Firma() == TVolGPS::kForeignSignature)
         flight->Cancela_Firma(TVolGPS::kDropAnySignature);
-    TElementoGPS* const child = inserted ? &e : where.copiado;
+    TElementoGPS* const child = inserted ? &e : where.copied;
     if (features && features->Numero() > known) {
         RememberAdded(undo, *features, known, join);
         return child ? child : &target;

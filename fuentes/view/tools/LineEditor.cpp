@@ -135,13 +135,13 @@ void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>&
     view_.SetObjetoSenyalado(nullptr, -1);
     set.ResetEditing();
     const CompleteEdit complete(view_.Datos().undo, set);
-    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Cambios(set, change); });
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepChanges(set, change); });
     set.TeModifique();
     view_.Modificado_Objetos(false, nullptr);
 }
 
 void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
-    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.Empila_Lugar(set, feature); });
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepPlace(set, feature); });
 }
 
 bool LineEditor::CanUndo() {

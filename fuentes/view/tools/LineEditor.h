@@ -48,7 +48,7 @@ public:
     // before.
     void Remember(TCjtoPolilineasCoords& set, TPolilineaCoords& feature, bool deleted, bool added,
                   bool chained);
-    // Makes a change of the whole set; see TUndoEditLineas::Empila_Cambios. What may go is selected no more.
+    // Makes a change of the whole set; see TUndoEditLineas::KeepChanges. What may go is selected no more.
     void Change(TCjtoPolilineasCoords& set, const std::function<void()>& change);
     void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
     TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);

@@ -160,7 +160,7 @@ bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* i
     if (index) *index = -1;
     if (!GetCoordsPantallaSuperf(click, place)) return false;
     Verifica_Objetos_SenySelec();
-    TElementoGPS* const selected = Datos().seleccionado;
+    TElementoGPS* const selected = Datos().selected;
     const TPuntoCoord* own = nullptr;
     if (selected && selected->Tipo() == OBJ_Waypoint) own = selected->CoordPtr(-1);
     if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {

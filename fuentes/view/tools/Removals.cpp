@@ -182,7 +182,7 @@ bool Removals::Undo() {
     return undone;
 }
 
-bool Removals::Empila_Polilinea(TElementoGPS& line, int kind, bool join) {
+bool Removals::KeepPolyline(TElementoGPS& line, int kind, bool join) {
     auto& feature = static_cast<TPolilineaCoords&>(line);
     TCjtoPolilineasCoords* const set = feature.OwnerSet();
     if (!set) return false;
@@ -200,7 +200,7 @@ void Removals::Elimina(TElementoGPS* e) {
 
 TElementoGPS* Removals::Selected(int& part) {
     part = int(view_.selectedPart);
-    TElementoGPS* e = view_.Datos().seleccionado;
+    TElementoGPS* e = view_.Datos().selected;
     return e != &view_.Datos().selection && view_.Verifica_Objeto(e) ? e : nullptr;
 }
 

@@ -24,7 +24,7 @@ public:
     void Elimina(TElementoGPS* e) override;
     TElementoGPS* Selected(int& part) override;
     void Select(TElementoGPS* e, int part) override;
-    bool Empila_Polilinea(TElementoGPS& line, int kind, bool join) override;
+    bool KeepPolyline(TElementoGPS& line, int kind, bool join) override;
 
 private:
     bool RemoveSelection(bool join);

@@ -40,7 +40,7 @@ bool LiesIn(const TElementoGPS* e, const TElementoGPS* holder) {
 TElementoGPS* TVisor_VarnoGPS::GetObjetoSeleccionado() {
     TDatos_VarnoGPS& document = Datos();
     if (document.selection.Numero() >= 2) return &document.selection;
-    if (document.seleccionado != &document.selection) return document.seleccionado;
+    if (document.selected != &document.selection) return document.selected;
     return document.selection.Numero() ? &document.selection.elems[0] : nullptr;
 }
 
@@ -56,8 +56,7 @@ bool TVisor_VarnoGPS::ToggleSelected(TElementoGPS& e, long long part) {
     TDatos_VarnoGPS& document = Datos();
     VectorP<TElementoGPS> wanted(10, 10, false);
     for (TElementoGPS& member : document.selection.elems) wanted.Anyade(&member);
-    TElementoGPS* const single =
-        document.seleccionado == &document.selection ? nullptr : document.seleccionado;
+    TElementoGPS* const single = document.selected == &document.selection ? nullptr : document.selected;
     if (!wanted.Numero() && single == &e) return false;
     if (!wanted.Numero() && single) wanted.Anyade(single);
     const int place = wanted.Busca_Numero(&e);
@@ -91,9 +90,8 @@ bool TVisor_VarnoGPS::SetFocus_Objeto_Coords(const TPointIG& pixel, bool add) {
 void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool notify) {
     static bool notifying = false;  // panels that hear of it select it too
     TDatos_VarnoGPS& document = Datos();
-    if (notifying || (e == document.seleccionado && part == selectedPart && !document.selection.Numero()))
-        return;
-    if (std::exchange(document.seleccionado, e) == &document.selection) Invalidate(nullptr);
+    if (notifying || (e == document.selected && part == selectedPart && !document.selection.Numero())) return;
+    if (std::exchange(document.selected, e) == &document.selection) Invalidate(nullptr);
     selectedPart = part;
     Objeto_Senyalado = nullptr;
     if (LineEditor& editor = Tool<LineEditor>(); editor.lines && e) editor.MakeCurrent(*e);
@@ -116,7 +114,7 @@ void TVisor_VarnoGPS::SetObjetosSeleccionados(const VectorP<TElementoGPS>& eleme
     if (wanted.empty()) return;
     if (wanted.size() == 1) return SetObjetoSeleccionado(wanted[0], -1, true);
     TElementoGPSMultipleProps& several = Datos().selection;
-    bool same = Datos().seleccionado == &several && several.Numero() == int(wanted.size());
+    bool same = Datos().selected == &several && several.Numero() == int(wanted.size());
     for (size_t i = 0; same && i < wanted.size(); i++) same = &several.elems[int(i)] == wanted[i];
     if (same) return;
     EmptyMultipleSelection(*this);
@@ -153,7 +151,7 @@ bool TVisor_VarnoGPS::Verifica_Objetos_SenySelec() {
         e = nullptr;
         Warning_VarnoGPS(kWarningBadPointer, warning, 0);
     };
-    check(Datos().seleccionado, "Objeto_Seleccionado : bad pointer ");
+    check(Datos().selected, "Objeto_Seleccionado : bad pointer ");
     check(Objeto_Senyalado, "Objeto_Senyalado: bad pointer");
     return Objeto_Senyalado;
 }
@@ -166,9 +164,9 @@ void TVisor_VarnoGPS::Cancela_Referencias_A(TElementoGPS* e, bool notify) {
         return kept == e || (notify && Verifica_Objeto(kept) && LiesIn(kept, e));
     };
     if (goes(Objeto_Senyalado)) Objeto_Senyalado = nullptr;
-    if (goes(document.seleccionado)) {
+    if (goes(document.selected)) {
         SetObjetoSeleccionado(nullptr, -1, notify);
-        document.seleccionado = nullptr;
+        document.selected = nullptr;
     }
     if (goes(document.edited)) {
         document.edited = nullptr;

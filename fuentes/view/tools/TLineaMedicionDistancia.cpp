@@ -150,7 +150,7 @@ bool TLineaMedicionDistancia::Localiza(IDCcoord& dc, const TPointIG& pixel, int&
 
 // ---- Dragging
 
-bool TLineaMedicionDistancia::Desplaza_a(TPuntoCoord& place, int part, EFlagsDesplazaObj flags) {
+bool TLineaMedicionDistancia::Desplaza_a(TPuntoCoord& place, int part, EMoveFlags flags) {
     if (part < StartPoint || part > Box) return false;
     if (flags & DESPL_Try) return true;
     (part == StartPoint ? start : part == EndPoint ? end : anchor_) = place;

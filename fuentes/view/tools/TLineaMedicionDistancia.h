@@ -45,7 +45,7 @@ public:
     void Cambia_Datums_Todo(int from, int to) override;
     void TeModifique(TeModifiqueParam* = nullptr) override;
     int Dragable(int kind, int) override { return kind == 1; }
-    bool Desplaza_a(TPuntoCoord& place, int part, EFlagsDesplazaObj flags) override;
+    bool Desplaza_a(TPuntoCoord& place, int part, EMoveFlags flags) override;
     void Pinta_Drag(IDCcoord& dc, const TPointIG& pixel, int part, int) override;
 
 private:

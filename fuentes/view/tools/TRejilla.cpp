@@ -254,7 +254,7 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
                     TPuntoCoord(TPuntoGrados(seen.right, seen.top)));
     projection->Corta_Rect_Rejilla(area);
     TPuntoGrados sw, ne;
-    if (!area.lleno || !area.SW.A_Grados(sw) || !area.NE.A_Grados(ne)) return;
+    if (!area.filled || !area.SW.A_Grados(sw) || !area.NE.A_Grados(ne)) return;
 
     double step = Config->Mapa.Escala_Rejilla_Grados;
     if (std::max(ne.x - sw.x, ne.y - sw.y) > 5 && step < 1) step = 1;

@@ -9,7 +9,7 @@ TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const
     dc.SetFont("Arial", kFontSize);
     std::vector<DString> lines;
     TSizeIG size{0, 0};
-    for (const auto part : std::views::split(text.Vista(), '\n')) {
+    for (const auto part : std::views::split(text.View(), '\n')) {
         std::string line(part.begin(), part.end());
         if (line.ends_with('\r')) line.pop_back();
         const TSizeIG extent = dc.GetTextExtent(line.c_str());

@@ -133,7 +133,7 @@ void ViewMouse::StartDrag(const TPointIG& p, bool copy) {
 void ViewMouse::ShiftButtonDown(const TPointIG& p) {
     press = mouse = p;
     pendingPan = false;
-    stretchTrack_ = view_.Datos().Busca_Vuelo(view_.Datos().seleccionado);
+    stretchTrack_ = view_.Datos().Busca_Vuelo(view_.Datos().selected);
     stretchStart_ = view_.selectedPart;
     if (view_.idc.default_mode != TZoomScrolls::NONE) view_.Anula_ZoomPan();
     if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines)
@@ -255,7 +255,7 @@ void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     if (view_.Estado() == VIEW_EditingRoute) return RouteClick(p);
     if (view_.Estado() == VIEW_MeasuringSecond) return EndMeasuring();
     if (view_.Estado() == VIEW_PlacingWaypoints) {
-        view_.Datos().seleccionado = view_.Datos().BalizasUserA();
+        view_.Datos().selected = view_.Datos().BalizasUserA();
         view_.Ejecuta_Comanda(CMD_NewWaypointHere);
     } else if (view_.Estado() == VIEW_MeasuringFirst) {
         view_.SetFocus_Objeto_Coords(p, false);  // it begins exactly at a waypoint or point that is clicked
@@ -307,7 +307,7 @@ void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
         !parent.Inserta_Hijo(*copy, where, error))
         return;
     TElementoGPS* inserted = copy.release();
-    if (where.copiado) inserted = where.copiado;
+    if (where.copied) inserted = where.copied;
     view_.Datos().undo.Empila(*inserted, TUndoEditElementoGPS::CREATES, false);
     view_.Modificado_Objetos(false, &parent);
     view_.SetObjetoSeleccionado(inserted, -1, true);

@@ -35,9 +35,9 @@ void TakeRouteLine(TRuta& route, const char* data) {
     if (words.Numero > Colour) route.color = uint32_t(std::atoi(words[Colour]));
     if (words.Numero > Name) {
         TItemXML name("name");
-        name.Valor = words[Name];
-        name.Valor.DescodificaComasRet();
-        if (name.Valor != NameForFile(route.nombre)) KeepGpx(route, name);
+        name.Value = words[Name];
+        name.Value.DescodificaComasRet();
+        if (name.Value != NameForFile(route.nombre)) KeepGpx(route, name);
     }
     if (words.Numero > Width) route.width = std::clamp(std::atoi(words[Width]), 0, 1000);
     if (words.Numero > Number) route.number = std::atoi(words[Number]);
@@ -125,8 +125,8 @@ bool TRuta::Lee_RTE(TFicheroZKV& file, DString& error, TMonitorProc* monitor, bo
     DString first;
     file.get_linea_CR(first);
     readFromOzi = false;
-    if (first.Vista().starts_with("OziExplorer")) return Lee_OZI(first, file, error);
-    if (first.Vista().starts_with("$PMG")) return Lee_RTE_Magellan(first, file, error);
+    if (first.View().starts_with("OziExplorer")) return Lee_OZI(first, file, error);
+    if (first.View().starts_with("$PMG")) return Lee_RTE_Magellan(first, file, error);
     ClearWaypoints();
     WaypointLineReader lines(*this, file, headerOnly);
     const bool read = lines.Read(first, error, monitor, [&](char letter, const char* data) {
@@ -186,8 +186,8 @@ bool TRuta::Lee_RTE_Magellan(const DString& firstLine, TFicheroZKV& file, DStrin
     int skipped = 0;
     DString line = firstLine;
     do {
-        if (line.Vista().starts_with("$PMGNWPL")) skipped += !ReadMagellanWaypoint(line, known);
-        if (line.Vista().starts_with("$PMGNRTE")) skipped += !TakeMagellanLegs(line, known, routes);
+        if (line.View().starts_with("$PMGNWPL")) skipped += !ReadMagellanWaypoint(line, known);
+        if (line.View().starts_with("$PMGNRTE")) skipped += !TakeMagellanLegs(line, known, routes);
     } while (file.get_linea_CR(line));
     if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes);
     return !skipped || FinishReading(*this, skipped, file.Nombre(), error);
@@ -230,7 +230,7 @@ bool TRuta::Lee_GPX_rte(TItemXML& rte, DString& error) {
 bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
     if (item.Nombre == "rtept") return false;
     if (item.Nombre == "extensions" || item.Nombre == kEnteredTag) {
-        const TPalabrasStr line(item.Nombre == kEnteredTag ? item.Valor : DString{item[kEnteredTag]}, ",");
+        const TPalabrasStr line(item.Nombre == kEnteredTag ? item.Value : DString{item[kEnteredTag]}, ",");
         if (line.Numero > 1) color = uint32_t(std::atoi(line[0])), width = std::atoi(line[1]);
     }
     if (item.Nombre != "name") {
@@ -238,7 +238,7 @@ bool TRuta::Lee_SubItem_GPX(TItemXML& item) {
         return false;
     }
     KeepGpx(*this, item);
-    if (!nombre.strlen() && item.Valor.strlen()) nombre = NameFromFile(item.Valor);
+    if (!nombre.strlen() && item.Value.strlen()) nombre = NameFromFile(item.Value);
     return true;
 }
 
@@ -255,7 +255,7 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
     TStringNomFitx file = name;
     file.Anyade_dir_sinotiene(Config->GetDirRutas());
     const bool rte = file.es_extension("RTE");
-    if (rte && readFromOzi && file.Vista() == nombre.Vista())
+    if (rte && readFromOzi && file.View() == nombre.View())
         return Fail(error,
                     "VarnoGPS cannot save routes in the OZI original format. To save in VarnoGPS format, "
                     "select 'Save Route As'");
@@ -369,7 +369,7 @@ void TRuta::Lee_Ruta_IGC_C(const DString& line, bool first) {
             TTemps(TwoDigits(line, Year), TwoDigits(line, Month), TwoDigits(line, Day), TwoDigits(line, Hour),
                    TwoDigits(line, Minute), float(TwoDigits(line, Second)));
         taskId = line.Mid(Id, IdLength);
-        nombre = line.strlen() > Text ? PlainFileName(line.Vista().substr(Text)) : DString();
+        nombre = line.strlen() > Text ? PlainFileName(line.View().substr(Text)) : DString();
     } else if (line.strlen() >= PointName && degrees.Lee_IGC(line.c_str() + 1, ignored) &&
                (degrees.x != 0 || degrees.y != 0)) {
         AddWaypoint(*this, degrees, kWgs84, line.SubString(PointName));

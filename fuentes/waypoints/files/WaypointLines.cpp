@@ -113,8 +113,8 @@ bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& 
 
 void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file) {
     if (!monitor) return;
-    if (monitor->Posicion < 0 || monitor->Numero < file.PosActual()) monitor->Numero = file.FileSize();
-    monitor->Posicion = file.PosActual();
+    if (monitor->Position < 0 || monitor->Numero < file.PosActual()) monitor->Numero = file.FileSize();
+    monitor->Position = file.PosActual();
 }
 
 bool FinishReading(TBalizasBase& list, int skipped, const TStringNomFitx& file, DString& error) {

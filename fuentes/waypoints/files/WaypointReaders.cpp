@@ -77,8 +77,8 @@ bool TBalizas::Lee_WPT(TFicheroZKV& file, DString& error, TMonitorProc* monitor,
     DString first;
     file.get_linea_CR(first);
     ClearWaypoints();
-    if (first.Vista().starts_with("OziExplorer")) return Lee_WPT_OZI(first, file, error, monitor);
-    if (first.Vista().starts_with("$Format")) return Lee_WPT_fs(first, file, error, monitor);
+    if (first.View().starts_with("OziExplorer")) return Lee_WPT_OZI(first, file, error, monitor);
+    if (first.View().starts_with("$Format")) return Lee_WPT_fs(first, file, error, monitor);
     return WaypointLineReader(*this, file, headerOnly).Read(first, error, monitor);
 }
 
@@ -94,7 +94,7 @@ bool TBalizas::Lee_WPT_OZI(const DString& firstLine, TFicheroZKV& file, DString&
                                            "OziExplorer Waypoint File Version 1.0",
                                            "OziExplorer CE Waypoint File Version 1.0"};
     readFromOzi = true;
-    if (!std::ranges::count(kKnown, firstLine.Vista()))
+    if (!std::ranges::count(kKnown, firstLine.View()))
         return Fail(error, "Unknown OziExplorer waypoint format");
     int datum = 0, skipped = 0;
     if (!ReadOziHeader(file, datum, error)) return false;
@@ -222,7 +222,7 @@ bool TBalizas::Lee_UPT_Magellan(const TStringNomFitx& name, DString& error) {
     if (!OpenTextForReading(file, name, error)) return false;
     int skipped = 0;
     for (DString line; file.get_linea_CR(line);)
-        if (line.Vista().starts_with("$PMGNWPL") && !ReadMagellanWaypoint(line, *this)) skipped++;
+        if (line.View().starts_with("$PMGNWPL") && !ReadMagellanWaypoint(line, *this)) skipped++;
     if (!Numero())
         return Fail(error,
                     skipped ? "Error reading Magellan wpts file." : "There are no waypoints in this file");

@@ -74,7 +74,7 @@ bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
 }
 
 bool TBalizas::Guarda_WPT(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
-    if (readFromOzi && file.Vista() == nombre.Vista()) {
+    if (readFromOzi && file.View() == nombre.View()) {
         error =
             "VarnoGPS cannot save waypoints in the OZI original format. To save in VarnoGPS format, select "
             "'Save Waypoints As'";

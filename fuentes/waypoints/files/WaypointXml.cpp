@@ -16,7 +16,7 @@ namespace {
 constexpr int kWgs84 = 0;
 
 void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
-    const std::string_view name = item.Nombre.Vista();
+    const std::string_view name = item.Nombre.View();
     if (const size_t colon = name.find(':'); colon != name.npos && !name.starts_with("xml"))
         prefixes.emplace(name.substr(0, colon));
     for (int i = 0; i < item.Numero(); i++) CollectPrefixes(item[i], prefixes);
@@ -41,7 +41,7 @@ void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
     if (!kept) return;
     for (TExtensionGPXcont& extension : *kept) {
         if (!extension.Item() || extension.etiqueta == kListed || extension.etiqueta == "sym") continue;
-        const bool child = IsKeptGpxChild(extension.etiqueta.Vista());
+        const bool child = IsKeptGpxChild(extension.etiqueta.View());
         TItemXML& copy = *(child ? item : *item.NewItem("extensions")).NewItem("");
         extension.Item()->CloneTo(copy);
         DeclarePrefixes(copy);
@@ -54,8 +54,8 @@ const char* SymbolInGpx(const TBaliza& waypoint) {
     const auto* const list = dynamic_cast<const TBalizasBase*>(waypoint.padre);
     if (list && list->defaultSymbols && Config->Balizas.Simbolo.d_str() == symbol) return "";
     TExtensionGPXcont* kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag("sym") : nullptr;
-    if (kept && kept->Item() && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Item()->Valor), symbol))
-        return kept->Item()->Valor;
+    if (kept && kept->Item() && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Item()->Value), symbol))
+        return kept->Item()->Value;
     return GarminIcons.MapSourceText(symbol);
 }
 
@@ -129,8 +129,8 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const
 
 void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& extended, long long begin,
                               long long end) {
-    const std::string_view name = item.Nombre.Vista();
-    const char* text = item.Valor;
+    const std::string_view name = item.Nombre.View();
+    const char* text = item.Value;
     if (name == "lat") {
         found |= TakeLatitude(text, Coord);
     } else if (name == "lon") {
@@ -141,7 +141,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         nombre = text;
         found |= FoundName;
     } else if (name == "time") {
-        if (const double time = ParseIsoTime(item.Valor); time > 0) Temps = time;
+        if (const double time = ParseIsoTime(item.Value); time > 0) Temps = time;
     } else if (name == "cmt") {
         if (!*GetSubString(Description)) SetSubString(Description, text);
         SetSubString(GpxComment, text);
@@ -168,7 +168,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)
             if (item[i].Nombre == kEnteredTag)
-                ReadOwnLines(*this, item[i].Valor);
+                ReadOwnLines(*this, item[i].Value);
             else if (!item[i].IsAttribute)
                 TakeExtension(*this, item[i], begin, end, extended);
     } else if (name == "Point") {
@@ -176,7 +176,7 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         found |= TakeLongitude(numbers[0], Coord) | TakeLatitude(numbers[1], Coord);
         TakeAltitude(numbers[2], Coord);
     } else if (name == kEnteredTag) {
-        ReadOwnLines(*this, item.Valor);
+        ReadOwnLines(*this, item.Value);
     } else if ((name.find(':') != name.npos || IsKeptGpxChild(name)) && !item.IsAttribute) {
         TakeExtension(*this, item, begin, end, extended);
     }
@@ -187,7 +187,7 @@ bool TBalizasBase::Lee_GPX_wpt(TItemXML& root, const char* itemName, DString&, l
     defaultSymbols = true;
     for (int i = 0; i < root.Numero(); i++) {
         TItemXML& item = root[i];
-        if (item.Nombre == "name" && !std::strcmp(itemName, "Placemark")) nombre = item.Valor;
+        if (item.Nombre == "name" && !std::strcmp(itemName, "Placemark")) nombre = item.Value;
         if (item.Nombre != itemName) continue;
         auto waypoint = std::make_unique<TBaliza>();
         int found = 0;

@@ -133,7 +133,7 @@ bool TRuta::Incre_Extremos_2(TRectCoord& r, int first, int last) {
         (*this)[i].Incre_Extremos(r);
         if ((*this)[i].Polilinea) (*this)[i].Polilinea->Incre_Extremos(r);
     }
-    return r.lleno;
+    return r.filled;
 }
 
 // ---- Points

@@ -117,7 +117,7 @@ bool TRuta::Clonate(TParamsClonate& p) const {
     if (p.tipo != OBJ_Route) return false;
     auto& copy = *static_cast<TRuta*>(p.destino);
     copy = *this;
-    if (p.todo) return copy.TeModifique(), true;
+    if (p.all) return copy.TeModifique(), true;
     copy.isFile = isFile;
     copy.bits.nuevo = bits.nuevo;
     copy.bits.visible = bits.visible;

@@ -141,8 +141,8 @@ TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, trip);
     TParamsInsertaHijo dropped{.copia = 1};
     ASSERT_TRUE(document->Balizas().Inserta_Hijo(Folder(), dropped, error));
-    EXPECT_EQ(dropped.copiado->Numero(), 1);
-    view->Elimina_Objeto(*dropped.copiado);
+    EXPECT_EQ(dropped.copied->Numero(), 1);
+    view->Elimina_Objeto(*dropped.copied);
 
     ASSERT_TRUE(view->Guarda_Perfil(workspace, error));
     view->Ejecuta_Comanda_Obj(CMD_CloseThisPhotoFolder, &Folder());

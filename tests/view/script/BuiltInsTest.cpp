@@ -42,7 +42,7 @@ TEST_F(BuiltIns, AnUnknownSettingIsNotWritten) {
         "a");
     EXPECT_EQ(Run("VarnoGPS.Config.Tracks.Nonsense = 1;"), "!Error In Config");
     Config->Flush();
-    EXPECT_THAT(Contents(Config->Fichero().c_str()), testing::Not(HasSubstr("Nonsense")));
+    EXPECT_THAT(Contents(Config->File().c_str()), testing::Not(HasSubstr("Nonsense")));
 }
 
 // cs2cs: 430000 4580000 of UTM 31 on ED50 is 2.16189 E, 41.36662 N on WGS 84, to some metres.

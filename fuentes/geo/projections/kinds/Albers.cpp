@@ -15,19 +15,19 @@ bool TProyeccionAlbers::Calculos() {
 }
 
 const TProyeccionAlbers::Cone* TProyeccionAlbers::GetCone(int datum) const {
-    return cones_.Ver(datum, [this](const TDatum& d, Cone& c) { return ComputeCone(d, c); });
+    return cones_.See(datum, [this](const TDatum& d, Cone& c) { return ComputeCone(d, c); });
 }
 
 bool TProyeccionAlbers::ComputeCone(const TDatum& d, Cone& c) const {
     // The square of the parallel's radius, with the semi-major axis 1, and its q.
-    const auto paralelo = [&d](double grados, double& m2, double& q) {
-        const double s = std::sin(grados * kRadiansPerDegree);
+    const auto parallel = [&d](double degrees, double& m2, double& q) {
+        const double s = std::sin(degrees * kRadiansPerDegree);
         m2 = (1 - s * s) / (1 - d.e2 * s * s);
         q = qsfnz(d.e, s);
     };
     double m1, m2, q1, q2;
-    paralelo(parallel1, m1, q1);
-    paralelo(parallel2, m2, q2);
+    parallel(parallel1, m1, q1);
+    parallel(parallel2, m2, q2);
     c.a = d.a;
     c.e = d.e;
     c.n = std::fabs(parallel1 - parallel2) * kRadiansPerDegree > 1e-10

@@ -6,25 +6,25 @@
 
 TProyeccionECEF::TProyeccionECEF(EProyeccion codigo) : TProyeccionVirtual(codigo) { idName = "ECEF"; }
 
-double TProyeccionECEF::E2() const { return codigo == PROY_ECEF_Sphere ? 0 : Datums->Ver(0).e2; }
+double TProyeccionECEF::E2() const { return codigo == PROY_ECEF_Sphere ? 0 : Datums->See(0).e2; }
 
 bool TProyeccionECEF::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const {
     const double e2 = E2(), fi = g.y * kRadiansPerDegree, la = g.x * kRadiansPerDegree, s = std::sin(fi),
                  c = std::cos(fi);
-    const double N = Datums->Ver(0).a / std::sqrt(1 - e2 * s * s);
+    const double N = Datums->See(0).a / std::sqrt(1 - e2 * s * s);
     v = {(N + g.alt) * c * std::cos(la), (N + g.alt) * c * std::sin(la), ((1 - e2) * N + g.alt) * s};
     return true;
 }
 
 bool TProyeccionECEF::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const {
-    const double e2 = E2(), a = Datums->Ver(0).a, p = std::hypot(v.x, v.y);
+    const double e2 = E2(), a = Datums->See(0).a, p = std::hypot(v.x, v.y);
     if (p == 0) return false;
-    double fi = std::atan2(v.z, (1 - e2) * p), N = a, cambio = 1;
-    for (int i = 0; i < 20 && cambio >= 1e-12; i++) {
+    double fi = std::atan2(v.z, (1 - e2) * p), N = a, change = 1;
+    for (int i = 0; i < 20 && change >= 1e-12; i++) {
         const double s = std::sin(fi);
         N = a / std::sqrt(1 - e2 * s * s);
         const double nuevo = std::atan2(v.z + e2 * N * s, p);
-        cambio = std::fabs(nuevo - fi);
+        change = std::fabs(nuevo - fi);
         fi = nuevo;
     }
     g = TPuntoGrados(std::atan2(v.y, v.x) / kRadiansPerDegree, fi / kRadiansPerDegree, 0);

@@ -17,7 +17,7 @@ bool Azimuthal::Calculos() {
 }
 
 const Azimuthal::AuthalicSphere* Azimuthal::Esfera(int datum) const {
-    return spheres_.Ver(datum, [this](const TDatum& d, AuthalicSphere& s) { return ComputeSphere(d, s); });
+    return spheres_.See(datum, [this](const TDatum& d, AuthalicSphere& s) { return ComputeSphere(d, s); });
 }
 
 bool Azimuthal::ComputeSphere(const TDatum& d, AuthalicSphere& s) const {
@@ -73,13 +73,13 @@ void Azimuthal::Guarda_IMP(DString& texto) const {
     SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing});
 }
 
-bool Azimuthal::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing});
+bool Azimuthal::Lee_IMP(const TPalabrasStr& words) {
+    return ReadValues(words, {&originLat, &originLon, &falseEasting, &falseNorthing});
 }
 
-bool Azimuthal::Lee_OZI(const TPalabrasStr& palabras) {
+bool Azimuthal::Lee_OZI(const TPalabrasStr& words) {
     falseEasting = falseNorthing = 0;
-    return ReadValues(palabras, {&originLat, &originLon});
+    return ReadValues(words, {&originLat, &originLon});
 }
 
 bool Azimuthal::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString& error) {

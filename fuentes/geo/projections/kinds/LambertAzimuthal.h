@@ -11,8 +11,8 @@ public:
     double falseEasting = 0, falseNorthing = 0;  // metres
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
-    bool Lee_OZI(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
+    bool Lee_OZI(const TPalabrasStr& words) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     void GetParams(TParamsProy& p, bool) override;

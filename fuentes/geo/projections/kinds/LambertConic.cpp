@@ -11,7 +11,7 @@ bool TBaseLambert::Calculos() {
 }
 
 const TBaseLambert::Cone* TBaseLambert::GetCone(int datum) const {
-    return cones_.Ver(datum, [this](const TDatum& d, Cone& c) { return ComputeCone(d, c); });
+    return cones_.See(datum, [this](const TDatum& d, Cone& c) { return ComputeCone(d, c); });
 }
 
 double TBaseLambert::Calcula_m(double fi, double e2) {
@@ -68,8 +68,8 @@ void TProyeccionLambert_1SP::Guarda_IMP(DString& texto) const {
     SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing, escala});
 }
 
-bool TProyeccionLambert_1SP::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing, &escala});
+bool TProyeccionLambert_1SP::Lee_IMP(const TPalabrasStr& words) {
+    return ReadValues(words, {&originLat, &originLon, &falseEasting, &falseNorthing, &escala});
 }
 
 void TProyeccionLambert_1SP::GetParams(TParamsProy& p, bool) {
@@ -105,19 +105,19 @@ bool TProyeccionLambert_2SP::ComputeCone(const TDatum& d, Cone& c) const {
     return m2 > 0 && t2 > 0 && SetCone(d, c, n, m1, t1, 1);
 }
 
-bool TProyeccionLambert_2SP::Lee_OZI(const TPalabrasStr& palabras) {
-    if (palabras.Numero < 8) return false;
-    originLon = Datof(palabras[2]);
-    falseEasting = Datof(palabras[4]), falseNorthing = Datof(palabras[5]);
-    parallel1 = Datof(palabras[6]), parallel2 = Datof(palabras[7]);
+bool TProyeccionLambert_2SP::Lee_OZI(const TPalabrasStr& words) {
+    if (words.Numero < 8) return false;
+    originLon = Datof(words[2]);
+    falseEasting = Datof(words[4]), falseNorthing = Datof(words[5]);
+    parallel1 = Datof(words[6]), parallel2 = Datof(words[7]);
     originLat = (parallel1 + parallel2) / 2;
     return Calculos();
 }
 
 bool TProyeccionLambert_2SP::LeeParametros_E00(const DString& texto, DString&) {
-    double* const valores[] = {&parallel1, &parallel2, &originLon, &originLat, &falseEasting, &falseNorthing};
-    const TPalabrasStr palabras(texto, "|", -1, true);
-    for (int i = 0; i < palabras.Numero && i < 6; i++) *valores[i] = Datof(palabras[i]);  // up to the "/"
+    double* const values[] = {&parallel1, &parallel2, &originLon, &originLat, &falseEasting, &falseNorthing};
+    const TPalabrasStr words(texto, "|", -1, true);
+    for (int i = 0; i < words.Numero && i < 6; i++) *values[i] = Datof(words[i]);  // up to the "/"
     return Calculos();
 }
 

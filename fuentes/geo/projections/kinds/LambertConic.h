@@ -37,7 +37,7 @@ public:
     double escala = 1;
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
     void GetParams(TParamsProy& p, bool) override;
     bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
     void GetFalseNE(vector2D& v) const override { v = {falseEasting, falseNorthing}; }
@@ -51,7 +51,7 @@ class TProyeccionLambert_2SP : public TwoParallels<TBaseLambert> {
 public:
     TProyeccionLambert_2SP();
 
-    bool Lee_OZI(const TPalabrasStr& palabras) override;
+    bool Lee_OZI(const TPalabrasStr& words) override;
     bool LeeParametros_E00(const DString& texto, DString& error);  // "49/1|44/1|3/1|..."
     const char* Nombre_Trad() const override;
     void GetParams(TParamsProy& p, bool isPublic) override;

@@ -13,32 +13,32 @@ TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatL
 // "Latitude/Longitude"
 const char* TProyeccionLatLon::Nombre_Trad() const { return PtrIdiomaDef->Mapas[21]; }
 
-double TProyeccionLatLon::Unidad(int datum) const {
-    return usesMetres ? Datums->Ver(datum).a * kRadiansPerDegree : 1;
+double TProyeccionLatLon::Unit(int datum) const {
+    return usesMetres ? Datums->See(datum).a * kRadiansPerDegree : 1;
 }
 
 bool TProyeccionLatLon::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double k = Unidad(datum);
+    const double k = Unit(datum);
     v = {g.x * k, g.y * k, g.alt};
     return true;
 }
 
 bool TProyeccionLatLon::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double k = Unidad(datum);
+    const double k = Unit(datum);
     g = TPuntoGrados(v.x / k, v.y / k, static_cast<float>(v.z));
     return k > 0;
 }
 
 bool TProyeccionLatLon::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                 int datum) const {
-    const double k = Unidad(datum);
-    bool todos = true;
+    const double k = Unit(datum);
+    bool all = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         const bool ok = puntos[i].Rellenado();
         xy[i] = ok ? vector2D(puntos[i].Lon() * k, puntos[i].Lat() * k) : vector2D(NAN, NAN);
-        todos &= ok;
+        all &= ok;
     }
-    return todos;
+    return all;
 }
 
 void TProyeccionLatLon::GetParams(TParamsProy& p, bool isPublic) {

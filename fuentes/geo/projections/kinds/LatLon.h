@@ -18,7 +18,7 @@ public:
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLatLon(*this); }
 
 private:
-    double Unidad(int datum) const;  // of x and y for one degree
+    double Unit(int datum) const;  // of x and y for one degree
 };
 
 struct TProyeccionLatLonGrados : TProyeccionLatLon {

@@ -10,7 +10,7 @@ namespace {
 constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ";
 constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";
 
-int Lugar(std::string_view lista, char c) {
+int Place(std::string_view lista, char c) {
     const size_t i = lista.find(c);
     return i == lista.npos ? -1 : static_cast<int>(i);
 }
@@ -36,7 +36,7 @@ void TProyeccionMGRS::MGRSletters(int zona, int este, int norte, char& columna, 
 }
 
 double TProyeccionMGRS::zdlMedianLat(char band) {
-    const int i = Lugar(kBands, band);
+    const int i = Place(kBands, band);
     return band == 'X' ? 78 : i < 0 ? -2000 : i * 8 - 76;
 }
 
@@ -57,9 +57,9 @@ bool TProyeccionMGRS::Str_a_Proy(const char* texto, TPuntoProyZona& p) const {
     int i = 0, numero = 0;
     while (i < 2 && Disdigit(t[i])) numero = numero * 10 + (t[i++] - '0');
     const char band = t[i], columna = t[i ? i + 1 : 0], fila = t[i ? i + 2 : 0];
-    const double latitud = zdlMedianLat(band);
-    const int c = Lugar(kLetters, columna), f = Lugar(kLetters.substr(0, 20), fila);
-    if (numero < 1 || numero > 60 || latitud < -90 || c < 0 || f < 0 || c / 8 != (numero - 1) % 3)
+    const double latitude = zdlMedianLat(band);
+    const int c = Place(kLetters, columna), f = Place(kLetters.substr(0, 20), fila);
+    if (numero < 1 || numero > 60 || latitude < -90 || c < 0 || f < 0 || c / 8 != (numero - 1) % 3)
         return false;
 
     const DString digits = t.SubString(i + 3);
@@ -71,11 +71,11 @@ bool TProyeccionMGRS::Str_a_Proy(const char* texto, TPuntoProyZona& p) const {
 
     // Rows repeat every 2000 km: the one nearest to the middle of the band.
     const int square = Modulo(f - (numero % 2 ? 0 : 5), 20);
-    const double vuelta = std::round((latitud / 0.9 - square) / 20);
+    const double turn = std::round((latitude / 0.9 - square) / 20);
     p.zona.Dsprintf("%02d%c", numero, band);
-    p.norte = latitud > 0;
+    p.norte = latitude > 0;
     p.x = (c % 8 + 1) * 100000 + digits.SubString(0, n / 2).atoi() * unidad;
-    p.y = (square + 20 * vuelta) * 100000 + digits.SubString(n / 2).atoi() * unidad;
+    p.y = (square + 20 * turn) * 100000 + digits.SubString(n / 2).atoi() * unidad;
     if (!p.norte) p.y += 10000000;
     return true;
 }

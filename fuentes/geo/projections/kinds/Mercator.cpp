@@ -20,7 +20,7 @@ bool SphereY(double fi, double& y) {
 TProyeccionMercator::TProyeccionMercator() : TProyeccionVirtual(PROY_Mercator) { idName = "Mercator"; }
 
 bool TProyeccionMercator::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->Ver(datum).a;
+    const double a = Datums->See(datum).a;
     double y;
     if (!SphereY(g.y * kRadiansPerDegree, y)) return false;
     v = {a * g.x * kRadiansPerDegree, a * y, g.alt};
@@ -28,7 +28,7 @@ bool TProyeccionMercator::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v
 }
 
 bool TProyeccionMercator::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double a = Datums->Ver(datum).a, y = v.y / a;
+    const double a = Datums->See(datum).a, y = v.y / a;
     if (!(std::fabs(y) <= 500)) return false;
     g = TPuntoGrados(v.x / a / kRadiansPerDegree, 2 * (std::atan(std::exp(y)) - kPi / 4) / kRadiansPerDegree,
                      static_cast<float>(v.z));
@@ -37,15 +37,15 @@ bool TProyeccionMercator::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g
 
 bool TProyeccionMercator::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                   int datum) const {
-    const double a = Datums->Ver(datum).a;
-    bool todos = true;
+    const double a = Datums->See(datum).a;
+    bool all = true;
     for (size_t i = 0; i < puntos.size(); i++) {
         double y;
         const bool ok = puntos[i].Rellenado() && SphereY(puntos[i].Lat() * kRadiansPerDegree, y);
         xy[i] = ok ? vector2D(a * puntos[i].Lon() * kRadiansPerDegree, a * y) : vector2D(NAN, NAN);
-        todos &= ok;
+        all &= ok;
     }
-    return todos;
+    return all;
 }
 
 void TProyeccionMercator::Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const {
@@ -58,7 +58,7 @@ TProyeccionMercatorElliptical::TProyeccionMercatorElliptical()
 }
 
 bool TProyeccionMercatorElliptical::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->Ver(datum).a, fi = g.y * kRadiansPerDegree;
+    const double a = Datums->See(datum).a, fi = g.y * kRadiansPerDegree;
     double y;
     if (!SphereY(fi, y)) return false;
     v = {a * g.x * kRadiansPerDegree, a * (y - kEccentricity * std::atanh(kEccentricity * std::sin(fi))),
@@ -67,7 +67,7 @@ bool TProyeccionMercatorElliptical::Grados_a_Proyeccion(const TPuntoGrados& g, v
 }
 
 bool TProyeccionMercatorElliptical::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double a = Datums->Ver(datum).a, y = v.y / a;
+    const double a = Datums->See(datum).a, y = v.y / a;
     if (!(std::fabs(y) <= 500)) return false;
     double fi;
     if (!LatitudeOfT(std::exp(-y), kEccentricity, fi)) return false;

@@ -9,19 +9,19 @@ namespace {
 // From south to north, each from west to east.
 constexpr const char* kLetters[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
 
-bool Busca(char letra, int columnas, int& fila, int& columna) {
-    if (letra >= 'a' && letra <= 'z') letra = static_cast<char>(letra - 32);
+bool Busca(char letter, int columns, int& fila, int& columna) {
+    if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 32);
     for (fila = 0; fila < 5; fila++)
-        for (columna = 0; columna < columnas; columna++)
-            if (kLetters[fila][columna] == letra) return true;
+        for (columna = 0; columna < columns; columna++)
+            if (kLetters[fila][columna] == letter) return true;
     return false;
 }
 
 // Takes the whole squares off a coordinate and answers how many; -1 when it is negative.
-int Squares(double& v, double lado) {
+int Squares(double& v, double side) {
     if (v < 0) return -1;
-    const int n = TruncInt(v / lado);
-    v -= n * lado;
+    const int n = TruncInt(v / side);
+    v -= n * side;
     return n;
 }
 

@@ -21,8 +21,8 @@ public:
 
     // compute(datum, constants) -> bool. Null when it answered false, or when the datum makes no sense.
     template <class Calcula>
-    const Constantes* Ver(int datum, const Calcula& compute) const {
-        const TDatum& d = Datums->Ver(datum);
+    const Constantes* See(int datum, const Calcula& compute) const {
+        const TDatum& d = Datums->See(datum);
         const Nodo* n = last_.load(std::memory_order_acquire);
         while (n && !(n->datum == &d && n->a == d.a && n->e2 == d.e2)) n = n->anterior;
         if (!n) n = Nuevo(d, compute);

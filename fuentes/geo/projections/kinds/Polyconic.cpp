@@ -12,7 +12,7 @@ TProyeccionPolyconic::TProyeccionPolyconic() : TProyeccionVirtual(PROY_Polyconic
 }
 
 bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->Ver(datum).a, fi = g.y * kRadiansPerDegree,
+    const double a = Datums->See(datum).a, fi = g.y * kRadiansPerDegree,
                  la = LongitudeDifference(g.x, originLon);
     v.x = la, v.y = kPi;
     if (std::fabs(fi) > 1e-10) {
@@ -25,18 +25,18 @@ bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& 
 }
 
 bool TProyeccionPolyconic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double a = Datums->Ver(datum).a, A = v.y / a - kPi, B = v.x / a;
+    const double a = Datums->See(datum).a, A = v.y / a - kPi, B = v.x / a;
     double fi = A, la = B;
     if (std::fabs(A) <= 1e-10) {
         fi = 0;
     } else {
-        double cambio = 1;
-        for (int i = 0; i < 10 && std::fabs(cambio) > 1e-10; i++) {
+        double change = 1;
+        for (int i = 0; i < 10 && std::fabs(change) > 1e-10; i++) {
             const double t = std::tan(fi);
-            cambio = (A * (fi * t + 1) - fi - 0.5 * (B * B + A * A + fi * fi) * t) / ((fi - A) / t - 1);
-            fi -= cambio;
+            change = (A * (fi * t + 1) - fi - 0.5 * (B * B + A * A + fi * fi) * t) / ((fi - A) / t - 1);
+            fi -= change;
         }
-        if (!(std::fabs(cambio) <= 1e-10 && std::fabs(fi) < kPi / 2 + 1e-10)) return false;
+        if (!(std::fabs(change) <= 1e-10 && std::fabs(fi) < kPi / 2 + 1e-10)) return false;
         la = std::asin(B * std::tan(fi)) / std::sin(fi);
     }
     g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
@@ -45,13 +45,11 @@ bool TProyeccionPolyconic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& 
 
 void TProyeccionPolyconic::Guarda_IMP(DString& texto) const { SaveValues(texto, {originLon}); }
 
-bool TProyeccionPolyconic::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&originLon});
-}
+bool TProyeccionPolyconic::Lee_IMP(const TPalabrasStr& words) { return ReadValues(words, {&originLon}); }
 
-bool TProyeccionPolyconic::Lee_OZI(const TPalabrasStr& palabras) {
-    if (palabras.Numero < 3) return false;
-    originLon = Datof(palabras[2]);
+bool TProyeccionPolyconic::Lee_OZI(const TPalabrasStr& words) {
+    if (words.Numero < 3) return false;
+    originLon = Datof(words[2]);
     return true;
 }
 

@@ -11,9 +11,9 @@ bool LatitudeOfT(double t, double e, double& fi) {
     for (int i = 0; i < 30; i++) {
         const double s = e * std::sin(fi);
         const double nuevo = kPi / 2 - 2 * std::atan(t * std::pow((1 - s) / (1 + s), e / 2));
-        const double cambio = std::fabs(nuevo - fi);  // each step leaves less than a hundredth of it
+        const double change = std::fabs(nuevo - fi);  // each step leaves less than a hundredth of it
         fi = nuevo;
-        if (cambio < 1e-11) return true;
+        if (change < 1e-11) return true;
     }
     return false;
 }
@@ -34,9 +34,9 @@ bool phi1z(double e, double q, double& fi) {
     if (e < 1e-7) return true;
     for (int i = 0; i < 25; i++) {
         const double s = std::sin(fi), c = std::cos(fi), u = 1 - e * e * s * s;
-        const double cambio = u * u / (2 * c * (1 - e * e)) * (q - qsfnz(e, s));
-        fi += cambio;
-        if (std::fabs(cambio) <= 1e-10) return true;
+        const double change = u * u / (2 * c * (1 - e * e)) * (q - qsfnz(e, s));
+        fi += change;
+        if (std::fabs(change) <= 1e-10) return true;
     }
     return false;
 }

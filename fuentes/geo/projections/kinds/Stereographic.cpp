@@ -32,7 +32,7 @@ TProyeccionStereographic::TProyeccionStereographic() : TProyeccionVirtual(PROY_S
 }
 
 bool TProyeccionStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->Ver(datum).a;
+    const double a = Datums->See(datum).a;
     double x, y;
     if (!SphereToPlane(originLat * kRadiansPerDegree, g.y * kRadiansPerDegree,
                        (g.x - originLon) * kRadiansPerDegree, x, y))
@@ -42,7 +42,7 @@ bool TProyeccionStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector
 }
 
 bool TProyeccionStereographic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const double a = Datums->Ver(datum).a;
+    const double a = Datums->See(datum).a;
     double fi, la;
     PlaneToSphere(originLat * kRadiansPerDegree, (v.x - falseEasting) / a, (v.y - falseNorthing) / a, fi, la);
     g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
@@ -53,8 +53,8 @@ void TProyeccionStereographic::Guarda_IMP(DString& texto) const {
     SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing});
 }
 
-bool TProyeccionStereographic::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing});
+bool TProyeccionStereographic::Lee_IMP(const TPalabrasStr& words) {
+    return ReadValues(words, {&originLat, &originLon, &falseEasting, &falseNorthing});
 }
 
 void TProyeccionStereographic::GetParams(TParamsProy& p, bool isPublic) {
@@ -85,7 +85,7 @@ bool TProyeccionObliqueStereographic::Calculos() {
 
 const TProyeccionObliqueStereographic::AuthalicSphere* TProyeccionObliqueStereographic::Esfera(
     int datum) const {
-    return spheres_.Ver(datum, [this](const TDatum& d, AuthalicSphere& s) {
+    return spheres_.See(datum, [this](const TDatum& d, AuthalicSphere& s) {
         const double fi0 = originLat * kRadiansPerDegree, sine = std::sin(fi0), c2 = 1 - sine * sine;
         s.e = d.e;
         s.R = escala * d.a * std::sqrt(1 - d.e2) / (1 - d.e2 * sine * sine);
@@ -123,8 +123,8 @@ void TProyeccionObliqueStereographic::Guarda_IMP(DString& texto) const {
     SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing, escala});
 }
 
-bool TProyeccionObliqueStereographic::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&originLat, &originLon, &falseEasting, &falseNorthing, &escala});
+bool TProyeccionObliqueStereographic::Lee_IMP(const TPalabrasStr& words) {
+    return ReadValues(words, {&originLat, &originLon, &falseEasting, &falseNorthing, &escala});
 }
 
 void TProyeccionObliqueStereographic::GetParams(TParamsProy& p, bool isPublic) {

@@ -11,7 +11,7 @@ public:
     double falseEasting = 250000, falseNorthing = 150000;  // metres
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     void GetParams(TParamsProy& p, bool isPublic) override;
@@ -28,7 +28,7 @@ public:
     double escala = 0.9995341;
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     void GetParams(TParamsProy& p, bool isPublic) override;

@@ -47,8 +47,8 @@ bool TProyeccionSuiza::Proyeccion_a_Grados(const vector3D& p, TPuntoGrados& g, i
     for (int i = 0; i < 2; i++) {
         vector3D v;
         Grados_a_Proyeccion(g, v, datum);
-        const TPuntoGrados llega = A_Grados(v);
-        g.x += meta.x - llega.x, g.y += meta.y - llega.y;
+        const TPuntoGrados arrival = A_Grados(v);
+        g.x += meta.x - arrival.x, g.y += meta.y - arrival.y;
     }
     return true;
 }

@@ -18,31 +18,31 @@ bool TProyeccionTransversalMercator::Calculos() {
 }
 
 const TransverseMercatorPlane* TProyeccionTransversalMercator::Plain(int datum) const {
-    const auto* plano = planes_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& nuevo) {
         nuevo.emplace(d, datos);
         return datos.escala != 0;
     });
-    return plano ? &**plano : nullptr;
+    return plain ? &**plain : nullptr;
 }
 
 bool TProyeccionTransversalMercator::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v,
                                                          int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
+    const TransverseMercatorPlane* plain = Plain(datum);
     v.z = g.alt;
-    return plano && plano->ToPlane(g.x, g.y, v.x, v.y);
+    return plain && plain->ToPlane(g.x, g.y, v.x, v.y);
 }
 
 bool TProyeccionTransversalMercator::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g,
                                                          int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
+    const TransverseMercatorPlane* plain = Plain(datum);
     g.alt = static_cast<float>(v.z);
-    return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
+    return plain && plain->A_Grados(v.x, v.y, g.x, g.y);
 }
 
 bool TProyeccionTransversalMercator::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                              int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
-    return plano && plano->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
+    const TransverseMercatorPlane* plain = Plain(datum);
+    return plain && plain->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
                                                : TProyeccionVirtual::Project(puntos, xy, datum);
 }
 
@@ -52,14 +52,14 @@ void TProyeccionTransversalMercator::Guarda_IMP(DString& texto) const {
                {datos.originLon, datos.originLat, datos.falseNorthing, datos.falseEasting, datos.escala});
 }
 
-bool TProyeccionTransversalMercator::Lee_IMP(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&datos.originLon, &datos.originLat, &datos.falseNorthing,
-                                 &datos.falseEasting, &datos.escala});
+bool TProyeccionTransversalMercator::Lee_IMP(const TPalabrasStr& words) {
+    return ReadValues(words, {&datos.originLon, &datos.originLat, &datos.falseNorthing, &datos.falseEasting,
+                              &datos.escala});
 }
 
-bool TProyeccionTransversalMercator::Lee_OZI(const TPalabrasStr& palabras) {
-    return ReadValues(palabras, {&datos.originLat, &datos.originLon, &datos.escala, &datos.falseEasting,
-                                 &datos.falseNorthing});
+bool TProyeccionTransversalMercator::Lee_OZI(const TPalabrasStr& words) {
+    return ReadValues(words, {&datos.originLat, &datos.originLon, &datos.escala, &datos.falseEasting,
+                              &datos.falseNorthing});
 }
 
 bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& error) {
@@ -75,11 +75,11 @@ bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& err
     for (int i = 0; i < node.Numero(); i++) {
         TItemXML& hijo = node[i];
         if (hijo.Nombre != "PARAMETER" || hijo.Numero() != 1) continue;
-        DString nombre = hijo.Valor;
+        DString nombre = hijo.Value;
         nombre.A_Minusculas();
         for (unsigned k = 0; k < std::size(parametros); k++) {
             if (nombre != parametros[k].nombre) continue;
-            *parametros[k].valor = hijo[0].Valor.atof();
+            *parametros[k].valor = hijo[0].Value.atof();
             leidos |= 1u << k;
         }
     }

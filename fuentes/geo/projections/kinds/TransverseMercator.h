@@ -13,8 +13,8 @@ public:
     TDatosProyTransversalMercator datos;
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
-    bool Lee_OZI(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
+    bool Lee_OZI(const TPalabrasStr& words) override;
     bool Lee_Params_WKT(TItemXML& node, DString& error) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;

@@ -34,13 +34,13 @@ inline void SineCosine(double fi, double& s, double& c) {
 constexpr double kNear = 10 * kRadiansPerDegree;  // from the central meridian: there short series do
 
 // What a series of TDatum adds to a latitude with this sine and cosine.
-inline double Suma(const double (&p)[4], double s, double c) {
+inline double Sum(const double (&p)[4], double s, double c) {
     const double c2 = 1 - 2 * s * s;
     return 2 * s * c * (p[0] + c2 * (p[1] + c2 * (p[2] + c2 * p[3])));
 }
 
 // The same for x + iy in the plane, with the sine and cosine of 2x and the hyperbolic ones of 2y.
-inline void Suma(const double (&p)[4], double s, double c, double sh, double ch, double& x, double& y) {
+inline void Sum(const double (&p)[4], double s, double c, double sh, double ch, double& x, double& y) {
     const double cr = c * ch, ci = -s * sh;
     double r = p[3] * cr + p[2], i = p[3] * ci;
     for (int k = 1; k >= 0; k--) {
@@ -80,10 +80,10 @@ TransverseMercatorPlane::TransverseMercatorPlane(const TDatum& datum,
 // From the ellipsoid to the sphere that keeps its angles, from there to the sphere's transverse Mercator
 // plane, and by a series to the one that is true along the meridian. la: from the central meridian, in
 // radians.
-template <bool Cerca>
+template <bool Near>
 inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, double& y) const {
     double s, c, sl, kl;  // kl: 1 - cosine
-    if constexpr (Cerca) {
+    if constexpr (Near) {
         SineCosine(fi, s, c);
         const double q = la * la;
         sl = la * (1 - q / 6 * (1 - q / 20 * (1 - q / 42 * (1 - q / 72))));
@@ -92,27 +92,27 @@ inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, doub
         s = std::sin(fi), c = std::cos(fi), sl = std::sin(la);
         kl = 2 * std::sin(la / 2) * std::sin(la / 2);
     }
-    const double d = Suma(series_.conformal, s, c);  // below a fifth of a degree
+    const double d = Sum(series_.conformal, s, c);  // below a fifth of a degree
     const double sd = d * (1 - d * d / 6), cd = 1 - d * d / 2 * (1 - d * d / 12);
     const double sf = s * cd + c * sd, cf = c * cd - s * sd, cl = 1 - kl;
 
-    const double b = cf * sl, b2 = b * b, h = 1 - b2, lado = sf * cf * kl, frente = 1 - cf * cf * kl;
+    const double b = cf * sl, b2 = b * b, h = 1 - b2, side = sf * cf * kl, front = 1 - cf * cf * kl;
     double u, v;
-    if constexpr (Cerca) {
-        const double r = lado / frente, q = r * r;
+    if constexpr (Near) {
+        const double r = side / front, q = r * r;
         u = fi + d + r * (1 - q * (1 / 3.0 - q * (1 / 5.0 - q / 7)));
         v = 1 / 15.0;
         for (double k : {1 / 13.0, 1 / 11.0, 1 / 9.0, 1 / 7.0, 1 / 5.0, 1 / 3.0, 1.0}) v = k + b2 * v;
         v *= b;
     } else {
         if (!(h > 1e-9)) return false;
-        u = fi + d + std::atan2(lado, frente);
+        u = fi + d + std::atan2(side, front);
         v = std::atanh(b);
     }
     double du, dv;
     const double ih = 1 / h;
-    Suma(series_.toPlane, 2 * sf * cf * cl * ih, (cf * cf * cl * cl - sf * sf) * ih, 2 * b * ih,
-         (1 + b2) * ih, du, dv);
+    Sum(series_.toPlane, 2 * sf * cf * cl * ih, (cf * cf * cl * cl - sf * sf) * ih, 2 * b * ih, (1 + b2) * ih,
+        du, dv);
     x = x0_ + radio_ * (v + dv);
     y = y0_ + radio_ * (u + du);
     return true;
@@ -130,7 +130,7 @@ bool TransverseMercatorPlane::ToPlane(double lon, double lat, double& x, double&
 CPU_CLONES("avx2")
 bool TransverseMercatorPlane::ToPlane(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
     if (!valid_) return false;
-    const TransverseMercatorPlane plano = *this;  // which no result can overwrite
+    const TransverseMercatorPlane plain = *this;  // which no result can overwrite
     constexpr size_t kBlockSize = 64;
     double la[kBlockSize] = {}, fi[kBlockSize] = {}, x[kBlockSize], y[kBlockSize];
     for (size_t i = 0; i < puntos.size(); i += kBlockSize) {
@@ -142,7 +142,7 @@ bool TransverseMercatorPlane::ToPlane(std::span<const TPuntoCoord> puntos, std::
             far = std::max(far, std::fabs(la[j]));
         }
         if (far <= kNear) {
-            for (size_t j = 0; j < kBlockSize; j++) plano.Plain<true>(la[j], fi[j], x[j], y[j]);
+            for (size_t j = 0; j < kBlockSize; j++) plain.Plain<true>(la[j], fi[j], x[j], y[j]);
         } else {
             for (size_t j = 0; j < n; j++)
                 if (!Plain<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
@@ -156,41 +156,41 @@ bool TransverseMercatorPlane::A_Grados(double x, double y, double& lon, double& 
     if (!valid_) return false;
     const double u = (y - y0_) / radio_, v = (x - x0_) / radio_, e = std::exp(2 * v);
     double du, dv;
-    Suma(series_.fromPlane, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
+    Sum(series_.fromPlane, std::sin(2 * u), std::cos(2 * u), (e - 1 / e) / 2, (e + 1 / e) / 2, du, dv);
     const double su = std::sin(u + du), cu = std::cos(u + du), sv = std::sinh(v + dv);
     const double c = std::copysign(std::hypot(cu, sv), cu), r = std::hypot(su, c);
-    lat = (std::atan2(su, c) + Suma(series_.geographic, su / r, c / r)) * kDegreesPerRadian;
+    lat = (std::atan2(su, c) + Sum(series_.geographic, su / r, c / r)) * kDegreesPerRadian;
     lon = originLon_ + std::atan2(sv, std::fabs(cu)) * kDegreesPerRadian;
     return std::fabs(lat) < 90.01 && std::fabs(v) < 3;
 }
 
-bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
+bool Grados_a_TM(const TPuntoGrados& degrees, vector2D& xy, int datum,
                  const TDatosProyTransversalMercator& datos) {
-    return TransverseMercatorPlane(Datums->Ver(datum), datos).ToPlane(grados.x, grados.y, xy.x, xy.y);
+    return TransverseMercatorPlane(Datums->See(datum), datos).ToPlane(degrees.x, degrees.y, xy.x, xy.y);
 }
 
-bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
+bool TM_a_Grados(const vector2D& xy, TPuntoGrados& degrees, int datum,
                  const TDatosProyTransversalMercator& datos) {
-    return TransverseMercatorPlane(Datums->Ver(datum), datos).A_Grados(xy.x, xy.y, grados.x, grados.y);
+    return TransverseMercatorPlane(Datums->See(datum), datos).A_Grados(xy.x, xy.y, degrees.x, degrees.y);
 }
 
 double Calcula_M(double fi, int datum) {
-    const double(&p)[4] = Datums->Ver(datum).arc;
+    const double(&p)[4] = Datums->See(datum).arc;
     if (std::fabs(fi) < 1e-10) return 0;
     return p[0] * fi - p[1] * std::sin(2 * fi) + p[2] * std::sin(4 * fi) - p[3] * std::sin(6 * fi);
 }
 
 bool Calcula_vnu(double fi, double& nu, int datum) {
-    const TDatum& d = Datums->Ver(datum);
+    const TDatum& d = Datums->See(datum);
     const double s = std::sin(fi), w = 1 - d.e2 * s * s;
     if (w < 0 || !d.Valido()) return false;
     nu = d.a / std::sqrt(w);
     return true;
 }
 
-double Calcula_u1(double M, int datum) { return M / Datums->Ver(datum).arc[0]; }
+double Calcula_u1(double M, int datum) { return M / Datums->See(datum).arc[0]; }
 double Calcula_CasiniProj(double mu, int datum) {
-    const double(&p)[4] = Datums->Ver(datum).pie;
+    const double(&p)[4] = Datums->See(datum).pie;
     return mu + p[0] * std::sin(2 * mu) + p[1] * std::sin(4 * mu) + p[2] * std::sin(6 * mu) +
            p[3] * std::sin(8 * mu);
 }

@@ -34,7 +34,7 @@ public:
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 
 private:
-    template <bool Cerca>
+    template <bool Near>
     bool Plain(double la, double fi, double& x, double& y) const;
 
     bool valid_;
@@ -44,9 +44,9 @@ private:
 };
 
 // datum -1: the internal one
-bool Grados_a_TM(const TPuntoGrados& grados, vector2D& xy, int datum,
+bool Grados_a_TM(const TPuntoGrados& degrees, vector2D& xy, int datum,
                  const TDatosProyTransversalMercator& datos);
-bool TM_a_Grados(const vector2D& xy, TPuntoGrados& grados, int datum,
+bool TM_a_Grados(const vector2D& xy, TPuntoGrados& degrees, int datum,
                  const TDatosProyTransversalMercator& datos);
 
 // The terms of the series; angles in radians.

@@ -25,9 +25,9 @@ public:
                                  this->falseNorthing});
     }
 
-    bool Lee_IMP(const TPalabrasStr& palabras) override {
-        return this->ReadValues(palabras, {&parallel1, &parallel2, &this->originLat, &this->originLon,
-                                           &this->falseEasting, &this->falseNorthing});
+    bool Lee_IMP(const TPalabrasStr& words) override {
+        return this->ReadValues(words, {&parallel1, &parallel2, &this->originLat, &this->originLon,
+                                        &this->falseEasting, &this->falseNorthing});
     }
 
     void GetParams(TParamsProy& p, bool) override {

@@ -29,29 +29,29 @@ TProyeccionUTM::TProyeccionUTM(int numero, bool norte)
 }
 
 const TransverseMercatorPlane* TProyeccionUTM::Plain(int datum) const {
-    const auto* plano = planes_.Ver(datum, [this](const TDatum& d, auto& nuevo) {
+    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& nuevo) {
         TDatosProyTransversalMercator datos;
         datos.Set_UTM(zona);
         nuevo.emplace(d, datos);
         return zona.numero != 0;
     });
-    return plano ? &**plano : nullptr;
+    return plain ? &**plain : nullptr;
 }
 
 bool TProyeccionUTM::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
-    return plano && plano->ToPlane(g.x, g.y, v.x, v.y);
+    const TransverseMercatorPlane* plain = Plain(datum);
+    return plain && plain->ToPlane(g.x, g.y, v.x, v.y);
 }
 
 bool TProyeccionUTM::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
+    const TransverseMercatorPlane* plain = Plain(datum);
     g.alt = static_cast<float>(v.z);
-    return plano && plano->A_Grados(v.x, v.y, g.x, g.y);
+    return plain && plain->A_Grados(v.x, v.y, g.x, g.y);
 }
 
 bool TProyeccionUTM::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
-    const TransverseMercatorPlane* plano = Plain(datum);
-    return plano && plano->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
+    const TransverseMercatorPlane* plain = Plain(datum);
+    return plain && plain->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
                                                : TProyeccionVirtual::Project(puntos, xy, datum);
 }
 
@@ -72,13 +72,13 @@ void TProyeccionUTM::Guarda_IMP(DString& texto) const {
     texto << static_cast<int>(zona.numero) << (norte ? ",N," : ",S,");
 }
 
-bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& palabras) {
-    if (palabras.Numero < 2) return false;
-    const int n = DString(palabras[1]).atoi();
+bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& words) {
+    if (words.Numero < 2) return false;
+    const int n = DString(words[1]).atoi();
     if (n <= 0 && zona.numero > 0) return true;
     if (n > 60) return false;
     zona.numero = static_cast<int8_t>(n);
-    if (palabras.Numero > 2) norte = palabras[2][0] != 's' && palabras[2][0] != 'S';
+    if (words.Numero > 2) norte = words[2][0] != 's' && words[2][0] != 'S';
     return Calculos();
 }
 
@@ -126,7 +126,7 @@ void TProyeccionUTM::Set_Zona_UTM(const TZona& z) {
 
 void TProyeccionUTM::Get_Zona_UTM(TZona& z) const {
     z = zona;
-    if (!z.letra) z.letra = norte ? 'T' : 'D';
+    if (!z.letter) z.letter = norte ? 'T' : 'D';
 }
 
 bool TProyeccionUTM::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const {

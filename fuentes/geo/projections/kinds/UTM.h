@@ -13,7 +13,7 @@ public:
     bool norte;  // goes with the zone's letter
 
     void Guarda_IMP(DString& texto) const override;
-    bool Lee_IMP(const TPalabrasStr& palabras) override;
+    bool Lee_IMP(const TPalabrasStr& words) override;
     bool Lee_TXT(const char* texto);  // "31N", "zone 23 S", "31T"
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;

@@ -44,7 +44,7 @@ TManagerComm::TManagerComm() : workingFolder_(GetSystemFolders(kCommonFolder).ca
 DevicePath TManagerComm::LocalFile(const TProduct& product, const TProductLink& link) const {
     const DevicePath folder =
         link.IsArchive() ? workingFolder_ : workingFolder_ + "/prodId" + std::to_string(product.id);
-    const DevicePath file = Below(folder, link.fileName.Vista());
+    const DevicePath file = Below(folder, link.fileName.View());
     return file == folder ? "" : file;
 }
 

@@ -29,8 +29,8 @@ InstallationFolders InstallationFolders::Of(const DevicePath& settings) {
                                           {"$(VarnoGPSMyDocs)", root},
                                           {"$(VarnoGPSMaps)", folders.maps},
                                           {"$(VarnoGPSTracks)", folders.tracks}})
-            if (folder.Vista().starts_with(macro)) folder.Sustituye(macro, real.c_str());
-        return folder.Vista().starts_with('/') ? Below(folder.c_str(), "") : root + "/" + usual;
+            if (folder.View().starts_with(macro)) folder.Sustituye(macro, real.c_str());
+        return folder.View().starts_with('/') ? Below(folder.c_str(), "") : root + "/" + usual;
     };
     folders.maps = first("Maps2", "maps");
     folders.tracks = first("Vuelos", "tracks");

@@ -28,7 +28,7 @@ bool IsOnPhone(const DevicePath& path) { return path.starts_with("FTP1:"); }
 
 // The folder that a file goes to. "": there is none, or the path leads out of it.
 DevicePath GetinstallPath(const TInstallDevice& target, const TProductLink& link) {
-    const std::string_view path = link.installPath.Vista();
+    const std::string_view path = link.installPath.View();
     for (const auto& [prefix, folder] :
          {std::pair(kMaps, &target.maps), {kData, &target.data}, {kRadars, &target.radars}})
         if (path.starts_with(prefix)) {
@@ -63,7 +63,7 @@ bool FitsFormat(const DevicePath& folder, long long size, DString& error) {
 
 DString NoRoom(long long freeKb, long long requiredKb) {
     const auto size = [](long long kb) {
-        return std::string(TFitxUtils::Get_Text_Smart_Size(double(kb), true).Vista());
+        return std::string(TFitxUtils::Get_Text_Smart_Size(double(kb), true).View());
     };
     return Text("Txt.MgrComm.Err.Installing.NoSpaceDevice", {size(freeKb), size(requiredKb)});
 }
@@ -181,7 +181,7 @@ public:
         std::error_code error;
         const std::string folder = std::filesystem::canonical(client.workingFolder_, error);
         while (!error && !(lock_ = FolderLock::TryLock(folder.c_str()))) {
-            if (monitor) monitor->Proceso = Text("Txt.MgrDevices.Txt.Wait");
+            if (monitor) monitor->Process = Text("Txt.MgrDevices.Txt.Wait");
             if (!TMonitorProc::Sleep(monitor, kRetryMs)) return;
         }
     }
@@ -217,7 +217,7 @@ bool TManagerComm::InstallOn(TInstallDevice& target, const TProduct& product, TM
     for (const TProductLink& link : product.links) {
         if (TMonitorProc::HayStop(monitor)) return false;
         const DevicePath folder = GetinstallPath(target, link), source = LocalFile(product, link);
-        const DevicePath place = Below(folder, link.fileName.Vista());
+        const DevicePath place = Below(folder, link.fileName.View());
         if (place.empty() || place == folder) {
             target.message = Text("Txt.MgrComm.Err.Products.BadPath");
             all = false;

@@ -12,9 +12,9 @@ public:
 private:
     static TMonitorProc* Begun(TMonitorProc* job, const DString& text) {
         if (!job) return nullptr;
-        job->Posicion = 0;
+        job->Position = 0;
         job->Numero = 1;
-        job->Proceso = text;
+        job->Process = text;
         return job;
     }
 };

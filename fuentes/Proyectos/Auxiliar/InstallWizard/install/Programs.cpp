@@ -37,7 +37,7 @@ int VersionOf(const fs::path& program) {
 void LinkShipped() {
     const SystemFolders own = GetSystemFolders(kCommonFolder);
     std::error_code error;
-    for (const auto& [name, target] : {std::pair(kShipped, own.programa), {kData, own.datos}}) {
+    for (const auto& [name, target] : {std::pair(kShipped, own.program), {kData, own.datos}}) {
         if (fs::read_symlink(Copies() / name, error) == target.c_str()) continue;
         fs::remove(Copies() / name, error);
         fs::create_symlink(target.c_str(), Copies() / name, error);

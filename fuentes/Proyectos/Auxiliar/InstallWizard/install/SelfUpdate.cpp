@@ -26,7 +26,7 @@ DString NamedLike(const DString& url, const DString& package) {
 
 bool TManagerComm::Auto_Update(const TUpdateOffer& offer, DString& error, TMonitorProc* monitor) {
     const auto install = [&](const DString& url, const DString& name) {
-        const DevicePath local = Below(workingFolder_, PlainFileName(name.Vista()).Vista());
+        const DevicePath local = Below(workingFolder_, PlainFileName(name.View()).View());
         DString digest;
         TFitxUtils::Delete_File(local.c_str());
         const bool fetched = FuncDownloadFile({url, local, offer.size, kTolerance}, error, monitor);
@@ -39,7 +39,7 @@ bool TManagerComm::Auto_Update(const TUpdateOffer& offer, DString& error, TMonit
         TFitxUtils::Delete_File(local.c_str());
         return installed;
     };
-    if (!offer.url.Vista().starts_with("https://")) {
+    if (!offer.url.View().starts_with("https://")) {
         RegistraComun(DString("TManagerComm::Auto_Update . not over https: ") << offer.url);
         return false;
     }

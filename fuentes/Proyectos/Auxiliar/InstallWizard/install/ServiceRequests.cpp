@@ -34,8 +34,8 @@ TCryptZKV Cipher() {
 DString GetDownloadDataUrl(const DString& request) {
     DString host = SharedValue(keys::SERVIDOR_WWW_COM), random, enciphered;
     host.Saca_EspaciosTabs_AntesDespues();
-    if (IsWebAddress(host.Vista())) host = host.SubString(host.strstr("//") + 2);
-    while (host.Vista().ends_with('/')) host = host.SubString(0, host.strlen() - 1);
+    if (IsWebAddress(host.View())) host = host.SubString(host.strstr("//") + 2);
+    while (host.View().ends_with('/')) host = host.SubString(0, host.strlen() - 1);
     random.RandomText(kRandomLetters);
     Cipher().Encripta(DString(request) << "&version=" << varnogpsdownloader_version << "&" << random,
                       enciphered);

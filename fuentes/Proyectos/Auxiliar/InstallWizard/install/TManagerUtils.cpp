@@ -70,7 +70,7 @@ TManagerUtils::~TManagerUtils() { job.reset(); }  // it works with the other mem
 
 void TManagerUtils::SetIdioma(const DString& code) {
     constexpr std::string_view kLanguages[] = {"es", "fr", "de", "ca", "pl", "he", "it", "nl", "pt"};
-    language = std::ranges::count(kLanguages, code.Vista()) ? code : DString("en");
+    language = std::ranges::count(kLanguages, code.View()) ? code : DString("en");
 }
 
 bool TManagerUtils::GetProducts(DString& error, TMonitorProc* monitor) {

@@ -38,7 +38,7 @@ wxBitmapBundle Picture(const char* name) {
 }
 
 bool SelectLanguage(const DString& code) {
-    std::string_view bytes = Find(std::string(code.Vista()) + ".mo");
+    std::string_view bytes = Find(std::string(code.View()) + ".mo");
     if (bytes.empty()) bytes = Find("en.mo");
     // Kept until the end: the toolkit's library doesn't hand out its destructor.
     const wxMsgCatalog* const catalog = wxMsgCatalog::CreateFromData(

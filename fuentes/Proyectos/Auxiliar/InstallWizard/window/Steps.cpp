@@ -71,7 +71,7 @@ void TManagerDevices::OnTimer() {
 void TManagerDevices::RefreshProgressBar() {
     if (state_ != STAT_INSTALLING_DEVICES && state_ != STAT_STEP_ONE_INIT) return;
     const TMonitorProc& monitor = *utils_.job->monitor;
-    const bool moves = monitor.Posicion >= 0 && monitor.Numero > 0;
+    const bool moves = monitor.Position >= 0 && monitor.Numero > 0;
     if (moves) {
         ShowWait(nullptr);
         gauge_->SetValue(std::clamp(int(monitor.Porcentaje()), 0, 100));

@@ -49,7 +49,7 @@ std::string SupportMail(const DString& error, const std::vector<TProduct>& produ
         mail << "\r\nname:" << product.name.c_str() << "\r\ndescription:" << product.description.c_str()
              << "\r\n\r\n";
         for (const TProductLink& link : product.links)
-            mail << "\turl:" << link.url.Vista().substr(0, link.url.Vista().find('?'))
+            mail << "\turl:" << link.url.View().substr(0, link.url.View().find('?'))
                  << "\r\n\tinstallPath:" << link.installPath.c_str() << "\r\n\tname:" << link.name.c_str()
                  << "\r\n\tfileName:" << link.fileName.c_str() << "\r\n\toptional:" << link.optional
                  << "\r\n\tdownload:" << link.toDownload << "\r\n\toverwrite:" << link.toInstall
