@@ -3,6 +3,7 @@
 
 #include <numbers>
 
+#include "base/UrlSchemes.h"
 #include "drawing/TFontIG.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
@@ -150,8 +151,7 @@ void TBaliza::SetAllSubStrings(const char* name, const char* description, const 
 }
 
 void TBaliza::SetURL(const char* url) {
-    const std::string_view text = url ? url : "";
-    const bool whole = text.empty() || text.starts_with("http://") || text.starts_with("https://");
+    const bool whole = !url || !*url || HasScheme(url);
     SetSubString(Url, DString(whole ? "" : "http://") << url);
 }
 

@@ -133,6 +133,29 @@ TEST_F(Editing, WaypointsMoveByHandUntilTheUserSortsThem) {
     EXPECT_TRUE(file.Desplaza_Orden_hijo(&file[0], 2));
 }
 
+TEST_F(Editing, StepsBeforeAChangeOfTheWholeAreUndoneToo) {
+    auto& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
+    view->Ejecuta_Comanda_Obj(CMD_AttachFile, &file[1], false, (docs / "places.wpt").c_str());
+    ASSERT_TRUE(file[1].GetContenedor());
+    for (const TEnumCampo order : {CAMPO_WaypointName, CAMPO_None}) {
+        view->SetObjetoSeleccionado(&file, -1, true);
+        Run(CMD_SortBy, DString() << int(order));
+    }
+    view->Ejecuta_Comanda_Obj(CMD_MoveUp, &file[1], false, nullptr);
+    EXPECT_STREQ(file[0].nombre, "B");
+    Run(CMD_Undo), Run(CMD_Undo);
+    EXPECT_STREQ(file[1].nombre, "B");
+    EXPECT_FALSE(file[1].GetContenedor());
+    EXPECT_FALSE(file.Modificado());
+
+    TValCampo pulse(99, "99", nullptr);
+    const auto before = track->puntos[3].Pulso;
+    ASSERT_TRUE(ChangeField(document.get(), track->puntos[3], CAMPO_HeartRate, pulse));
+    RunAt(-1, CMD_ReverseTrack);
+    Run(CMD_Undo), Run(CMD_Undo);
+    EXPECT_EQ(track->puntos[3].Pulso, before);
+}
+
 TEST_F(Editing, AClaimOpensAsARoute) {
     std::ofstream(docs / "claim.olc")
         << "na=Gil&w0bh=N&w0bg=41&w0bm=00&w0bmd=000&w0lh=E&w0lg=2&w0lm=00&w0lmd=000&";

@@ -254,6 +254,13 @@ TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
     EXPECT_EQ(Opened(), std::filesystem::canonical(docs / "guide.pdf").string() + "\n");
     Run(CMD_Undo);
     EXPECT_EQ(waypoint.GetContenedor()->fitxers.Numero(), 5);
+
+    std::ofstream(docs / "run.vgs") << "VarnoGPS.Exit();";
+    messages.clear();
+    waypoint.SetURL(DString("file://") << File("run.vgs"));
+    Run(CMD_OpenWebAddress, nullptr, &waypoint);
+    Run(CMD_OpenWebPageInBrowser, DString("file://") << File("a.desktop"));
+    EXPECT_EQ(messages.size(), 2u);  // both are refused
 }
 
 TEST_F(MapCommands, PhotosShowOnceByThemselvesAndAlwaysOnRequest) {

@@ -53,6 +53,20 @@ TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
     }
 }
 
+TEST_F(WaypointFiles, OnlyALinkWithoutASchemeBecomesAWebAddress) {
+    TBaliza hut;
+    for (const auto& [typed, kept] :
+         std::map<const char*, const char*>{{"", ""},
+                                            {"example.org/hut", "http://example.org/hut"},
+                                            {"example.org:8080/hut", "http://example.org:8080/hut"},
+                                            {"HTTPS://example.org", "HTTPS://example.org"},
+                                            {"file:///tmp/x.vgs", "file:///tmp/x.vgs"},
+                                            {"mailto:hut@example.org", "mailto:hut@example.org"}}) {
+        hut.SetURL(typed);
+        EXPECT_STREQ(hut.GetURL(), kept);
+    }
+}
+
 TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
     TBalizas caches, again;
     ASSERT_TRUE(Read(caches, "caches.gpx",

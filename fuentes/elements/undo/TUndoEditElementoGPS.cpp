@@ -34,7 +34,13 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     std::vector<Change> changes;
     bool complete = false;
 
+    // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
+    // copy comes back it brings others, which take their numbers.
+    std::map<ElementNumber, int> parts;
+
     explicit TUnUndoEditElementoGPS(int tipo) : tipo(tipo) {}
+    void NoteParts(const Steps& former, const TElementoGPS& whole);
+    void PassPartsTo(TElementoGPS& whole) const;
     ~TUnUndoEditElementoGPS() {
         if (copia) copia->padre = nullptr;
     }
@@ -60,6 +66,22 @@ static bool IsCopyable(TTipoObjetoGPS tipo) {
     }
 }
 
+void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former, const TElementoGPS& whole) {
+    for (const auto& step : former) {
+        if (step->padre != elemento || parts.contains(step->elemento)) continue;
+        const TElementoGPS* const part = NumberedElement(step->elemento);
+        const int place = part && part->padre == &whole ? whole.Indice_Subobjeto(part) : -1;
+        if (place >= 0) parts[step->elemento] = place;
+    }
+}
+
+void TUndoEditElementoGPS::TUnUndoEditElementoGPS::PassPartsTo(TElementoGPS& whole) const {
+    for (const auto& [number, place] : parts) {
+        TElementoGPS* const point = whole.GetSubObjeto(place);
+        if (TElementoGPS* const part = point ? point : whole.ElemN(place)) PassNumber(number, *part);
+    }
+}
+
 bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
     if (e.Tipo() == OBJ_Polyline) return !busy_ && visor && visor->KeepPolyline(e, tipo, agrupado);
     TElementoGPS* padre = e.GetPadre();
@@ -75,6 +97,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
         if (!paso->copia || !e.Clonate(p)) return false;
         paso->memoria = paso->copia->MemoriaUsada();
     }
+    if (tipo == MODIFIES) paso->NoteParts(steps_, e);
     if (visor) {
         int punto = -1;
         TElementoGPS* sel = visor->Selected(punto);
@@ -271,6 +294,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
             const bool hasFile = e->IsFile() && !e->bits.nuevo;
             if (hasFile) p.copia->nombre = e->nombre, p.copia->bits.nuevo = false;
             if (!p.copia->Clonate(a)) return false;
+            p.PassPartsTo(*e);
             e->TeModifique();  // it may have been saved since
             e->Deselecciona();
             return true;

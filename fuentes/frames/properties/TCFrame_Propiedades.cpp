@@ -8,22 +8,27 @@
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
+#include "view/commands/Web.h"
 
 namespace {
 
 constexpr double kTrueValue = 0.5;
 
-// A value is no command: whatever else stands there is taken for the name of a server.
-void OpenAddress(const DString& valor) {
-    DString url = valor;
+// A value is no command: the desktop gets only pages and mail. Files and the like are opened as links are,
+// which start no program unasked.
+void OpenAddress(TVisor_VarnoGPS* view, DString url) {
     url.Saca_EspaciosTabs_AntesDespues();
-    const auto starts = [&](const char* t) { return url.strncmp(t) == 0; };
-    if (!starts("http://") && !starts("https://") && !starts("mailto:")) url = DString("http://") << url;
-    if (valor.strlen()) Mac_ExecuteTask("", url, false);
+    if (!url.strlen()) return;
+    url = WithWebScheme(url);
+    if (IsWebAddress(url.View()) || url.View().starts_with("mailto:"))
+        Mac_ExecuteTask("", url, false);
+    else if (view)
+        OpenLink(*view, url);
 }
 
 void Abbreviate(DString& path) {
@@ -272,7 +277,7 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     else if (accion == AP_Delete)
         ClearValue();
     else if (accion == AP_Link)
-        OpenAddress(fila->valor);
+        OpenAddress(visor, fila->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {

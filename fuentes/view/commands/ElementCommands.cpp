@@ -3,7 +3,6 @@
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -11,6 +10,7 @@
 #include "view/Messages.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Web.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
 #include "view/tools/ViewMouse.h"
@@ -28,12 +28,7 @@ struct ViewAnchor {
 
 void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
     const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
-    const TStringNomFitx link = waypoint ? waypoint->GetURL() : "";
-    if (!link.strlen()) return;
-    if (link.View().starts_with("http") || TipoExtension(link) == OBJ_None)
-        call.view.Start_Web_Navigator(link);
-    else
-        call.view.Abre_Archivo(link, nullptr, "/passive", OPEN_MakeVisible);
+    if (waypoint && *waypoint->GetURL()) OpenLink(call.view, waypoint->GetURL());
 }
 
 CommandRow OrderRow(TComandasVarnoGPS id, int step) {

@@ -1,12 +1,16 @@
 #include "view/commands/Web.h"
 
 #include "base/System.h"
+#include "base/UrlSchemes.h"
 #include "base/threads/TProcesosLentos.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/TInternetZKV.h"
+#include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/attachments/Attachments.h"
 #include "view/commands/CommandRow.h"
 
 namespace {
@@ -43,13 +47,22 @@ void Click_Command_Archivo_Abrir_Web(TVisor_VarnoGPS& view, const char* address)
 
 }  // namespace
 
-DString WithWebScheme(const char* address) {
-    const bool has = !strncasecmp(address, "http://", 7) || !strncasecmp(address, "https://", 8);
-    return DString(has ? "" : "http://") << address;
+DString WithWebScheme(const char* address) { return DString(HasScheme(address) ? "" : "http://") << address; }
+
+void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
+    const TStringNomFitx file = IsFileAddress(link.View()) ? PathOf(link) : link;
+    if (link.View().starts_with("mailto:"))
+        Click_Command_Archivo_Abrir_Web_Externo(link);
+    else if (link.View().starts_with("http") || TipoExtension(file) == OBJ_None)
+        view.Start_Web_Navigator(link);
+    else
+        view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible);
 }
 
 void Click_Command_Archivo_Abrir_Web_Externo(const char* address) {
-    if (address && *address) Mac_ExecuteTask(nullptr, WithWebScheme(address), false);
+    if (!address || !*address) return;
+    if (!IsFileAddress(address)) return void(Mac_ExecuteTask(nullptr, WithWebScheme(address), false));
+    if (DString error; !Ejecuta_Archivo_Externo(PathOf(address), error)) ShowMessage(error, MB_Error);
 }
 
 DString GetWWWServer() { return TConfig::ServidorWeb(); }

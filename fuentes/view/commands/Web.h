@@ -3,12 +3,15 @@
 class DString;
 class TMonitorProc;
 class TStringNomFitx;
+class TVisor_VarnoGPS;
 
 // Web pages and downloads for commands and scripts.
 
-// Shows it in the user's browser. What isn't an http or https address gets "http://" in front.
+// Shows it in the user's browser, or hands a file to the desktop, but no program.
 void Click_Command_Archivo_Abrir_Web_Externo(const char* address);
-DString WithWebScheme(const char* address);
+DString WithWebScheme(const char* address);  // "http://" in front of what has no scheme
+// That of an element, which may come from anywhere. Files of known kinds are opened here; none is run.
+void OpenLink(TVisor_VarnoGPS& view, const DString& link);
 DString GetWWWServer();  // the maker's
 
 // With the wait window, and a failure is shown. A worker that brings its error text and monitor waits itself.
