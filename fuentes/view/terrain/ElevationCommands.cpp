@@ -148,8 +148,9 @@ bool FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area)
 // "The holes are filled wherever there are heights around them."
 void TellFilled() { ShowMessage(PtrIdiomaDef->Relieves[22603], MB_Information); }
 
+// The parameter: "quiet", for scripts, or nothing.
 void Click_Command_Popup_Mapa3D_Arreglar_Agujeros(CommandCall& call, TRelieve& relief) {
-    if (FillHoles(call.view, relief, nullptr)) TellFilled();
+    if (FillHoles(call.view, relief, nullptr) && !*call.param) TellFilled();
 }
 
 // Hands on the command's parameter, or else what the user answers.
