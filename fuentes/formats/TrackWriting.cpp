@@ -285,13 +285,12 @@ void Thin(TVolGPS& track, int keep) {
 
     const TThreadBlockElem block(track, true, "GravateAppendReduciendo");
     const int step = ThinningStep();
-    const int removed = track.RemovePoints(
-        [&](int i) { return i > done && i <= due && i % step != 0 && !track.puntos[i].EsProtected(); });
+    const int removed = ThinPoints(track, [&](int i) {
+        return i > done && i <= due && i % step != 0 && !track.puntos[i].EsProtected();
+    });
     track.reduccion_ini = track.reduccion_fin -= removed;
     track.puntos_guardados += removed;
     if (removed == 0) return;
-    track.recalcular = true;
-    track.Recalculate(true, false, false);
     track.Post_DatosModificados(&track);
 }
 

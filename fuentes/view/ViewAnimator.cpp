@@ -120,6 +120,10 @@ void ViewAnimator::SetRumboVistaAnim(float heading) {
     view_.StartTimerPlay(true);
 }
 
+float ViewAnimator::FinalHeading() const {
+    return float(headingLeft_ != 0 ? headingTarget_ : view_.idc.Rumbo());
+}
+
 bool ViewAnimator::FollowsCourse() const {
     return view_.Datos().cameraAnchor && Config->TiempoReal.TrackUp_MovingMap;
 }

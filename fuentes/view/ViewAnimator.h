@@ -25,6 +25,7 @@ public:
     void Efectua_Giro_Continuo();
     bool turningContinuously = false;
     bool IsTurning() const { return turningContinuously || headingLeft_ != 0; }
+    float FinalHeading() const;  // the map's own, or the one that it is turning to
 
     bool Play();  // chooses the track and the time to go on from; false: there is none
     TTempsUTC Hora_Actual_Play() const;

@@ -225,11 +225,10 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
         TVolGPS live;
         live.nombre = files / ("live." + extension);
         for (int i = 0; i < 1500; i++) {
-            TPuntVol point = Point(At(0, i * 20), 42000 + i);
+            TPuntVol point = Point(At(i % 2 * 10, i * 20), 42000 + i, float(100 + i / 3 % 2 * 40));
             point.Estado.joined = i != 300 && i != 1450;
-            live.puntos.Anyade(std::move(point));
+            live.Anyade_Punto_Temps_cp(point, 0);
             if (i % 50 != 49 && i != 0) continue;
-            live.RecalculateTodo();
             ASSERT_TRUE(live.GravateAppendReduciendo(error, 100)) << error.c_str();
         }
         EXPECT_LT(live.NumeroPuntos(), 700);
@@ -237,6 +236,9 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
         EXPECT_EQ(Error(), "");
         ASSERT_EQ(whole->NumeroPuntos(), 1500);
         EXPECT_EQ(whole->Duracion().segs, 1499);
+        EXPECT_NEAR(live.distancia, whole->distancia, 0.005 * whole->distancia);  // files round places
+        const auto climbs = [](const TVolGPS& t) { return t.Calcula_Ascension_Acumulada(-1, -1, true); };
+        EXPECT_NEAR(climbs(live), climbs(*whole), 0.01 * climbs(*whole));
         EXPECT_THAT(Breaks(*whole), ElementsAre(300, 1450));
 
         for (const std::string other : {"copy.plt", "copy.gpx", "copy.trk"}) {

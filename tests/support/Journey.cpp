@@ -54,6 +54,7 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
 void Journey::Do(int command) const {
     const auto found = std::ranges::find(commands_, command);
     ASSERT_NE(found, commands_.end()) << "Start() has to know command " << command;
+    RunningProgram::WaitUntil([] { return HasKeys(RunningProgram::kTitle); });  // a box may just have closed
     RunningProgram::Keys(KeyToPress(static_cast<size_t>(found - commands_.begin())));
 }
 

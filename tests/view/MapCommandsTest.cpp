@@ -50,12 +50,17 @@ TEST_F(MapCommands, TheViewTakesAnotherProjectionAndStaysWhereItIs) {
     }
 }
 
-TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMap) {
+TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMapBesideWhatIsOpen) {
     SavedTrack("a.trk"), SavedTrack("b.gpx"), SavedWaypoints("c.gpx");
+    Show<TMapa>(SavedSheet());
+    Show<TVolGPS>(File("a.trk"));
     auto* map = reinterpret_cast<TElementoGPS*>(
         Run(CMD_NewVectorMapFromTracks, DString(docs.c_str()) << "|" << File("ways.mpv")));
     ASSERT_GT(reinterpret_cast<intptr_t>(map), 1) << testing::PrintToString(messages);
     EXPECT_EQ(dynamic_cast<TMapa&>(*map).vectorMap->GetPolilineas()->Numero(), 2);
+    EXPECT_EQ(document->Mapas().Primario(), map);
+    EXPECT_EQ(document->Mapas().Numero(), 2);
+    EXPECT_EQ(document->Tracks().Numero(), 1);
 }
 
 TEST_F(MapCommands, OpenMapsSpeakTheLanguageThatTheProgramChangesTo) {

@@ -46,6 +46,7 @@ TEST_F(OverTerrain, AJoinedModelGivesItsHeightsStraightAfterAFreshStart) {
     Show<TRelieve>(Model());
     TRelieve& east = Show<TRelieve>(holed.ByGdal(docs / "east"));
     view->Ejecuta_Comanda_Obj(CMD_FillElevationHoles, &east);
+    EXPECT_EQ(messages.size(), 1);  // that it is done
     EXPECT_TRUE(east.Modificado());
     view->Ejecuta_Comanda(CMD_SaveElevations);
     EXPECT_FALSE(east.Modificado());

@@ -18,6 +18,7 @@
 #include "vcl/tabs/PageControl.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
+#include "view/files/Saving.h"
 #include "view/tools/ViewMouse.h"
 
 // The frame of the image, which stands in for an outline, is not to become one.
@@ -215,12 +216,7 @@ void TCFrame_Calibrar_Inferior::Closing() {
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     if (openAgain.strlen())
         view.Post([&view, workspace = openAgain, made = RefElemento(saved_ ? map : nullptr)] {
-            DString error;
-            if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
-            if (!made) return;
-            view.Datos().Mapas().Set_Primario(static_cast<TMapa*>(static_cast<TElementoGPS*>(made)));
-            view.Set_IDC_Projection();
-            view.Zoom_To_it(made, -1, 0, false, false);
+            OpenAgain(view, workspace, static_cast<TMapa*>(static_cast<TElementoGPS*>(made)));
         });
 }
 

@@ -10,6 +10,11 @@
 
 using namespace file_types;
 
+static constexpr bool StandsOnce(const SubtypeRow& format) {
+    return std::ranges::count(kSubtypes, format.subtipo, &SubtypeRow::subtipo) == 1;
+}
+static_assert(std::ranges::all_of(kSubtypes, StandsOnce), "Two formats of kSubtypes have the same number.");
+
 PlugInFormatHooks PlugInFormats;
 
 // Those that the user chose, by kind of dialog; TA_None: the main one.

@@ -77,7 +77,7 @@ bool Allowed(TVisor_VarnoGPS& view, const DString& page) {
 // With the variables of the pages before.
 void ExecVarnoScript(TVisor_VarnoGPS& view, const DString& statements) {
     if (DString error, output; !view.Tool<TVarnoScriptHtml>().Ejecuta_VGS(statements, error, output))
-        RegistraComun(error);
+        view.ShowError(error);
 }
 
 // Into a temporary file, of the name that the server suggests. "": it has failed, or was cancelled.

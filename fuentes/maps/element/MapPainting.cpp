@@ -311,9 +311,10 @@ bool TMapa::Pinta_Mapa_Raster(IDCcoord& idc, bool halftone, TMonitorProc* monito
         completion = float(request.proporcion);
         sourceNumber = float(request.dato_fuente);
     }
-    // What has been overcome is no message; what is still coming overcomes nothing.
+    // What has been overcome is no message; what is still coming, or isn't asked for, overcomes nothing.
     const DString& said = request.texto_error.strlen() ? request.texto_error : request.texto_estado;
-    const bool complete = !request.pending && !idc.miniature && ModoChartRemoto() == REMOTE_Zones;
+    const bool complete =
+        !request.pending && !request.solo_buscar && !idc.miniature && ModoChartRemoto() == REMOTE_Zones;
     if (said.strlen() || complete) lastMessage = said;
 
     if (Config->Mapa.Draw_Map_File_Tiles && idc.modo == VIEW_Flat && GetManagerTiles())

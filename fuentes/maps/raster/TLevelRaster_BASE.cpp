@@ -1,5 +1,6 @@
 #include "maps/raster/TLevelRaster_BASE.h"
 
+#include "files/translations/TIdiomaDef.h"
 #include "maps/raster/CellPixels.h"
 #include "maps/raster/TCacheCeldas_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -61,7 +62,7 @@ bool TLevelRaster_BASE::TooManyCells(const TRectIGd& zone, const TParamsSubTDib&
 
 bool TLevelRaster_BASE::Lee_Zona_Ex(const TRectIGd& zone, const TRectIG& dest, TParamsSubTDib& params) {
     if (TooManyCells(zone, params)) {
-        params.texto_error = "TLevelRaster_BASE::Lee_Zona_Ex err1";
+        params.texto_error = PtrIdiomaDef->Mapas[22506];  // "This area is too large for so much detail."
         return false;
     }
     return PaintZone(*this, zone, dest, params);

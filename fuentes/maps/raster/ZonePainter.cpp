@@ -199,8 +199,8 @@ private:
 
         const int width = dest_.Ancho(), height = viewer_.height < 0 ? -dest_.Alto() : dest_.Alto();
         if (!params_.dib || !format_.Create(*params_.dib, width, height)) {
-            params_.texto_error = "Error creating dib TCeldaRaster_BASE::Lee_Zona_Ex, ";
-            params_.texto_error << "dw=" << width << " dh=" << height;
+            // "An image of %d x %d pixels can't be made."
+            params_.texto_error.Dsprintf(PtrIdiomaDef->Mapas[21903], width, std::abs(height));
             return false;
         }
         FillWhite(*params_.dib);
@@ -244,10 +244,11 @@ private:
         if (params_.pintado) return true;
         // Where a set of tiles has none, a bitmap is blank.
         if (!params_.idc && cellCount && viewer_.EsTransparente()) return CreateBitmap(TDibIG());
-        if (!params_.texto_error.strlen())
-            params_.texto_error = params_.texto_estado.strlen() ? params_.texto_estado.c_str()
-                                  : params_.pending             ? ""
-                                                                : "TLevelRaster_BASE::Lee_Zona_Ex err2";
+        if (params_.texto_error.strlen()) return false;
+        if (params_.texto_estado.strlen())
+            params_.texto_error = params_.texto_estado;
+        else if (!params_.pending && !params_.solo_buscar)
+            params_.texto_error = PtrIdiomaDef->Mapas[22505];  // "The map has nothing here."
         return false;
     }
 

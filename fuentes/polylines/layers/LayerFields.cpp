@@ -198,7 +198,9 @@ bool TCapaPolilineas::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TV
         for (const char* name : names) values.Anyade(new TValCampo(number++, name, nullptr));
     };
     if (field == CAMPO_LayerKindOfRoad) {
-        offer(str_tipos_routing);
+        constexpr auto kNotUsed = TIdiomaDefGPS::Mapas(22650);  // "Not used in routing"
+        for (int kind = 0; kind < int(std::size(str_tipos_routing)); kind++)
+            values.Anyade(new TValCampo(kind, kNotUsed.Next(kind).c_str(), nullptr));
     } else if (field == CAMPO_LayerFillStyle) {
         VectorS<DString> names;
         RetornaStringTexturas(names);

@@ -11,6 +11,7 @@ public:
     bool SameSettings(const ClimbCounter& other) const;
     void Run(const PointBlock& points, int end);            // up to before that point
     float Total(const PointBlock& points, int last) const;  // if the track ended at a point not yet passed
+    void PassedPointsGo(int count) { next_ -= count; }      // their climbs still count
 
 private:
     void Sample(const PointBlock& points, int i, bool is_last);

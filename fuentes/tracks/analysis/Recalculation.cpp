@@ -5,6 +5,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TrackCache.h"
+#include "tracks/WrittenPoints.h"
 #include "tracks/flight/WindPass.h"
 
 namespace {
@@ -349,6 +350,38 @@ void UpdateAppended(TVolGPS& track) {
     const bool edited = track.Cache().edited_since;
     FollowAppended(track);
     track.Cache().edited_since = edited;  // its file only grows
+}
+
+int ThinPoints(TVolGPS& track, const std::function<bool(int)>& goes) {
+    TrackCache& cache = track.Cache();
+    const bool was_current = CurrentSums(track);
+    std::optional<StepSums> settled = cache.settled_steps;
+    StepSums all = cache.steps;
+    for (const bool up : {true, false})
+        track.Calcula_Ascension_Acumulada(-1, -1, up);  // counts the last ones
+    std::optional<ClimbCounter> ascent = cache.ascent, descent = cache.descent;
+    int last_gone = -1;
+    const int removed = track.RemovePoints([&](int i) {
+        const bool leaves = goes(i);
+        if (leaves) last_gone = i;
+        return leaves;
+    });
+    track.Recalculate(true, false, false);
+    if (!was_current || last_gone >= settled->next) return removed;
+
+    for (StepSums* sums : {&*settled, &all}) {
+        if (sums->last_placed >= 0 && sums->last_placed <= last_gone) return removed;
+        sums->next -= removed;
+        if (sums->last_placed >= 0) sums->last_placed -= removed;
+    }
+    for (std::optional<ClimbCounter>* climbs : {&ascent, &descent})
+        if (*climbs) (*climbs)->PassedPointsGo(removed);
+    cache.ascent = ascent, cache.descent = descent;
+    cache.settled_steps = settled;
+    cache.steps = all;
+    cache.runs.clear();
+    cache.steps_layout = track.puntos.Layout();
+    return removed;
 }
 
 // ---- Changes of some points

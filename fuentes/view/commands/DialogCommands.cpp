@@ -14,7 +14,6 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
-#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -25,6 +24,7 @@
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
+#include "view/files/Saving.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -42,16 +42,12 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
             return;
         folder = image.npath();
     }
-    const TStringNomFitx before = GestorArchivosTemporales.Nuevo("before-calibrating.cjt");
-    DString error;
-    const bool kept = call.view.Guarda_Perfil(before, error);
-    if (!call.view.Clear_All_b(false)) return;
-    auto* panel = TCFrame_Calibrar_Inferior::Calibrar_Mapa(call.view, image);
-    if (!kept) return;
-    if (panel)
+    TStringNomFitx before;
+    if (!CloseForNow(call.view, before)) return;
+    if (auto* panel = TCFrame_Calibrar_Inferior::Calibrar_Mapa(call.view, image))
         panel->openAgain = before;
     else
-        call.view.Abrir_Perfil(before, error, nullptr, false);
+        OpenAgain(call.view, before, nullptr);
 }
 
 void Click_Command_Mapas_Revisar_Calibracion(CommandCall& call) {

@@ -26,6 +26,7 @@
 #include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 #include "view/export/Sheet.h"
+#include "view/files/Saving.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {
@@ -305,8 +306,12 @@ void Click_Command_Mapas_Crear_Vectorial_conTracks(CommandCall& call) {
         return func_Tracks_a_MPV(files, target, view.idc.Proyeccion(), error, monitor);
     };
     if (!RunSlowJob(PtrIdiomaDef->Mapas[22503], job)) return;  // "Creating the vector map"
-    view.Clear_All_b(false);
+    // "The vector map is saved as %s. To show it, all open data is closed and opened again."
+    if (!*call.param) ShowMessage(WithName(PtrIdiomaDef->Mapas[22504], target), MB_Information);
+    TStringNomFitx before;
+    const bool closed = CloseForNow(view, before);
     call.made = view.Abre_Archivo(target, nullptr, nullptr, OPEN_ZoomToFirst);
+    if (closed) OpenAgain(view, before, dynamic_cast<TMapa*>(call.made));
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TTrackRutaBase.h"
@@ -140,6 +141,28 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
     if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
     Clear_All_2(*this, closing);
     return true;
+}
+
+bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
+    if (!AskToStopMovingMap(view, false)) return false;
+    if (const QuietChanges quiet(view); !view.GuardarTodo(true)) return false;
+    workspace = GestorArchivosTemporales.Nuevo("open-again.cjt");
+    if (DString error; !view.Guarda_Perfil(workspace, error)) {
+        view.ShowError(error);
+        return false;
+    }
+    Clear_All_2(view, false);
+    return true;
+}
+
+void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
+    const RefElemento map = made;
+    DString error;
+    if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
+    if (!map) return;
+    view.Datos().Mapas().Set_Primario(made);
+    view.Set_IDC_Projection();
+    view.Zoom_To_it(map, -1, 0, false, false);
 }
 
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {

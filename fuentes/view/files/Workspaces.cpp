@@ -23,6 +23,7 @@
 #include "view/FittedView.h"
 #include "view/NorthUp.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
@@ -155,7 +156,7 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : float(idc.Rumbo());
+    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
     return true;
 }

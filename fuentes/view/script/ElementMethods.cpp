@@ -225,7 +225,7 @@ constexpr BuiltIn kElevations[] = {
     {"ExportCotours", 2, ExportCotours},
     {"CreateSubDem", 4, CreateSubDem},
     {"FixDemHoles", 0,
-     [](Call call) { call.script.EjecutaComandaPpal(CMD_FillElevationHoles, "", call.self.get()); }},
+     [](Call call) { call.script.EjecutaComandaPpal(CMD_FillElevationHoles, "quiet", call.self.get()); }},
     {"ImportBatimetric", 1, WithoutEffect},
 };
 

@@ -136,16 +136,21 @@ void Click_Command_Popup_Mapa3D_Guardar_Como(CommandCall& call, TRelieve& relief
     ShowChanged(call.view, relief);
 }
 
-void FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area) {
+bool FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area) {
     const auto fill = [&](DString& error, TMonitorProc* monitor) {
         return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::kLowestHeight, error, area);
     };
-    RunSlowJob(PtrIdiomaDef->Relieves[21306], fill);  // "Filling holes"
+    const bool filled = RunSlowJob(PtrIdiomaDef->Relieves[21306], fill);  // "Filling holes"
     ShowChanged(view, relief);
+    return filled;
 }
 
+// "The holes are filled wherever there are heights around them."
+void TellFilled() { ShowMessage(PtrIdiomaDef->Relieves[22603], MB_Information); }
+
+// The parameter: "quiet", for scripts, or nothing.
 void Click_Command_Popup_Mapa3D_Arreglar_Agujeros(CommandCall& call, TRelieve& relief) {
-    FillHoles(call.view, relief, nullptr);
+    if (FillHoles(call.view, relief, nullptr) && !*call.param) TellFilled();
 }
 
 // Hands on the command's parameter, or else what the user answers.
@@ -253,9 +258,11 @@ void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
 
 void FixDemHolesRect(TVisor_VarnoGPS& view, const TRectCoordi& area) {
     TRelieves& models = view.Datos().Relieves();
+    bool filled = false;
     for (int i = 0; i < models.OwnCount(); i++)
         if (const Tdem* grid = models.ElemN(i)->grid.get(); grid && grid->extent.Rect_Contacto(area))
-            FillHoles(view, *models.ElemN(i), &area);
+            filled |= FillHoles(view, *models.ElemN(i), &area);
+    if (filled) TellFilled();
 }
 
 CommandRows ElevationCommands() {
