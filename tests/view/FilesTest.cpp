@@ -5,6 +5,7 @@
 #include "formats/FileReading.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
+#include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/files/AutomaticWorkspace.h"
 
@@ -137,6 +138,8 @@ TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
     view->ZoomWheel(-120, {300, 200}, -1);
     const std::string tracks = Names(document->Tracks());
     const TPointIG before = Pixel(Place(2.01, 41.01));
+    view->idc.SetRumboVista(1);
+    view->Tool<ViewAnimator>().SetRumboVistaAnim(0);  // it ends before north is up again
     ASSERT_TRUE(view->Clear_All_b(true));
 
     Launch();
