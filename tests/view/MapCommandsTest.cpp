@@ -125,10 +125,36 @@ TEST_F(MapCommands, AnOpenShapefileHoldsWhatTheWindowShows) {
     view->Tool<Removals>().Undo();
     EXPECT_EQ(stored("rivers.shp"), before);
 
+    view->SetObjetoSeleccionado(&rivers[0], -1, true);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_Delete).enabled);
+    VectorP<TElementoGPS> all(2, 2, false);
+    for (TPolilineaCoords& river : rivers.lineas) all.Anyade(&river);
+    view->SetObjetosSeleccionados(all);
+    Run(CMD_Delete, nullptr, &document->selection);
+    EXPECT_EQ(rivers.Numero(), 0);
+    EXPECT_THAT(stored("rivers.shp"), testing::Not(testing::HasSubstr("LINESTRING")));
+    view->Tool<Removals>().Undo();
+    EXPECT_EQ(stored("rivers.shp"), before);
+
     TMapa& huts = Show<TMapa>(File("huts.shp"));
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("more.wpt"));
     EXPECT_TRUE(view->Convierte_Objeto(&waypoints, &huts, OBJ_None, nullptr));
     EXPECT_THAT(stored("huts.shp"), testing::HasSubstr(";C"));
+}
+
+TEST_F(MapCommands, ALayerThatIsntReadDoesntStretchTheFrameOfItsHyperMap) {
+    std::ofstream(docs / "huts.csv") << "WKT,NAME\nPOINT(2 41),A\n";
+    Output("cd " + docs.string() + " && ogr2ogr huts.shp huts.csv -a_srs EPSG:4326 2>&1");
+    std::ofstream(docs / "both.imp") << "VarnoGPS MAP File\n<HiperMapLayers>\n"
+                                        "<HLayer><File>sheet.imp</File></HLayer>\n"
+                                        "<HLayer><File>huts.shp</File></HLayer>\n</HiperMapLayers>\n";
+    TRectCoord extents[2];
+    for (int i = 0; const TStringNomFitx& file : {SavedSheet(), File("both.imp")}) {
+        TMapa map;
+        ASSERT_TRUE(map.LeeEx(file, error, nullptr, true, nullptr)) << error.c_str();
+        EXPECT_TRUE(map.Incre_Extremos(extents[i++]));
+    }
+    EXPECT_NEAR(extents[1].Ancho(), extents[0].Ancho(), 1);
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {

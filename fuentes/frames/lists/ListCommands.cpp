@@ -67,6 +67,7 @@ void TFrame_Listas::Ejecuta_Comanda_Ppal(int command) {
     if (list_.SelCount()) list_.ActuSels_PropertyTable_to_Ppal(true);
     if (command == CMD_Properties)  // the window would close the panel
         return void(list_.View().Muestra_Propiedades(list_.View().GetObjetoSeleccionado()));
+    if (command == CMD_Delete && !list_.View().Obten_Estado_Boton_2(command).enabled) return;  // by key
     list_.View().Post_Ejecuta_Comanda_ObjD(command);
 }
 

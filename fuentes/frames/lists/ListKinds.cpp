@@ -175,7 +175,7 @@ const ListStyle& StyleOf(ListKind kind) {
         {LIST_FleetHistory,
          Fleet([]() -> TstringConfig& { return Config->TiempoReal.Campos_Lista_MultiMovingMapHist__; })},
         {LIST_LogBook, LogBook()},
-        {LIST_Children, {.buttons = {kFind}}},
+        {LIST_Children, {.buttons = {kFind}, .deleteCommand = CMD_Delete}},
     };
     return kStyles.at(kind);
 }

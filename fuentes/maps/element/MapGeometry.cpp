@@ -170,6 +170,7 @@ void TMapa::Calculos_Mundiales() {
 // ---- Extents
 
 bool TMapa::Calcula_extremos(TPuntoCoord (&corners)[4]) const {
+    if (vectorFile.strlen() && imageWidth < 0) return false;  // an imported map has its frame once it is read
     const double right = imageWidth, bottom = imageHeight;
     return ToCoords(*this, {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}}, corners);
 }

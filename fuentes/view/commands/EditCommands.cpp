@@ -13,7 +13,7 @@
 namespace {
 
 using Call = const CommandCall&;
-constexpr int kMayDelete = 8;  // of PuedeCopiarCortarPegarBorrar
+constexpr int kMayCut = 2, kMayDelete = 8;  // of PuedeCopiarCortarPegarBorrar
 
 bool Confirmed(const CommandCall& call, const char* question, TElementoGPS& e) {
     DString name;
@@ -44,9 +44,10 @@ void Delete(CommandCall& call) {
 
 CommandState CanDelete(Call call) {
     TElementoGPS* const e = call.element;
+    const int needed = e && e->Tipo() == OBJ_Polyline ? kMayCut : kMayDelete;
     return {e && (e->Tipo() == OBJ_Multiple ||
-                  (e->GetPadre() && (e->IsFile() || (e->PuedeCopiarCortarPegarBorrar() & kMayDelete &&
-                                                     !e->EsSoloLectura()))))};
+                  (e->GetPadre() &&
+                   (e->IsFile() || (e->PuedeCopiarCortarPegarBorrar() & needed && !e->EsSoloLectura()))))};
 }
 
 void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {

@@ -265,13 +265,27 @@ bool LineEditor::RemoveLine(TElementoGPS& line, bool join) {
     auto& feature = static_cast<TPolilineaCoords&>(line);
     TCjtoPolilineasCoords* const set = feature.OwnerSet();
     if (!set) return false;
-    const CompleteEdit complete(view_.Datos().undo, *set);
-    view_.Cancela_Referencias_A(&line, true);
-    Remember(*set, feature, true, false, join);
-    set->EliminaP(&feature);
-    set->FeatureChanged();
-    view_.Modificado_Objetos(false, nullptr);
+    RemoveLines(*set, std::array{&feature}, join);
     return true;
+}
+
+// An open file is written once, and its table put in order once.
+void LineEditor::RemoveLines(TCjtoPolilineasCoords& set, std::span<TPolilineaCoords* const> features,
+                             bool join) {
+    const CompleteEdit complete(view_.Datos().undo, set);
+    {
+        const OneWrite together(set);
+        std::vector<int> places;
+        for (TPolilineaCoords* feature : features) {
+            view_.Cancela_Referencias_A(feature, true);
+            Remember(set, *feature, true, false, std::exchange(join, true));
+            places.push_back(set.lineas.Busca_Numero(feature));
+        }
+        for (const int place : places) set.RemoveLeavingGap(place);
+        set.CloseGaps();
+    }
+    set.FeatureChanged();
+    view_.Modificado_Objetos(false, nullptr);
 }
 
 // ---- Presses and moves

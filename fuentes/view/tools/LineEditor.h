@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -71,7 +72,8 @@ public:
     void SelectInRectangle(const TRectIG& pixels);
     void Edita_Polilinea(int line, int point);
     bool RemoveLine(TElementoGPS& line, bool join);  // of any set; Undo keeps it
-    void MakeCurrent(const TElementoGPS& line);      // if it is one of them
+    void RemoveLines(TCjtoPolilineasCoords& set, std::span<TPolilineaCoords* const> features, bool join);
+    void MakeCurrent(const TElementoGPS& line);  // if it is one of them
     bool Holds(const TElementoGPS& e) const;
     bool HasSelection() const;  // a line, or a point of one
     const TElementoGPS* AsElement() const;

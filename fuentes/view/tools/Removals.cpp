@@ -99,12 +99,32 @@ bool Removals::RemoveSelection(bool join) {
     bool any = false;
     {
         const QuietChanges quiet(view_);
+        any = RemoveLines(all, join);
         for (const ElementNumber number : all)
             if (TElementoGPS* e = NumberedElement(number); e && !waiting_.contains(number))
                 any |= Remove(*e, join || any, false);
     }
     if (!Waiting()) view_.Modificado_Objetos(false, nullptr);
     return any;
+}
+
+// Those among the elements, each set's at once.
+bool Removals::RemoveLines(std::span<const ElementNumber> elements, bool join) {
+    std::vector<std::pair<TCjtoPolilineasCoords*, std::vector<TPolilineaCoords*>>> sets;
+    for (const ElementNumber number : elements) {
+        TElementoGPS* const e = NumberedElement(number);
+        if (!e || e->Tipo() != OBJ_Polyline || TThreadBlockElem::IsBlocked(*e)) continue;
+        auto& line = static_cast<TPolilineaCoords&>(*e);
+        TCjtoPolilineasCoords* const set = line.OwnerSet();
+        if (!set) continue;
+        auto known = std::ranges::find(sets, set, [](const auto& lines) { return lines.first; });
+        if (known == sets.end()) known = sets.insert(known, {set, {}});
+        known->second.push_back(&line);
+    }
+    if (!sets.empty()) Finish();
+    for (const auto& [set, lines] : sets)
+        view_.Tool<LineEditor>().RemoveLines(*set, lines, std::exchange(join, true));
+    return !sets.empty();
 }
 
 bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <unordered_set>
 #include <vector>
 
@@ -28,6 +29,7 @@ public:
 
 private:
     bool RemoveSelection(bool join);
+    bool RemoveLines(std::span<const ElementNumber> elements, bool join);
     bool Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join);
     bool RemoveNow(TElementoGPS& e, bool join, int index);
 
