@@ -1,5 +1,7 @@
 #include "vcl/dialogs/FileDialog.h"
 
+#include <wx/filedlg.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -33,6 +35,21 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     ASSERT_EQ(d.names.Numero(), 1);
     EXPECT_STREQ(d.names[0].c_str(), (folder / "c").c_str());
     EXPECT_EQ(d.entry, 1);
+
+    d.name = "c.TRK";
+    d.filter = "Tracks|*.TRK|Exchange|*.GPX";
+    d.entry = 0;
+    Later(
+        [] {
+            for (wxWindow* window : wxTopLevelWindows)
+                if (auto* dialog = dynamic_cast<wxFileDialog*>(window)) dialog->SetFilterIndex(1);
+            wxUIActionSimulator().Char(WXK_RETURN);
+        },
+        1500);
+    EXPECT_TRUE(d.Show());
+    ASSERT_EQ(d.names.Numero(), 1);
+    EXPECT_STREQ(d.names[0].c_str(), (folder / "c.gpx").c_str());
+    EXPECT_EQ(d.name, "c.gpx");
 
     Later([] { wxUIActionSimulator().Char(WXK_ESCAPE); }, 1500);
     EXPECT_FALSE(d.Show());
