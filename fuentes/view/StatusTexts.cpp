@@ -24,6 +24,11 @@ namespace {
 
 constexpr float kNoGround = -1000;
 
+// The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
+TEnumCampo InLocalTime(TEnumCampo field) {
+    return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
+}
+
 TCampos FieldsOf(TstringConfig& setting) {
     TCampos fields;
     fields << setting.d_str().c_str();
@@ -75,7 +80,9 @@ void StatusTexts::Actu_Barra_Status_1() {
         telling_.clear();
     }
     DString text;
-    Obten_String_Campos(text, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
+    TCampos fields = FieldsOf(Config->Campos.BarraStatus);
+    for (TDatosCampo& entry : fields) entry.campo = InLocalTime(entry.campo);
+    Obten_String_Campos(text, fields, LABELS_None, "    ");
     SetStatusBar1(text);
 }
 
