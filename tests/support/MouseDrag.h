@@ -10,7 +10,10 @@ inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool(
     const size_t beyond = step - std::min(step, way.size() - 1);
     if (beyond >= kTrembles && beyond % 2 && (arrived() || step > kPatience))
         return WithWindows::Later([] { wxUIActionSimulator().MouseUp(); }, kRestMs);
-    // Before the move: that may begin the drag, and then returns only when it is over.
+    // By another process: wxUIActionSimulator runs the events of the drag within its own move, and some
+    // versions then repeat that move.
+    const wxPoint to = way[step - beyond] + wxPoint(beyond % 2, 0);
+    EXPECT_EQ(
+        std::system(("xdotool mousemove " + std::to_string(to.x) + " " + std::to_string(to.y)).c_str()), 0);
     WithWindows::Later([=] { DragMouse(way, arrived, step + 1); }, 60);
-    wxUIActionSimulator().MouseMove(way[step - beyond] + wxPoint(beyond % 2, 0));
 }
