@@ -13,7 +13,7 @@ inline void DragMouse(const std::vector<wxPoint>& way, const std::function<bool(
     // By another process: wxUIActionSimulator runs the events of the drag within its own move, and some
     // versions then repeat that move.
     const wxPoint to = way[step - beyond] + wxPoint(beyond % 2, 0);
-    EXPECT_EQ(
-        std::system(("xdotool mousemove " + std::to_string(to.x) + " " + std::to_string(to.y)).c_str()), 0);
+    EXPECT_EQ(std::system(("xdotool mousemove " + std::to_string(to.x) + " " + std::to_string(to.y)).c_str()),
+              0);
     WithWindows::Later([=] { DragMouse(way, arrived, step + 1); }, 60);
 }
