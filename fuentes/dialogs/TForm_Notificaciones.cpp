@@ -8,6 +8,7 @@ namespace {
 
 constexpr int kMargin = 10, kTextHeight = 18, kLinkHeight = 20;
 constexpr int kClosedHeight = 20, kStep = 10;
+constexpr int kTitleButtons = 110;  // how much of the title bar they may take
 
 class TLabelHiper : public TLabel {
 public:
@@ -60,7 +61,7 @@ void TForm_Notificaciones::Start() {
 
 void TForm_Notificaciones::FitToLines() {
     targetHeight_ = std::max(nextLine_ + kMargin, kClosedHeight);
-    width_ = widest_ + 2 * kMargin;
+    width_ = std::max(widest_ + 2 * kMargin, GetTextExtent(title).x + kTitleButtons);
 }
 
 bool TForm_Notificaciones::ReplaceText(const char* text) {
