@@ -71,7 +71,7 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 30},  // "Name"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 46},  // "Name"
                                                    {PtrIdiomaDef->Windows[18], 14},  // "Folder"
                                                    {PtrIdiomaDef->DudazUZI[35], 9},  // "Scale"
                                                    {PtrIdiomaDef->Vuelos[17], 11}};  // "Distance"
@@ -110,7 +110,7 @@ bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point
     radius_ = radius;
     Init_Dialog(name);
     Actu_Lista();
-    if (results_.empty())
+    if (results_.empty() || EditSearchName->IsEmpty())
         EditSearchName->wxTextCtrl::SetFocus();
     else
         ListViewObjs->wxListView::SetFocus();
