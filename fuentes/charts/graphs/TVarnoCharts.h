@@ -113,6 +113,7 @@ public:
     void setZoom(float dx, float dy, bool atPoint, int px, int py);
     void setMove(int dx, int dy);
     bool resetZoom(bool = false);  // false: there is nothing to show
+    bool AllHaveTimes() const;     // a planned track has none
     bool changeAxisX();            // to the other one, which the settings remember
     bool changeAxisX(bool x1) { return x1 != state_.x1Shown && changeAxisX(); }
     void changeAxisY(bool y1InFront) { state_.y1InFront = y1InFront; }
@@ -192,7 +193,8 @@ private:
     std::vector<Icon> IconsOf(const Grafica& series) const;
     void PaintRaisedIcon(IDC& dc, const Icon& icon) const;
     void PaintHighlights(IDC& dc, const Grafica& series) const;
-    void PaintEndLabels(IDC& dc, const Grafica& series) const;
+    void PaintEndLabels(IDC& dc) const;
+    static bool HasTimes(const Grafica& series);
     void PaintSlider(IDC& dc) const;
     void pintaBolita(IDC& dc) const;
     void pintaBolaEntre(IDC& dc, const Grafica& series, double place) const;
