@@ -1,6 +1,6 @@
 #include "vcl/dialogs/FileDialog.h"
 
-#include <wx/filedlg.h>
+#include <gtk/gtk.h>
 
 #include <filesystem>
 #include <fstream>
@@ -41,8 +41,13 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     d.entry = 0;
     Later(
         [] {
-            for (wxWindow* window : wxTopLevelWindows)
-                if (auto* dialog = dynamic_cast<wxFileDialog*>(window)) dialog->SetFilterIndex(1);
+            g_autoptr(GList) windows = gtk_window_list_toplevels();
+            for (GList* w = windows; w; w = w->next)
+                if (GTK_IS_FILE_CHOOSER(w->data) && gtk_widget_get_visible(GTK_WIDGET(w->data))) {
+                    auto* const chooser = GTK_FILE_CHOOSER(w->data);
+                    g_autoptr(GSList) formats = gtk_file_chooser_list_filters(chooser);
+                    gtk_file_chooser_set_filter(chooser, GTK_FILE_FILTER(formats->next->data));
+                }
             wxUIActionSimulator().Char(WXK_RETURN);
         },
         1500);
