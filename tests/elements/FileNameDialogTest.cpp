@@ -135,6 +135,10 @@ TEST_F(FileNames, OpensInTheRightFolder) {
     EXPECT_THAT(avisos, ElementsAre());
     EXPECT_EQ(en("", "/missing"), "");
     EXPECT_THAT(avisos, ElementsAre("36001 Folder does not exist: /missing"));
+    FileDialog::Answer = [&](FileDialog& d) { return Choose(d, one + "/a.hdr"), true; };
+    TStringNomFitx chosen;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_Relieves, chosen, GNA_Abrir, ""));
+    EXPECT_EQ(en("", nullptr), one) << "where he was last";
 }
 
 TEST_F(FileNames, PreparesNamesWithoutADialog) {

@@ -156,11 +156,13 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
 
     if (modo == GNA_Guardar) {
         if (!AskSave(d, f, nombre, subtipo)) return false;
+        Set_Dir_Usuario(tipo, nombre.npath());
         Nuevo_Archivo_Recent(nombre, OBJ_None, tipo);
         return true;
     }
     if (!d.Show()) return false;
     if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_All;
+    Set_Dir_Usuario(tipo, d.names[0].npath());
     for (const TStringNomFitx& n : d.names) {
         nombre = n;
         if (names) names->Anyade(n);
