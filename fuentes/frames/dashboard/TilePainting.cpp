@@ -182,7 +182,7 @@ void TFrame_Visor_Campo::Pinta_Vientos_Barco(IDC& dc, const TRectIG& body) {
         PaintFittedText(dc, ValueOf(speed).texto, {body.left, top, body.right, top + kLineHeight}, kTextSize,
                         true, TextFormat::kCenter);
         const TValCampo from = ValueOf(direction);
-        if (!Mobile() || !std::isfinite(from.valor)) return;
+        if (!Mobile() || from.texto == kNoValue) return;
         shapes.Line(AngToPoint(centre, kQuarter - from.valor, kFrom),
                     AngToPoint(centre, kQuarter - from.valor, kTo), colour, 3);
     };
