@@ -203,14 +203,13 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     std::vector<Part> parts;
     int icons = 0, texts = 0;
     for (const TDatosCampo& d : campos) {
-        TValCampo val;
-        Retorna_Val_Campo_Global1(d.campo, val, false, true);
-        if (!val.texto.strlen()) continue;
         Part part{side ? IDicon_Campo(d.campo) : 0, {}};
         if (part.icon > 0)
             icons += ancho;
         else
             Abreviacion_Campo(d.campo, part.text), part.text << ": ";
+        TValCampo val;
+        Retorna_Val_Campo_Global1(d.campo, val, false, true);
         part.text << val.texto;
         texts += idc.GetTextExtent(part.text).cx + kGap;
         parts.push_back(part);

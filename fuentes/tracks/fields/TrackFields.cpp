@@ -346,7 +346,7 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             for (const TCampoPuntVol& extra : t.campos_punto) {
                 DString name;
                 Nombre_Campo(extra.Campo, name);
-                value.texto << name << ", ";
+                value.texto << (value.texto.strlen() ? ", " : "") << name;
             }
             break;
         case CAMPO_TrackLineStyle:
