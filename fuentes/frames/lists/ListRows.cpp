@@ -170,7 +170,10 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
 }
 
 // Short distances are in metres, and long ones in kilometres.
-static bool EachHasItsUnit(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Distance; }
+static bool EachHasItsUnit(TEnumCampo field) {
+    return Magnitud_Campo(field) == MAG_Distance || field == CAMPO_LegDistanceFromPreviousWaypoint ||
+           field == CAMPO_DistanceFromPreviousPoint;
+}
 
 // Hours, minutes and seconds, or days.
 static bool IsSpanOfTime(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Duration; }

@@ -72,6 +72,7 @@ void TMarcosPaginasPrint::Print() {
     if (view_.Visor2DVacio()) return;
     wxPrintDialogData wanted(PageSetup().GetPrintData());
     wanted.GetPrintData().SetOrientation(form_->landscape ? wxLANDSCAPE : wxPORTRAIT);
+    wanted.SetAllPages(true);
     wxPrinter printer(&wanted);
     DString error;
     {

@@ -4,6 +4,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
@@ -102,9 +103,9 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     const bool camera = waypoint.GetPadre() && waypoint.GetPadre()->IsRadar();
     const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::kKmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
-    view_.Datos().AlertPopup(
-        waypoint.nombre, limit ? (DString() << limit).c_str() : waypoint.GetSubString(TBaliza::Description),
-        limit ? "km/h" : "", 0);
+    DString what = limit ? DString() << limit : DString(waypoint.GetSubString(TBaliza::Description));
+    if (!what.strlen()) what = PtrIdiomaDef->MovingMap[22264];  // "close by"
+    view_.Datos().AlertPopup(waypoint.nombre, what, limit ? "km/h" : "", 0);
 
     if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande))
         return;
