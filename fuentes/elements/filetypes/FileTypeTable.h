@@ -196,8 +196,9 @@ inline constexpr TypeRow kTypes[] = {
     // "Images"
     {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {All, OPENING, "{K3}"}}},
     {TA_MapasRaster, "", "Maps2", {{ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
-    {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP, OPENING}, {ST_RMAP, OPENING}, {ST_MAP_Ozi, OPENING},
-     {MapPlugIns, OPENING}, {All, OPENING, "{K2}"}}},  // "Maps"
+    {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MAP_Ozi, OPENING},
+     {MapPlugIns, OPENING}, {All, OPENING, "{K2}"},  // "Maps"
+     {PlugInRaster, SAVING | WRITABLE}, {ST_PNG, SAVING}, {ST_JPG, SAVING}, {ST_BMP, SAVING}}},
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},
     {TA_Polares, "POL", "/polars", {{Literal, ALWAYS, "Polar (*.POL)|*.POL"}}},
