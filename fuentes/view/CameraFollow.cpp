@@ -116,7 +116,7 @@ TPointIG CameraFollow::PixelFor(EPreferedPosView preferred) {
 // ---- A step
 
 bool CameraFollow::Recenter_CamaraExaclava() {
-    turning_ = false;
+    const bool wasTurning = std::exchange(turning_, false);
     Verifica_Camara_Exclava();
     if (!view_.Datos().cameraAnchor && view_.Estado() == VIEW_Normal) SetCamaraEx_a_MovingMap(true);
     const int holds = view_.Datos().cameraAnchor ? Holds() : 0;
@@ -132,6 +132,7 @@ bool CameraFollow::Recenter_CamaraExaclava() {
         aim.zoom = automatic;
     if (holds & HOLD_Position) return false;
 
+    aim.stopped &= !wasTurning;  // a turn that has begun is finished
     const bool turned = aim.course > kNoCourse && Turn(aim, holds & HOLD_Heading);
     const int mode = Config->TiempoReal.CenterMode_MovingMap;
     const bool stays =
@@ -175,13 +176,13 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     const double now = GetTickCountAdvD(), elapsedMs = now - std::exchange(turnedAt_, now);
     const bool withCourse =
         Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Ahead);
-    if (held || (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding())) return false;
-
+    if (held) return false;
     const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
     if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) {
         if (!Gliding()) turnedTo_ = camera.Rumbo();
         return false;
     }
+    if (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding()) return false;
     const double step = elapsedMs / 1000 * live.MapRotatingSpeed *
                         (camera.eye_distance < kCloseUp ? kCloseUp : 1) / view_.Datos().animator.speedDivisor;
     const bool atOnce =

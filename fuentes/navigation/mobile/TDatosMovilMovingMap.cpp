@@ -175,13 +175,14 @@ bool TDatosMovilMovingMap::Incre_Extremos(TRectCoord& r) {
 bool TDatosMovilMovingMap::GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped, float& speed,
                                          EPreferedPosView& place, int, float&) {
     constexpr double kSteadySeconds = 5;
+    constexpr float kNoHeading = -10;
     place = POSV_Bottom;
     if (Ultimo_Fix.Estado == TDatosGPSActual::kNoData) return false;
     viewedTick_ = 0;
     p = Ultimo(true, SNAP_Both, false, mode & kFollowsIn3D);
     if (!p.Rellenado()) return false;
     p.alt = std::max(p.alt, 0.0f);
-    course = Rumbo_Aparente();
+    course = knowsCourse || Ruta_Nav ? Rumbo_Aparente() : kNoHeading;  // north stays up until it moves
     stopped = Parado;
     speed = Tipo_Movil == MOBILE_Player
                 ? Velocidad
