@@ -23,7 +23,7 @@ object Frame_Calibrar_Inferior: TFrame_Calibrar_Inferior
   end
   object Panel_Inferior: TButtonsPanel
     object BotAtras: TButton { Caption = '{B10}'; OnClick = BotAtrasClick }
-    object BotSiguiente: TButton { Caption = '{B9}'; OnClick = BotSiguienteClick }
+    object BotSiguiente: TButton { Width = 94; Caption = '{B9}'; OnClick = BotSiguienteClick }
     object BotOk: TButton { Behind = True; Caption = '{E9}'; OnClick = BotOkClick }
     object BotCancelar: TButton { Kind = bkCancel; OnClick = BotCancelarClick }
   end
