@@ -164,6 +164,8 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
     AlturaProps_Campo(d.campo, fila.rowHeight, fila.lineHeight);
     TValCampo val;
     fila.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
+    // A map that shows at all scales has no number here, but says so.
+    if (d.campo == CAMPO_MapShowFromScale || d.campo == CAMPO_MapShowUpToScale) fila.hasValue = val.comun;
     fila.valor = val.texto;
     fila.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::HasEditor(e, d.campo);
     fila.expandido = expanded_.Busca(d.campo) >= 0;
