@@ -84,6 +84,13 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
     EXPECT_NEAR(graph.ScaleX().zoom, 4, 0.3);
 }
 
+TEST_F(Charts, APlannedTrackBringsTheAxisOfDistances) {
+    OpenTrack();
+    const TFrame_Graficas_2011B& frame = ShowGraphs();
+    EXPECT_TRUE(frame.model.ShowsX1());
+    EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), -1);  // still automatic
+}
+
 TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
     TVolGPS& track = TimedTrack(0);
     for (TPuntVol& point : track.puntos) point.SetAltura(0);
