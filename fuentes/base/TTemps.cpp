@@ -31,11 +31,22 @@ double Clock() {
     return t.tv_sec + t.tv_nsec * 1e-9;
 }
 
-double LocalOffset() {
-    tzset();  // else the zone stays the one that the program started with
-    const time_t t = time(nullptr);
+double OffsetAt(double utc) {
+    const auto t = time_t(utc);
     tm local;
     return localtime_r(&t, &local) ? double(-local.tm_gmtoff) : 0;
+}
+
+double LocalOffset() {
+    tzset();  // else the zone stays the one that the program started with
+    return OffsetAt(double(time(nullptr)));
+}
+
+// `hora_local_global` is today's. Whoever passes it gets that of the moment itself, which may lie in summer
+// time while today doesn't. Times of day without a date keep today's.
+TDifTemps OffsetFor(double utc, const TDifTemps& given) {
+    constexpr double kFirstDate = 365 * kSecondsPerDay;
+    return &given == &hora_local_global && utc >= kFirstDate ? TDifTemps(OffsetAt(utc)) : given;
 }
 
 }  // namespace
@@ -202,10 +213,10 @@ bool TTempsUTC::Set_Hora_PC() {
 }
 
 TTempsLocal::TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference) : TTemps(utc) {
-    *this -= difference;
+    *this -= OffsetFor(Segs1970(), difference);
 }
 TTempsLocal::TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference) : TTemps(utc) {
-    *this -= difference;
+    *this -= OffsetFor(utc.segs, difference);
 }
 
 bool TTempsLocal::Es_Hoy() const {
@@ -214,8 +225,13 @@ bool TTempsLocal::Es_Hoy() const {
     return Mismo_Dia(*this, now);
 }
 
-void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference) { local = utc - difference; }
-void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference) { utc = local + difference; }
+void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference) {
+    local = utc - OffsetFor(utc.Segs1970(), difference);
+}
+void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference) {
+    const double seconds = local.Segs1970();
+    utc = local + OffsetFor(seconds + OffsetAt(seconds), difference);
+}
 bool Mismo_Dia(const TTemps& a, const TTemps& b) {
     return a.Dia == b.Dia && a.Mes == b.Mes && a.Anyo == b.Anyo;
 }

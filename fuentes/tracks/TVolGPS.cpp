@@ -1,6 +1,8 @@
 // A track as an element: its life and its names.
 #include "tracks/TVolGPS.h"
 
+#include <cmath>
+
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileTypes.h"
@@ -198,6 +200,12 @@ TColorIG TVolGPS::Set_Color_Aleatorio() {
     static std::mutex turn;  // files are read side by side
     std::lock_guard guard(turn);
     return color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+}
+
+TDifTemps TVolGPS::Hora_Local_Vol() const {
+    if (hora_local_fijada) return hora_local;
+    const TTempsUTC start = Hora__Salida();
+    return start.Es_Valido() ? TDifTemps(std::round(start - TTempsLocal(start))) : hora_local_global;
 }
 
 void TVolGPS::Set_Hora_Local(const TDifTemps& offset, bool notify) {

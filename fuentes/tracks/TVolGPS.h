@@ -165,7 +165,7 @@ public:
     bool Vuelo_De_Libro() const;
     void Anula_Nombre_Logbook();
     void Asigna_Despegue_Basedatos();
-    virtual TDifTemps Hora_Local_Vol() const { return hora_local_fijada ? hora_local : hora_local_global; }
+    virtual TDifTemps Hora_Local_Vol() const;  // that of the track, else of its day
     virtual DString Nom_Piloto() const { return piloto; }
     void MarkModified();  // by something from which no figure follows: a text, a colour
 

@@ -224,6 +224,16 @@ TEST(TTemps, FollowsTheComputersTimeZone) {
     now.Set_Ahora();
     EXPECT_NEAR(now.Segs1970(), double(time(nullptr)), 2);
     EXPECT_TRUE(TTempsLocal(now).Es_Hoy());
+
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);  // whatever the season is today
+    Calcula_Hora_Local();
+    for (const auto& [month, hour] : {std::pair{1, 8}, {9, 9}}) {
+        const TTempsUTC morning(2019, month, 14, 7, 0, 0);
+        const TTempsLocal there(morning);
+        EXPECT_EQ(there.Hora, hour);
+        Pasa_a_UTC(there, turn);
+        EXPECT_EQ(turn, morning);
+    }
     unsetenv("TZ");
     Calcula_Hora_Local();
 }

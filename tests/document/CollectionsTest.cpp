@@ -54,7 +54,8 @@ TEST_F(Collections, OrderAndPaintTracks) {
     EXPECT_TRUE(document->Tracks().Desplaza_Orden_hijo(&live, 1));
     EXPECT_EQ(Children(document->Loaded())[0], &old);
 
-    const TDifTemps offset = std::exchange(hora_local_global, 0);
+    setenv("TZ", "UTC0", 1);
+    Calcula_Hora_Local();
     for (const auto& [day, tracks] : {std::pair{TTemps(2023, 5, 31, 0, 0, 0), 1},
                                       {{2023, 6, 1, 0, 0, 0}, 2},
                                       {{2023, 6, 2, 0, 0, 0}, 0}}) {
@@ -63,7 +64,8 @@ TEST_F(Collections, OrderAndPaintTracks) {
         document->GetDatosDiaCalendario(data);
         EXPECT_EQ(data.objects.Numero(), tracks);  // `old` runs across midnight
     }
-    hora_local_global = offset;
+    unsetenv("TZ");
+    Calcula_Hora_Local();
 }
 
 TEST_F(Collections, DroppedWaypointsMakeARoute) {

@@ -89,6 +89,17 @@ TEST_F(Points, TheirFieldsAreEditedInLocalTimeAndTheFiguresFollow) {
     EXPECT_TRUE(Edit(last, CAMPO_Joined, 0));
     EXPECT_EQ(Text(last, CAMPO_Joined), "No");
     EXPECT_NEAR(Field(track, CAMPO_TrackDistance).valor, 300, 0.1);
+
+    track.hora_local_fijada = false;  // then it is that of its day, whatever the season is now
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    Calcula_Hora_Local();
+    for (const auto& [start, offset] :
+         {std::pair{TTemps(2019, 9, 14, 7, 0, 0), -7200}, {{2019, 1, 14, 7, 0, 0}, -3600}}) {
+        track.puntos[0].Temps = start;
+        EXPECT_EQ(track.Hora_Local_Vol().segs, offset);
+    }
+    unsetenv("TZ");
+    Calcula_Hora_Local();
 }
 
 TEST_F(Points, AnAverageCountsAMissingAltitudeAsTheLastOne) {

@@ -47,10 +47,18 @@ struct Line {
 struct Flight {
     TVolGPS& track;
     int datum = 0;
-    double now = 0;  // UTC
+    double now = 0;    // UTC
+    double toUtc = 0;  // from the instrument's clock
+
+    // The clock shows local time.
+    void StartsAt(double local) {
+        TTemps utc;
+        Pasa_a_UTC(TTemps(local), utc);
+        now = utc.Segs1970();
+        toUtc = now - local;
+    }
 
     void SetRecorder(const TProtocolo& protocol, const DString& version, int serial) {
-        track.Set_Hora_Local(hora_local_global, false);
         track.Set_Datos_GPS(protocol.NomProtocolo, DString("Ver:") << version, DString() << serial, nullptr,
                             protocol.NomProtocolo3);
     }
@@ -80,7 +88,7 @@ double Lee_Header(const Line& line, Flight& flight, const TProtocolo& protocol) 
     if (flight.datum < 0)
         throw_TErrorPr(true, "Datum No reconocido por Varno-GPS", DString() << line.Unsigned(kDatum));
     flight.SetRecorder(protocol, line.Copy(kVersion), line.Lee_2sCPL(kSerial));
-    flight.now = line.Day(kDate) + line.Clock(kStart) + hora_local_global;
+    flight.StartsAt(line.Day(kDate) + line.Clock(kStart));
     TVolGPS& track = flight.track;
     const std::string_view site = line.Text(kSite);
     track.despegue = std::string(Trimmed(site.substr(0, site.find(".0", 1)))).c_str();
@@ -95,7 +103,7 @@ void Lee_Time_Wind(const Line& line, Flight& flight) {
     constexpr Field kClock{0, 6}, kSpeed{6}, kDirection{8};
     constexpr int kCorrectedPoints = 6;
     // the nearest day
-    flight.now += std::remainder(line.Clock(kClock) + hora_local_global - flight.now, kSecondsPerDay);
+    flight.now += std::remainder(line.Clock(kClock) + flight.toUtc - flight.now, kSecondsPerDay);
     PointBlock& points = flight.track.puntos;
     if (!points.Numero()) return;
     points.Last().SetWindSpeed(FromKmh(line.Unsigned(kSpeed) * 0.5));
@@ -137,8 +145,8 @@ int ReadFastHeader(const Line& line, Flight& flight, const TProtocolo& protocol,
         throw_TErrorPr(true, DString(PtrIdiomaDef->DudazUZI[56]) << line.Unsigned(kDatum + shift), "");
     flight.SetRecorder(protocol, line.Copy({kMark.width, longVersion ? 4u : 3u}),
                        line.Lee_2sCPL(kSerial + shift));
-    flight.now =
-        line.Day(kDate + shift) + line.Clock(kStart + shift) + (inLocalTime ? hora_local_global.segs : 0);
+    const double start = line.Day(kDate + shift) + line.Clock(kStart + shift);
+    inLocalTime ? flight.StartsAt(start) : void(flight.now = start);
     return line.Unsigned(kCount + shift);
 }
 

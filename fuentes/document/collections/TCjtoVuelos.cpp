@@ -120,7 +120,7 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
         AddLine(message, PtrIdiomaDef->Vuelos[224]);  // "Some of the downloaded tracks have no date."
     for (const auto& track : tracks) {
         track->descargando = false;
-        if (!track->hora_local_fijada) track->Set_Hora_Local(hora_local_global, false);
+        if (!track->hora_local_fijada) track->Set_Hora_Local(track->Hora_Local_Vol(), false);
         track->bits.nuevo = true;
     }
     Tracks flights = CutIntoFlights(std::move(tracks));

@@ -87,8 +87,9 @@ static bool HoldsSomething(const DString& folder) {
 
 // The program's own folders are empty at first: then the user's files are elsewhere.
 static DString FolderToOpenFrom(const DString& own) {
-    DString folder = InitialFolder(own), documents;
-    if (HoldsSomething(folder)) return folder;
+    DString folder = InitialFolder(own), above, documents;
+    const bool holdsOnlyThose = TStringNomFitx(folder) == Config->GetDirMyDocs(above);
+    if (!holdsOnlyThose && HoldsSomething(folder)) return folder;
     Mac_GetPathDocs(documents);
     return TFitxUtils::Verifica_Existencia_Carpeta(documents) ? documents : folder;
 }

@@ -17,7 +17,11 @@ TPuntVol& AddReading(TVolGPS& track, double time) {
     return point;
 }
 
-double UtcOfLocal(const TTemps& local) { return local.Segs1970() + hora_local_global; }
+double UtcOfLocal(const TTemps& local) {
+    TTemps utc;
+    Pasa_a_UTC(local, utc);
+    return utc.Segs1970();
+}
 
 bool EndPulseFile(TVolGPS& track, const LineReader& lines, DString& error) {
     track.hora_local_fijada = false;
