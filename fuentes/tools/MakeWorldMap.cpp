@@ -40,7 +40,7 @@ struct Look {
     Layer id;
     const char* name;
     uint32_t day, night;
-    float farLimit = 0;  // metres per pixel
+    float farLimit = 0;  // metres per pixel; 0: none
     int lastRank = -1;   // of the places that it holds; the most important have 0
 };
 constexpr Look kLooks[] = {

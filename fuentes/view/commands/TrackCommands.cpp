@@ -217,8 +217,11 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     const auto start = [](const TVolGPS* track) { return track->Hora__Salida().Segs1970(); };
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
-    const bool byTime = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha) &&
-                        AskYesNo(PtrIdiomaDef->Vuelos[21907]);  // "In the order of their times?"
+    int answer = ANSWER_No;
+    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha))  // "In the order of their times?"
+        answer = ShowMessage(PtrIdiomaDef->Vuelos[21907], MB_YesNoCancel | MB_Question);
+    if (answer != ANSWER_Yes && answer != ANSWER_No) return;
+    const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     joined->Asigna_Vuelo(*order.front());
