@@ -192,7 +192,7 @@ bool IDCcoord::Rect_Visible(const TRectCoord& r) const {
 
 // ---- Scales ----
 
-double IDCcoord::EscalaMpix() const { return Escala() < 1e-5 ? 0 : 1 / Escala(); }
+double IDCcoord::EscalaMpix() const { return Escala() > 0 ? 1 / Escala() : 0; }
 
 double IDCcoord::EscalaPuntY(int row) const {
     if (modo != 0) return std::max(double(scale_row0) + double(row) * scale_slope, 1e-5);
