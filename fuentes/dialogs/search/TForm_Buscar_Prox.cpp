@@ -71,8 +71,8 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 46},  // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 14},  // "Folder"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 40},  // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 8},   // "Folder"
                                                    {PtrIdiomaDef->DudazUZI[35], 9},  // "Scale"
                                                    {PtrIdiomaDef->Vuelos[17], 11}};  // "Distance"
     ListViewObjs->DeleteAllColumns();
