@@ -44,6 +44,8 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityTrailRunning,
     kActivityElectricBike
 };
+bool IsFlight(TVolGPS& track);  // by its activity, or as it names an aircraft
+
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
 // Bits of EFlagsContextMenuElemGPS that only tracks know.
