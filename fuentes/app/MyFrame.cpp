@@ -262,7 +262,7 @@ void MyFrame::FormCreate() {
 }
 
 bool MyFrame::ReopenPanels() {
-    return frames_->ReadLayout([this](int command) {
+    const bool known = frames_->ReadLayout([this](int command) {
         if (command == CMD_ListOfPoints) {  // once there is something to list
             DString list;
             Config->GetValorStr(kPanels, kList, list);
@@ -271,6 +271,8 @@ bool MyFrame::ReopenPanels() {
         const bool takesOff = command == CMD_Simulator3D, asksForPage = command == CMD_WebBrowser;
         if (command && !takesOff && !asksForPage) Ejecuta_Comanda(command, nullptr);
     });
+    if (toolbars_) toolbars_->Dock();  // the layout may tell of the moving map's bar
+    return known;
 }
 
 void MyFrame::ActivateSplash() {
@@ -278,7 +280,6 @@ void MyFrame::ActivateSplash() {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
         Ejecuta_Comanda(CMD_Properties, nullptr);
     }
-    if (toolbars_) toolbars_->Dock();
     Config->Files.Recent.FuncMenu = [this] {  // not while a menu runs its command, and once for many files
         if (!std::exchange(menusAsked_, true)) CallAfter([this] { menusAsked_ = false, CreateMenus(); });
     };

@@ -80,9 +80,9 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 43},   // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 14},   // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], 12},  // "Scale"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},   // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 10},   // "Folder"
+                                                   {PtrIdiomaDef->DudazUZI[35], 11},  // "Scale"
                                                    {PtrIdiomaDef->Vuelos[17], 11}};   // "Distance"
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
