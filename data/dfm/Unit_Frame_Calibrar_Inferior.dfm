@@ -18,7 +18,7 @@ object Frame_Calibrar_Inferior: TFrame_Calibrar_Inferior
       Layout = loColumn
       Caption = '{K79}'
       object BotonStartMarcos: TButton { Caption = '{K80}'; OnClick = BotonStartMarcosClick }
-      object LabelDescripcionMarcos: TLabel { WordWrap = True; Width = 150 }
+      object LabelDescripcionMarcos: TLabel { Caption = '{K20964}'; WordWrap = True; Width = 150 }
     end
   end
   object Panel_Inferior: TButtonsPanel

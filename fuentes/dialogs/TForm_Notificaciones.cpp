@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kMargin = 10, kTextHeight = 18, kLinkHeight = 20;
-constexpr int kClosedHeight = 20, kStep = 10;
+constexpr int kClosedHeight = 20, kStep = 10, kButtonsOfTitle = 110;
 
 class TLabelHiper : public TLabel {
 public:
@@ -60,7 +60,8 @@ void TForm_Notificaciones::Start() {
 
 void TForm_Notificaciones::FitToLines() {
     targetHeight_ = std::max(nextLine_ + kMargin, kClosedHeight);
-    width_ = widest_ + 2 * kMargin;
+    const int titleBar = GetTextExtent(title.c_str()).x + FromDIP(kButtonsOfTitle);
+    width_ = std::max(widest_ + 2 * kMargin, std::min(titleBar, fullWidth_));
 }
 
 bool TForm_Notificaciones::ReplaceText(const char* text) {

@@ -49,7 +49,8 @@ double OwnScale(TVisor_VarnoGPS& view) {
     if (view.Visor2DVacio() || !maps.HayChart()) return 0;
     const TMapa& map = *maps.Primario();
     double across = 1, down = 1;
-    if (view.idc.Proyeccion() && !map.vectorMap && !map.worldMap && map.points.Existe(0))
+    if (view.idc.Proyeccion() && !map.vectorMap && !map.worldMap && !map.calibrationMode &&
+        map.points.Existe(0))
         view.idc.Proyeccion()->Calcula_K(map.points[0].coord.coord(map.datum), across, down);
     return maps.Escala_Dib() * (across + down) / 2;
 }

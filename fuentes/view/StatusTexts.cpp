@@ -24,6 +24,11 @@ namespace {
 
 constexpr float kNoGround = -1000;
 
+// The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
+TEnumCampo InLocalTime(TEnumCampo field) {
+    return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
+}
+
 TCampos FieldsOf(TstringConfig& setting) {
     TCampos fields;
     fields << setting.d_str().c_str();
@@ -69,14 +74,17 @@ void StatusTexts::Actu_Barras_Status() {
 void StatusTexts::Actu_Barra_Status_1() {
     constexpr unsigned kTimeToRead = 12000;  // milliseconds
     if (!view_.Window().onStatusBar) return;
+    DString place;
+    TCampos fields = FieldsOf(Config->Campos.BarraStatus);
+    for (TDatosCampo& entry : fields) entry.campo = InLocalTime(entry.campo);
+    Obten_String_Campos(place, fields, LABELS_None, "    ");
     if (!telling_.empty()) {
         if (!std::exchange(beingRead_, true)) readUntil_ = GetTickCount() + kTimeToRead;
-        if (int(readUntil_ - GetTickCount()) > 0) return ShowNotices();
+        const bool onlyFiles = std::ranges::none_of(telling_, &std::string::empty, &Notice::source);
+        if (int(readUntil_ - GetTickCount()) > 0) return ShowNotices(onlyFiles ? place : DString());
         telling_.clear();
     }
-    DString text;
-    Obten_String_Campos(text, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
-    SetStatusBar1(text);
+    SetStatusBar1(place);
 }
 
 void StatusTexts::Actu_Barra_Status_MovingMap() {
@@ -109,22 +117,29 @@ void StatusTexts::Tell(const DString& text, bool first, const std::string& sourc
     ShowNotices();
 }
 
-void StatusTexts::ShowNotices() {
-    DString all;
-    for (const Notice& notice : telling_) all << (all.strlen() ? "    " : "") << notice.text.c_str();
+void StatusTexts::ShowNotices(DString all) {
+    for (const char* space = ""; const Notice& notice : telling_)
+        all << std::exchange(space, "    ") << notice.text.c_str();
     SetStatusBar1(all);
 }
 
 // A map that has recovered may tell the same again. Addresses differ from tile to tile.
 void StatusTexts::TellFailedMaps() {
-    for (const TMapa* map : view_.Datos().Mapas().GetChartsRemote()) {
+    const auto forget = [this](const std::string& file) {
+        const auto isAbout = [&](const Notice& notice) { return notice.source == file; };
+        if (std::erase_if(telling_, isAbout)) telling_.empty() ? Actu_Barra_Status_1() : ShowNotices();
+    };
+    const std::vector<TMapa*> maps = view_.Datos().Mapas().GetChartsRemote();
+    std::erase_if(told_, [&](const auto& told) {
+        const auto isOpen = [&](const TMapa* map) { return told.first == map->nombre.c_str(); };
+        return std::ranges::none_of(maps, isOpen) && (forget(told.first), true);
+    });
+    for (const TMapa* map : maps) {
         std::string& told = told_[map->nombre.c_str()];
         const std::string_view message = map->lastMessage.View();
         const std::string reason(message.substr(0, message.find(" http")));
         if (!LacksTiles(reason.c_str())) {
-            if (std::exchange(told, "").empty()) continue;
-            const auto isAbout = [&](const Notice& notice) { return notice.source == map->nombre.c_str(); };
-            if (std::erase_if(telling_, isAbout)) telling_.empty() ? Actu_Barra_Status_1() : ShowNotices();
+            if (!std::exchange(told, "").empty()) forget(map->nombre.c_str());
         } else if (std::exchange(told, reason) != reason && map->bits.visible) {
             Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop,
                  map->nombre.c_str());

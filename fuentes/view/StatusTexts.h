@@ -23,7 +23,7 @@ public:
     void SetStatusBar1(const DString& text);
     void TellFailedMaps();  // why a web map stays empty, once
     // Stands in place of what lies under the mouse, beside what is being told already: until somebody moves
-    // the mouse there, and for a while after that. `source`: the file that it is about.
+    // the mouse there, and for a while after that. What is only about a file, `source`, follows the place.
     void Tell(const DString& text, bool first, const std::string& source = "");
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
@@ -38,7 +38,7 @@ private:
     struct Notice {
         std::string text, source;
     };
-    void ShowNotices();
+    void ShowNotices(DString all = {});  // after that text
     void ElementHint(DString& text, TPuntoCoord& place);
 
     TVisor_VarnoGPS& view_;

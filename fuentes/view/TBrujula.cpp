@@ -80,8 +80,13 @@ void TBrujula::Pinta(IDC& dc, double angle, const TRectIG& r) {
     TRectIG bounds;
     const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()),
                                bounds);
+    constexpr int kAlphaAtNight = 110;  // its white disc would dazzle
+    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
     const TAdvStetchDIBitsData options{
-        .flags = TAdvStetchDIBitsData::Transparent, .color = {}, .matriz = &turn};
+        .flags = TAdvStetchDIBitsData::Transparent | (night ? TAdvStetchDIBitsData::Alpha : 0),
+        .color = {},
+        .alpha = night ? kAlphaAtNight : 255,
+        .matriz = &turn};
     dc.StretchDIBits_Adv(bounds, source, *picture, &options);
 }
 

@@ -248,6 +248,18 @@ TEST_F(RealAddresses, EveryRoadAndHouseOfLiechtensteinIsFound) {
     WriteTowns(towns), BuildIndex();
     Convert();
 
+    const auto near = [](const TPolilineaCoords& line, const TPuntoCoord& place) {
+        double squaredDegrees = 2e-5 * 2e-5;
+        TPuntoCoord nearest;
+        float along;
+        return DistanciaPolyGr(line.Vertices(), place, squaredDegrees, nearest, along);
+    };
+    const auto touches = [&](const std::string& road, const TPuntoCoord& place) {
+        for (size_t i = 0; i < roads.size(); i++)
+            if (roads[i][1] == road && near(lines[i], place)) return true;
+        return false;
+    };
+
     int placed = 0;
     for (size_t i = 0; i < roads.size(); i++) {
         const std::string &name = roads[i][1], &town = roads[i][2];
@@ -255,8 +267,9 @@ TEST_F(RealAddresses, EveryRoadAndHouseOfLiechtensteinIsFound) {
         TGeoCode query = Query("city=" + town + ";street=" + name), middle;
         EXPECT_THAT(Answer(Maps(), query).texts, testing::Contains("Liechtenstein," + town + "," + name));
         lines[i].Get_Coords_Prop_Geocoding(0.5, true, middle.position);
-        EXPECT_TRUE(document->Coords_a_Geocode(middle.position, 20, middle) && middle.street == name.c_str())
-            << middle.street.c_str();
+        ASSERT_TRUE(document->Coords_a_Geocode(middle.position, 20, middle));
+        EXPECT_TRUE(middle.street == name.c_str() || touches(middle.street.c_str(), middle.position))
+            << middle.street.c_str();  // where two roads meet, either is right
 
         for (const std::set<int>& side : numbers[roads[i][0]])
             for (const int number : side) {
@@ -264,12 +277,7 @@ TEST_F(RealAddresses, EveryRoadAndHouseOfLiechtensteinIsFound) {
                 const TGeoCode house = Answer(Maps(), query, SEARCH_Place).results[0];
                 const std::set<int>& held = numbers[roads.at(house.segment_id)[0]][number % 2];
                 EXPECT_TRUE(!held.empty() && *held.begin() <= number && number <= *held.rbegin()) << number;
-                double squaredDegrees = 2e-5 * 2e-5;
-                TPuntoCoord nearest;
-                float along;
-                EXPECT_TRUE(DistanciaPolyGr(lines[house.segment_id].Vertices(), house.position,
-                                            squaredDegrees, nearest, along))
-                    << number;
+                EXPECT_TRUE(near(lines[house.segment_id], house.position)) << number;
             }
         if (query.streetnum <= 0) continue;
         query.crossing = "*";

@@ -127,8 +127,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitUntil([] { return !IsShown("Print the map"); }));
     ASSERT_TRUE(WaitForWindow("Print"));
-    RunningProgram::Keys("Tab");
-    RunningProgram::Keys("Down");
+    ClickIn("Print", 80, 105);  // "Print to File": some versions of the dialog begin there, others elsewhere
     RunningProgram::Picture("hiker-printer");
     RunningProgram::Keys("Return");
     EXPECT_TRUE(

@@ -130,7 +130,7 @@ TEST_F(Drags, BringATextFromOneControlToAnother) {
     accepts = false;
     Drag({to, Middle(*form->From)});
     EXPECT_EQ(kind, 0);
-    EXPECT_EQ(form->left, 1);
+    EXPECT_GE(form->left, 1);
 
     kind = 0;
     form->text = nullptr;

@@ -171,6 +171,15 @@ TEST_F(Controller, NoticesStayWhenTheMouseMovesOn) {
     }
 }
 
+TEST_F(Controller, WhyAMapIsEmptyStandsBesideThePlace) {
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    view->Tool<StatusTexts>().Tell("no server", true, "web.vosm");
+    EXPECT_EQ(status.strstr("no server"), 0) << status.c_str();
+    Mouse().MouseMove(OnTrack(10), 0, false);
+    EXPECT_GT(status.strstr("no server"), 0) << status.c_str();
+}
+
 TEST_F(Controller, ManyWaypointsGoAndComeBackInOneStep) {
     constexpr int kMany = 10000;
     for (int i = 0; i < kMany; i++)

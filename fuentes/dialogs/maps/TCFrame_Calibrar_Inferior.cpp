@@ -185,6 +185,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     view.Datos().Mapas().Set_Primario(&map);
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
     map.calibrationDisplay = true;
+    map.AplicaFiltros();
     Recalcula_Pinta_Mapa(true);
     view.Modificado_Objetos(false, nullptr, DM_Opened);
 }
@@ -495,6 +496,7 @@ void TCFrame_Calibrar_Inferior::FinEditMarcos() {
     outline_.clear();
     map.CreaPoligonoZonaUtil();
     map.AplicaFiltros();
-    frame_->LabelDescripcionMarcos->Caption = "";
+    frame_->LabelDescripcionMarcos->Caption =
+        PtrIdiomaDef->Mapas[20964];  // "Only to leave out the margin..."
     frame_->BotonStartMarcos->Enabled = true;
 }

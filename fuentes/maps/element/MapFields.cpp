@@ -58,7 +58,8 @@ Answer Projection(TValCampo& value, TProyeccion* projection) {
 }
 
 Answer KindOfMap(const TMapa& map, TValCampo& value) {
-    value.texto = map.Es_Vacio() ? TMapa::EmptyMapName() : map.vectorMap ? "Vector Map" : "Raster Map";
+    // "Vector Map", "Raster Map"
+    value.texto = map.Es_Vacio() ? TMapa::EmptyMapName() : PtrIdiomaDef->Mapas[map.vectorMap ? 22680 : 22681];
     if (EsModoProto()) value.texto << " " << map.kind;
     return Answer::Final;
 }
@@ -156,6 +157,10 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
             constexpr double kLeastScale = 0.00001;
+            if (TRectCoord extent; map.HasSubMaps())  // the frame's pixels are no layer's
+                return !map.Incre_Extremos(extent)
+                           ? Answer::None
+                           : Printed(value, "%.1fm x %.1fm", extent.Ancho(), extent.Alto());
             const double scale = map.Escala_pixM();
             if (scale <= kLeastScale) return Answer::None;
             return Printed(value, "%.1fm x %.1fm", map.imageWidth / scale, map.imageHeight / scale);

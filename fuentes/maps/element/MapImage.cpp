@@ -228,7 +228,9 @@ bool TMapa::AplicaFiltros() {
         return false;
     if (image->EsDinamico()) {
         image->SetTransparentColor({uint32_t(transparentColour), colourTolerance,
-                                    clipped ? &zonePixels : nullptr, beingCalibrated ? kHalfTransparent : 0});
+                                    clipped ? &zonePixels : nullptr,
+                                    // the printed coordinates stand beside the sheet
+                                    beingCalibrated || calibrationDisplay ? kHalfTransparent : 0});
     }
     RecalcTransparente();
     return true;

@@ -2,8 +2,10 @@
 
 #include <curl/curl.h>
 
+#include <map>
 #include <mutex>
 
+#include "base/Platform.h"
 #include "base/TMonitorProc.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
@@ -86,6 +88,50 @@ private:
 
     CURLM* set_;
 };
+
+// Servers that couldn't be found or reached a moment ago. A map asks them for tiles by the hundreds, and each
+// would wait anew.
+class Unreachable {
+public:
+    static bool Knows(const DString& host, DString& error) {
+        const std::lock_guard lock(Hosts().mutex);
+        const auto found = Hosts().byName.find(host.c_str());
+        if (found == Hosts().byName.end() || GetTickCount() - found->second.tick > kForgottenAfterMs)
+            return false;
+        error = found->second.reason;
+        return true;
+    }
+    static void Add(const DString& host, const DString& reason) {
+        const std::lock_guard lock(Hosts().mutex);
+        Hosts().byName[host.c_str()] = {GetTickCount(), reason};
+    }
+
+private:
+    static constexpr unsigned kForgottenAfterMs = 3000;
+
+    struct Failure {
+        unsigned tick;
+        DString reason;
+    };
+    struct Memory {
+        std::mutex mutex;
+        std::map<std::string, Failure> byName;
+    };
+    static Memory& Hosts() {
+        static Memory& memory = *new Memory;  // as the pool above
+        return memory;
+    }
+};
+
+// Who is refused learns it at once, and may try again.
+bool WaitedInVain(CURLcode result, CURL* handle, unsigned ms) {
+    constexpr unsigned kLongMs = 1000;
+    double connected = 0;
+    curl_easy_getinfo(handle, CURLINFO_CONNECT_TIME, &connected);
+    return result == CURLE_COULDNT_RESOLVE_HOST ||
+           ((result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT) && connected <= 0 &&
+            ms > kLongMs);
+}
 
 void UseProxy(CURL* handle) {
     const ProxySettings proxy = NetOptions.Proxy ? NetOptions.Proxy() : ProxySettings();
@@ -194,7 +240,8 @@ bool HttpTransfer::Run(DString& error) {
         error = "Only http and https addresses can be opened";
         return false;
     }
-    if (LeadsNowhere(HostOf(url), &error)) return false;
+    const DString host = HostOf(url);
+    if (LeadsNowhere(host, &error) || Unreachable::Knows(host, error)) return false;
 
     Connections connections;
     const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
@@ -206,11 +253,15 @@ bool HttpTransfer::Run(DString& error) {
     curl_easy_setopt(handle.get(), CURLOPT_HTTPHEADER, lines.get());
     curl_easy_setopt(handle.get(), CURLOPT_ERRORBUFFER, detail.data());
 
+    const unsigned start = GetTickCount();
     const CURLcode result = connections.Perform(handle.get(), monitor);
     const char* last = nullptr;
     curl_easy_getinfo(handle.get(), CURLINFO_EFFECTIVE_URL, &last);
     finalUrl_ = last ? last : url.c_str();
-    return Explain(result, detail[0] ? detail.data() : curl_easy_strerror(result), error);
+    const bool done = Explain(result, detail[0] ? detail.data() : curl_easy_strerror(result), error);
+    if (WaitedInVain(result, handle.get(), GetTickCount() - start))
+        Unreachable::Add(HostOf(finalUrl_.c_str()), error);
+    return done;
 }
 
 // What a user meets who is offline is told in his language; `detail` is the library's own text.

@@ -15,6 +15,7 @@ namespace {
 struct Interrupted {
     explicit Interrupted(std::string text) {
         if (!text.starts_with("N>")) return;
+        alongLine = text.starts_with("N>T>");
         text.erase(0, std::string_view("N>W>").size());
         const size_t end = text.find('>');
         file = text.substr(0, end).c_str();
@@ -22,6 +23,7 @@ struct Interrupted {
     }
     TStringNomFitx file;
     DString waypoint;
+    bool alongLine = false;
 };
 
 bool IsNamed(TBaliza& waypoint, const DString& wanted) {
@@ -67,7 +69,7 @@ void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
     const TGeoCode* const last = inFile ? nullptr : Fleet(view).GetUltimaHistorics();
     if (inFile ? !TFitxUtils::Verifica_Existencia_Archivo(was.file) : !last) return;
 
-    DString name = was.waypoint;
+    DString name = was.alongLine ? DString(was.file.nom_fitx_sinext()) : was.waypoint;
     if (last) last->A_StrCurt(name);
     if (!name.strlen()) name = was.file.nom_fitx_ext();
     // "The program ended while it was guiding you. Go on to this destination?"

@@ -1,6 +1,7 @@
 #include "view/navigation/LiveInput.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "base/Platform.h"
 #include "base/SerialDevices.h"
@@ -126,14 +127,29 @@ void RepaintWhenDue(TVisor_VarnoGPS& view) {
         int(wait) + 1);
 }
 
+// Closer up a scanned chart would only be blurred. In pixels a metre.
+double FinestScaleOfImage(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    TMapa* const front = maps.HayChart() ? maps.MapaDelantero() : nullptr;
+    const bool isScan = front && view.idc.Proyeccion() && !front->vectorMap && !front->backdrop &&
+                        !front->placeholder && front->ModoChartRemoto() == REMOTE_None &&
+                        front->Punto_Interior(place, 0);
+    const double scale = isScan ? front->Escala_pixM(&place) : 0;
+    if (!(scale > 0)) return std::numeric_limits<double>::max();
+    double across = 1, down = 1;  // of the view's plane against the ground
+    view.idc.Proyeccion()->Calcula_K(place, across, down);
+    return scale * (across + down) / 2;
+}
+
 // There is something to see the position on, and at a scale at which it can be seen to move.
 void PrepareView(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool isReceiver) {
     const bool empty = view.Visor2DVacio();
     if (empty && !view.Datos().Mapas().HayChart()) view.Recarga_Chart_Vacia({place, place}, nullptr);
     const bool first = isReceiver && std::exchange(view.Tool<LiveState>().awaitsFirstFix, false);
-    if (empty || (first && view.idc.Escala() < kCoarsestUsefulScale &&
+    const double finest = FinestScaleOfImage(view, place);
+    if (empty || (first && view.idc.Escala() < std::min(kCoarsestUsefulScale, finest) &&
                   Config->TiempoReal.CenterMode_MovingMap != FOLLOW_Never))
-        view.idc.Posiciona_Centro_y_Escala(place, float(kFirstScale));
+        view.idc.Posiciona_Centro_y_Escala(place, float(std::min(kFirstScale, finest)));
 }
 
 void Verifica_Parado(TVisor_VarnoGPS& view, const Mobile& mobile) {
