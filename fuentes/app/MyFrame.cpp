@@ -157,6 +157,19 @@ wxSize WithBorders(const wxFrame& window, wxSize size) {
     return size + wxSize(borders.left + borders.right, borders.top + borders.bottom);
 }
 
+wxRect ScreenAround(wxPoint p) {
+    const int screen = wxDisplay::GetFromPoint(p);
+    return wxDisplay(screen == wxNOT_FOUND ? 0u : unsigned(screen)).GetClientArea();
+}
+
+wxRect Within(const wxRect& area, wxRect r) {
+    r.width = std::clamp(r.width, std::min(400, area.width), area.width);
+    r.height = std::clamp(r.height, std::min(300, area.height), area.height);
+    r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
+    r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
+    return r;
+}
+
 }  // namespace
 
 MyFrame::MyFrame() : MyFrame(ReadPosition()) {}
@@ -588,16 +601,10 @@ MyFrame::Place MyFrame::ReadPosition() {
     int x, y, ancho, alto, maximised = 0;
     const DString texto = Config->Windows.UIWindowBounds.d_str();
     const bool has = sscanf(texto.c_str(), "%d,%d,%d,%d,%d", &x, &y, &ancho, &alto, &maximised) >= 4;
-    const int screen = has ? wxDisplay::GetFromPoint({x + ancho / 2, y + alto / 2}) : wxNOT_FOUND;
-    const wxRect area = wxDisplay(screen == wxNOT_FOUND ? 0u : unsigned(screen)).GetClientArea();
-    wxRect r = has ? wxRect(x, y, ancho, alto)
-                   : wxRect(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
-    r.width = std::clamp(r.width, std::min(400, area.width), area.width);
-    r.height = std::clamp(r.height, std::min(300, area.height), area.height);
-    if (!has) r = r.CentreIn(area);
-    r.x = std::clamp(r.x, area.x, area.GetRight() + 1 - r.width);
-    r.y = std::clamp(r.y, area.y, area.GetBottom() + 1 - r.height);
-    return {r, has, maximised != 0};
+    const wxRect area = ScreenAround(has ? wxPoint(x + ancho / 2, y + alto / 2) : wxDefaultPosition);
+    if (has) return {Within(area, {x, y, ancho, alto}), true, maximised != 0};
+    const wxRect usual(0, 0, ScaledForText(area.width * 4 / 5), ScaledForText(area.height * 4 / 5));
+    return {Within(area, Within(area, usual).CentreIn(area)), false, false};
 }
 
 // The toolkit maps a window that has bars and panels in its smallest size first, so that is the real one
@@ -612,10 +619,16 @@ void MyFrame::Pon_Posicion(const Place& place) {
         CallAfter([this, place, r = place.rect] {
             SetMinSize(FromDIP(wxSize(400, 300)));
             frames_->RaiseFloating();
-            if (place.maximised || !place.chosen) return;
-            const wxSize size = WithBorders(*this, r.GetSize());
-            SetSize({{r.x, r.y + 1}, size});
-            SetSize({r.GetPosition(), size});
+            if (place.maximised) return;
+            const wxRect whole(r.GetPosition(), WithBorders(*this, r.GetSize()));
+            const wxRect seen = Within(ScreenAround(r.GetPosition() + r.GetSize() / 2), whole);
+            if (!place.chosen && seen == whole) return;
+            const auto put = [this, seen] {
+                SetSize({{seen.x, seen.y + 1}, seen.GetSize()});
+                SetSize(seen);
+            };
+            put();
+            if (seen.GetSize() != whole.GetSize()) CallAfter(put);  // the old smallest size may still count
         });
     });
     if (place.maximised) Maximize();

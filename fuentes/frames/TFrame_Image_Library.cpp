@@ -96,8 +96,12 @@ void TFrame_Image_Library::Actu_List_View(const DString& collection) {
         const char* friendly = CacheBMP->GetFriendlyName(file);
         named.emplace_back(friendly ? DString(friendly) : file.nom_fitx_sinext(), images_.back().get());
     }
-    std::ranges::stable_sort(named,
-                             [](const auto& a, const auto& b) { return a.first.Strcmpi(b.first) < 0; });
+    std::ranges::stable_sort(named, {}, [](const auto& entry) {
+        DString key = entry.first;
+        key.A_Mayusculas();
+        key.SimplificaAcentosEnyesEtc();
+        return std::string(key.View());
+    });
 
     ListView16->ViewStyle = kModes[mode];
     for (const auto& [name, image] : named) {

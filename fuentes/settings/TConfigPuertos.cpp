@@ -5,12 +5,17 @@
 #include "base/SerialDevices.h"
 #include "files/ini/TConfiguracion.h"
 #include "files/translations/TIdiomaDef.h"
+#include "settings/ProtocolNames.h"
 
 static constexpr int kMaxPorts = 4;
 
 static DString Key(int i) {
     DString t("config");
     return t << i;
+}
+
+const char* ShownProtocolName(const char* name) {
+    return Dstrcmpi(name, "Auto-Detect") == 0 ? PtrIdiomaDef->Comunicaciones[101] : name;
 }
 
 bool TConfigPuerto::Lee(int i) {
@@ -51,7 +56,7 @@ DString TConfigPuerto::Descripcion() const {
     const char* nombre = protocolName;
     if (!*nombre && ProtocolName) nombre = ProtocolName(protocol);
     DString t;
-    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? nombre : "");  // "Protocol %s,"
+    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? ShownProtocolName(nombre) : "");  // "Protocol %s,"
     t << ' ';
     switch (puerto) {
         case PORT_Internet:

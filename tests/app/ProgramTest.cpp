@@ -54,6 +54,7 @@ TEST_F(TheProgramItself, ComesBackWhereItWasOrWhereItCanBeSeen) {
     } cases[] = {{"100,80,700,500,0", 100, 80, 700, 500},
                  {"-5000,9000,600,400,0", 0, 480, 600, 400},  // on a screen that is gone
                  {"10,10,90000,50000,0", 0, 0, 1280, 900},
+                 {"0,100,700,800,0", 0, 75, 700, 800},  // its frame would reach below the screen
                  {"nonsense", -1, -1, 1024, 720}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.saved);
@@ -61,6 +62,10 @@ TEST_F(TheProgramItself, ComesBackWhereItWasOrWhereItCanBeSeen) {
         RunningProgram p;
         ASSERT_TRUE(p.WaitForWindows(1));
         usleep(300000);
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] {
+            const RunningProgram::Place v = p.Windows()[0];
+            return v.y + v.height <= 900;
+        })) << "it reaches below the screen";
         const RunningProgram::Place v = p.Windows()[0];
         // The frame of the window manager lies around it.
         if (c.x >= 0) {  // else the window manager chose

@@ -42,9 +42,24 @@ TEST_F(IconLists, OfWaypointsBeginWithTheRecentOnes) {
     EXPECT_EQ(Line(lista[5]), "1 " + pack + "0.png!");
 }
 
+TEST_F(IconLists, NamesAreInTheUsersLanguage) {
+    const struct {
+        const char *icon, *english, *spanish;
+    } cases[] = {{"Campground", "Campground", "Camping"},
+                 {"Letter A-Green", "Green Letter A", "Letra verde A"},
+                 {"/mine/own.png", "own", "own"}};
+    for (const auto& c : cases) {
+        const auto shown = [&] { return cache.ShownName(c.icon, cache.Carga_DIB_searching(c.icon, false)); };
+        EXPECT_EQ(shown(), c.english);
+        TIdiomaDef::Cambia_Idioma(1);
+        EXPECT_EQ(shown(), c.spanish);
+        TIdiomaDef::Cambia_Idioma(0);
+    }
+}
+
 TEST_F(IconLists, OfOtherThings) {
     EXPECT_EQ(cache.Get_Lista_Iconos_Pointers(lista, false), 5);
-    EXPECT_EQ(Line(lista[0]), "1 A1_red!");
+    EXPECT_EQ(Line(lista[0]), "1 arrow!");  // "Blue Arrow"
 
     lista.Vacia();
     int n = cache.Get_Lista_Iconos_Tracks(lista, false);

@@ -156,6 +156,15 @@ TEST_F(Table, ShowsLongNamesWhole) {
     EXPECT_GT(t.Items()[0].r_check.right, 0);
     EXPECT_LT(t.Items()[0].r_check.right, 300);
     EXPECT_GT(t.Items()[1].rowRect.Alto(), 22);
+
+    for (TPropertyItemZKV& row : t.Items()) row.nombre << " and everything else that is near its edge";
+    t.Items()[1].paint = [](auto&&...) {};
+    Pinta();
+    for (const TPropertyItemZKV& row : t.Items()) {
+        EXPECT_FALSE(row.name_cut);
+        EXPECT_GT(row.rowRect.Alto(), 2 * 16);
+    }
+    EXPECT_LT(t.Items()[0].r_check.right, 300);
 }
 
 TEST_F(Table, ScrollsWithKeysThatComeFasterThanPaintings) {

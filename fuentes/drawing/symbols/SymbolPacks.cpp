@@ -11,6 +11,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
 
 namespace {
 
@@ -260,20 +261,27 @@ const char* TCacheBMP::GetFriendlyName(const TStringNomFitx& icono) {
         if (it == byKey_.end()) return nullptr;
         elem = it->second;
     }
-    if (elem->shownName.strlen()) return elem->shownName;
-
-    if (pack.es_extension("zip") && csv_.insert(std::string(LowerCase(pack).View())).second) {
-        TStringNomFitx nombre = pack;
-        TFicheroZKV f;
-        if (f.Abre(nombre << "index.csv", 9)) {
-            DString linea;
-            for (int i = 0; f.get_linea(linea) && linea.strlen(); i++)
-                if (i >= 2) Parse_Line_FriendlyName(linea, pack);
+    if (!elem->shownName.strlen()) {
+        if (csv_.insert(std::string(LowerCase(pack).View())).second) {
+            TStringNomFitx nombre = pack;
+            nombre << "index.csv";
+            TFicheroZKV f;
+            if (TFitxUtils::Verifica_Existencia_Archivo(nombre) && f.Abre(nombre, 9)) {
+                DString linea;
+                for (int i = 0; f.get_linea(linea) && linea.strlen(); i++)
+                    if (i >= 2) Parse_Line_FriendlyName(linea, pack);
+            }
         }
+        const auto it = shown_.find(clave.View());
+        elem->shownName = it == shown_.end() ? icono.nom_fitx_sinext() : it->second;
     }
-    const auto it = shown_.find(clave.View());
-    elem->shownName = it == shown_.end() ? icono.nom_fitx_sinext() : it->second;
-    return elem->shownName;
+    const char* translated = TIdiomaDef::Sustituye_Id_Idioma_Fast(elem->shownName);
+    return translated ? translated : elem->shownName.c_str();
+}
+
+DString TCacheBMP::ShownName(const TStringNomFitx& icono, const TDibIG* dib) {
+    const char* friendly = dib ? GetFriendlyName(dib->nom_fitx) : nullptr;
+    return friendly ? DString(friendly) : icono.nom_fitx_sinext();
 }
 
 void TCacheBMP::Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack) {

@@ -17,7 +17,7 @@ struct TElemDibCache {
     TStringNomFitx clave;  // the file without its extension
     TDibIGyMask dib;
     DString nombre;            // without folder and extension
-    DString shownName;         // what the user reads; empty until somebody asks
+    DString shownName;         // for the user, before its translation; empty until somebody asks
     DString failedExtensions;  // extensions that were tried in vain: ".bmp;"
     bool cargado = false;
 
@@ -91,8 +91,11 @@ public:
     bool CompilaZIP(const TStringNomFitx& zip, DString& error);  // all pictures must have one size and depth
     bool Explode_Tar_Gz(const TStringNomFitx& file);  // x.zip.tar.gz to x.zip; after a failure never again
     static bool IsPicture(const TStringNomFitx& nombre);  // packs may hold other files
-    // The name for lists, from "index.csv" of its pack. Null when the icon hasn't been read.
+    // The name for lists, from "index.csv" of its pack, in the user's language. Null when the icon hasn't
+    // been read; else it is valid until this thread's next call.
     const char* GetFriendlyName(const TStringNomFitx& icono);
+    // The same by the picture that was found for an icon; without one, the icon's own name.
+    DString ShownName(const TStringNomFitx& icono, const TDibIG* dib);
     void Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack);
 
     static void LeeTexturasIDC();  // the line styles that are drawn from pictures

@@ -44,17 +44,24 @@ int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista,
     const TStringNomFitx zip = GetFitxZipSymbols(pack);
     VectorS<DString> entries;
     GetListaZip(zip, entries);
-    std::vector<DString> iconos;
-    for (const DString& e : entries)
-        if (IsPicture(e)) iconos.push_back(e);
-    std::sort(iconos.begin(), iconos.end(),
-              [](const DString& a, const DString& b) { return Dstrcmpi(a, b) < 0; });
-    int n = 0;
-    for (const DString& e : iconos) {
-        TStringNomFitx icono = zip;
-        icono << e;
-        Anyade_Icono(lista, ++n, icono, withPath, Carga_DIB_nomfitx(icono, false, true));
+    struct Icon {
+        DString shown;
+        TStringNomFitx file;
+        TDibIG* picture;
+    };
+    std::vector<Icon> icons;
+    for (const DString& e : entries) {
+        if (!IsPicture(e)) continue;
+        TStringNomFitx file = zip;
+        file << e;
+        TDibIG* picture = Carga_DIB_nomfitx(file, false, true);
+        icons.push_back({ShownName(file, picture), file, picture});
+        icons.back().shown.SimplificaAcentosEnyesEtc();
     }
+    std::ranges::stable_sort(icons,
+                             [](const Icon& a, const Icon& b) { return a.shown.Strcmpi(b.shown) < 0; });
+    int n = 0;
+    for (const Icon& icon : icons) Anyade_Icono(lista, ++n, icon.file, withPath, icon.picture);
     return n;
 }
 

@@ -132,7 +132,7 @@ void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& background, const 
     if (!withText) return;
     idc.SetBkColor(background);
     idc.SetTextColor(ink);
-    Write(idc, TStringNomFitx(nombre).nom_fitx_sinext(), t, kWithBackground);
+    Write(idc, CacheBMP->ShownName(nombre, dib), t, kWithBackground);
 }
 
 }  // namespace

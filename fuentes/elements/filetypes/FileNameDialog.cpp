@@ -158,6 +158,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
                                        : FileDialog::Open;
     d.title = title && *title ? title : PtrIdiomaDef->DudazUZI[22611];  // "Choose a file"
     d.title.Elimina_Umpersand();
+    d.title.Sustituye("...", "");  // of a command that opens this dialog
     d.filter = f.filtro;
     if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
     d.entry = std::max(f.indice - 1, 0);

@@ -31,8 +31,9 @@ TColorIG Rule() { return Tinted(Ink(), 0.2f); }
 
 void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
     constexpr int kUsualResolution = 96, kBold = 33, kNoBackground = 4;
-    const int size = font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16;
-    dc.SetFont("Arial", size * dc.Get_PPI() / kUsualResolution, 0, 0, 0, font == Font::Button ? kBold : 0);
+    int size = (font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16) * dc.Get_PPI() / kUsualResolution;
+    if (font == Font::Day) size = std::min(size, std::max(rect.Alto() * 7 / 10, 1));  // fits in a ball
+    dc.SetFont("Arial", size, 0, 0, 0, font == Font::Button ? kBold : 0);
     dc.SetBkMode(kNoBackground);
     dc.SetTextColor(colour);
     dc.DrawTextA(text, rect, format);
@@ -65,16 +66,24 @@ void Pinta_Rect_Vacio_3D(IDC& dc, TRectIG r, bool sunken) {
     }
 }
 
+// Around the number, round in cells of any shape.
+TRectIG Ball(const TRectIG& cell) {
+    const int size = std::min(cell.Ancho(), cell.Alto());
+    TRectIG ball(0, 0, size, size);
+    ball.Set_Center(cell.Centro());
+    return ball;
+}
+
 void Pinta_Bola_Dia_Select(IDC& dc, const TRectIG& cell, bool first) {
     const TColorIG colour = first ? kAccent : Tinted(kAccent, 0.7f);
     dc.SetPen(colour);
     dc.SetBrush(colour);
-    dc.Elipse(cell, true);
+    dc.Elipse(Ball(cell), true);
 }
 
 void Pinta_Bola_Dia_Hoy(IDC& dc, const TRectIG& cell) {
     dc.SetPen(Colours::LtRed, 3);
-    dc.Elipse(cell, false);
+    dc.Elipse(Ball(cell), false);
 }
 
 void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
@@ -91,6 +100,24 @@ void PaintLabel(IDC& dc, const TRectIG& cell, DString label) {
     }
 }
 
+// One icon at the right and one dot at the left stand for all of them; the number stays free.
+void PaintObjects(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
+    const int room = std::min(cell.Ancho() * 3 / 10, cell.Alto() / 2);
+    const TDibIG* icon = nullptr;
+    bool dot = false;
+    for (const TDatosDiaCalendario::TObj& object : data.objects) {
+        dot = dot || !object.image;
+        if (!icon) icon = object.image;
+    }
+    constexpr int kDot = 3;
+    if (dot) Dot(dc, kAccent, cell.left + kDot + 2, cell.bottom - kDot - 2, kDot);
+    if (!icon) return;
+    const TRectIG whole(0, 0, icon->Width(), std::abs(icon->Height()));
+    const int size = std::max({whole.right, whole.bottom, 1});
+    const TSizeIG fits{whole.right * std::min(room, size) / size, whole.bottom * std::min(room, size) / size};
+    dc.StretchDIBits({{cell.right - fits.cx, cell.bottom - fits.cy}, fits}, whole, *icon);
+}
+
 void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
     constexpr int kTasksARow = 12, kLeastHeightWithLine = 24;
     for (int task = 0; task < data.tasks; task++) {
@@ -102,16 +129,7 @@ void PaintMarks(IDC& dc, const TRectIG& cell, const TDatosDiaCalendario& data) {
     if (data.orangeMark) Dot(dc, Colours::Orange, cell.left + 5, cell.top + 9, 4);
     if (data.lineText.strlen() && cell.Alto() > kLeastHeightWithLine)
         Stroke(dc, Colours::LtRed, cell.left, cell.bottom - 8, cell.right, cell.bottom - 8);
-    for (const TDatosDiaCalendario::TObj& object : data.objects) {
-        if (!object.image) {
-            Dot(dc, kAccent, cell.Centro().x, cell.bottom - 4, 3);
-            continue;
-        }
-        const TRectIG whole(0, 0, object.image->Width(), std::abs(object.image->Height()));
-        TRectIG place = whole;
-        place.Set_Center(cell.Centro());
-        dc.StretchDIBits(place, whole, *object.image);
-    }
+    PaintObjects(dc, cell, data);
 }
 
 }  // namespace

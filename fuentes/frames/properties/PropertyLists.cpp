@@ -32,6 +32,11 @@ bool IsColour(const DString& entry) { return entry[0] == '^'; }
 
 DString IconName(const DString& entry) { return TStringNomFitx(entry).nom_fitx_sinext(); }
 
+const TDibIG* IconOf(const TValCampo& entry) {
+    if (entry.dib || entry.texto == PtrIdiomaDef->Balizas[26]) return entry.dib;  // "No icon"
+    return CacheBMP->Carga_DIB_searching(entry.texto, true);
+}
+
 char Upper(int c) { return char(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c); }
 
 void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
@@ -244,7 +249,7 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
     if (drawn) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     combo->Items->BeginUpdate();
     for (const TValCampo& v : values_)  // the open list finds them by their first letters
-        combo->Items->Add(magnitude_ == MAG_Icon ? IconName(v.texto) : v.texto);
+        combo->Items->Add(magnitude_ == MAG_Icon ? CacheBMP->ShownName(v.texto, IconOf(v)) : v.texto);
     combo->Items->EndUpdate();
     combo->ItemIndex = last_;
     constexpr int kMargins = 50, kWidestList = 600;  // with the scroll bar
@@ -298,11 +303,8 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
         if (const int bar = entry.texto.strchr('|'); bar >= 0) write(entry.texto.SubString(bar + 1), dentro);
     } else {
         TRectIG texto(r.left + 10, r.top + 2, r.right, r.bottom);
-        // "No icon"
-        const bool con_imagen = magnitude_ == MAG_Icon && !(entry.texto == PtrIdiomaDef->Balizas[26]);
-        const TDibIG* dib = !con_imagen ? nullptr
-                            : entry.dib ? entry.dib
-                                        : CacheBMP->Carga_DIB_searching(entry.texto, true);
+        const bool isIcon = magnitude_ == MAG_Icon;
+        const TDibIG* dib = isIcon ? IconOf(entry) : nullptr;
         if (dib && dib->Height()) {
             const int ancho = dib->Width(), alto = std::abs(dib->Height());
             TRectIG destino(TPointIG(r.left + 1, r.top + 1), TSizeIG{ancho, alto});
@@ -310,7 +312,7 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
             dc.StretchDIBits_Transparent(destino, {0, 0, ancho, alto}, *dib);
             texto.left = destino.right + 5;
         }
-        write(con_imagen ? IconName(entry.texto) : entry.texto, texto);
+        write(isIcon ? CacheBMP->ShownName(entry.texto, dib) : entry.texto, texto);
     }
 }
 

@@ -53,7 +53,8 @@ void PaintArrow(IDC& dc, const TPointIG& middle, bool open, const TColorIG& ink)
 struct TPropertyTableZKV::Row {
     TRectIG nombre, valor;
     TColorIG background, ink, valueInk;
-    bool twoLines = false;
+    bool twoLines = false;     // the value stands below the name
+    bool wrappedName = false;  // beside the value
 };
 
 TColorIG TPropertyTableZKV::Color_Background() const { return SkinVarnoGPS[TSkinVarnoGPS::Background]; }
@@ -90,33 +91,47 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     f.valor.left = divisor_ + 2;
     f.valor.right -= kFrameMargin + (item.editable ? kEditRoom : 0);
     f.nombre.right = item.button ? f.valor.right : divisor_ - 2;
-    if (item.button || item.paint || item.hidden == 1) return;
+    if (item.button) return;
 
-    const DString texto = item.title ? item.nombre : item.check ? DString() : item.GetValue();
+    const bool isText = !item.paint && !item.check;
+    const DString texto = item.title ? item.nombre : isText ? item.GetValue() : DString();
     dc.SetFont(valueFont_);
-    const TSizeIG side = dc.GetTextExtent(texto);
+    TSizeIG side = dc.GetTextExtent(texto);
+    if (item.paint && !item.valor.is_numeric())  // a picture with its name behind it
+        side.cx = 2 * dc.GetTextExtent(TStringNomFitx(item.valor).nom_fitx_sinext()).cx;
     bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
-        const int least = item.check || (item.editable && !texto.strlen()) ? kCheckRoom
-                          : item.editable                                  ? ScaledForText(kValueRoom)
-                                                                           : 0;
+        const int least = item.paint || (item.editable && texto.strlen()) ? ScaledForText(kValueRoom)
+                          : item.check || item.editable                   ? kCheckRoom
+                                                                          : 0;
         const int needed = std::max(side.cx, least) + kMargin;
         dc.SetFont(item.hijo ? groupFont_ : nameFont_);
         const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + kMargin - f.nombre.Ancho();
         const int more = std::clamp(f.valor.Ancho() - needed, 0, std::max(missing, 0));
         f.nombre.right += more;
         f.valor.left += more;
-        nameFits = missing - kMargin <= more || !texto.strlen();
+        nameFits = missing - kMargin <= more;
+        if (!nameFits && !item.paint && !texto.strlen()) {  // nothing could go below the name
+            WrapName(dc, item, f);
+            f.valor.bottom = r.bottom;
+            return;
+        }
         dc.SetFont(valueFont_);
     }
     if (item.check) return;
     const int ancho = std::max(item.title ? f.valor.right - r.left : f.valor.Ancho(), 0);
-    if (nameFits && side.cx <= ancho && side.cy <= r.Alto() && r.Alto() <= linea) return;
+    const bool highEnough = item.paint || (side.cy <= r.Alto() && r.Alto() <= linea);
+    if (nameFits && side.cx <= ancho && highEnough) return;
 
+    const int valueHeight = item.paint ? r.Alto() : linea;
     f.twoLines = true;
     f.nombre = {r.left, y, f.valor.right, y + linea};
+    if (!nameFits && !item.title) {
+        WrapName(dc, item, f);
+        dc.SetFont(valueFont_);
+    }
     TRectIG &body = item.title ? f.nombre : f.valor, measured;
-    if (!item.title) body = {r.left, y + linea, f.valor.right, y + 2 * linea};
+    if (!item.title) body = {r.left, f.nombre.bottom, f.valor.right, f.nombre.bottom + valueHeight};
     measured = body;
     measured.left += Indent(item);
     if (texto.strlen()) {
@@ -124,6 +139,20 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
         body.bottom = measured.bottom + 10;
     }
     r.bottom = std::max(r.bottom, body.bottom);
+}
+
+// A name that needs more than its line.
+void TPropertyTableZKV::WrapName(IDC& dc, TPropertyItemZKV& item, Row& f) const {
+    constexpr int kAround = 3;
+    TRectIG measured = f.nombre;
+    measured.left += Indent(item);
+    dc.SetFont(item.hijo ? groupFont_ : nameFont_);
+    if (dc.GetTextExtent(item.nombre).cx <= measured.Ancho()) return;
+    dc.DrawTextA(item.nombre, measured, Wrap | Measure | NoAnd);
+    f.wrappedName = true;
+    f.nombre.bottom = std::max(f.nombre.bottom, measured.bottom + 2 * kAround);
+    f.nombre.top += kAround;
+    item.rowRect.bottom = std::max(item.rowRect.bottom, f.nombre.bottom);
 }
 
 void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
@@ -142,7 +171,7 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
                                                   : S::Background];
     f.ink = f.valueInk = SkinVarnoGPS[chosen ? S::MenuSelectedText : S::TextWin];
     if (item.enlace && !chosen) f.valueInk = SkinVarnoGPS[S::TextLink];
-    if (item.check && !item.editable) f.ink = SkinVarnoGPS[S::TextFaint];
+    if (item.check && !item.editable && !chosen) f.ink = SkinVarnoGPS[S::TextFaint];
 
     if (fila.bottom >= client_.top && fila.top <= client_.bottom) {
         Rellena(dc, fila, f.background);
@@ -208,8 +237,8 @@ void TPropertyTableZKV::PaintName(IDC& dc, TPropertyItemZKV& item, Row& f) {
         return Texto(dc, item.nombre, f.nombre, f.ink, Wrap);
     }
     dc.SetFont(item.hijo ? groupFont_ : nameFont_);
-    item.name_cut = dc.GetTextExtent(item.nombre).cx > f.nombre.Ancho();
-    Texto(dc, item.nombre, f.nombre, f.ink, item.button ? Centred | Middle : Middle);
+    item.name_cut = !f.wrappedName && dc.GetTextExtent(item.nombre).cx > f.nombre.Ancho();
+    Texto(dc, item.nombre, f.nombre, f.ink, item.button ? Centred | Middle : f.wrappedName ? Wrap : Middle);
 }
 
 void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f) {

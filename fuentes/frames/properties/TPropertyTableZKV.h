@@ -102,6 +102,7 @@ public:
 private:
     struct Row;  // the row that is being painted
     void PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& f) const;
+    void WrapName(IDC& dc, TPropertyItemZKV& item, Row& f) const;
     void PaintRow(IDC& dc, TPropertyItemZKV& item, int& y);
     void PaintName(IDC& dc, TPropertyItemZKV& item, Row& f);
     void PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f);

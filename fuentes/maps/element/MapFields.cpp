@@ -49,8 +49,7 @@ Answer Size(TValCampo& value, TSizeIG size) {
 
 Answer Limit(TValCampo& value, float metresPerPixel) {
     if (metresPerPixel >= kLeastShownLimit) return Number(value, metresPerPixel);
-    value.texto = PtrIdiomaDef->DudazUZI[143];  // "No limit"
-    return Answer::None;
+    return Text(value, PtrIdiomaDef->DudazUZI[143]);  // "No limit"
 }
 
 Answer Projection(TValCampo& value, TProyeccion* projection) {

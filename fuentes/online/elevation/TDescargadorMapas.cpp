@@ -22,6 +22,7 @@ bool Fail(DString& error, const DString& reason) {
 DString CommandName(int command) {
     DString name;
     NomComanda(command, name);
+    name.Sustituye("...", "");
     return name;
 }
 

@@ -121,6 +121,7 @@ const Packer packer("Languages", {"idioma"}, [](Packing& p) {
     for (const Path& file : p.Files("", ".vxml")) CheckTextsOfDescription(p, all, file);
     for (const char* kind : {".dfm", ".def", ".default"})
         for (const Path& file : p.Files("", kind)) CheckTextsOfData(p, all, file);
+    for (const Path& file : p.Files("symbols", ".txt")) CheckTextsOfData(p, all, file);
 });
 
 }  // namespace

@@ -22,6 +22,7 @@ using namespace words;
 
 const Path kIcons = "symbols/icons.txt", kDrawings = "symbols/drawings.svg",
            kStyles = "symbols/LineStyles.txt";
+constexpr const char* kIndex = "index.csv";
 
 std::string Replace(std::string t, const std::string& what, const std::string& by) {
     for (size_t i = 0; (i = t.find(what, i)) != t.npos; i += by.size()) t.replace(i, what.size(), by);
@@ -117,6 +118,7 @@ public:
         constexpr int kLargestDoubled = 48;
         const Path folder = zoom > 1 ? "symbols/twice" : "symbols";
         std::map<Path, std::vector<std::pair<std::string, std::string>>> zips;
+        std::map<Path, std::string> indexes;  // what the user reads
         for (const Group& g : groups_) {
             if (g.icons.empty() || (zoom > 1 && (g.width > kLargestDoubled || g.extension != "png")))
                 continue;
@@ -124,7 +126,7 @@ public:
             const Picture sheet =
                 ReadPng(p_.Convert(Sheet(g, columns), {"rsvg-convert", "--zoom=" + std::to_string(zoom)}));
             auto& zip = zips[g.target];
-            std::string index = "File,,Name,\nicon,,what the user reads,\n";
+            std::string& index = indexes[g.target];
             for (int i = 0; i < n; i++) {
                 const Picture part = sheet.Part(i % columns * width, i / columns * height, width, height);
                 const std::string& name = g.icons[size_t(i)].name;
@@ -136,12 +138,19 @@ public:
                 if (!g.icons[size_t(i)].friendly.empty())
                     index += name + ",," + g.icons[size_t(i)].friendly + ",\n";
             }
-            if (g.target.extension() == ".zip" && std::count(index.begin(), index.end(), '\n') > 2)
-                zip.emplace_back("index.csv", index);
         }
+        const std::string head = "File,,Name,\nicon,,what the user reads,\n";
+        for (const auto& [target, index] : indexes)
+            if (!index.empty() && target.extension() != ".zip")
+                p_.Write(folder / target / kIndex, head + index);
         for (const auto& [target, entries] : zips)
-            for (const std::string& pack : Split(target.string(), ';'))
-                if (!entries.empty()) p_.WriteZip(folder / pack, entries);
+            for (const std::string& pack : Split(target.string(), ';')) {
+                if (entries.empty()) continue;
+                auto all = entries;
+                const bool isListed = !pack.starts_with("..");  // others only draw with it
+                if (isListed && !indexes[target].empty()) all.emplace_back(kIndex, head + indexes[target]);
+                p_.WriteZip(folder / pack, all);
+            }
     }
 
 private:
@@ -177,12 +186,20 @@ private:
             if (name.find('*') == name.npos)
                 Add({name, parts[1], friendly, l.number});
             else
-                for (const std::string colour : {"Red", "Green", "Blue"}) {
-                    std::string small = colour;
-                    small[0] = char(small[0] + 32);
-                    Add({Replace(name, "*", colour), Replace(parts[1], "*", small),
-                         Replace(friendly, "*", colour), l.number});
-                }
+                AddColours(name, parts[1], friendly, l.number);
+        }
+    }
+
+    void AddColours(const std::string& name, const std::string& drawing, const std::string& friendly,
+                    int line) {
+        const std::vector<std::string> texts = Split(friendly, '/');
+        const char* const colours[] = {"Red", "Green", "Blue"};
+        if (texts.size() != std::size(colours))
+            return p_.Error(kIcons, line, "a \"*\" needs a text for red, green and blue, with \"/\" between");
+        for (size_t i = 0; i < std::size(colours); i++) {
+            std::string small = colours[i];
+            small[0] = char(small[0] + 32);
+            Add({Replace(name, "*", colours[i]), Replace(drawing, "*", small), texts[i], line});
         }
     }
 

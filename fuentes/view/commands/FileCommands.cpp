@@ -252,7 +252,11 @@ CommandRows FileCommands() {
     CommandRows rows = {
         {CMD_OpenFile, TABLE_Desktop, Click_Command_Archivo_Abrir},
         {CMD_MakeRoadMap, TABLE_Global,
-         [](CommandCall& call) { call.view.FileOpen(call.param, TA_Creadores, nullptr); },
+         [](CommandCall& call) {
+             DString title;
+             NomComanda(CMD_MakeRoadMap, title);
+             call.view.FileOpen(call.param, TA_Creadores, title);
+         },
          [](Call call) { return CommandState{call.view.HasCommand(CMD_ImportMap)}; }},
         {CMD_SaveFile, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
         {CMD_SaveMap, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},

@@ -3,6 +3,7 @@
 #include "devices/ports/TListaPuertosCOMM.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/LiveModes.h"
+#include "settings/ProtocolNames.h"
 #include "settings/TConfig.h"
 #include "view/options/SpecialRows.h"
 
@@ -61,13 +62,14 @@ bool ChoosePort(TCampoConfigRaro& row, TValCampo& value, DString&) {
 bool ListProtocols(TCampoConfigRaro&, VectorP<TValCampo>& choices) {
     for (int i = 0; i < LProtocolos->Numero(); i++)
         if (TProtocolo& protocol = (*LProtocolos)[i]; protocol.Publico())
-            choices.Anyade(new TValCampo(i, protocol.NomProtocolo, nullptr));
+            choices.Anyade(new TValCampo(i, ShownProtocolName(protocol.NomProtocolo), nullptr));
     return true;
 }
 
 bool ShowProtocol(TCampoConfigRaro& row, TValCampo& value, bool) {
-    value.texto = LProtocolos->Of(SettingsOf(row)).NomProtocolo;
-    value.valor = LProtocolos->BuscaNom(value.texto);
+    const DString name = LProtocolos->Of(SettingsOf(row)).NomProtocolo;
+    value.texto = ShownProtocolName(name);
+    value.valor = LProtocolos->BuscaNom(name);
     return true;
 }
 
@@ -91,6 +93,9 @@ struct Speeds {
 bool ChooseProtocol(TCampoConfigRaro& row, TValCampo& value, DString&) {
     TConfigPuerto& settings = SettingsOf(row);
     settings.protocolName = value.texto;
+    for (int i = 0; i < LProtocolos->Numero(); i++)  // settings keep its own name
+        if (const DString& name = (*LProtocolos)[i].NomProtocolo; value.texto == ShownProtocolName(name))
+            settings.protocolName = name;
     if (const Speeds speeds(settings); speeds.offered.Numero() && !speeds.chosen)
         settings.velocidad = TProtocolo::kAnyBaud;
     return Saved();
