@@ -40,7 +40,7 @@ void AddReasons(DString& note, const TDades& run) {
     note << "\r\n";
     for (const auto& [what, time] : times) {
         DString text;
-        time.A_str_aaaa_mm_dd_hora(text);
+        time.A_str_dd_mm_aaaa_hora(text);
         note << "\r\n" << what << " " << text;
     }
 }
