@@ -45,7 +45,9 @@ ETipoArchivo DialogForSaving(TElementoGPS& e) {
     if (!map) return TElemsIO::Tipo_Archivo_Elemento(e);
     if (map->subMaps) return TA_HyperMaps;
     if (map->vectorMap) return map->vectorMap->EsFast() ? TA_CalibracionIMP : TA_MapasVectoriales;
-    return map->ModoChartRemoto() != REMOTE_None ? TA_CalibracionIMP : TA_Mapas;
+    if (map->ModoChartRemoto() != REMOTE_None) return TA_CalibracionIMP;
+    DString name, parameters, ignored;
+    return map->projection.Guarda_Ozi(name, parameters, ignored) ? TA_Mapas : TA_MapasConvertir;
 }
 
 DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {

@@ -9,6 +9,7 @@
 
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
+#include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"
@@ -73,6 +74,14 @@ TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtens
     return OBJ_TextFile;
 }
 
+// Other maps find their picture, or their table, beside their address.
+static bool IsWholeMap(const TStringNomFitx& address) {
+    const int query = address.strchr('?');
+    const TStringNomFitx name = address.SubString(0, query < 0 ? INT_MAX : query);
+    return !name.es_extension("shp") &&
+           (PlugInFormats.EsFicheroMapa(name) || PlugInFormats.EsFicheroVectImport(name));
+}
+
 // Each reader takes its own records.
 static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>& read, DString& error,
                               TMonitorProc* monitor) {
@@ -89,9 +98,9 @@ static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>&
 
 bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
-    // A map finds its picture beside its address.
     std::error_code ignored;
-    if (IsWebAddress(name.View()) ? kind != OBJ_Map : std::filesystem::is_fifo(name.c_str(), ignored))
+    if (IsWebAddress(name.View()) ? kind != OBJ_Map || IsWholeMap(name)
+                                  : std::filesystem::is_fifo(name.c_str(), ignored))
         return ReadCopy(kind, name, options, read, error, monitor);
     if (kind == OBJ_Exchange && name.es_extension("txt"))
         return ReadMapSourceText(name, read, error, monitor);

@@ -6,6 +6,7 @@
 #include "files/markup/TItemXML.h"
 #include "geo/positions/TPuntoCoordE.h"
 #include "geo/projections/TGestorWKT.h"
+#include "geo/projections/WellKnownText.h"
 #include "support/WithProjections.h"
 
 // Projections in the files of this and other programs.
@@ -177,6 +178,13 @@ TEST_F(ProjectionTexts, WellKnownText) {
          "WKT parameters needed for projection Albers"},
         {"GEOGCS[\"GCS_Atlantis\",DATUM[\"D_Atlantis\"]]", nullptr,
          "Unknown Datum in WKT prj file:GCS_Atlantis"},
+        {"GEOGCS[\"GCS_RGF_1993\",DATUM[\"D_RGF_1993\",SPHEROID[\"GRS_1980\",6378137.0,298.257222101]]]",
+         "1,Lat/Long,", ""},
+        {"GEOGCS[\"GCS_VN_2000\",DATUM[\"D_Vietnam_2000\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]]]",
+         nullptr, "Unknown Datum in WKT prj file:GCS_VN_2000"},
+        {"GEOGCS[\"GCS_Atlantis\",DATUM[\"D_Atlantis\",SPHEROID[\"GRS_1980\",6378137.0,298.257222101],"
+         "TOWGS84[0,0,9]]]",
+         nullptr, "Unknown Datum in WKT prj file:GCS_Atlantis"},
         {"GEOGCS[\"GCS_NTF_Paris\",DATUM[\"D_NTF\"],PRIMEM[\"Paris\",2.337],UNIT[\"Grad\",0.01570796]]",
          nullptr, "Unknown angle unit in WKT prj file: Grad"},
         {"GEOGCS[\"GCS_MGI_Ferro\",DATUM[\"D_MGI\"],PRIMEM[\"Ferro\",-17.66667]]", nullptr,
@@ -202,6 +210,23 @@ TEST_F(ProjectionTexts, WellKnownText) {
     ASSERT_TRUE(p.Coords_a_Proyeccion(TPuntoCoord(TPuntoUTM(300000, 4000000, TZona("31T"))), feet, 0));
     EXPECT_NEAR(feet.x, 300000 / 0.3048006096012192, 0.1);
     EXPECT_NEAR(feet.y, 4000000 / 0.3048006096012192, 0.1);
+
+    // A national grid with another false origin, in metres or feet, is written as it was read.
+    for (const std::string unit : {"UNIT[\"Meter\",1]", "UNIT[\"Foot\",0.3048]"}) {
+        const std::string origin =
+            "PARAMETER[\"False_Easting\",2600000],PARAMETER[\"False_Northing\",1200000]";
+        const std::string text =
+            "PROJCS[\"x\"," WGS84 ",PROJECTION[\"Hotine_Oblique_Mercator_Azimuth_Center\"]," + origin +
+            ",PARAMETER[\"Scale_Factor\",1],PARAMETER[\"Azimuth\",90],PARAMETER[\"Longitude_Of_Center\","
+            "7.439583333333333],PARAMETER[\"Latitude_Of_Center\",46.95240555555556]," +
+            unit + "]";
+        ASSERT_TRUE(p.Lee_PRJ(File(text), error, datum)) << error.c_str();
+        vector2D bern;
+        ASSERT_TRUE(p.Coords_a_Proyeccion(TPuntoCoord(TPuntoGrados(7.439583333, 46.952405556)), bern, 0));
+        EXPECT_NEAR(bern.x, 2600000, 600);  // the grid belongs to another datum
+        const std::string written = WellKnownText(p, 0, error).c_str();
+        EXPECT_TRUE(written.find(origin) != written.npos && written.find(unit) != written.npos) << written;
+    }
 
     std::string deep;
     for (int i = 0; i < 100000; i++) deep += "A[1,";

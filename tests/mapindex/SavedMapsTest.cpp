@@ -41,6 +41,7 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
           R"(<osm version="0.6"><node id="1" lat="41" lon="2"/><node id="2" lat="41.02" lon="2.03"/>)"
           R"(<way id="3"><nd ref="1"/><nd ref="2"/><tag k="highway" v="residential"/></way></osm>)");
     MakeGeoTiff("sheet.tif", "2 41.03 2.03 41.01");
+    Run("gdalwarp -q -t_srs EPSG:2154 sheet.tif cone.tif");
     {
         TMapa map;
         Open(map, In("streets.osm"));
@@ -55,7 +56,8 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
                  {"streets.osm", {"MPV", "MPVF", "SHP", "IMP"}},
                  {"own.mpv", {"MPV", "MPVF", "SHP", "IMP"}},
                  {"fast.vmap", {"*.imp"}},
-                 {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}}};
+                 {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}},
+                 {"cone.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP"}}};
     for (const auto& [file, formats] : cases) {
         TMapa original;
         Open(original, In(file));

@@ -1,6 +1,8 @@
 #include <sstream>
 
 #include "WithMaps.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapfiles/MapLosses.h"
@@ -186,7 +188,10 @@ TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
     maps.Vacia();
     std::filesystem::remove_all(files.Ruta() + "/work");
 
-    Open(files.Set("elsewhere/both.hmap", files.Lee("both.hmap")));
+    TMapa& both = Open(files.Set("elsewhere/both.hmap", files.Lee("both.hmap")));
+    TValCampo size;
+    both.Retorna_Val_Campo_Global1(CAMPO_MapSizeOnGround, size, true, false);
+    EXPECT_NEAR(size.texto.atof(), 6000, 100) << size.texto.c_str();
     for (const auto& [scale, blue] : {std::pair{0.1f, 40}, {0.04f, 200}}) {
         Look(utm, Ground(3000, 2000), scale);
         Paint();

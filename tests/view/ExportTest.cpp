@@ -14,7 +14,7 @@ protected:
         WithSheet::SetUp();
         map = &Show<TMapa>(SavedSheet());
     }
-    // As another program reads it; `how` is "-geoloc" for metres.
+    // As another program reads it; `how` is "-geoloc" for metres, "-wgs84" for degrees.
     TColorIG ByGdal(const std::string& file, double x, double y, const std::string& how = "") {
         std::istringstream values(Output("gdallocationinfo -valonly " + how + " " + (docs / file).string() +
                                          " " + std::to_string(x) + " " + std::to_string(y)));
@@ -49,8 +49,10 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     for (const auto& [name, metres] : {std::pair("all.tif", "1.25"), {"all.png", "0"}, {"all.jpg", "20"}}) {
         SCOPED_TRACE(name);
         Run(CMD_JoinMaps, DString(File(name)) << ",," << metres);
-        for (const auto& [east, north] : {std::pair(414100, 4545900), {417000, 4543120}, {419900, 4538100}})
-            EXPECT_TRUE(Shows(ByGdal(name, east, north, "-geoloc"), ColourAt(east, north)));
+        for (const auto& [east, north] : {std::pair(414100, 4545900), {417000, 4543120}, {419900, 4538100}}) {
+            const TPuntoCoord place = Place(east, north);
+            EXPECT_TRUE(Shows(ByGdal(name, place.Lon(), place.Lat(), "-wgs84"), ColourAt(east, north)));
+        }
     }
     EXPECT_THAT(Output("gdalinfo " + (docs / "all.png").string()), testing::HasSubstr("Size is 600, 800"));
     EXPECT_THAT(messages, testing::IsEmpty());

@@ -173,7 +173,9 @@ private:
     int NearestPoint(const Grafica& series, int x, std::optional<int> y) const;
 
     void LayOut(IDC& dc, const TRectIG& rect);
-    DString Title(const ChartQuantity& axis, const char* unit = nullptr) const;
+    // Brief: the name of its magnitude, if that has one.
+    DString Title(const ChartQuantity& axis, const char* unit = nullptr, bool brief = false) const;
+    TColorIG TitleColour(const TColorIG& series) const;
     void UseLabelFont(IDC& dc, int smaller = 0, bool bold = false) const;
     void pintaEjes(IDC& dc) const;
     void pintaEjeHorizontal(IDC& dc) const;

@@ -7,6 +7,7 @@
 #include "files/io/FileTransaction.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "geo/datums/TListaDatums.h"
+#include "geo/projections/WellKnownText.h"
 
 using namespace gridtext;
 
@@ -46,6 +47,16 @@ bool HasSideFile(const TStringNomFitx& beside, const char* extension) {
 // The one that reading will prefer.
 TStringNomFitx HeightsFile(const TStringNomFitx& header) {
     return SideFile(header, HasSideFile(header, "BIL") ? "BIL" : "DEM");
+}
+
+// What other programs wouldn't understand by the usual keywords, which they take for WGS 84; else nothing.
+DString SystemForOthers(const Tdem& grid) {
+    const EProyeccion kind = grid.projection.Get_Proyeccion();
+    const DString& datum = Datums->See(grid.datum).nombre;
+    const bool known = (kind == PROY_UTM || kind == PROY_LatLon) && (datum == "WGS 84" || datum == "NAD83");
+    DString unknown;
+    return known || grid.projection.TieneOffsets() ? DString()
+                                                   : WellKnownText(grid.projection, grid.datum, unknown);
 }
 
 DString WorldFile(const Tdem& grid) {
@@ -136,15 +147,17 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
     const auto write = [&](const char* extension, const DString& text) {
         return WriteText(files.Stage(SideFile(header, extension)), text, error);
     };
+    const DString system = SystemForOthers(*this);
     const bool shifted = heights_ && (columnOffset || rowOffset);
     const DString offsets = DString("offset_grid_x=")
                             << (shifted ? columnOffset : 0)
                             << "\r\noffset_grid_y=" << (shifted ? rowOffset : 0) << "\r\n";
-    const bool saved =
-        WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
-        WriteText(files.Stage(header), Grava_HDR(!heights_), error) && write("PRJ", Grava_PRJ()) &&
-        (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
-        (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) && files.Commit(error);
+    const bool saved = WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
+                       WriteText(files.Stage(header), Grava_HDR(!heights_), error) &&
+                       write("prj", system.strlen() ? system : Grava_PRJ()) &&
+                       (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
+                       (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) &&
+                       files.Commit(error);
     if (saved) nombre = header;
     return saved;
 }

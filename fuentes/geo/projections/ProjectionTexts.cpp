@@ -221,6 +221,21 @@ bool AreDegrees(const TItemXML& geographicItem, DString& error) {
            Fail(error, "Unknown prime meridian in WKT prj file: ", geographicItem["PRIMEM"]);
 }
 
+// Of today's national systems there are more than the list has. They share their ellipsoid, and lie within
+// two metres of WGS 84. The others that share it are in the list, but for two.
+bool IsGeocentric(const TItemXML& geographicItem) {
+    for (const char* elsewhere : {"GCS_VN_2000", "GCS_KUDAMS"})
+        if (geographicItem.Value == elsewhere) return false;
+    const TItemXML* const ellipsoid = geographicItem.Busca_Item("SPHEROID");
+    const TItemXML* const shift = geographicItem.Busca_Item("TOWGS84");
+    if (!ellipsoid || ellipsoid->Numero() < 2) return false;
+    for (int i = 0; shift && i < shift->Numero(); i++)
+        if (Datof((*shift)[i].Value)) return false;
+    const TDatum& wgs84 = Datums->See(0);
+    return std::fabs(Datof((*ellipsoid)[0].Value) - wgs84.a) < 0.5 &&
+           std::fabs(Datof((*ellipsoid)[1].Value) - wgs84.inv_f) < 1e-5;
+}
+
 // Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
 // into the scale.
 void ConvertFeet(TItemXML& proyeccion, double metros) {
@@ -255,6 +270,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
             (error.strlen() || !ReadParameters(*Own(), *proyeccion, error)))
             return error.strlen() ? false : Fail(error, "Cannot read this proyection params.");
         Set_unidad_xy(inFeet ? UNI_Foot : UNI_Metre);
+        Set_offsets(Offsets().offsets * (inFeet ? 1 / kFoot : 1));
         Verifica_TM_a_UTM();
     } else {
         Set_Proyeccion(PROY_LatLon);
@@ -266,6 +282,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
     datum = Datums->Obten_Datum_Geotiff(geographicItem->Value);
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
+    if (datum < 0 && IsGeocentric(*geographicItem)) datum = 0;
     return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Value);
 }
 

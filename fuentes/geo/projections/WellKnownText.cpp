@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/TUnidades.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -23,6 +24,9 @@ struct Parameter {
     const char* name;
     double* value;
     double fixed = 0;
+
+    bool IsEasting() const { return std::string_view(name) == "False_Easting"; }
+    bool IsNorthing() const { return std::string_view(name) == "False_Northing"; }
 };
 
 struct Method {
@@ -136,9 +140,16 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
     }
     DString text;
     text << "PROJCS[\"" << name << "\"," << geographic << ",PROJECTION[\"" << method.name << "\"]";
-    for (const Parameter& p : method.parameters)
-        text << Node("PARAMETER", p.name, p.value ? *p.value : p.fixed);
-    return text << Node("UNIT", "Meter", 1) << "]";
+    // The shift is part of the false origin, which counts in the units of the map.
+    const TOffsetsProyeccion& units = projection.Offsets();
+    const double metres = Unidades.Convierte(1, MAG_Distance, units.xyUnit, UNI_Metre);
+    for (const Parameter& p : method.parameters) {
+        double value = p.value ? *p.value : p.fixed;
+        if (p.IsEasting()) value = value / metres - units.offsets.x;
+        if (p.IsNorthing()) value = value / metres - units.offsets.y;
+        text << Node("PARAMETER", p.name, value);
+    }
+    return text << Node("UNIT", units.xyUnit == UNI_Metre ? "Meter" : "Foot", metres) << "]";
 }
 
 DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
@@ -167,6 +178,11 @@ bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, 
         const TItemXML* number = Find(parameters, p.name);
         const double value = number ? number->Value.atof() : 0;
         if (p.value && number) *p.value = value;
+        if (!p.value && number && (p.IsEasting() || p.IsNorthing())) {
+            vector3D& shift = definition.offsets.offsets;
+            (p.IsEasting() ? shift.x : shift.y) = p.fixed - value;
+            continue;
+        }
         if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < kEqual) continue;
         error = DString("WKT parameters needed for projection ") << definition.Nombre_ID();
         return false;

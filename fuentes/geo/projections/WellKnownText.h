@@ -14,6 +14,6 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error);
 // same.
 DString ProjectionOfMethod(const DString& method, const TItemXML& parameters);
 
-// Sets the parameters of a definition. False: one is missing, or it is another than the projection always
-// has.
+// Sets the parameters of a definition, and its shift in metres where its false origin is another than usual.
+// False: a parameter is missing, or it is another than the projection always has.
 bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, DString& error);

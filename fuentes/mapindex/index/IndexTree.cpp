@@ -26,7 +26,7 @@ Group GroupOf(const TMapa& map) {
 
 }  // namespace
 
-void TIndiceMapas::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[22682]; }  // "Map Index"
+void TIndiceMapas::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[24101]; }  // "Map Index"
 
 TDibIG* TIndiceMapas::GetIcon(int& icon, TStringNomFitx& file) {
     constexpr int kOpenFolder = 63, kClosedFolder = 9;

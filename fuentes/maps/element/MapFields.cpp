@@ -158,6 +158,10 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
             constexpr double kLeastScale = 0.00001;
+            if (TRectCoord extent; map.HasSubMaps())  // the frame's pixels are no layer's
+                return !map.Incre_Extremos(extent)
+                           ? Answer::None
+                           : Printed(value, "%.1fm x %.1fm", extent.Ancho(), extent.Alto());
             const double scale = map.Escala_pixM();
             if (scale <= kLeastScale) return Answer::None;
             return Printed(value, "%.1fm x %.1fm", map.imageWidth / scale, map.imageHeight / scale);

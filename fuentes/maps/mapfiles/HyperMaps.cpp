@@ -116,7 +116,10 @@ bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* 
         return Fail(error, DString("Hipermap layer cannot be created: ")
                                << nombre << " unknown file type: " << file.nom_fitx_ext());
     }
-    if (!layer->LeeEx(file, error, nullptr, headerOnly, options)) return false;
+    DString text;  // of what could be read only the notes count
+    const bool read = layer->LeeEx(file, text, nullptr, headerOnly, options);
+    if (!read || text.View().starts_with('@')) error = text;
+    if (!read) return false;
 
     if (!subMaps) subMaps = std::make_unique<TVecSubMapas>();
     layer->bits.solo_lectura = true;

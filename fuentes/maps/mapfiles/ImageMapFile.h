@@ -1,5 +1,11 @@
 #pragma once
 #include "base/TStringNomFitx.h"
 
+class TMapa;
+
 // The file that tells more of an image or a vector file: "x.imp", or "x.png.imp" where that is another one's.
 TStringNomFitx MapFileOf(const TStringNomFitx& file);
+
+// What places a picture of the map here and in other programs: a map file, a world file and the projection,
+// as a ".prj" and in the form that GDAL reads.
+bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error);

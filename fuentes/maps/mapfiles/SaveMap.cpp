@@ -6,7 +6,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/FileTransaction.h"
-#include "files/markup/TItemXML.h"
+#include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/WellKnownText.h"
 #include "maps/element/Loading.h"
@@ -104,27 +104,6 @@ TStringNomFitx WorldFileOf(TStringNomFitx image) {
     return image;
 }
 
-// What places a picture of the map here, and in other programs.
-bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {
-    const TStringNomFitx mapFile = MapFileOf(picture);
-    TStringNomFitx projection = picture;
-    projection.Cambia_Ext("prj");
-    FileTransaction files;
-    TFicheroZKV text, known;
-    if (!text.Abre(files.Stage(mapFile), kWriteText, &error)) return false;
-    map.Guarda_IMP2(text, picture, true);
-    if (!CloseStaged(text, true, mapFile, error) ||
-        !map.Gravate_TFW(files.Stage(WorldFileOf(picture)), error))
-        return false;
-    DString unknown;  // not every projection has a form there
-    const DString form = WellKnownText(map.projection, map.datum, unknown);
-    if (form.strlen() &&
-        (!known.Abre(files.Stage(projection), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error) ||
-         !CloseStaged(known, known.PonTokenBin(form.c_str(), form.strlen()), projection, error)))
-        return false;
-    return files.Commit(error);
-}
-
 // The world at its finest level would fill the disk, or the memory.
 bool IsTooLarge(const TMapa& map, DString& error) {
     constexpr double kMostPixels = 450e6;
@@ -198,6 +177,37 @@ bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
 }
 
 }  // namespace
+
+bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {
+    const TStringNomFitx mapFile = MapFileOf(picture), forGdal = DString(picture) << ".aux.xml";
+    TStringNomFitx projection = picture;
+    projection.Cambia_Ext("prj");
+    FileTransaction files;
+    TFicheroZKV text;
+    if (!text.Abre(files.Stage(mapFile), kWriteText, &error)) return false;
+    map.Guarda_IMP2(text, picture, true);
+    if (!CloseStaged(text, true, mapFile, error) ||
+        !map.Gravate_TFW(files.Stage(WorldFileOf(picture)), error))
+        return false;
+    DString unknown;  // not every projection has a form there
+    const DString form = WellKnownText(map.projection, map.datum, unknown);
+    if (!form.strlen()) {  // what lies there is that of an older picture
+        files.Remove(projection), files.Remove(forGdal);
+        return files.Commit(error);
+    }
+    const auto write = [&](const TStringNomFitx& name, const DString& content) {
+        TFicheroZKV file;
+        return file.Abre(files.Stage(name), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error) &&
+               CloseStaged(file, file.PonTokenBin(content.c_str(), content.strlen()), name, error);
+    };
+    TItemXML described("PAMDataset");
+    described.AddStr("SRS", form);
+    DString xml;
+    TGestorXML writer;
+    writer.Header = false;  // GDAL finds nothing behind one
+    return writer.Guarda_aStr(xml, described, error) && write(projection, form) && write(forGdal, xml) &&
+           files.Commit(error);
+}
 
 bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                         const char* options) {

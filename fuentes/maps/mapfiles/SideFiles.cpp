@@ -135,7 +135,8 @@ bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
     TFicheroZKV file;
     if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
     const vector2D first = m * vector2D(kPixelCentre, kPixelCentre);
+    const double least = (std::abs(m.m[0][0]) + std::abs(m.m[1][0])) * 1e-9;  // other programs ask if it is 0
     for (double number : {m.m[0][0], m.m[1][0], m.m[0][1], m.m[1][1], first.x, first.y})
-        file.fprintf("%.15f\r\n", number);
+        file.fprintf("%.15f\r\n", std::abs(number) < least ? 0 : number);
     return file.CierraEx(true, &error);
 }

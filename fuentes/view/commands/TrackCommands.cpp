@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/FieldCatalogue.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -159,7 +160,9 @@ void Click_Command_Popup_Vuelos_Desplazar(CommandCall& call, TVolGPS& track) {
 
 CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode) {
     return TrackRow(id, [mode](CommandCall& call, TVolGPS& track) {
-        if (TVolGPS other; ElemsIO.Abre_Elemento_Preguntando(other))
+        TStringNomFitx file;
+        if (!Get_Nombre_Archivo(TA_Vuelos, file, GNA_Abrir, TitleOf(call))) return;
+        if (TVolGPS other; ElemsIO.Abre_Elemento_Msg(other, file))
             ChangeElement(call.view, track, [&] { return TForm_Unir_Tracks().Execute(track, other, mode); });
     });
 }

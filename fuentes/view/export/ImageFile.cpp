@@ -32,15 +32,6 @@ std::unique_ptr<TMapa> CalibrationOf(const Sheet& sheet, const TStringNomFitx& i
     return map;
 }
 
-// "tif" has "tfw", "jpeg" has "jgw".
-TStringNomFitx WorldFileOf(TStringNomFitx image) {
-    const std::string extension = image.extension().c_str();
-    const char last = image.es_extension("tiff") ? 'f' : extension.back();
-    image.Cambia_Ext(
-        std::string{char(std::tolower(extension.front())), char(std::tolower(last)), 'w'}.c_str());
-    return image;
-}
-
 }  // namespace
 
 ImageFile::ImageFile() = default;
@@ -94,10 +85,6 @@ bool ImageFile::Close(DString& error, TMonitorProc* monitor) {
     const bool written = image_.EsDinamico() ? image_.CloseSaving(false, error, monitor)
                                              : image_.Guarda(transaction_.Stage(name_), error, monitor) &&
                                                    transaction_.Commit(error);
-    return written && (!calibration_ || name_.es_extension("rmap") || WriteCalibration(error));
-}
-
-bool ImageFile::WriteCalibration(DString& error) {
-    return calibration_->GravateComo_IMP2(MapFileOf(name_), error) &&
-           calibration_->Gravate_TFW(WorldFileOf(name_), error);
+    const bool withFiles = calibration_ && !name_.es_extension("rmap");
+    return written && (!withFiles || SaveCalibrationOf(*calibration_, name_, error));
 }

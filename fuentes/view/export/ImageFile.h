@@ -22,8 +22,6 @@ public:
     bool Close(DString& error, TMonitorProc* monitor);
 
 private:
-    bool WriteCalibration(DString& error);
-
     TStringNomFitx name_;
     std::unique_ptr<TMapa> calibration_;
     TDibIGformat image_;

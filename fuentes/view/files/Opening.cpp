@@ -26,6 +26,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "net/http/HttpTransfer.h"
@@ -146,8 +147,10 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
         file.kind = KindByContent(name, file.kind);
         TStringNomFitx calibration;  // of a picture that was saved as a map
-        if (file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP")) &&
-            FindSideFile(name, "IMP", calibration))
+        const bool picture = file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP"));
+        const bool photo = file.kind == OBJ_Photo && type_ != TA_Fotos;
+        if ((picture || photo) && FindSideFile(name, "IMP", calibration) &&
+            (picture || calibration.View() == MapFileOf(name).View()))
             file.name = calibration, file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
