@@ -56,8 +56,12 @@ void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
     TwxvclItemsA& lines = *ListBoxBalizas->Items;
     lines.Clear();
     lines.BeginUpdate();
-    for (const TBaliza& waypoint : source)
-        lines.Add(DString(waypoint.nombre) << "\t" << waypoint.GetSubString(TBaliza::Description));
+    for (const TBaliza& waypoint : source) {
+        DString line = waypoint.nombre;
+        const DString about = waypoint.GetSubString(TBaliza::Description);
+        if (!(about == line)) line << "\t" << about;
+        lines.Add(line);
+    }
     lines.EndUpdate();
 }
 

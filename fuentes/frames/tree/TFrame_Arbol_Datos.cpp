@@ -105,8 +105,9 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     TRectIG place = texto;
     if (alto < ScaledForText(kTwoLines)) {
         place.top += (alto - textHeight) / 2;
+    } else if (dc.SetFont(tree.titleFont); e && e->Tipo() == OBJ_Photo) {  // beside its picture
+        place.top += (alto - textHeight) / 2;
     } else {
-        dc.SetFont(tree.titleFont);
         place.bottom = std::min(place.top + ScaledForText(kLineHeight + 4), texto.bottom);
     }
     if (!e || !e->Pinta_TreeItem(dc, place)) {
