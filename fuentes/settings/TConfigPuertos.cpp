@@ -15,6 +15,7 @@ static DString Key(int i) {
 }
 
 const char* ShownProtocolName(const char* name) {
+    // "Auto-Detect"
     return Dstrcmpi(name, "Auto-Detect") == 0 ? PtrIdiomaDef->Comunicaciones[101] : name;
 }
 
