@@ -176,7 +176,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     setenv("VARNOGPS_PORTS", car.Port().c_str(), 1);
     Start({}, {CMD_MakeRoadMap, CMD_FindGps, CMD_GoToAddress});
     Do(CMD_MakeRoadMap);
-    ASSERT_TRUE(WaitForWindow("Open"));
+    ASSERT_TRUE(WaitForWindow("Make a road map"));
     RunningProgram::Type((home / "land/mp/map.creator").string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(Hears("Elimina Objeto : Riverland_ed1_V26_1.vmap"));  // made and tested
