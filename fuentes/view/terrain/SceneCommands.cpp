@@ -14,6 +14,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/commands/ElementCommands.h"
 #include "view/terrain/Elevations.h"
 #include "view/terrain/HeightServer.h"
 
@@ -77,6 +78,10 @@ void Click_Command_Vistas_3D(CommandCall& call) {
     if (wanted == shown) return;
     KelmLogger->LogNavigationMode(wanted);
     SetViewMode(view, wanted);
+    // A thermal that fills the map is high above the place where the camera looks.
+    TElementoGPS* const selected = view.Datos().selected;
+    if (wanted == MODE_3D && shown != MODE_3D && selected && selected->Tipo() == OBJ_TrackSection)
+        Click_Command_Popup_Vistas_Zoom_To_It(view, *selected, false, false);
     view.InvalidateAll();
     view.Actu_Checks_Global();
 }
