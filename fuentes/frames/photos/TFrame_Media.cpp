@@ -111,7 +111,8 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
     if (!file.strlen()) {
         for (TElementoGPS* shown = panel ? panel->frame->Element() : nullptr; shown; shown = shown->padre)
             if (shown == element) return panel->CloseFrame8_delay();
-    } else if (panel || panels.Muestra_Frame(panel = new TCFrame_Media, CMD_ShowPhoto)) {
+    } else if (const bool isSign = element && element->IsRadar();
+               panel || panels.Muestra_Frame(panel = new TCFrame_Media(isSign), CMD_ShowPhoto)) {
         panel->frame->Activate(file, element);
     }
 }

@@ -48,11 +48,17 @@ public:
     // An empty name closes the panel, if what it shows belongs to the element.
     static void EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* element, const TStringNomFitx& file);
 
+    explicit TCFrame_Media(bool isSign) : isSign_(isSign) {}  // as that of a speed camera: the map matters
     void Construct() override { frame = new TFrame_Media(this); }
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 3; }  // at the right, below
-    void GetRecomendedSizes(int& width, int& height) override { width = 600, height = 450; }
+    void GetRecomendedSizes(int& width, int& height) override {
+        width = isSign_ ? 300 : 600, height = isSign_ ? 300 : 450;
+    }
     TFrame* GetFrame() override { return frame; }
 
     TFrame_Media* frame = nullptr;
+
+private:
+    const bool isSign_;
 };

@@ -199,6 +199,7 @@ static void SetPlace(wxAuiManager& aui, const wxString& place, wxAuiPaneInfo& in
     const wxAuiPaneInfo before = info;
     aui.LoadPaneInfo(place, info);
     info.Caption(before.caption).Name(before.name).CloseButton(before.HasCloseButton()).Show();
+    info.BestSize(before.best_size);
     if (info.dock_direction < wxAUI_DOCK_TOP || info.dock_direction > wxAUI_DOCK_LEFT) info = before;
     if (wxDisplay::GetFromPoint(info.floating_pos) == wxNOT_FOUND) info.floating_pos = wxDefaultPosition;
 }
