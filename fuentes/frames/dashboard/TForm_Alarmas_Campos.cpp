@@ -14,8 +14,9 @@ using Limit = TForm_Alarmas_Campos::Limit;
 
 void ShowLimit(Limit& limit, bool on, double metric, TEnumTipoMagnitudes magnitude) {
     limit.on->Checked = on;
-    limit.number.Show(limit.edit, Unidades.Convierte_a_Usuario(metric, magnitude));
-    if (!on && metric == 0) limit.edit->Text = "";  // it never had one
+    const double value = Unidades.Convierte_a_Usuario(metric, magnitude);
+    limit.number.Show(limit.edit, value, value > 0 && value < 1 ? 3 : 1);  // 50 m are 0.027 nautical miles
+    if (!on && metric == 0) limit.edit->Text = "";                         // it never had one
     limit.unit->Caption = Unidades.Nombre_Unidad_Mag(magnitude);
 }
 

@@ -119,7 +119,7 @@ void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& command
             auto* hijo = new wxMenu;
             FillMenu(*hijo, *submenu, keys);
             const bool vacio = hijo->GetMenuItemCount() == 0;
-            menu.AppendSubMenu(hijo, Label(item, true))->Enable(!vacio);
+            menu.AppendSubMenu(hijo, wxControl::RemoveMnemonics(Label(item, true)))->Enable(!vacio);
         } else if (item.id > 0) {
             const bool tickable = IsTickableCommand(item.id);
             wxString texto = Label(item, false);
