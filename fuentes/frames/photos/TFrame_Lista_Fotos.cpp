@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int kMargin = 10, kTopMargin = 5, kTransparentText = 4;
+constexpr int kLineHeight = 20, kMostLines = 6;  // with usual letters
 
 TRectIG ThumbnailBox(TSizeIG size, const TRectIG& row, int roomForText) {
     constexpr int kStep = 10;
@@ -64,6 +65,11 @@ void TFrame_Lista_Fotos::DeclareControls() {
     DeclareEventVCL(&Self::ScrollBarListasChange, "TFrame_Lista_Fotos::ScrollBarListasChange");
 }
 
+int TFrame_Lista_Fotos::RowHeight() {
+    constexpr int kWithThumbnail = 140;
+    return std::max(kWithThumbnail, kMostLines * ScaledForText(kLineHeight) + 2 * kTopMargin);
+}
+
 TFotos* TFrame_Lista_Fotos::Folder() const {
     return view_.Verifica_Objeto(folder_) ? FolderOf(folder_) : nullptr;
 }
@@ -93,8 +99,8 @@ void TFrame_Lista_Fotos::Set_Seleccionado(TElementoGPS& element) {
 void TFrame_Lista_Fotos::EnsureSelectedVisible() {
     const int row = Selected();
     if (row >= 0)
-        offset_ = std::min(std::max(offset_, (row + 1) * kRowHeight - PaintBoxListaFotos->Height),
-                           row * kRowHeight);
+        offset_ = std::min(std::max(offset_, (row + 1) * RowHeight() - PaintBoxListaFotos->Height),
+                           row * RowHeight());
 }
 
 void TFrame_Lista_Fotos::Select(int row) {
@@ -110,15 +116,15 @@ void TFrame_Lista_Fotos::PaintBoxListaFotosPaint(TvclObject*) {
     IDCPaintBox dc(PaintBoxListaFotos);
     const TRectIG client = dc.GetClientRect();
     const int count = Count();
-    offset_ = std::max(std::min(offset_, count * kRowHeight - client.Alto()), 0);
+    offset_ = std::max(std::min(offset_, count * RowHeight() - client.Alto()), 0);
     dc.Clear(SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
     dc.SetBkMode(kTransparentText);
-    for (int row = offset_ / kRowHeight; row < count && row * kRowHeight - offset_ < client.bottom; row++) {
+    for (int row = offset_ / RowHeight(); row < count && row * RowHeight() - offset_ < client.bottom; row++) {
         TFoto& photo = *Folder()->Photos()[size_t(row)];
-        PintaFoto(dc, {TPointIG(0, row * kRowHeight - offset_), TSizeIG{client.Ancho(), kRowHeight}},
+        PintaFoto(dc, {TPointIG(0, row * RowHeight() - offset_), TSizeIG{client.Ancho(), RowHeight()}},
                   &photo == selected_, photo);
     }
-    dc.ActuScrollPostPaint(ScrollBarListas, count * kRowHeight, offset_);
+    dc.ActuScrollPostPaint(ScrollBarListas, count * RowHeight(), offset_);
 }
 
 void TFrame_Lista_Fotos::PintaFoto(IDC& dc, const TRectIG& row, bool selected, TFoto& photo) {
@@ -137,7 +143,7 @@ void TFrame_Lista_Fotos::PintaFoto(IDC& dc, const TRectIG& row, bool selected, T
     dc.SetPen(ink);
     dc.Rectangle_Vacio(box);
 
-    const int height = ScaledForText(20);
+    const int height = ScaledForText(kLineHeight);
     TRectIG line(box.right + kMargin, row.top + kTopMargin, row.right, row.top + kTopMargin + height);
     const auto write = [&](const DString& text) {
         if (TRectIG room = line; line.bottom <= row.bottom) dc.DrawTextA(text, room, 0);
@@ -154,7 +160,7 @@ void TFrame_Lista_Fotos::PintaFoto(IDC& dc, const TRectIG& row, bool selected, T
 
 void TFrame_Lista_Fotos::PaintBoxListaFotosMouseDown(TvclObject*, TMouseButton, TShiftState, int, int y) {
     PaintBoxListaFotos->SetFocus();
-    Select((y + offset_) / kRowHeight);
+    Select((y + offset_) / RowHeight());
 }
 
 void TFrame_Lista_Fotos::PaintBoxListaFotosDblClick(TvclObject*) {

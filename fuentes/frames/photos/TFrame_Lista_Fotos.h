@@ -12,7 +12,7 @@ class TVisor_VarnoGPS;
 // The photos of one folder, a row for each. It follows the view's selection, and the selection follows it.
 class TFrame_Lista_Fotos : public TFrame {
 public:
-    static constexpr int kRowHeight = 140;
+    static int RowHeight();
 
     TFrame_Lista_Fotos(TControl* parent, TVisor_VarnoGPS& view);
     void DeclareControls() override;

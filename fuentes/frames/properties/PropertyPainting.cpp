@@ -224,9 +224,10 @@ void TPropertyTableZKV::PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f) {
         item.deleteRect = f.nombre;
         item.deleteRect.left = f.nombre.right -= 20;
         TRectIG button = item.deleteRect;
-        SkinVarnoGPS.Pinta_BotonCerrarX(
-            dc, button,
-            (above && zoneAbove_ == ZPI_Delete ? 4 : 0) | (IsPressed(item, ZPI_Delete) ? 0x10 : 0));
+        // the plain one can't be seen on the colour of a selection
+        const bool standsOut = &item == sel_ || (above && zoneAbove_ == ZPI_Delete);
+        SkinVarnoGPS.Pinta_BotonCerrarX(dc, button,
+                                        (standsOut ? 4 : 0) | (IsPressed(item, ZPI_Delete) ? 0x10 : 0));
     }
 }
 
