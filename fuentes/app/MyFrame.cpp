@@ -157,6 +157,8 @@ wxSize WithBorders(const wxFrame& window, wxSize size) {
     return size + wxSize(borders.left + borders.right, borders.top + borders.bottom);
 }
 
+constexpr int kBordersMs = 50;  // between two looks at whether they are known
+
 wxRect ScreenAround(wxPoint p) {
     const int screen = wxDisplay::GetFromPoint(p);
     return wxDisplay(screen == wxNOT_FOUND ? 0u : unsigned(screen)).GetClientArea();
@@ -616,20 +618,27 @@ void MyFrame::Pon_Posicion(const Place& place) {
     Bind(wxEVT_SHOW, [this, place](wxShowEvent& e) {
         e.Skip();
         if (!e.IsShown()) return;
-        CallAfter([this, place, r = place.rect] {
+        CallAfter([this, place] {
             SetMinSize(FromDIP(wxSize(400, 300)));
             frames_->RaiseFloating();
-            if (place.maximised) return;
-            const wxRect whole(r.GetPosition(), WithBorders(*this, r.GetSize()));
-            const wxRect seen = Within(ScreenAround(r.GetPosition() + r.GetSize() / 2), whole);
-            if (!place.chosen && seen == whole) return;
-            const auto put = [this, seen] {
-                SetSize({{seen.x, seen.y + 1}, seen.GetSize()});
-                SetSize(seen);
-            };
-            put();
-            if (seen.GetSize() != whole.GetSize()) CallAfter(put);  // the old smallest size may still count
+            if (!place.maximised) PutWithinScreen(place);
         });
     });
     if (place.maximised) Maximize();
+    placing_.Bind(wxEVT_TIMER, [this, place, tries = 0](wxTimerEvent&) mutable {
+        constexpr int kMostTries = 20;
+        if (WithBorders(*this, {}) != wxSize())
+            PutWithinScreen(place);
+        else if (++tries < kMostTries)
+            placing_.StartOnce(kBordersMs);
+    });
+}
+
+void MyFrame::PutWithinScreen(const Place& place) {
+    const wxRect whole(place.rect.GetPosition(), WithBorders(*this, place.rect.GetSize()));
+    const wxRect seen = Within(ScreenAround(whole.GetPosition() + place.rect.GetSize() / 2), whole);
+    if (whole.GetSize() == place.rect.GetSize()) placing_.StartOnce(kBordersMs);  // no borders so far
+    if (!place.chosen && seen == whole) return;
+    SetSize({{seen.x, seen.y + 1}, seen.GetSize()});
+    SetSize(seen);
 }

@@ -90,6 +90,7 @@ private:
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
     void Pon_Posicion(const Place& place);
+    void PutWithinScreen(const Place& place);  // again, once the window's borders are known
 
     std::unique_ptr<Core> core_;
     std::unique_ptr<TGestorFormsPpal> frames_;
@@ -98,7 +99,7 @@ private:
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
     wxString toldInStatusBar_;                    // by `news_`
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
-    wxTimer beat_{this, 2}, start_{this, 3};
+    wxTimer beat_{this, 2}, start_{this, 3}, placing_;
     static constexpr int kStatusFields = 2;
     int movingMapWidth_ = 0;  // of the status bar's second field
     wxRect normal_;           // where the window is when it isn't maximised
