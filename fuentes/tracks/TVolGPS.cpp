@@ -204,8 +204,17 @@ TColorIG TVolGPS::Set_Color_Aleatorio() {
 
 TDifTemps TVolGPS::Hora_Local_Vol() const {
     if (hora_local_fijada) return hora_local;
-    const TTempsUTC start = Hora__Salida();
-    return start.Es_Valido() ? TDifTemps(std::round(start - TTempsLocal(start))) : hora_local_global;
+    double start = 0;
+    if (puntos.Numero()) start = puntos[0].Temps;
+    if (salida_resumen.Es_Valido()) start = salida_resumen.Segs1970();
+    // Graphs and lists ask for each point.
+    thread_local struct { double start = 0, today = 0, offset = 0; } last;
+    if (start != last.start || hora_local_global != last.today) {
+        const TTempsUTC day{TTemps(std::floor(start))};
+        const double offset = day.Es_Valido() ? day - TTempsLocal(day) : hora_local_global;
+        last = {start, hora_local_global, offset};
+    }
+    return last.offset;
 }
 
 void TVolGPS::Set_Hora_Local(const TDifTemps& offset, bool notify) {
