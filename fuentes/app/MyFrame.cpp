@@ -611,7 +611,9 @@ MyFrame::Place MyFrame::ReadPosition() {
 // doesn't know yet.
 void MyFrame::Pon_Posicion(const Place& place) {
     normal_ = place.rect;
-    SetMinSize(place.rect.GetSize());
+    wxSize least = place.rect.GetSize();  // which still counts when the borders need their room
+    least.DecTo(ScreenAround(place.rect.GetPosition() + least / 2).GetSize() - FromDIP(wxSize(40, 60)));
+    SetMinSize(least);
     Bind(wxEVT_SHOW, [this, place](wxShowEvent& e) {
         e.Skip();
         if (!e.IsShown()) return;
@@ -622,12 +624,8 @@ void MyFrame::Pon_Posicion(const Place& place) {
             const wxRect whole(r.GetPosition(), WithBorders(*this, r.GetSize()));
             const wxRect seen = Within(ScreenAround(r.GetPosition() + r.GetSize() / 2), whole);
             if (!place.chosen && seen == whole) return;
-            const auto put = [this, seen] {
-                SetSize({{seen.x, seen.y + 1}, seen.GetSize()});
-                SetSize(seen);
-            };
-            put();
-            if (seen.GetSize() != whole.GetSize()) CallAfter(put);  // the old smallest size may still count
+            SetSize({{seen.x, seen.y + 1}, seen.GetSize()});
+            SetSize(seen);
         });
     });
     if (place.maximised) Maximize();
