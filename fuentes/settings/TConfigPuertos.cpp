@@ -15,7 +15,7 @@ static DString Key(int i) {
 }
 
 const char* ShownProtocolName(const char* name) {
-    return Dstrcmpi(name, "Auto-Detect") == 0 ? PtrIdiomaDef->Comunicaciones[101] : name;
+    return Dstrcmpi(name, "Auto-Detect") == 0 ? PtrIdiomaDef->Comunicaciones[101] : name;  // "Auto-Detect"
 }
 
 bool TConfigPuerto::Lee(int i) {
