@@ -614,7 +614,9 @@ MyFrame::Place MyFrame::ReadPosition() {
 // doesn't know yet.
 void MyFrame::Pon_Posicion(const Place& place) {
     normal_ = place.rect;
-    SetMinSize(place.rect.GetSize());
+    wxSize least = place.rect.GetSize();  // which still counts when the borders need their room
+    least.DecTo(ScreenAround(place.rect.GetPosition() + least / 2).GetSize() - FromDIP(wxSize(40, 60)));
+    SetMinSize(least);
     Bind(wxEVT_SHOW, [this, place](wxShowEvent& e) {
         e.Skip();
         if (!e.IsShown()) return;
@@ -635,6 +637,7 @@ void MyFrame::Pon_Posicion(const Place& place) {
 }
 
 void MyFrame::PutWithinScreen(const Place& place) {
+    if (IsMaximized() || IsFullScreen()) return;
     const wxRect whole(place.rect.GetPosition(), WithBorders(*this, place.rect.GetSize()));
     const wxRect seen = Within(ScreenAround(whole.GetPosition() + place.rect.GetSize() / 2), whole);
     if (whole.GetSize() == place.rect.GetSize()) placing_.StartOnce(kBordersMs);  // no borders so far

@@ -34,7 +34,7 @@ void TFrame_PreVisualizacion::ShowFile(const TStringNomFitx& file, const TRectCo
 void TFrame_PreVisualizacion::PaintBoxPaint(TvclObject*) {
     IDCPaintBox dc(PaintBox);
     bool done = true;
-    if (painter && Config->General.Preview_in_FileOpen)
+    if (painter && file_.strlen() && Config->General.Preview_in_FileOpen)
         done = painter->Paint(dc.GetClientRect(), dc, file_, TFileThumbPaint::PREVIEW_Element, area_);
     else
         dc.Clear(CurrentTheme.panel);

@@ -35,12 +35,10 @@ TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
     EXPECT_GE(RunningProgram::Colours(v.x, v.y + 30, v.width, 40), 50u);  // the pictures of the toolbar
 
     RunningProgram::Keys("F11");
-    for (int i = 0; i < 100 && p.Windows()[0].width != 1280; i++) usleep(20000);
-    EXPECT_EQ(p.Windows()[0].width, 1280);
+    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return p.Windows()[0].width == 1280; }));
     EXPECT_EQ(p.Windows()[0].height, 900);
     RunningProgram::Keys("F11");
-    for (int i = 0; i < 100 && p.Windows()[0].width == 1280; i++) usleep(20000);
-    EXPECT_EQ(p.Windows()[0].width, v.width);
+    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return p.Windows()[0].width == v.width; }));
 
     RunningProgram::Keys("ctrl+q");
     EXPECT_EQ(p.WaitForExit(), 0);

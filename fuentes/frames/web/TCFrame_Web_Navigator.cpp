@@ -114,6 +114,18 @@ void DownloadFile(TVisor_VarnoGPS& view, const DString& page, const DString& add
     Follow(view, page, {script ? WebLink::ScriptFile : WebLink::File, file});
 }
 
+// Questions and downloads don't run within the browser's call, and the panel may be gone by then. While one
+// is under way the page starts no other.
+void RunLater(TVisor_VarnoGPS& view, const DString& page,
+              const std::function<void(TVisor_VarnoGPS&, const DString&)>& work) {
+    view.Post([&view, page, work] {
+        static bool busy = false;
+        if (std::exchange(busy, true)) return;
+        const std::shared_ptr<bool> release(&busy, [](bool* flag) { *flag = false; });
+        work(view, page);
+    });
+}
+
 }  // namespace
 
 void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor_VarnoGPS& view,
@@ -126,6 +138,8 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
     TStringNomFitx page = wanted;
     if (DString error; !ParseVarnoScript(view, page, error)) {
         view.ShowError(error);
+    } else if (const WebLink link = WebLink::Read(PageAddress(page), ""); link.kind != WebLink::Page) {
+        RunLater(view, kNoPage, [link](TVisor_VarnoGPS& v, const DString& none) { Follow(v, none, link); });
     } else if (!Module()) {
         RegistraComun("Can't open web browser, please reinstall the application");
         if (IsWebAddress(page.View())) Click_Command_Archivo_Abrir_Web_Externo(page);
@@ -193,15 +207,8 @@ void TCFrame_Web_Navigator::Init(const DString& page) {
     OnSize();
 }
 
-// Questions and downloads don't run within the browser's call, and the panel may be gone by then. While one
-// is under way the page starts no other.
 void TCFrame_Web_Navigator::Later(std::function<void(TVisor_VarnoGPS&, const DString&)> work) {
-    view_.Post([&view = view_, page = shown_, work] {
-        static bool busy = false;
-        if (std::exchange(busy, true)) return;
-        const std::shared_ptr<bool> release(&busy, [](bool* flag) { *flag = false; });
-        work(view, page);
-    });
+    RunLater(view_, shown_, work);
 }
 
 bool TCFrame_Web_Navigator::BeforeNavigate(const DString& address, const DString& target) {

@@ -52,7 +52,7 @@ MyFrame::MyFrame(const DString& launchUrl)
     } else if (accepted) {
         panel_->Login(record);
     } else {
-        if (!parameters.strlen()) error << Text("Txt.MgrComm.Err.Login.BadResponse") << " No Params";
+        if (!parameters.strlen()) error = Text("Txt.MgrComm.Err.Login.NoLink");
         panel_->SetError(error);
         panel_->State_Machine(STAT_ERROR);
     }
