@@ -127,6 +127,19 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     EXPECT_TRUE(track.puntos[0].GetContenedor()->F_Busca_Fichero(run.photos[1]->nombre));
 }
 
+TEST_F(Photos, ACameraFollowsSummerTimeWhateverTheSeasonNow) {
+    setenv("TZ", "CET-1CEST,J150,J155", 1);  // the first days of June
+    Calcula_Hora_Local();
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
+    Photo("trip/a.jpg", " -DateTimeOriginal='2023:06:01 14:00:10' ");
+    TDades run{.track = &track, .place = true};
+    run.photos.push_back(Folder().Photos()[0].get());
+    unir(run);
+    unsetenv("TZ");
+    Calcula_Hora_Local();
+    EXPECT_EQ(run.placed, 1);
+}
+
 TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     Photo("trip/a.jpg", placed);
     Photo("trip/b.jpg");
