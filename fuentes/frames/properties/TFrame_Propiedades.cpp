@@ -113,12 +113,14 @@ void TFrame_Propiedades::Actualiza() {
     if (several && several->elems.Numero() > kMostToChooseFrom) several = nullptr;
     if (several) {
         ComboBoxMultiple->Items->Clear();
-        for (TElementoGPS& one : several->elems) {
+        const auto add = [this](TElementoGPS& one) {
             DString nombre;
             one.Nom__Elemento(nombre);
             ComboBoxMultiple->Items->Add(nombre);
-        }
-        ComboBoxMultiple->ItemIndex = several->elems.Busca_Numero(e);
+        };
+        add(*several);  // all at once
+        for (TElementoGPS& one : several->elems) add(one);
+        ComboBoxMultiple->ItemIndex = several->elems.Busca_Numero(e) + 1;
     }
     if (ComboBoxMultiple->TControl::Visible != (several != nullptr)) {
         ComboBoxMultiple->TControl::Visible = several != nullptr;
@@ -336,10 +338,12 @@ void TFrame_Propiedades::PanelNavClick(TvclObject*) {
 
 void TFrame_Propiedades::ComboBoxMultipleChange(TvclObject*) {
     TElementoGPSMultipleProps* several = Selection();
-    const int i = ComboBoxMultiple->ItemIndex;
-    if (!several || !several->elems.Existe(i) || !OpenData()->Verifica_Objeto(&several->elems[i])) return;
-    several->actual = &several->elems[i];
-    panel_.ReInit(several->actual);
+    const int i = ComboBoxMultiple->ItemIndex - 1;
+    const bool all = i < 0;
+    if (!several || (!all && (!several->elems.Existe(i) || !OpenData()->Verifica_Objeto(&several->elems[i]))))
+        return;
+    several->actual = all ? nullptr : &several->elems[i];
+    panel_.ReInit(all ? several : several->actual);
     MainWindow->InvalidateAll(nullptr);
 }
 
