@@ -11,14 +11,14 @@ object Form_Propiedades: TForm_Propiedades
     Align = alBottom
     BevelOuter = bvNone
     object BotOk: TButton
-      Left = 160
+      Left = 250
       Top = 6
       Width = 80
       Height = 24
       Anchors = [akTop, akRight]
     end
     object BotCancel: TButton
-      Left = 250
+      Left = 160
       Top = 6
       Width = 80
       Height = 24

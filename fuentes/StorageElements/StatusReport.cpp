@@ -157,6 +157,8 @@ TStringNomFitx Create_Status_Report(const DeviceLayout* device) {
     const bool made = RunDeviceJob(name.c_str(), error,
                                    [&](DString&, TMonitorProc*) { return Pack(report, name, archive); });
     // "The status report is ready. It holds no...", "The status report could not be made."
-    TellUser(PtrIdiomaDef->Menu[made ? 764 : 424], made ? MB_Information : MB_Error);
+    DString outcome = PtrIdiomaDef->Menu[made ? 764 : 424];
+    if (made) outcome << "\n" << archive;  // not every desktop shows the folder
+    TellUser(outcome, made ? MB_Information : MB_Error);
     return made ? archive : TStringNomFitx();
 }

@@ -179,6 +179,7 @@ bool MyApp::OnInit() {
     });
     delete wxLog::SetActiveTarget(new ToolkitLog);
     setlocale(LC_NUMERIC, "C");
+    setlocale(LC_TIME, "");  // for the dates in file dialogs
     SetAppName("VarnoGPSPerdo");
     TIdiomaDef::SetProgramName("VarnoGPSPerdo");
 

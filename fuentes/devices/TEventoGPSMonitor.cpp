@@ -37,10 +37,10 @@ void TEventoGPSMonitor::Actu_Str_Paquetes() {
     if (!Proc) return;
     const int position = Proc->Position, total = Proc->Numero;
     DString text;
-    if (total < 1) text.Dsprintf("Paquete %d ", position);
-    // "Packet %d of %d"
+    if (total < 1)
+        text.Dsprintf(PtrIdiomaDef->Comunicaciones[29], position);  // "Packet %d"
     else
-        text.Dsprintf(PtrIdiomaDef->Comunicaciones[6], position, total);
+        text.Dsprintf(PtrIdiomaDef->Comunicaciones[6], position, total);  // "Packet %d of %d"
     Proc->Detail = text;
 }
 

@@ -73,6 +73,9 @@ constexpr std::pair<const char*, LanguageText> kTold[] = {
 };
 
 DString InTheUsersWords(DString told) {
+    constexpr const char *kTestingRoute = "Testeando #", *kItsCounters = " ok:";  // those are for the log
+    if (const int counters = told.strstr(kItsCounters); counters >= 0 && told.strstr(kTestingRoute) >= 0)
+        told = told.SubString(0, counters);
     for (const auto& [known, text] : kTold)
         if (const int place = told.strstr(known); place >= 0)
             told = told.SubString(0, place)

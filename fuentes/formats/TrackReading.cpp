@@ -8,6 +8,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/PlugInTracks.h"
+#include "formats/gpx/GpxReading.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "formats/text/TextTracks.h"
@@ -51,6 +52,7 @@ bool FromOpenFile(const Request& r) {
 
 bool ReadBinary(const Request& r) { return r.track.Lee_BTRK(r.name, r.error, r.monitor, r.headerOnly); }
 bool ReadXml(const Request& r) { return r.track.Lee_XML(r.name, r.error, r.monitor); }
+bool ReadGpxTrack(const Request& r);
 bool Lee_Fugawi_KK(const Request&) { return false; }
 
 bool ReadZippedIgc(const Request& r) {
@@ -101,7 +103,7 @@ constexpr Reader kReaders[] = {
     {"PLT", FromOpenFile<Lee_OZI>, true},
     {"IGC", FromOpenFile<&TVolGPS::Lee_IGC>, true},
     {"IGZ", ReadZippedIgc, false},
-    {"GPX", ReadXml, true},
+    {"GPX", ReadGpxTrack, true},
     {"KML", ReadXml, false},
     {"KMZ", ReadXml, false},
     {"TCX", ReadXml, false},
@@ -141,6 +143,22 @@ void TakeDescription(TVolGPS& track, const TVolGPS& first) {
     track.comentarios = first.comentarios;
     ReadEnteredRecords(track, EnteredRecords(first), track.nombre);
     if (first.Contenedor) *track.CreateContenedor(nullptr) = *first.Contenedor;
+}
+
+bool ReadGpxTrack(const Request& r) {
+    if (!r.headerOnly) return ReadXml(r);
+    VectorP<TElementoGPS> elements;
+    if (ReadGpx(r.name, XmlDialect::Gpx, elements, r.error, r.monitor, true) == XmlOutcome::Failed)
+        return false;
+    bool found = false;
+    for (TElementoGPS& element : elements) {
+        if (element.Tipo() != OBJ_Track) continue;
+        auto& track = static_cast<TVolGPS&>(element);
+        if (!std::exchange(found, true)) TakeDescription(r.track, track);
+        track.ClearWaypoints();  // they leave with their points
+        r.track.puntos.Splice(-1, track.puntos);
+    }
+    return found;
 }
 
 }  // namespace

@@ -40,7 +40,7 @@ struct Look {
     Layer id;
     const char* name;
     uint32_t day, night;
-    float farLimit = 0;  // metres per pixel
+    float farLimit = 0;  // metres per pixel; 0: none
     int lastRank = -1;   // of the places that it holds; the most important have 0
 };
 constexpr Look kLooks[] = {
@@ -53,7 +53,7 @@ constexpr Look kLooks[] = {
     {LargeTowns, "Large towns", 0x55555c, 0xb0b4bc, 3500, 6},
     {Cities, "Cities", 0x44444c, 0xc0c4cc, 7000, 4},
     {LargeCities, "Large cities", 0x44444c, 0xc0c4cc, 13000, 2},
-    {Metropolises, "Metropolises", 0x33333a, 0xd0d4dc, 60000, 1},
+    {Metropolises, "Metropolises", 0x33333a, 0xd0d4dc, 0, 1},
 };
 
 std::string ReadAll(const std::string& path) {

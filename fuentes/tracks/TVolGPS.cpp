@@ -142,7 +142,7 @@ bool TVolGPS::BuscaTramoPunto(int i, int& leg, int& in_leg) const {
 
 void TVolGPS::Nom__Elemento(DString& text) {
     text = nombre_corto.strlen() ? nombre_corto : nombre.nom_fitx_ext();
-    if (en_vivo && !otra_parte) text << " *";
+    if (IsGrowing(*this) && !otra_parte) text << " *";
 }
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
@@ -160,7 +160,7 @@ bool TVolGPS::RequierePreguntarProy(const TStringNomFitx& name) const {
 bool TVolGPS::SoportaCategorias() const { return HasExtension(nombre, {"TRK", "BTRK"}); }
 
 TDibIG* TVolGPS::GetIcon(int& index, TStringNomFitx& file) {
-    index = en_vivo ? kIconLiveTrack : kIconTrack;
+    index = IsGrowing(*this) ? kIconLiveTrack : kIconTrack;
     file = "";
     return nullptr;
 }

@@ -58,7 +58,10 @@ void CameraFollow::TurnBack() {
     turnedTo_ = kNoCourse;
 }
 
-bool CameraFollow::HasTurned() const { return view_.idc.Rumbo() == turnedTo_; }
+bool CameraFollow::HasTurned() const {
+    constexpr double kSame = 1e-3;  // another size of the window rounds it anew
+    return turnedTo_ >= 0 && std::abs(Diferencia_Rumbos(double(view_.idc.Rumbo()), turnedTo_)) < kSame;
+}
 
 void CameraFollow::Verifica_Camara_Exclava() {
     TElementoGPS*& followed = view_.Datos().cameraAnchor;

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <utility>
 
 #include "canvas/IDC_VarnoGPS.h"
 
@@ -10,8 +11,15 @@ public:
     void Fit(IDC_VarnoGPS& camera, std::function<void()> fit) {
         fit_ = std::move(fit);
         fit_();
-        target_ = camera.target;
-        scale_ = camera.Escala();
+        Note(camera);
+    }
+    // The camera is on its way to what `fit` would show at once.
+    void FitOnArrival(std::function<void()> fit) {
+        fit_ = std::move(fit);
+        arriving_ = true;
+    }
+    void Arrived(const IDC_VarnoGPS& camera) {
+        if (std::exchange(arriving_, false)) Note(camera);
     }
     bool FitAgain(IDC_VarnoGPS& camera) {  // false: the view is another one by now
         if (!fit_ || camera.Escala() != scale_ || distancia(camera.target, target_) != 0) return false;
@@ -20,7 +28,13 @@ public:
     }
 
 private:
+    void Note(const IDC_VarnoGPS& camera) {
+        target_ = camera.target;
+        scale_ = camera.Escala();
+    }
+
     std::function<void()> fit_;
     vector3D target_;
     double scale_ = 0;
+    bool arriving_ = false;
 };

@@ -23,6 +23,7 @@ namespace {
 constexpr float kZoomStep = 0.8f, kLargestHeldStep = 0.5f;
 constexpr float kUsualSize = 1000;  // metres around a lone point
 constexpr double kMargin = 0.9;
+constexpr double kNearIsLarge = 1.3;  // how much wider than the middle of a tilted view its near edge looks
 constexpr float kNoGround = -10000;
 constexpr int kProjectionOfSetting = 3;  // "PrimaryMapMode"
 constexpr int kBlankMapSide = 500;       // pixels, without a window
@@ -147,8 +148,9 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     if (!all.filled) return;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
-    const float scale = float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0));
-    if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale, 0)) return;
+    const auto scale = [this, all] { return float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0)); };
+    if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale(), 0))
+        return Tool<FittedView>().FitOnArrival([this, all, scale] { LookAt(idc, all, scale()); });
     idc.SetRumboVista(0);
     idc.roll = 0;
     ZoomRect(all, -1, false);
@@ -163,10 +165,12 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     const auto scale = [this, area, minimumSize] {
         return float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize, idc.Rumbo()));
     };
-    if (animated && StartTransicionadorCoord(area.Centro(), scale(), kKeepHeading)) return;
-    Tool<FittedView>().Fit(idc, [this, area, scale] {
+    const auto look = [this, area, scale] {
         idc.Rumbo() == 0 ? idc.Set_Rect_Vista(area, true) : LookAt(idc, area, scale());
-    });
+    };
+    if (animated && StartTransicionadorCoord(area.Centro(), scale(), kKeepHeading))
+        return Tool<FittedView>().FitOnArrival(look);
+    Tool<FittedView>().Fit(idc, look);
     Invalidate(nullptr);
 }
 
@@ -183,12 +187,17 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     const int height = idc.GetClientRect().Alto();
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();
-    if (wanted <= kNoScale)
-        wanted = std::max(
-            CalculaEscalaMpix_Rect(extent, idc, minimumSize, northUp ? 0 : idc.Rumbo()) / kMargin, 1.0);
+    const auto fitting = [this, extent, minimumSize, northUp] {
+        const double heading = northUp ? 0 : idc.Rumbo();
+        return std::max(CalculaEscalaMpix_Rect(extent, idc, minimumSize, heading) / kMargin, 1.0);
+    };
+    const auto look = [this, extent, fitting] { LookAt(idc, extent, float(1 / fitting())); };
+    const bool in3D = idc.modo == MODE_3D, fits = wanted <= kNoScale && !in3D;
+    if (wanted <= kNoScale) wanted = fitting() * (in3D ? kNearIsLarge : 1);
 
     const auto inAir = AltitudesInAir(*e, idc);
     std::optional<float> altitude;
+    if (in3D) altitude = Datos().Altura_Suelo(extent.Centro(), true, 0);
     if (inAir) {
         altitude = std::midpoint(inAir->first, inAir->second);
         wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
@@ -202,11 +211,13 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
             Actu_Checks_Global();
         }
         if (!Visor2DVacio() &&
-            Tool<CameraGlide>().Start(extent.Centro(), scale, northUp ? 0 : kKeepHeading, altitude))
+            Tool<CameraGlide>().Start(extent.Centro(), scale, northUp ? 0 : kKeepHeading, altitude)) {
+            if (fits) Tool<FittedView>().FitOnArrival(look);
             return true;
+        }
     }
     if (northUp) idc.SetRumboVista(0);
-    LookAt(idc, extent, scale, altitude);
+    fits ? Tool<FittedView>().Fit(idc, look) : LookAt(idc, extent, scale, altitude);
     return true;
 }
 

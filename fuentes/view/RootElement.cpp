@@ -62,6 +62,9 @@ bool TextField(TVisor_VarnoGPS& view, TEnumCampo field, TValCampo& value) {
             return true;
         case CAMPO_ProgramPlugIns:
             value.texto = ListaMapasPlugIn->Descripcion();
+            value.texto.Saca_Returns_AntesDespues();
+            if (const int end = value.texto.strlen() - 1; end > 0)
+                value.texto.Elimina(end);  // the last comma
             return true;
         case CAMPO_ProgramDatumOfDisplay:
             value.texto = datumName(Config->Coordenadas.DatumDisplay);

@@ -24,6 +24,11 @@ namespace {
 
 constexpr float kNoGround = -1000;
 
+// The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
+TEnumCampo InLocalTime(TEnumCampo field) {
+    return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
+}
+
 TCampos FieldsOf(TstringConfig& setting) {
     TCampos fields;
     fields << setting.d_str().c_str();
@@ -70,7 +75,9 @@ void StatusTexts::Actu_Barra_Status_1() {
     constexpr unsigned kTimeToRead = 12000;  // milliseconds
     if (!view_.Window().onStatusBar) return;
     DString place;
-    Obten_String_Campos(place, FieldsOf(Config->Campos.BarraStatus), LABELS_None, "    ");
+    TCampos fields = FieldsOf(Config->Campos.BarraStatus);
+    for (TDatosCampo& entry : fields) entry.campo = InLocalTime(entry.campo);
+    Obten_String_Campos(place, fields, LABELS_None, "    ");
     if (!telling_.empty()) {
         if (!std::exchange(beingRead_, true)) readUntil_ = GetTickCount() + kTimeToRead;
         const bool onlyFiles = std::ranges::none_of(telling_, &std::string::empty, &Notice::source);

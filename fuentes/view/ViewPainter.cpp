@@ -215,14 +215,16 @@ bool ViewPainter::Inicia_Vista_3D_OpenGL() {
 }
 
 bool ViewPainter::Screenshot(TDibIG& picture) {
-    constexpr double kPatienceMs = 3000;
+    constexpr double kPatienceMs = 10000;  // with the servers of web maps, too
+    constexpr int kPauseMs = 50;
     if (!paintNow) return false;
     const int flags = std::exchange(view_.idc.flags, kForPrinter);
-    screenshot_ = &picture;
-    for (const double start = GetTickCountAdvD(); screenshot_ && GetTickCountAdvD() - start < kPatienceMs;) {
+    const double start = GetTickCountAdvD();
+    do {
+        if (!std::exchange(screenshot_, &picture)) Sleep(kPauseMs);
         view_.Invalidate(nullptr);
         paintNow();
-    }
+    } while ((screenshot_ || mapsPending_) && GetTickCountAdvD() - start < kPatienceMs);
     screenshot_ = nullptr;
     view_.idc.flags = flags;
     return picture.Es_Ok();

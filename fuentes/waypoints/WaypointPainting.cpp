@@ -436,6 +436,11 @@ bool TBaliza::Pinta_Descripcion_Listas(IDC& dc, const TRectIG& r) {
         Retorna_Val_Campo_Global2(CAMPO_WaypointRelativeBearing, bearing, inRadians))
         PaintDirection(dc, row, bearing.valor);
     fields.Elimina(CAMPO_WaypointRelativeBearing);
+    for (int i = fields.Numero() - 1; i >= 0; i--) {  // an icon without a value says nothing
+        TValCampo value;
+        Retorna_Val_Campo_Global1(fields[i].campo, value, false, true);
+        if (!value.texto.strlen()) fields.Elimina(i);
+    }
     dc.SetBkMode(kTransparentText);
     Pinta_Lista_Campos(dc, row, fields);
     return true;

@@ -105,7 +105,7 @@ TEST_F(Transfers, APilotPicksAFlightFromTheList) {
         StandIn<Compeo> instrument({firmware});
         Plug(instrument.Path(), "Brauniger IQ-Compeo");
         ASSERT_TRUE(GetTracks()) << Said();
-        EXPECT_EQ(offered.at(1), "02.06.23   12:00:00    00:40:00");
+        EXPECT_EQ(offered.at(1), "02.06.23   12:00:00   (00:40:00)");
         EXPECT_EQ(tracks[0].NumeroPuntos(), points);
         EXPECT_STREQ(tracks[0].piloto, "Ada Lovelace");
     }

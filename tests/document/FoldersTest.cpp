@@ -70,7 +70,7 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     for (const int difficulty : {-1, 3, 4}) {
         TVolGPS* track = NewTrack("x");
         *track->Category(CAMPO_CategoryDifficulty) = difficulty;
-        Save(track, tracks / (std::to_string(difficulty) + ".trk"));
+        Save(track, tracks / (std::to_string(difficulty) + (difficulty == 4 ? ".gpx" : ".trk")));
     }
     Save(NewTrack("x"), tracks / "plain.gpx");
     const auto listedWith = [&](int filter) {
@@ -78,10 +78,15 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
         document->ClearManagerFiles();
         return Names(Shown());
     };
-    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
+    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.gpx|plain.gpx");
     EXPECT_EQ(listedWith(3), "-1.trk|3.trk|plain.gpx");
     EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
-    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.trk|plain.gpx");
+    EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.gpx|plain.gpx");
+
+    for (int day = 11; day <= 21; day++)
+        fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));
+    EXPECT_EQ(listedWith(4), "2015|plain.gpx|4.gpx|-1.trk");
+    EXPECT_EQ(listedWith(5), "plain.gpx|-1.trk");
 }
 
 TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {

@@ -548,6 +548,26 @@ TEST(Raster, NarrowAndVeryWidePictures) {
     }
 }
 
+// Four cells of a turned map meet in the middle.
+TEST(Raster, PicturesThatMeetLeaveNoPixelOut) {
+    constexpr int kCell = 256, kSide = 300;
+    const std::vector<uint32_t> white(kCell * kCell, 0xffffffff);
+    TRasterizerZKV source;
+    source.InitEx(kCell, kCell, 565, white.data(), 32, nullptr, 0);
+    for (int round = 0; round < 300; round++) {
+        Sheet c(kSide, kSide);
+        const double turn = round * 0.37, scale = 1.5 + round * 0.001;
+        for (const vector2D& corner : {vector2D(-kCell, -kCell), {0, -kCell}, {-kCell, 0}, {0, 0}}) {
+            TMatriz3 toTarget;
+            toTarget.Set_Fila(0, {scale * std::cos(turn), -scale * std::sin(turn), kSide / 2.0});
+            toTarget.Set_Fila(1, {scale * std::sin(turn), scale * std::cos(turn), kSide / 2.0});
+            ASSERT_TRUE(c.r.BltMatrix({0, 0, kSide, kSide}, {0, 0, kCell, kCell}, source,
+                                      toTarget * TMatriz3Desp(corner), nullptr, 255));
+        }
+        EXPECT_EQ(c.Count(), kSide * kSide) << round;
+    }
+}
+
 TEST(Raster, PicturesInPerspective) {
     std::vector<uint32_t> white(64 * 64, 0xffffffff);
     TRasterizerZKV source;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/System.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
@@ -128,6 +129,7 @@ TEST_F(FileNames, OpensInTheRightFolder) {
     std::filesystem::create_directories(one);
     std::filesystem::create_directories(two);
     Config->Directorios.Maps2.Texto = ("/missing;" + two).c_str();
+    PutFile(two + "/a.hdr", "x");
     EXPECT_EQ(en("", nullptr), two);
     EXPECT_EQ(en("a.hdr", one.c_str()), one);
     EXPECT_EQ(en("http://host/a.hdr", one.c_str()), one);
@@ -135,6 +137,16 @@ TEST_F(FileNames, OpensInTheRightFolder) {
     EXPECT_THAT(avisos, ElementsAre());
     EXPECT_EQ(en("", "/missing"), "");
     EXPECT_THAT(avisos, ElementsAre("36001 Folder does not exist: /missing"));
+
+    Config->Directorios.Maps2.Texto = one.c_str();  // empty: the user's files are elsewhere
+    DString documents;
+    Mac_GetPathDocs(documents);
+    std::filesystem::create_directories(documents.c_str());
+    EXPECT_EQ(en("", nullptr), documents.c_str());
+    FileDialog::Answer = [&](FileDialog& d) { return Choose(d, two + "/a.hdr"), true; };
+    TStringNomFitx nom;
+    EXPECT_TRUE(Get_Nombre_Archivo(TA_Relieves, nom, GNA_Abrir, ""));
+    EXPECT_EQ(en("", nullptr), two);  // where he was last
 }
 
 TEST_F(FileNames, PreparesNamesWithoutADialog) {

@@ -84,6 +84,13 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
     EXPECT_NEAR(graph.ScaleX().zoom, 4, 0.3);
 }
 
+TEST_F(Charts, APlannedTrackBringsTheAxisOfDistances) {
+    OpenTrack();
+    const TFrame_Graficas_2011B& frame = ShowGraphs();
+    EXPECT_TRUE(frame.model.ShowsX1());
+    EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), -1);  // still automatic
+}
+
 TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
     TVolGPS& track = TimedTrack(0);
     for (TPuntVol& point : track.puntos) point.SetAltura(0);
@@ -101,16 +108,17 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     InForm<TForm_wizard_fotos>([](TForm_wizard_fotos& form) {
         for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente"})
             Press(form, button);
-        for (const char* typed : {"nonsense", "00:05:00"}) {
+        // The first is refused, the second places nothing and asks again.
+        for (const char* typed : {"nonsense", "05:00:00", "00:05:00"}) {
             form.GetVCL_control<TEdit>("MaskEdit1")->Text = DString(typed);
             Press(form, "Siguiente");
+            if (*typed != 'n') Press(form, "Siguiente");
         }
-        Press(form, "Siguiente");
     });
     EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr));
     EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
-    ASSERT_EQ(messages.size(), 1u);
-    EXPECT_THAT(messages[0], testing::HasSubstr("Placed: 2"));
+    EXPECT_THAT(messages,
+                testing::ElementsAre(testing::HasSubstr("Placed: 0"), testing::HasSubstr("Placed: 2")));
 }
 
 TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {

@@ -83,6 +83,10 @@ TEST_F(Table, FoldsGroupsAndPassesOverWhatTheyHide) {
     EXPECT_EQ(t.GetSelected(), 4);
     EXPECT_FALSE(t.KeyArrow(10));
     EXPECT_EQ(t.GetSelected(), 4);
+    Pinta(300, 40);
+    EXPECT_TRUE(t.MouseWheel(1));  // scrolls, and leaves the selection
+    EXPECT_GT(t.scroll, 0);
+    EXPECT_EQ(t.GetSelected(), 4);
     EXPECT_TRUE(t.SetSelected(TEnumCampo(3)));
     EXPECT_TRUE(t.Item_Visible(t.Items()[2]));
     EXPECT_FALSE(t.SetSelected(TEnumCampo(99)));

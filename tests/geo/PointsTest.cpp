@@ -124,8 +124,8 @@ TEST_F(Points, ReadsTypedUtm) {
         {"430000", "9950000", "31T", "Error in the Y Coordinate(9950000.0)"},
         {"40000", "4590000", "31T",
          "Error in the X Coordinate: In UTM, the x value must be between 100 000 and 900 000"},
-        {"430000", "4590000", "31?", "Error in the UTM zome. It must be a value between 1 and 60"},
-        {"430000", "4590000", "99T", "Error in the UTM zome. It must be a value between 1 and 60"},
+        {"430000", "4590000", "31?", "Error in the UTM zone. It must be a value between 1 and 60"},
+        {"430000", "4590000", "99T", "Error in the UTM zone. It must be a value between 1 and 60"},
     };
     for (const auto& c : cases) {
         TPuntoUTM u;

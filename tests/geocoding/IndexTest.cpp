@@ -127,7 +127,10 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
             SEARCH_Place);
         EXPECT_EQ(house.results[0].segment_id, segment) << number;
         EXPECT_EQ(house.results[0].number_high, 40);
+        EXPECT_EQ(house.results[0].streetnum, std::min(number, 40));  // the nearest that is known
     }
+    EXPECT_THAT(Answer(*index, Query("city=escala;street=majorca;streetnum=3"), SEARCH_Place).texts,
+                ElementsAre("España,L'Escala,Majorca"));  // which has no numbers
 }
 
 TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {

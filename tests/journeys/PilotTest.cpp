@@ -75,6 +75,7 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     Do(CMD_SaveTrackAs);
     ChooseFile("Save track as", home / "flight.kml");
     EXPECT_TRUE(program->WaitUntil([&] { return Count(Read(home / "flight.kml"), ",") > 1000; }));
+    EXPECT_EQ(Count(Read(home / "flight.kml"), "<altitudeMode>absolute<"), 1) << "it lies on no ground";
 
     size_t before = Colours();
     Do(CMD_ComputeWind);

@@ -122,6 +122,14 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     track.TeModifique();
     EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:00");
 
+    TVolGPS planned;
+    FillStraight(planned, 3, 80);
+    for (TPuntVol& point : planned.puntos) point.Temps = 0;
+    planned.sin_fecha = true;
+    planned.RecalculateTodo();
+    for (const TEnumCampo field : {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration})
+        EXPECT_EQ(Text(planned, field), "-") << field;
+
     // A watch repeats each place in a row for the pulse, with an earlier time.
     TVolGPS watch;
     for (int i = 0; i < 60; i++)

@@ -46,6 +46,13 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftSpeed).valor, 3, 0.1);
     EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftDirection).valor, 90 * kDegree, 0.03);
     EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackInclination).valor, std::atan(2), 0.02);
+
+    // It rises already on the straight way in, which is no part of the circles.
+    Read(MadeFlight{.wind_east = 3}.Glide(180, 5).Glide(180, 40, 1).Circle(8, 60, 1.5));
+    EXPECT_LT(Thermal(0).first, 10);
+    EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackRadiusOfThermal).valor, 60, 4);
+    EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftSpeed).valor, 3, 0.2);
+    EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftDirection).valor, 90 * kDegree, 0.05);
 }
 
 TEST_P(Flight, GlidesOfEveryDirectionPartTheThermals) {

@@ -28,10 +28,11 @@ protected:
 };
 
 TEST_F(Deferred, RunInTheirOrderFromAnyThread) {
+    constexpr int kLongAfter = 1000;
     poster.PostExecuteF(&Clock::Note, D("a"));
     std::thread([&] {
         for (const char* t : {"b", "c"}) poster.PostExecuteF(&Clock::Note, D(t), -5);
-        poster.PostExecuteF(&Clock::Note, D("z"), 60);
+        poster.PostExecuteF(&Clock::Note, D("z"), kLongAfter);
     }).join();
     poster.PostExecuteF(&Clock::Again, D("d"));
     EXPECT_EQ(out, "");

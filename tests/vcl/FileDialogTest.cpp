@@ -1,5 +1,7 @@
 #include "vcl/dialogs/FileDialog.h"
 
+#include <gtk/gtk.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -33,6 +35,26 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     ASSERT_EQ(d.names.Numero(), 1);
     EXPECT_STREQ(d.names[0].c_str(), (folder / "c").c_str());
     EXPECT_EQ(d.entry, 1);
+
+    d.name = "c.TRK";
+    d.filter = "Tracks|*.TRK|Exchange|*.GPX";
+    d.entry = 0;
+    Later(
+        [] {
+            g_autoptr(GList) windows = gtk_window_list_toplevels();
+            for (GList* w = windows; w; w = w->next)
+                if (GTK_IS_FILE_CHOOSER(w->data) && gtk_widget_get_visible(GTK_WIDGET(w->data))) {
+                    auto* const chooser = GTK_FILE_CHOOSER(w->data);
+                    g_autoptr(GSList) formats = gtk_file_chooser_list_filters(chooser);
+                    gtk_file_chooser_set_filter(chooser, GTK_FILE_FILTER(formats->next->data));
+                }
+            wxUIActionSimulator().Char(WXK_RETURN);
+        },
+        1500);
+    EXPECT_TRUE(d.Show());
+    ASSERT_EQ(d.names.Numero(), 1);
+    EXPECT_STREQ(d.names[0].c_str(), (folder / "c.gpx").c_str());
+    EXPECT_EQ(d.name, "c.gpx");
 
     Later([] { wxUIActionSimulator().Char(WXK_ESCAPE); }, 1500);
     EXPECT_FALSE(d.Show());

@@ -135,6 +135,22 @@ TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
     EXPECT_EQ(Alerted("Far"), 0);
 }
 
+TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
+    auto* cameras = new TBalizas(nullptr);
+    for (const double north : {300, 400})
+        AddWaypoint(*cameras, "Camera", At({0, north}).Lon(), At({0, north}).Lat());
+    Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
+    document->Abre_BalizasPoi();
+    bool isShown = false;
+    view->Window().onVisualizaMedia = [&](TElementoGPS*, const TStringNomFitx& picture) {
+        isShown = picture.strlen() > 0;
+    };
+    Go({0, 390});
+    EXPECT_TRUE(isShown);
+    Go({0, 1500});
+    EXPECT_FALSE(isShown);
+}
+
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
     auto* walk = new TRuta(nullptr);
     for (const auto& [name, spot] :
@@ -284,6 +300,15 @@ protected:
         }
     }
 };
+
+TEST_F(Driving, WhoStopsGoesOnLookingWhereHeCameTo) {
+    for (const auto& [to, course] : {std::pair(Spot{0, 300}, 0.0), {{0, 100}, 2 * kRightAngle}}) {
+        Go(to, 10);
+        for (int i = 0; i < 10; i++) Feed(FixAt(At(here), 0, -1));
+        EXPECT_TRUE(Own().Parado);
+        EXPECT_NEAR(Own().Rumbo_Aparente(), course, 0.1);
+    }
+}
 
 TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
     EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "Street 0");

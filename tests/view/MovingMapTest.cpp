@@ -222,6 +222,20 @@ TEST_F(MovingMap, WhoStandsHasTheCourseOfHisLastSteps) {
     EXPECT_EQ(Own().Velocidad, 0);
 }
 
+TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
+    const auto text = [&](TEnumCampo field) { return std::string(Field(field).texto); };
+    Feed(FixAt(At({0, 0}), 3, M_PI / 2));
+    for (const TEnumCampo field : {CAMPO_SeaDepth, CAMPO_SeaLogSpeed, CAMPO_SeaApparentWindSpeed,
+                                   CAMPO_SeaApparentWindDirection, CAMPO_SeaApparentWindFromBow})
+        EXPECT_EQ(text(field), "--") << field;
+    TDatosGPSActual fix = FixAt(At({3, 0}), 3, M_PI / 2);
+    fix.Hay_Profundidad = fix.Hay_Viento_Rel = true;
+    fix.Profundidad = 7, fix.Viento_Rel_Vel = 6, fix.Viento_Rel_Ang = M_PI / 2;
+    Feed(fix);
+    EXPECT_EQ(text(CAMPO_SeaDepth), "7");
+    EXPECT_NEAR(Field(CAMPO_SeaApparentWindDirection).valor, M_PI, 0.01);  // from abeam, on the way east
+}
+
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
     Run(CMD_StartRecording);
     Config->TiempoReal.Mostrar_Radio_Giro2 = 1;

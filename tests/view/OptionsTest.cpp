@@ -285,7 +285,7 @@ TEST_F(Opciones, WaitForWhatOtherRoomsBring) {
     EXPECT_EQ(Rows(), "b ");
     OptionHooks.Devices = [](VectorP<TValCampo>& l) { l.Anyade(new TValCampo(0, "Watch", nullptr)); };
     EXPECT_EQ(Rows(), "b c ");
-    EXPECT_EQ(Texto(1), "Not logged in");
+    EXPECT_EQ(Texto(1), "Not signed in");
     EXPECT_TRUE(Change(2, 0, "Watch"));
     EXPECT_EQ(Rows(), "b c d ");
     EXPECT_TRUE(Change(3, 0, "Phone"));

@@ -35,6 +35,12 @@ TEST_F(Routes, AreMeasured) {
     EXPECT_NEAR(route.Rumbo_Tramo(2), std::numbers::pi / 2, 0.01);
     EXPECT_EQ(route.Altura_Min(), 100);
     EXPECT_EQ(route.Ascension_Acumulada(), 300);
+    for (const bool known : {true, false}) {
+        TValCampo highest;
+        route.Retorna_Val_Campo_Global1(CAMPO_TrackHighestAltitude, highest, false, true);
+        EXPECT_STREQ(highest.texto, known ? "400 m" : "-");
+        for (TBaliza& waypoint : route) waypoint.Coord.alt = TBaliza::kNoAltitude;
+    }
 }
 
 TEST_F(Routes, DistancesFollowEdits) {

@@ -72,8 +72,8 @@ void TVarnoCharts::UseLabelFont(IDC& dc, int smaller, bool bold) const {
     dc.SetFont(font);
 }
 
-DString TVarnoCharts::Title(const ChartQuantity& axis, const char* unit) const {
-    DString title = state_.magnitudeTitles ? MagnitudeName(axis.magnitude) : "";
+DString TVarnoCharts::Title(const ChartQuantity& axis, const char* unit, bool brief) const {
+    DString title = state_.magnitudeTitles || brief ? MagnitudeName(axis.magnitude) : "";
     if (!title.strlen()) Nombre_Campo(axis.field, title);
     return title << " [" << (unit ? unit : Unidades.Nombre_Unidad(axis.unit)) << "]";
 }
@@ -143,23 +143,35 @@ void TVarnoCharts::pintaEjes(IDC& dc) const {
     dc.Line(plot.left, plot.top - kAxisWidth / 2, plot.left, plot.bottom);
 }
 
+// That of its series, with as much ink as it takes to be read on the paper.
+TColorIG TVarnoCharts::TitleColour(const TColorIG& series) const {
+    constexpr int kLeastContrast = 120;
+    TColorIG title;
+    for (float ink = colours.inkInTitles; ink <= 1; ink += 0.1f) {
+        Media_Colores(colours.ink, series, title, ink);
+        if (std::abs(title.MediaGris() - colours.paper.MediaGris()) >= kLeastContrast) break;
+    }
+    return title;
+}
+
 void TVarnoCharts::PaintTitles(IDC& dc) const {
     dc.SetFont(layout_.fonts.titles);
     if (layout_.labels == WithTitle)
         Write(dc, Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS"), layout_.xTitle,
               TextFormat::kCenter | TextFormat::kBottom);
-    dc.SetFontOrientation(kUpwards);
     for (const bool second : {false, true}) {
         if (second && !HasY2()) break;
+        const ChartQuantity& axis = second ? axisY2 : axisY1;
+        DString text = Title(axis);
+        if (dc.GetTextExtent(text).cx > layout_.whole.Alto()) text = Title(axis, nullptr, true);
         TRectIG area = second ? layout_.y2Title : layout_.y1Title;
         area.left += kGap;
         area.right = area.left + area.Ancho() / 2 + kGap;  // the labels reach into the other half
-        TColorIG title;
-        Media_Colores(colours.ink, AxisColour(second), title, colours.inkInTitles);
-        dc.SetTextColor(title);
-        Write(dc, Title(second ? axisY2 : axisY1), area, kCentred);
+        dc.SetTextColor(TitleColour(AxisColour(second)));
+        dc.SetFontOrientation(kUpwards);
+        Write(dc, text, area, kCentred);
+        dc.SetFontOrientation(0);
     }
-    dc.SetFontOrientation(0);
     dc.SetTextColor(colours.ink);
 }
 

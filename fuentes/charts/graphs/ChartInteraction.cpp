@@ -111,6 +111,14 @@ bool TVarnoCharts::resetZoom(bool) {
     return Check() == Painted;
 }
 
+bool TVarnoCharts::HasTimes(const Grafica& series) {
+    if (series.getNumPuntos() < 2) return true;
+    const auto [first, last] = series.x2.ExtremesOf(0, series.x2.Size());
+    return series.x2[first] < series.x2[last];
+}
+
+bool TVarnoCharts::AllHaveTimes() const { return std::ranges::all_of(series_, HasTimes); }
+
 bool TVarnoCharts::changeAxisX() {
     if (!state_.showTime && state_.x1Shown) return true;
     state_.x1Shown = !state_.x1Shown;

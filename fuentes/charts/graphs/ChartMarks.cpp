@@ -176,20 +176,35 @@ void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
     }
 }
 
-// What the other X axis says at both ends of a series.
-void TVarnoCharts::PaintEndLabels(IDC& dc, const Grafica& series) const {
+// What the other X axis says at both ends of a series. Those of the selected one come first; what would cover
+// another is left out.
+void TVarnoCharts::PaintEndLabels(IDC& dc) const {
     if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle) return;
     dc.SetFont(layout_.fonts.titles);
     const int title = dc.GetTextExtent(Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS")).cx;
     UseLabelFont(dc, kSmaller, true);
-    for (const int point : {0, series.getNumPuntos() - 1}) {
-        const int x = x_.WholePixel(XOf(series)[point]);
-        const DString text =
-            state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
-        const int room = std::abs(x - layout_.xTitle.Centro().x) - title / 2;  // beside the axis's title
-        if (InPlotColumns(x) && dc.GetTextExtent(text).cx / 2 < room)
-            PaintTag(dc, {text}, x, layout_.whole.bottom, false, colours.ink);
-    }
+    struct Taken {
+        int middle, half;
+    };
+    std::vector<Taken> taken{{layout_.xTitle.Centro().x, title / 2}};
+    const auto paint = [&](const Grafica& series) {
+        if (series.type != Grafica::kLine || series.getNumPuntos() < 2) return;
+        if (state_.x1Shown && !HasTimes(series)) return;
+        for (const int point : {0, series.getNumPuntos() - 1}) {
+            const DString text =
+                state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
+            const Taken place{x_.WholePixel(XOf(series)[point]), dc.GetTextExtent(text).cx / 2 + kPadding};
+            if (!InPlotColumns(place.middle) || std::ranges::any_of(taken, [&](const Taken& other) {
+                    return std::abs(place.middle - other.middle) < place.half + other.half;
+                }))
+                continue;
+            PaintTag(dc, {text}, place.middle, layout_.whole.bottom, false, colours.ink);
+            taken.push_back(place);
+        }
+    };
+    if (Has(state_.selectedSeries)) paint((*this)[state_.selectedSeries]);
+    for (int i = 0; i < Numero(); i++)
+        if (i != state_.selectedSeries) paint((*this)[i]);
 }
 
 // ---- The cursor

@@ -148,6 +148,7 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
                 lines.ground = Trace(series, series.ground, y_);
         }
     }
+    PaintEndLabels(dc);
     for (const bool selected : {false, true})
         for (int i = 0; i < Numero(); i++)
             if ((i == state_.selectedSeries) == selected)
@@ -168,7 +169,6 @@ void TVarnoCharts::FillBelow(IDC& dc, const std::vector<Line>& lines, TColorIG c
 void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines, IDC& dc,
                                       bool selected) const {
     if (lines.y1.empty()) return;
-    PaintEndLabels(dc, series);
     const Clipped clipped(dc, layout_.clip);
     if (selected) {
         const bool first = state_.y1InFront || !HasY2();

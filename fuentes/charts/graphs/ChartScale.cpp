@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/TTemps.h"
+#include "elements/fields/FieldFormat.h"
 
 namespace {
 constexpr double kLeastZoom = 1e-3, kMostZoom = 1e7;
@@ -12,9 +13,8 @@ constexpr double kFarthestPixel = 16000;
 
 DString ChartQuantity::WithUnit(double value) const {
     DString text;
-    text.Dsprintf("%.*f %s", std::max(Unidades.Decimales_Display(magnitude), 1), value,
-                  Unidades.Nombre_Unidad(unit));
-    return text;
+    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1));
+    return text << " " << Unidades.Nombre_Unidad(unit);
 }
 
 DString TimeOfDayText(double seconds) {

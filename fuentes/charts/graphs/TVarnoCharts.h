@@ -113,6 +113,7 @@ public:
     void setZoom(float dx, float dy, bool atPoint, int px, int py);
     void setMove(int dx, int dy);
     bool resetZoom(bool = false);  // false: there is nothing to show
+    bool AllHaveTimes() const;     // a planned track has none
     bool changeAxisX();            // to the other one, which the settings remember
     bool changeAxisX(bool x1) { return x1 != state_.x1Shown && changeAxisX(); }
     void changeAxisY(bool y1InFront) { state_.y1InFront = y1InFront; }
@@ -172,7 +173,9 @@ private:
     int NearestPoint(const Grafica& series, int x, std::optional<int> y) const;
 
     void LayOut(IDC& dc, const TRectIG& rect);
-    DString Title(const ChartQuantity& axis, const char* unit = nullptr) const;
+    // Brief: the name of its magnitude, if that has one.
+    DString Title(const ChartQuantity& axis, const char* unit = nullptr, bool brief = false) const;
+    TColorIG TitleColour(const TColorIG& series) const;
     void UseLabelFont(IDC& dc, int smaller = 0, bool bold = false) const;
     void pintaEjes(IDC& dc) const;
     void pintaEjeHorizontal(IDC& dc) const;
@@ -192,7 +195,8 @@ private:
     std::vector<Icon> IconsOf(const Grafica& series) const;
     void PaintRaisedIcon(IDC& dc, const Icon& icon) const;
     void PaintHighlights(IDC& dc, const Grafica& series) const;
-    void PaintEndLabels(IDC& dc, const Grafica& series) const;
+    void PaintEndLabels(IDC& dc) const;
+    static bool HasTimes(const Grafica& series);
     void PaintSlider(IDC& dc) const;
     void pintaBolita(IDC& dc) const;
     void pintaBolaEntre(IDC& dc, const Grafica& series, double place) const;

@@ -244,7 +244,8 @@ int TFotos::Dragable(int, int) { return kMovable; }
 
 int TFotos::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (flags & kMenuWithoutFileCommands) return false;
-    for (const int command : {CMD_CloseThisPhotoFolder, CMD_Photos, CMD_ShowInFileBrowser})
-        menu.Anyade_Comanda(command);
+    menu.Anyade_Comanda(CMD_CloseThisPhotoFolder);
+    menu.Anyade_Comanda(CMD_Photos, false, PtrIdiomaDef->Fotos[53]);  // "List of photos"
+    menu.Anyade_Comanda(CMD_ShowInFileBrowser);
     return true;
 }

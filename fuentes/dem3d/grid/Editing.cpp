@@ -69,7 +69,7 @@ private:
 bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
                                    const TRectCoordi* rect) {
     if (!heights_) {
-        error = "This funcion can not be used in VDEM files";
+        error = "This function can not be used in VDEM files";
         return false;
     }
     TRectIG range(0, 0, columns, rows);  // without its ends

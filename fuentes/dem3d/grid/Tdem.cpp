@@ -90,7 +90,7 @@ bool Tdem::Crea_new_mem(DString& error) {
     const double bytes = double(columns) * rows * bytesPerSample;
     constexpr double kMostBytes = 1e12;
     if (bytes > 0 && bytes < kMostBytes) heights_.reset(new (std::nothrow) char[size_t(Tamanyo_Memoria())]);
-    if (!heights_) error = "Out of menory creating the DEM memory buffer";
+    if (!heights_) error = "Out of memory creating the DEM memory buffer";
     return InMemory();
 }
 

@@ -130,7 +130,7 @@ void TProtocoloGalileo::Obten_Lista_Tracks_Disponibles(TPuertoCom& port, TVector
     ReadList(port, "TL", [&](const TComandaNMEA& entry) {
         if (entry.words.Numero <= kStart) throw_TErrorPr(true, "Error Galileo-5", entry.text);
         DString name = DString(entry.words[kDate]) << "   " << entry.words[kStart];
-        if (entry.words.Numero > kDuration) name << "    " << entry.words[kDuration];
+        if (entry.words.Numero > kDuration) name << "   (" << entry.words[kDuration] << ")";
         list.Anyade(new TTracksDisp{name, ParseInt(entry.words[kNumber])});
     });
     port.State<Instrument>().listedFlights = list.Numero();
@@ -181,19 +181,19 @@ void TProtocoloGalileo::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS>
     constexpr int kShortestFlight = 5;
     monitor.Start(TEventoGPSMonitor::kUnknownTotal);
     const DString igc = ReceiveFlight(monitor, port, NumberOnInstrument(port, number));
-    monitor.Mensaje_Usuario("Finished. Reading the IGC data...");
+    monitor.Mensaje_Usuario(PtrIdiomaDef->Comunicaciones[26]);  // "Reading the flight..."
     KeepCopy(igc);
     // "No flight has arrived from the instrument yet"
     if (igc.strlen() < kShortestFlight) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[9], "");
     TVolGPS& track = tracks[0];
     if (DString error; !track.Set_IGC(igc, error, nullptr)) throw_TErrorPr(true, error, "");
     if (!track.b_longitud_fija)
-        throw_TErrorPr(true, "Error Downloading the track. Some characters have been lost. Please retry", "");
+        throw_TErrorPr(true, PtrIdiomaDef->Comunicaciones[28], "");  // "Parts of the flight have been lost."
     track.RecalculateTodo();
 }
 
 void TProtocoloGalileo::Enviar_Tracks(TEventoGPSMonitor&, const VectorP<TVolGPS>&, TPuertoCom&) {
-    throw_TErrorPr(true, "It is not possible to send tracks to this GPS.", "");
+    throw_TErrorPr(true, PtrIdiomaDef->Comunicaciones[30], "");  // "Tracks cannot be sent to this instrument"
 }
 
 // ---- Waypoints and routes

@@ -5,7 +5,9 @@
 
 #include "canvas/TSkinVarnoGPS.h"
 #include "elements/fields/FieldCatalogue.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
+#include "files/translations/TIdiomaDef.h"
 #include "vcl/lists/Lists.h"
 
 namespace {
@@ -13,6 +15,10 @@ namespace {
 void AddField(TListBoxIconos& lines, int position, TEnumCampo field, bool withNumber) {
     DString name;
     Nombre_Campo_Ex(field, name, withNumber);
+    // The points under the mouse have these, too.
+    if (field == CAMPO_TrackDate) name << " (" << PtrIdiomaDef->Vuelos[4] << ")";  // "Track"
+    if (field == CAMPO_GroundAltitudeUnderCursor)
+        name = PtrIdiomaDef->DudazUZI[21040];  // "Ground altitude at the mouse"
     lines.Anyade_Imagen(position, name, IDicon_Campo(field), field);
 }
 

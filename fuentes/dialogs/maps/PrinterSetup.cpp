@@ -3,6 +3,8 @@
 #include <wx/app.h>
 #include <wx/printdlg.h>
 
+#include "vcl/toolkit/TopWindows.h"
+
 wxPageSetupDialogData& PageSetup() {
     // never deleted: the toolkit ends before it would be
     static auto* const setup = new wxPageSetupDialogData;
@@ -11,6 +13,7 @@ wxPageSetupDialogData& PageSetup() {
 
 bool Ejecuta_Print_Dialog() {
     wxPageSetupDialog dialog(wxTheApp->GetTopWindow(), &PageSetup());
+    wxTheApp->CallAfter([] { TranslateTitle("Page Setup"); });
     if (dialog.ShowModal() != wxID_OK) return false;
     PageSetup() = dialog.GetPageSetupDialogData();
     return true;

@@ -40,7 +40,7 @@ void AddReasons(DString& note, const TDades& run) {
     note << "\r\n";
     for (const auto& [what, time] : times) {
         DString text;
-        time.A_str_aaaa_mm_dd_hora(text);
+        time.A_str_dd_mm_aaaa_hora(text);
         note << "\r\n" << what << " " << text;
     }
 }
@@ -130,6 +130,7 @@ void TForm_wizard_fotos::AtrasClick(TvclObject*) {
 // It changes elements of the tree, and reads no file: so it stays on the main thread.
 void TForm_wizard_fotos::Geotag() {
     const auto& texts = PtrIdiomaDef->Fotos;
+    run_ = {run_.track, run_.photos, run_.offset};
     run_.attach = attach_->Checked;
     run_.place = place_->Checked;
     if (!clockWrong_->Checked) run_.offset = 0;
@@ -143,7 +144,9 @@ void TForm_wizard_fotos::Geotag() {
     note << "\r\n" << texts[44] << " " << run_.attached;  // "Attached to the track:"
     AddReasons(note, run_);
     forms::ShowNote(note);
-    Finish();
+    if (run_.placed || run_.attached || !run_.outside) return Finish();
+    clockWrong_->Checked = true;  // the likeliest reason
+    ShowPage(Clock);
 }
 
 void TForm_wizard_fotos::ImagePaint(TvclObject*) {

@@ -233,7 +233,11 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;
-        AddAddresses(document, AddressesLike(document, query), FIND_Places, found);
+        std::vector<TGeoCode> places = AddressesLike(document, query);
+        if (question.point.Rellenado())
+            std::ranges::stable_sort(
+                places, {}, [&](const TGeoCode& place) { return Distancia(question.point, place.position); });
+        AddAddresses(document, places, FIND_Places, found);
     }
     return found;
 }

@@ -1,5 +1,7 @@
 #include "dialogs/search/TForm_Buscar_Prox.h"
 
+#include <wx/utils.h>
+
 #include "base/TRegistroUsuario.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "dialogs/FormFields.h"
@@ -52,6 +54,13 @@ DString ScaleText(const FoundItem& item) {
     return value.texto;
 }
 
+DString FolderText(const FoundItem& item) {  // that of the user, which all have in common, is "~"
+    const std::string home = std::string(wxGetHomeDir().utf8_str()) + "/";
+    DString folder = item.file.npath();
+    if (folder.View().starts_with(home)) folder = DString("~/") << folder.SubString(int(home.size()));
+    return folder;
+}
+
 const FoundItem& ItemOf(const TListItem* line) { return *static_cast<const FoundItem*>(line->Data); }
 
 }  // namespace
@@ -71,10 +80,10 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 30},  // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 14},  // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], 9},  // "Scale"
-                                                   {PtrIdiomaDef->Vuelos[17], 11}};  // "Distance"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 43},   // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 14},   // "Folder"
+                                                   {PtrIdiomaDef->DudazUZI[35], 12},  // "Scale"
+                                                   {PtrIdiomaDef->Vuelos[17], 11}};   // "Distance"
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
         ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
@@ -110,7 +119,7 @@ bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point
     radius_ = radius;
     Init_Dialog(name);
     Actu_Lista();
-    if (results_.empty())
+    if (results_.empty() || EditSearchName->IsEmpty())
         EditSearchName->wxTextCtrl::SetFocus();
     else
         ListViewObjs->wxListView::SetFocus();
@@ -174,7 +183,7 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->Data = &item;
         line->Caption = item.GetNom();
         line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
-        line->SubItems.Add(item.file.npath());
+        line->SubItems.Add(FolderText(item));
         line->SubItems.Add(ScaleText(item));
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;

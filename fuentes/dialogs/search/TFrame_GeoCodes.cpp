@@ -60,8 +60,10 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
     const bool asked = query.city.strlen() || query.street.strlen() || query.postcode.strlen();
     DString note;
+    const int last = results_.Numero() - 1;
+    const bool areAll = last >= 0 && !results_[last].IsMoreMarker();
     // "Next letter:"
-    if (nextLetters.strlen()) note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;
+    if (nextLetters.strlen() && !areAll) note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;
     // "Nothing was found."
     else if (asked && !results_.Numero())
         note = PtrIdiomaDef->DudazUZI[21611];

@@ -207,7 +207,7 @@ bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
     }
     if (const auto* photos = dynamic_cast<TFotos*>(&child); photos && p.copia) {
         std::unique_ptr<TBalizas> file = WaypointsOfPhotos(*photos);
-        if (!file->Numero()) return error = "There are no coordinates in this photos", false;
+        if (!file->Numero()) return error = PtrIdiomaDef->Fotos[21704], false;  // "No photo of this..."
         TParamsInsertaHijo itself{.pos = p.pos};
         return Inserta_Hijo(*file, itself, error) && (p.copied = file.release());
     }

@@ -118,6 +118,11 @@ void TManagerFiles::ClearScan() {
     }
 }
 
+bool TManagerFiles::IsForgotten() const {
+    const auto lock = Lock();
+    return !escaneado && hijos.empty();
+}
+
 // Finds the nodes that list the folder or, where it has none (it was empty), the nearest folder above it.
 void TManagerFiles::MarkChanged(const std::string& folder, std::vector<TManagerFiles*>& marked) {
     bool own = false, below = false;
@@ -158,14 +163,16 @@ int TManagerFiles::ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, 
     for (TManagerFiles* child : now)
         if (child->tipo_nodo != NODE_File && !folders)
             child->ObtenHijos_MF(children, false, nullptr);
-        else if (child->tipo_nodo == NODE_DateGroup ||
-                 (raiz->ValidateFile(child->nombre) && child->PassesFilters()))
+        else if ((child->tipo_nodo == NODE_DateGroup || raiz->ValidateFile(child->nombre)) &&
+                 child->PassesFilters())
             children.Anyade(child);
     return children.Numero();
 }
 
 bool TManagerFiles::PassesFilters() const {
     const auto lock = Lock();
+    if (tipo_nodo == NODE_DateGroup)
+        return std::ranges::any_of(hijos, [](const auto& child) { return child->PassesFilters(); });
     return std::ranges::all_of(categories_, &TCategoria::TrackFiltrado);
 }
 

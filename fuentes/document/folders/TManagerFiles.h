@@ -36,6 +36,7 @@ public:
     void Scan(TMonitorProc* monitor);                                  // unless it is scanned
     void ScanFolder(const char* folders, int, TMonitorProc* monitor);  // these become its children
     void ClearScan();             // stops a running scan, and forgets all
+    bool IsForgotten() const;     // the next scan may look into each file
     virtual void DirModificat();  // the folder has changed
     // Appends the children; without `folders`, the files of all below it. Answers the list's size.
     int ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, TMonitorProc* monitor);
@@ -92,7 +93,7 @@ private:
     int FolderIcon();
     std::unique_ptr<TManagerFiles> TakeChild(const std::function<bool(const TManagerFiles&)>& wanted);
     bool IsDescribed() const;
-    bool PassesFilters() const;  // of tracks, by their categories
+    bool PassesFilters() const;  // of tracks, by their categories; of a date group: one of them does
     bool SummaryFields(TCampos& fields) const;
 
     TElementoGPS* elem_cargado = nullptr;  // linked with this entry

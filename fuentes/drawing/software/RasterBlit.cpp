@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "base/threads/Parallel.h"
 #include "drawing/software/BlitsTogether.h"
@@ -190,6 +191,8 @@ bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect
     if (!seen) return false;
     TMatrix m{};
     for (int i = 0; i < 9; i++) m[i] = Fixed(kOne * inverse.m[i / 3][i % 3]);
+    // 0.999… must not be less than 1: each of several pictures that meet would be scaled a little otherwise.
+    m[8] = Fixed(std::round(kOne * inverse.m[2][2]));
     TRectIG src = source_rect;
     return Draw(*this, box, src, source, m, mask, alpha);
 }

@@ -24,9 +24,8 @@ static bool IsNavigationDistance(int campo) {
     }
 }
 
-// Between points that may lie beside each other, or a day's drive apart.
-static bool IsStretchDistance(int campo) {
-    return campo == CAMPO_LegDistanceFromPreviousWaypoint || campo == CAMPO_DistanceFromPreviousPoint;
+bool IsStretchDistance(TEnumCampo field) {
+    return field == CAMPO_LegDistanceFromPreviousWaypoint || field == CAMPO_DistanceFromPreviousPoint;
 }
 
 static bool KeepsText(TEnumTipoMagnitudes m) {
@@ -101,8 +100,7 @@ int FieldFormat::Decimals(double& n, int unidad) const {
     return d;
 }
 
-// The last digit goes up as soon as anything visible is left behind it.
-static void WriteNumber(DString& texto, double n, int decimals) {
+void WriteFigure(DString& texto, double n, int decimals) {
     static constexpr float kRises[] = {0.49f, 0.049f, 0.0049f, 0.00049f};
     if (decimals < 0) {
         texto << n;
@@ -134,7 +132,7 @@ void FieldFormat::Format(TValCampo& val) const {
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteNumber(val.texto, n, decimals);
+        WriteFigure(val.texto, n, decimals);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

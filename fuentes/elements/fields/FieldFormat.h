@@ -3,6 +3,12 @@
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 
+// Between points that may lie beside each other, or a day's drive apart: metres, and from 1000 on kilometres.
+bool IsStretchDistance(TEnumCampo field);
+
+// Writes a figure as all fields do: its last digit goes up as soon as anything visible is left behind it.
+void WriteFigure(DString& text, double n, int decimals);
+
 // Turns a field's numbers into texts. Lists of values make one of these and use it for all: the user's units
 // and decimals are looked up once.
 //

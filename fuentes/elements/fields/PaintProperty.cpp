@@ -89,13 +89,15 @@ void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& background, const TCo
     idc.SetTextColor(ink);
     idc.SetBrush(background);
     TRectIG t = r;
-    if (!IsWithoutStyle(val.texto) && estilo >= 0) {
+    const DString name = TStringNomFitx(val.texto).nom_fitx_ext();  // of a texture, too
+    if (!IsWithoutStyle(val.texto) && estilo >= 0) {                // the left half, or less for a long name
+        constexpr int kShortest = 20, kGap = 5;
         const TPointIG middle = r.Centro();
-        const TPointIG show[] = {{r.left, middle.y}, {middle.x - 5, middle.y}};
+        t.left = std::max(std::min(middle.x, r.right - idc.GetTextExtent(name).cx - 2), r.left + kShortest);
+        const TPointIG show[] = {{r.left, middle.y}, {t.left - kGap, middle.y}};
         idc.Polyline(show, 2, nullptr, grosor);
-        t.left = middle.x;
     }
-    if (val.texto.strlen()) Write(idc, val.texto, t);
+    if (name.strlen()) Write(idc, name, t);
     idc.SetPen(ink, 1);
 }
 

@@ -1,5 +1,8 @@
 #include "elements/filetypes/FileNameDialog.h"
 
+#include <filesystem>
+
+#include "base/System.h"
 #include "base/TAppIcon.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
@@ -7,6 +10,7 @@
 #include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "settings/TConfig.h"
@@ -75,12 +79,27 @@ static TStringNomFitx InitialFolder(const DString& carpetas) {
     return lista.Numero() == 1 ? lista[0] : carpetas;
 }
 
+static bool HoldsSomething(const DString& folder) {
+    std::error_code failure;
+    return std::filesystem::directory_iterator(DiskPath(folder), failure) !=
+           std::filesystem::directory_iterator();
+}
+
+// The program's own folders are empty at first: then the user's files are elsewhere.
+static DString FolderToOpenFrom(const DString& own) {
+    DString folder = InitialFolder(own), documents;
+    if (HoldsSomething(folder)) return folder;
+    Mac_GetPathDocs(documents);
+    return TFitxUtils::Verifica_Existencia_Carpeta(documents) ? documents : folder;
+}
+
 // ---- The toolkit's dialog
 
 static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& nombre, ESubtipoArchivo* subtipo) {
     TStringNomFitx proposed = nombre;
     for (int formato = d.entry; d.Show(); formato = d.entry) {
         TStringNomFitx chosen = d.names[0];
+        if (d.name.strlen()) proposed.Set_nom_fitx_ext(d.name);  // which has followed the format
         AdjustName(chosen, f.lista, d.entry, f.extension, d.entry != formato, proposed, subtipo);
         if (AskReplace(chosen)) {
             nombre = chosen;
@@ -128,6 +147,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
     if (guardar) nombre = proposed;
     if (modo == GNA_Seleccionar || modo == GNA_Destino) return true;
 
+    if (!guardar) f.carpeta = FolderToOpenFrom(f.carpeta);
     if (carpeta && *carpeta) f.carpeta = carpeta;
     if (proposed.Path_Absoluto()) f.carpeta = proposed.npath();
 
@@ -156,6 +176,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
 
     if (modo == GNA_Guardar) {
         if (!AskSave(d, f, nombre, subtipo)) return false;
+        Set_Dir_Usuario(tipo, nombre.npath());
         Nuevo_Archivo_Recent(nombre, OBJ_None, tipo);
         return true;
     }
@@ -166,6 +187,7 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
         if (names) names->Anyade(n);
         Nuevo_Archivo_Recent(n, OBJ_None, tipo);
     }
+    Set_Dir_Usuario(tipo, nombre.npath());  // the next dialog of this kind opens there
     return true;
 }
 

@@ -60,37 +60,37 @@ struct TypeRow {
 };
 
 inline constexpr SubtypeRow kSubtypes[] = {
-    {ST_TRK, "^{I0} (*.TRK)", "TRK", ""},  // "tracks"
-    {ST_IGC, "^{I0} (*.IGC)", "IGC", ""},  // "tracks"
-    {ST_IGZ, "^{I0} (*.IGZ)", "IGZ", ""},  // "tracks"
-    {ST_PLT, "{I85}", "PLT", ""},          // "PLT tracks (*.PLT)"
-    {ST_CSV_Track, "CSV File (*.CSV)", "CSV", ""},
-    {ST_CMP, "{I92}", "CMP", ""},        // "CMP tracks (*.CMP)"
-    {ST_TXT_Track, "{E83}", "TXT", ""},  // "Text files (*.TXT)"
-    {ST_APRS, "APRS logs (*.APRS)", "APRS", ""},
-    {ST_NMEA, "NMEA logs (*.NMEA)", "NMEA", ""},
-    {ST_TXT_Tracks, "Text Format Tracks (*.txt)", "TXT", ""},
-    {ST_GPX_Track, "{E178}", "GPX", ""},  // "GPX files (*.GPX)"
-    {ST_LOG, "Magellan Tracklogs (*.log)", "LOG", ""},
-    {ST_KMZ_Track, "Google Earth Track Files (*.kmz, *.kml)", "KMZ,KML", "Vuelos*"},
-    {ST_BTRK, "^{I0} (*.BTRK)", "BTRK", ""},        // "tracks"
-    {ST_TCX, "^{I0} (*.TCX)", "TCX,CRS", ""},       // "tracks"
-    {ST_BORDER, "^{I0} (*.BORDER)", "BORDER", ""},  // "tracks"
-    {ST_JSON_Track, "^{I0} (*.JSON)", "JSON", ""},  // "tracks"
-    {ST_BMP, "{K3} (*.BMP)", "BMP", ""},            // "Images"
-    {ST_JPG, "{K3} (*.JPG)", "JPG", ""},            // "Images"
-    {ST_PNG, "{K3} (*.PNG)", "PNG", ""},            // "Images"
-    {ST_RMAP_Imagen, "VarnoGPS RASTER image(*.RMAP)", "RMAP", ""},
-    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},  // "Images"
-    {ST_ICO, "{I28}", "ICO", ""},         // "Icons (*.ICO)"
-    {ST_MPV, "{K29}", "MPV,ZNA", ""},     // "Vector maps (*.MPV)"
-    {ST_MPVF, "VarnoGPS Fast Vector Maps (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},
-    {ST_IMP, "{K2} (*.IMP)", "IMP", ""},  // "Maps"
-    {ST_MAP_Ozi, "Ozi-Exporer Maps (*.map)", "MAP", ""},
-    {ST_DBX, "Mapdekode (MapSource) Vector Maps (*.DBX)", "DBX", ""},
-    {ST_RMAP, "VarnoGPS RASTER maps (*.RMAP,*.RTMAP)", "RMAP,RTMAP", ""},
-    {ST_OpenAir, "OpenAir maps (*.txt)", "TXT", ""},
-    {ST_HMAP, "VarnoGPS HyperMaps (*.HMAP)", "HMAP", ""},
+    {ST_TRK, "^{I0} (*.TRK)", "TRK", ""},                             // "tracks"
+    {ST_IGC, "^{I0} (*.IGC)", "IGC", ""},                             // "tracks"
+    {ST_IGZ, "^{I0} (*.IGZ)", "IGZ", ""},                             // "tracks"
+    {ST_PLT, "{I85}", "PLT", ""},                                     // "PLT tracks (*.PLT)"
+    {ST_CSV_Track, "{E24101} (*.CSV)", "CSV", ""},                    // "CSV File"
+    {ST_CMP, "{I92}", "CMP", ""},                                     // "CMP tracks (*.CMP)"
+    {ST_TXT_Track, "{E83}", "TXT", ""},                               // "Text files (*.TXT)"
+    {ST_APRS, "{E24102} (*.APRS)", "APRS", ""},                       // "APRS logs"
+    {ST_NMEA, "{E24103} (*.NMEA)", "NMEA", ""},                       // "NMEA logs"
+    {ST_TXT_Tracks, "{E24104} (*.txt)", "TXT", ""},                   // "Text Format Tracks"
+    {ST_GPX_Track, "{E178}", "GPX", ""},                              // "GPX files (*.GPX)"
+    {ST_LOG, "{E24105} (*.log)", "LOG", ""},                          // "Magellan Tracklogs"
+    {ST_KMZ_Track, "{E24106} (*.kmz, *.kml)", "KMZ,KML", "Vuelos*"},  // "Google Earth Track Files"
+    {ST_BTRK, "^{I0} (*.BTRK)", "BTRK", ""},                          // "tracks"
+    {ST_TCX, "^{I0} (*.TCX)", "TCX,CRS", ""},                         // "tracks"
+    {ST_BORDER, "^{I0} (*.BORDER)", "BORDER", ""},                    // "tracks"
+    {ST_JSON_Track, "^{I0} (*.JSON)", "JSON", ""},                    // "tracks"
+    {ST_BMP, "{K3} (*.BMP)", "BMP", ""},                              // "Images"
+    {ST_JPG, "{K3} (*.JPG)", "JPG", ""},                              // "Images"
+    {ST_PNG, "{K3} (*.PNG)", "PNG", ""},                              // "Images"
+    {ST_RMAP_Imagen, "{E24107}(*.RMAP)", "RMAP", ""},                 // "VarnoGPS RASTER image"
+    {ST_GIF, "{K3} (*.GIF)", "GIF", ""},                              // "Images"
+    {ST_ICO, "{I28}", "ICO", ""},                                     // "Icons (*.ICO)"
+    {ST_MPV, "{K29}", "MPV,ZNA", ""},                                 // "Vector maps (*.MPV)"
+    {ST_MPVF, "{E24108} (*.MPVF,*.VMAP)", "MPVF,VMAP", ""},           // "VarnoGPS Fast Vector Maps"
+    {ST_IMP, "{K2} (*.IMP)", "IMP", ""},                              // "Maps"
+    {ST_MAP_Ozi, "{E24109} (*.map)", "MAP", ""},                      // "Ozi-Explorer Maps"
+    {ST_DBX, "{E24110} (*.DBX)", "DBX", ""},                          // "Mapdekode (MapSource) Vector Maps"
+    {ST_RMAP, "{E24111} (*.RMAP,*.RTMAP)", "RMAP,RTMAP", ""},         // "VarnoGPS RASTER maps"
+    {ST_OpenAir, "{E24112} (*.txt)", "TXT", ""},                      // "OpenAir maps"
+    {ST_HMAP, "{E24113} (*.HMAP)", "HMAP", ""},                       // "VarnoGPS HyperMaps"
     {ST_GML, "GML Vector Maps (*.DBX)", "GML", ""},
     {ST_SHP, "{K71}(*.SHP)", "SHP", ""},   // "Vector layers "
     {ST_HDR, "{M85} (*.hdr)", "HDR", ""},  // "Elevation models"
@@ -103,33 +103,33 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
     {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
      "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
-    {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},  // "Elevation models"
-    {ST_WPT, "{L0}", "WPT", "Balizas*"},                                // "Waypoints (*.WPT)"
-    {ST_TXT_Balizas, "{E83}", "TXT", ""},                               // "Text files (*.TXT)"
-    {ST_TXT_Waypoints, "Text Format Waypoints (*.txt)", "TXT", ""},
-    {ST_GPX_Balizas, "{E178}", "GPX", "Balizas*"},  // "GPX files (*.GPX)"
-    {ST_KMZ_Balizas, "Google Earth Waypoint Files (*.kmz, *.kml)", "KMZ,KML", "Balizas*"},
-    {ST_UPT, "Magellan POI file (*.upt)", "UPT", "Balizas*"},
-    {ST_LOC, "Geocaching Waypoints (*.LOC)", "LOC", ""},
+    {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},   // "Elevation models"
+    {ST_WPT, "{L0}", "WPT", "Balizas*"},                                 // "Waypoints (*.WPT)"
+    {ST_TXT_Balizas, "{E83}", "TXT", ""},                                // "Text files (*.TXT)"
+    {ST_TXT_Waypoints, "{E24114} (*.txt)", "TXT", ""},                   // "Text Format Waypoints"
+    {ST_GPX_Balizas, "{E178}", "GPX", "Balizas*"},                       // "GPX files (*.GPX)"
+    {ST_KMZ_Balizas, "{E24115} (*.kmz, *.kml)", "KMZ,KML", "Balizas*"},  // "Google Earth Waypoint Files"
+    {ST_UPT, "{E24116} (*.upt)", "UPT", "Balizas*"},                     // "Magellan POI file"
+    {ST_LOC, "{E24117} (*.LOC)", "LOC", ""},                             // "Geocaching Waypoints"
     {ST_BWPT, "Waypoints BWPT (*.BWPT)", "BWPT", "Balizas*"},
-    {ST_RTE, "{J0}", "RTE", "Rutas*"},    // "Routes (*.RTE)"
-    {ST_OLC_Ruta, "{I165}", "OLC", ""},   // "Contest files (*.OLC)"
-    {ST_TXT_Rutas, "{E83}", "TXT", ""},   // "Text files (*.TXT)"
-    {ST_GPX_Rutas, "{E178}", "GPX", ""},  // "GPX files (*.GPX)"
-    {ST_RTE_Magellan, "Magellan Routes  RTE (*.RTE)", "RTE", "Rutas*"},
+    {ST_RTE, "{J0}", "RTE", "Rutas*"},                       // "Routes (*.RTE)"
+    {ST_OLC_Ruta, "{I165}", "OLC", ""},                      // "Contest files (*.OLC)"
+    {ST_TXT_Rutas, "{E83}", "TXT", ""},                      // "Text files (*.TXT)"
+    {ST_GPX_Rutas, "{E178}", "GPX", ""},                     // "GPX files (*.GPX)"
+    {ST_RTE_Magellan, "{E24118} (*.RTE)", "RTE", "Rutas*"},  // "Magellan Routes  RTE"
     {ST_3DI, "3D Icon (*.3Di)", "3DI", ""},
     {ST_3DS, "3D Studio Icon (*.3DS)", "3DS", ""},
-    {ST_Cualquiera, "All files (*.*)", "*", ""},
-    {ST_CSV, "CSV File", "CSV,CVS", ""},
-    {ST_VGS, "VarnoGPS Script file (*.vgs)", "VGS", "/scripts"},
-    {ST_CJT, "{E0} (*.cjt)", "cjt", "Perfiles*"},   // "Workspaces"
-    {ST_GPX_Perfil, "{E178}", "GPX", "Perfiles*"},  // "GPX files (*.GPX)"
-    {ST_KMZ_Perfil, "Google Earth Files (*.kmz, *.kml)", "KMZ,KML", "Perfiles*"},
-    {ST_DBF, "DBF Database Table", "DBF", ""},
-    {ST_HIPCOLRS, "VarnoGPS Hypsometric colors (*.hipcolrs)", "hipcolrs", ""},
-    {ST_VLAY, "VarnoGPS Layer definition (*.vlay)", "VLAY", ""},
-    {ST_VLAYB, "VarnoGPS Layer definition (*.vlayb)", "VLAYB", ""},
-    {ST_SCHEMA_TXT, "VarnoGPS Schema for Text files (*.schema_txt)", "SCHEMA_TXT", ""},
+    {ST_Cualquiera, "{E24119} (*.*)", "*", ""},                          // "All files"
+    {ST_CSV, "{E24101}", "CSV,CVS", ""},                                 // "CSV File"
+    {ST_VGS, "{E24120} (*.vgs)", "VGS", "/scripts"},                     // "VarnoGPS Script file"
+    {ST_CJT, "{E0} (*.cjt)", "cjt", "Perfiles*"},                        // "Workspaces"
+    {ST_GPX_Perfil, "{E178}", "GPX", "Perfiles*"},                       // "GPX files (*.GPX)"
+    {ST_KMZ_Perfil, "{E24121} (*.kmz, *.kml)", "KMZ,KML", "Perfiles*"},  // "Google Earth Files"
+    {ST_DBF, "{E24122}", "DBF", ""},                                     // "DBF Database Table"
+    {ST_HIPCOLRS, "{E24123} (*.hipcolrs)", "hipcolrs", ""},              // "VarnoGPS Hypsometric colors"
+    {ST_VLAY, "{E24124} (*.vlay)", "VLAY", ""},                          // "VarnoGPS Layer definition"
+    {ST_VLAYB, "{E24124} (*.vlayb)", "VLAYB", ""},                       // "VarnoGPS Layer definition"
+    {ST_SCHEMA_TXT, "{E24125} (*.schema_txt)", "SCHEMA_TXT", ""},        // "VarnoGPS Schema for Text files"
     {ST_Imagenes, "{H277} (*.JPG,*.PNG,*.BMP,*.SVG)", "JPG,PNG,BMP,SVG", ""},  // "Pictures"
     {ST_Sonidos, "{H278} (*.WAV,*.WMA,*.MP3,*.OGG)", "WAV,WMA,MP3,OGG", ""},   // "Sounds"
     // "Videos"
@@ -214,11 +214,11 @@ inline constexpr TypeRow kTypes[] = {
      {MapPlugIns}, {PlugInVectorImport}, {ST_HMAP}, {ST_Grupo_Vuelos}, {PlugInTrack}, {ST_Grupo_Balizas},
      {PlugInWpts}, {ST_LOC}, {ST_RTE}, {ST_Grupo_Relieves}, {PlugInDEM},
      {ST_VGS}, {ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
-     {AllWithFolder, ALWAYS, "VarnoGPS Files"}}},
+     {AllWithFolder, ALWAYS, "{E24126}"}}},  // "VarnoGPS Files"
     {TA_Pulsos, "", "", {
      {Literal, ALWAYS, "Polar Precision Performance (*.HRM)|*.hrm|CATEYE Pulse File (*.CSV)|*.csv"}}},
-    {TA_Cualquiera, "", "", {{Literal, ALWAYS, "All files (*.*)|*.*"}}},
-    {TA_Descarga, "", "", {{Literal, ALWAYS, "All files (*.*)|*.*"}}},
+    {TA_Cualquiera, "", "", {{Literal, ALWAYS, "{E24119} (*.*)|*.*"}}},  // "All files"
+    {TA_Descarga, "", "", {{Literal, ALWAYS, "{E24119} (*.*)|*.*"}}},  // "All files"
     {TA_Video, "", "", {{Literal, ALWAYS, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"
     {TA_Sonidos, "", "/symbols/sounds;Vuelos*", {
      {Literal, ALWAYS, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},  // "Sounds"

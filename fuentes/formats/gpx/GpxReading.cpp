@@ -143,8 +143,8 @@ struct TGarminCoursePoint {
 // the latest element of its kind: so no nesting of tags can lead to an element that has gone or moved.
 class TEstadoLecturaGPX {
 public:
-    TEstadoLecturaGPX(XmlDialect dialect, VectorP<TElementoGPS>& elements)
-        : dialect_(dialect), elements_(elements) {}
+    TEstadoLecturaGPX(XmlDialect dialect, VectorP<TElementoGPS>& elements, bool headerOnly)
+        : dialect_(dialect), elements_(elements), headerOnly_(headerOnly) {}
 
     XmlOutcome Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
         TGestorXML parser;
@@ -154,13 +154,18 @@ public:
         parser.EvEndItem = EvOnEndItemCJT;
         const auto rest = std::make_shared<TItemXML>();
         const char* root = dialect_ == XmlDialect::Gpx ? "gpx" : "TrainingCenterDatabase";
-        const XmlOutcome outcome = ParseXml(parser, file, root, *rest, error, monitor);
+        XmlOutcome outcome = XmlOutcome::Whole;
+        try {
+            outcome = ParseXml(parser, file, root, *rest, error, monitor);
+        } catch (const HeaderRead&) {
+        }
         if (outcome != XmlOutcome::Failed) Finish(rest);
         return outcome;
     }
 
 private:
     enum Role : intptr_t { None, Track, Point, Route, Waypoint, CoursePoint };
+    struct HeaderRead {};
 
     static Role RoleOf(void* object) { return Role(reinterpret_cast<intptr_t>(object)); }
 
@@ -213,10 +218,9 @@ private:
                 if (dialect_ == XmlDialect::Gpx) return points_.TakeGpx(*point_, item);
                 return points_.TakeTcx(*point_, item);
             case Track:
-                if (TPuntVol* const point = std::exchange(point_, nullptr))
-                    points_.EndPoint(*point);
-                else
-                    track_->Lee_SubItem_XML(item, dialect_);
+                if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
+                points_.EndPoint(*std::exchange(point_, nullptr));
+                if (headerOnly_) throw HeaderRead();
                 return;
             case Route:
                 if (item.Nombre == "rtept") return EndWaypoint();
@@ -285,6 +289,7 @@ private:
 
     const XmlDialect dialect_;
     VectorP<TElementoGPS>& elements_;
+    const bool headerOnly_;
     std::vector<TElementoGPS*> made_;
 
     TVolGPS* track_ = nullptr;
@@ -324,8 +329,8 @@ XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* 
 }
 
 XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElementoGPS>& elements,
-                   DString& error, TMonitorProc* monitor) {
-    return TEstadoLecturaGPX(dialect, elements).Read(file, error, monitor);
+                   DString& error, TMonitorProc* monitor, bool headerOnly) {
+    return TEstadoLecturaGPX(dialect, elements, headerOnly).Read(file, error, monitor);
 }
 
 bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {

@@ -16,6 +16,7 @@ enum class XmlOutcome { Whole, Cut, Failed };
 XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& file, const char* root, TItemXML& tree,
                     DString& error, TMonitorProc* monitor);
 
-// Appends the tracks, routes and waypoints of a GPX or TCX file, without recalculating them.
+// Appends the tracks, routes and waypoints of a GPX or TCX file, without recalculating them. With
+// `headerOnly` it stops behind the first point of a track: all that a file says of its track comes before.
 XmlOutcome ReadGpx(const TStringNomFitx& file, XmlDialect dialect, VectorP<TElementoGPS>& elements,
-                   DString& error, TMonitorProc* monitor);
+                   DString& error, TMonitorProc* monitor, bool headerOnly = false);

@@ -7,6 +7,7 @@
 #include "formats/gpx/XmlSink.h"
 #include "formats/kml/KmlFiles.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -66,19 +67,20 @@ private:
     }
 
     // One line for each stretch between two breaks.
-    void AddTrack(const TVolGPS& track) {
+    void AddTrack(TVolGPS& track) {
         const std::span<const TPuntVol> points = track.puntos.Block();
         const auto starts = [&](const TPuntVol& point) {
             return !point.Estado.joined && &point != points.data();
         };
         const bool broken = std::ranges::any_of(points, starts);
         const AltitudeSource source = ChosenAltitudeSource();
+        const bool in_the_air = track.Vuelo_con_Alturas() && IsFlight(track);
         OpenPlacemark(track, track.comentarios);
         if (broken) xml_.Open("MultiGeometry");
-        OpenLine();
+        OpenLine(in_the_air);
         for (const TPuntVol& point : points) {
             if (!GoesOn()) break;
-            if (starts(point)) Close(2), OpenLine();
+            if (starts(point)) Close(2), OpenLine(in_the_air);
             Coord_a_StrKml(point.Coord, point.Altura(source), " ");
         }
         Close(3 + broken);
@@ -95,9 +97,10 @@ private:
         Close(2);
     }
 
-    void OpenLine() {
+    void OpenLine(bool in_the_air = false) {
         xml_.Open("LineString");
         xml_.Value("tessellate", "1");
+        if (in_the_air) xml_.Value("altitudeMode", "absolute");  // else it lies on the ground
         xml_.Open("coordinates");
     }
 

@@ -182,7 +182,7 @@ bool Lee_OpenAir(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStr
 
     AddLayers(features);
     ArrangeInDegrees(features, monitor);
-    header.projection = PROY_LatLon;
+    header.projection = PROY_Mercator;  // degrees would stretch it
     header.airspaces = true;
     if (const double scale = features.Calcula_Escala(); scale > 0)
         header.metresPerPixel = 1 / std::min(scale, kFinestScale);

@@ -192,7 +192,9 @@ void TCFrame_Visor_Campos::MakeRoom() {
     if (!MainWindow) return;
     OnSize();
     wxAuiManager& docks = MainWindow->Frames().Aui();
-    const int room = GetClientSize().y, wanted = frame->TallestTile();
+    const int room = GetClientSize().y;
+    const int wanted =  // it opens as low as the user has left it
+        std::exchange(isOpen_, true) ? frame->HeightFor(GetClientSize().x) : frame->TallestTile();
     if (room >= wanted) {
         if (room != grownTo_ || wanted > roomBefore_) return;
         grownTo_ = 0;

@@ -42,7 +42,7 @@ private:
     double lastRefresh_ = 0;              // tick count
 };
 
-// Its panel, which grows to show the tallest tile.
+// Its panel, which grows when it gets more tiles.
 class TCFrame_Visor_Campos : public TFrameFlotante {
 public:
     explicit TCFrame_Visor_Campos(TVisor_VarnoGPS& view) : view_(view) {}
@@ -62,5 +62,6 @@ private:
     void MakeRoom();
 
     TVisor_VarnoGPS& view_;
-    int roomBefore_ = 0, grownTo_ = 0;  // its height, before and after it has made room for a tall tile
+    bool isOpen_ = false;
+    int roomBefore_ = 0, grownTo_ = 0;  // its height, before and after it has made room for more tiles
 };

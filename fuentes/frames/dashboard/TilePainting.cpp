@@ -178,11 +178,11 @@ void TFrame_Visor_Campo::Pinta_Vientos_Barco(IDC& dc, const TRectIG& body) {
     const vector2D centre = body.Centro().vec2D();
     SmoothShapes shapes(dc);
     const auto paint = [&](TEnumCampo speed, TEnumCampo direction, TColorIG colour, int top) {
+        const TValCampo blows = ValueOf(speed), from = ValueOf(direction);
         dc.SetTextColor(colour);
-        PaintFittedText(dc, ValueOf(speed).texto, {body.left, top, body.right, top + kLineHeight}, kTextSize,
-                        true, TextFormat::kCenter);
-        const TValCampo from = ValueOf(direction);
-        if (!Mobile() || !std::isfinite(from.valor)) return;
+        PaintFittedText(dc, blows.texto, {body.left, top, body.right, top + kLineHeight}, kTextSize, true,
+                        TextFormat::kCenter);
+        if (!Mobile() || !blows.texto.strlen() || from.texto == kNoValue) return;
         shapes.Line(AngToPoint(centre, kQuarter - from.valor, kFrom),
                     AngToPoint(centre, kQuarter - from.valor, kTo), colour, 3);
     };

@@ -161,7 +161,10 @@ void TFrame_Graficas_2011B::Set_Seleccionado(TElementoGPS* element, int point) {
 void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     playedTime_ = PlayedTime(view_);
     if (view_) model.ShowPlayed(view_->Datos().GetAnimationTrack(), view_->Datos().animator.tiempo);
-    model.changeAxisX(Config->Graficas.ParamX_Graficas == kDistanceOnX);
+    const int axis = Config->Graficas.ParamX_Graficas;
+    const bool automatic = axis < 0;
+    model.changeAxisX(automatic ? !model.AllHaveTimes() : axis == kDistanceOnX);
+    if (automatic) Config->Graficas.ParamX_Graficas = axis;  // it stays so until the user changes the axis
     IDCPaintBox dc(PaintBoxGraficas);
     model.colours = PanelColours();
     dc.Clear(model.colours.paper);

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "tracks/TrackCache.h"
@@ -171,8 +172,7 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
 
 // Short distances are in metres, and long ones in kilometres.
 static bool EachHasItsUnit(TEnumCampo field) {
-    return Magnitud_Campo(field) == MAG_Distance || field == CAMPO_LegDistanceFromPreviousWaypoint ||
-           field == CAMPO_DistanceFromPreviousPoint;
+    return Magnitud_Campo(field) == MAG_Distance || IsStretchDistance(field);
 }
 
 // Hours, minutes and seconds, or days.

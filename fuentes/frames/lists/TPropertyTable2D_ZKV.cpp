@@ -15,10 +15,13 @@ constexpr int kBorderReach = 4, kDragThreshold = 6, kWheelStep = 120, kRowsAStep
 
 // ---- Places
 
+// The current row stays in sight.
 void TPropertyTable2D_ZKV::Resize(int width, int height) {
+    const bool seen = current.row >= topRow_ && current.row < topRow_ + PageRows();
     width_ = width;
     height_ = height;
     ScrollTo(topRow_, left_);
+    if (seen) ShowRow(current.row);
 }
 
 int TPropertyTable2D_ZKV::TotalWidth() const {

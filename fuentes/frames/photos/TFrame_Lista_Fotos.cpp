@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr int kMargin = 10, kTopMargin = 5, kRoomForText = 100, kTransparentText = 4;
+constexpr int kMargin = 10, kTopMargin = 5, kTransparentText = 4;
 
-TRectIG ThumbnailBox(TSizeIG size, const TRectIG& row) {
+TRectIG ThumbnailBox(TSizeIG size, const TRectIG& row, int roomForText) {
     constexpr int kStep = 10;
-    while (size.cy > kStep && (kTopMargin + size.cy > row.Alto() || size.cx > row.Ancho() - kRoomForText))
+    while (size.cy > kStep && (kTopMargin + size.cy > row.Alto() || size.cx > row.Ancho() - roomForText))
         size = {size.cx * (size.cy - kStep) / size.cy, size.cy - kStep};
     return {TPointIG(row.left + kMargin, row.top + kTopMargin), size};
 }
@@ -125,7 +125,12 @@ void TFrame_Lista_Fotos::PintaFoto(IDC& dc, const TRectIG& row, bool selected, T
     const TColorIG ink = selected ? CurrentTheme.selectedText : SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     dc.SetBrush(CurrentTheme.selection);
     if (selected) dc.Rectangle(row);
-    const TRectIG box = ThumbnailBox(photo.thumbnail.Size(), row);
+    dc.SetFont(PanelFont());
+    const std::vector<DString> details = Details(photo);
+    int roomForText = 0;
+    for (const DString& text : details) roomForText = std::max(roomForText, dc.GetTextExtent(text).cx);
+    roomForText = std::min(roomForText + 3 * kMargin, row.Ancho() * 2 / 3);
+    const TRectIG box = ThumbnailBox(photo.thumbnail.Size(), row, roomForText);
     dc.SetHalftoneMode(false);
     if (const TDibIG* picture = photo.thumbnail.Picture())
         dc.StretchDIBits(box, picture->RectRot(), *picture);
@@ -142,7 +147,7 @@ void TFrame_Lista_Fotos::PintaFoto(IDC& dc, const TRectIG& row, bool selected, T
     dc.SetFont(PanelFont(true));
     write(photo.nombre.nom_fitx_ext());
     dc.SetFont(PanelFont());
-    for (const DString& text : Details(photo)) write(text);
+    for (const DString& text : details) write(text);
 }
 
 // ---- The mouse

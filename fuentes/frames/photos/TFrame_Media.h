@@ -51,7 +51,7 @@ public:
     void Construct() override { frame = new TFrame_Media(this); }
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 3; }  // at the right, below
-    void GetRecomendedSizes(int& width, int& height) override { width = height = 300; }
+    void GetRecomendedSizes(int& width, int& height) override { width = 600, height = 450; }
     TFrame* GetFrame() override { return frame; }
 
     TFrame_Media* frame = nullptr;

@@ -250,6 +250,7 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
     constexpr int kMargins = 50, kWidestList = 600;  // with the scroll bar
     int widest = 0;
     for (const wxString& text : combo->GetStrings()) widest = std::max(widest, combo->GetTextExtent(text).x);
+    if (magnitude_ == MAG_LineStyle) widest *= 2;  // names have the right half
     combo->SetPopupMinWidth(std::min(widest + kMargins, kWidestList));
     combo->SetPopupAnchor(wxRIGHT);
 }

@@ -36,6 +36,18 @@ void Pinta_Celda(IDC& dc, const TPointIG& p, const TDibIG& strip, const TRectIG&
     if (strip.Height()) dc.StretchDIBits_Transparent({p, TSizeIG{celda.Ancho(), celda.Alto()}}, celda, strip);
 }
 
+void PaintArrow(IDC& dc, const TPointIG& middle, bool open, const TColorIG& ink) {
+    constexpr int kLong = 3, kShort = 2;
+    const TPointIG down[] = {{-kLong, -kShort}, {kLong, -kShort}, {0, kShort}};
+    TPointIG corners[std::size(down)];
+    for (size_t i = 0; i < std::size(down); i++)
+        corners[i] = open ? TPointIG(middle.x + down[i].x, middle.y + down[i].y)
+                          : TPointIG(middle.x + down[i].y, middle.y + down[i].x);
+    dc.SetPen(ink);
+    dc.SetBrush(ink);
+    dc.Polygon(corners, int(std::size(corners)), true);
+}
+
 }  // namespace
 
 struct TPropertyTableZKV::Row {
@@ -152,8 +164,12 @@ void TPropertyTableZKV::PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f) {
     const bool above = &item == above_;
     if (maxLevel_ > 0 && item.hijo) {
         const TDibIG& arrow = item.expandido ? SkinVarnoGPS.openArrow : SkinVarnoGPS.closedArrow;
-        Pinta_Celda(dc, {f.nombre.left - 1, f.nombre.Centro().y - std::abs(arrow.Height()) / 2}, arrow,
-                    TSkinVarnoGPS::Cell(arrow, 0));
+        const int half = std::abs(arrow.Height()) / 2;
+        const TPointIG middle(f.nombre.left - 1 + half, f.nombre.Centro().y);
+        if (&item == sel_)  // the picture can't be seen on the colour of a selection
+            PaintArrow(dc, middle, item.expandido, f.ink);
+        else
+            Pinta_Celda(dc, {middle.x - half, middle.y - half}, arrow, TSkinVarnoGPS::Cell(arrow, 0));
         item.arrowRect = f.nombre;
         item.arrowRect.right = f.nombre.left + kIndent;
     }

@@ -169,7 +169,7 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
     fila.valor = val.texto;
     fila.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::HasEditor(e, d.campo);
     fila.expandido = expanded_.Busca(d.campo) >= 0;
-    fila.deletable = e.PropiedadDeleteable(d.campo);
+    fila.deletable = (val.texto.strlen() || val.dib || val.objeto) && e.PropiedadDeleteable(d.campo);
     if (fila.hasValue && e.HayPintaPropiedad(d.campo))
         fila.paint = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r,
                         const TColorIG& background, const TColorIG& ink) {

@@ -217,7 +217,9 @@ void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, 
 }
 
 void TFrame_Propiedades::PaintBoxPropsMouseLeave(TvclObject*) { panel_.OnMouseLeave(); }
-void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) { panel_.OnMouseDblClk(); }
+void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) {
+    if (!panel_.FoldSelected(0)) panel_.OnMouseDblClk();
+}
 
 int TFrame_Propiedades::RowAt(const TPointIG& screen) {
     const TPointIG p = PaintBoxProps->ScreenToClientV(screen);

@@ -196,7 +196,6 @@ bool TPropertyTableZKV::MouseLeave() {
 bool TPropertyTableZKV::MouseWheel(int giro) {
     constexpr int kPixelsOfStep = 60;
     const int step = (giro > 0) - (giro < 0);
-    if (sel_) return KeyArrow(step);
     const int before = scroll;
     scroll = std::clamp(scroll + step * kPixelsOfStep, 0, std::max(content - client_.Alto(), 0));
     return scroll != before;

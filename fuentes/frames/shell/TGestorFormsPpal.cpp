@@ -13,6 +13,7 @@
 
 // Shares of the window that a dock may take by itself.
 static constexpr double kWidest = 0.3, kHighest = 0.5;
+static constexpr int kShareOfPicture = 200'000;  // of its dock; the other panels have 100,000 each
 
 // Panels
 
@@ -214,6 +215,7 @@ bool TGestorFormsPpal::Muestra_Frame(TFrameFlotante* panel, int command) {
         info.Bottom().Position(int(panels_.size()));
     else
         info.Right().Position(side == 3 ? 1 : 0);
+    if (side == 3) info.dock_proportion = kShareOfPicture;
     if (place != places_.end()) SetPlace(aui_, place->second, info);
     return Anyade(panel, info);
 }

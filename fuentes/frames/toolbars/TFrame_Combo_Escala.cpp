@@ -134,7 +134,12 @@ void TFrame_Combo_Escala::PanelEscalaPaint(TvclObject*) {
     const vector2D tip(all.right - kArrowRoom / 2, all.Centro().y + 2.5);
     shapes.Polygon({tip, tip + vector2D(-4, -4.5), tip + vector2D(4, -4.5)}, colours_.text);
     TRectIG label(kCorner, 0, all.right - kArrowRoom, all.bottom);
-    dc.SetFont(PanelFont());
+    TFontIG font = PanelFont();
+    dc.SetFont(font);
+    if (const int wide = dc.GetTextExtent(LabelComboEscala).cx; wide > label.Ancho()) {  // far beyond 100%
+        font.lfHeight = font.lfHeight * label.Ancho() / wide;
+        dc.SetFont(font);
+    }
     dc.SetTextColor(colours_.text);
     dc.DrawTextA(LabelComboEscala, label, TextFormat::kRight | TextFormat::kMiddleVertical);
 }

@@ -49,6 +49,7 @@ void WindowToolbars::Dock(TFrame_ToolBarVarno& toolbar, int thickness) {
 
 void WindowToolbars::Dock() {
     for (TFrame_ToolBarVarno* toolbar : {top_, left_}) Dock(*toolbar, toolbar->Thickness());
+    docks_.Update();  // only now it fits the docks to them; a stored layout may know more bars
 }
 
 bool WindowToolbars::MovingMapOn() const {

@@ -6,6 +6,7 @@
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
+#include "document/folders/TManagerFiles.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
@@ -198,7 +199,8 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     FillNode(*n, *e);
     if (!n->IsExpanded()) return frame->tree.Vacia(n);  // read again when it is opened
     VectorP<TElementoGPS> hijos(100, 100, false);
-    ListChildren(*e, hijos, false);
+    const auto* folder = dynamic_cast<TManagerFiles*>(e);
+    ListChildren(*e, hijos, folder && folder->IsForgotten());
     if (!hijos.Numero() && !e->bits.expandido && !frame->tree.openByDefault) {  // it has closed itself
         frame->tree.Vacia(n);
         return n->Expand(false);

@@ -24,6 +24,16 @@ constexpr int kTwoLines = 26, kLineHeight = 16, kEverything = 3, kCloseFile = CM
 enum { Chosen = 1, Above = 2 };
 enum { NoAnd = 0x800 };
 
+// Where room is short, "2021-10-31 Ronda.gpx" below "2021-10-31" leaves out what both begin with.
+DString ShownName(IDC& dc, const TTreeNodeAdv& n, int width) {
+    const TTreeNodeAdv* const above = n.iGetParent();
+    const DString& name = n.iGetText();
+    if (!above || !above->iGetText().strlen() || !name.View().starts_with(above->iGetText().View()) ||
+        dc.GetTextExtent(name).cx <= width)
+        return name;
+    return DString("\u2026") << name.SubString(above->iGetText().strlen());
+}
+
 }  // namespace
 
 TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel)
@@ -102,7 +112,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     if (!e || !e->Pinta_TreeItem(dc, place)) {
         dc.PushClipRect(texto);
         TRectIG r = place;
-        dc.DrawTextA(n.iGetText(), r, NoAnd);
+        dc.DrawTextA(ShownName(dc, n, r.Ancho()), r, NoAnd);
         if (Registro.EsModoProto() && e && e->IsFile() && e->Modificado()) {
             r = place;
             r.left += dc.GetTextExtent(n.iGetText()).cx + 10;

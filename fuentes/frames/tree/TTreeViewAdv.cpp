@@ -222,10 +222,11 @@ void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState keys, int x, int y) {
 // A text that is cut off stands in a tip.
 void TTreeViewAdv::RevealWhole(TTreeNodeAdv* n) {
     const wxString texto = n ? wxString(n->iGetText()) : wxString();
-    const wxFont bold = box_->GetFont().Bold();
+    const TRectIG place = n ? n->DisplayRect(TTreeNodeAdv::Texto) : TRectIG();
+    const wxFont plain = box_->GetFont(), font = place.Alto() > ScaledForText(24) ? plain.Bold() : plain;
     int ancho = 0, alto = 0;
-    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &bold);
-    if (n && ancho > n->DisplayRect(TTreeNodeAdv::Texto).Ancho())
+    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &font);
+    if (ancho > place.Ancho())
         box_->SetToolTip(texto);
     else
         box_->UnsetToolTip();
@@ -461,8 +462,10 @@ TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
     const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.node) : Icons;
     if (f.node->hasChildren || !f.node->children_.empty()) s.arrow = arrow;
     if (modo & CheckBoxes && f.node->check_) s.check = take(kIndent), x += kGap;
-    if (modo & Icons) {  // a large picture fills a high row
-        int icono = -1;
+    int icono = -1;
+    const bool bareRoot =
+        !f.nivel && OnGetNodeIcon && !OnGetNodeIcon(*f.node, icono) && icono < 0;  // nothing to line up with
+    if (modo & Icons && !bareRoot) {  // a large picture fills a high row
         const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.node, icono) : nullptr;
         const bool alto = dib && std::abs(dib->Height()) >= f.alto;
         s.icono = take(alto ? f.alto - kGap : kIconSide), x += kGap;

@@ -52,7 +52,7 @@ bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* zoneText, DS
     x = Datof(tx), y = Datof(ty);
     zona = zoneText;
     if (!zona.Ok() || zona.numero < 0 || zona.numero > 61) {
-        error = "Error in the UTM zome. It must be a value between 1 and 60";
+        error = "Error in the UTM zone. It must be a value between 1 and 60";
         return false;
     }
     if (std::fabs(y) > (zona.Es_Sur() ? kFalseNorthingSouth : kMaxNorthing)) {

@@ -101,6 +101,9 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     if (result.suffix.strlen()) whole.append(" ").append(result.suffix.View());
     result.street = Text(whole);
     street.GetIntervaloNumeracion(result.number_low, result.number_high);
+    if (query_.streetnum > 0 && tables_.version >= WithPostcodes)  // it names the house that it leads to
+        result.streetnum =
+            result.number_high ? std::clamp(query_.streetnum, result.number_low, result.number_high) : -1;
     if (const auto house =
             WantsPositions() ? street.Busca_Tramo_por_num(std::max(query_.streetnum, 1)) : std::nullopt) {
         result.segment_id = house->segment.segment;

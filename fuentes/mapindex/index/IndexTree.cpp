@@ -4,6 +4,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "settings/TConfig.h"
@@ -24,6 +25,8 @@ Group GroupOf(const TMapa& map) {
 }
 
 }  // namespace
+
+void TIndiceMapas::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[24101]; }  // "Map Index"
 
 TDibIG* TIndiceMapas::GetIcon(int& icon, TStringNomFitx& file) {
     constexpr int kOpenFolder = 63, kClosedFolder = 9;

@@ -96,7 +96,7 @@ public:
     TChartIndex* Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const;  // under it
 
     // ---- In the data tree (IndexTree.cpp) ----
-    void Nom__Elemento(DString& text) override { text = "Map Index"; }
+    void Nom__Elemento(DString& text) override;
     bool IsFile() const override { return true; }
     bool CanShowCloseX() const override { return false; }
     TDibIG* GetIcon(int& icon, TStringNomFitx& file) override;

@@ -59,7 +59,8 @@ Answer Projection(TValCampo& value, TProyeccion* projection) {
 }
 
 Answer KindOfMap(const TMapa& map, TValCampo& value) {
-    value.texto = map.Es_Vacio() ? TMapa::EmptyMapName() : map.vectorMap ? "Vector Map" : "Raster Map";
+    // "Vector Map", "Raster Map"
+    value.texto = map.Es_Vacio() ? TMapa::EmptyMapName() : PtrIdiomaDef->Mapas[map.vectorMap ? 22680 : 22681];
     if (EsModoProto()) value.texto << " " << map.kind;
     return Answer::Final;
 }

@@ -297,7 +297,8 @@ bool TMapa::Pinta_Mapa_Raster(IDCcoord& idc, bool halftone, TMonitorProc* monito
     request.modo_color = ColourMode(*this, idc.Rumbo());
     request.usar_matriz = true;
     request.texto_error = request.texto_estado = "";
-    if (idc.IsPrinter()) request.multithread = false;
+    // A scene reaches to the horizon: the view itself waits for its cells, as long as one can.
+    if (idc.IsPrinter() && idc.modo != VIEW_Scene) request.multithread = false;
     // Local cells go on coming while the view is dragged; a server isn't asked for all that passes by.
     request.solo_buscar = idc.IsPanning() && ModoChartRemoto() != REMOTE_None;
 

@@ -3,6 +3,7 @@
 #include "dem3d/relief/TRelieves.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/RasterHooks.h"
@@ -245,7 +246,7 @@ TMapa* TCjtoCharts::GetMapa_VarnoPortDrawing() {
 
 TMapa* TCjtoCharts::Crea_Hipermapa() {
     auto map = std::make_unique<TMapa>(this);
-    map->nombre = "New HyperMap.imp";
+    map->nombre = DString(PtrIdiomaDef->Menu[2334]) << ".imp";  // "New hyper map"
     map->bits.nuevo = true;
     map->subMaps = std::make_unique<TVecSubMapas>();
     displayOrder_.push_back(map.get());

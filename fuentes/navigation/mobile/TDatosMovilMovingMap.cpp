@@ -126,10 +126,13 @@ float TDatosMovilMovingMap::Rumbo_Aparente() {
     if (!IsOnRoad() || !Config->TiempoReal.OnRoadMagnet_Bearing) return course;
 
     float road = Pos_Calle.Rellenado() ? Rumbo_Calle : -1;
-    if (Ruta_Nav && Dist_A_Ruta < Config->TiempoReal.OnRoadMagnet_RouteDist)
-        road = Dist_A_Ruta < 0 ? -1 : Rumbo_Tramo;
+    const bool alongRoute = Ruta_Nav && Dist_A_Ruta < Config->TiempoReal.OnRoadMagnet_RouteDist;
+    if (alongRoute) road = Dist_A_Ruta < 0 ? -1 : Rumbo_Tramo;
     if (road < 0) return course;
-    return !Parado && AreOpposed(road, course) ? float(Normaliza_AnguloRad(road - std::numbers::pi)) : road;
+    // Who stands on a route looks where it leads; on a street, where he was going.
+    const bool mayFaceBack = !Parado || !alongRoute;
+    return mayFaceBack && AreOpposed(road, course) ? float(Normaliza_AnguloRad(road - std::numbers::pi))
+                                                   : road;
 }
 
 double TDatosMovilMovingMap::TiempoSinPaquete() const {

@@ -479,8 +479,10 @@ Answer TDatosMovilMovingMap::Values::Altitudes() {
         }
         case CAMPO_LiveWindSpeed:
             return Number(Fix().Hay_Viento ? Fix().Viento_Vel : m.Viento_Movil_Vel);
-        case CAMPO_LiveWindDirection:
         case CAMPO_SeaWindFromBow:
+            if (!Fix().Hay_Viento && !(m.Viento_Movil_Vel > 0)) return Empty();
+            [[fallthrough]];
+        case CAMPO_LiveWindDirection:
             return Number(Fix().Hay_Viento ? Fix().Viento_Dir : m.Viento_Movil_Dir);
     }
     return {};
@@ -507,17 +509,17 @@ Answer TDatosMovilMovingMap::Values::Water() {
     const TDatosGPSActual& fix = Fix();
     switch (int(field)) {
         case CAMPO_SeaLogSpeed:
-            return Number(fix.Hay_Vel_Agua ? fix.Vel_Agua : 0);
+            return NumberIf(fix.Hay_Vel_Agua, fix.Vel_Agua);
         case CAMPO_SeaWaterTemperature:
             return NumberIf(fix.Hay_Temp_Agua, fix.Temp_Agua);
         case CAMPO_SeaDepth:
-            return Number(fix.Hay_Profundidad ? fix.Profundidad : 0);
+            return NumberIf(fix.Hay_Profundidad, fix.Profundidad);
         case CAMPO_SeaApparentWindSpeed:
-            return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Vel : 0);
+            return NumberIf(fix.Hay_Viento_Rel, fix.Viento_Rel_Vel);
         case CAMPO_SeaApparentWindFromBow:
-            return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Ang : 0);
+            return NumberIf(fix.Hay_Viento_Rel, fix.Viento_Rel_Ang);
         case CAMPO_SeaApparentWindDirection:
-            return Number(fix.Hay_Viento_Rel ? fix.Viento_Rel_Ang - m.Rumbo_Aparente() : 0);
+            return NumberIf(fix.Hay_Viento_Rel, Normaliza_AnguloRad(m.Rumbo_Aparente() + fix.Viento_Rel_Ang));
         case CAMPO_SeaCurrentSpeed:
         case CAMPO_SeaCurrentDirection:
             return Empty();

@@ -70,7 +70,7 @@ private:
     void Report(const Tally& t, DString& summary) {
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t"
                 << t.retries << " retrys\r\n\t" << t.slow << " slow routes\r\n";
-        // "%d attempts: %d ko, %d retry, %d slow"
+        // "%d routes: %d not found, %d at a second try, %d slow"
         summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
                 << " ";
     }

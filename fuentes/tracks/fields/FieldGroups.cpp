@@ -23,12 +23,6 @@ void AddCategories(TCampos& fields) {
         fields.Anyade(TEnumCampo(field));
 }
 
-bool IsFlight(TVolGPS& track) {
-    const int activity = track.Category(CAMPO_CategoryActivity)->valor;
-    return (activity >= kActivityParagliding && activity <= kActivityFlying) || track.tipo_ala.strlen() ||
-           track.id_ala.strlen();
-}
-
 bool HasContestData(const TVolGPS& t) {
     return t.tipo_ala.strlen() || t.id_ala.strlen() || t.id_concurso.strlen() || t.clase_concurso.strlen();
 }
@@ -41,6 +35,12 @@ ESubtipoArchivo FormatOf(const TStringNomFitx& name) {
 }
 
 }  // namespace
+
+bool IsFlight(TVolGPS& track) {
+    const int activity = track.Category(CAMPO_CategoryActivity)->valor;
+    return (activity >= kActivityParagliding && activity <= kActivityFlying) || track.tipo_ala.strlen() ||
+           track.id_ala.strlen();
+}
 
 void TVolGPS::Obten_Campos_Props(TCampos& fields) {
     if (!CamposXML.Obten_Campos_Props(fields, Tipo(), FormatOf(nombre), nullptr)) {

@@ -6,6 +6,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 
 DString WithoutMenuKey(const char* text) {
@@ -44,6 +45,10 @@ DString TimeZoneText(const TVolGPS& track) {
     TDifTemps(track.Hora_Local_Vol()).A_str_Hora(offset, true, true, false, false);
     if (track.hora_local_fijada) return offset;
     return DString(PtrIdiomaDef->Vuelos[29]) << offset;  // "As the computer: "
+}
+
+bool IsGrowing(const TVolGPS& track) {
+    return track.en_vivo && (track.otra_parte || Config->Estado_Ploteo != 0);
 }
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value) {

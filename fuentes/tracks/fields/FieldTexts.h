@@ -44,6 +44,8 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityTrailRunning,
     kActivityElectricBike
 };
+bool IsFlight(TVolGPS& track);  // by its activity, or as it names an aircraft
+
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 
 // Bits of EFlagsContextMenuElemGPS that only tracks know.
@@ -55,6 +57,7 @@ DString DurationText(double seconds);  // hh:mm:ss
 DString DateText(const TTemps& t);
 DString MomentText(const TTemps& t, bool time_only = true);
 DString TimeZoneText(const TVolGPS& track);
+bool IsGrowing(const TVolGPS& track);  // not once its recording has been stopped
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value);  // the name and picture of its number
 void DescribeAttachments(TContenedor* files, TValCampo& value);

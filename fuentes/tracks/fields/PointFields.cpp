@@ -29,9 +29,10 @@ bool IsOfWaypoint(TEnumCampo field) {
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
     const auto altitude = [](double metres) { return Unless(metres < kNoAltitude, metres); };
     const bool has_both = point.AlturaGPS > -8000;
+    const bool no_ground = point.AlturaSuelo == -1 || point.AlturaSuelo == -2;
     switch (field) {
         case CAMPO_AirSpeed:
-            number = point.VelAire();
+            number = Unless(point.VelAire() <= 0, point.VelAire());
             break;
         case CAMPO_Joined:
             number = point.Estado.joined;
@@ -41,7 +42,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
             break;
         case CAMPO_GroundAltitude:
-            number = point.AlturaSuelo;
+            number = Unless(no_ground, point.AlturaSuelo);
             break;
         case CAMPO_Satellites:
             number = Unless(point.Estado.satellites < 0, point.Estado.satellites);
@@ -50,7 +51,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = Unless(point.DistAcum < 0, point.DistAcum);
             break;
         case CAMPO_HeightAboveGround:
-            number = Unless(point.Altura() < kNoAltitude, point.Altura() - point.AlturaSuelo);
+            number = Unless(point.Altura() < kNoAltitude || no_ground, point.Altura() - point.AlturaSuelo);
             break;
         case CAMPO_ValidXyPoint:
             number = point.Estado.valid_fix;
@@ -143,9 +144,9 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
         case CAMPO_GroundSpeed:
             return track.Velocidad_Punto(i);
         case CAMPO_WindSpeed:
-            return Unless(track.Vel_Viento_Punto(i) < 0, track.Vel_Viento_Punto(i));
+            return Unless(track.Vel_Viento_Punto(i) <= 0, track.Vel_Viento_Punto(i));
         case CAMPO_WindDirection:
-            return Unless(track.Vel_Viento_Punto(i) < 0, track.Dir_Viento_Punto(i) * kRadiansPerDegree);
+            return Unless(track.Vel_Viento_Punto(i) <= 0, track.Dir_Viento_Punto(i) * kRadiansPerDegree);
         case CAMPO_VerticalSpeed:
             return track.Vario(i);
         case CAMPO_PointNumber:
@@ -198,10 +199,10 @@ void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsR
         value.texto << number;  // for fields without a magnitude
         track.Prepara_String_Campo(field, value, p);
     }
-    if (field == CAMPO_SpeedToFlyDifference && number != 1)
-        value.texto << " "
-                    << (number > 1 ? PtrIdiomaDef->Vuelos[268]
-                                   : PtrIdiomaDef->Vuelos[269]);  // faster, slower
+    if (field == CAMPO_SpeedToFlyDifference && number != 0) {
+        if (value.texto.View().starts_with('-')) value.texto = value.texto.SubString(1);
+        value.texto << " " << PtrIdiomaDef->Vuelos[number > 0 ? 268 : 269];  // "faster", "slower"
+    }
 }
 
 // The other part of the moment stays.

@@ -75,6 +75,13 @@ bool IsTypedFigure(TEnumCampo field) {
                     CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint});
 }
 
+// What a planned track can't tell.
+bool IsMissingTime(const TVolGPS& track, TEnumCampo field) {
+    return IsOneOf(field, {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration}) &&
+           track.NumeroPuntos() > 1 && track.Duracion() <= 0 &&
+           (track.sin_fecha || !track.Hora__Salida_Local().Es_Valido());
+}
+
 double Ratio(double dividend, double divisor, double least) {
     return std::abs(divisor) > least ? dividend / divisor : 0;
 }
@@ -339,7 +346,7 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             for (const TCampoPuntVol& extra : t.campos_punto) {
                 DString name;
                 Nombre_Campo(extra.Campo, name);
-                value.texto << name << ", ";
+                value.texto << (value.texto.strlen() ? ", " : "") << name;
             }
             break;
         case CAMPO_TrackLineStyle:
@@ -508,6 +515,7 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (varios_tramos && IsOfOneSection(field)) return value.texto = PtrIdiomaDef->Menu[337], true;
     // "Too few points"
     if (puntos.Numero() < 2 && NeedsTwoPoints(field)) return value.texto = PtrIdiomaDef->Vuelos[20], true;
+    if (IsMissingTime(*this, field)) return value.texto = "-", true;
     if (field == CAMPO_WaypointDistance) return DistanceFromCentre(*this, value, p);
     if (Describe(*this, field, value)) return true;
     if (const Number seconds = Seconds(*this, field))

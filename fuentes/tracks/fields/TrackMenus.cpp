@@ -36,7 +36,7 @@ void AddFileMenu(Menu& menu, const TVolGPS& track, bool in_tree) {
     Add(file, {CMD_DeleteFromDisk}, is_file && !track.bits.save_prohibido);
     Add(file, {CMD_CloseAllOtherTracks}, is_file && in_tree);
     Add(file, {CMD_SaveTrack}, is_file && saveable);
-    Add(file, {CMD_SaveTrackAs}, saveable && !track.en_vivo);
+    Add(file, {CMD_SaveTrackAs}, saveable && !IsGrowing(track));
     Add(file, {CMD_Rename}, saveable);
     menu.Anyade_Popup(PtrIdiomaDef->Menu[2], file, SUBMENU_File);  // "File"
 }
@@ -119,7 +119,7 @@ void AddFullMenu(Menu& menu, TVolGPS& track, EFlagsContextMenuElemGPS flags, int
     Add(menu, {CMD_TurnViewTowards}, !in_tree && !in_list && EsModoProto());
     Add(menu, {CMD_Separator});
     if (!track.bits.save_prohibido) AddSendMenus(menu, track);
-    if (!track.en_vivo && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto())) AddNavigate(menu);
+    if (!IsGrowing(track) && (!Registro.EsVarnoGPS_Ulsen() || EsModoProto())) AddNavigate(menu);
 }
 
 // ---- The services that take tracks

@@ -9,6 +9,7 @@
 #include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
+#include "tracks/sections/TTransicion.h"
 
 namespace {
 
@@ -82,20 +83,24 @@ void TTermica::CountCircles() {
     right_share = duration > 1 ? right_time / duration : 0;
 }
 
-// The first circle has no drift to go by: it takes the second one's figures.
+// The first one may begin with the straight way in, which is no part of its round; it takes the climb of the
+// second.
 void TTermica::Anyade_Punto_Eje(int& from, int to) {
     constexpr double kLeastRadiusInSteps = 0.7, kLeastClimb = 0.01, kLeastTime = 0.1;
     const PointBlock& points = track->puntos;
     const int start = std::exchange(from, to);
     axis.push_back({MeanPosition(points, start, to), TTemps(points[to].Temps)});
-    if (axis.size() < 2) return;
-    TPuntTermica &circle = axis.back(), &before = axis[axis.size() - 2];
-    const TPuntVol &a = points[start], &b = points[points.FixBefore(to)];
-    const double length = b.DistAcum - a.DistAcum - Distancia(before.position, circle.position);
+    if (axis.size() == 1) first_round_end_ = to;
+    last_round_end_ = to;
+    TPuntTermica& circle = axis.back();
+    const TPuntVol &a = points[start], &b = points[points.FixBefore(to)], &end = points[to];
+    const double way_in = axis.size() == 1 ? std::max(Distancia(a.Coord, end.Coord), 0.0) : 0;
+    const double length = end.DistAcum - a.DistAcum - way_in;
     const double seconds = b.Temps - a.Temps;
-    circle.radius = std::max(kLeastRadiusInSteps * LongestStep(points, start - 1, to), length / kFullCircle);
+    const double longest_step = LongestStep(points, std::max(start - 1, 0), to);
+    circle.radius = std::max(kLeastRadiusInSteps * longest_step, length / kFullCircle);
     circle.climb = std::max(seconds > kLeastTime ? (b.Altura() - a.Altura()) / seconds : 0, kLeastClimb);
-    if (axis.size() == 2) before.radius = circle.radius, before.climb = circle.climb;
+    if (axis.size() == 2) axis[0].climb = circle.climb;
 }
 
 // Those that stray further than the standard deviation become the mean of the others.
@@ -136,7 +141,7 @@ bool TTermica::Retorna_Descripcion_Listas(DString& text) {
         Retorna_Val_Campo_Global1(field, value, false, true);
         return value.texto;
     };
-    if (mean_radius <= 0) return text = shown(CAMPO_TrackVerticalSpeed), true;  // fewer than two circles
+    if (axis.size() < 2) return text = shown(CAMPO_TrackVerticalSpeed), true;
     text.Dsprintf(PtrIdiomaDef->Vuelos[21804],
                   shown(CAMPO_TrackVerticalSpeed).c_str(),  // "%s, r %s, %d turns"
                   shown(CAMPO_TrackRadiusOfThermal).c_str(), left_circles + right_circles);
@@ -151,8 +156,13 @@ void TTermica::Obten_Campos_Props(TCampos& fields) {
                CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
 
+// Between two moments at the same place of a round, where there are two.
+SectionFigures TTermica::Drift() const {
+    return axis.size() < 2 ? Figures() : TTransicion(*track, first_round_end_, last_round_end_).Figures();
+}
+
 std::optional<double> TTermica::OwnNumber(TEnumCampo field) const {
-    const SectionFigures f = Figures();
+    const SectionFigures f = Drift();
     switch (field) {
         case CAMPO_TrackTurns:
             return left_circles + right_circles;

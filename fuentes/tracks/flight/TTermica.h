@@ -45,7 +45,9 @@ public:
 private:
     void CountCircles();
     void EvenOutRadii();
+    SectionFigures Drift() const;
     std::optional<double> OwnNumber(TEnumCampo field) const;
 
-    int walls_projection_ = 0;  // its handle; 0: they are due
+    int first_round_end_ = -1, last_round_end_ = -1;  // points
+    int walls_projection_ = 0;                        // its handle; 0: they are due
 };

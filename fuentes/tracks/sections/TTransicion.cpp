@@ -41,6 +41,18 @@ bool TTransicion::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     return true;
 }
 
+bool TTransicion::Retorna_Descripcion_Listas(DString& text) {
+    text = "";
+    for (const TEnumCampo field :
+         {CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAltitudeFromStartToEnd}) {
+        TValCampo value;
+        Retorna_Val_Campo_Global1(field, value, false, true);
+        text.AddCommaSical(", ");
+        text << value.texto;
+    }
+    return true;
+}
+
 void TTransicion::Obten_Campos_Props(TCampos& fields) {
     AddFields(fields,
               {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatioInStraightLine,

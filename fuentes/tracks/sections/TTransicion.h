@@ -9,6 +9,8 @@ public:
     void Nom__Elemento(DString& text) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    bool Retorna_Descripcion_Listas(DString& text) override;  // its duration, length and loss of altitude
+    bool Pinta_Descripcion_Listas(IDC&, const TRectIG&) override { return false; }  // that text will do
     void Obten_Campos_Props(TCampos& fields) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
     void Pinta(IDCcoord& dc) override;

@@ -49,6 +49,41 @@ private:
     std::optional<std::string> finished_;  // the file whose final picture is shown
 };
 
+// Gives the proposed name the extension of each format that the user chooses.
+class NameByFormat {
+public:
+    NameByFormat(wxFileDialog& dialog, const wxString& filter, DString& name)
+        : dialog_(dialog), chooser_(GTK_FILE_CHOOSER(dialog.GetHandle())), name_(name) {
+        const wxArrayString parts = wxSplit(filter, '|', 0);
+        for (size_t i = 1; i < parts.size(); i += 2)
+            extensions_.push_back(parts[i].BeforeFirst(';').AfterLast('.').Lower());
+        g_signal_connect_swapped(chooser_, "notify::filter", G_CALLBACK(Follow), this);
+    }
+    ~NameByFormat() { g_signal_handlers_disconnect_by_data(chooser_, this); }
+
+private:
+    static void Follow(NameByFormat* self) {
+        const auto format = size_t(self->dialog_.GetFilterIndex());
+        g_autofree char* shown = gtk_file_chooser_get_current_name(self->chooser_);
+        const wxString name = wxString::FromUTF8(shown ? shown : "");
+        const bool known = std::ranges::count(self->extensions_, name.AfterLast('.').Lower());
+        if (!known || format >= self->extensions_.size() || self->extensions_[format] == "*") return;
+        const wxString stem = name.BeforeLast('.');
+        self->name_ = stem + "." + self->extensions_[format];
+        gtk_file_chooser_set_current_name(self->chooser_, self->name_);
+        // What is typed next replaces the stem, as at first.
+        self->dialog_.CallAfter([chooser = self->chooser_, letters = int(stem.length())] {
+            if (GtkWidget* entry = gtk_window_get_focus(GTK_WINDOW(chooser)); GTK_IS_EDITABLE(entry))
+                gtk_editable_select_region(GTK_EDITABLE(entry), 0, letters);
+        });
+    }
+
+    wxFileDialog& dialog_;
+    GtkFileChooser* const chooser_;
+    DString& name_;
+    std::vector<wxString> extensions_;  // of the formats; "*": any
+};
+
 }  // namespace
 
 // GTK tells letters of a pattern apart, and takes "*.*" at its word. Programs have no extension here.
@@ -97,6 +132,8 @@ bool FileDialog::Show() {
     if (mode == Save) dialog.SetFilename(name);
     std::optional<PreviewPane> pane;
     if (preview) pane.emplace(dialog, preview);
+    std::optional<NameByFormat> follower;
+    if (mode == Save) follower.emplace(dialog, filter, name);
     if (dialog.ShowModal() != wxID_OK) return false;
 
     if (mode == OpenSeveral) {

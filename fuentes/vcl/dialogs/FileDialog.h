@@ -14,7 +14,8 @@ struct FileDialog {
     enum Mode { Open, OpenSeveral, Save };  // Save asks nothing about a file that exists already
 
     Mode mode = Open;
-    DString title, folder, name, filter;
+    DString title, folder, filter;
+    DString name;                   // proposed; when one is saved, its extension follows the chosen entry
     int entry = 0;                  // of the filter, from 0; on return the user's choice
     VectorS<TStringNomFitx> names;  // what he chose, with their folders
 

@@ -50,7 +50,7 @@ public:
     ValueMng<bool> DroppedDown{[this] { return IsPopupShown(); },
                                [this](bool down) { down ? Popup() : Dismiss(); }};
     int ItemHeight = 0;      // in pixels; 0: as the font needs
-    int DropDownCount = 10;  // how many items are seen at once
+    int DropDownCount = 20;  // how many items are seen at once
     TCanvas* Canvas = nullptr;
     TOnEventMng OnExit{this, eOnExit}, OnKeyDown{this, eOnKeyDown}, OnChange{this, eOnChange},
         OnDraw{this, eOnDrawItem};

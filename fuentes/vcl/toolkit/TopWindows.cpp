@@ -1,6 +1,7 @@
 #include "vcl/toolkit/TopWindows.h"
 
 #include <gtk/gtk.h>
+#include <libintl.h>
 #include <wx/dialog.h>
 #include <wx/display.h>
 #include <wx/modalhook.h>
@@ -70,6 +71,14 @@ void MakeCompact(wxWindow& field) {
     gtk_style_context_add_provider(gtk_widget_get_style_context(field.GetHandle()), GTK_STYLE_PROVIDER(style),
                                    GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
     g_object_unref(style);
+}
+
+void TranslateTitle(const char* title) {
+    GList* all = gtk_window_list_toplevels();
+    for (GList* each = all; each; each = each->next)
+        if (GTK_IS_DIALOG(each->data) && !g_strcmp0(gtk_window_get_title(GTK_WINDOW(each->data)), title))
+            gtk_window_set_title(GTK_WINDOW(each->data), dgettext("gtk30", title));
+    g_list_free(all);
 }
 
 wxPoint PulledIntoScreens(const wxRect& place, const wxWindow& near) {

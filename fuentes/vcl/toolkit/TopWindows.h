@@ -24,5 +24,7 @@ void MakeUnobtrusive(wxWindow& window, bool takesMouse);
 void RaiseAboveOpenGL(wxWindow& window);
 // Lets a field be as low as its text, whatever the theme wants.
 void MakeCompact(wxWindow& field);
+// Gives an open dialog of the toolkit the desktop's own words for its English title.
+void TranslateTitle(const char* title);
 // The corner for a window that was there last: on that screen, or else on that of `near`.
 wxPoint PulledIntoScreens(const wxRect& place, const wxWindow& near);

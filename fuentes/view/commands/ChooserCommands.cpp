@@ -14,6 +14,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/commands/Edits.h"
 #include "view/tools/FoundPlace.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -31,7 +32,9 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     float radius = 0;
     if (!view.Visor2DVacio()) {
         float scale = 0;
-        if (call.id == CMD_Search || !view.GetClickCoord(point)) view.idc.Get_Centro_y_Escala(point, scale);
+        const bool clicked = view.Tool<ViewMouse>().click != TPointIG();
+        if (call.id == CMD_Search || !clicked || !view.GetClickCoord(point))
+            view.idc.Get_Centro_y_Escala(point, scale);
         radius = float(view.idc.width * 0.5 * view.idc.EscalaMpix());
     }
     VectorS<TStringNomFitx> files;

@@ -193,7 +193,8 @@ void Click_Command_Popup_Mapas_Crear_Capa(CommandCall& call) {
     if (auto* parent = dynamic_cast<TCapaPolilineas*>(call.element)) list = &parent->Sublayers();
     if (!list || list->GetCapasMain()->fija) return;
     TCapaPolilineas& layer = list->AddLayer(list->GetCapasMain()->CreaTipoUser());
-    layer.nombre = "New Layer";
+    NomComanda(CMD_NewLayer, layer.nombre);
+    layer.nombre.Elimina_Frase("...");
     const RefElemento alive = &layer;
     const bool confirmed = call.view.Muestra_Propiedades(&layer, true);
     if (!alive) return;

@@ -128,8 +128,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     VectorImport import;
     import.sources = files;
     DString error;
-    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, "Reading Vector Image", title))
-        return Fail(error);
+    const char* reading = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
+    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, reading, title)) return Fail(error);
 
     bool wholeFolder = false;
     if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent,
@@ -142,8 +142,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     // "Save the part of the map"
     if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78]))
         return false;
-    if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, "Saving Vector Map", title))
-        return Fail(error);
+    const char* making = PtrIdiomaDef->Mapas[22503];  // "Creating the vector map"
+    if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, making, title)) return Fail(error);
     Index(view, import.target);
     return view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
 }

@@ -1,5 +1,7 @@
 #include "view/commands/PhotoCommands.h"
 
+#include <wx/stdpaths.h>
+
 #include "charts/photos/TCjtoFotos.h"
 #include "dialogs/SelectDirectory.h"
 #include "dialogs/TForm_Guardar_Todo.h"
@@ -24,13 +26,23 @@ TCjtoFotos& PhotosOf(const CommandCall& call) { return TCjtoFotos::Of(call.view.
 
 CommandState WithPhotos(const CommandCall& call) { return {PhotosOf(call).TieneHijos()}; }
 
+// Where the user was last, or his pictures: the settings name the waypoints' folder until he names another.
+DString FolderOfPhotos() {
+    DialogFormats dialog;
+    Obten_Strings_Tipo(TA_Fotos, false, {}, dialog);
+    const bool chosen = dialog.carpeta != DString(Config->GetDirWpts(true));
+    return chosen ? dialog.carpeta
+                  : DString(wxStandardPaths::Get().GetUserDir(wxStandardPaths::Dir_Pictures));
+}
+
 // The parameter, or else the user's choice. Empty: he has cancelled.
 TStringNomFitx ChosenFolder(const CommandCall& call) {
     DString folder = call.param;
+    if (folder.strlen()) return folder;
     // "Choose a photo folder"
-    return folder.strlen() || SelectDirectory(nullptr, PtrIdiomaDef->Fotos[21], folder, Config->GetDirFotos())
-               ? folder
-               : DString();
+    if (!SelectDirectory(nullptr, PtrIdiomaDef->Fotos[21], folder, FolderOfPhotos())) return {};
+    Set_Dir_Usuario(TA_Fotos, TStringNomFitx(folder).npath());
+    return folder;
 }
 
 void ShowList(TVisor_VarnoGPS& view, TElementoGPS* folder) {

@@ -8,6 +8,7 @@
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/Edits.h"
 #include "view/navigation/Guidance.h"
@@ -130,6 +131,7 @@ void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
     view.Tool<CameraFollow>().Verifica_Camara_Exclava();
     view.Tool<ViewAnimator>().RestoreFlatHeading();
     view.Datos_Modificados(nullptr);
+    view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
     ShowChange(view);
 }
 

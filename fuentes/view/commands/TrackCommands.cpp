@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/FieldCatalogue.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
@@ -159,7 +160,9 @@ void Click_Command_Popup_Vuelos_Desplazar(CommandCall& call, TVolGPS& track) {
 
 CommandRow SecondRecordingRow(TComandasVarnoGPS id, TForm_Unir_Tracks::Mode mode) {
     return TrackRow(id, [mode](CommandCall& call, TVolGPS& track) {
-        if (TVolGPS other; ElemsIO.Abre_Elemento_Preguntando(other))
+        TStringNomFitx file;
+        if (!Get_Nombre_Archivo(TA_Vuelos, file, GNA_Abrir, TitleOf(call))) return;
+        if (TVolGPS other; ElemsIO.Abre_Elemento_Msg(other, file))
             ChangeElement(call.view, track, [&] { return TForm_Unir_Tracks().Execute(track, other, mode); });
     });
 }
@@ -214,8 +217,11 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     const auto start = [](const TVolGPS* track) { return track->Hora__Salida().Segs1970(); };
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
-    const bool byTime = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha) &&
-                        AskYesNo(PtrIdiomaDef->Vuelos[21907]);  // "In the order of their times?"
+    int answer = ANSWER_No;
+    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha))  // "In the order of their times?"
+        answer = ShowMessage(PtrIdiomaDef->Vuelos[21907], MB_YesNoCancel | MB_Question);
+    if (answer != ANSWER_Yes && answer != ANSWER_No) return;
+    const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     joined->Asigna_Vuelo(*order.front());

@@ -13,6 +13,8 @@
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
+#include "view/TVisor_VarnoGPS.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 #include "view/export/ImageFile.h"
@@ -24,6 +26,11 @@ namespace {
 
 using Maps = std::vector<TMapa*>;
 
+void TellImage(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
+    // "The image is in %s."
+    view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[21912], file), true);
+}
+
 void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
     TStringNomFitx file = call.param;
     if (!HasMapToDrawOn(call.view)) return;
@@ -33,7 +40,8 @@ void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
         // "Export the view as an image"
         if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, PtrIdiomaDef->Relieves[92])) return;
     }
-    if (DString error; !ExportView(call.view, file, error)) ShowMessage(error, MB_Error);
+    DString error;
+    ExportView(call.view, file, error) ? TellImage(call.view, file) : void(ShowMessage(error, MB_Error));
 }
 
 // ---- Maps as one calibrated image
@@ -168,6 +176,7 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
     if (!written) return void(ShowMessage(error, MB_Error));
     all.mapIndex->Anyade_Chart_Lista_Marcos(MapFileOf(file), false);
     Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Map);
+    TellImage(view, file);
 }
 
 // The parameter's fields that count; all may be left out.

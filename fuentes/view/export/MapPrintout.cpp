@@ -49,7 +49,7 @@ void MoveOriginToCorner(wxDC& dc, const vector2D& paper) {
 DString ScaleText(double scale) {
     constexpr int kGroup = 3;
     std::string digits = std::to_string(std::llround(scale));
-    for (int at = int(digits.size()) - kGroup; at > 0; at -= kGroup) digits.insert(size_t(at), ".");
+    for (int at = int(digits.size()) - kGroup; at > 0; at -= kGroup) digits.insert(size_t(at), " ");
     return DString("1:") << digits.c_str();
 }
 

@@ -36,4 +36,4 @@ private:
     std::optional<SheetPainter> painter_;
 };
 
-DString ScaleText(double scale);  // "1:25.000"
+DString ScaleText(double scale);  // "1:25 000"

@@ -8,6 +8,7 @@
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
 #include "files/translations/TIdiomaDef.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/export/MapPrintout.h"
 
@@ -77,8 +78,11 @@ void TMarcosPaginasPrint::Print() {
     DString error;
     {
         MapPrintout printout(view_, area_, form_->scale, form_->severalPages);
-        if (printer.Print(wxTheApp->GetTopWindow(), &printout))
+        if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
+            // "The map has been printed."
+            view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
+        }
         error = printout.error;
     }
     // "The printer reported an error."

@@ -169,6 +169,12 @@ bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
         if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
         idc.SetCenterPixel(idc.GetClientRect().Centro());
         idc.Set_Vista_3D(mode, eye, centre, heading, tilt);
+        // It is as high as before. In a narrower view its sides would be missing. Of a continent no sides are
+        // known.
+        constexpr double kAboutAsWide = 0.97, kContinent = 1e6;  // metres
+        if (TRectCoord seen; mode == MODE_Flat && rect.Ancho() < kContinent && Obten_Rect_Pantalla(seen))
+            if (const double share = seen.Ancho() / rect.Ancho(); share < kAboutAsWide)
+                idc.Posiciona_Centro_y_Escala(centre, float(idc.Escala() * share));
     };
     Tool<FittedView>().Fit(idc, look);
     Config->Vistas.Preferred_3Dmode = idc.modo;

@@ -73,10 +73,16 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, M
     Update(std::vector<TBaliza*>(nearest ? 1 : 0, nearest), mobile);
 }
 
-static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint) {
+// The waypoint itself, or its file, which all its speed cameras share.
+static TElementoGPS* OwnerOfPicture(TBaliza& waypoint) {
+    return waypoint.GetContenedor() || !AttachmentsOf(waypoint) ? &waypoint : waypoint.GetPadre();
+}
+
+static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint,
+                                       const std::vector<TBaliza*>& inRange) {
     RegistraComun(DString("TVisor_VarnoGPS_Comun::Sale_Proximidad_Moving_Map ") << waypoint.nombre);
-    TElementoGPS* const owner =
-        waypoint.GetContenedor() || !AttachmentsOf(waypoint) ? &waypoint : waypoint.GetPadre();
+    TElementoGPS* const owner = OwnerOfPicture(waypoint);
+    if (std::ranges::any_of(inRange, [&](TBaliza* other) { return OwnerOfPicture(*other) == owner; })) return;
     if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
 }
 
@@ -90,7 +96,7 @@ void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile&
         }
     for (const auto& left : before)
         if (TBaliza* waypoint = left.get(); waypoint && !std::ranges::count(inRange, waypoint))
-            Sale_Proximidad_Moving_Map(view_, *waypoint);
+            Sale_Proximidad_Moving_Map(view_, *waypoint, inRange);
     if (changed && Config->TiempoReal.SaveNearWaypoints) SaveNearWaypoints(inRange);
 }
 

@@ -118,7 +118,7 @@ static OptionRow Grafica(std::function<TintConfig&()> setting, LanguageText text
                          bool automatic = false) {
     const auto lista = [=](VectorP<TValCampo>& values) {
         // "Automatic"
-        if (automatic) values.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[429], nullptr));
+        if (automatic) values.Anyade(new TValCampo(-1, PtrIdiomaDef->Opciones[601], nullptr));
         values.Anyade(new TValCampo(0, text0, nullptr));
         values.Anyade(new TValCampo(1, text1, nullptr));
         return true;

@@ -167,6 +167,6 @@ TConfigDirs& TCampoConfigRaro::GetConfigDirListAux() const {
 bool TCampoConfigRaro::GetLoginCredentials(const char* service, DString& texto) const {
     auto* view = dynamic_cast<TVisor_VarnoGPS*>(visor);
     const bool dentro = view && view->DatosC && Credentials(service, RemoteData(*view).client).IsLogIn();
-    texto = dentro ? Credentials::GetLogin(service) : DString(PtrIdiomaDef->Menu[980]);  // "Not logged in"
+    texto = dentro ? Credentials::GetLogin(service) : DString(PtrIdiomaDef->Menu[980]);  // "Not signed in"
     return dentro;
 }

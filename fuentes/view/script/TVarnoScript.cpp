@@ -1,10 +1,12 @@
 #include "view/script/TVarnoScript.h"
 
 #include "base/threads/TThreadZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/PanelNews.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/script/BuiltIns.h"
@@ -85,6 +87,9 @@ bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* 
                       script.Run([&] { return script.Ejecuta(DString(prefix) << text, error); }, error);
     if (!done && error.strlen()) ShowMessage(error, MB_Error);
     view.Modificado_Objetos(false, nullptr);
+    // "The script has ended: %s"
+    if (done)
+        view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->DudazUZI[24130], file.nom_fitx_ext()), true);
     return done;
 }
 

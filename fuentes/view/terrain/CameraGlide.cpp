@@ -4,6 +4,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "settings/TConfig.h"
 #include "view/CameraFollow.h"
+#include "view/FittedView.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 
@@ -35,6 +36,7 @@ void CameraGlide::KeepInView(const TPuntoCoord& drawn) {
 
 bool CameraGlide::TakeOff() {
     if (!view_.StartTimerPlay(true)) return transition.active = false;
+    view_.Tool<FittedView>() = {};
     view_.Datos().cameraAnchor = &transition;
     view_.idc.follow_suspended = 0;
     return true;
@@ -45,6 +47,7 @@ bool CameraGlide::Advance(bool& repaint) {
     if (!Flying()) return transition.active = false;
     repaint = true;
     const bool interrupted = view_.idc.follow_suspended & HOLD_Position;
+    if (interrupted) view_.Tool<FittedView>() = {};
     if (!interrupted && transition.EvTimer(view_.idc) == TTransicionador3D::Moving) return true;
     Land();
     return false;
@@ -68,5 +71,6 @@ void CameraGlide::Land() {
     view_.Tool<ViewPainter>().miniatureOld = true;
     view_.idc.Actualiza_Scrolls();
     view_.idc.ActuEscala(view_.idc.Escala());
+    view_.Tool<FittedView>().Arrived(view_.idc);
     view_.Actu_Checks_Global();
 }

@@ -234,12 +234,15 @@ void Click_Command_Popup_Archivo_Calcular_Altura_Suelo(CommandCall& call) {
     if (TRectCoord extent; e && e->Incre_Extremos(extent)) Carga_Mejor_DEM_Aqui(view, extent, false);
     // "No open elevation model covers this place."
     DString message = Models(call).HasModels() ? "" : PtrIdiomaDef->Menu[1191];
+    bool computed = false;
     const auto take = [&] {
-        return view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) ||
-               !track;
+        computed =
+            view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) || !track;
+        return computed;
     };
     const bool taken = e && !message.strlen() && ChangeElement(view, *e, take);
-    if (message.strlen()) ShowMessage(message, taken ? MB_Information : MB_Error);
+    const bool refused = computed && !taken;  // a signed flight stays as it is
+    if (message.strlen() && !refused) ShowMessage(message, taken ? MB_Information : MB_Error);
 }
 
 void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {

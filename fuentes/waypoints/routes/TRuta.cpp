@@ -20,6 +20,16 @@ constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000;
 constexpr float kFaiEndRadius = 2500, kFaiTurnRadius = 400;
 constexpr const char* kFaiModes[] = {"No FAI route", "FAI Triangle"};
 
+constexpr TEnumCampo kAltitudeFigures[] = {CAMPO_TrackHighestAltitude, CAMPO_TrackLowestAltitude,
+                                           CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackAltitudeRange,
+                                           CAMPO_TrackTotalClimb};
+
+bool KnowsAltitudes(const TRuta& route) {
+    for (const TBaliza& waypoint : route)
+        if (waypoint.HasAltitude()) return true;
+    return false;
+}
+
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {
     for (TEnumCampo field : some) fields.Anyade(field);
 }
@@ -232,6 +242,7 @@ bool TRuta::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
     const std::optional<double> known = RouteNumber(*this, field);
     if (!known) return TBalizasBase::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *known;
+    if (std::ranges::count(kAltitudeFigures, field) && !KnowsAltitudes(*this)) return value.texto = "-", true;
     if (field == CAMPO_ElementMemoryInUse) value.texto << size_t(*known);
     Prepara_String_Campo(field, value, p);
     return true;
