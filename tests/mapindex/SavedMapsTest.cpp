@@ -1,8 +1,12 @@
 // Maps of every kind, in every format that the dialog for saving them lists.
 #include "WithPlugIns.h"
 #include "document/Losses.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/ElementFactory.h"
+#include "formats/FileReading.h"
 #include "maps/element/TMapa.h"
+#include "support/TestServer.h"
 #include "vectormaps/TMapaVectorial.h"
 
 namespace {
@@ -111,8 +115,25 @@ TEST_F(SavedMaps, TheFrameGoesRoundAllDataOfAWideTransverseMercatorMap) {
     }
 }
 
+constexpr char kOneRoad[] =
+    "[IMG ID]\nID=1\n[END-IMG ID]\n[POLYLINE]\nType=0x6\nData0=(41,2),(41.01,2.01)\n[END]\n";
+
+TEST_F(SavedMaps, OneOfASingleFileOpensByItsAddress) {
+    const HttpServer server([](const HttpRequest&) { return HttpReply{kOneRoad}; });
+    const std::string address = server.Url("/a.mp?key=1");
+    VectorP<TElementoGPS> read;
+    ElementFactory = TDatos_VarnoGPS::CreaElementoGPS;
+    const bool opened = ReadFile(OBJ_Map, address.c_str(), nullptr, read, error, nullptr);
+    ElementFactory = nullptr;
+    ASSERT_TRUE(opened) << error;
+    EXPECT_STREQ(read[0].nombre, address.c_str());
+    TMapa& map = static_cast<TMapa&>(read[0]);
+    ASSERT_TRUE(map.Crea__TDib(error, false, nullptr, nullptr)) << error;
+    EXPECT_NEAR(ExtentOf(map)[0], 2, 1e-4);
+}
+
 TEST_F(SavedMaps, WhatIsDrawnOnAMapThatIsOnlyReadAsksForAName) {
-    Write("a.mp", "[IMG ID]\nID=1\n[END-IMG ID]\n[POLYLINE]\nType=0x6\nData0=(41,2),(41.01,2.01)\n[END]\n");
+    Write("a.mp", kOneRoad);
     TMapa map;
     Open(map, In("a.mp"));
     EXPECT_TRUE(map.bits.nuevo);
