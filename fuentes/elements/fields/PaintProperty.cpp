@@ -92,7 +92,10 @@ void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& background, const TCo
     const DString name = TStringNomFitx(val.texto).nom_fitx_ext();  // of a texture, too
     if (!IsWithoutStyle(val.texto) && estilo >= 0) {                // the left half, or less for a long name
         constexpr int kShortest = 20, kGap = 5;
-        const TPointIG middle = r.Centro();
+        TPointIG middle = r.Centro();  // the sample takes half, or less when its name needs more
+        constexpr int kShortestSample = 25;
+        middle.x = std::clamp(r.right - idc.GetTextExtent(val.texto).cx - 3,
+                              std::min(r.left + kShortestSample, middle.x), middle.x);
         t.left = std::max(std::min(middle.x, r.right - idc.GetTextExtent(name).cx - 2), r.left + kShortest);
         const TPointIG show[] = {{r.left, middle.y}, {t.left - kGap, middle.y}};
         idc.Polyline(show, 2, nullptr, grosor);
