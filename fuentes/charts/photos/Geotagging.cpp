@@ -1,7 +1,6 @@
 #include "charts/photos/Geotagging.h"
 
 #include <cmath>
-#include <ctime>
 
 #include "base/TMonitorProc.h"
 #include "charts/photos/TFotos.h"
@@ -17,34 +16,12 @@ namespace {
 constexpr double kAtPoint = 0.000001;  // of the way to the next one
 constexpr float kNoAltitude = -9999;
 
-// Of the system's zone: UTC minus local time at a moment, or at a local time.
-double OffsetAt(time_t utc) {
-    tm local{};
-    return localtime_r(&utc, &local) ? double(-local.tm_gmtoff) : 0;
-}
-double OffsetAt(const TTempsLocal& time) {
-    tm local{};
-    local.tm_year = time.Anyo - 1900;
-    local.tm_mon = time.Mes - 1;
-    local.tm_mday = time.Dia;
-    local.tm_hour = time.Hora;
-    local.tm_min = time.Minuto;
-    local.tm_isdst = -1;
-    return OffsetAt(mktime(&local));
-}
-
-// A camera follows summer time; the program's offset is that of today.
-TDifTemps ClockOffset(const TVolGPS& track, const TTempsLocal& taken) {
-    if (track.hora_local_fijada) return track.hora_local;
-    return double(track.Hora_Local_Vol()) + OffsetAt(taken) - OffsetAt(std::time(nullptr));
-}
-
 void Geotag(TDades& run, TFoto& photo) {
     TVolGPS& track = *run.track;
     TTempsLocal taken;
     if (DString error; !photo.exif.GetDate(taken, error)) return void(run.undated++);
     TTempsUTC moment;
-    Pasa_a_UTC(taken, moment, ClockOffset(track, taken));
+    Pasa_a_UTC(taken, moment, track.Hora_Local_Vol());
     moment += run.offset;
     const double along = track.Posicion_TiempoF(moment, false);
     TDatosPuntoTrack there;
