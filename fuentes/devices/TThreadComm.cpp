@@ -27,6 +27,15 @@ DString FailureText() {
     }
 }
 
+// What protocols say of a reply that they can't read is for the maker's support, and partly Spanish: the user
+// gets it as a detail.
+bool IsTechnical(const DString& text) {
+    constexpr std::string_view kStarts[] = {"Error",   "error", "errutm",  "Paquete", "Pid",
+                                            " Header", "NMEA-", "Latitud", "No hay",  "Datum No"};
+    return std::ranges::any_of(kStarts,
+                               [&](std::string_view start) { return text.View().starts_with(start); });
+}
+
 const char* OrderTitle(DeviceOrder order) {
     switch (order) {
         case ORDER_SendWaypoints:
@@ -106,8 +115,11 @@ void TThreadComm::Run() {
     } catch (...) {
         failure = monitor_.Cancelled() ? CancelledError().message : FailureText();
         if (failure == kUnsupportedMessage) failure = UnsupportedText(protocol_.GetNomProtocolo(&port_));
-        // "The talk with the device has failed."
-        if (!failure.strlen()) failure = PtrIdiomaDef->Comunicaciones[22110];
+        const DString plain = PtrIdiomaDef->Comunicaciones[22110];  // "The talk with the device has failed."
+        if (!failure.strlen())
+            failure = plain;
+        else if (IsTechnical(failure))
+            failure = DString(plain) << " (" << failure << ")";
     }
     // "Damaged messages from the device have been..."
     if (port_.lostSentences)  // "Damaged messages have been left out (%d)"
