@@ -9,6 +9,7 @@
 #include "formats/FileReading.h"
 #include "mapindex/index/IndexContents.h"
 #include "mapindex/index/TDemIndex.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 
@@ -88,7 +89,6 @@ TStringNomFitx EntryName(const TStringNomFitx& file) {
 // "name.map: reason", whether or not the reason has the file's whole path at one of its ends.
 DString NamedFailure(const TStringNomFitx& file, DString reason) {
     constexpr std::string_view kSeparators = " :\"";
-    constexpr std::string_view kForTheProgram = "\r\nmap=";  // which file it may import, and why
     reason.Sustituye(file, "");
     const std::string_view text = reason.View().substr(0, reason.View().find(kForTheProgram));
     const size_t start = std::min(text.find_first_not_of(kSeparators), text.size()),

@@ -1,6 +1,10 @@
 #pragma once
 #include "base/TStringNomFitx.h"
 
+// In the reason why a map can't be opened, what comes after it is for the program: which file it may import,
+// and why the projection isn't known.
+inline constexpr char kForTheProgram[] = "\r\nmap=";
+
 class TMapa;
 
 // The file that tells more of an image or a vector file: "x.imp", or "x.png.imp" where that is another one's.

@@ -5,6 +5,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 
 namespace {
@@ -51,7 +52,8 @@ bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
     error = "";
     if (known) return true;
     if (TFitxUtils::Verifica_Existencia_Archivo(beside))
-        error << PtrIdiomaDef->Mapas[76] << "\r\nmap=" << beside;  // "The map's projection isn't known to..."
+        // "The map's projection isn't known to..."
+        error << PtrIdiomaDef->Mapas[76] << kForTheProgram << beside;
     else
         error.Dsprintf(PtrIdiomaDef->DudazUZI[50], beside.c_str());  // "File not found: %s"
     return false;

@@ -342,7 +342,7 @@ void TDatosAbreArchivos::Report() {
     int failures = 0;
     for (const FileToOpen& file : files_) {
         const DString reason = file.error.SubString(0, kLongestReason);  // it may quote a damaged file
-        std::string_view text = reason.View();
+        std::string_view text = reason.View().substr(0, reason.View().find(kForTheProgram));
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
