@@ -266,7 +266,9 @@ bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
         tipo = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
     DString carpeta = IsWebAddress(val.texto.View()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
-    const TElementoGPS* fichero = element_->GetPersistentElem();
+    // The program brings some of these, which stand in folders of their own.
+    const bool ownFolder = tipo == TA_Polares || tipo == TA_Sonidos || tipo == TA_Iconos3D;
+    const TElementoGPS* fichero = ownFolder ? nullptr : element_->GetPersistentElem();
     if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
         carpeta = fichero->nombre.Obten_Carpeta();
     TStringNomFitx nombre;

@@ -1,6 +1,9 @@
 // Switching between the flat map, the tilted one and the 3D view; the simulator.
 #include "view/terrain/SceneCommands.h"
 
+#include <numeric>
+#include <optional>
+
 #include "base/TRegistra.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
@@ -11,6 +14,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
@@ -39,13 +43,30 @@ int NextMode(TVisor_VarnoGPS& view, int shown, int steps) {
                                                                                          : MODE_Flat;
 }
 
-// The camera goes on looking at the same place, which now lies at the height of the ground.
+// The middle altitude of what the map shows of the selected flight; 0 without one.
+float AltitudeOfFlightInSight(TVisor_VarnoGPS& view) {
+    const TElementoGPS* const selected = view.Datos().selected;
+    auto* const flight = selected ? dynamic_cast<TVolGPS*>(selected->GetPersistentElem()) : nullptr;
+    if (!flight || !flight->Vuelo_con_Alturas()) return 0;
+    std::optional<std::pair<float, float>> range;
+    for (const TPuntVol& point : flight->puntos) {
+        if (!view.idc.visible_rect.Punto_Interior(point.Coord)) continue;
+        const float altitude = point.Altura();
+        if (!range) range = {altitude, altitude};
+        range = {std::min(range->first, altitude), std::max(range->second, altitude)};
+    }
+    return range ? std::midpoint(range->first, range->second) : 0;
+}
+
+// The camera goes on looking at the same place, which now lies at the height of the ground, or of the flight:
+// one that fills the map may be far above.
 void Enter3D(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
     view.Tool<HeightServer>().ResetTimer();
     RegistraGPS("---> Entramos en modo 3D+");
     camera.modo = MODE_3D;
-    camera.target.z = std::max(view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), 0.0f);
+    camera.target.z = std::max(
+        {view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), AltitudeOfFlightInSight(view), 0.0f});
     camera.Calcula_Ojo();
     camera.Actualiza_Scrolls();
 }
