@@ -28,6 +28,11 @@ bool IsStretchDistance(TEnumCampo field) {
     return field == CAMPO_LegDistanceFromPreviousWaypoint || field == CAMPO_DistanceFromPreviousPoint;
 }
 
+double InInternationalUnit(TEnumCampo field, const TValCampo& written) {
+    const int unit = written.unidad == UNI_None ? -1 : written.unidad;
+    return Unidades.Convierte_a_Metrico(written.valor, Magnitud_Campo(field), TEnumUnidades(unit));
+}
+
 static bool KeepsText(TEnumTipoMagnitudes m) {
     switch (m) {
         case MAG_TimeOfDay:
@@ -55,6 +60,14 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
     if (navigation_) fewDigitsFrom_ = Config->TiempoReal.XX_OffRoadOnRoadMode == 0 ? 1000 : 5;
 }
 
+// Beside the route a tenth of a mile is too coarse: the alarm warns much earlier.
+TEnumUnidades FieldFormat::UnitFor(double n) const {
+    constexpr double kBesideRoute = 500;
+    if (field_ != CAMPO_NavDistanceToRoute || std::abs(n) >= kBesideRoute) return ofUser_;
+    if (ofUser_ == UNI_Mile) return UNI_Foot;
+    return ofUser_ == UNI_Kilometre || ofUser_ == UNI_NauticalMile ? UNI_Metre : ofUser_;
+}
+
 // Converts the value, and n, which may have been rounded for the eye.
 void FieldFormat::ToUnit(TValCampo& val, double& n) const {
     if (navigation_ && val.unidad == UNI_Metre) {  // to the nearest hundred
@@ -62,7 +75,7 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
         if (n < -500) n -= 49;
     }
     int& unidad = val.unidad;
-    if (unidad == UNI_None || unidad == -1) unidad = ofUser_;
+    if (unidad == UNI_None || unidad == -1) unidad = UnitFor(n);
     if (unidad == UNI_Hour)
         unidad = std::abs(n) < 120 ? UNI_Second : std::abs(n) < 4000 ? UNI_Minute : UNI_Hour;
     if (unidad == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > 1000)

@@ -9,6 +9,9 @@ bool IsStretchDistance(TEnumCampo field);
 // Writes a figure as all fields do: its last digit goes up as soon as anything visible is left behind it.
 void WriteFigure(DString& text, double n, int decimals);
 
+// The number of a value that was written for the user, in the international unit again.
+double InInternationalUnit(TEnumCampo field, const TValCampo& written);
+
 // Turns a field's numbers into texts. Lists of values make one of these and use it for all: the user's units
 // and decimals are looked up once.
 //
@@ -20,6 +23,7 @@ public:
     void Format(TValCampo& val) const;
 
 private:
+    TEnumUnidades UnitFor(double n) const;
     void ToUnit(TValCampo& val, double& n) const;
     int Decimals(double& n, int unidad) const;
 

@@ -4,6 +4,7 @@
 #include "base/System.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
@@ -97,7 +98,7 @@ void TFrame_Visor_Campo::Actualiza() {
     LabelValor = now.texto;
     const bool known = now.texto.View().find_first_of("0123456789") != std::string_view::npos;
     value_ = known ? std::optional(now.valor) : std::nullopt;
-    Verifica_Alarma();
+    Verifica_Alarma(now);
     PaintWhenDue();
 }
 
@@ -110,10 +111,8 @@ void TFrame_Visor_Campo::PaintWhenDue() {
         PaintBoxCampo->Invalidate();
 }
 
-void TFrame_Visor_Campo::Verifica_Alarma() {
-    const bool beyond =
-        value_ &&
-        alarm_.Verifica(Unidades.Convierte_a_Metrico(*value_, Magnitud_Campo(field)), nullptr, false);
+void TFrame_Visor_Campo::Verifica_Alarma(const TValCampo& now) {
+    const bool beyond = value_ && alarm_.Verifica(InInternationalUnit(field, now), nullptr, false);
     if (std::exchange(inAlarm_, beyond) != beyond) PaintBoxCampo->Invalidate();
     if (!beyond || !alarm_.soundOn || GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs) return;
     lastSound_ = GetTickCountAdvD();

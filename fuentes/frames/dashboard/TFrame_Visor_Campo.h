@@ -46,7 +46,7 @@ private:
     bool Campo_Ok_Reloj() const;
     void SetMode(bool dial);
     void ShowMode();
-    void Verifica_Alarma();
+    void Verifica_Alarma(const TValCampo& now);
 
     // TilePainting.cpp
     void PaintBoxCampoPaint(TvclObject*);

@@ -1,5 +1,6 @@
 // The fleet's alarms, and the fields that it answers itself.
 #include "devices/TListaProtocolos.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -66,8 +67,7 @@ TAlarmaCampo& TControlFlota::Busca_o_Crea_Alarma(TEnumCampo field) {
 void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify) {
     TAlarmaCampo* const alarm = Busca_Alarma(field);
     if (!alarm || value.texto == kNoValue) return;
-    const double number =
-        metric ? value.valor : Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
+    const double number = metric ? value.valor : InInternationalUnit(field, value);
     value.alarma = alarm->Verifica(number, &value.texto, notify);
     if (!notify) return;
     if (value.alarma && alarm->IsDue())
