@@ -1,5 +1,8 @@
 #include "vectormaps/TMapaVectorial.h"
 
+#include <functional>
+#include <set>
+
 #include "base/TLectorFormulas.h"
 #include "base/TMonitorProc.h"
 #include "canvas/IDCcoord.h"
@@ -8,6 +11,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/FreeNames.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
@@ -55,8 +59,9 @@ bool IsLooseLabel(const TPolilineaCoords& feature) {
            (!feature.capa || (feature.capa_id <= 0 && feature.capa->nombre.View().starts_with("Layer-")));
 }
 
-// Appends what of the feature lies inside the rectangle; how many pieces.
+// Appends what of the feature lies inside the rectangle, all if that is empty; how many pieces.
 int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCoords& target) {
+    if (!rect.filled) return target.NewFeature().CopyExactly(feature), 1;
     TRectCoord own;
     if (!feature.Incre_Extremos(own) || !rect.Rect_Contacto(own)) return 0;
     if (feature.puntos.Numero() < 2 || rect.Rect_Interior(own)) {
@@ -67,6 +72,86 @@ int AddPart(TPolilineaCoords& feature, const TRectCoord& rect, TCjtoPolilineasCo
     Recorta_Poligono(feature, rect, pieces);
     for (const TPolilineaCoords& piece : pieces) target.NewFeature().CopyExactly(piece);
     return pieces.Numero();
+}
+
+// With their rows; cut by the rectangle if it isn't empty.
+bool CopyFeatures(TZonaMapa& source, const TRectCoord& rect,
+                  const std::function<bool(const TPolilineaCoords&)>& isWanted, TMapaVectorial& target,
+                  DString& error, TMonitorProc* monitor) {
+    TCjtoPolilineasCoords& from = source.features;
+    TCjtoPolilineasCoords& features = target.features;
+    features.capas = from.capas;
+    features.niveles = from.niveles;
+    features.proyeccion = from.proyeccion;
+    target.datum = source.datum;
+    target.paintable3D = source.paintable3D;
+
+    TShapesDBFParser rows;
+    const TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
+    if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
+    TMonitorProc::Start(monitor, from.Numero());
+    for (int i = 0; i < from.Numero(); i++) {
+        if (!isWanted(from[i])) continue;
+        const int record = from[i].datos_dbf ? from[i].datos_dbf->record : i;
+        for (int pieces = AddPart(from[i], rect, features); from.dbf && pieces > 0; pieces--) {
+            if (rows.CopiaRegistro(*from.dbf, record)) continue;
+            error = DString("Error writing the file ") << tableFile;
+            return false;
+        }
+        if (monitor && !monitor->Incre()) return false;
+    }
+    // They come from no record of the new file.
+    for (TPolilineaCoords& feature : features.lineas) feature.id_origen = -1;
+
+    if (from.dbf) {
+        if (!rows.Cierra(&error)) return false;
+        TStringNomFitx pattern, own = tableFile;
+        own.Cambia_Ext("prt");
+        if (FindSideFile(from.dbf->nombre, "prt", pattern) && !TFitxUtils::Copy(pattern, own, error, true))
+            return false;
+        features.dbf = std::make_unique<TShapesDBFParser>(&target);
+        features.dbf->codepage = from.dbf->table->codepage;
+        if (!features.dbf->Abre(tableFile, error, nullptr, true)) return false;
+        target.Actu_Atrubutos_DBF(nullptr);
+    }
+    target.Crea_Rects(nullptr);
+    target.Calcula_Escala_Labels();
+    return true;
+}
+
+// A shapefile holds shapes of one of these.
+enum class ShapeKind { Area, Line, Point };
+
+ShapeKind KindOf(const TPolilineaCoords& feature) {
+    return feature.tipo == POLIL__POLIGONO ? ShapeKind::Area
+           : feature.tipo == POLIL__PUNTO  ? ShapeKind::Point
+                                           : ShapeKind::Line;
+}
+
+std::set<ShapeKind> KindsOf(const TCjtoPolilineasCoords& features) {
+    std::set<ShapeKind> kinds;
+    for (const TPolilineaCoords& feature : features.lineas) kinds.insert(KindOf(feature));
+    return kinds;
+}
+
+// The first shape's kind gets the name, the others files beside it.
+bool SaveKindByKind(TMapaVectorial& map, const TStringNomFitx& target, DString& error,
+                    TMonitorProc* monitor) {
+    constexpr const char* kNames[] = {"areas", "lines", "points"};
+    const ShapeKind first = KindOf(map.features[0]);
+    DString others;
+    for (const ShapeKind kind : KindsOf(map.features)) {
+        const TStringNomFitx file = kind == first ? target : FreeNameBeside(target, kNames[int(kind)]);
+        const auto isOfKind = [&](const TPolilineaCoords& f) { return KindOf(f) == kind; };
+        TMapaVectorial part(nullptr);
+        if (!CopyFeatures(map, {}, isOfKind, part, error, monitor) ||
+            !part.GravateComo(file, error, monitor, nullptr))
+            return false;
+        if (kind != first) others.AddCommaSical(", "), others << file.nom_fitx_ext();
+    }
+    // "A shapefile holds one kind of shapes. The others are in %s."
+    error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[20605], others.c_str());
+    return true;
 }
 
 }  // namespace
@@ -132,6 +217,7 @@ bool TMapaVectorial::GravateComo(const TStringNomFitx& name, DString& error, TMo
 }
 
 bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
+    if (KindsOf(features).size() > 1) return SaveKindByKind(*this, target, error, monitor);
     const TProyeccion projection = ProjectionForExport(target, extent);
     TDibujoVectorial drawing;
     ShapefileParts parts(target);
@@ -147,47 +233,11 @@ bool TMapaVectorial::SaveShapefile(const TStringNomFitx& target, DString& error,
 bool TMapaVectorial::CreaTrozo(TMapaVectorialBase& source, const TRectCoord& rect, bool save, DString& error,
                                TMonitorProc* monitor) {
     auto* zone = dynamic_cast<TZonaMapa*>(&source);
-    if (!zone) return false;
-    TCjtoPolilineasCoords& from = zone->features;
-    features.capas = from.capas;
-    features.niveles = from.niveles;
-    features.proyeccion = from.proyeccion;
-    datum = zone->datum;
-    paintable3D = zone->paintable3D;
-
-    TShapesDBFParser rows;
-    const TStringNomFitx tableFile = from.dbf ? GestorArchivosTemporales.Nuevo("dbf") : TStringNomFitx();
-    if (from.dbf && !rows.CreaCopiandoHeader(tableFile, *from.dbf, error)) return false;
     const auto* whole = dynamic_cast<const TMapaVectorial*>(zone);
     const bool filtered = whole && whole->filter.strlen();
-    TMonitorProc::Start(monitor, from.Numero());
-    for (int i = 0; i < from.Numero(); i++) {
-        if (filtered && !from[i].bits.visible) continue;
-        const int record = from[i].datos_dbf ? from[i].datos_dbf->record : i;
-        for (int pieces = AddPart(from[i], rect, features); from.dbf && pieces > 0; pieces--) {
-            if (rows.CopiaRegistro(*from.dbf, record)) continue;
-            error = DString("Error writing the file ") << tableFile;
-            return false;
-        }
-        if (monitor && !monitor->Incre()) return false;
-    }
-    // They come from no record of the new file.
-    for (TPolilineaCoords& feature : features.lineas) feature.id_origen = -1;
-
-    if (from.dbf) {
-        if (!rows.Cierra(&error)) return false;
-        TStringNomFitx pattern, own = tableFile;
-        own.Cambia_Ext("prt");
-        if (FindSideFile(from.dbf->nombre, "prt", pattern) && !TFitxUtils::Copy(pattern, own, error, true))
-            return false;
-        features.dbf = std::make_unique<TShapesDBFParser>(this);
-        features.dbf->codepage = from.dbf->table->codepage;
-        if (!features.dbf->Abre(tableFile, error, nullptr, true)) return false;
-        Actu_Atrubutos_DBF(nullptr);
-    }
-    Crea_Rects(nullptr);
-    Calcula_Escala_Labels();
-    return !save || GravateComo(nombre, error, nullptr, nullptr);
+    const auto isWanted = [&](const TPolilineaCoords& f) { return !filtered || f.bits.visible; };
+    return zone && CopyFeatures(*zone, rect, isWanted, *this, error, monitor) &&
+           (!save || GravateComo(nombre, error, nullptr, nullptr));
 }
 
 // ---- Its table

@@ -89,6 +89,13 @@ bool HasFrame(const TMapa& map) {
     return !map.backdrop && (!folder.strlen() || TStringNomFitx(map.nombre).Resta_Path(folder));
 }
 
+// What was opened from elsewhere leaves with its map.
+bool LiesInMapFolders(const TStringNomFitx& file) {
+    for (const DString& folder : Config->Directorios.Maps2)
+        if (TStringNomFitx(file).Resta_Path(folder)) return true;
+    return false;
+}
+
 // In pixels.
 double DistanceToFrame(const TMapa& map, const TPointIG& pixel, const IDCcoord& idc) {
     const auto corners = map.zoneCoords->Vertices();
@@ -227,8 +234,8 @@ void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc, TCjtoCharts& open) const 
     for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true)) {
         TChartIndex& entry = Map(position);
         if (!HasFrame(entry)) continue;
-        if (const TMapa* map = open.Busca_Mapa(entry.nombre); !map || map->bits.visible)
-            entry.Pinta_Marcos(idc, 0);
+        const TMapa* map = open.Busca_Mapa(entry.nombre);
+        if (map ? map->bits.visible : LiesInMapFolders(entry.nombre)) entry.Pinta_Marcos(idc, 0);
     }
 }
 
