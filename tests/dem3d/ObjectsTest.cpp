@@ -1,5 +1,7 @@
+#include "dem3d/objects/TCache3DI.h"
 #include "dem3d/objects/TObjeto3D.h"
 #include "dem3d/scene/THorizonSkyStars3D.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "maps/WithMaps.h"
 #include "support/GLContext.h"
 #include "support/Mutations.h"
@@ -63,11 +65,14 @@ TEST_F(Objects, ComeFromVrml) {
     EXPECT_GT(object.Numero(), 0);
 }
 
-TEST_F(Objects, ThoseOfTheProgramShowAndHaveAPicture) {
+TEST_F(Objects, ThoseOfTheProgramShowAndHaveAPictureAndAName) {
     for (const std::string name : {"helicoptero", "TrianguloDNP_3", "sphere_red", "waypoint", "brujula"}) {
         TObjeto3D shipped;
-        ASSERT_WORKS(shipped.Lee((BUILD_DATA "/symbols/3D/" + name + ".3di").c_str(), error));
+        const TStringNomFitx file((BUILD_DATA "/symbols/3D/" + name + ".3di").c_str());
+        ASSERT_WORKS(shipped.Lee(file, error));
         EXPECT_TRUE(shipped.Numero() && shipped.GetIcon2D()) << name;
+        const DString shown = CacheBMP->ShownName(file, Cache3DI.FlatIcon(file));
+        EXPECT_STRNE(shown.c_str(), name.c_str());
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "dem3d/objects/TObjeto3D.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/symbols/TCacheBMP.h"
 #include "files/folders/TFitxUtils.h"
 #include "settings/TConfig.h"
 
@@ -40,7 +41,9 @@ TObjeto3D* TCache3DI::Carga_DIB(const TStringNomFitx& file) {
 TDibIG* TCache3DI::FlatIcon(const TStringNomFitx& file) {
     TObjeto3D* object = Carga_DIB(file);
     if (!object) object = Carga_DIB(Config->TiempoReal.Nom_3DIcon_MovingMap_Anim.c_str());
-    return object ? object->GetIcon2D() : nullptr;
+    const TDibIGyMask* icon = object ? object->GetIcon2D() : nullptr;
+    // The symbols' own cache also knows what the user reads beside it.
+    return icon ? CacheBMP->Carga_DIB_TDibIG(icon->nom_fitx, *icon) : nullptr;
 }
 
 void TCache3DI::IncreInfoEstado(TEstadoTexturas& state) const {
