@@ -322,6 +322,7 @@ void MyFrame::OnStart(wxTimerEvent&) {
     bool close = false;
     core_->OpenStartUp(close);
     if (frames_->AnyMissing()) ReopenPanels();  // those that had no data to show before
+    RegistraComun("Started");
     if (close) Close();
 }
 

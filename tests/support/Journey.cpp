@@ -47,8 +47,11 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
     Write(settings / "keys.vxml", keys.insert(keys.rfind("</Menu>"), own));
     program = std::make_unique<RunningProgram>(arguments);
     ASSERT_TRUE(WaitForWindow(RunningProgram::kTitle));
-    ASSERT_TRUE(
-        RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; }, 60000));
+    constexpr int kSlowStart = 60000;
+    ASSERT_TRUE(RunningProgram::WaitUntil(
+        [&] { return Read(settings / "varnogps.log").find("Started") != std::string::npos; }, kSlowStart));
+    ASSERT_TRUE(RunningProgram::WaitUntil([] { return RunningProgram::Colours(300, 150, 500, 550) > 2; },
+                                          kSlowStart));
 }
 
 void Journey::Do(int command) const {
