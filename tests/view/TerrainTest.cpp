@@ -132,6 +132,20 @@ TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
     }
 }
 
+TEST_F(OverTerrain, AFlightThatFillsTheMapStaysInSightHighAboveTheGround) {
+    Show<TRelieve>(Model());
+    TVolGPS& flight = Show<TVolGPS>(SavedTrack("a.gpx"));
+    for (TPuntVol& point : flight.puntos) point.SetAltura(3000);
+    flight.TeModifique();
+    const TPuntoCoord place = flight.puntos[flight.puntos.Numero() / 2].Coord;
+    view->SetObjetoSeleccionado(&flight, -1, true);
+    view->idc.Posiciona_Centro_y_Escala(place, 1);
+    Paint();
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0));
+}
+
 TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     Show<TRelieve>(Model());
     view->Ejecuta_Comanda(CMD_View3D);
