@@ -121,6 +121,28 @@ TEST_F(WithFeatures, APieceOfAFilteredShapefileHasItsRows) {
                                testing::HasSubstr("47.2")));
 }
 
+TEST_F(WithFeatures, EachKindOfShapeGetsAShapefileOfItsOwn) {
+    files.Set("town.mp",
+              "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n"
+              "[POLYGON]\nType=0x3\nLabel=Park\nData0=(41.0,2.0),(41.1,2.0),(41.1,2.1)\n[END]\n"
+              "[POLYLINE]\nType=0x1\nLabel=Road\nData0=(41.0,2.0),(41.1,2.1),(41.2,2.1)\n[END]\n"
+              "[POI]\nType=0x2a00\nLabel=Inn\nData0=(41.0,2.0)\n[END]\n");
+    ListaMapasPlugIn->Init("", "", error);
+    TMapa map;
+    ASSERT_TRUE(map.Lee(files / "town.mp", error, nullptr) &&
+                map.Crea__TDib(error, false, nullptr, nullptr) &&
+                map.GravateComo(files / "town.shp", error, nullptr, nullptr))
+        << error.c_str();
+    EXPECT_THAT(error.c_str(),
+                testing::AllOf(testing::StartsWith("@"), testing::HasSubstr("town lines.shp")));
+    for (const auto& [file, name, kind] : {std::tuple("town", "Park", "POLYGON"),
+                                           {"town lines", "Road", "LINESTRING"},
+                                           {"town points", "Inn", "POINT"}})
+        EXPECT_THAT(Output("ogrinfo -al '" + std::string(files / file) + ".shp'"),
+                    testing::AllOf(testing::HasSubstr("Feature Count: 1"), testing::HasSubstr(name),
+                                   testing::HasSubstr("  " + std::string(kind) + " (")));
+}
+
 TEST_F(WithFeatures, AMapThatWasOnlyOpenedHasNotChanged) {
     const std::string object = "[POLYLINE]\nType=0x1\nData0=(41.0,2.0),(41.1,2.1)\n[END]\n";
     files.Set("town.mp", "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n" + object);
