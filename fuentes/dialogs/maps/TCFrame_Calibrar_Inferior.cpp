@@ -1,7 +1,6 @@
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
@@ -11,7 +10,6 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
-#include "frames/shell/MainWindow.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
@@ -165,31 +163,7 @@ void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
     height = main.ToDIP(main.GetCharHeight() * kLinesOfText);
 }
 
-// Its fields and buttons need the room, and a list that is open beside it doesn't.
-void TCFrame_Calibrar_Inferior::TakeWholeRow() {
-    constexpr int kNarrow = 1000;  // the toolkit gives each panel 100,000
-    if (!MainWindow || !shares_.empty()) return;
-    wxAuiManager& docks = MainWindow->Frames().Aui();
-    const wxAuiPaneInfo& own = docks.GetPane(this);
-    if (!own.IsOk() || !own.IsDocked()) return;
-    wxAuiPaneInfoArray& all = docks.GetAllPanes();
-    for (size_t i = 0; i < all.GetCount(); i++)
-        if (all[i].window != this && all[i].IsDocked() && all[i].dock_direction == own.dock_direction &&
-            all[i].dock_layer == own.dock_layer && all[i].dock_row == own.dock_row)
-            shares_[all[i].window] = std::exchange(all[i].dock_proportion, kNarrow);
-    if (!shares_.empty()) docks.Update();
-}
-
-// The window arranges the others as this panel goes.
-void TCFrame_Calibrar_Inferior::GiveRowBack() {
-    if (!MainWindow) return;
-    for (const auto& [window, share] : std::exchange(shares_, {}))
-        if (wxAuiPaneInfo& pane = MainWindow->Frames().Aui().GetPane(window); pane.IsOk())
-            pane.dock_proportion = share;
-}
-
 void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
-    TakeWholeRow();
     map_ = &map;
     view_ = &view;
     datum_ = -1;
@@ -218,14 +192,11 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {
     // "Leave the calibration without saving it?"
-    if (!saved_ && Map() && !forms::AskYesNo(PtrIdiomaDef->Mapas[41])) return false;
-    GiveRowBack();  // before the window keeps its layout
-    return true;
+    return saved_ || !Map() || forms::AskYesNo(PtrIdiomaDef->Mapas[41]);
 }
 
 void TCFrame_Calibrar_Inferior::Closing() {
     if (!view_) return;
-    GiveRowBack();
     TVisor_VarnoGPS& view = View();
     TMapa* const map = Map();
     map_ = view_ = {};

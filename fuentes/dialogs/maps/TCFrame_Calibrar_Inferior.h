@@ -1,5 +1,4 @@
 #pragma once
-#include <map>
 #include <memory>
 #include <vector>
 
@@ -77,8 +76,6 @@ public:
 private:
     struct Calibration;
 
-    void TakeWholeRow();
-    void GiveRowBack();
     void Calcula_datos_defecto();
     void Anyade_Pagina(int point);
     void EliminaPunto(int point);
@@ -97,7 +94,6 @@ private:
     int datum_ = 0;
     int page_ = ProjectionPage;
     bool calibrated_ = false, saved_ = false;
-    bool turningPages_ = false;        // by itself, not the user
-    std::vector<vector2D> outline_;    // pixels of the image, while it is edited
-    std::map<wxWindow*, int> shares_;  // of the row below the map, of the panels that are narrow meanwhile
+    bool turningPages_ = false;      // by itself, not the user
+    std::vector<vector2D> outline_;  // pixels of the image, while it is edited
 };
