@@ -35,6 +35,7 @@
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/input/KeyCodes.h"
+#include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/ClipboardWatch.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/MapScales.h"
@@ -43,6 +44,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/navigation/LiveInput.h"
+#include "view/tools/LineEditor.h"
 
 // What is made while the window is built, in this order. A step that fails is logged and told to the user
 // once; the window opens all the same.
@@ -371,6 +373,9 @@ void MyFrame::OnKey(wxKeyEvent& e) {
                 Ejecuta_Comanda(copia.id, copia.param);
                 return Actu_Checks_Global();
             }
+    // Panels leave Escape to the map while something is drawn there.
+    const bool drawing = View()->Tool<LineEditor>().lines || View()->Estado() == VIEW_EditingRoute;
+    if (key == keycode::Escape && drawing && !inCentre && dynamic_cast<TPaintBox*>(focus)) View()->Aborta();
     e.Skip();
 }
 

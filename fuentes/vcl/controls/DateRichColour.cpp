@@ -33,15 +33,18 @@ void TDatePickerPriv::SetValue(const wxDateTime& date) {
     ShowDate();
 }
 
-// A date counts once its year is whole.
+// A date counts once its year is there. It may stand first, or have only its last two digits.
 void TDatePickerPriv::OnTyped(wxCommandEvent&) {
     wxString text = combo_->GetValue();
     text.Replace("/", "-");
     text.Replace(".", "-");
+    const bool yearFirst = text.BeforeFirst('-').length() == 4;
+    if (!yearFirst && text.AfterLast('-').length() == 2) text.insert(text.length() - 2, "20");
     wxDateTime typed;
     wxString::const_iterator end;
-    if (text.AfterLast('-').length() != 4 || !typed.ParseFormat(text, "%d-%m-%Y", &end) ||
-        end != text.end() || typed.IsSameDate(GetValue()))
+    if ((!yearFirst && text.AfterLast('-').length() != 4) ||
+        !typed.ParseFormat(text, yearFirst ? "%Y-%m-%d" : "%d-%m-%Y", &end) || end != text.end() ||
+        typed.IsSameDate(GetValue()))
         return;
     GetCalendar()->SetDate(typed);
     wxDateEvent changed(this, typed, wxEVT_DATE_CHANGED);
