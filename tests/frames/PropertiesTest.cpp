@@ -176,6 +176,21 @@ TEST_F(Table, ScrollsWithKeysThatComeFasterThanPaintings) {
     EXPECT_EQ(t.scroll, 12 + 11 * 22 - 100);  // eleven rows below the frame's edge
 }
 
+// A click gives it the keys before it chooses a row.
+TEST_F(Table, StaysWhereItWasScrolledToWhenItGetsTheKeys) {
+    for (int i = 1; i <= 20; i++) Row(i, 0);
+    t.Done();
+    Pinta(300, 100);
+    t.MouseWheel(1);
+    Pinta(300, 100);
+    const int scroll = t.scroll;
+    ASSERT_GT(scroll, 0);
+    EXPECT_TRUE(t.SelectFirst());
+    EXPECT_EQ(t.scroll, scroll);
+    EXPECT_GE(t.Selected()->rowRect.top, 0);
+    EXPECT_LT(t.Selected()->rowRect.top, t.Selected()->rowRect.Alto());
+}
+
 // ---- The panel
 
 class Properties : public WithPanels {

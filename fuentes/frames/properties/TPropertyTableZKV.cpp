@@ -217,8 +217,11 @@ bool TPropertyTableZKV::KeyArrow(int paso) {
 
 bool TPropertyTableZKV::SelectFirst() {
     if (sel_ || !items_.Numero()) return false;
-    sel_ = &items_[0];
-    scroll = 0;
+    const int dy = paintedScroll_ - scroll;
+    const auto inView = [&](const TPropertyItemZKV& f) { return Item_Visible(f) && f.rowRect.top + dy >= 0; };
+    int i = 0;
+    while (items_.Existe(i) && !inView(items_[i])) i++;
+    sel_ = &items_[items_.Existe(i) ? i : 0];
     return true;
 }
 

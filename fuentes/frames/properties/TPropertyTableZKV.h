@@ -79,7 +79,7 @@ public:
     bool MouseLeave();
     bool MouseWheel(int giro);
     bool KeyArrow(int paso);  // selects another row, and scrolls to it
-    bool SelectFirst();       // when none is selected
+    bool SelectFirst();       // of the rows in view, when none is selected; a click focuses, too
     // Opens the selected group (1), closes it (-1), or turns it over (0). False: it is none, or is so
     // already.
     bool Fold(int expand);

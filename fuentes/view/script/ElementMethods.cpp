@@ -4,11 +4,13 @@
 #include "dem3d/grid/GridContours.h"
 #include "dem3d/grid/Tdem.h"
 #include "dem3d/relief/TRelieve.h"
+#include "dialogs/FormFields.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/Losses.h"
 #include "files/io/FileStamps.h"
+#include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -21,8 +23,12 @@ void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const 
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
-    call.Slowly(
-        [&](DString& error) { return element.GravateComo(file, error, call.script.monitor, options); });
+    call.Slowly([&](DString& error) {
+        const bool saved = element.GravateComo(file, error, call.script.monitor, options);
+        // "The file %s can't be written."
+        if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
+        return saved;
+    });
     FileStamps::Remember(file);
     call.script.Hold();
     replaced.FileWasReplaced();
