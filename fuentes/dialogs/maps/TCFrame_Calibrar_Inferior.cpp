@@ -10,6 +10,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/MainWindow.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
@@ -163,7 +164,19 @@ void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
     height = main.ToDIP(main.GetCharHeight() * kLinesOfText);
 }
 
+// Its fields and buttons need more room than a list that is open beside it.
+static void WidenInItsRow(TCFrame_Calibrar_Inferior& panel) {
+    constexpr int kShareOfRow = 400'000;  // the other panels have 100,000 each
+    if (!MainWindow) return;
+    wxAuiManager& docks = MainWindow->Frames().Aui();
+    if (wxAuiPaneInfo& pane = docks.GetPane(&panel); pane.IsOk()) {
+        pane.dock_proportion = kShareOfRow;
+        docks.Update();
+    }
+}
+
 void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
+    WidenInItsRow(*this);
     map_ = &map;
     view_ = &view;
     datum_ = -1;
