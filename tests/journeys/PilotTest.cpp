@@ -46,7 +46,9 @@ protected:
     static bool ShadedWalls() {
         return RunningProgram::Where(0x800000, kLeft, kTop, kWidth, kHeight, 0x30).width > 0;
     }
-    static size_t Colours() { return RunningProgram::Colours(kLeft, kTop, kWidth, kHeight); }
+    static bool Arrows() {
+        return RunningProgram::Where(0x0000FF, kLeft, kTop, kWidth, kHeight, 0x30).width > 0;
+    }
     static size_t Count(const std::string& text, const std::string& word) {
         size_t count = 0;
         for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1)) count++;
@@ -77,9 +79,9 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     EXPECT_TRUE(program->WaitUntil([&] { return Count(Read(home / "flight.kml"), ",") > 1000; }));
     EXPECT_EQ(Count(Read(home / "flight.kml"), "<altitudeMode>absolute<"), 1) << "it lies on no ground";
 
-    size_t before = Colours();
+    EXPECT_FALSE(Arrows());
     Do(CMD_ComputeWind);
-    EXPECT_TRUE(program->WaitUntil([&] { return Colours() > before; })) << "arrows show the wind";
+    EXPECT_TRUE(program->WaitUntil(Arrows)) << "they show the wind";
     Do(CMD_WaypointsAtThermals);
     ASSERT_TRUE(WaitForWindow("Waypoints: "));
     RunningProgram::Keys("ctrl+s");
