@@ -241,7 +241,7 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
 FileBuffer TEncoderPacketBits::EndDynamic(int& n) {
     n = TotalSizeBytes();
     FileBuffer salida(new unsigned char[n + 1]);
-    std::memcpy(salida.get(), bytes_.data(), n);
+    std::copy_n(bytes_.data(), n, salida.get());
     salida[n] = 0;
     bytes_.clear();
     bits_ = 0;
