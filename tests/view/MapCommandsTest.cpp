@@ -31,10 +31,11 @@ protected:
         return *view->Tool<LineEditor>().lines;
     }
     std::string Opened() {
-        for (int i = 0; i < 200 && !std::filesystem::exists(raiz / "opened"); i++)
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
         std::string line;
-        std::getline(std::ifstream(raiz / "opened"), line, '\0');
+        for (int i = 0; i < 200 && !line.ends_with('\n'); i++) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            std::getline(std::ifstream(raiz / "opened"), line, '\0');
+        }
         return line;
     }
 };
