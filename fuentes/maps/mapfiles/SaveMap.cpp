@@ -51,7 +51,8 @@ TRectCoord WantedPart(const char* options) {
 
 bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                const char* options) {
-    if (!map.VectorialEditable()) return Fail(error, "This map cannot be saved. ");
+    // "The map can't be saved in that format"
+    if (!map.VectorialEditable()) return Fail(error, PtrIdiomaDef->Mapas[50]);
     const TRectCoord part = WantedPart(options);
     TMapaVectorial cut(nullptr);
     if (part.filled && !cut.CreaTrozo(*map.vectorMap, part, false, error, monitor)) return false;
@@ -70,7 +71,7 @@ bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonito
 bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                    const char* options) {
     TMapaVectorial* vectors = map.GetMapaVectorialEd();
-    if (!vectors) return Fail(error, "Cannot save into MPVF");
+    if (!vectors) return Fail(error, PtrIdiomaDef->Mapas[50]);  // "The map can't be saved in that format"
     TParamsCreateVect params;
     const int version = DString(options).GetParam("/version=", " ").atoi();
     params.version = version ? version : Get_version_mapa_vect_fast();
@@ -317,7 +318,8 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
                                const char* options) {
     if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
-    if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
+    // "The map can't be saved in that format"
+    if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, PtrIdiomaDef->Mapas[50]);
     if (IsImportable(target)) {
         if (!vectorFile.strlen()) vectorFile = target;
         return (target == nombre && !vectorMap->Modificado()) ||
