@@ -163,6 +163,7 @@ void ViewPainter::Pinta2() {
     dc.miniature = false;
     // Where the window can't do OpenGL it has begun a picture in software.
     if (!dc.rasterizer && dc.IsOpenGLRequired() && !Inicia_Vista_3D_OpenGL()) return dc.Invalidate(nullptr);
+    if (blank && ShowHeldPicture()) return;
     if (blank || !view_.DatosC) return dc.Clear(Config->ColorFondoMapa());
     view_.Verifica_Objetos_SenySelec();
     tr2d = STEP_Miniature;
@@ -214,19 +215,18 @@ bool ViewPainter::Inicia_Vista_3D_OpenGL() {
     return true;
 }
 
-bool ViewPainter::Screenshot(TDibIG& picture) {
-    constexpr double kPatienceMs = 10000;  // with the servers of web maps, too
+bool ViewPainter::Screenshot(TDibIG& picture, int flags, double patienceMs) {
     constexpr int kPauseMs = 50;
     if (!paintNow) return false;
-    const int flags = std::exchange(view_.idc.flags, kForPrinter);
+    const int before = std::exchange(view_.idc.flags, flags);
     const double start = GetTickCountAdvD();
     do {
         if (!std::exchange(screenshot_, &picture)) Sleep(kPauseMs);
         view_.Invalidate(nullptr);
         paintNow();
-    } while ((screenshot_ || mapsPending_) && GetTickCountAdvD() - start < kPatienceMs);
+    } while ((screenshot_ || mapsPending_) && GetTickCountAdvD() - start < patienceMs);
     screenshot_ = nullptr;
-    view_.idc.flags = flags;
+    view_.idc.flags = before;
     return picture.Es_Ok();
 }
 
@@ -270,15 +270,31 @@ void ViewPainter::KeepBaseImage() {
 bool ViewPainter::RestoreBaseImage() {
     IDC_VarnoGPS& dc = view_.idc;
     const TRectIG whole(0, 0, base_.Width(), std::abs(base_.Height()));
-    if (!baseValid_ || whole != dc.GetClientRect()) return false;
-    if (dc.InOpenGL()) return dc.StretchDIBits(whole, whole, base_);
-    TRasterizerZKV16s* const target = dc.rasterizer;
+    if (!baseValid_) return false;
+    if (dc.InOpenGL()) return whole == dc.GetClientRect() && dc.StretchDIBits(whole, whole, base_);
+    TRasterizerZKV16s* const target = dc.rasterizer;  // which may be wider than the window
     if (!target || target->width != whole.right || target->height != whole.bottom || !base_.blue_first)
         return false;
     for (int y = 0; y < target->height; y++)
         std::memcpy(target->pixels + int64_t{y} * target->stride, base_.mem->Row(y),
                     target->width * sizeof(uint32_t));
     return true;
+}
+
+void ViewPainter::HoldPicture() {
+    constexpr double kPatienceMs = 300;
+    IDC_VarnoGPS& dc = view_.idc;
+    if (blank || (baseValid_ && dc.modo != MODE_3D) || view_.Visor2DVacio()) return;
+    if (dc.InOpenGL())  // only a new painting tells what its window shows
+        baseValid_ = Screenshot(base_, dc.flags, kPatienceMs);
+    else
+        KeepBaseImage();
+    dc.base_image_old = true;  // highlights and tools may be in it
+}
+
+bool ViewPainter::ShowHeldPicture() {
+    if (view_.idc.modo == MODE_3D) view_.idc.Desactiva_Matrix4x4_OpenGL();
+    return RestoreBaseImage();
 }
 
 // ---- The fixed elements
