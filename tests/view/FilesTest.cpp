@@ -178,7 +178,7 @@ TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
 }
 
-TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
+TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
     Launch();
     Show<TVolGPS>(SavedTrack("a.trk"));
     Show<TBalizas>(SavedWaypoints("a.wpt"));
@@ -187,11 +187,17 @@ TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
     const auto waypointsOf = [](TElementoGPS& set) {
         return set.ElemN(set.ElemN(0)->Tipo() != OBJ_WaypointFile);
     };
-    waypointsOf(Show<TConjuntoElemsGPS>(both))->Modifica_Visible(false);
+    const auto colourOf = [](TElementoGPS& set) {
+        return dynamic_cast<TVolGPS&>(*set.ElemN(set.ElemN(0)->Tipo() != OBJ_Track)).color;
+    };
+    TConjuntoElemsGPS& set = Show<TConjuntoElemsGPS>(both);
+    waypointsOf(set)->Modifica_Visible(false);
+    const TColorIG colour = colourOf(set);
     ASSERT_TRUE(view->Clear_All_b(true));
 
     Launch();
     EXPECT_FALSE(waypointsOf(*document->ElementSets().ElemN(0))->bits.visible);
+    EXPECT_EQ(colourOf(*document->ElementSets().ElemN(0)), colour);
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
 }
 
