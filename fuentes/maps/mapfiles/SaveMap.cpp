@@ -1,4 +1,5 @@
 // Saving a map: the choice of its writer, and the targets that are made of others.
+#include "base/threads/MainThread.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileTypes.h"
@@ -213,7 +214,10 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
 bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                         const char* options) {
     const TStringNomFitx target = name;  // which may be this map's own
-    MakeNamesAbsolute();
+    {
+        const std::lock_guard painting(PaintingLock);
+        MakeNamesAbsolute();
+    }
     return vectorMap ? GravateComo_Vector(target, error, monitor, options)
                      : GravateComo_Raster(target, error, monitor, options);
 }
@@ -243,9 +247,11 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
 
 bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     if (!target.es_extension("IMP")) return UnknownTarget(error);
-    Crea_Matriz();
-    Calculos_Mundiales();
-    MakeNamesAbsolute();
+    {
+        const std::lock_guard painting(PaintingLock);
+        Crea_Matriz();
+        Calculos_Mundiales();
+    }
     FileTransaction files;
     const TStringNomFitx formerImage = imageFile;
     if (!StageEditedImage(*this, target, files, error) || !StageMapFile(*this, target, files, error) ||
@@ -253,6 +259,7 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
         imageFile = formerImage;
         return false;
     }
+    const std::lock_guard painting(PaintingLock);
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -281,11 +288,14 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     }
 
     // From now on it is the map that the new file holds.
-    nombre = imageFile = target;
-    imageXml = nullptr;
-    remote = false;
-    reloadPeriod = 0;
-    TeGuarde();
+    {
+        const std::lock_guard painting(PaintingLock);
+        nombre = imageFile = target;
+        imageXml = nullptr;
+        remote = false;
+        reloadPeriod = 0;
+        TeGuarde();
+    }
     auto reopened = std::make_unique<TDibIGformat>();
     if (inPlace || !reopened->Lee(target, error)) return inPlace;
     TakeImage(std::move(reopened));

@@ -102,10 +102,11 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     return true;
 }
 
-// "image|name|projection|datum"
+// "image|name|projection|datum"; with the image alone, the user is asked for the rest.
 void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     enum { Image, Name, Projection, Datum, Count };
     const std::vector<std::string> parts = CommandFields(description, '|');
+    if (parts.size() == 1) ImportImages(view, {description});
     if (parts.size() != Count) return;
     const TStringNomFitx image = parts[Image].c_str();
     const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());

@@ -15,8 +15,10 @@ bool LacksTiles(const DString& message) {
 SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing)
     : view_(view),
       content_(content),
-      wasBlank_(std::exchange(view.Tool<ViewPainter>().blank, true)),
+      wasBlank_(view.Tool<ViewPainter>().blank),
       withWindow_(steps > 1 && !Procesos_Lentos_On()) {
+    view.Tool<ViewPainter>().HoldPicture();
+    view.Tool<ViewPainter>().blank = true;
     monitor.Start(steps);
     window_.Texto = doing;
     window_.Titulo = PtrIdiomaDef->ProgramName();
