@@ -364,6 +364,11 @@ void MyFrame::OnKey(wxKeyEvent& e) {
     bool inCentre = !focus || focus == this;
     for (wxWindow* w = focus; w && !inCentre; w = w->GetParent())
         inCentre = w == frames_->Centro() || (toolbars_ && toolbars_->Holds(w));
+    const bool drawing = View()->Tool<LineEditor>().lines || View()->Estado() == VIEW_EditingRoute;
+    const bool shownOnly =
+        !inText && (inCentre || dynamic_cast<TPaintBox*>(focus));  // nothing is typed there
+    if (key == keycode::Escape && IsFullScreen() && shownOnly && !drawing && View()->Estado() == VIEW_Normal)
+        return ToggleFullScreen();  // the menu, which has the command, isn't there
     const bool free =
         !keycode::BelongsToFocus(key) || (!inText && (inCentre || key & (keycode::Ctrl | keycode::Alt)));
     if (key && free)
@@ -374,10 +379,7 @@ void MyFrame::OnKey(wxKeyEvent& e) {
                 return Actu_Checks_Global();
             }
     // Panels leave Escape to the map while something is drawn there.
-    const bool drawing = View()->Tool<LineEditor>().lines || View()->Estado() == VIEW_EditingRoute;
-    if (key == keycode::Escape && drawing && !inCentre && dynamic_cast<TPaintBox*>(focus)) View()->Aborta();
-    const bool idle = inCentre && !inText && !drawing && View()->Estado() == VIEW_Normal;
-    if (key == keycode::Escape && idle && IsFullScreen()) ToggleFullScreen();  // the menu isn't there
+    if (key == keycode::Escape && drawing && !inCentre && shownOnly) View()->Aborta();
     e.Skip();
 }
 

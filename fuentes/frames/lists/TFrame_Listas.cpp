@@ -181,9 +181,10 @@ void TFrame_Listas::EnableButtons() {
 
 // Beside the table they fill columns, below it rows. Those without room are in the menu of the last one.
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
-    const int frame = 2 * GetCharHeight();  // around a button's text
+    const int frame = GetCharHeight();  // around a button's text, at least
     wxSize cell = wxButton::GetDefaultSize(this);
-    for (const Button& button : buttons_) cell.x = std::max(cell.x, GetTextExtent(button.text).x + frame);
+    for (const Button& button : buttons_)
+        cell.x = std::max(cell.x, GetTextExtent(button.text).x + (wide ? 2 : 1) * frame + kGap);
     if (buttons_.empty()) return 0;
     const int count = int(buttons_.size()), widest = std::max(room.x / 2, room.x - kLeastTable);
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
@@ -194,7 +195,7 @@ int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const auto put = [&](TButton& button, const wxString& text, int i) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
         SetRectVCL(button, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
-        ShowBeginning(button, text, cell.x - kGap - frame / 2);
+        ShowBeginning(button, text, cell.x - kGap - frame);
     };
     more_->Visible = places < count;
     if (places < count) put(*more_, DString(PtrIdiomaDef->Menu[21520]) << "...", places - 1);  // "More"

@@ -21,6 +21,13 @@ RemoteEntry NamedEntry(RemoteEntry::Kind kind, const DString& name = {}) {
     return entry;
 }
 
+// Its properties tell the reason.
+class MissingServer : public TRemoteNotification {
+    using TRemoteNotification::TRemoteNotification;
+    Icon StockIcon() const override { return ICON_Plain; }
+    DString DescriptionFields() const override { return {}; }
+};
+
 }  // namespace
 
 RemoteBranch::RemoteBranch(TElementoGPS* parent)
@@ -167,7 +174,7 @@ bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
         RemoteEntry entry =
             NamedEntry(RemoteEntry::Notification, PtrIdiomaDef->DudazUZI[21012]);  // "No server is set up"
         entry.description = reason;
-        made.push_back(std::make_unique<TRemoteNotification>(this, entry));
+        made.push_back(std::make_unique<MissingServer>(this, entry));
         return true;
     }
     RemoteEntries providers;
