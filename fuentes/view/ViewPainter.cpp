@@ -112,6 +112,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
+    dc.ClearLabels();  // none may push them out
     SetTextInBox(dc, kFontSize);
     const TSizeIG size = dc.GetTextExtent(credits);
     dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
@@ -329,7 +330,6 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     if (&dc != &view_.idc && !dc.miniature) view_.Datos().Flota().Pinta(dc);  // in the view it lies on top
     lastPaintMs = GetTickCountAdvD() - start;
     if (dc.miniature) return;
-    PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
     view_.Tool<CameraFollow>().Pinta_Objeto_CamaraEx(dc);
     const bool withLegend = tracksPainted > 0 && Config->Campos.Colorear >= 0;
@@ -337,6 +337,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
         view_.Tool<TGadgetEscalaColorVariable>().shown = withLegend;
     else if (TGadgetEscalaColorVariable legend; withLegend && withCompass)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
+    PaintCredits(view_.Datos().Mapas(), dc);
     PaintMultipleSelection(dc);
     tr2d = STEP_Done;
 }
@@ -474,8 +475,10 @@ void ViewPainter::Pinta_Objs_Encima() {
     dc.Desactiva_Matrix4x4_OpenGL();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
-    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
+    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown) {
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
+        PaintCredits(view_.Datos().Mapas(), dc);  // it would hide them
+    }
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

@@ -83,13 +83,16 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     std::ofstream(docs / "peak.png") << "picture";
     std::ofstream(docs / "scan.png") << "picture";
     std::ofstream(docs / "scan.imp") << "damaged";
+    std::ofstream(docs / "relief.jpg") << "picture";
+    std::ofstream(docs / "relief.jgw") << "0.01\n0\n0\n-0.01\n1\n43\n";
     view->Abre_Archivo((docs / "peak.png").c_str());
     EXPECT_EQ(shown, "peak.png");
     EXPECT_TRUE(messages.empty());
-    view->Abre_Archivo((docs / "scan.png").c_str());
+    for (const char* map : {"scan.png", "relief.jpg"}) view->Abre_Archivo((docs / map).c_str());
     EXPECT_EQ(shown, "peak.png");
-    ASSERT_EQ(messages.size(), 1u);
+    ASSERT_EQ(messages.size(), 2u);
     EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
+    EXPECT_NE(messages[1].find("relief.jpg"), std::string::npos);
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {

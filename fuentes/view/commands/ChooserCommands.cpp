@@ -53,15 +53,21 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
 
 // ---- Fields
 
+// The window tells which fields are chosen in it.
+void NameAfter(TForm_Seleccion_Campos& form, DString entry) {
+    entry.Elimina_Frase("...");
+    form.SetCaption(entry);
+}
+
 // The parameter is the key of a setting of the section "Campos".
 void Click_Command_Options_Edit_Campos(CommandCall& call) {
     using Form = TForm_Seleccion_Campos;
     auto& lists = Config->Campos;
-    const auto& texts = PtrIdiomaDef->Menu;
     struct Editor {
-        const char* subject;
+        const char* title;
         std::function<bool(Form&)> edit;
     };
+    const auto& texts = PtrIdiomaDef->Menu;
     const std::map<std::string_view, Editor> editors = {
         {"BarraStatus", {texts[21607], &Form::Ejecuta_Barra_Status1}},      // "Status bar..."
         {"Campos_Hint_Track", {texts[21608], &Form::Ejecuta_Hint_Vuelos}},  // "Hint of a track..."
@@ -84,10 +90,8 @@ void Click_Command_Options_Edit_Campos(CommandCall& call) {
     };
     const auto editor = editors.find(call.param);
     if (editor == editors.end()) return;
-    DString title = call.id == CMD_DataFields ? DString(editor->second.subject) : TitleOf(call);
-    title.Elimina_Caracter_Todos('.');
     Form form;
-    form.Caption = title;
+    NameAfter(form, editor->second.title);
     if (editor->second.edit(form)) call.view.Datos_Modificados(nullptr);
 }
 
@@ -96,7 +100,9 @@ void Click_Command_Options_Graficas_Eix_Y_Fields(CommandCall& call) {
     TCampos offered;
     offered.Set_Campos_Disponibles_Grafica();
     TForm_Seleccion_Campos form;
-    form.Caption = TitleOf(call);
+    DString name;
+    NomComanda(CMD_FieldsOfGraphs, name);
+    NameAfter(form, name);
     if (!form.EditSetting(Config->Campos.Graficas, offered, false)) return;
     call.view.Datos_Modificados(nullptr);
     call.view.InvalidateAll();

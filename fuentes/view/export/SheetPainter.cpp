@@ -34,7 +34,7 @@ SheetPainter::~SheetPainter() {
 bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DString& error) {
     IDC_VarnoGPS dc;
     if (!picture.Crea(sheet.width, sheet.height) || !dc.BeginPaint(picture)) {
-        error = "Error creating Bitmap";
+        error.Dsprintf(PtrIdiomaDef->Mapas[21903], sheet.width, sheet.height);  // "... can't be made."
         return false;
     }
     dc.flags = ViewPainter::kForFile;

@@ -6,6 +6,7 @@
 
 #include "base/TRegistra.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -171,9 +172,14 @@ void Click_Command_Vistas3D_VerSombras_Vuelo(CommandCall& call) {
     call.view.Actu_Checks_Global();
 }
 
+bool ShadesMaps() {
+    return Config->Mapa.DrawMapsShadingRelief && Config->DEM.Sombreado_Todo_DEM != LIGHT_None;
+}
+
 void Click_Command_Mapas_Ver_Sobreados_Dem(CommandCall& call) {
-    TboolConfig& shaded = Config->Mapa.DrawMapsShadingRelief;
-    shaded = *call.param ? std::atoi(call.param) != 0 : !shaded;
+    const bool shaded = *call.param ? std::atoi(call.param) != 0 : !ShadesMaps();
+    Config->Mapa.DrawMapsShadingRelief = shaded;
+    if (shaded && !ShadesMaps()) Config->DEM.Sombreado_Todo_DEM = LIGHT_North;
     call.view.Datos().Relieves().CancelaFiltros();
     call.view.Actu_Checks_Global();
     call.view.Invalidate(nullptr);
@@ -230,7 +236,7 @@ CommandRows SceneCommands() {
          }},
         {CMD_HillShading, TABLE_Global, Click_Command_Mapas_Ver_Sobreados_Dem,
          [](Call) {
-             return CommandState{true, Config->Mapa.DrawMapsShadingRelief};
+             return CommandState{true, ShadesMaps()};
          }},
     };
 }
