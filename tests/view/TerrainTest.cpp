@@ -3,6 +3,7 @@
 #include "dem3d/gridfiles/Dem9.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "support/TestServer.h"
 #include "view/ViewAnimator.h"
