@@ -42,7 +42,7 @@ struct Tally {
     int attempts = 0, failures = 0, retries = 0, secondRetries = 0, slow = 0;
 };
 
-// "Tested %s"
+// "Tested %s."
 DString Tested(const char* what) { return DString().Dsprintf(PtrIdiomaDef->Menu[22670], what); }
 
 class QualityCheck {
@@ -70,7 +70,7 @@ private:
     void Report(const Tally& t, DString& summary) {
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t"
                 << t.retries << " retrys\r\n\t" << t.slow << " slow routes\r\n";
-        // "%d routes: %d not found, %d at a second try, %d slow"
+        // "%d routes: %d not found, %d at a second try, %d slow."
         summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
                 << " ";
     }
