@@ -2,6 +2,7 @@
 #include <sstream>
 #include <thread>
 
+#include "base/FolderServices.h"
 #include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/services/TKelmLogger.h"
@@ -252,6 +253,18 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     EXPECT_FALSE(Own().Navegacion_Activada());
     startAgain(ANSWER_Yes);
     EXPECT_TRUE(messages.empty());
+
+    Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
+    TStringNomFitx settings = "gps.ini";
+    settings.Set_Path_AppData();
+    const DString written = Config->TiempoReal.IsRoutingNow;
+    Click_Command_MovingMap_Cancel_Navigation(*view, true);
+    Config->TiempoReal.IsRoutingNow = written;
+    const auto otherCopy = FolderLock::TryLock(settings.npath());  // which guides the user
+    messages.clear();
+    ContinueInterruptedNavigation(*view);
+    EXPECT_TRUE(messages.empty());
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow, written);  // the other one's
 }
 
 TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {

@@ -28,6 +28,7 @@
 namespace {
 
 enum Column { kName, kFolder, kScale, kDistance };
+constexpr int kNameLetters = 36, kScaleLetters = 11;
 constexpr double kLeastScale = 1e-6;
 
 struct Kind {
@@ -84,10 +85,10 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},   // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 10},   // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], 11},  // "Scale"
-                                                   {PtrIdiomaDef->Vuelos[17], 11}};   // "Distance"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], kNameLetters},    // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 10},              // "Folder"
+                                                   {PtrIdiomaDef->DudazUZI[35], kScaleLetters},  // "Scale"
+                                                   {PtrIdiomaDef->Vuelos[17], 11}};              // "Distance"
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
         ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
@@ -187,7 +188,18 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
     return best;
 }
 
+// Addresses are long and have no scale.
+void TForm_Buscar_Prox::ShareWidth() {
+    const bool haveScales =
+        std::ranges::any_of(results_, [](const FoundItem& i) { return i.scale > kLeastScale; });
+    if (results_.empty() || haveScales == (ListViewObjs->GetColumnWidth(kScale) > 0)) return;
+    const int letter = ListViewObjs->GetCharWidth();
+    ListViewObjs->SetColumnWidth(kScale, haveScales ? kScaleLetters * letter : 0);
+    ListViewObjs->SetColumnWidth(kName, (kNameLetters + (haveScales ? 0 : kScaleLetters)) * letter);
+}
+
 void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
+    ShareWidth();
     TListItem* chosenLine = nullptr;
     for (FoundItem& item : results_) {
         const double distance = point_.Rellenado() ? item.extent.Distancia(point_) : -1;

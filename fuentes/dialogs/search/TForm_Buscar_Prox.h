@@ -29,6 +29,7 @@ private:
     void Init_Dialog(const char* name);
     int Lee_Mascara_Checks() const;
     void Actu_Lista();
+    void ShareWidth();
     void Rellena_Lista(const FoundItem* chosen);
     void FitFolders(bool column);
     const FoundItem* Selected() const;

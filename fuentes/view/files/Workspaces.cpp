@@ -17,6 +17,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/GuidanceMark.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/CameraFollow.h"
@@ -308,6 +309,8 @@ void PutBackAutomaticWorkspace() {
 }
 
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    // Should that copy's guidance be cut short, the next start needs what it has open.
+    if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
     DString error;
     if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);
