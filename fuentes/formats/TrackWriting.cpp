@@ -86,11 +86,12 @@ constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | Has
 
 constexpr Writer kWriters[] = {
     {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs, true},
-    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
-    {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
+    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, (kAllOfOurs & ~unsigned(HasRatings)) | HasIgcTexts,
+     true},
+    {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced | HasRatings, true},
     {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
     {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
-     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
+     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced | HasRatings), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
     {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
     {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},
@@ -353,7 +354,9 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const bool oneLine = !track.nombre_corto.strlen() &&
                          track.comentarios.View().find_first_of(",\r\n") == std::string_view::npos;
     if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
-    DString lost = NamesOf(content & ~writer.holds);
+    unsigned holds = writer.holds;
+    if (file.es_extension("IGC") && StaysAsSigned(track)) holds &= ~unsigned(HasFiles);
+    DString lost = NamesOf(content & ~holds);
     // Of a file that it doesn't write as its own the program hasn't read all.
     const bool foreign = !writer.own || (file.es_extension("LOG") && HasOtherSentences(file));
     if (foreign && file == track.nombre) {
