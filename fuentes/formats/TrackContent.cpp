@@ -1,12 +1,10 @@
 #include "formats/TrackContent.h"
 
 #include "elements/attachments/TContenedor.h"
-#include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/fields/TCategoria.h"
 #include "tracks/flight/WindPass.h"
 
 namespace {
@@ -46,12 +44,6 @@ unsigned ContentOf(const TVolGPS& track) {
     if (track.Contenedor && track.Contenedor->fitxers.Numero()) content |= HasFiles;
     if (HasKeptGpx(track)) content |= HasGpxTexts;
     if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
-    for (const TCategoria& category : track.categorias) {
-        // Many formats tell the activity by the sport; the terrain isn't chosen.
-        const bool told = category.campo == CAMPO_CategoryActivity || category.campo == CAMPO_CategoryTerrain;
-        const bool language = category.campo == CAMPO_CategoryLanguage;
-        if (!told && category.valor >= (language ? 0 : 1)) content |= HasRatings;
-    }
     const ExportedPositions positions;
     for (int i = 0; i < track.NumeroPuntos(); i++) {
         const TPuntVol& point = track.puntos[i];
@@ -66,7 +58,7 @@ DString NamesOf(unsigned content) {
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
     // "notes and titles", "what other programs have written", "points without a position",
-    // "climb rates", "language, difficulty and rating"
+    // "climb rates"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
                                                             {HasAltitudes, kTexts(20213)},
                                                             {HasSensors, kTexts(20214)},
@@ -79,8 +71,7 @@ DString NamesOf(unsigned content) {
                                                             {HasNotes, kTexts(20221)},
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
                                                             {HasUnplaced, kTexts(20225)},
-                                                            {HasClimbRates, kTexts(20230)},
-                                                            {HasRatings, kTexts(20239)}};
+                                                            {HasClimbRates, kTexts(20230)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

@@ -21,7 +21,6 @@ enum TrackContent : unsigned {
     HasIgcTexts = 1 << 12,
     HasUnplaced = 1 << 13,  // points without a position
     HasClimbRates = 1 << 14,
-    HasRatings = 1 << 15,  // language, difficulty and the like, which the user chose
 };
 
 unsigned ContentOf(const TVolGPS& track);

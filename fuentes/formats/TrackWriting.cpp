@@ -86,12 +86,11 @@ constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | Has
 
 constexpr Writer kWriters[] = {
     {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs, true},
-    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, (kAllOfOurs & ~unsigned(HasRatings)) | HasIgcTexts,
-     true},
-    {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced | HasRatings, true},
+    {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
+    {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
     {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},
     {"GPX", IntoOpenFile<WriteGpx, kWritePlainText>,
-     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced | HasRatings), true},
+     ~unsigned(HasAirData | HasClimbRates | HasIgcTexts | HasUnplaced), true},
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
     {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
     {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},

@@ -308,9 +308,6 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
     Fill();
     track.comentarios = "a walk";
     EXPECT_STREQ(LostInTrackFile(track, "a.plt"), "heart rates, cadences and temperatures, sections");
-    *track.Category(CAMPO_CategoryDifficulty) = 1;
-    EXPECT_STREQ(LostInTrackFile(track, "a.trk"), "");
-    EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "language, difficulty and rating");
     const std::string fix = "$GPRMC,120000,A,4101.0000,N,00300.0000,E,,,050324,,*19\r\n";
     const auto receiver = Open("a.log", fix);
     EXPECT_STREQ(LostInTrackFile(*receiver, files / "a.log"),
