@@ -444,6 +444,22 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     EXPECT_EQ(document->GetAnimationTrack(), nullptr);
 }
 
+TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
+    view->Window().onStartTimerPlay = [](bool) {};
+    view->idc.Posiciona_Centro_y_Escala(Place(2.3, 41.2), float(view->idc.Escala()));
+    Paint();
+    RunAt(20, CMD_ReverseTrack);  // southwards
+    RunAt(20, CMD_PlayFromHere);
+    bool repaint = false;
+    const auto tick = [&] { return view->Tool<ViewAnimator>().EvTimer(20, repaint); };
+    while (view->Tool<CameraGlide>().Flying() && view->idc.Rumbo() == 0) tick();
+    ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    Run(CMD_Stop);
+    for (int i = 0; i < 200; i++) tick();
+    EXPECT_NEAR(view->idc.Rumbo(), 0, 1e-6);
+    EXPECT_FALSE(document->cameraAnchor);
+}
+
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
         << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";
