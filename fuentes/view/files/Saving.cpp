@@ -16,6 +16,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "settings/TConfig.h"
 #include "tracks/TTrackRutaBase.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -146,7 +147,7 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
     if (!AskToStopMovingMap(view, false)) return false;
     if (const QuietChanges quiet(view); !view.GuardarTodo(true)) return false;
-    workspace = GestorArchivosTemporales.Nuevo("open-again.cjt");
+    workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);
         return false;
@@ -159,6 +160,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     const RefElemento map = made;
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
+    if (Config->Balizas.Use_Active_WPT_File) view.Datos().Balizas().Abre_Baliza_Active();  // an empty one
     if (!map) return;
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();
