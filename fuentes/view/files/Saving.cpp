@@ -16,7 +16,6 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "settings/TConfig.h"
 #include "tracks/TTrackRutaBase.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -160,7 +159,6 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     const RefElemento map = made;
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
-    if (Config->Balizas.Use_Active_WPT_File) view.Datos().Balizas().Abre_Baliza_Active();  // an empty one
     if (!map) return;
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();
