@@ -28,6 +28,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
+#include "view/files/Saving.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
@@ -212,8 +213,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
                                       .visible = bool(map->bits.visible),
                                       .transparency = map->opacity,
                                       .main = map == main});
-    // should the program not end as usual
-    List(&document.Tracks(), workspace.tracks, name == AutomaticName());
+    // should the program not end as usual, or the trip have been stopped only to close all for a while
+    List(&document.Tracks(), workspace.tracks, name == AutomaticName() || name.View().ends_with(kOpenAgain));
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.ElementSets(), workspace.sets);
