@@ -63,6 +63,7 @@ void TListStorageElements::TakeWhenIdle(std::shared_ptr<const VolumeScan> scan, 
     if (number != scans_ || !host) return;  // a later one is under way
     if (busy_ || Procesos_Lentos_On()) return host->Post([=, this] { TakeWhenIdle(scan, number); }, kAgainMs);
     Apply(*scan);
+    if (const auto tell = std::exchange(onScanned, nullptr)) tell();
 }
 
 void TListStorageElements::Scan_Th() { Take(VolumeScan::Run()); }

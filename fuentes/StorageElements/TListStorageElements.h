@@ -48,6 +48,7 @@ public:
     };
 
     void PostReScan();                                             // needs a host; nobody waits
+    std::function<void()> onScanned;                               // called once, when such a scan is in
     void Scan_Th();                                                // at once
     void Take(const VolumeScan& scan);                             // what a worker has found
     void Take(std::unique_ptr<TStorageElementDruvel_byIP> phone);  // connected by a worker

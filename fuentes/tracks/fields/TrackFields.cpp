@@ -310,7 +310,7 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             break;
         case CAMPO_TrackRecordingInterval:
             value.valor = t.intervalo_medio;
-            value.texto.Dsprintf(value.valor < 2.5 ? "%.1f" : "%.0f",
+            value.texto.Dsprintf(value.valor < 2.5 ? "%.1f s" : "%.0f s",
                                  value.valor < 2.5 ? value.valor : std::trunc(value.valor));
             break;
         case CAMPO_TrackWithAltitudes:

@@ -19,6 +19,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
 #include "view/files/BackgroundListing.h"
 #include "view/options/TCampoConfigRaro.h"
@@ -220,6 +221,16 @@ CommandRow DeviceRow(TComandasVarnoGPS id, std::type_identity_t<void (*)(Device&
             }};
 }
 
+void LookForDevicesAgain(CommandCall& call) {
+    TVisor_VarnoGPS& view = call.view;
+    Devices(view).onScanned = [&view] {
+        const int found = Devices(view).Numero() - 1;  // the first is the computer
+        // "Devices found: %d"
+        view.Tool<StatusTexts>().Tell(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[22114], found), true);
+    };
+    Devices(view).PostReScan();
+}
+
 }  // namespace
 
 TListStorageElements& Devices(TVisor_VarnoGPS& view) {
@@ -262,7 +273,7 @@ CommandRows DeviceCommands() {
     using Call = CommandCall&;
     using App = TStorageElementDruvel_byIP;
     return {
-        {CMD_LookForDevicesAgain, TABLE_Global, [](Call call) { Devices(call.view).PostReScan(); }},
+        {CMD_LookForDevicesAgain, TABLE_Global, LookForDevicesAgain},
         {CMD_ConnectDeviceByItsAddress, TABLE_Global, Click_Command_Comm_Connect_Druvel_byIP},
         // "This kind of connection isn't available on..."
         {CMD_ConnectDeviceByCable, TABLE_Global,
