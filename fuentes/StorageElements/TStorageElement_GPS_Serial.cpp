@@ -137,7 +137,7 @@ TStorageElement_GPS_Serial::TStorageElement_GPS_Serial(TListStorageElements& lis
 bool TStorageElement_GPS_Serial::Connect() {
     TDatosVersionGPS answer;
     if (volume.empty()) {
-        if (const Job job(*this); !Protocolo.Pregunta_Version(answer)) return false;
+        if (const Job job(*this); !Protocolo.Pregunta_Version(answer, true)) return false;
     } else {
         garmin::GarminDisk disk;
         if (!disk.Lee_GarminDevices_xml((VolumeRoot(volume) + "/").c_str())) return false;

@@ -10,11 +10,13 @@
 #include <thread>
 
 #include "app/MyFrame.h"
+#include "base/MessageBoxCodes.h"
 #include "base/System.h"
 #include "base/TCodePageHelper.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "base/UrlSchemes.h"
+#include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "dialogs/TForm_Esperar_Proceso.h"
@@ -26,6 +28,7 @@
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
@@ -72,15 +75,20 @@ bool DiskIsFull(const char* folder) {
 void ChooseLanguage() {
     DString error;
     if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->File())) return;
-    const char* locale = setlocale(LC_MESSAGES, nullptr);
-    for (const char* variable : {"LANG", "LC_MESSAGES", "LC_ALL", "LANGUAGE"})
-        if (const char* value = getenv(variable); value && *value) locale = value;
+    const DString language = DesktopLanguage();
     for (int n = 1; n < TIdiomaDef::Numero_Idiomas(); n++)
-        if (*TIdiomaDef::Nombre_Idioma(n) &&
-            std::string_view(locale).starts_with(TIdiomaDef::NomCurtIdioma2(n))) {
+        if (*TIdiomaDef::Nombre_Idioma(n) && language == TIdiomaDef::NomCurtIdioma2(n)) {
             Config->General.num_idioma = n;
             TIdiomaDef::Cambia_Idioma(n);
         }
+}
+
+void TellWhatDoesNotOpen(const DString& address) {
+    RunOnMainThread([address] {
+        // "This computer has no program that opens this. You can copy it from here:"
+        const DString text = DString(PtrIdiomaDef->DudazUZI[21901]) << "\n\n" << address;
+        ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), MB_Warning);
+    });
 }
 
 // What the toolkit itself writes, in dialogs for files, fonts and printers.
@@ -192,6 +200,7 @@ bool MyApp::OnInit() {
     ChooseLanguage();
     TIdiomaDef::LoadedFunction = LetToolkitSpeakTheSame;
     LetToolkitSpeakTheSame();
+    TellNotOpened = TellWhatDoesNotOpen;
     ApplyAppearance();
     AskDocumentsFolder();
     UseOwnDocuments(Config->General.MAC_AskFolderCreationInDocuments2 == 1);

@@ -376,6 +376,8 @@ void MyFrame::OnKey(wxKeyEvent& e) {
     // Panels leave Escape to the map while something is drawn there.
     const bool drawing = View()->Tool<LineEditor>().lines || View()->Estado() == VIEW_EditingRoute;
     if (key == keycode::Escape && drawing && !inCentre && dynamic_cast<TPaintBox*>(focus)) View()->Aborta();
+    const bool idle = inCentre && !inText && !drawing && View()->Estado() == VIEW_Normal;
+    if (key == keycode::Escape && idle && IsFullScreen()) ToggleFullScreen();  // the menu isn't there
     e.Skip();
 }
 

@@ -54,8 +54,11 @@ int MessageBoxA(void* padre, const char* t, const char* title, int flags);
 void Mac_SendMail(const char* fichero, std::function<void()> failure = {});
 void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, const char* body,
                       std::function<void()> failure = {});
-// opens a file or address; false when arg is empty
+// Opens a file or address. False when arg is empty; with `wait`, also when no program opens it.
 bool Mac_ExecuteTask(const char* program, const char* arg, bool wait);
+// Set once, at the program's start. Called with the file or address that no program opens, on a thread of its
+// own, unless the caller waits.
+extern std::function<void(const DString&)> TellNotOpened;
 
 void Mac_GetPathDesktop(DString& t);
 void Mac_GetPathDocs(DString& t);
@@ -64,6 +67,7 @@ DString Mac_GetPathExe();
 void Mac_GetAllPathsLibrary(VectorS<TStringNomFitx>& v);
 TStringNomFitx FontFile(const char* familia);  // the system's regular font of that family; "": none
 void Mac_GetOSDisplayString(DString& t);       // appends the system's name and version
+DString DesktopLanguage();                     // "es"
 // 20 capitals and digits of this machine; false with a fixed text when unknown
 bool iPhoneMac_MachineId(DString& t);
 

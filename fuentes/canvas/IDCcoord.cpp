@@ -57,8 +57,12 @@ void IDCcoord::Proyeccion_NULL() { projection = nullptr; }
 
 // ---- Points ----
 
+// What has no altitude lies on the plain.
 bool IDCcoord::Coord_a_Proy(const TPuntoCoord& p, vector3D& out) const {
-    return projection && p.Rellenado() && projection->Coords_a_Proyeccion(p, out, -1);
+    constexpr float kNoAltitude = -9000;
+    if (!projection || !p.Rellenado() || !projection->Coords_a_Proyeccion(p, out, -1)) return false;
+    if (p.alt <= kNoAltitude) out.z = 0;
+    return true;
 }
 
 bool IDCcoord::cvar(const TPuntoCoord& p, vector2D& out, bool) const {

@@ -143,8 +143,8 @@ bool TProtocolos::Enviar_Ruta(const TRuta& route) { return Comanda(ORDER_SendRou
 
 // ---- Other orders
 
-bool TProtocolos::Pregunta_Version(TDatosVersionGPS& version, bool) {
-    return Comanda(ORDER_AskVersion, {.version = &version});
+bool TProtocolos::Pregunta_Version(TDatosVersionGPS& version, bool connecting) {
+    return Comanda(ORDER_AskVersion, {.version = &version, .connecting = connecting});
 }
 
 bool TProtocolos::Poner_en_Hora() { return Comanda(ORDER_SetComputerClock, {}); }

@@ -42,7 +42,8 @@ public:
     bool Enviar_Balizas(const TBalizasBase& waypoints, int portIndex = 0);
     bool Enviar_Ruta(const TRuta& route);
 
-    bool Pregunta_Version(TDatosVersionGPS& version, bool = false);
+    // `connecting`: it is asked only to see whether the device answers, and the wait window says so.
+    bool Pregunta_Version(TDatosVersionGPS& version, bool connecting = false);
     bool Poner_en_Hora();  // the computer's clock
     bool Enviar_Fecha(const TTempsUTC& time);
     bool Set_Nombre_Usuario(const char* name);

@@ -88,7 +88,8 @@ DString UnsupportedText(const DString& protocol) {
 }
 
 DString TThreadComm::Get_Descripcion_OrdenS(DeviceOrder order, const OrderData& data) {
-    DString text = OrderTitle(order);
+    // "Connect a serial GPS"
+    DString text = data.connecting ? PtrIdiomaDef->Menu[3024] : OrderTitle(order);
     text.Elimina_Caracter_Todos('&');
     if (data.tracks && data.tracks->Existe(0) && (*data.tracks)[0].nombre.strlen())
         text << ": " << (*data.tracks)[0].nombre;

@@ -21,6 +21,7 @@ struct OrderData {
     const TBalizasBase* waypoints = nullptr;
     const TRuta* route = nullptr;
     TDatosVersionGPS* version = nullptr;
+    bool connecting = false;  // the version is asked for only to see whether the device answers
     const TTempsUTC* time = nullptr;
     const char* userName = nullptr;
     TAutodetectData* found = nullptr;

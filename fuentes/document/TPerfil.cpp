@@ -124,8 +124,11 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
         entry.main = std::atoi(file["main"]) != 0;
-        for (int k = 0; k < file.Numero(); k++)
-            if (file.at(k)->Nombre.View() == "hidden") entry.hiddenMembers.push_back((*file.at(k))["member"]);
+        for (int k = 0; k < file.Numero(); k++) {
+            const TItemXML& about = *file.at(k);
+            if (about.Nombre.View() == "hidden") entry.hiddenMembers.push_back(about["member"]);
+            if (about.Nombre.View() == "painted") entry.memberColours[about["member"]] = about["color"];
+        }
     }
 }
 
@@ -149,6 +152,11 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (entry.main) file.AddInt("main", 1, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
+    for (const auto& [member, colour] : entry.memberColours) {
+        TItemXML& painted = *file.NewItem("painted");
+        painted.AddStr("member", member.c_str(), true);
+        painted.AddStr("color", colour, true);
+    }
 }
 
 void Guarda_Punto_xml(TItemXML& parent, const char* name, TPuntoCoord point, bool withAltitude) {

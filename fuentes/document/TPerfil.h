@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,11 +14,12 @@ class TItemXML;
 struct TFitxPerfil {
     TStringNomFitx name;
     bool visible = true;
-    int transparency = -1;                        // a map's opacity; -1: its own
-    std::vector<std::string> hiddenMembers = {};  // of a set: "trk1" is its first track, at any depth
-    DString colour = {};                          // a track's, "#rrggbb": few formats keep it
-    bool absent = false;                          // its disk isn't there: it is listed on
-    bool main = false;                            // the main map
+    int transparency = -1;                              // a map's opacity; -1: its own
+    std::vector<std::string> hiddenMembers = {};        // of a set: "trk1" is its first track, at any depth
+    DString colour = {};                                // a track's, "#rrggbb": few formats keep it
+    std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
+    bool absent = false;                                // its disk isn't there: it is listed on
+    bool main = false;                                  // the main map
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -12,7 +12,7 @@ namespace {
 constexpr double kPixelsPerMetreOfPaper = 10000;
 constexpr double kLeastScale = 1e-8;
 constexpr int kRoundScales[] = {2000000, 1000000, 500000, 250000, 125000, 100000, 80000, 60000,
-                                50000,   40000,   25000,  30000,  20000,  15000,  12000, 10000,
+                                50000,   40000,   30000,  25000,  20000,  15000,  12000, 10000,
                                 9000,    6000,    5000,   2500,   2000,   1200,   1000};
 
 DString Str_Escala(bool finest, double scale, double current, bool isCurrent) {

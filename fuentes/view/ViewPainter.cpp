@@ -112,6 +112,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
+    dc.ClearLabels();  // none may push them out
     SetTextInBox(dc, kFontSize);
     const TSizeIG size = dc.GetTextExtent(credits);
     dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
@@ -163,6 +164,7 @@ void ViewPainter::Pinta2() {
     dc.miniature = false;
     // Where the window can't do OpenGL it has begun a picture in software.
     if (!dc.rasterizer && dc.IsOpenGLRequired() && !Inicia_Vista_3D_OpenGL()) return dc.Invalidate(nullptr);
+    if (blank && ShowHeldPicture()) return;
     if (blank || !view_.DatosC) return dc.Clear(Config->ColorFondoMapa());
     view_.Verifica_Objetos_SenySelec();
     tr2d = STEP_Miniature;
@@ -214,19 +216,18 @@ bool ViewPainter::Inicia_Vista_3D_OpenGL() {
     return true;
 }
 
-bool ViewPainter::Screenshot(TDibIG& picture) {
-    constexpr double kPatienceMs = 10000;  // with the servers of web maps, too
+bool ViewPainter::Screenshot(TDibIG& picture, int flags, double patienceMs) {
     constexpr int kPauseMs = 50;
     if (!paintNow) return false;
-    const int flags = std::exchange(view_.idc.flags, kForPrinter);
+    const int before = std::exchange(view_.idc.flags, flags);
     const double start = GetTickCountAdvD();
     do {
         if (!std::exchange(screenshot_, &picture)) Sleep(kPauseMs);
         view_.Invalidate(nullptr);
         paintNow();
-    } while ((screenshot_ || mapsPending_) && GetTickCountAdvD() - start < kPatienceMs);
+    } while ((screenshot_ || mapsPending_) && GetTickCountAdvD() - start < patienceMs);
     screenshot_ = nullptr;
-    view_.idc.flags = flags;
+    view_.idc.flags = before;
     return picture.Es_Ok();
 }
 
@@ -270,15 +271,31 @@ void ViewPainter::KeepBaseImage() {
 bool ViewPainter::RestoreBaseImage() {
     IDC_VarnoGPS& dc = view_.idc;
     const TRectIG whole(0, 0, base_.Width(), std::abs(base_.Height()));
-    if (!baseValid_ || whole != dc.GetClientRect()) return false;
-    if (dc.InOpenGL()) return dc.StretchDIBits(whole, whole, base_);
-    TRasterizerZKV16s* const target = dc.rasterizer;
+    if (!baseValid_) return false;
+    if (dc.InOpenGL()) return whole == dc.GetClientRect() && dc.StretchDIBits(whole, whole, base_);
+    TRasterizerZKV16s* const target = dc.rasterizer;  // which may be wider than the window
     if (!target || target->width != whole.right || target->height != whole.bottom || !base_.blue_first)
         return false;
     for (int y = 0; y < target->height; y++)
         std::memcpy(target->pixels + int64_t{y} * target->stride, base_.mem->Row(y),
                     target->width * sizeof(uint32_t));
     return true;
+}
+
+void ViewPainter::HoldPicture() {
+    constexpr double kPatienceMs = 300;
+    IDC_VarnoGPS& dc = view_.idc;
+    if (blank || (baseValid_ && dc.modo != MODE_3D) || view_.Visor2DVacio()) return;
+    if (dc.InOpenGL())  // only a new painting tells what its window shows
+        baseValid_ = Screenshot(base_, dc.flags, kPatienceMs);
+    else
+        KeepBaseImage();
+    dc.base_image_old = true;  // highlights and tools may be in it
+}
+
+bool ViewPainter::ShowHeldPicture() {
+    if (view_.idc.modo == MODE_3D) view_.idc.Desactiva_Matrix4x4_OpenGL();
+    return RestoreBaseImage();
 }
 
 // ---- The fixed elements
@@ -313,7 +330,6 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     if (&dc != &view_.idc && !dc.miniature) view_.Datos().Flota().Pinta(dc);  // in the view it lies on top
     lastPaintMs = GetTickCountAdvD() - start;
     if (dc.miniature) return;
-    PaintCredits(view_.Datos().Mapas(), dc);
     if (Registro.EsModoProto()) PaintDeveloperText(dc);
     view_.Tool<CameraFollow>().Pinta_Objeto_CamaraEx(dc);
     const bool withLegend = tracksPainted > 0 && Config->Campos.Colorear >= 0;
@@ -321,6 +337,7 @@ void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
         view_.Tool<TGadgetEscalaColorVariable>().shown = withLegend;
     else if (TGadgetEscalaColorVariable legend; withLegend && withCompass)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
+    PaintCredits(view_.Datos().Mapas(), dc);
     PaintMultipleSelection(dc);
     tr2d = STEP_Done;
 }
@@ -458,8 +475,10 @@ void ViewPainter::Pinta_Objs_Encima() {
     dc.Desactiva_Matrix4x4_OpenGL();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
-    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
+    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown) {
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
+        PaintCredits(view_.Datos().Mapas(), dc);  // it would hide them
+    }
     PaintDragged();
     measuring.PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

@@ -35,14 +35,18 @@ public:
     void PaintData(IDC_VarnoGPS& dc);  // tracks, waypoints and routes
     // The `flags` of a context. With either, all tiles are waited for, unless the monitor is cancelled.
     static constexpr int kForPrinter = 1, kForFile = 2;
+    static constexpr double kUsualPatienceMs = 10000;  // with the servers of web maps, too
     TMonitorProc* exportMonitor = nullptr;
     // The window's next picture, without highlights and tools. False: there is no window that paints.
-    bool Screenshot(TDibIG& picture);
+    bool Screenshot(TDibIG& picture, int flags = kForPrinter, double patienceMs = kUsualPatienceMs);
     std::function<void()> paintNow;  // of the frame
     void Pinta_Cruz_Ajustes();       // the calibration points of the primary map, while it is calibrated
 
     void* openGLWindow = nullptr;  // of the frame
-    bool blank = false;       // only the background is painted: the maps are busy with an export or script
+    // Nothing is painted anew, as the maps are busy with an export or script: the window shows the picture
+    // that HoldPicture kept, if there was one.
+    bool blank = false;
+    void HoldPicture();
     double lastPaintMs = 0;   // what the fixed elements took
     double lastPaintEnd = 0;  // tick count
     double FramesPerSecond() const;
@@ -76,6 +80,7 @@ private:
     void Pinta_Elementos_Fijos2();
     void PaintStereoPair();
     bool RestoreBaseImage();
+    bool ShowHeldPicture();
     void KeepBaseImage();
     void Pinta_Miniatura();
     void Pinta_Horizonte(IDC_VarnoGPS& dc);

@@ -40,10 +40,20 @@ int Wait(pid_t pid) {
     return WIFEXITED(estado) ? WEXITSTATUS(estado) : -1;
 }
 
-bool LaunchAndForget(const Arguments& arguments) {
-    const pid_t pid = Launch(arguments);
-    if (pid > 0) std::thread(Wait, pid).detach();
-    return pid > 0;
+// Tells that the program can't open what it was given. One that works may last as long as its window.
+void OpenWith(const Arguments& order, std::function<void()> tellFailure) {
+    std::thread([pid = Launch(order), start = std::chrono::steady_clock::now(),
+                 tellFailure = std::move(tellFailure)] {
+        constexpr std::chrono::minutes kOpenTime(1);
+        const bool ok = pid > 0 && Wait(pid) == 0;
+        if (!ok && tellFailure && std::chrono::steady_clock::now() - start < kOpenTime) tellFailure();
+    }).detach();
+}
+
+void OpenByDesktop(const std::string& what) {
+    OpenWith({"xdg-open", what}, [what, tell = TellNotOpened] {
+        if (tell) tell(what.c_str());
+    });
 }
 
 // A name that begins with "-" would be taken for an option.
@@ -63,11 +73,13 @@ std::string FileAddress(const std::string& path) {
 
 }  // namespace
 
+std::function<void(const DString&)> TellNotOpened;
+
 bool Mac_ExecuteTask(const char*, const char* arg, bool wait) {
     if (!arg || !*arg) return false;
-    const Arguments orden{"xdg-open", WithoutOption(arg)};
-    if (!wait) return LaunchAndForget(orden);
-    const pid_t pid = Launch(orden);
+    const std::string what = WithoutOption(arg);
+    if (!wait) return OpenByDesktop(what), true;
+    const pid_t pid = Launch({"xdg-open", what});
     return pid > 0 && Wait(pid) == 0;
 }
 
@@ -85,9 +97,7 @@ void Mac_RevealInFinder(const char* path) {
     const std::string carpeta = std::filesystem::absolute(path).parent_path().string();
     std::thread([show, carpeta] {
         const pid_t pid = Launch(show);
-        if (pid > 0 && Wait(pid) == 0) return;
-        const pid_t otro = Launch({"xdg-open", carpeta});
-        if (otro > 0) Wait(otro);
+        if (pid <= 0 || Wait(pid) != 0) OpenByDesktop(carpeta);
     }).detach();
 }
 
@@ -108,11 +118,5 @@ void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, 
     if (!attached.empty())
         orden.insert(orden.end(), {"--attach", std::filesystem::absolute(attached).string()});
     if (to && *to && *to != '-') orden.push_back(to);
-    // It may last as long as the mail program, which then is sure to have opened.
-    std::thread([pid = Launch(orden), inicio = std::chrono::steady_clock::now(),
-                 failure = std::move(failure)] {
-        constexpr std::chrono::minutes kOpenTime(1);
-        const bool ok = pid > 0 && Wait(pid) == 0;
-        if (!ok && failure && std::chrono::steady_clock::now() - inicio < kOpenTime) failure();
-    }).detach();
+    OpenWith(orden, std::move(failure));
 }

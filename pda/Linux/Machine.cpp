@@ -3,9 +3,11 @@
 #include <unistd.h>
 
 #include <cstdint>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <string_view>
 
 #include "base/System.h"
 
@@ -55,6 +57,13 @@ void Mac_GetOSDisplayString(DString& t) {
         if (nombre.size() > 1 && nombre.front() == '"') nombre = nombre.substr(1, nombre.size() - 2);
     }
     t << nombre.c_str();
+}
+
+DString DesktopLanguage() {
+    std::string_view locale = "en";
+    for (const char* variable : {"LANG", "LC_MESSAGES", "LC_ALL", "LANGUAGE"})
+        if (const char* value = getenv(variable); value && *value) locale = value;
+    return std::string(locale.substr(0, locale.find_first_of("_.:@"))).c_str();
 }
 
 double TGestorRAM::Limit = 0;

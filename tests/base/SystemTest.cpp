@@ -10,6 +10,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <iterator>
 #include <string>
 #include <thread>
@@ -153,6 +154,13 @@ TEST(Sistema, HandsFilesToTheDesktop) {
     std::atomic<int> failures = 0;
     Mac_SendMail("/tmp/a.gpx", [&] { failures++; });
     EXPECT_TRUE(Wait([&] { return failures == 1; }));
+
+    std::ofstream(bin / "xdg-open") << "#!/bin/sh\nexit 3\n";  // no browser
+    std::promise<std::string> told;
+    TellNotOpened = [&](const DString& address) { told.set_value(address.c_str()); };
+    EXPECT_TRUE(Mac_ExecuteTask("", "http://x.invalid/", false));
+    EXPECT_EQ(told.get_future().get(), "http://x.invalid/");
+    TellNotOpened = {};
 
     setenv("PATH", "/no/such/folder", 1);
     Mac_SendMail("/tmp/a.gpx", [&] { failures++; });

@@ -171,6 +171,8 @@ TEST_F(Panels, TheCalendarSelectsDaysAndStepsThroughMonths) {
     EXPECT_EQ(drag(cell(3, 2), cell(2, 0)), "2024-1-1 to 10");
     EXPECT_EQ(drag(cell(2, 3), cell(2, 3), false), "2024-1-1 to 10");
     EXPECT_EQ(drag(cell(1, 6), cell(1, 6)), "2023-12-31 to 31");
+    calendar.Calcula_Rects({0, 0, 280, 120}, false);  // a low panel: the days can still be read
+    EXPECT_GE(calendar.GetRectDia(1, 0).Alto(), 14);
 }
 
 TEST_F(Panels, AWaypointDroppedOnADayGetsItsDate) {

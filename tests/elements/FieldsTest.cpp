@@ -50,7 +50,7 @@ TEST_F(FieldsTest, NamesFields) {
                                                  {10, "Vertical speed"},
                                                  {28, "Error (28)"},
                                                  {2506, "Zone"},
-                                                 {2853, "3"},
+                                                 {2853, "File 3"},
                                                  {3101, ""},
                                                  {9999, "Error (9999)"},
                                                  {111, "End"},

@@ -84,7 +84,10 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
               "for (i = 0; i < files.Count(); i++) {\n    file = files[i];\n"
               "    track = VarnoGPS.Open(file, '/norecent');\n    name = file.FileNameNoEx();\n"
               "    track.SaveAs(folder + 'gpx/' + name + '.gpx');\n    track.Close();\n};\n");
-    Do(CMD_RunScript);
+    ASSERT_TRUE(Run::WaitUntil([&] {  // a key is lost while the new folder is looked through
+        Do(CMD_RunScript);
+        return WaitForWindow("Run a script", 3000);
+    }));
     ChooseFile("Run a script", home / "convert.vgs");
     EXPECT_TRUE(Run::WaitUntil([&] { return Converted() == kFiles; })) << Converted();
     EXPECT_TRUE(program->WaitForWindows(1));

@@ -5,6 +5,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapLosses.h"
 #include "support/Mutations.h"
 
@@ -72,12 +73,26 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         TMapa map;
         Import(map, "scan.jpg");
         ASSERT_WORKS(map.GravateComo(files / "ours.jgw", error, nullptr, nullptr));
-        Run("cp scan.jpg ours.jpg");
+        Run("cp scan.jpg ours.jpg && cp Scan.Prj ours.prj");
         for (const char* image : {"scan.jpg", "ours.jpg"}) {
             const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450, 100);
             EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            TMapa opened;
+            ASSERT_WORKS(opened.Lee(files / image, error, &monitor));
+            EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
         }
     }
+}
+
+TEST_F(MapFiles, WithoutAProjectionAWorldFileHoldsDegreesOrTheUserIsAsked) {
+    Sheet().Save(files / "scan.png");
+    files.Set("scan.tfw", "1\n0\n0\n-1\n0\n0\n");  // another picture's
+    files.Set("scan.pgw", "0.001\n0\n0\n-0.002\n-70.5\n-33\n");
+    TMapa map;
+    ASSERT_WORKS(map.Lee(files / "scan.png", error, &monitor));
+    EXPECT_TRUE(Near(Degrees(map, 450.5, 100.5), -70.05, -33.2, kMetre));
+    files.Set("scan.pgw", "10\n0\n0\n-10\n400000\n4600000\n");
+    EXPECT_THAT(Refusal(files / "scan.png"), HasSubstr(kForTheProgram));
 }
 
 TEST_F(MapFiles, AGifIsCalibratedByItsCorners) {

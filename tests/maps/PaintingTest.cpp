@@ -44,6 +44,24 @@ TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
     }
 }
 
+// In the middle between two pixels of a fine board lies their mean, also where the cells of the map meet.
+TEST_F(MapPainting, EnlargedPixelsFadeIntoThoseOfTheNextCell) {
+    Output("cd " + files.Ruta() + " && convert -size 600x400 pattern:gray50 -type TrueColor BMP3:fine.bmp");
+    const TStringNomFitx scan = files.Set("fine.imp", MapText("Bitmap=fine.bmp"));
+    ASSERT_WORKS(Open(scan).GravateComo(files / "fine.rmap", error, nullptr, nullptr));
+    maps.Vacia();
+    Open(files / "fine.rmap");
+    for (const int border : {128, 256}) {
+        Look(utm, Ground(10 * border, 10 * border), 3.2f);
+        Paint();
+        for (int i = -3; i <= 3; i++) {
+            const int there = 10 * border + 10 * i, between = 10 * border - 5;
+            EXPECT_NEAR(Seen(Ground(between, there)).Green(), 128, 20) << border << " " << i;
+            EXPECT_NEAR(Seen(Ground(there, between)).Green(), 128, 20) << border << " " << i;
+        }
+    }
+}
+
 // Each square of the board has its place to within a pixel, as gdalwarp paints it.
 TEST_F(MapPainting, ACountryInAnotherProjectionMatchesGdal) {
     const std::string here = "cd " + files.Ruta() + " && ";

@@ -146,7 +146,10 @@ RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int widt
     return {0, x + left, y + top, right - left + 1, bottom - top + 1};
 }
 
-void RunningProgram::Keys(const std::string& keys) { Drive("key --clearmodifiers " + keys); }
+void RunningProgram::Keys(const std::string& keys) {
+    constexpr int kHeldMs = 12;
+    Drive("key --clearmodifiers --delay " + std::to_string(kHeldMs * Patience()) + " " + keys);
+}
 
 void RunningProgram::Type(const std::string& text) {
     std::string quoted;

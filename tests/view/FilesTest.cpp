@@ -83,13 +83,16 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
     std::ofstream(docs / "peak.png") << "picture";
     std::ofstream(docs / "scan.png") << "picture";
     std::ofstream(docs / "scan.imp") << "damaged";
+    std::ofstream(docs / "relief.jpg") << "picture";
+    std::ofstream(docs / "relief.jgw") << "0.01\n0\n0\n-0.01\n1\n43\n";
     view->Abre_Archivo((docs / "peak.png").c_str());
     EXPECT_EQ(shown, "peak.png");
     EXPECT_TRUE(messages.empty());
-    view->Abre_Archivo((docs / "scan.png").c_str());
+    for (const char* map : {"scan.png", "relief.jpg"}) view->Abre_Archivo((docs / map).c_str());
     EXPECT_EQ(shown, "peak.png");
-    ASSERT_EQ(messages.size(), 1u);
+    ASSERT_EQ(messages.size(), 2u);
     EXPECT_NE(messages[0].find("scan.imp"), std::string::npos);
+    EXPECT_NE(messages[1].find("relief.jpg"), std::string::npos);
 }
 
 TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
@@ -175,7 +178,7 @@ TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("changed by somebody else")));
 }
 
-TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
+TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
     Launch();
     Show<TVolGPS>(SavedTrack("a.trk"));
     Show<TBalizas>(SavedWaypoints("a.wpt"));
@@ -184,11 +187,17 @@ TEST_F(ViewFiles, HiddenMembersOfASetStayHidden) {
     const auto waypointsOf = [](TElementoGPS& set) {
         return set.ElemN(set.ElemN(0)->Tipo() != OBJ_WaypointFile);
     };
-    waypointsOf(Show<TConjuntoElemsGPS>(both))->Modifica_Visible(false);
+    const auto colourOf = [](TElementoGPS& set) {
+        return dynamic_cast<TVolGPS&>(*set.ElemN(set.ElemN(0)->Tipo() != OBJ_Track)).color;
+    };
+    TConjuntoElemsGPS& set = Show<TConjuntoElemsGPS>(both);
+    waypointsOf(set)->Modifica_Visible(false);
+    const TColorIG colour = colourOf(set);
     ASSERT_TRUE(view->Clear_All_b(true));
 
     Launch();
     EXPECT_FALSE(waypointsOf(*document->ElementSets().ElemN(0))->bits.visible);
+    EXPECT_EQ(colourOf(*document->ElementSets().ElemN(0)), colour);
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
 }
 

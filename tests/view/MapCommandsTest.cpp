@@ -158,6 +158,23 @@ TEST_F(MapCommands, ALayerThatIsntReadDoesntStretchTheFrameOfItsHyperMap) {
     EXPECT_NEAR(extents[1].Ancho(), extents[0].Ancho(), 1);
 }
 
+TEST_F(MapCommands, AMapsFrameIsPickedWhileItIsSeen) {
+    TMapa& map = Show<TMapa>(SavedSheet());
+    TIndiceMapas& index = *document->Mapas().mapIndex;
+    index.Anyade_Chart_Lista_Marcos(map.nombre, false);
+    Config->Mapa.Pintar_RecuadrosMapas = true;
+    const auto corners = map.zoneCoords->Vertices();
+    const TPointIG a = Pixel(corners[0]), b = Pixel(corners[1]), edge((a.x + b.x) / 2, (a.y + b.y) / 2);
+    const auto picked = [&] {
+        return index.Localiza_Extremo_Chart_Proximo(edge, view->idc, document->Mapas()) != nullptr;
+    };
+    EXPECT_TRUE(picked());
+    map.bits.visible = false;
+    EXPECT_FALSE(picked());
+    document->Mapas().Cierra__Chart(&map, false);
+    EXPECT_FALSE(picked());
+}
+
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     Show<TMapa>(SavedSheet());
     Run(CMD_JoinMaps, File("whole.rmap"));

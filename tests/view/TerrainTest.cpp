@@ -132,18 +132,33 @@ TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
     }
 }
 
-TEST_F(OverTerrain, AFlightThatFillsTheMapStaysInSightHighAboveTheGround) {
+TEST_F(OverTerrain, WhatFillsTheMapStaysInSightIn3D) {
+    constexpr float kHigh = 3000;
     Show<TRelieve>(Model());
     TVolGPS& flight = Show<TVolGPS>(SavedTrack("a.gpx"));
-    for (TPuntVol& point : flight.puntos) point.SetAltura(3000);
+    for (TPuntVol& point : flight.puntos) point.SetAltura(kHigh);
     flight.TeModifique();
-    const TPuntoCoord place = flight.puntos[flight.puntos.Numero() / 2].Coord;
-    view->SetObjetoSeleccionado(&flight, -1, true);
-    view->idc.Posiciona_Centro_y_Escala(place, 1);
-    Paint();
-    view->Ejecuta_Comanda(CMD_View3D, false, "2");
-    Settle();
-    EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0));
+    TBalizas& file = Show<TBalizas>(SavedWaypoints("w.wpt"));
+    TBaliza &high = file[0], &farAway = file[1];
+    high.Coord.alt = kHigh;
+    farAway.Coord.SetDegrees(3.05, 36.75);  // no model tells its height, nor does it
+    ASSERT_FALSE(farAway.HasAltitude());
+    const struct {
+        TElementoGPS* selected;
+        TPuntoCoord place;
+    } cases[] = {{&flight, flight.puntos[flight.puntos.Numero() / 2].Coord},
+                 {nullptr, high.Coord},
+                 {&flight, farAway.Coord}};
+    for (const auto& [selected, place] : cases) {
+        view->Ejecuta_Comanda(CMD_View3D, false, "0");
+        Settle();
+        view->SetObjetoSeleccionado(selected, -1, true);
+        view->idc.Posiciona_Centro_y_Escala(place, 1);
+        Paint();
+        view->Ejecuta_Comanda(CMD_View3D, false, "2");
+        Settle();
+        EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0)) << &place - &cases[0].place;
+    }
 }
 
 TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {

@@ -98,7 +98,9 @@ protected:
     }
     // With PICTURES set to a folder, leaves NAME.bmp there.
     void Paint(const char* name = nullptr) {
-        ASSERT_TRUE(picture.Crea(kWidth, kHeight) && view->idc.BeginPaint(picture));
+        constexpr int kPadding = 2;  // the picture of a window may be wider than it
+        ASSERT_TRUE(picture.Crea(kWidth + kPadding, kHeight) && view->idc.BeginPaint(picture));
+        view->idc.width = kWidth;
         view->Tool<ViewPainter>().Pinta2();
         view->idc.EndPaint();
         if (const char* folder = getenv("PICTURES"); folder && name)

@@ -11,7 +11,6 @@
 
 namespace {
 
-enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
 enum Side { SIDE_Above, SIDE_Below, SIDE_Left, SIDE_Right };
 constexpr int kLevelBrightness = 232, kUnshadedBrightness = 230, kDarkestColour = 10, kDarkestGrey = 64;
 constexpr int kHoleHeight = -1, kRgb565 = 565;

@@ -5,6 +5,9 @@
 
 #include "drawing/bitmaps/TDibIG.h"
 
+// Where the light on the relief comes from, in the setting of that name.
+enum LightFrom { LIGHT_None = 0, LIGHT_North = 1, LIGHT_South = 2, LIGHT_West = 3, LIGHT_East = 4 };
+
 // Filters that turn tiles of 16-bit heights into pictures. They read the settings of the section "DEM" for
 // each tile, keep nothing between calls, and may work on several tiles at once.
 class TFiltroDibDemBase : public TFiltroDib {

@@ -63,6 +63,7 @@ void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
         lines.Add(line);
     }
     lines.EndUpdate();
+    if (!ListBoxBalizas->MultiSelect && source.Numero()) ListBoxBalizas->ItemIndex = 0;
 }
 
 void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {

@@ -41,6 +41,7 @@ int TForm_Seleccion_Objetos::EjecutaObjs(VectorP<TElementoGPS>& elements, const 
     lines_.clear();
     ListBoxObjetos->Items->Clear();
     for (TElementoGPS& element : elements) AddLine(element);
+    if (!lines_.empty()) ListBoxObjetos->ItemIndex = 0;
     return Ask() ? int(ListBoxObjetos->ItemIndex) : -1;
 }
 
@@ -73,6 +74,7 @@ void TForm_Seleccion_Objetos::Actu_ListBox() {
     if (routes_) add(view_->Datos().Rutas());
     if (tracks_) add(view_->Datos().Tracks());
     ListBoxObjetos->Items->EndUpdate();
+    if (!lines_.empty()) ListBoxObjetos->ItemIndex = 0;
 }
 
 void TForm_Seleccion_Objetos::BotAbrirOtroClick(TvclObject*) {

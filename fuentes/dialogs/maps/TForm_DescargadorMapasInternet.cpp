@@ -66,7 +66,7 @@ void Form::Activa() {
     const bool farFromAmerica = !possible && dynamic_cast<TDescargador_Dem_HGT30*>(downloader_.get());
     lblStatus->Caption = possible ? " "
                          : farFromAmerica
-                             ? PtrIdiomaDef->Mapas[22612]  // "Heights at 30 m cover the United ..."
+                             ? PtrIdiomaDef->Mapas[22612]  // "Heights at 30 m cover only parts..."
                              : PtrIdiomaDef->Mapas[32];    // "There is nothing to download ..."
     BotonDescargar->Caption = PtrIdiomaDef->Mapas[30];     // "Download"
     BotonDescargar->Enabled = possible;

@@ -77,7 +77,7 @@ void WholeName(TEnumCampo campo, DString& texto) {
         if (const int i = campo - CAMPO_NavDistanceToPoi1; i < tipos.Numero())
             texto << "DistTo: " << tipos[i];
     } else if (IsAttachmentsNumber(campo)) {
-        texto = campo - CAMPO_AttachmentSlot0 + 1;
+        texto << PtrIdiomaDef->DudazUZI[91] << " " << campo - CAMPO_AttachmentSlot0 + 1;  // "File"
     } else if (const FixedField* fijo = FindFixedField(campo)) {
         const FieldName& n = fijo->nombre;
         texto = n.section ? TIdiomaSeccion(n.section)[n.texto] : n.literal;

@@ -137,6 +137,7 @@ void TTablaLinksElemGPS::Linka(TElementoGPS* a, TElementoGPS* b) {
 }
 
 void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {
+    if (!e->bits.isLinked) return;  // other threads have elements of their own
     // The newest pair first. Each pair goes before its partner is told, who may unload, die or link others.
     for (;;) {
         const auto f = Links.records.find(e);

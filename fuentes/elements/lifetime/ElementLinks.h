@@ -14,6 +14,6 @@ TElementoGPS* NumberedElement(ElementNumber n);     // null when it is gone
 bool HasNumber(const TElementoGPS* e);              // so it lives; the pointer may be a stale one
 void PassNumber(ElementNumber n, TElementoGPS& e);  // e is that element from now on
 
-// For TElementoGPS itself, of elements with `bits.vinculado`.
+// For TElementoGPS itself, of elements with `bits.isLinked`.
 void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept;
 void ForgetLinks(TElementoGPS& e);

@@ -32,7 +32,8 @@ TColorIG Rule() { return Tinted(Ink(), 0.2f); }
 void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
     constexpr int kUsualResolution = 96, kBold = 33, kNoBackground = 4;
     int size = (font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16) * dc.Get_PPI() / kUsualResolution;
-    if (font == Font::Day) size = std::min(size, std::max(rect.Alto() * 7 / 10, 1));  // fits in a ball
+    if (font == Font::Day || font == Font::Weekday)
+        size = std::min(size, std::max(rect.Alto() * 7 / 10, 1));  // fits in a ball
     dc.SetFont("Arial", size, 0, 0, 0, font == Font::Button ? kBold : 0);
     dc.SetBkMode(kNoBackground);
     dc.SetTextColor(colour);
@@ -227,6 +228,7 @@ void TCalendario::PintaDia(IDC& dc, int row, int column, const TDatosDiaCalendar
 }
 
 void TCalendario::Pinta_Hoy_Inferior(IDC& dc) const {
+    if (today_.Alto() <= 0) return;
     if (hovered_.zone == CAL_Today) Fill(dc, today_, Hovered());
     const TRectIG ring({today_.left + 2, today_.Centro().y - cellHeight_ / 2},
                        TSizeIG{cellWidth_, cellHeight_});

@@ -15,22 +15,24 @@ bool Inside(const TRectIG& rect, const TPointIG& p) {
 }  // namespace
 
 void TCalendario::Calcula_Rects(const TRectIG& client, bool tall) {
-    constexpr int kHeaderHeight = 40, kStripHeight = 25, kTallRow = 24, kUsualRows = 7;
+    constexpr int kStripHeight = 25, kTallRow = 24, kUsualRows = 7, kLowPanel = 200;
     constexpr int kButtonInset = 10, kButtonWidth = 25, kButtonHeight = 20, kGap = 5;
-    const int bottom =
-        client.bottom - kStripHeight - (tall ? 0 : (client.bottom - kHeaderHeight) / (kUsualRows + 1));
-    header_ = {client.left, 0, client.right, kHeaderHeight};
-    grid_ = {client.left, kHeaderHeight, client.right, bottom};
+    const bool low = client.bottom < kLowPanel;  // the days get all its room
+    const int headerHeight = low ? kButtonHeight : 2 * kButtonHeight;
+    const int strip = kStripHeight + (tall ? 0 : (client.bottom - headerHeight) / (kUsualRows + 1));
+    const int bottom = client.bottom - (low ? 0 : strip);
+    header_ = {client.left, 0, client.right, headerHeight};
+    grid_ = {client.left, headerHeight, client.right, bottom};
     today_ = {client.left, bottom, client.right, client.bottom};
     rows_ = tall ? std::max(grid_.Alto() / kTallRow, 1) : kUsualRows;
     cellWidth_ = grid_.Ancho() / kColumns;
     cellHeight_ = grid_.Alto() / rows_;
 
-    constexpr int kTop = (kHeaderHeight - kButtonHeight) / 2;
+    const int top = (headerHeight - kButtonHeight) / 2;
     constexpr TSizeIG kButton{kButtonWidth, kButtonHeight};
-    previous_ = TRectIG({header_.left + kButtonInset, kTop}, kButton);
-    next_ = TRectIG({header_.right - kButtonInset - kButtonWidth, kTop}, kButton);
-    monthLabel_ = {previous_.right + kGap, kTop, next_.left - kGap, kTop + kButtonHeight};
+    previous_ = TRectIG({header_.left + kButtonInset, top}, kButton);
+    next_ = TRectIG({header_.right - kButtonInset - kButtonWidth, top}, kButton);
+    monthLabel_ = {previous_.right + kGap, top, next_.left - kGap, top + kButtonHeight};
 }
 
 TRectIG TCalendario::GetRectDia(int row, int column) const {

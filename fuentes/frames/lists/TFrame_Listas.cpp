@@ -1,6 +1,7 @@
 #include "frames/lists/TFrame_Listas.h"
 
 #include <wx/dcclient.h>
+#include <wx/menu.h>
 
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TFrame_Buscar_String.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-constexpr int kGap = 4, kLeastWide = 300, kLeastTable = 200;
+constexpr int kGap = 4, kLeastWide = 420, kLeastTable = 200, kLeastButton = 110;
 constexpr double kSliceMs = 20;
 constexpr int kPauseMs = 2;  // in which the window is painted
 
@@ -147,6 +148,7 @@ void TFrame_Listas::Actu_Status_Bar() {
 
 void TFrame_Listas::Actu_Botones() {
     for (const Button& button : std::exchange(buttons_, {})) delete button.control;
+    delete std::exchange(more_, nullptr);
     for (const auto [command, target] : StyleOf(list_.Kind()).buttons) {
         if (!IsOwnCommand(command) && !TVisor_VarnoGPS::HasCommand(command)) continue;
         auto* control = new TButtonGlobs;  // its panel's
@@ -158,6 +160,9 @@ void TFrame_Listas::Actu_Botones() {
         control->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::EvClickPopupMenu, this));
         buttons_.push_back({control, control->GetLabel(), target});
     }
+    more_ = new TButton;  // its panel's
+    more_->Parent = PanelBots2;
+    more_->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::ShowOtherButtons, this));
     Panel2Resize(nullptr);
 }
 
@@ -174,22 +179,29 @@ void TFrame_Listas::EnableButtons() {
     }
 }
 
-// Beside the table they fill columns, below it rows.
+// Beside the table they fill columns, below it rows. Those without room are in the menu of the last one.
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const int frame = 2 * GetCharHeight();  // around a button's text
     wxSize cell = wxButton::GetDefaultSize(this);
     for (const Button& button : buttons_) cell.x = std::max(cell.x, GetTextExtent(button.text).x + frame);
     if (buttons_.empty()) return 0;
-    const int count = int(buttons_.size());
+    const int count = int(buttons_.size()), widest = std::max(room.x / 2, room.x - kLeastTable);
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
-    const int lines = (count + inLine - 1) / inLine;
-    if (wide) cell.x = std::min(cell.x, std::max(room.x / 2, room.x - kLeastTable) / lines);
+    const int mostLines = std::max(1, wide ? widest / FromDIP(kLeastButton) : room.y / 2 / cell.y);
+    const int places = std::min(count, inLine * mostLines), lines = (places + inLine - 1) / inLine;
+    if (wide) cell.x = std::min(cell.x, widest / lines);
     if (!wide) cell.x = room.x / inLine;
-    for (int i = 0; i < count; i++) {
+    const auto put = [&](TButton& button, const wxString& text, int i) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
+        SetRectVCL(button, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
+        ShowBeginning(button, text, cell.x - kGap - frame / 2);
+    };
+    more_->Visible = places < count;
+    if (places < count) put(*more_, DString(PtrIdiomaDef->Menu[21520]) << "...", places - 1);  // "More"
+    for (int i = 0; i < count; i++) {
         const Button& button = buttons_[size_t(i)];
-        SetRectVCL(*button.control, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
-        ShowBeginning(*button.control, button.text, cell.x - kGap - frame / 2);
+        button.control->Visible = places == count || i < places - 1;
+        if (button.control->Visible) put(*button.control, button.text, i);
     }
     return lines * (wide ? cell.x : cell.y);
 }
@@ -219,6 +231,18 @@ void TFrame_Listas::EvClickPopupMenu(TvclObject* sender) {
     } else {
         Ejecuta_Comanda_Ppal(command);
     }
+}
+
+void TFrame_Listas::ShowOtherButtons(TvclObject*) {
+    constexpr int kFirst = 1;  // the toolkit's ids aren't 0
+    wxMenu menu;
+    for (size_t i = 0; i < buttons_.size(); i++)
+        if (!buttons_[i].control->Visible)
+            menu.Append(kFirst + int(i), buttons_[i].text)->Enable(buttons_[i].control->Enabled);
+    asking_++;
+    const int chosen = more_->GetPopupMenuSelectionFromUser(menu);
+    asking_--;
+    if (chosen >= kFirst) EvClickPopupMenu(buttons_[size_t(chosen - kFirst)].control);
 }
 
 void TFrame_Listas::ShowContextMenu(const TPointIG& p, bool onHeader) {

@@ -3,6 +3,7 @@
 #include "vcl/forms/Forms.h"
 
 class TBalizas;
+class TButton;
 class TButtonGlobs;
 class TFrame_Buscar_String;
 class TFrame_Lista_Elementos;
@@ -44,6 +45,7 @@ private:
     void TimerFollowTimer(TvclObject*);
     void BotCancelClick(TvclObject*) { list_.CancelWork(), Follow(); }
     void EvClickPopupMenu(TvclObject* button);
+    void ShowOtherButtons(TvclObject*);
     void GoOnWorking(void*);
     void Actu_Botones();
     void Actu_Status_Bar();
@@ -75,6 +77,7 @@ private:
     TProgressBar* ProgressBarWork = nullptr;
     TLabel* BotCancel = nullptr;
     std::vector<Button> buttons_;
+    TButton* more_ = nullptr;  // stands for those that have no room
     DString title_;
     int asking_ = 0;
     bool working_ = false;  // its next slice is posted

@@ -47,7 +47,7 @@ void TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
         if (picture->Lee(file_, error, nullptr, "/notiles /nocache")) picture_ = std::move(picture);
     } else if (IsOneOf(file_, {"AVI", "WMV", "MPG", "MPEG", "ASF", "VOB"}) &&
                !TFitxUtils::Verifica_Existencia_Archivo(file_)) {
-        error << "File not found " << file_;
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[50], file_.c_str());  // "File not found: %s"
     }
     mark_.SetImage(picture_.get());
     PaintBox->Invalidate();

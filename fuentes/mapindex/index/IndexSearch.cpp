@@ -83,17 +83,19 @@ bool ShowsFrames(const IDCcoord& idc) {
     return Config->Mapa.Pintar_RecuadrosMapas && !idc.calibrating && idc.modo == VIEW_Flat;
 }
 
-// The setting may keep the frames to the maps of one folder.
-bool HasFrame(const TMapa& map) {
-    const DString folder = Config->Directorios.Dir_Mapas_Marcos.d_str();
-    return !map.backdrop && (!folder.strlen() || TStringNomFitx(map.nombre).Resta_Path(folder));
-}
-
 // What was opened from elsewhere leaves with its map.
 bool LiesInMapFolders(const TStringNomFitx& file) {
     for (const DString& folder : Config->Directorios.Maps2)
         if (TStringNomFitx(file).Resta_Path(folder)) return true;
     return false;
+}
+
+// The setting may keep the frames to the maps of one folder.
+bool HasFrame(const TMapa& entry, TCjtoCharts& open) {
+    const DString folder = Config->Directorios.Dir_Mapas_Marcos.d_str();
+    if (entry.backdrop || (folder.strlen() && !TStringNomFitx(entry.nombre).Resta_Path(folder))) return false;
+    const TMapa* map = open.Busca_Mapa(entry.nombre);
+    return map ? map->bits.visible : LiesInMapFolders(entry.nombre);
 }
 
 // In pixels.
@@ -232,14 +234,12 @@ void TIndiceMapas::Pintar_Marcos_Charts(IDCcoord& idc, TCjtoCharts& open) const 
     TRectCoord seen;
     const bool bounded = idc.cvar_inv(idc.GetClientRectV(), seen) && seen.filled;
     for (const int position : bounded ? Near(BoxOf(seen)) : Candidates({}, true)) {
-        TChartIndex& entry = Map(position);
-        if (!HasFrame(entry)) continue;
-        const TMapa* map = open.Busca_Mapa(entry.nombre);
-        if (map ? map->bits.visible : LiesInMapFolders(entry.nombre)) entry.Pinta_Marcos(idc, 0);
+        if (TChartIndex& entry = Map(position); HasFrame(entry, open)) entry.Pinta_Marcos(idc, 0);
     }
 }
 
-TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const {
+TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc,
+                                                          TCjtoCharts& open) const {
     constexpr int kReach = 4;  // pixels
     TRectCoord around;
     if (!ShowsFrames(idc) ||
@@ -250,7 +250,7 @@ TChartIndex* TIndiceMapas::Localiza_Extremo_Chart_Proximo(const TPointIG& pixel,
     double least = kReach;
     for (const int position : Near(BoxOf(around)))
         if (const double distance = DistanceToFrame(Map(position), pixel, idc);
-            distance < least && HasFrame(Map(position)))
+            distance < least && HasFrame(Map(position), open))
             nearest = &Map(position), least = distance;
     return nearest;
 }

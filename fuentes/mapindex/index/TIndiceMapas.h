@@ -91,9 +91,10 @@ public:
                                                          float radius) const;
 
     // ---- The frames on the map (IndexSearch.cpp), while the setting shows them ----
-    void Pintar_Marcos_Charts(IDCcoord& idc,
-                              TCjtoCharts& open) const;  // but for maps that are open and hidden
-    TChartIndex* Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc) const;  // under it
+    // A map that is open and hidden has none.
+    void Pintar_Marcos_Charts(IDCcoord& idc, TCjtoCharts& open) const;
+    TChartIndex* Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc,
+                                                TCjtoCharts& open) const;
 
     // ---- In the data tree (IndexTree.cpp) ----
     void Nom__Elemento(DString& text) override;

@@ -10,6 +10,12 @@ class TMapa;
 // The file that tells more of an image or a vector file: "x.imp", or "x.png.imp" where that is another one's.
 TStringNomFitx MapFileOf(const TStringNomFitx& file);
 
+// Whether other programs have told where that picture lies.
+bool HasWorldFile(const TStringNomFitx& picture);
+// Makes it a map. Where no file tells the projection, numbers that can be degrees are; for others the user
+// has to say it ("Import a map").
+bool PlaceByWorldFile(TMapa& map, const TStringNomFitx& picture, DString& error);
+
 // What places a picture of the map here and in other programs: a map file, a world file and the projection,
 // as a ".prj" and in the form that GDAL reads.
 bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error);

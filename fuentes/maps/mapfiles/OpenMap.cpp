@@ -54,7 +54,8 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
         return map.Lee_Chart_IMP(file, error, headerOnly, options) &&
                (headerOnly || map.vectorMap || map.LeeImagen(false, error, monitor, options));
     }
-    if (PlugInFormats.EsFicheroMapa(file)) {
+    const bool byPlugIn = PlugInFormats.EsFicheroMapa(file);
+    if (byPlugIn || HasExtension(file, {"JPG", "PNG", "BMP"})) {
         // Plug-ins write no vectors but shapefiles: what is drawn on others needs a file of its own.
         map.bits.nuevo = PlugInFormats.EsFicheroVectImport(file) && !file.es_extension("shp");
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own)) {
@@ -63,7 +64,8 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
             return read;
         }
         bool projectionKnown = true;
-        return map.Lee_Chart_PlugIn(file, error, projectionKnown) && projectionKnown;
+        if (byPlugIn && map.Lee_Chart_PlugIn(file, error, projectionKnown)) return projectionKnown;
+        return HasWorldFile(file) && PlaceByWorldFile(map, file, error);
     }
     if (file.es_extension("MAP")) return map.Lee_Chart_OZI(file, error);
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);

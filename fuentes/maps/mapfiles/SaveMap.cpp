@@ -1,4 +1,5 @@
 // Saving a map: the choice of its writer, and the targets that are made of others.
+#include "base/threads/MainThread.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileTypes.h"
@@ -51,7 +52,8 @@ TRectCoord WantedPart(const char* options) {
 
 bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                const char* options) {
-    if (!map.VectorialEditable()) return Fail(error, "This map cannot be saved. ");
+    // "The map can't be saved in that format"
+    if (!map.VectorialEditable()) return Fail(error, PtrIdiomaDef->Mapas[50]);
     const TRectCoord part = WantedPart(options);
     TMapaVectorial cut(nullptr);
     if (part.filled && !cut.CreaTrozo(*map.vectorMap, part, false, error, monitor)) return false;
@@ -70,7 +72,7 @@ bool SaveAsMpv(TMapa& map, const TStringNomFitx& target, DString& error, TMonito
 bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                    const char* options) {
     TMapaVectorial* vectors = map.GetMapaVectorialEd();
-    if (!vectors) return Fail(error, "Cannot save into MPVF");
+    if (!vectors) return Fail(error, PtrIdiomaDef->Mapas[50]);  // "The map can't be saved in that format"
     TParamsCreateVect params;
     const int version = DString(options).GetParam("/version=", " ").atoi();
     params.version = version ? version : Get_version_mapa_vect_fast();
@@ -212,7 +214,10 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
 bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                         const char* options) {
     const TStringNomFitx target = name;  // which may be this map's own
-    MakeNamesAbsolute();
+    {
+        const std::lock_guard painting(PaintingLock);
+        MakeNamesAbsolute();
+    }
     return vectorMap ? GravateComo_Vector(target, error, monitor, options)
                      : GravateComo_Raster(target, error, monitor, options);
 }
@@ -242,9 +247,11 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
 
 bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     if (!target.es_extension("IMP")) return UnknownTarget(error);
-    Crea_Matriz();
-    Calculos_Mundiales();
-    MakeNamesAbsolute();
+    {
+        const std::lock_guard painting(PaintingLock);
+        Crea_Matriz();
+        Calculos_Mundiales();
+    }
     FileTransaction files;
     const TStringNomFitx formerImage = imageFile;
     if (!StageEditedImage(*this, target, files, error) || !StageMapFile(*this, target, files, error) ||
@@ -252,6 +259,7 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
         imageFile = formerImage;
         return false;
     }
+    const std::lock_guard painting(PaintingLock);
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -280,11 +288,14 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
     }
 
     // From now on it is the map that the new file holds.
-    nombre = imageFile = target;
-    imageXml = nullptr;
-    remote = false;
-    reloadPeriod = 0;
-    TeGuarde();
+    {
+        const std::lock_guard painting(PaintingLock);
+        nombre = imageFile = target;
+        imageXml = nullptr;
+        remote = false;
+        reloadPeriod = 0;
+        TeGuarde();
+    }
     auto reopened = std::make_unique<TDibIGformat>();
     if (inPlace || !reopened->Lee(target, error)) return inPlace;
     TakeImage(std::move(reopened));
@@ -317,7 +328,8 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
                                const char* options) {
     if (HasExtension(target, {"MPV", "ZNA"})) return SaveAsMpv(*this, target, error, monitor, options);
     if (HasExtension(target, {"MPVF", "VMAP"})) return SaveAsFastMap(*this, target, error, monitor, options);
-    if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, "This map cannot be saved");
+    // "The map can't be saved in that format"
+    if (HasExtension(target, {"DBX", "TXT"})) return Fail(error, PtrIdiomaDef->Mapas[50]);
     if (IsImportable(target)) {
         if (!vectorFile.strlen()) vectorFile = target;
         return (target == nombre && !vectorMap->Modificado()) ||

@@ -4,6 +4,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/plane/TRectIGd.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
@@ -18,6 +19,13 @@ constexpr WorldFileKind kWorldFiles[] = {{"sdw", "sid"}, {"TFW", "tif"}, {"TIFW"
                                          {"JGW", "jpg"}, {"BPW", "BMP"}, {"JPGW", "jpg"},
                                          {"rsw", "rs"},  {"pgw", "png"}, {"wld", "tif"}};
 
+bool IsWorldFileOf(const WorldFileKind& kind, const TStringNomFitx& picture) {
+    const bool ofAny = std::string_view(kind.extension) == "wld";
+    return std::ranges::any_of(kWorldFiles, [&](const WorldFileKind& other) {
+        return (ofAny || other.extension == kind.extension) && picture.es_extension(other.imageExtension);
+    });
+}
+
 // World files tell where the first pixel's centre lies; the program counts from its corner.
 constexpr double kPixelCentre = 0.5;
 
@@ -25,6 +33,18 @@ TStringNomFitx SideFileName(const TStringNomFitx& file, const char* extension) {
     TStringNomFitx name = file;
     if (!FindSideFile(file, extension, name)) name.Cambia_Ext(extension);
     return name;
+}
+
+// By the numbers alone.
+bool IsInDegrees(TMapa& map) {
+    constexpr double kEast = 360, kNorth = 90, kLargestPixel = 5;
+    TRectIGd all;
+    map.Get_Extension_Proy(all);
+    const double pixel = std::abs(all.right - all.left) / std::max(map.imageWidth, 1);
+    return pixel <= kLargestPixel && std::min(all.left, all.right) >= -kEast / 2 - pixel &&
+           std::max(all.left, all.right) <= kEast + pixel &&
+           std::min(all.top, all.bottom) >= -kNorth - pixel &&
+           std::max(all.top, all.bottom) <= kNorth + pixel;
 }
 
 // The image itself, when the user chose its world file.
@@ -105,18 +125,51 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
     if (!TDibIGformat::Lee_Cabecera_File(picture, width, height, depth)) width = height = -1;
 
     TStringNomFitx side;
-    for (const WorldFileKind& world : kWorldFiles) {
-        if (!FindSideFile(picture, world.extension, side) || !Lee_Calibracion_TFW(side, error, width, height))
-            continue;
-        imageFile = picture;
-        return true;
-    }
+    for (const bool own : {true, false})  // another picture's of that name may have other pixels
+        for (const WorldFileKind& world : kWorldFiles) {
+            if (IsWorldFileOf(world, picture) != own || !FindSideFile(picture, world.extension, side) ||
+                !Lee_Calibracion_TFW(side, error, width, height))
+                continue;
+            imageFile = picture;
+            return true;
+        }
     if (FindSideFile(picture, "INF", side) && Lee_Calibracion_APRS(side, error)) return true;
     if (bool projectionKnown = true;
         PlugInFormats.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
         return true;
     error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
     return false;
+}
+
+bool HasWorldFile(const TStringNomFitx& picture) {
+    return std::ranges::any_of(kWorldFiles, [&](const WorldFileKind& kind) {
+        if (!IsWorldFileOf(kind, picture)) return false;
+        for (DString extension = kind.extension; const bool small : {true, false}) {
+            small ? extension.A_Minusculas() : extension.A_Mayusculas();
+            TStringNomFitx side = picture;
+            side.Cambia_Ext(extension);
+            if (TFitxUtils::Verifica_Existencia_Archivo(side)) return true;
+        }
+        return false;
+    });
+}
+
+bool PlaceByWorldFile(TMapa& map, const TStringNomFitx& picture, DString& error) {
+    constexpr int kWgs84 = 0;
+    map.projection = {};
+    if (!map.Busca_Calibraciones(picture, error)) return false;
+    if (int depth; map.imageWidth < 0)
+        TDibIGformat::Lee_Cabecera_File(picture, map.imageWidth, map.imageHeight, depth);
+    map.imageHeight = std::abs(map.imageHeight);
+    if (map.projection.Es_NULL()) {
+        map.Crea_Matriz();
+        if (!IsInDegrees(map)) return map.Lee_Mapa_Prj(picture, error);
+        map.projection.Set_Proyeccion(PROY_LatLon);
+        map.projection.SetUnidadMetros(false);
+        map.datum = kWgs84;
+    }
+    map.nombre = picture;
+    return map.Calcula_Coordenadas_Calibracion(error);
 }
 
 bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {

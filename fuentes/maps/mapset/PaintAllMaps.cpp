@@ -2,6 +2,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -46,7 +47,8 @@ public:
     void Paint() {
         idc_.underlay = idc_.underlay_mode = 0;
         for (size_t i = RearmostSeen() + 1; i-- > 0;) Pinta_Mapa_Raster_pda(*maps_[i]);
-        if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief && paintedAny_ && elevations_)
+        if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief &&
+            Config->DEM.Sombreado_Todo_DEM != LIGHT_None && paintedAny_ && elevations_)
             PaintShading();
         idc_.underlay = Underlay();
     }

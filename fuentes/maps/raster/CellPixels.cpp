@@ -139,3 +139,33 @@ void FillWhite(TDibIG& dib) {
     for (int y = 1; y < dib.mem->Rows(); y++)
         std::memcpy(dib.mem->Row(y), dib.mem->Row(0), size_t(dib.mem->row_bytes));
 }
+
+std::unique_ptr<TDibIG> WithNextPixels(const TDibIG& image, const NextCells& next) {
+    const int bits = image.Bits_Per_Pixel(), width = image.Width();
+    if ((bits != 8 && bits != 16 && bits != 24) || !image.GetBits() || image.transparency) return nullptr;
+    const int rows = image.mem->Rows(), pixel = bits / 8;
+    auto larger = std::make_unique<TDibIG>();
+    if (!larger->Crea(width + 1, image.Height() < 0 ? -rows - 1 : rows + 1, bits, image.format,
+                      image.GetPallete()))
+        return nullptr;
+
+    const PixelFormat format{bits, image.GetPallete(), image.GetNumColorsPallete()};
+    const auto usable = [&](const TDibIG* other) {
+        return other && other->GetBits() && format.Matches(*other) ? other : nullptr;
+    };
+    const TDibIG *const right = usable(next.right), *const below = usable(next.below),
+                        *const corner = usable(next.corner);
+    for (int y = 0; y <= rows; y++) {
+        const bool beyond = y == rows, fromBelow = beyond && below && below->Width() == width;
+        const uint8_t* const row = fromBelow ? below->mem->Row(0) : image.mem->Row(std::min(y, rows - 1));
+        const TDibIG* const aside = beyond ? corner : right;
+        const int asideRow = beyond ? 0 : y;
+        uint8_t* const out = larger->mem->Row(y);
+        std::memcpy(out, row, size_t(width * pixel));
+        std::memcpy(
+            out + width * pixel,
+            aside && asideRow < aside->mem->Rows() ? aside->mem->Row(asideRow) : row + (width - 1) * pixel,
+            size_t(pixel));
+    }
+    return larger;
+}

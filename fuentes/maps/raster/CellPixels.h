@@ -24,3 +24,12 @@ struct PixelFormat {
 // Without alpha, what is transparent lies on white. False: no memory.
 bool ConvertPixels(const TDibIG& source, const PixelFormat& format, TDibIG& result);
 void FillWhite(TDibIG& dib);  // with alpha: transparent
+
+// The cells to the right, below, and below to the right; null where there is none.
+struct NextCells {
+    const TDibIG *right = nullptr, *below = nullptr, *corner = nullptr;
+};
+
+// The image with one more column and row, from the cells that follow it, so that enlarged pixels fade into
+// those of the next cell too. Null: images of its kind aren't smoothed, or there is no memory.
+std::unique_ptr<TDibIG> WithNextPixels(const TDibIG& image, const NextCells& next);

@@ -1,8 +1,10 @@
 #include "maps/raster/ZonePainter.h"
 
 #include <deque>
+#include <map>
 
 #include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/software/BlitsTogether.h"
@@ -21,6 +23,7 @@ namespace {
 
 constexpr float kFractionUnasked = 0.02f;
 constexpr double kLeastProportion = 0.05;
+constexpr int kSmoothedFrom = 2;  // pixels of the screen to one of the image
 constexpr int kDefaultCells3D = 8, kSmallTile = 256, kLeastSideForMark = 50;
 
 // What is shown in the place of one cell: its own image, a part of a coarser one, or the error image.
@@ -33,6 +36,7 @@ struct Picture {
     bool own = false;
     bool marked = false;  // something went wrong here
     TBlockerCelda blocker, coarserBlocker;
+    std::unique_ptr<TDibIG> joined;  // the image with the first pixels of the next cells
 };
 
 bool IsBlank(const DString& text) { return text.View().find_first_not_of(' ') == std::string_view::npos; }
@@ -48,7 +52,7 @@ public:
         const std::vector<TPointIG> places = params_.idc && params_.modo_3d ? FarToNear() : RowByRow();
         TMonitorProc::Start(params_.monitor, int(places.size()));
         // A stand-in spills over its place by a coarse pixel, so on the screen it goes first.
-        const bool sharpLast = params_.idc && !params_.modo_3d && params_.multithread;
+        const bool sharpLast = params_.idc && !params_.modo_3d && (params_.multithread || enlarged_);
         std::deque<Picture> sharp;
         for (const TPointIG& place : places) {
             Picture& picture = sharp.emplace_back();
@@ -63,8 +67,17 @@ public:
     }
 
 private:
+    bool IsEnlarged() const {
+        if (!params_.idc || params_.modo_3d || !params_.matriz || params_.idc->InOpenGL()) return false;
+        const vector2D centre(zone_.left + zone_.Ancho() / 2, zone_.bottom + zone_.Alto() / 2);
+        return distancia(*params_.matriz * (centre * level_.escala),
+                         *params_.matriz * ((centre + vector2D(1, 0)) * level_.escala)) >= kSmoothedFrom;
+    }
+
     std::vector<TPointIG> RowByRow() const {
-        const TRectIG range = level_.CellRange(zone_);
+        TRectIGd zone = zone_;
+        if (enlarged_) zone.right++, zone.top++;  // the last pixel in sight fades into the next one
+        const TRectIG range = level_.CellRange(zone);
         std::vector<TPointIG> places;
         for (int y = range.top; y <= range.bottom; y++)
             for (int x = range.left; x <= range.right; x++) places.emplace_back(x, y);
@@ -150,7 +163,23 @@ private:
         }
     }
 
-    void PaintTogether(const std::deque<Picture>& pictures) {
+    void JoinPixels(std::deque<Picture>& pictures) const {
+        std::map<std::pair<int, int>, const TDibIG*> images;
+        for (const Picture& picture : pictures) images[{picture.place.x, picture.place.y}] = picture.image;
+        const auto at = [&](int x, int y) {
+            const auto found = images.find({x, y});
+            return found == images.end() ? nullptr : found->second;
+        };
+        ParallelFor(pictures.size(), [&](size_t i) {
+            Picture& picture = pictures[i];
+            const auto [x, y] = picture.place;
+            picture.joined = WithNextPixels(*picture.image, {at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)});
+            if (picture.joined) picture.image = picture.joined.get();
+        });
+    }
+
+    void PaintTogether(std::deque<Picture>& pictures) {
+        if (enlarged_) JoinPixels(pictures);
         const BlitsTogether together(params_.idc ? params_.idc->rasterizer : nullptr);
         for (const Picture& picture : pictures) Pinta_Celda(picture);
     }
@@ -257,6 +286,7 @@ private:
     const TRectIGd zone_;  // `bottom` is its first row
     const TRectIG dest_;
     TParamsSubTDib& params_;
+    const bool enlarged_ = IsEnlarged();
     double fractions_ = 0;
     PixelFormat format_;
     bool dib_creado = false;

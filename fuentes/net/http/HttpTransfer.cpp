@@ -31,11 +31,11 @@ std::string_view Trimmed(std::string_view text, std::string_view blanks = " \t\r
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
 }
 
-DString PartOfUrl(const char* url, CURLUPart part) {
+DString PartOfUrl(const char* url, CURLUPart part, unsigned how = CURLU_URLDECODE) {
     const std::unique_ptr<CURLU, void (*)(CURLU*)> parsed(curl_url(), curl_url_cleanup);
     char* text = nullptr;
     if (curl_url_set(parsed.get(), CURLUPART_URL, url, CURLU_ALLOW_SPACE) ||
-        curl_url_get(parsed.get(), part, &text, CURLU_URLDECODE))
+        curl_url_get(parsed.get(), part, &text, how))
         return {};
     const DString copy = text;
     curl_free(text);
@@ -90,20 +90,20 @@ private:
 };
 
 // Servers that couldn't be found or reached a moment ago. A map asks them for tiles by the hundreds, and each
-// would wait anew.
+// would wait anew. One host may have several, by their ports.
 class Unreachable {
 public:
-    static bool Knows(const DString& host, DString& error) {
-        const std::lock_guard lock(Hosts().mutex);
-        const auto found = Hosts().byName.find(host.c_str());
-        if (found == Hosts().byName.end() || GetTickCount() - found->second.tick > kForgottenAfterMs)
+    static bool Knows(const char* url, DString& error) {
+        const std::lock_guard lock(Servers().mutex);
+        const auto found = Servers().byName.find(NameOf(url));
+        if (found == Servers().byName.end() || GetTickCount() - found->second.tick > kForgottenAfterMs)
             return false;
         error = found->second.reason;
         return true;
     }
-    static void Add(const DString& host, const DString& reason) {
-        const std::lock_guard lock(Hosts().mutex);
-        Hosts().byName[host.c_str()] = {GetTickCount(), reason};
+    static void Add(const char* url, const DString& reason) {
+        const std::lock_guard lock(Servers().mutex);
+        Servers().byName[NameOf(url)] = {GetTickCount(), reason};
     }
 
 private:
@@ -117,20 +117,24 @@ private:
         std::mutex mutex;
         std::map<std::string, Failure> byName;
     };
-    static Memory& Hosts() {
+    static Memory& Servers() {
         static Memory& memory = *new Memory;  // as the pool above
         return memory;
+    }
+    static std::string NameOf(const char* url) {
+        return (HostOf(url) << ':' << PartOfUrl(url, CURLUPART_PORT, CURLU_DEFAULT_PORT)).c_str();
     }
 };
 
 // Who is refused learns it at once, and may try again.
 bool WaitedInVain(CURLcode result, CURL* handle, unsigned ms) {
     constexpr unsigned kLongMs = 1000;
-    double connected = 0;
+    double connected = 0, asked = 0;  // a connection that is used again has only the second
     curl_easy_getinfo(handle, CURLINFO_CONNECT_TIME, &connected);
+    curl_easy_getinfo(handle, CURLINFO_PRETRANSFER_TIME, &asked);
     return result == CURLE_COULDNT_RESOLVE_HOST ||
            ((result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT) && connected <= 0 &&
-            ms > kLongMs);
+            asked <= 0 && ms > kLongMs);
 }
 
 void UseProxy(CURL* handle) {
@@ -240,8 +244,7 @@ bool HttpTransfer::Run(DString& error) {
         error = "Only http and https addresses can be opened";
         return false;
     }
-    const DString host = HostOf(url);
-    if (LeadsNowhere(host, &error) || Unreachable::Knows(host, error)) return false;
+    if (LeadsNowhere(HostOf(url), &error) || Unreachable::Knows(url, error)) return false;
 
     Connections connections;
     const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
@@ -260,7 +263,7 @@ bool HttpTransfer::Run(DString& error) {
     finalUrl_ = last ? last : url.c_str();
     const bool done = Explain(result, detail[0] ? detail.data() : curl_easy_strerror(result), error);
     if (WaitedInVain(result, handle.get(), GetTickCount() - start))
-        Unreachable::Add(HostOf(finalUrl_.c_str()), error);
+        Unreachable::Add(finalUrl_.c_str(), error);
     return done;
 }
 

@@ -121,8 +121,8 @@ bool TDescargador_Dem_HGT::FindStore(DString& store, DString& error) {
 
 bool TDescargador_Dem_HGT::Descarga(DString& error) {
     const TZonaHGT* zone = Busca_Zona_Rect(area);
-    if (!zone) return Fail(error, "Sorry, this area is not avaible in the SRTM server");
-    monitor.Process = PtrIdiomaDef->Mapas[36];  // "Connecting to the server..."
+    if (!zone) return Fail(error, PtrIdiomaDef->Mapas[21953]);  // "The server has no heights of this place."
+    monitor.Process = PtrIdiomaDef->Mapas[36];                  // "Connecting to the server..."
     DString address;
     if (!FindStore(address, error)) return false;
 
@@ -133,16 +133,18 @@ bool TDescargador_Dem_HGT::Descarga(DString& error) {
     monitor.Process = "";
     address << "/" << zone->name << "/" << tile;
     if (!client_.DescargaHTTP_ZKV_File(address, zip, error, &monitor)) return false;
-    monitor.Process = "Decompresing files...";
+    monitor.Process = PtrIdiomaDef->DudazUZI[286];  // "Unpacking"
     return DesenzipaF(zip, error);
 }
 
 bool TDescargador_Dem_HGT::DesenzipaF(const TStringNomFitx& zip, DString& error) {
-    if (!TFitxUtils::Verifica_Existencia_Archivo(zip)) return Fail(error, "Error: zipped file not found");
+    // "The download is damaged. Nothing has been changed."
+    if (!TFitxUtils::Verifica_Existencia_Archivo(zip)) return Fail(error, PtrIdiomaDef->DudazUZI[292]);
     result = zip;
     result.Elimina_Ultima_Extension();
     TStringNomFitx entry = result.nom_fitx_ext();
-    if (!Desenzipa(zip, entry, result, true)) return Fail(error, "Error unziping the downloaded file.");
+    // "The download is damaged. Nothing has been changed."
+    if (!Desenzipa(zip, entry, result, true)) return Fail(error, PtrIdiomaDef->DudazUZI[292]);
     Elimina_Agujeros_HGT(result);
     return true;
 }
@@ -246,7 +248,8 @@ bool TDescargador_Dem_Nima::Descarga(DString& error) {
 
 // The extract is the archive's largest file.
 bool TDescargador_Dem_Nima::DesenzipaF(const TStringNomFitx& zip, DString& error) {
-    if (!TFitxUtils::Verifica_Existencia_Archivo(zip)) return Fail(error, "Error: zipped file not found");
+    // "The download is damaged. Nothing has been changed."
+    if (!TFitxUtils::Verifica_Existencia_Archivo(zip)) return Fail(error, PtrIdiomaDef->DudazUZI[292]);
     VectorS<DString> names;
     VectorS<long long> sizes;
     TStringNomFitx entry;
@@ -257,7 +260,7 @@ bool TDescargador_Dem_Nima::DesenzipaF(const TStringNomFitx& zip, DString& error
     result = zip;
     result.Cambia_Ext("FIL");
     if (!largest || result == zip || !Desenzipa(zip, entry, result))
-        return Fail(error, "Error: Sorry, there is not a map avaible for this ZONE.");
+        return Fail(error, PtrIdiomaDef->Mapas[21953]);  // "The server has no heights of this place."
     TFitxUtils::Delete_File(zip);
     return true;
 }

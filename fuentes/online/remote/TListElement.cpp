@@ -1,5 +1,6 @@
 #include "online/remote/TListElement.h"
 
+#include "commands/Commands.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
@@ -65,6 +66,11 @@ DString TRemoteNotification::DescriptionFields() const { return DString() << int
 
 // The list has room for its first words only.
 void TRemoteNotification::Obten_Campos_Props(TCampos& fields) { fields.Anyade(CAMPO_MapDescription); }
+
+int TRemoteNotification::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    menu.Anyade_Comanda(CMD_Properties, true);
+    return menu.Numero();
+}
 
 bool TRemoteNotification::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (field != CAMPO_MapDescription) return false;

@@ -57,6 +57,7 @@ public:
     TRemoteNotificationType Type() const;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     void Obten_Campos_Props(TCampos& fields) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
 
 protected:
     Icon StockIcon() const override { return ICON_Notification; }

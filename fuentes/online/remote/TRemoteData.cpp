@@ -163,10 +163,11 @@ bool TRemoteData::CanDoObtenHijos_Adv_Delayed() {
 
 bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
     DString error;
-    if (DownloadRemoteData::HasNoServer()) {
-        // "No server is set up": all else is told when one signs in
-        const char* const reason = PtrIdiomaDef->DudazUZI[21012];
-        made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, reason)));
+    if (DString reason; DownloadRemoteData::HasNoServer(&reason)) {
+        RemoteEntry entry =
+            NamedEntry(RemoteEntry::Notification, PtrIdiomaDef->DudazUZI[21012]);  // "No server is set up"
+        entry.description = reason;
+        made.push_back(std::make_unique<TRemoteNotification>(this, entry));
         return true;
     }
     RemoteEntries providers;

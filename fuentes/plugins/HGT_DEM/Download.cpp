@@ -86,7 +86,7 @@ bool VarnoPlugIn_Download_Map(const char* name, TGeoRectPlugInData* area, const 
                               TStringPlugIn* secondResult) {
     const bool fine = name && std::string_view(name) == "dem30";
     const TZonaHGT* zone = Busca_Zona_Rect(fine ? kOneSecondZones : kThreeSecondZones, *area);
-    if (!zone) return Fail(err, "Sorry, this area is not avaible in the SRTM server. z");
+    if (!zone) return Fail(err, "Sorry, this area is not available in the SRTM server");
     std::string server;
     if (std::string error; !FindTileServer(fine ? "dir_hgt30.dat?" : "dir_hgt100.dat?", server, error))
         return Fail(err, error);
@@ -102,7 +102,7 @@ bool VarnoPlugIn_Download_Map(const char* name, TGeoRectPlugInData* area, const 
     TStringNomFitx entry = hgt.c_str(), unpacked = (target + hgt).c_str();
     const bool unzipped = Desenzipa(zip, entry, unpacked, true);
     TFitxUtils::Delete_File(zip);
-    if (!unzipped) return Fail(err, "Error unziping the downloaded file.");
+    if (!unzipped) return Fail(err, "Error unzipping the downloaded file.");
     SetText(result, unpacked.c_str());
     SetText(secondResult, "CLEANDEMHOLES=1\r\n");
     return true;

@@ -54,7 +54,7 @@ public:
     bool Run(TRedMapa* network, DString summary) {
         const TestOptions options;
         if (TFitxUtils::Verifica_Existencia_Archivo(DebugFile(DString(name_) << "_TEST_IN.wpt", false)))
-            Report(ControlCalidadRouting_TEST_IN(), summary << " ");
+            Report(ControlCalidadRouting_TEST_IN(), summary);
         else if (network)
             for (const int count : {100, 1000}) Report(ControlCalidadRouting(*network, count), summary);
         TFicheroZKV file;
@@ -68,11 +68,11 @@ public:
 
 private:
     void Report(const Tally& t, DString& summary) {
+        summary << (report_.strlen() ? "; " : ": ");
         report_ << "Routing test " << t.attempts << " attempts\r\n\t" << t.failures << " errors\r\n\t"
                 << t.retries << " retrys\r\n\t" << t.slow << " slow routes\r\n";
         // "%d routes: %d not found, %d at a second try, %d slow"
-        summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow)
-                << " ";
+        summary << DString().Dsprintf(PtrIdiomaDef->Menu[22671], t.attempts, t.failures, t.retries, t.slow);
     }
 
     // Names both waypoints after what came of it.
@@ -160,7 +160,7 @@ bool TCjtoCharts::QualityControl(TMapa& map, TMonitorProc& monitor) {
     TRedesMapa* networks = map.vectorMap ? map.vectorMap->GetRedesMapa() : nullptr;
     if (networks && !networks->GetRedFastTrack().NodeCount()) return true;  // no roads, no test
     return QualityCheck(*this, report, monitor)
-        .Run(networks ? &networks->GetRedFastTrack() : nullptr, Tested(map.nombre.nom_fitx_ext()) << " ");
+        .Run(networks ? &networks->GetRedFastTrack() : nullptr, Tested(map.nombre.nom_fitx_ext()));
 }
 
 bool TCjtoCharts::QualityControl(TMonitorProc& monitor) {

@@ -5,6 +5,7 @@
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
 
+#include "base/threads/MainThread.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "vcl/controls/Panels.h"
@@ -140,6 +141,7 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
         window.Clear();
     }
     if (!paint_enabled) return;
+    const std::lock_guard painting(PaintingLock);
     if (opengl) return PaintOpenGL();
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;

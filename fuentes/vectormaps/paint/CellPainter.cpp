@@ -18,11 +18,6 @@ constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestNamedLine = 
 constexpr int kHalfOpaque = 128, kOpaque = 255;
 constexpr int kTransparentText = 4, kPlainAmpersand = 0x800;
 
-bool IsNearby(const LayerStyle& style) {
-    constexpr float kFinestOfPlaces = 25;  // metres per pixel
-    return style.icon && style.layer && style.layer->hay_dist && style.layer->zoom_dist < kFinestOfPlaces;
-}
-
 TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
 TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::White; }
 
@@ -134,16 +129,11 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
     PaintLines();
     for (const Item& item : points_) PaintSymbol(item);
 
-    // Towns and summits are named before streets, and streets before what only shows nearby.
-    const auto nameAll = [&](bool nearby) {
-        dc_.SetFont(Config->Balizas.Fuente.f());
-        dc_.SetBkMode(kTransparentText);
-        for (const Item& item : points_ | std::views::reverse)
-            if (IsNearby(*item.style) == nearby) PaintName(item);
-    };
-    nameAll(false);
+    // Places are named before streets, as in the maps that can be edited.
+    dc_.SetFont(Config->Balizas.Fuente.f());
+    dc_.SetBkMode(kTransparentText);
+    for (const Item& item : points_ | std::views::reverse) PaintName(item);
     streets_.Pinta_StreetName(dc_, Ink(night_), Halo(night_), codepage_);
-    nameAll(true);
 }
 
 void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
@@ -379,7 +369,8 @@ void CellPainter::PaintName(const Item& item) {
     const TSizeIG size = dc_.GetTextExtent(name, -1, codepage_);
     const int reach = (style.icon ? IconWidth(style, centre) / 2 : kDotRadius) + kGap;
     const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
-    if (!dc_.InsertLabel({centre.x - reach, box.top, box.right + kGap, box.bottom})) return;
+    const int left = style.icon ? box.left : centre.x - reach;  // symbols stand there already
+    if (!dc_.InsertLabel({left, box.top, box.right, box.bottom})) return;
 
     const auto write = [&](TColorIG colour, int dx, int dy) {
         TRectIG place = box;

@@ -73,7 +73,7 @@ bool IsChosen(const TFitxCont& file, RunMode mode, int which) {
 }
 
 bool NotFound(const TStringNomFitx& file, DString& error) {
-    error = DString("File not found ") << file;
+    error = WithName(PtrIdiomaDef->DudazUZI[50], file);  // "File not found: %s"
     return false;
 }
 
@@ -156,9 +156,7 @@ bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
         error = WithName(PtrIdiomaDef->DudazUZI[21900], file.nom_fitx_ext());  // "%s is a program..."
         return false;
     }
-    if (Mac_ExecuteTask("", path.c_str(), false)) return true;
-    error = WithName(PtrIdiomaDef->DudazUZI[21901], file.nom_fitx_ext());  // "The desktop could not open %s."
-    return false;
+    return Mac_ExecuteTask("", path.c_str(), false);
 }
 
 void GetTextFile(const TStringNomFitx& file, DString& text) {

@@ -53,36 +53,57 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
 
 // ---- Fields
 
+// The window tells which fields are chosen in it.
+void NameAfter(TForm_Seleccion_Campos& form, DString entry) {
+    entry.Elimina_Frase("...");
+    form.SetCaption(entry);
+}
+
 // The parameter is the key of a setting of the section "Campos".
 void Click_Command_Options_Edit_Campos(CommandCall& call) {
     using Form = TForm_Seleccion_Campos;
     auto& lists = Config->Campos;
-    const std::map<std::string_view, std::function<bool(Form &&)>> editors = {
-        {"BarraStatus", &Form::Ejecuta_Barra_Status1},
-        {"Campos_Hint_Track", &Form::Ejecuta_Hint_Vuelos},
-        {"Campos_Hint_Mapa", &Form::Ejecuta_Hint_Mapas},
-        {"Campos_Resumen_Waypoint",
-         [&](Form&& form) {
-             return form.Ejecuta_Generico(lists.Fields_List_Waypoint, lists.Campos_Resumen_Waypoint);
-         }},
-        {"Campos_Resumen_Track_",
-         [&](Form&& form) {
-             return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Track_);
-         }},
-        {"Campos_Resumen_Tramo",
-         [&](Form&& form) {
-             return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Tramo);
-         }},
+    struct Editor {
+        const char* title;
+        std::function<bool(Form&)> edit;
     };
-    if (const auto editor = editors.find(call.param); editor != editors.end() && editor->second(Form()))
-        call.view.Datos_Modificados(nullptr);
+    const auto& texts = PtrIdiomaDef->Menu;
+    const std::map<std::string_view, Editor> editors = {
+        {"BarraStatus", {texts[21607], &Form::Ejecuta_Barra_Status1}},      // "Status bar..."
+        {"Campos_Hint_Track", {texts[21608], &Form::Ejecuta_Hint_Vuelos}},  // "Hint of a track..."
+        {"Campos_Hint_Mapa", {texts[21609], &Form::Ejecuta_Hint_Mapas}},    // "Hint of a map..."
+        {"Campos_Resumen_Waypoint",
+         {texts[21610],  // "Summary of a waypoint..."
+          [&](Form& form) {
+              return form.Ejecuta_Generico(lists.Fields_List_Waypoint, lists.Campos_Resumen_Waypoint);
+          }}},
+        {"Campos_Resumen_Track_",
+         {texts[21611],  // "Summary of a track..."
+          [&](Form& form) {
+              return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Track_);
+          }}},
+        {"Campos_Resumen_Tramo",
+         {texts[21612],  // "Summary of a section..."
+          [&](Form& form) {
+              return form.Ejecuta_Generico(lists.Fields_List_Track, lists.Campos_Resumen_Tramo);
+          }}},
+    };
+    const auto editor = editors.find(call.param);
+    if (editor == editors.end()) return;
+    Form form;
+    NameAfter(form, editor->second.title);
+    if (editor->second.edit(form)) call.view.Datos_Modificados(nullptr);
 }
 
 // The graphs hear of it as all panels do.
 void Click_Command_Options_Graficas_Eix_Y_Fields(CommandCall& call) {
     TCampos offered;
     offered.Set_Campos_Disponibles_Grafica();
-    if (!TForm_Seleccion_Campos().EditSetting(Config->Campos.Graficas, offered, false)) return;
+    TForm_Seleccion_Campos form;
+    DString name;
+    NomComanda(CMD_FieldsOfGraphs, name);
+    NameAfter(form, name);
+    if (!form.EditSetting(Config->Campos.Graficas, offered, false)) return;
     call.view.Datos_Modificados(nullptr);
     call.view.InvalidateAll();
 }

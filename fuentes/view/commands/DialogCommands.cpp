@@ -187,7 +187,7 @@ CommandRows DialogCommands() {
         {CMD_CalibrateImage, TABLE_Desktop, Click_Command_Mapas_Calibrar},
         {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
         {CMD_CheckCalibration, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
-        {CMD_ConvertFolderOfMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
+        {CMD_ConvertMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
         {CMD_AboutProgram, TABLE_Desktop, [](CommandCall&) { TForm_YoAbout().ShowModal(); }},
         {CMD_Datums, TABLE_Desktop, EditDatums},
         {CMD_ImportWaypointsFromText, TABLE_Desktop, Click_Command_Waypoints_Import_TXT},

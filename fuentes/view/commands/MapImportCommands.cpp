@@ -66,7 +66,8 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
 }
 
 void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
-    Fail(error.strlen() ? error.c_str() : "Unknown error reading map calibration.");
+    // "The calibration of this image can't be read."
+    Fail(error.strlen() ? error.c_str() : PtrIdiomaDef->Mapas[21950]);
     if (view.HasCommand(CMD_CalibrateImage) &&
         AskYesNo(PtrIdiomaDef->Mapas[135]))  // "... calibrate the image by hand?"
         view.Ejecuta_Comanda_ObjD(CMD_CalibrateImage, image);
@@ -101,10 +102,11 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     return true;
 }
 
-// "image|name|projection|datum"
+// "image|name|projection|datum"; with the image alone, the user is asked for the rest.
 void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     enum { Image, Name, Projection, Datum, Count };
     const std::vector<std::string> parts = CommandFields(description, '|');
+    if (parts.size() == 1) ImportImages(view, {description});
     if (parts.size() != Count) return;
     const TStringNomFitx image = parts[Image].c_str();
     const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());
@@ -182,12 +184,12 @@ bool ChooseFiles(Files& files) {
         return false;
     for (const TStringNomFitx& name : names) {
         if (name.es_extension("TFW") || name.es_extension("JFW"))
-            return Fail("Please, select an image file, but not TFW of JFW files!");
+            return Fail(PtrIdiomaDef->Mapas[21951]);  // "Choose the image, not its TFW or JFW file."
         files.push_back(name);
     }
     if (!std::ranges::all_of(
             files, [&](const TStringNomFitx& file) { return file.es_extension(files.front().extension()); }))
-        return Fail("If you select multiple files, select all of them of the same type.");
+        return Fail(PtrIdiomaDef->Mapas[21952]);  // "Files that are chosen together must be of one type."
     Config->Directorios.Mapas_Import = files.front().npath().c_str();
     Config->Files.Importing_Default_Type = int(format);
     return true;

@@ -8,6 +8,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/export/ViewImages.h"
@@ -56,7 +57,9 @@ void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
         !TFitxUtils::Verifica_Existencia_Archivo(file) &&
         !AskYesNo(WithName(PtrIdiomaDef->Fotos[21705], picture)))
         return;
-    if (!Guardar_WEB(call.view, file, picture, error)) call.view.ShowError(error);
+    if (!Guardar_WEB(call.view, file, picture, error)) return call.view.ShowError(error);
+    // "The page is in %s."
+    call.view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[21954], file), true);
 }
 
 }  // namespace

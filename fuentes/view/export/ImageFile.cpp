@@ -69,7 +69,7 @@ bool ImageFile::Add(const TDibIG& picture, int firstRow, int rows, DString& erro
     const int width = picture.Width();
     TDibIG band;
     if (image_.EsDinamico() && !band.Crea(width, -rows, kBits, kBlueFirst)) {
-        error = "Error creating Bitmap";
+        error.Dsprintf(PtrIdiomaDef->Mapas[21903], width, rows);  // "... can't be made."
         return false;
     }
     for (int y = 0; y < rows; y++) {

@@ -15,8 +15,10 @@ bool LacksTiles(const DString& message) {
 SheetPainter::SheetPainter(TVisor_VarnoGPS& view, SheetContent content, int steps, const char* doing)
     : view_(view),
       content_(content),
-      wasBlank_(std::exchange(view.Tool<ViewPainter>().blank, true)),
+      wasBlank_(view.Tool<ViewPainter>().blank),
       withWindow_(steps > 1 && !Procesos_Lentos_On()) {
+    view.Tool<ViewPainter>().HoldPicture();
+    view.Tool<ViewPainter>().blank = true;
     monitor.Start(steps);
     window_.Texto = doing;
     window_.Titulo = PtrIdiomaDef->ProgramName();
@@ -32,7 +34,7 @@ SheetPainter::~SheetPainter() {
 bool SheetPainter::Paint(const Sheet& sheet, TDibIGrasterizable& picture, DString& error) {
     IDC_VarnoGPS dc;
     if (!picture.Crea(sheet.width, sheet.height) || !dc.BeginPaint(picture)) {
-        error = "Error creating Bitmap";
+        error.Dsprintf(PtrIdiomaDef->Mapas[21903], sheet.width, sheet.height);  // "... can't be made."
         return false;
     }
     dc.flags = ViewPainter::kForFile;

@@ -14,7 +14,7 @@ enum class SheetContent {
 
 // Paints sheets of what a map view holds, and waits for all their tiles. Main thread only.
 //
-// While it lives the view itself stays blank. A job of several steps has a wait window, where it can be
+// While it lives the view itself stays as it is. A job of several steps has a wait window, where it can be
 // cancelled.
 class SheetPainter {
 public:

@@ -84,7 +84,8 @@ bool ExportView(TVisor_VarnoGPS& view, const TStringNomFitx& file, DString& erro
     const TRelojTierra busy;
     TDibIGformat picture;
     if (view.Tool<ViewPainter>().Screenshot(picture)) return picture.Guarda(file, error);
-    error = "Error creating Bitmap";
+    const TRectIG size = view.idc.GetClientRect();
+    error.Dsprintf(PtrIdiomaDef->Mapas[21903], size.Ancho(), size.Alto());  // "... can't be made."
     return false;
 }
 

@@ -98,14 +98,19 @@ bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
     return small || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
-// Which only the user can tell.
-bool LacksProjection(const FileToOpen& file) {
-    if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return false;
+// The command that asks for the projection, where only the user can tell it.
+int ImportThatAsks(const FileToOpen& file) {
+    if (file.kind == OBJ_Map && HasWorldFile(file.name) &&
+        file.error.View().find(kForTheProgram) != std::string_view::npos)
+        return CMD_ImportMap;
+    if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return 0;
     TStringNomFitx beside;
     DString ignored;
     bool lacks = false;
     return !FindSideFile(file.name, "PRJ", beside) &&
-           Tdem().Importa_DEM(file.name, lacks, ignored, nullptr, nullptr, nullptr) && lacks;
+                   Tdem().Importa_DEM(file.name, lacks, ignored, nullptr, nullptr, nullptr) && lacks
+               ? CMD_ImportElevations
+               : 0;
 }
 
 // One call of Abre_Archivos.
@@ -152,6 +157,7 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         if ((picture || photo) && FindSideFile(name, "IMP", calibration) &&
             (picture || calibration.View() == MapFileOf(name).View()))
             file.name = calibration, file.kind = OBJ_Map;
+        if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -219,9 +225,9 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     }
     for (size_t i = 0; i < files_.size(); i++) {
         FileToOpen& file = files_[i];
-        if (!file.element && !Has("/passive") && LacksProjection(file)) {
+        if (const int import = file.element || Has("/passive") ? 0 : ImportThatAsks(file)) {
             file.error = "";
-            view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
+            view_.Post_Ejecuta_Comanda_ObjD(import, file.name);
         }
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);

@@ -81,8 +81,11 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
         if (track && ((track->en_vivo && !recorded) || track->Vuelo_De_Libro())) continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
         if (track) track->color.EncodeToString(list.back().colour);
-        for (const auto& [name, member] : MembersOf(*e))
+        for (const auto& [name, member] : MembersOf(*e)) {
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
+            if (const auto* part = dynamic_cast<TVolGPS*>(member))
+                part->color.EncodeToString(list.back().memberColours[name]);
+        }
         if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
     }
 }
@@ -108,14 +111,18 @@ bool IsThere(const TFitxPerfil& entry) {
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
         if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
-            !entry.colour.strlen())
+            !entry.colour.strlen() && entry.memberColours.empty())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
         if (e->bits.visible != entry.visible) e->Modifica_Visible(entry.visible);
         const std::set hidden(entry.hiddenMembers.begin(), entry.hiddenMembers.end());
-        for (const auto& [name, member] : MembersOf(*e))
+        for (const auto& [name, member] : MembersOf(*e)) {
             if (hidden.contains(name)) member->Modifica_Visible(false);
+            const auto colour = entry.memberColours.find(name);
+            if (auto* track = dynamic_cast<TVolGPS*>(member); track && colour != entry.memberColours.end())
+                track->color.DecodeFromString(colour->second);
+        }
         if (auto* track = dynamic_cast<TVolGPS*>(e); track && entry.colour.strlen())
             track->color.DecodeFromString(entry.colour);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {

@@ -171,10 +171,14 @@ CommandRows LiveCommands() {
         FollowRow(CMD_FollowPositionAhead, FOLLOW_Ahead),
         FollowRow(CMD_FollowPosition, FOLLOW_InView),
         FollowRow(CMD_DontFollowPosition, FOLLOW_Never),
-        ViewRow(CMD_BackToMyPosition,
-                [](TVisor_VarnoGPS& view) {
-                    view.Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
-                }),
+        ViewRow(
+            CMD_BackToMyPosition,
+            [](TVisor_VarnoGPS& view) {
+                view.Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
+            },
+            [](Call call) {
+                return CommandState{call.view.Datos().cameraAnchor || Fleet(call.view).EsActivoPos()};
+            }),
         ViewRow(CMD_TurnMapWithCourse, Click_Command_MovingMap_GirarMapa,
                 [](Call) {
                     return CommandState{true, Config->TiempoReal.TrackUp_MovingMap != 0};

@@ -62,6 +62,7 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     TMonitorProc progress;
     bool done = false;
     {
+        view.Tool<ViewPainter>().HoldPicture();
         bool& blank = view.Tool<ViewPainter>().blank;
         const Meanwhile nested(running, running + 1);
         const Meanwhile ownThread(thread_, &thread);

@@ -23,8 +23,9 @@ public:
 
     TVisor_VarnoGPS& view;
     std::optional<TProyeccion> projection;
-    bool showMap = false;  // the map is blank meanwhile, but from "Repaint2D" until the next long operation
-    int datum = -1;        // in which the script reads and writes positions; -1: the internal one
+    bool showMap =
+        false;       // the map stays as it is meanwhile, but from "Repaint2D" until the next long operation
+    int datum = -1;  // in which the script reads and writes positions; -1: the internal one
 
     // ---- Objects. Those of the program may only be used until the statement ends, or Release. ----
     HandlePtr Handle(TElementoGPS& element, const ElementHandle* parent = nullptr);

@@ -1,11 +1,12 @@
 // Switching between the flat map, the tilted one and the 3D view; the simulator.
 #include "view/terrain/SceneCommands.h"
 
+#include <limits>
 #include <numeric>
-#include <optional>
 
 #include "base/TRegistra.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -15,12 +16,14 @@
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/sections/TTramoTrack.h"
 #include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
-#include "view/commands/ElementCommands.h"
+#include "view/terrain/CameraGlide.h"
 #include "view/terrain/Elevations.h"
 #include "view/terrain/HeightServer.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -43,30 +46,70 @@ int NextMode(TVisor_VarnoGPS& view, int shown, int steps) {
                                                                                          : MODE_Flat;
 }
 
-// The middle altitude of what the map shows of the selected flight; 0 without one.
-float AltitudeOfFlightInSight(TVisor_VarnoGPS& view) {
-    const TElementoGPS* const selected = view.Datos().selected;
-    auto* const flight = selected ? dynamic_cast<TVolGPS*>(selected->GetPersistentElem()) : nullptr;
-    if (!flight || !flight->Vuelo_con_Alturas()) return 0;
-    std::optional<std::pair<float, float>> range;
-    for (const TPuntVol& point : flight->puntos) {
-        if (!view.idc.visible_rect.Punto_Interior(point.Coord)) continue;
-        const float altitude = point.Altura();
-        if (!range) range = {altitude, altitude};
-        range = {std::min(range->first, altitude), std::max(range->second, altitude)};
+// The lowest and the highest altitude of what the map shows.
+class AltitudesInSight {
+public:
+    explicit AltitudesInSight(const TRectCoordf& seen) : seen_(seen) {}
+
+    void Add(TElementoGPS& e) {
+        if (auto* section = dynamic_cast<TTramoTrack*>(&e))
+            return Add(*section->track, section->first, section->last);
+        if (auto* track = dynamic_cast<TVolGPS*>(&e)) return Add(*track, 0, track->NumeroPuntos() - 1);
+        if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return Add(*waypoint);
+        if (auto* file = dynamic_cast<TBalizasBase*>(&e))
+            for (TBaliza* waypoint : file->WaypointsIn(seen_.w, seen_.s, seen_.e, seen_.n, false))
+                Add(*waypoint);
+        else if (TElementoGPS* const file = e.GetPersistentElem(); file && file != &e)
+            Add(*file);
     }
-    return range ? std::midpoint(range->first, range->second) : 0;
+    bool Empty() const { return highest_ < lowest_; }
+    float Middle() const { return std::midpoint(lowest_, highest_); }
+
+private:
+    void Add(TVolGPS& track, int first, int last) {
+        TRectCoord extent;
+        TRectCoordf covered;
+        if (!track.Vuelo_con_Alturas() || !track.Incre_Extremos(extent)) return;
+        covered.Importa_RectCoord(extent);
+        if (!covered.Rect_Contacto(seen_)) return;
+        for (int i = std::max(first, 0); i <= last && track.puntos.Existe(i); i++)
+            Add(track.puntos[i].Coord, track.puntos[i].Altura());
+    }
+    void Add(const TBaliza& waypoint) {
+        if (waypoint.HasAltitude()) Add(waypoint.Coord, waypoint.Coord.alt);
+    }
+    void Add(const TPuntoCoord& place, float altitude) {
+        if (!seen_.Punto_Interior(place)) return;
+        lowest_ = std::min(lowest_, altitude), highest_ = std::max(highest_, altitude);
+    }
+
+    const TRectCoordf seen_;
+    float lowest_ = std::numeric_limits<float>::max(), highest_ = std::numeric_limits<float>::lowest();
+};
+
+// The middle altitude of what the map shows of the selected element, else of all tracks and waypoints; 0
+// without any.
+float AltitudeInSight(TVisor_VarnoGPS& view) {
+    AltitudesInSight altitudes(view.idc.visible_rect);
+    if (TElementoGPS* const selected = view.Datos().selected) altitudes.Add(*selected);
+    for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_WaypointFile}) {
+        if (!altitudes.Empty()) break;
+        VectorP<TElementoGPS> painted(10, 10, false);
+        view.Datos().GetElemsPintar(kind, painted);
+        for (TElementoGPS& e : painted) altitudes.Add(e);
+    }
+    return altitudes.Empty() ? 0 : altitudes.Middle();
 }
 
-// The camera goes on looking at the same place, which now lies at the height of the ground, or of the flight:
-// one that fills the map may be far above.
+// The camera goes on looking at the same place, which now lies at the height of the ground, or of the data:
+// what fills the map may be far above.
 void Enter3D(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
     view.Tool<HeightServer>().ResetTimer();
     RegistraGPS("---> Entramos en modo 3D+");
     camera.modo = MODE_3D;
-    camera.target.z = std::max(
-        {view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), AltitudeOfFlightInSight(view), 0.0f});
+    camera.target.z =
+        std::max({view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), AltitudeInSight(view), 0.0f});
     camera.Calcula_Ojo();
     camera.Actualiza_Scrolls();
 }
@@ -90,6 +133,7 @@ void Click_Command_Vistas_3D(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     if (view.Visor2DVacio()) return;
     view.Anula_ZoomPan();
+    view.Tool<CameraGlide>().Finish();
     const int shown = Get3DMode(view), steps = StepsOfButton(view);
     const bool named = *call.param && std::atoi(call.param) >= 0;
     int wanted = named ? std::min<int>(std::atoi(call.param), MODE_3D) : NextMode(view, shown, steps);
@@ -99,10 +143,6 @@ void Click_Command_Vistas_3D(CommandCall& call) {
     if (wanted == shown) return;
     KelmLogger->LogNavigationMode(wanted);
     SetViewMode(view, wanted);
-    // A thermal that fills the map is high above the place where the camera looks.
-    TElementoGPS* const selected = view.Datos().selected;
-    if (wanted == MODE_3D && shown != MODE_3D && selected && selected->Tipo() == OBJ_TrackSection)
-        Click_Command_Popup_Vistas_Zoom_To_It(view, *selected, false, false);
     view.InvalidateAll();
     view.Actu_Checks_Global();
 }
@@ -132,9 +172,14 @@ void Click_Command_Vistas3D_VerSombras_Vuelo(CommandCall& call) {
     call.view.Actu_Checks_Global();
 }
 
+bool ShadesMaps() {
+    return Config->Mapa.DrawMapsShadingRelief && Config->DEM.Sombreado_Todo_DEM != LIGHT_None;
+}
+
 void Click_Command_Mapas_Ver_Sobreados_Dem(CommandCall& call) {
-    TboolConfig& shaded = Config->Mapa.DrawMapsShadingRelief;
-    shaded = *call.param ? std::atoi(call.param) != 0 : !shaded;
+    const bool shaded = *call.param ? std::atoi(call.param) != 0 : !ShadesMaps();
+    Config->Mapa.DrawMapsShadingRelief = shaded;
+    if (shaded && !ShadesMaps()) Config->DEM.Sombreado_Todo_DEM = LIGHT_North;
     call.view.Datos().Relieves().CancelaFiltros();
     call.view.Actu_Checks_Global();
     call.view.Invalidate(nullptr);
@@ -191,7 +236,7 @@ CommandRows SceneCommands() {
          }},
         {CMD_HillShading, TABLE_Global, Click_Command_Mapas_Ver_Sobreados_Dem,
          [](Call) {
-             return CommandState{true, Config->Mapa.DrawMapsShadingRelief};
+             return CommandState{true, ShadesMaps()};
          }},
     };
 }

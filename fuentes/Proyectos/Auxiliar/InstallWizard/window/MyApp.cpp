@@ -2,6 +2,7 @@
 
 #include <wx/image.h>
 #include <wx/log.h>
+#include <wx/msgdlg.h>
 
 #include <clocale>
 
@@ -11,8 +12,10 @@
 #include "install/BuildRecord.h"
 #include "install/Programs.h"
 #include "install/SharedSettings.h"
+#include "install/Texts.h"
 #include "settings/ProgramFolders.h"
 #include "window/MyFrame.h"
+#include "window/Resources.h"
 #include "window/SupportReport.h"
 
 wxIMPLEMENT_APP_NO_MAIN(downloader::MyApp);
@@ -28,6 +31,14 @@ DString launchUrl;
 class LogToFile : public wxLog {
     void DoLogTextAtLevel(wxLogLevel, const wxString& text) override { RegistraComun(DString(text)); }
 };
+
+void TellPageNotOpened(const DString& page) {
+    if (!wxTheApp) return;
+    wxTheApp->CallAfter([page] {
+        wxMessageBox(Shown(Text("Txt.MgrComm.Err.Page.NoProgram", {page.c_str()})),
+                     Varno_GPS_InstallWizard_Title, wxOK | wxICON_WARNING);
+    });
+}
 
 }  // namespace
 
@@ -46,6 +57,7 @@ bool MyApp::OnInit() {
     RegistraComun(DString("\n") << std::string(133, '=').c_str() << "\nMyApp::OnInit . Beginning of App\n");
     DString texts;  // of what the downloader shares with the main program; it knows two languages
     if (!TIdiomaDef::Init2(0, texts)) RegistraComun(texts);
+    TellNotOpened = TellPageNotOpened;
     InitSharedSettings();
     if (kBuild.step == 1) {
         varnogpsdownloader_version = SharedValue(keys::kVersion);

@@ -4,6 +4,7 @@
 #include <wx/msgdlg.h>
 #include <wx/utils.h>
 
+#include "base/System.h"
 #include "base/TRegistra.h"
 #include "install/BuildRecord.h"
 #include "install/Programs.h"
@@ -27,7 +28,7 @@ MyFrame::MyFrame(const DString& launchUrl)
     LaunchRecord record;
     DString error;
     const bool accepted = record.Read(parameters, error);
-    utils_.SetIdioma(record.Idioma);
+    utils_.SetIdioma(record.Idioma.strlen() ? record.Idioma : DesktopLanguage());
     if (SelectLanguage(utils_.language)) SetLayoutDirection(wxLayout_RightToLeft);
     if (!accepted) record.Read(parameters, error);  // the reason too is told in that language
 
