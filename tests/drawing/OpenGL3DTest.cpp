@@ -64,6 +64,7 @@ TEST(OpenGL3D, WhatIsTooNearShowsWithoutClipping) {
     const vector3D near[] = {{-0.1, -0.1, 9.5}, {0.1, -0.1, 9.5}, {0.1, 0.1, 9.5}, {-0.1, 0.1, 9.5}};
     for (const bool clips : {true, false}) {
         scene.gl().SetNearClipping(clips);
+        scene.gl().SetColor(kRed);
         scene.gl().Polygon(near, 4, nullptr, 0, false);
         EXPECT_NE(scene.Painted(0, 0), clips);
     }

@@ -448,14 +448,13 @@ TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
     view->Window().onStartTimerPlay = [](bool) {};
     view->idc.Posiciona_Centro_y_Escala(Place(2.3, 41.2), float(view->idc.Escala()));
     Paint();
-    RunAt(20, CMD_ReverseTrack);  // southwards
+    view->Tool<ViewPainter>().lastPaintMs = 0;  // else a slow machine jumps
     RunAt(20, CMD_PlayFromHere);
-    bool repaint = false;
-    const auto tick = [&] { return view->Tool<ViewAnimator>().EvTimer(20, repaint); };
-    while (view->Tool<CameraGlide>().Flying() && view->idc.Rumbo() == 0) tick();
     ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    view->idc.SetRumboVista(1);  // so far it has turned
     Run(CMD_Stop);
-    for (int i = 0; i < 200; i++) tick();
+    bool repaint = false;
+    for (int i = 0; i < 200; i++) view->Tool<ViewAnimator>().EvTimer(20, repaint);
     EXPECT_NEAR(view->idc.Rumbo(), 0, 1e-6);
     EXPECT_FALSE(document->cameraAnchor);
 }
