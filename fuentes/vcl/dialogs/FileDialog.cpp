@@ -9,6 +9,8 @@
 #include <optional>
 
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "files/translations/TIdiomaDef.h"
+#include "vcl/dialogs/MessageBox.h"
 
 namespace {
 
@@ -84,6 +86,23 @@ private:
     std::vector<wxString> extensions_;  // of the formats; "*": any
 };
 
+// A name may have been typed. The toolkit would check it, too, but speaks only English.
+void AcceptOnlyFiles(wxFileDialog& dialog) {
+    dialog.Bind(
+        wxEVT_BUTTON,
+        [&dialog](wxCommandEvent& e) {
+            GSList* const files = gtk_file_chooser_get_filenames(GTK_FILE_CHOOSER(dialog.GetHandle()));
+            bool exist = files;
+            for (const GSList* file = files; file; file = file->next)
+                exist = exist && g_file_test(static_cast<char*>(file->data), G_FILE_TEST_EXISTS);
+            g_slist_free_full(files, g_free);
+            // "There is no such file. Choose one of those in the list."
+            if (!exist) Application_MessageBox(PtrIdiomaDef->DudazUZI[21903], nullptr, MB_Error);
+            e.Skip(exist);
+        },
+        wxID_OK);
+}
+
 }  // namespace
 
 // GTK tells letters of a pattern apart, and takes "*.*" at its word. Programs have no extension here.
@@ -119,9 +138,7 @@ static wxString Wildcard(const wxString& filter, int& entries) {
 bool FileDialog::Show() {
     names.Vacia();
     if (Answer) return Answer(*this);
-    const long style = mode == Save          ? wxFD_SAVE
-                       : mode == OpenSeveral ? wxFD_OPEN | wxFD_FILE_MUST_EXIST | wxFD_MULTIPLE
-                                             : wxFD_OPEN | wxFD_FILE_MUST_EXIST;
+    const long style = mode == Save ? wxFD_SAVE : mode == OpenSeveral ? wxFD_OPEN | wxFD_MULTIPLE : wxFD_OPEN;
     int entries;
     const wxString wildcard = Wildcard(filter, entries);
     wxFileDialog dialog(wxWindow::FindFocus(), title.strlen() ? wxString(title) : wxFileSelectorPromptStr,
@@ -130,6 +147,7 @@ bool FileDialog::Show() {
     if (entries) dialog.SetFilterIndex(std::clamp(entry, 0, entries - 1));
     // Given at once, a bare name would get the extension of the first entry.
     if (mode == Save) dialog.SetFilename(name);
+    if (mode != Save) AcceptOnlyFiles(dialog);
     std::optional<PreviewPane> pane;
     if (preview) pane.emplace(dialog, preview);
     std::optional<NameByFormat> follower;
