@@ -162,6 +162,21 @@ TEST_F(Coordinates, APastedPositionFillsBothAxes) {
     EXPECT_EQ(point, TPuntoCoord(TPuntoGrados(-77.25, -12.5)));
 }
 
+TEST_F(Coordinates, AClickIntoAFieldSelectsItsFigures) {
+    TPuntoCoord point(TPuntoGrados(3, 41));
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TEdit& degrees = *form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2;
+        wxUIActionSimulator user;
+        user.MouseMove(degrees.GetScreenRect().GetPosition() + wxPoint(8, 8));
+        user.MouseClick();
+        Wait(100);
+        user.Text("42");
+        Wait(100);
+        EXPECT_EQ(TextOf(&degrees), "42");
+    });
+    Ejecuta_TDialogUTM(point, "", false, false, false);
+}
+
 TEST_F(Coordinates, AProjectionChangesOnlyWithOkAndKeepsItsDecimals) {
     TProyeccion projection;
     projection.Set_Proyeccion(PROY_TransverseMercator);

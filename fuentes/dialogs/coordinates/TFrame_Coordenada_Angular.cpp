@@ -41,8 +41,25 @@ bool ReadSixtieths(TEdit& edit, double& value, bool messages) {
 
 TFrame_Coordenada_Angular::TFrame_Coordenada_Angular(TControl* parent) : TFrame(parent) {
     Create_wx(parent);
-    for (TEdit* edit : {EditGr2, EditMin, EditSeg})
+    for (TEdit* edit : {EditGr2, EditMin, EditSeg}) {
         edit->Bind(wxEVT_TEXT_PASTE, [this](wxClipboardTextEvent& e) { e.Skip(!PastePosition()); });
+        SelectByFirstClick(*edit);
+    }
+}
+
+// As the Tab key does, so that what is typed replaces the figures. The next click places the caret.
+void TFrame_Coordenada_Angular::SelectByFirstClick(TEdit& edit) {
+    edit.Bind(wxEVT_KILL_FOCUS, [&](wxFocusEvent& e) {
+        if (clicked_ == &edit) clicked_ = nullptr;  // the next field may have been clicked before it hears
+        e.Skip();
+    });
+    edit.Bind(wxEVT_LEFT_UP, [&](wxMouseEvent& e) {
+        e.Skip();
+        if (std::exchange(clicked_, &edit) == &edit) return;
+        edit.CallAfter([&edit] {
+            if (edit.GetStringSelection().empty()) edit.SelectAll();
+        });
+    });
 }
 
 void TFrame_Coordenada_Angular::DeclareControls() {

@@ -60,6 +60,7 @@ private:
 
     void Pon_Casillas_Grados_UTM(bool latitude, EProyeccion system);
     void Pon_Casillas_Grados();
+    void SelectByFirstClick(TEdit& edit);
     void ShowValue(double value);
     bool ReadDegrees(double& value, bool messages);
     bool PastePosition();
@@ -73,4 +74,5 @@ private:
     std::optional<double> exact_;
     Fields shown_;
     TEdit* menuEdit_ = nullptr;  // where the menu was opened
+    TEdit* clicked_ = nullptr;   // since it has the focus
 };
