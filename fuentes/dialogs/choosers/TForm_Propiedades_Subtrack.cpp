@@ -72,12 +72,15 @@ TForm_Propiedades_Subtrack* TForm_Propiedades_Subtrack::Of(TVisor_VarnoGPS& view
 void TForm_Propiedades_Subtrack::Activa(TVisor_VarnoGPS& view) {
     view_ = &view;
     TranslateCaptions();
-    Show();
-    Actualiza();
+    ShowStretchesOfView();
+    Show();  // as wide as the first of them need
 }
 
 void TForm_Propiedades_Subtrack::Actualiza() {
-    if (!view_ || !IsShown()) return;
+    if (view_ && IsShown()) ShowStretchesOfView();
+}
+
+void TForm_Propiedades_Subtrack::ShowStretchesOfView() {
     stretches_.Vacia();
     for (const TVolGPS& track : view_->Datos().Tracks()) {
         auto stretch = std::make_unique<TVolGPS>();

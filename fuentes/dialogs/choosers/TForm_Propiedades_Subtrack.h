@@ -23,6 +23,7 @@ public:
     TFrame_Lista_Propiedades* list = nullptr;
 
 private:
+    void ShowStretchesOfView();
     void Actualiza(VectorP<TVolGPS>& stretches);
     void Export(const char* title);
     void BotImprimirClick(TvclObject*);

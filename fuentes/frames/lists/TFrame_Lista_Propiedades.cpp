@@ -8,6 +8,8 @@
 #include "tracks/TVolGPS.h"
 #include "vcl/lists/StringGrid.h"
 
+static constexpr int kScrollBar = 20;
+
 void TFrame_Lista_Propiedades::DeclareControls() {
     Find(StringGridProps, "StringGridProps");
     DeclareEventVCL(&TFrame_Lista_Propiedades::FrameResize, "TFrame_Lista_Propiedades::FrameResize");
@@ -41,10 +43,18 @@ void TFrame_Lista_Propiedades::Activa() {
     grid.AutoSizeColumns(false);
     grid.ColWidths[0] = std::max<int>(grid.ColWidths[0], kNameWidth);
     Ajusta_Tamanyo_Tabla();
+
+    constexpr int kTracksInSight = 3;  // at least; the window can't be made narrower
+    int width = kScrollBar;
+    for (int column = 0; column < std::min(columns, 1 + kTracksInSight); column++)
+        width += grid.ColWidths[column];
+    constexpr int kSample = 1000;  // the form's units grow with the letters
+    const int units = width * kSample / TRectwxDlg(kSample, kSample, *this).width + 1;
+    grid.DfmData.LeastWidth = std::max(grid.DfmData.Width, units);
 }
 
 void TFrame_Lista_Propiedades::Ajusta_Tamanyo_Tabla() {
-    constexpr int kLeast = 60, kScrollBar = 20;
+    constexpr int kLeast = 60;
     if (!tracks_ || tracks_->Numero() != 1 || StringGridProps->GetNumberCols() != 2) return;
     StringGridProps->ColWidths[1] =
         std::max(GetClientSize().x - StringGridProps->ColWidths[0] - kScrollBar, kLeast);
