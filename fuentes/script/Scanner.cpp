@@ -88,12 +88,13 @@ void Clasifica_Tokens_Symbols(std::string_view run, Tokens& tokens) {
 void Funde_Tokens_Decimales(Tokens& tokens) {
     size_t kept = 0;
     for (size_t i = 0; i < tokens.size(); i++, kept++) {
-        Verifica(tokens[i].kind != TK_Dot || (i && i + 1 < tokens.size()), kSyntaxError);
+        Verifica(tokens[i].kind != TK_Dot || (i && i + 1 < tokens.size()), kSyntaxError, tokens[i].line);
         if (tokens[i].kind == TK_Dot && tokens[i + 1].kind == TK_Number) {
             constexpr size_t kLongestNumber = 1000;
             const std::string whole = tokens[kept - 1].kind == TK_Number ? tokens[--kept].Text() : "";
-            Verifica(whole.size() < kLongestNumber, kSyntaxError);
+            Verifica(whole.size() < kLongestNumber, kSyntaxError, tokens[i].line);
             tokens[kept] = Number(whole + "." + tokens[++i].Text());
+            tokens[kept].line = tokens[i].line;
         } else if (kept != i) {
             tokens[kept] = std::move(tokens[i]);
         }
@@ -112,24 +113,44 @@ void Traduce_Token_Word(TTokenCS& token) {
         if (word == keyword) return void(token = TTokenCS(kind));
 }
 
+// One, or the two that stand together as one run of symbols.
+void ReadTokens(std::string_view& rest, Tokens& tokens) {
+    if (const ETokenCS kind = SingleKind(rest[0])) {
+        tokens.emplace_back(kind);
+        rest.remove_prefix(1);
+    } else if (IsQuote(rest[0])) {
+        if (tokens.empty() || tokens.back().kind != TK_String) tokens.emplace_back(TK_String);
+        tokens.back().text.Append(Lee_String_C(rest));  // neighbours are one
+    } else if (const std::string_view run = Lee_Palabra(rest); IsWordByte(run[0])) {
+        tokens.push_back(Separa_Tokens_Alfanums(run));
+    } else {
+        Clasifica_Tokens_Symbols(run, tokens);
+    }
+}
+
 }  // namespace
 
 void TVarnoScriptGrammarParser::Str2Tokens(std::string_view rest, TTokenCS& root) {
     root = TTokenCS(TK_Block);
     Tokens& tokens = root.children;
-    while (SkipBlanksAndComments(rest), !rest.empty()) {
-        if (const ETokenCS kind = SingleKind(rest[0])) {
-            tokens.emplace_back(kind);
-            rest.remove_prefix(1);
-        } else if (IsQuote(rest[0])) {
-            if (tokens.empty() || tokens.back().kind != TK_String) tokens.emplace_back(TK_String);
-            tokens.back().text.Append(Lee_String_C(rest));  // neighbours are one
-        } else if (const std::string_view run = Lee_Palabra(rest); IsWordByte(run[0])) {
-            tokens.push_back(Separa_Tokens_Alfanums(run));
-        } else {
-            Clasifica_Tokens_Symbols(run, tokens);
+    int line = 1;
+    const char* counted = rest.data();
+    try {
+        while (SkipBlanksAndComments(rest), !rest.empty()) {
+            line += int(std::count(counted, rest.data(), '\n'));
+            counted = rest.data();
+            const size_t before = tokens.size();
+            ReadTokens(rest, tokens);
+            for (size_t i = before; i < tokens.size(); i++) tokens[i].line = line;
         }
+    } catch (TXErrorScript& error) {
+        error.line = line;
+        throw;
     }
     Funde_Tokens_Decimales(tokens);
-    for (TTokenCS& token : tokens) Traduce_Token_Word(token);
+    for (TTokenCS& token : tokens) {
+        const int itsLine = token.line;
+        Traduce_Token_Word(token);
+        token.line = itsLine;
+    }
 }

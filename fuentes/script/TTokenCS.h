@@ -72,6 +72,7 @@ enum ETokenCS : int {
 // Every error of a script, with the text that the user reads.
 struct TXErrorScript {
     DString message;
+    int line = 0;  // 0: that of the running statement
 };
 struct TXExitScript {};   // the script ends, successfully
 struct ScriptStopped {};  // the user has cancelled it
@@ -80,8 +81,8 @@ struct ScriptStopped {};  // the user has cancelled it
 inline void Verifica(bool condition, const char* message) {
     if (!condition) throw TXErrorScript{message};
 }
-inline void Verifica(bool condition, const LanguageText& message) {  // looks it up only then
-    if (!condition) throw TXErrorScript{message.c_str()};
+inline void Verifica(bool condition, const LanguageText& message, int line = 0) {  // looks it up only then
+    if (!condition) throw TXErrorScript{message.c_str(), line};
 }
 
 // A text that is copied in no time. Copies share their bytes, and the longest one grows in place.
@@ -114,6 +115,7 @@ public:
 class TTokenCS {
 public:
     ETokenCS kind = TK_Null;
+    int line = 0;       // of the script, from 1, where it begins; 0 for a value
     ScriptText text;    // empty for a computed number, and for an object: see Text
     double number = 0;  // of TK_Number
     std::vector<TTokenCS> children;

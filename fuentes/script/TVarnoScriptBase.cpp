@@ -6,6 +6,8 @@ bool TVarnoScriptBase::Ejecuta(const DString& text, DString& error) {
     constexpr char kUndefined[] = "Undef Error in TVarnoScriptBase::Ejecuta";
     bool done = false;
     auto outer = std::exchange(functions_, {});
+    const int outerLine = std::exchange(line_, 0);
+    failedLine_ = 0;
     try {
         TTokenCS root;
         TVarnoScriptGrammarParser::TokenString(text.View(), root);
@@ -18,12 +20,14 @@ bool TVarnoScriptBase::Ejecuta(const DString& text, DString& error) {
         error = "";
     } catch (const TXErrorScript& failure) {
         error = failure.message;
+        failedLine_ = failure.line ? failure.line : line_;
     } catch (const std::bad_alloc&) {
         error = "Out of memory";
     } catch (...) {
         error = kUndefined;
     }
     functions_ = std::move(outer);
+    line_ = outerLine;
     returned_ = {};
     return done;
 }
@@ -56,6 +60,7 @@ bool TVarnoScriptBase::Ejecuta3_Bloque(const TTokenCS& block) {
 
 bool TVarnoScriptBase::Ejecuta3_Linea(const TTokenCS& statement) {
     if (statement.children.empty()) return false;
+    line_ = statement.line;
     switch (const TTokenCS& first = statement.children[0]; first.kind) {
         case TK_Block:
             return Ejecuta3_Bloque(statement);
@@ -106,6 +111,7 @@ bool TVarnoScriptBase::Ejecuta3_Bloque_do(const TTokenCS& node) {
 }
 
 bool TVarnoScriptBase::Evalua_Condicion3(const TTokenCS& condition) {
+    line_ = condition.line;
     TTokenCS value = Ejecuta3_Linea_SimpleM(condition);
     if (value.kind == TK_Word) Interpreta_Word_Var(value, true);
     if (value.kind == TK_Number) return value.WrittenInteger() != 0;
@@ -129,5 +135,8 @@ TTokenCS TVarnoScriptBase::Ejecuta_Funcion_Propia(const TTokenCS& declaration, c
         Ejecuta_Asignacion3(parameters[i].kind == TK_Item ? parameters[i][0] : parameters[i], call[i],
                             nothing);
     }
-    return Ejecuta3(declaration[Body]) ? std::exchange(returned_, {}) : TTokenCS();
+    const int callingLine = line_;
+    const bool returned = Ejecuta3(declaration[Body]);
+    line_ = callingLine;
+    return returned ? std::exchange(returned_, {}) : TTokenCS();
 }

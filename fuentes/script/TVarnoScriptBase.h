@@ -19,6 +19,7 @@ public:
 
     // False with an empty error: it was cancelled. What the script has done until then stays.
     bool Ejecuta(const DString& text, DString& error);
+    int FailedLine() const { return failedLine_; }  // of the last text that failed; 0: unknown
 
 protected:
     // Replaces a word, or a dotted one, by its value; without `values`, always by its object.
@@ -60,6 +61,8 @@ private:
     std::unordered_map<std::string_view, const TTokenCS*> functions_;  // of the running script
     TTokenCS returned_;
     int calls_ = 0, nesting_ = 0;
+    int line_ = 0;  // of the running statement
+    int failedLine_ = 0;
 };
 
 // Counts how deep something lies within itself, so that the stack holds.

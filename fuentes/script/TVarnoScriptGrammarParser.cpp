@@ -17,22 +17,23 @@ void Agrupa_Bloque(TTokenCS& root) {
     for (TTokenCS& token : root.children) {
         if (const Brackets* b = std::ranges::find(kAll, token.kind, &Brackets::open); b != std::end(kAll)) {
             Verifica(open.size() <= TVarnoScriptGrammarParser::kDeepest, kTooDeep);
-            open.emplace_back(b->group);
+            open.emplace_back(b->group).line = token.line;
         } else if (b = std::ranges::find(kAll, token.kind, &Brackets::close); b != std::end(kAll)) {
-            Verifica(open.size() > 1 && open.back().kind == b->group, kSyntaxError);
+            Verifica(open.size() > 1 && open.back().kind == b->group, kSyntaxError, token.line);
             open[open.size() - 2].Anyade(std::move(open.back()));
             open.pop_back();
         } else {
             open.back().Anyade(std::move(token));
         }
     }
-    Verifica(open.size() == 1, kSyntaxError);
+    Verifica(open.size() == 1, kSyntaxError, open.back().line);
     root = std::move(open[0]);
 }
 
 // Moves the tokens from `first` up to `end` into a new one.
 TTokenCS Mueve_Tokens(Tokens::iterator first, Tokens::iterator end, ETokenCS kind) {
     TTokenCS group(kind);
+    if (first != end) group.line = first->line;
     group.children.assign(std::make_move_iterator(first), std::make_move_iterator(end));
     return group;
 }
@@ -55,8 +56,8 @@ class FlowPattern {
 public:
     explicit FlowPattern(Tokens& statement) : tokens_(statement) {}
 
-    void Any() { Verifica(next_++ < tokens_.size(), kSyntaxError); }
-    void Need(ETokenCS kind) { Verifica(Take(kind), kSyntaxError); }
+    void Any() { Verifica(next_++ < tokens_.size(), kSyntaxError, tokens_[0].line); }
+    void Need(ETokenCS kind) { Verifica(Take(kind), kSyntaxError, tokens_[0].line); }
     bool Take(ETokenCS kind) { return next_ < tokens_.size() && tokens_[next_].kind == kind && ++next_; }
     void Body() {  // without braces, the rest of the statement
         if (Take(TK_Block)) return;
@@ -67,8 +68,8 @@ public:
         tokens_.back() = std::move(block);
     }
     void End() {
-        Verifica(next_ == tokens_.size(), kSyntaxError);
-        tokens_[0] = Mueve_Tokens(tokens_.begin() + 1, tokens_.end(), tokens_[0].kind);
+        Verifica(next_ == tokens_.size(), kSyntaxError, tokens_[0].line);
+        tokens_[0].children = Mueve_Tokens(tokens_.begin() + 1, tokens_.end(), TK_Group).children;
         tokens_.resize(1);
     }
 

@@ -100,7 +100,10 @@ bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* 
     const bool done = ReadTextFile(file, text, error) &&
                       script.Run([&] { return script.Ejecuta(DString(prefix) << text, error); }, error);
     // "The script %s has stopped here. What it has done so far stays."
-    const DString stopped = WithName(PtrIdiomaDef->DudazUZI[24131], file.nom_fitx_ext());
+    DString stopped = WithName(PtrIdiomaDef->DudazUZI[24131], file.nom_fitx_ext());
+    // "The script %s has stopped at line %d. What it has done so far stays."
+    if (const int line = script.FailedLine())
+        stopped.Dsprintf(PtrIdiomaDef->DudazUZI[24132], file.nom_fitx_ext().c_str(), line);
     if (!done && error.strlen()) ShowMessage(running ? error : error << "\n\n" << stopped, MB_Error);
     view.Modificado_Objetos(false, nullptr);
     // "The script has ended: %s"

@@ -73,6 +73,20 @@ TEST_F(Language, ErrorsHaveTheirTexts) {
         EXPECT_EQ(Run(script), "!" + message) << script.substr(0, 60);
 }
 
+TEST_F(Language, ErrorsKnowTheirLine) {
+    for (const auto& [text, line] : std::vector<std::pair<const char*, int>>{
+             {"x = 1;\n\nx = 'open;\n", 3},
+             {"x = 1; // a\r\nif (x) {\r\nx = (2;\r\n};", 4},
+             {"x = 1;\nx = {\n2;\n", 2},
+             {"for (i = 0;\n i < 2; i++) {\n x = 1;\n x = nobody;\n};", 4},
+             {"function f() {\n return (1); };\nx = f()\n + nobody;", 3},
+             {"/* a\n b */ while (nobody) { };", 2}}) {
+        TVarnoScript script(*view);
+        EXPECT_FALSE(script.Run([&] { return script.Ejecuta(text, error); }, error));
+        EXPECT_EQ(script.FailedLine(), line) << text;
+    }
+}
+
 TEST_F(Language, AnyWordsEndInAResultOrAnError) {
     const char* words[] = {"a",  "b", "f",  "1",  "0x",   "'t'", "(",      ")",        "{",     "}",
                            "[",  "]", ";",  ";",  ",",    ".",   "=",      "<<",       "-",     "!",
