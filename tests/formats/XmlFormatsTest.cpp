@@ -120,6 +120,15 @@ TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
     for (const std::string& piece : kForeign) EXPECT_THAT(saved, HasSubstr(piece));
 }
 
+TEST_F(XmlFormats, ATrackKeepsItsNameThroughOtherFormats) {
+    for (const char* other : {"walk.trk", "walk.igc"}) {
+        Save(*Open("file.gpx", "<gpx>" + kTrack + "</gpx>"), other);
+        const auto track = Open(files / other);
+        EXPECT_STREQ(track->nombre_corto, "");  // which would be shown in the place of its file
+        EXPECT_THAT(Save(*track, "again.gpx"), HasSubstr("<name>../St. Moritz</name>")) << other;
+    }
+}
+
 TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
     const std::string cache =
         "<groundspeak:cache xmlns:groundspeak=\"http://www.groundspeak.com/cache/1/0\">";

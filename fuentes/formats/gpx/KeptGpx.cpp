@@ -157,10 +157,22 @@ const TItemXML* KeptGpx(const TBalizasBase& element, const char* name) {
     return kept ? kept->Item() : nullptr;
 }
 
-DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file) {
+DString GivenGpxName(const TBalizasBase& element, const TStringNomFitx& file) {
     const TItemXML* name = KeptGpx(element, "name");
     const bool renamed = !name || (!file.Path_Absoluto() && file != NameFromFile(name->Value));
-    return renamed || !name->Value.strlen() ? NameForFile(file) : name->Value;
+    return renamed ? DString() : name->Value;
+}
+
+void KeepGpxName(TBalizasBase& element, const DString& name) {
+    TItemXML item;
+    item.Nombre = "name";
+    item.Value = name;
+    KeepGpx(element, item);
+}
+
+DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file) {
+    const DString given = GivenGpxName(element, file);
+    return given.strlen() ? given : NameForFile(file);
 }
 
 void ForgetGpxName(TBalizasBase& element) {

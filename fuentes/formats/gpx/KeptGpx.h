@@ -21,8 +21,10 @@ class XmlSink;
 // program's own in it. Or the root of its document ("gpx"), with what stands around the elements.
 void KeepGpx(TBalizasBase& element, const TItemXML& item);
 const TItemXML* KeptGpx(const TBalizasBase& element, const char* name);  // the first; null: none
-// The name that it came with, unless it was renamed within a set since; else its file's.
-DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file);
+// The name that it came with, "" when there was none or it was renamed within a set since.
+DString GivenGpxName(const TBalizasBase& element, const TStringNomFitx& file);
+void KeepGpxName(TBalizasBase& element, const DString& name);
+DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file);  // without one, its file's
 void ForgetGpxName(TBalizasBase& element);
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element);  // all but the name and the root
 bool HasKeptGpx(const TBalizasBase& element);                    // ... there are some

@@ -10,6 +10,7 @@
 #include "elements/fields/TCampos.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "formats/FileWork.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/igc/IgcPoints.h"
 #include "formats/igc/IgcSignature.h"
 #include "tracks/TVolGPS.h"
@@ -20,7 +21,7 @@
 namespace {
 
 constexpr std::string_view kOwn = "LXVG     ", kFormerOwn = "LVARNOGPS";  // of the same length
-constexpr std::string_view kPilotNote = "LPLT";
+constexpr std::string_view kPilotNote = "LPLT", kGpxName = "GPXNAME";
 constexpr int kShortestFix = 36, kUsualLineWidth = 2, kSecondsPerHour = 3600;
 enum KeptHeaders { Uninterpreted, Further, BeforeFixes, Task };
 
@@ -97,6 +98,8 @@ void AddOwnRecords(RecordText& text, TVolGPS& track) {
     if (track.ancho_metros > 0) (text << kOwn << "WIDT_M:").Fixed(track.ancho_metros, 1) << kLineEnd;
     if (track.estilo_linea > 0) text << kOwn << "LINETYPE:" << track.estilo_linea << kLineEnd;
     AddTexts(text, track, kOwnTexts, false, kOwn);
+    if (const DString name = GivenGpxName(track, track.nombre); name.strlen())
+        (text << kOwn << kGpxName << ':').OneLine(name.View()) << kLineEnd;
     const TPalabrasStr description(std::as_const(track.comentarios), "\r\n");
     for (int i = 0; i < description.Numero; i++) text << 'L' << description[i] << kLineEnd;
 }
@@ -366,6 +369,8 @@ private:
             track_.ancho_metros = float(ParseReal(value));
         else if (own.starts_with("LINETYPE"))
             track_.estilo_linea = ParseInt(value);
+        else if (own.starts_with(kGpxName))
+            KeepGpxName(track_, ToText(value));
         else if (own.starts_with("CATEGORIES"))
             ReadCategories(value);
         else

@@ -5,6 +5,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
 #include "formats/FileWork.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/trk/TrkHeader.h"
 #include "formats/trk/TrkPoints.h"
 #include "geo/datums/TListaDatums.h"
@@ -117,6 +118,12 @@ void AddCategories(RecordText& text, const TVolGPS& track) {
     text << kLineEnd;
 }
 
+// Nothing shows it, but a GPX file made from this one has it again.
+void AddGivenName(RecordText& text, const TVolGPS& track) {
+    if (const DString name = GivenGpxName(track, track.nombre); name.strlen())
+        (text << "n  ").OneLine(name.View()) << kLineEnd;
+}
+
 void AddHeader(RecordText& text, TVolGPS& track, EProyeccion form) {
     AddCoordinateSystem(text, form);
     AddTexts(text, track, kRecorderTexts);
@@ -125,6 +132,7 @@ void AddHeader(RecordText& text, TVolGPS& track, EProyeccion form) {
     AddInstrumentValues(text, track);
     AddDescription(text, track.comentarios);
     AddTexts(text, track, kNameTexts);
+    AddGivenName(text, track);
     AddFlags(text, track);
     AddPointFields(text, track);
     AddTexts(text, track, kContestTexts);
@@ -264,6 +272,9 @@ private:
                 break;
             case 'E':
                 ReadFlags(value);
+                break;
+            case 'n':
+                KeepGpxName(track_, ToText(value));
                 break;
             case 'i':
                 track_.extra.i_record = ToText(value);
