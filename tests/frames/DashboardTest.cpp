@@ -29,7 +29,7 @@ constexpr char kSky[] =
 TEST(TileGrid, GrowsUntilAllHaveAPlace) {
     const std::vector<TSizeIG> seven(7, {1, 1}), tall = {{1, 1}, {2, 3}, {1, 1}};
     EXPECT_EQ(PackTiles(seven, {100, 50}, {200, 100}).back(), TPointIG(0, 3));
-    EXPECT_EQ(PackTiles(seven, {100, 50}, {290, 100}).back(), TPointIG(2, 1));
+    EXPECT_EQ(PackTiles(seven, {100, 50}, {290, 50}).back(), TPointIG(0, 3));  // none beside the panel
     EXPECT_THAT(PackTiles(tall, {100, 50}, {300, 100}),
                 testing::ElementsAre(TPointIG(0, 0), TPointIG(1, 0), TPointIG(0, 1)));
     const std::vector<TSizeIG> tallLast = {{1, 1}, {1, 1}, {1, 1}, {1, 2}};

@@ -124,7 +124,12 @@ TEST_F(DataTree, SelectsShowsAndHides) {
     EXPECT_EQ(datos->selection.elems.Numero(), 2);
     Foto("tree-two");
     panel->Set_Seleccionado(Child(0), -1);
-    EXPECT_TRUE(Tree().Selected(&Nodo(Child(0))));
+    EXPECT_THAT(Tree().Selection(), testing::ElementsAre(&Nodo(Child(0))));
+    // as a list does it
+    for (const int i : {0, 2}) datos->selection.elems.Anyade(&Child(i));
+    panel->Set_Seleccionado(datos->selection, -1);
+    EXPECT_THAT(Tree().Selection(), testing::ElementsAre(&Nodo(Child(0)), &Nodo(Child(2))));
+    datos->selection.elems.Vacia();
 
     const auto visibleOnes = [&] {
         std::string t;
@@ -141,6 +146,24 @@ TEST_F(DataTree, SelectsShowsAndHides) {
     EXPECT_EQ(visibleOnes(), "010");
     Tree().OnChecked(Nodo(Child(1)), true);  // all
     EXPECT_EQ(visibleOnes(), "111");
+}
+
+TEST_F(DataTree, TheTickedRowStaysUnderTheMouse) {
+    const auto top = [&](int child) { return Nodo(Child(child)).DisplayRect(TTreeNodeAdv::Row).top; };
+    const int before = top(2);
+    FieldsElement& above = Child(0);
+    Tree().OnChecked = [&](TTreeNodeAdv&, bool) {  // as when a file opens
+        above.Nuevo("new");
+        above.bits.expandido = true;
+        datos->Modificado_Objetos(false, nullptr);
+    };
+    Click(*Tree().Box(), Nodo(Child(2)).DisplayRect(TTreeNodeAdv::Texto).left - 30, before + 10);
+    Wait(100);
+    EXPECT_EQ(Rows(), "Aanbc");
+    EXPECT_EQ(top(2), before);
+    wxUIActionSimulator().MouseMove(ventana->GetScreenRect().GetBottomRight() + wxPoint(20, 20));
+    Wait(100);
+    EXPECT_GT(top(2), before);
 }
 
 TEST_F(DataTree, RenamesInPlace) {

@@ -101,16 +101,17 @@ int TFrame_Visor_Campos::TallestTile() const {
     return cells * TFrame_Visor_Campo::CellSize().y;
 }
 
-std::vector<TSizeIG> TFrame_Visor_Campos::TileSizes() const {
+std::vector<TSizeIG> TFrame_Visor_Campos::TileSizes(int columns) const {
     std::vector<TSizeIG> sizes;
-    for (const TFrame_Visor_Campo* tile : tiles) sizes.push_back({tile->cells.x, tile->cells.y});
+    for (const TFrame_Visor_Campo* tile : tiles)
+        sizes.push_back({std::min(tile->cells.x, std::max(columns, 1)), tile->cells.y});
     return sizes;
 }
 
 int TFrame_Visor_Campos::HeightFor(int width) const {
     constexpr int kMostRows = 3;
     const wxSize cell = CellIn(width);
-    const std::vector<TSizeIG> sizes = TileSizes();
+    const std::vector<TSizeIG> sizes = TileSizes(width / cell.x);
     const std::vector<TPointIG> places =
         PackTiles(sizes, {cell.x, cell.y}, {std::max(width / cell.x, 1) * cell.x, cell.y});
     int rows = 1;
@@ -123,7 +124,7 @@ void TFrame_Visor_Campos::Reubica() {
     if (room.x < 1 || room.y < 1) return;
     wxSize cell = CellIn(room.x);
     cell.DecTo(room);
-    const std::vector<TSizeIG> sizes = TileSizes();
+    const std::vector<TSizeIG> sizes = TileSizes(room.x / cell.x);
     const std::vector<TPointIG> places = PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y});
     wxSize all(0, 0);
     for (size_t i = 0; i < tiles.size(); i++) {

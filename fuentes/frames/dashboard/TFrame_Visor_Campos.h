@@ -30,7 +30,7 @@ public:
 private:
     enum class Guidance { None, Turns, TurnsAndSigns };
     Guidance GuidanceNow() const;
-    std::vector<TSizeIG> TileSizes() const;
+    std::vector<TSizeIG> TileSizes(int columns) const;  // none wider than those
     void Reubica();
     void TimerActuTimer(TvclObject*);
     void pPupupCamposSeleccionarClick(void*);

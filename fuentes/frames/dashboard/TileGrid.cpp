@@ -34,9 +34,7 @@ private:
 }  // namespace
 
 std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& cell, const TSizeIG& room) {
-    int columns = room.cx / cell.cx, rows = room.cy / cell.cy;
-    // Where more room is left over; and always the same way, so that one scroll bar is enough.
-    const bool widens = room.cy % cell.cy < room.cx % cell.cx;
+    int columns = std::max(room.cx / cell.cx, 1), rows = std::max(room.cy / cell.cy, 1);
     for (const TSizeIG& tile : tiles) {
         columns = std::max(columns, tile.cx);
         rows = std::max(rows, tile.cy);
@@ -47,7 +45,7 @@ std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& c
     std::ranges::stable_sort(largestFirst, std::greater(),
                              [&](size_t i) { return std::pair(tiles[i].cy, tiles[i].cx); });
     std::vector<TPointIG> places(tiles.size());
-    for (;; widens ? columns++ : rows++)
+    for (;; rows++)
         for (const auto* order : {&inOrder, &largestFirst}) {
             Grid grid(columns, rows);
             if (std::ranges::all_of(*order, [&](size_t i) { return grid.Place(tiles[i], places[i]); }))

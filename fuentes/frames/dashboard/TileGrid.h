@@ -8,5 +8,5 @@
 // leave no place for a large one, those come first.
 //
 // Tiles and their places count in cells; `cell` and `room` in pixels. A grid that the room makes too small
-// grows to the right or downwards, until all have a place.
+// grows downwards, until all have a place: a wheel reaches them there.
 std::vector<TPointIG> PackTiles(std::span<const TSizeIG> tiles, const TSizeIG& cell, const TSizeIG& room);

@@ -1,6 +1,7 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 
 #include <sstream>
+#include <unordered_set>
 
 #include "commands/Commands.h"
 #include "commands/Keys.h"
@@ -273,10 +274,31 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
 }
 
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
-    if (onSelectionChange || !frame || e.Tipo() == OBJ_Multiple) return;
+    if (onSelectionChange || !frame) return;
+    if (const TDatos_VarnoGPS* datos = OpenData(); datos && &e == &datos->selection)
+        return SelectSeveral(datos->selection.elems);
     TTreeNodeAdv* n = Busca_Nodo(&e);
     // One that is not listed leaves no row marked: commands would seem to be for that row.
-    if (!n || !frame->tree.Selected(n)) frame->tree.iSetSelected(n, false);
+    if (!n || !frame->tree.Selected(n) || frame->tree.iGetSelectionCount() > 1)
+        frame->tree.iSetSelected(n, false);
+}
+
+// Those that are listed and in open branches.
+void TCFrame_Arbol_Datos::SelectSeveral(const VectorP<TElementoGPS>& several) {
+    std::unordered_set<const TElementoGPS*> wanted;
+    for (const TElementoGPS& e : several) wanted.insert(&e);
+    const auto& selection = frame->tree.Selection();
+    if (selection.size() == wanted.size() &&
+        std::ranges::all_of(selection, [&](TTreeNodeAdv* n) { return wanted.contains(n->iGetData()); }))
+        return;  // chosen here
+    std::vector<TTreeNodeAdv*> rows;
+    const std::function<void(TTreeNodeAdv&)> collect = [&](TTreeNodeAdv& n) {
+        if (wanted.erase(n.iGetData())) rows.push_back(&n);
+        if (n.IsExpanded() && !wanted.empty())
+            for (const auto& child : n.ChildNodes()) collect(*child);
+    };
+    for (const auto& root : frame->tree.Roots()) collect(*root);
+    frame->tree.SelectAll(std::move(rows));
 }
 
 // What the user chose for how panels look.

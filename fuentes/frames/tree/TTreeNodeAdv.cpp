@@ -127,6 +127,7 @@ void TTreeViewAdv::PlaceParts() {
     rows_.clear();
     height_ = 0;
     ArrangeChildren(*root_, 0, height_);
+    KeepHeldRow();
 }
 
 void TTreeViewAdv::ArrangeChildren(TTreeNodeAdv& n, int nivel, int& y) {

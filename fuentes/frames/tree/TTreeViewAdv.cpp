@@ -144,9 +144,16 @@ void TTreeViewAdv::iSetSelected(TTreeNodeAdv* n, bool tell, bool add) {
     if (!add || !multipleSelection) selection_.clear();
     if (n && !Selected(n)) selection_.push_back(n);
     focused_ = anchor_ = n;
-    Reveal(n);
+    if (tell || !held_) Reveal(n);
     Invalidate();
     if (tell) TellAbout(eOnChange, n);
+}
+
+void TTreeViewAdv::SelectAll(std::vector<TTreeNodeAdv*> nodes) {
+    selection_ = std::move(nodes);
+    focused_ = anchor_ = selection_.empty() ? nullptr : selection_.front();
+    if (!held_) Reveal(focused_);
+    Invalidate();
 }
 
 void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
@@ -194,6 +201,8 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
         }
         if (button == MouseLeft && Dentro(places.arrow, p)) return f.node->Expand(!f.node->IsExpanded());
         if (button == MouseLeft && Dentro(places.check, p)) {
+            held_ = f.node->iGetData();
+            heldAt_ = places.fila.top;
             if (OnChecked) OnChecked(*f.node, keys & TShiftState::Ctrl);
             return;
         }
@@ -246,6 +255,8 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys,
 }
 
 void TTreeViewAdv::OnMouseLeave(TvclObject*) {
+    // A wait window that opens over it is no reason.
+    if (held_ && !box_->GetScreenRect().Contains(wxGetMousePosition())) Desplaza(scroll_);
     if (!std::exchange(above_, nullptr)) return;
     Invalidate();
     RevealWhole(nullptr);
@@ -404,26 +415,37 @@ void TTreeViewAdv::EndEdit(bool keep) {
 
 void TTreeViewAdv::Desplaza(int y) {
     PlaceParts();
+    held_ = nullptr;
     const int viewHeight = box_ ? box_->GetClientSize().y : 0;
     EndEdit(true);
     scroll_ = std::clamp(y, 0, std::max(height_ - viewHeight, 0));
     Invalidate();
 }
 
+void TTreeViewAdv::KeepHeldRow() {
+    const TElementoGPS* const element = held_;
+    if (!element) return;
+    const auto row = std::ranges::find_if(
+        rows_, [&](const TreeRow& f) { return !f.more && f.node->iGetData() == element; });
+    if (row != rows_.end()) scroll_ = row->y - heldAt_;
+}
+
 void TTreeViewAdv::OnBar(TvclObject*) {
-    if (bar_->Position != scroll_) Desplaza(bar_->Position);
+    if (bar_->Position != std::max(scroll_, 0)) Desplaza(bar_->Position);
 }
 
 void TTreeViewAdv::UpdateScroll() {
     const int viewHeight = box_->GetClientSize().y;
-    if (const int max = std::max(height_ - viewHeight, 0); scroll_ > max) Desplaza(max);
+    const int max = std::max(height_ - viewHeight, 0);
+    if (!held_ && (scroll_ > max || scroll_ < 0)) Desplaza(scroll_);
     const bool needed = height_ > viewHeight;
+    const int whole = std::max(height_, scroll_ + viewHeight), position = std::max(scroll_, 0);
     if (needed &&
-        (bar_->Max != height_ || bar_->PageSize != viewHeight || bar_->GetThumbPosition() != scroll_)) {
-        bar_->Max = height_;
+        (bar_->Max != whole || bar_->PageSize != viewHeight || bar_->GetThumbPosition() != position)) {
+        bar_->Max = whole;
         bar_->PageSize = viewHeight;
         bar_->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
-                           reinterpret_cast<void*>(intptr_t(scroll_)));
+                           reinterpret_cast<void*>(intptr_t(position)));
     }
     if (bar_->Visible == needed) return;
     bar_->Visible = needed;

@@ -96,6 +96,7 @@ public:
     const std::vector<TTreeNodeAdv*>& Selection() const { return selection_; }
     bool Selected(const TTreeNodeAdv* n) const;
     void iSetSelected(TTreeNodeAdv* n, bool tell, bool add = false);  // and shows it; null: none
+    void SelectAll(std::vector<TTreeNodeAdv*> nodes);                 // these and no others; tells nobody
     TTreeNodeAdv* Focused() const { return focused_; }
     void Reveal(TTreeNodeAdv* n);  // opens what is above it, and scrolls there
 
@@ -135,6 +136,7 @@ private:
     bool Abierto(const TTreeNodeAdv& n) const { return n.expanded_ || (&n == animated_ && closing_); }
     void UpdateScroll();
     void Desplaza(int y);
+    void KeepHeldRow();
     void Forget(const TTreeNodeAdv& n);
 
     void Pinta(TvclObject*);
@@ -168,6 +170,10 @@ private:
     bool arranged_ = false;
     bool toPaint_ = false;  // the window knows it
     int scroll_ = 0, height_ = 0;
+    // Whose box was ticked. Its row stays at that height, whatever comes or goes above it, until the mouse
+    // has left: the next click shall not hit another one.
+    RefElemento held_;
+    int heldAt_ = 0;
 
     std::vector<TTreeNodeAdv*> selection_;
     TTreeNodeAdv *focused_ = nullptr, *anchor_ = nullptr, *above_ = nullptr;
