@@ -42,11 +42,10 @@ double LocalOffset() {
     return OffsetAt(double(time(nullptr)));
 }
 
-// `hora_local_global` is today's. Whoever passes it gets that of the moment itself, which may lie in summer
-// time while today doesn't. Times of day without a date keep today's.
-TDifTemps OffsetFor(double utc, const TDifTemps& given) {
+// Today's for a time of day without a date.
+TDifTemps DifferenceAt(double utc) {
     constexpr double kFirstDate = 365 * kSecondsPerDay;
-    return &given == &hora_local_global && utc >= kFirstDate ? TDifTemps(OffsetAt(utc)) : given;
+    return utc >= kFirstDate ? TDifTemps(OffsetAt(utc)) : hora_local_global;
 }
 
 }  // namespace
@@ -213,11 +212,13 @@ bool TTempsUTC::Set_Hora_PC() {
 }
 
 TTempsLocal::TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference) : TTemps(utc) {
-    *this -= OffsetFor(Segs1970(), difference);
+    *this -= difference;
 }
+TTempsLocal::TTempsLocal(const TTempsUTC& utc) : TTempsLocal(utc, DifferenceAt(utc.Segs1970())) {}
 TTempsLocal::TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference) : TTemps(utc) {
-    *this -= OffsetFor(utc.segs, difference);
+    *this -= difference;
 }
+TTempsLocal::TTempsLocal(const TTemps64_UTC& utc) : TTempsLocal(utc, DifferenceAt(utc.segs)) {}
 
 bool TTempsLocal::Es_Hoy() const {
     TTemps now;
@@ -225,12 +226,14 @@ bool TTempsLocal::Es_Hoy() const {
     return Mismo_Dia(*this, now);
 }
 
-void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference) {
-    local = utc - OffsetFor(utc.Segs1970(), difference);
+void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference) { local = utc - difference; }
+void Pasa_a_Local(const TTemps& utc, TTemps& local) {
+    Pasa_a_Local(utc, local, DifferenceAt(utc.Segs1970()));
 }
-void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference) {
+void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference) { utc = local + difference; }
+void Pasa_a_UTC(const TTemps& local, TTemps& utc) {
     const double seconds = local.Segs1970();
-    utc = local + OffsetFor(seconds + OffsetAt(seconds), difference);
+    Pasa_a_UTC(local, utc, DifferenceAt(seconds + OffsetAt(seconds)));
 }
 bool Mismo_Dia(const TTemps& a, const TTemps& b) {
     return a.Dia == b.Dia && a.Mes == b.Mes && a.Anyo == b.Anyo;

@@ -153,9 +153,11 @@ struct TTempsLocal : TTemps {
     using TTemps::TTemps;
     TTempsLocal() = default;
     TTempsLocal(const TTemps& t) : TTemps(t) {}  // the fields as they are
-    // utc - difference; empty stays empty
-    TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference = hora_local_global);
-    TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference = hora_local_global);  // the same
+    // utc - difference, without one the system's at that moment; empty stays empty
+    TTempsLocal(const TTempsUTC& utc);
+    TTempsLocal(const TTempsUTC& utc, const TDifTemps& difference);
+    TTempsLocal(const TTemps64_UTC& utc);
+    TTempsLocal(const TTemps64_UTC& utc, const TDifTemps& difference);
 
     bool Es_Hoy() const;
 };
@@ -164,10 +166,12 @@ void Get_HoraLocal_Data(TDifTemps& difference, bool& summerTime);  // `summerTim
 void Set_HoraLocal_Dif(const TDifTemps& difference);               // no effect: the system decides
 void Set_HoraLocal_Verano();                                       // no effect either
 
-void Pasa_a_Local(const TTemps& utc, TTemps& local,
-                  const TDifTemps& difference = hora_local_global);  // utc - difference
-void Pasa_a_UTC(const TTemps& local, TTemps& utc,
-                const TDifTemps& difference = hora_local_global);  // local + difference
+// Without a difference: the system's at that moment, which may lie in summer time while today doesn't. Times
+// of day without a date take today's.
+void Pasa_a_Local(const TTemps& utc, TTemps& local);
+void Pasa_a_Local(const TTemps& utc, TTemps& local, const TDifTemps& difference);  // utc - difference
+void Pasa_a_UTC(const TTemps& local, TTemps& utc);
+void Pasa_a_UTC(const TTemps& local, TTemps& utc, const TDifTemps& difference);  // local + difference
 bool Mismo_Dia(const TTemps& a, const TTemps& b);
 DString Set_Temps_GPX(const TTemps& t);
 bool Lee_Temps_GPX(const char* t, TTemps& out);  // the "Z" may be missing; empty when unreadable

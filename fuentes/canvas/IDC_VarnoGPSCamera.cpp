@@ -253,6 +253,8 @@ bool IDC_VarnoGPS::Activa_Matrix4x4_OpenGL(float offset, bool fog) {
     opengl->near_plane = near_distance;
     opengl->far_plane = far_distance;
     opengl->SetMatrizOpenGL(model_view4, projection, false, false);
+    // The near plane lies halfway to the ground. Flights above the terrain come closer.
+    opengl->SetNearClipping(offset == 0);
     modo3D = opengl_active = true;
     TFogOpenGL haze;
     haze.color = fog_color;
@@ -268,6 +270,7 @@ bool IDC_VarnoGPS::Activa_Matrix4x4_OpenGL(float offset, bool fog) {
 void IDC_VarnoGPS::Desactiva_Matrix4x4_OpenGL() {
     if (!opengl || !matrices_pushed) return;
     opengl->CancelClipRectXY();
+    opengl->SetNearClipping(true);
     opengl->Pop2Matrix();
     opengl->Flush();
     opengl->perspective = false;

@@ -12,6 +12,7 @@
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/MessageBox.h"
+#include "vcl/toolkit/JobsBetweenEvents.h"
 
 namespace {
 
@@ -113,6 +114,7 @@ void TForm_Esperar_Proceso::Display_Proceso(TMonitorProc& m, const char* texto, 
         return;
     }
     TimerVentanaEsperar->Enabled = true;
+    const JobsBetweenEvents between;
     ShowModal();
     TimerVentanaEsperar->Enabled = false;
     notResponding = notResponding_;

@@ -12,7 +12,6 @@ namespace {
 // What jobs tell of their work, and the text for it. Their rooms write one language only.
 constexpr auto kOwn = TIdiomaDefGPS::Fendrilo;
 constexpr std::pair<const char*, LanguageText> kTold[] = {
-    {"Scanning: ", kOwn(23000)},                                     // "Scanning: "
     {"Converting ", kOwn(23001)},                                    // "Converting "
     {"Creating File..", kOwn(23002)},                                // "Creating the file..."
     {"Fixing DEM holes ", kOwn(23003)},                              // "Filling gaps of "

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "commands/Commands.h"
+#include "elements/FindOpenFile.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -158,4 +159,10 @@ int TTElementoGPS_Sels::GetSelMask(const TElementoGPS* e, int indice) const {
     if (multi && !(mask & 1) && multi->Numero() >= 2 && multiIndex_.Contiene(multi, e)) mask |= 1;
     if (marcados && marcados->Numero() > 0 && markedIndex_.Contiene(marcados, e)) mask |= 4;
     return mask;
+}
+
+TElementoGPS* FindOpenFile(TElementoGPS* from, const TStringNomFitx& file) {
+    for (; from; from = from->padre)
+        if (TElementoGPS* open = from->Busca_Elemento_GPS_nom(file)) return open;
+    return nullptr;
 }

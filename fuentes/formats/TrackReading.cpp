@@ -212,7 +212,7 @@ bool TVolGPS::Lee_XML(const TStringNomFitx& file, DString& error, TMonitorProc* 
         if (TDatosTramoTrack* section = point.DatosTramo(); section && section->Contenedor)
             section->Contenedor->SetPadre(this);
     if (tracks == 0) {
-        error = "No trk sections in this file!";
+        error = PtrIdiomaDef->Vuelos[20507];  // "No trk sections in this file!"
         return false;
     }
     VerificaCamposExtra();

@@ -353,7 +353,9 @@ DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {
     const bool oneLine = !track.nombre_corto.strlen() &&
                          track.comentarios.View().find_first_of(",\r\n") == std::string_view::npos;
     if (file.es_extension("PLT") && oneLine) content &= ~unsigned(HasNotes);  // that its header holds
-    DString lost = NamesOf(content & ~writer.holds);
+    unsigned holds = writer.holds;
+    if (file.es_extension("IGC") && StaysAsSigned(track)) holds &= ~unsigned(HasFiles);
+    DString lost = NamesOf(content & ~holds);
     // Of a file that it doesn't write as its own the program hasn't read all.
     const bool foreign = !writer.own || (file.es_extension("LOG") && HasOtherSentences(file));
     if (foreign && file == track.nombre) {

@@ -62,15 +62,21 @@ void TVolGPS::KeepSignedText(std::string_view text) {
     signed_points = Fingerprint(puntos);
 }
 
+bool StaysAsSigned(const TVolGPS& track) {
+    return track.texto_firmado.strlen() &&
+           (!track.signed_points || track.signed_points == Fingerprint(track.puntos));
+}
+
 void TVolGPS::DropOutdatedSignature() {
-    if (texto_firmado.strlen() && signed_points && signed_points != Fingerprint(puntos))
-        CancelaFirmaIGC_Borrando();
+    if (texto_firmado.strlen() && !StaysAsSigned(*this)) CancelaFirmaIGC_Borrando();
 }
 
 bool TVolGPS::IsSignedField(TEnumCampo field) {
-    constexpr TEnumCampo kSigned[] = {
-        CAMPO_TrackPilot,         CAMPO_TrackSecondCrewMember, CAMPO_TrackTypeOfAircraft,
-        CAMPO_TrackRegistration,  CAMPO_TrackStartingPlace,    CAMPO_TrackPlaceOfArrival,
-        CAMPO_TrackContestNumber, CAMPO_TrackContestClass,     CAMPO_TrackNotes};
+    constexpr TEnumCampo kSigned[] = {CAMPO_TrackPilot,          CAMPO_TrackSecondCrewMember,
+                                      CAMPO_TrackTypeOfAircraft, CAMPO_TrackRegistration,
+                                      CAMPO_TrackStartingPlace,  CAMPO_TrackPlaceOfArrival,
+                                      CAMPO_TrackContestNumber,  CAMPO_TrackContestClass,
+                                      CAMPO_TrackNotes,          CAMPO_TrackTitle,
+                                      CAMPO_ElementLink};
     return std::ranges::find(kSigned, field) != std::end(kSigned);
 }

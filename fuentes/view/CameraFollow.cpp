@@ -35,6 +35,7 @@ struct CameraFollow::Aim {
     TPuntoCoord place;
     float course = kNoCourse, speed = -1, zoom = -1;
     bool stopped = true, ownZoom = false;
+    bool begun = false;  // a turn, which goes on to its end
     EPreferedPosView preferred = POSV_Bottom;
 };
 
@@ -132,7 +133,7 @@ bool CameraFollow::Recenter_CamaraExaclava() {
         aim.zoom = automatic;
     if (holds & HOLD_Position) return false;
 
-    aim.stopped &= !wasTurning;  // a turn that has begun is finished
+    aim.begun = wasTurning;
     const bool turned = aim.course > kNoCourse && Turn(aim, holds & HOLD_Heading);
     const int mode = Config->TiempoReal.CenterMode_MovingMap;
     const bool stays =
@@ -174,22 +175,25 @@ bool CameraFollow::Turn(const Aim& aim, bool held) {
     const auto& live = Config->TiempoReal;
     IDC_VarnoGPS& camera = view_.idc;
     const double now = GetTickCountAdvD(), elapsedMs = now - std::exchange(turnedAt_, now);
+    const bool glides = Gliding();
+    const bool glidesToPlace = glides && !Fleet(view_).Find(view_.Tool<CameraGlide>().transition.element);
     const bool withCourse =
-        Gliding() || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Ahead);
+        glidesToPlace || (live.TrackUp_MovingMap && live.CenterMode_MovingMap >= FOLLOW_Ahead);
     if (held) return false;
     const double left = Diferencia_Rumbos(withCourse ? -aim.course : 0.0, camera.Rumbo());
-    if (std::abs(left) <= (Gliding() ? 0 : kLeastTurn)) {
-        if (!Gliding()) turnedTo_ = camera.Rumbo();
+    if (std::abs(left) <= (glides || aim.begun ? 0 : kLeastTurn)) {
+        if (!glides) turnedTo_ = camera.Rumbo();
         return false;
     }
-    if (withCourse && live.ModeBearing == 1 && aim.stopped && !Gliding()) return false;
+    if (withCourse && live.ModeBearing == 1 && aim.stopped && !aim.begun && !glides) return false;
     const double step = elapsedMs / 1000 * live.MapRotatingSpeed *
                         (camera.eye_distance < kCloseUp ? kCloseUp : 1) / view_.Datos().animator.speedDivisor;
-    const bool atOnce =
-        Gliding() || (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) || live.MapRotatingSpeed <= 0;
+    const bool atOnce = (glides && withCourse) ||
+                        (live.AutoRotate_Acelerometro && camera.modo != MODE_Flat) ||
+                        live.MapRotatingSpeed <= 0;
     turning_ = !atOnce && step < std::abs(left);
     camera.SetRumboVista(float(camera.Rumbo() + (turning_ ? std::copysign(step, left) : left)));
-    if (!Gliding()) turnedTo_ = camera.Rumbo();
+    if (!glides) turnedTo_ = camera.Rumbo();
     return true;
 }
 

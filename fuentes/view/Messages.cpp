@@ -18,6 +18,12 @@ int ShowMessage(const char* text, int flags) {
     return ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), flags);
 }
 
+void ShowNote(const char* text) {
+    if (*text == '@') text++;
+    if (gathering) return void(gathering->notes.emplace_back(text));
+    ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->ProgramName());
+}
+
 bool AskYesNo(const char* question) { return ShowMessage(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
 
 DString WithName(const char* text, const char* name) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "base/DString.h"
 #include "base/MessageBoxCodes.h"
 
@@ -7,12 +9,17 @@
 int ShowMessage(const char* text, int flags);  // MessageBoxFlags; answers a MessageBoxAnswer
 bool AskYesNo(const char* question);
 
-// While it lives, error messages are gathered instead of shown: a script tells them as its own.
+// Tells what is worth knowing of something that was done. An "@" before it isn't shown.
+void ShowNote(const char* text);
+
+// While it lives, errors and notes are gathered instead of shown: a script tells the errors as its own, and
+// the notes when it ends.
 class GatheredErrors {
 public:
     GatheredErrors();
     ~GatheredErrors();
     DString text;
+    std::vector<DString> notes;
 
 private:
     GatheredErrors* const outer_;

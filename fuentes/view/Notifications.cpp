@@ -6,7 +6,6 @@
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
-#include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -154,7 +153,7 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
 
 void TVisor_VarnoGPS::ShowError(const DString& text) {
     if (text.View().starts_with('@'))
-        ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->ProgramName());
+        ShowNote(text);
     else if (text.strlen())
         ShowMessage(text, MB_Error);
 }

@@ -58,6 +58,18 @@ TEST(OpenGL3D, ProjectsAndBack) {
     EXPECT_NEAR(p.x, -0.5, 1e-3);
 }
 
+TEST(OpenGL3D, WhatIsTooNearShowsWithoutClipping) {
+    GLScene scene;
+    ASSERT_TRUE(scene.ok);
+    const vector3D near[] = {{-0.1, -0.1, 9.5}, {0.1, -0.1, 9.5}, {0.1, 0.1, 9.5}, {-0.1, 0.1, 9.5}};
+    for (const bool clips : {true, false}) {
+        scene.gl().SetNearClipping(clips);
+        scene.gl().SetColor(kRed);
+        scene.gl().Polygon(near, 4, nullptr, 0, false);
+        EXPECT_NE(scene.Painted(0, 0), clips);
+    }
+}
+
 TEST(OpenGL3D, TilesUseTheirPartOfAnAncestor) {
     GLContext context;
     ASSERT_TRUE(context.ok);

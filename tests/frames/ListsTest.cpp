@@ -91,8 +91,9 @@ TEST_F(Lists, SortingOrdersTheViewByValueAndStably) {
 
 TEST_F(Lists, FindingIgnoresCaseInEveryAlphabet) {
     ListWaypoints();
-    const std::pair<const char*, const char*> searches[] = {{"fuente", "13"}, {"ñ", "1"},      {"ΖΕΥ", "4"},
-                                                            {"ÁRBOL", "2"},   {"nothing", ""}, {"", "01234"}};
+    const std::pair<const char*, const char*> searches[] = {{"fuente", "13"}, {"ñ", "1"},     {"ΖΕΥ", "4"},
+                                                            {"ÁRBOL", "2"},   {"arbol", "2"}, {"nothing", ""},
+                                                            {"", "01234"}};
     for (const auto& [text, hits] : searches) {
         list->BuscarTexto(text, true, 0);
         EXPECT_EQ(Shown(), hits) << text;

@@ -373,6 +373,22 @@ TEST_F(Properties, AsksForFiles) {
     EXPECT_STREQ(Row(fichero).fullText, "/data/new.pol");
 }
 
+TEST_F(Properties, ADigitTypedOnACoordinateDoesNotVanishInItsDialog) {
+    const int latitude = e->Campo("Latitude", MAG_AngleCoordinate, 41, "41");
+    int opened = 0;
+    const auto dialog = [&](TElementoGPS&, TEnumCampo, TValCampo&) { return opened++, false; };
+    const auto others = std::exchange(TPropertyEditorZKV::Dialogs, {{MAG_AngleCoordinate, dialog}});
+    panel->Actu_Propiedades();
+    Wait();
+    ClickRow(Row(latitude).valueRect);
+    opened = 0;
+    Keys("4");
+    EXPECT_EQ(opened, 0);
+    Keys("\n");
+    EXPECT_EQ(opened, 1);
+    TPropertyEditorZKV::Dialogs = others;
+}
+
 TEST_F(Properties, CopiesPastesAndForgetsWhatIsDeleted) {
     ClickRow(Row(texto).valueRect);
     EXPECT_TRUE(panel->GetCommandState(1910, nullptr) & CommandActive);

@@ -72,6 +72,20 @@ TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
     EXPECT_EQ(Rows().size(), 504u);  // 500 of them, and a line that stands for the others
 }
 
+TEST_F(DataTree, WhatWasOpenAtTheLastEndOpensEvenIfItIsFilledLater) {
+    Nodo(Child(1)).Expand();
+    panel->Closing();
+    Child(1).hijos.Vacia();
+    Child(1).bits.expandido = false;
+    panel = new TCFrame_Arbol_Datos;
+    panel->Init(nullptr, all);
+    ASSERT_TRUE(frames->Muestra_Frame(panel, 165));
+    EXPECT_EQ(Rows(), "Aabc");
+    Child(1).Nuevo("inside");
+    datos->Modificado_Objetos(false, nullptr);
+    EXPECT_EQ(Rows(), "Aabic");
+}
+
 TEST_F(DataTree, WhatChangesWhileItListsIsShownAfterwards) {
     struct Receiver : FieldsElement {
         using FieldsElement::FieldsElement;

@@ -56,7 +56,7 @@ std::string Town() {
     town.Way({east, hillEast}, street("East Street"));
     town.Way({hillWest, hillEast}, street("Hill Road"));
     for (const auto& [number, at] : {std::pair{"1", 1050.0}, {"5", 1250.0}, {"9", 1450.0}})
-        town.Node({at, 410}, tag("addr:street", "Hill Road") + tag("addr:housenumber", number));
+        town.Node({at, 410}, tag("addr:street", "Hill-Road") + tag("addr:housenumber", number));
     for (const auto& [name, level, margin] :
          {std::tuple{"Riverland", "2", 900.0}, {"Bridgetown", "8", 600.0}}) {
         const int corner = town.Node({-margin, -margin});
@@ -194,7 +194,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     Do(CMD_GoToAddress);
     ASSERT_TRUE(WaitForWindow("Find an address"));
     ASSERT_TRUE(Sees(kFocusRing));  // the first field is ready
-    RunningProgram::Type("Bridgetown\tHill Road\t5\n");
+    RunningProgram::Type("Bridget\tHill Road\t5\n");
     RunningProgram::Picture("driver-address");
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitForWindows(2));  // "Shall the way follow the roads?"

@@ -47,7 +47,7 @@ PLACES = {
     "hospital": Kind(5889, 0x3002, 8060, 7321), "pharmacy": Kind(5890, 0x2E05, 9565, 7326),
     "school": Kind(6154, 0x2C05, 8211, 7372), "townhall": Kind(6155, 0x3003, 9121, 7367),
     "place_of_worship": Kind(6160, 0x2C0B, 9992, 7339), "cinema": Kind(4868, 0x2D03, 7832, 7342),
-    "theatre": Kind(4869, 0x2D01, 7929, 7318)}
+    "theatre": Kind(4869, 0x2D01, 7929, 7318), "hotel": Kind(5337, 0x2B00, 7011, 7314)}
 SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
     "city": Kind(8195, 0x0600, 200000, 7), "town": Kind(8196, 0x0A00, 20000, 9), "village": Kind(8197, 0x0D00, 2000, 11),
     "hamlet": Kind(8198, 0x0D00, 0, 12)}
@@ -158,8 +158,9 @@ class Extract(osmium.SimpleHandler):
         number = leading_number(tags.get("addr:housenumber", ""))
         if number > 0 and "addr:street" in tags:
             self.addresses.append((tags["addr:street"], number, tags.get("addr:postcode", ""), at))
-        if tags.get("amenity") in PLACES:
-            self.places.append(Thing(PLACES[tags["amenity"]], tags.get("name", ""), point(at)))
+        for key in "amenity", "tourism":
+            if tags.get(key) in PLACES:
+                self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), point(at)))
 
     def node(self, node):
         if not node.tags:
@@ -269,14 +270,26 @@ class Country:
             piece.town = town_at(*piece.points[len(piece.points) // 2]) if piece.name else None
 
     def place_houses(self, farthest=150):
-        streets = defaultdict(list)
+        letters = lambda name: re.sub(r"\W", "", name).casefold()
+        streets, alike = defaultdict(list), defaultdict(list)
         for piece in self.pieces:
             streets[piece.name].append(piece)
+            if piece.town:
+                alike[piece.town.number, letters(piece.name)[:4]].append(piece)
+
+        def pieces_alike(street, at):
+            """Addresses say "Mill Lane" or "Mill Ln." where the road is called "Mill Ln"."""
+            town, name = self.town_at(*at), letters(street)
+            near = alike.get((town.number, name[:4]), []) if town else []
+            return [piece for piece in near if name.startswith(letters(piece.name)) or letters(piece.name).startswith(name)]
+
         for street, number, postcode, at in self.things.addresses:
-            found = [(nearest_on(piece, at), piece) for piece in streets.get(street, [])]
-            (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
-            if distance < farthest:
-                piece.houses[side].append((along, number, postcode))
+            for pieces in streets.get(street, []), pieces_alike(street, at):
+                found = [(nearest_on(piece, at), piece) for piece in pieces]
+                (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
+                if distance < farthest:
+                    piece.houses[side].append((along, number, postcode))
+                    break
 
     def turns(self, node):
         pieces = self.at_node.get(node, [])

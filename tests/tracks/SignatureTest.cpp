@@ -52,6 +52,7 @@ TEST_P(Signature, ARecordersFileStaysUntilItIsEdited) {
         {[&] { Edit(track, CAMPO_TrackStartingPlace, 0, "Hill"); }, false},
         {[&] { Edit(track, CAMPO_TrackContestNumber, 0, "7"); }, false},
         {[&] { Edit(track, CAMPO_TrackNotes, 0, "Bumpy"); }, false},
+        {[&] { Edit(track, CAMPO_TrackTitle, 0, "Morning"); }, false},
     };
     for (int row = 0; const auto& [edit, stays] : edits) {
         SCOPED_TRACE(row++);

@@ -444,6 +444,21 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     EXPECT_EQ(document->GetAnimationTrack(), nullptr);
 }
 
+TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
+    view->Window().onStartTimerPlay = [](bool) {};
+    view->idc.Posiciona_Centro_y_Escala(Place(2.3, 41.2), float(view->idc.Escala()));
+    Paint();
+    view->Tool<ViewPainter>().lastPaintMs = 0;  // else a slow machine jumps
+    RunAt(20, CMD_PlayFromHere);
+    ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    view->idc.SetRumboVista(1);  // so far it has turned
+    Run(CMD_Stop);
+    bool repaint = false;
+    for (int i = 0; i < 200; i++) view->Tool<ViewAnimator>().EvTimer(20, repaint);
+    EXPECT_NEAR(view->idc.Rumbo(), 0, 1e-6);
+    EXPECT_FALSE(document->cameraAnchor);
+}
+
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
         << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";

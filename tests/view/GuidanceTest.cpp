@@ -2,6 +2,8 @@
 #include <sstream>
 #include <thread>
 
+#include "base/FolderServices.h"
+#include "base/TRegistroUsuario.h"
 #include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/services/TKelmLogger.h"
@@ -213,6 +215,49 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     EXPECT_EQ(alerts->seen.size(), 1u);
 }
 
+TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
+    auto* coast = new TRuta(nullptr);
+    for (const auto& [name, spot] : {std::pair("Harbour", Spot(0, 0)),
+                                     {"Buoy", Spot(0, 3000)},
+                                     {"Island", Spot(3000, 3000)},
+                                     {"Bay", Spot(3000, 0)}})
+        coast->Anyade_coord(At(spot), name);
+    Save(coast, docs / "coast.rte");
+    TRuta& route = Show<TRuta>((docs / "coast.rte").c_str());
+    using Edition = TRegistroUsuario::Edition;
+    const struct {
+        Spot over, to;
+        int ahead;
+        Edition edition = Edition::Vuz;
+        float radius = 0;
+    } cases[] = {{{-200, 3200}, {300, 3200}, 2},
+                 {{200, 2800}, {500, 2800}, 1},    // on the inner side he still beats up to it
+                 {{-700, 3400}, {300, 3700}, 1},   // far from the next leg
+                 {{-200, 3200}, {-200, 3600}, 1},  // bound elsewhere
+                 {{-200, 3200}, {300, 3200}, 1, Edition::Ulsen},
+                 {{-200, 3200}, {300, 3200}, 1, Edition::Vuz, 50}};
+    for (const auto& c : cases) {
+        Registro.SetEdition(c.edition);
+        route[1].Radio = short_float10(c.radius);
+        Run(CMD_EndNavigation);
+        Stand({0, 2000}), Stand({0, 2000});
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        Go({0, 2100}, 10), Go(c.over, 10), Go(c.to, 10);
+        EXPECT_EQ(Own().WaypointAhead(), &route[c.ahead]) << c.over.x << " " << c.to.x << " " << c.to.y;
+    }
+    Registro.SetEdition(Edition::Perdo);
+
+    // Who goes back to it is guided there, though it still lies behind.
+    route[1].Radio = short_float10(0);
+    Stand({0, 2000}), Stand({0, 2000});
+    Run(CMD_EndNavigation);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({0, 2100}, 10), Go({-200, 3200}, 10), Go({300, 3200}, 10);
+    Own().Navegacion_Cambia_Baliza(-1);
+    Go({400, 3200}, 10);
+    EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+}
+
 TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     Stand({0, 0});
     Moving_Map_Goto_Coords(*view, At({0, 900}), "First");
@@ -252,6 +297,18 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     EXPECT_FALSE(Own().Navegacion_Activada());
     startAgain(ANSWER_Yes);
     EXPECT_TRUE(messages.empty());
+
+    Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
+    TStringNomFitx settings = "gps.ini";
+    settings.Set_Path_AppData();
+    const DString written = Config->TiempoReal.IsRoutingNow;
+    Click_Command_MovingMap_Cancel_Navigation(*view, true);
+    Config->TiempoReal.IsRoutingNow = written;
+    const auto otherCopy = FolderLock::TryLock(settings.npath());  // which guides the user
+    messages.clear();
+    ContinueInterruptedNavigation(*view);
+    EXPECT_TRUE(messages.empty());
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow, written);  // the other one's
 }
 
 TEST_F(Guidance, TheJourneyLogTellsItsStartAndWhatWasSwitched) {

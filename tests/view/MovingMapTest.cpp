@@ -9,9 +9,12 @@
 #include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"
 #include "tracks/sections/TListaTramosVol.h"
+#include "view/CameraFollow.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
+#include "view/files/Saving.h"
+#include "view/terrain/CameraGlide.h"
 
 namespace {
 
@@ -271,6 +274,18 @@ TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
     EXPECT_GE(Recording().NumeroPuntos(), 20);
 }
 
+TEST_F(MovingMap, ATripIsOpenAgainAfterAllWasClosedForAWhile) {
+    Run(CMD_StartRecording);
+    Go({0, 300});
+    TStringNomFitx workspace;
+    answer = ANSWER_Yes;
+    ASSERT_TRUE(CloseForNow(*view, workspace));
+    EXPECT_FALSE(document->Tracks().Numero());
+    OpenAgain(*view, workspace, nullptr);
+    RunPosted();
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+}
+
 TEST_F(MovingMap, APilotSeesTheWindAndWhereHisGlideEnds) {
     struct Plain : GroundHeights {
         bool HasModels() const override { return true; }
@@ -331,6 +346,29 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     Go({800, 300}), Paint(), Paint();
     EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
     EXPECT_FALSE(view->idc.follow_suspended);
+}
+
+TEST_F(MovingMap, NorthStaysUpOnTheWayToTheMobile) {
+    Config->TiempoReal.TrackUp_MovingMap = 0;
+    Config->Vistas.Smooth_Camera_Pannings = true;
+    view->Window().onStartTimerPlay = [](bool) {};
+    Run(CMD_StartRecording);
+    Go({400, 0}), Paint(), Paint();
+    view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    Go({900, 0}), Paint();
+    Run(CMD_BackToMyPosition);
+    ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    Paint();
+    EXPECT_EQ(view->idc.Rumbo(), 0);
+    view->Tool<CameraGlide>().Finish();
+
+    // A turn that has begun is finished.
+    Config->TiempoReal.MapRotatingSpeed = 1;
+    view->idc.SetRumboVista(0.1f);
+    CameraFollow& follow = view->Tool<CameraFollow>();
+    do Paint();
+    while (follow.IsTurning());
+    EXPECT_EQ(view->idc.Rumbo(), 0);
 }
 
 }  // namespace

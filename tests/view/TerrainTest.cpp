@@ -3,6 +3,7 @@
 #include "dem3d/gridfiles/Dem9.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dem3d/scene/TSimulador3D.h"
+#include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "support/TestServer.h"
 #include "view/ViewAnimator.h"
@@ -33,6 +34,7 @@ TEST_F(OverTerrain, TracksAndWaypointsTakeHeightsFromAnIndexedModel) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("a.gpx"));
     view->Ejecuta_Comanda_Obj(CMD_AltitudesFromGround, &track);
     EXPECT_EQ(document->Relieves().Numero(), 1);
+    EXPECT_TRUE(document->Mapas().mapIndex->Busca_Lista_Dems_En({}, nullptr, true)[0]->IsLoadChecked());
     EXPECT_NEAR(track.puntos[10].Coord.alt, Slope(track.puntos[10].Coord), 0.5);
 
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));

@@ -5,6 +5,6 @@
 // Now, on the main thread or in a program without windows; else soon.
 void RunOnMainThread(std::function<void()> call);
 
-// The main thread holds it while a window paints. Another thread takes it for the moment in which it changes
-// what the windows show, such as the name of an element that it has saved.
-inline std::recursive_mutex PaintingLock;
+// While a job runs behind the wait window, the main thread holds it but for the moments between two events.
+// The job takes it to change what the windows show, such as the name of an element that it has saved.
+inline std::recursive_mutex ShownData;

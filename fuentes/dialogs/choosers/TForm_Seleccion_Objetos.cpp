@@ -62,6 +62,7 @@ void TForm_Seleccion_Objetos::AddLine(TElementoGPS& element) {
     element.Nom__Elemento(name);
     lines_.emplace_back(&element);
     ListBoxObjetos->Items->Add(name);
+    ListBoxObjetos->ItemIndex = lines_.size() == 1 ? 0 : -1;  // the only one needn't be picked
 }
 
 void TForm_Seleccion_Objetos::Actu_ListBox() {

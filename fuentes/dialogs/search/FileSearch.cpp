@@ -40,6 +40,11 @@ int KindsOf(const TItemElemRectRet& item) {
     }
 }
 
+void Simplify(DString& text) {  // as the names of files are compared
+    text.A_Mayusculas();
+    text.SimplificaAcentosEnyesEtc();
+}
+
 // An address names its map by the bare file name.
 TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
     TStringNomFitx file = address.source;
@@ -217,10 +222,9 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
         std::vector<TIndexElemRect> files;
         for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
             if (entry->kind == OBJ_WaypointFile || entry->kind == OBJ_Exchange) files.push_back(*entry);
-        DString capitals = question.name, error;
-        capitals.A_Mayusculas();
+        DString error;
         std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
-            FindWaypoints(files, capitals, found, m);
+            FindWaypoints(files, question.name, found, m);
         };
         const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
             return (*static_cast<decltype(job)*>(data))(monitor), true;
@@ -245,14 +249,15 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
 void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
                                std::vector<FoundItem>& found, TMonitorProc* monitor) {
     ReadChanged(files, monitor);
-    DString capitals;
+    DString sought = name, text;
+    Simplify(sought);
     for (const TIndexElemRect& entry : files) {
         const auto file = known_.find(entry.file.c_str());
         if (file == known_.end()) continue;
         for (const Waypoint& waypoint : file->second.waypoints) {
             if (found.size() >= kMostResults) return;
-            (capitals = waypoint.text).A_Mayusculas();
-            if (capitals.strstr(name) < 0) continue;
+            Simplify(text = waypoint.text);
+            if (text.strstr(sought) < 0) continue;
             FoundItem& item = found.emplace_back();
             item.file = entry.file;
             item.kind = OBJ_Waypoint;

@@ -45,7 +45,7 @@ public:
     // Main thread; files are read behind the wait window. What is gone or damaged is passed over.
     std::vector<FoundItem> Run(TDatos_VarnoGPS& document, const Question& question);
 
-    // Any thread, but one at a time. `name` is in capitals.
+    // Any thread, but one at a time.
     void FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
                        std::vector<FoundItem>& found, TMonitorProc* monitor);
     int filesRead = 0;

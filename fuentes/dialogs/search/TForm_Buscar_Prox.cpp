@@ -1,6 +1,10 @@
 #include "dialogs/search/TForm_Buscar_Prox.h"
 
+#include <wx/dcclient.h>
+#include <wx/settings.h>
 #include <wx/utils.h>
+
+#include <map>
 
 #include "base/TRegistroUsuario.h"
 #include "canvas/TSkinVarnoGPS.h"
@@ -24,6 +28,7 @@
 namespace {
 
 enum Column { kName, kFolder, kScale, kDistance };
+constexpr int kNameLetters = 36, kScaleLetters = 11;
 constexpr double kLeastScale = 1e-6;
 
 struct Kind {
@@ -80,14 +85,19 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], 36},   // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 10},   // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], 11},  // "Scale"
-                                                   {PtrIdiomaDef->Vuelos[17], 11}};   // "Distance"
+    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], kNameLetters},    // "Name"
+                                                   {PtrIdiomaDef->Windows[18], 10},              // "Folder"
+                                                   {PtrIdiomaDef->DudazUZI[35], kScaleLetters},  // "Scale"
+                                                   {PtrIdiomaDef->Vuelos[17], 11}};              // "Distance"
     ListViewObjs->DeleteAllColumns();
     for (const auto& [title, letters] : columns)
         ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
                                    letters * ListViewObjs->GetCharWidth());
+    const auto fitAfter = [this](auto event, bool column) {
+        ListViewObjs->Bind(event, [this, column](auto& e) { FitFolders(column), e.Skip(); });
+    };
+    fitAfter(wxEVT_SIZE, true);
+    fitAfter(wxEVT_LIST_COL_END_DRAG, false);
 }
 
 TForm_Buscar_Prox::~TForm_Buscar_Prox() { preview_->painter = nullptr; }
@@ -124,10 +134,13 @@ bool TForm_Buscar_Prox::Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point
     else
         ListViewObjs->wxListView::SetFocus();
     if (!Ask()) return false;
-    const FoundItem& chosen = *Selected();
-    if (chosen.file.strlen()) files.Anyade(chosen.file);
-    if (!IsMap(chosen)) area.Incrementa(chosen.extent);
-    if (chosen.kind == OBJ_Address) place = chosen.name;
+    const wxListView& list = *ListViewObjs;
+    for (long row = list.GetFirstSelected(); row >= 0; row = list.GetNextSelected(row)) {
+        const FoundItem& chosen = ItemOf(ListViewObjs->InRow(row));
+        if (chosen.file.strlen()) files.Anyade(chosen.file);
+        if (!IsMap(chosen)) area.Incrementa(chosen.extent);
+        if (chosen.kind == OBJ_Address) place = chosen.name;
+    }
     return true;
 }
 
@@ -175,7 +188,18 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
     return best;
 }
 
+// Addresses are long and have no scale.
+void TForm_Buscar_Prox::ShareWidth() {
+    const bool haveScales =
+        std::ranges::any_of(results_, [](const FoundItem& i) { return i.scale > kLeastScale; });
+    if (results_.empty() || haveScales == (ListViewObjs->GetColumnWidth(kScale) > 0)) return;
+    const int letter = ListViewObjs->GetCharWidth();
+    ListViewObjs->SetColumnWidth(kScale, haveScales ? kScaleLetters * letter : 0);
+    ListViewObjs->SetColumnWidth(kName, (kNameLetters + (haveScales ? 0 : kScaleLetters)) * letter);
+}
+
 void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
+    ShareWidth();
     TListItem* chosenLine = nullptr;
     for (FoundItem& item : results_) {
         const double distance = point_.Rellenado() ? item.extent.Distancia(point_) : -1;
@@ -183,15 +207,38 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->Data = &item;
         line->Caption = item.GetNom();
         line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
-        line->SubItems.Add(FolderText(item));
+        line->SubItems.Add("");  // FitFolders writes it
         line->SubItems.Add(ScaleText(item));
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
     GetVCL_control<TLabel>("LabelNothing")->Visible = results_.empty();
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
+    FitFolders(true);
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});
+}
+
+// Long names keep their ends, where the folders of one collection differ. Their column takes the room that
+// the others leave, unless the user has just sized it.
+void TForm_Buscar_Prox::FitFolders(bool column) {
+    constexpr int kLeastLetters = 10, kMargins = 16;
+    TListView& list = *ListViewObjs;
+    if (column) {
+        int room = list.GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, &list);
+        for (const Column other : {kName, kScale, kDistance}) room -= list.GetColumnWidth(other);
+        list.SetColumnWidth(kFolder, std::max(room, kLeastLetters * list.GetCharWidth()));
+    }
+    const int width = list.GetColumnWidth(kFolder) - kMargins;
+    wxClientDC dc(&list);
+    dc.SetFont(list.GetFont());
+    std::map<DString, wxString> shown;
+    for (int row = 0; row < list.GetItemCount(); row++) {
+        const DString folder = FolderText(ItemOf(list.InRow(row)));
+        const auto [text, isNew] = shown.try_emplace(folder);
+        if (isNew) text->second = wxControl::Ellipsize(folder, dc, wxELLIPSIZE_START, width);
+        list.SetItem(row, kFolder, text->second);
+    }
 }
 
 void TForm_Buscar_Prox::CheckBoxObjectsClick(TvclObject*) {

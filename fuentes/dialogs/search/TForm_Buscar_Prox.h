@@ -10,15 +10,15 @@ class TListView;
 class TRadioButton;
 class TVisor_VarnoGPS;
 
-// Lists what lies around a point or bears a name, with a preview, for the user to choose one.
+// Lists what lies around a point or bears a name, with a preview, for the user to choose some.
 class TForm_Buscar_Prox : public TForm {
 public:
     TForm_Buscar_Prox();
     ~TForm_Buscar_Prox() override;
     void DeclareControls() override;
 
-    // `radius` in metres; `name` may be null. True: the chosen file is appended, and `area` has grown by what
-    // is to be shown of it, unless it is a map. `place` gets the name of an address or place, which no
+    // `radius` in metres; `name` may be null. True: the chosen files are appended, and `area` has grown by
+    // what is to be shown of them, but for maps. `place` gets the name of an address or place, which no
     // element shows.
     bool Ejecuta2(TVisor_VarnoGPS& view, const TPuntoCoord& point, VectorS<TStringNomFitx>& files,
                   float radius, const char* name, TRectCoord& area, DString& place);
@@ -29,7 +29,9 @@ private:
     void Init_Dialog(const char* name);
     int Lee_Mascara_Checks() const;
     void Actu_Lista();
+    void ShareWidth();
     void Rellena_Lista(const FoundItem* chosen);
+    void FitFolders(bool column);
     const FoundItem* Selected() const;
     const FoundItem* NearestScale() const;
 

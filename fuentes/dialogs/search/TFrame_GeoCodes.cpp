@@ -7,6 +7,24 @@
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 
+namespace {
+
+constexpr int kMostResults = 20;
+
+// A street is kept under its town's whole name, of which only the beginning may have been typed.
+std::vector<DString> TownsLike(TDatos_VarnoGPS& document, TGeoCode typed) {
+    typed.street = "";
+    VectorP<TGeoCode> found(kMostResults, kMostResults, true);
+    DString ignored;
+    document.Geocode_a_Coords(typed, found, 0, kMostResults, ignored);
+    std::vector<DString> towns;
+    for (const TGeoCode& town : found)
+        if (!town.IsMoreMarker() && town.city.strlen()) towns.push_back(town.city);
+    return towns;
+}
+
+}  // namespace
+
 bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
     TForm_Show_Frame host;
     auto* frame = new TFrame_GeoCodes(&host, document);  // the host's
@@ -46,7 +64,6 @@ void TFrame_GeoCodes::DeclareControls() {
 }
 
 void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
-    constexpr int kMostResults = 20;
     if (!document_) return;
     TGeoCode query;
     query.country = ComboBoxPais->Text;
@@ -58,15 +75,23 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     DString nextLetters;
     results_.Vacia();
     document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
-    const bool asked = query.city.strlen() || query.street.strlen() || query.postcode.strlen();
+    if (!results_.Numero() && query.city.strlen() && query.street.strlen())
+        for (const DString& town : TownsLike(*document_, query)) {
+            query.city = town;
+            document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
+            if (results_.Numero()) break;
+        }
+    const bool hasTown = query.city.strlen() || query.postcode.strlen();
     DString note;
     const int last = results_.Numero() - 1;
     const bool areAll = last >= 0 && !results_[last].IsMoreMarker();
     // "Next letter:"
-    if (nextLetters.strlen() && !areAll) note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;
-    // "Nothing was found."
-    else if (asked && !results_.Numero())
-        note = PtrIdiomaDef->DudazUZI[21611];
+    if (nextLetters.strlen() && !areAll)
+        note << PtrIdiomaDef->DudazUZI[21610] << " " << nextLetters;
+    else if (!results_.Numero() && query.street.strlen() && !hasTown && query.country.strlen())
+        note = PtrIdiomaDef->DudazUZI[21613];  // "Type the city, too."
+    else if (!results_.Numero() && (hasTown || query.street.strlen()))
+        note = PtrIdiomaDef->DudazUZI[21611];  // "Nothing was found on the maps with an address index."
     LabelKeyboardPDA->Caption = note;
     Muestra_Resultados();
 }

@@ -6,6 +6,7 @@
 #include "document/FileNameIndex.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -78,7 +79,8 @@ int FolderScan::ScanOne(const std::string& folder) {
     if (monitor_) monitor_->Process = pattern;
     int files = 0;
     for (TIteradorFitx entry(pattern, monitor_); !Stopped() && entry.Siguiente();) {
-        if (monitor_) monitor_->Process = DString("Scanning: ") << entry.nom_fitx_ext();
+        // "Scanning: "
+        if (monitor_) monitor_->Process = DString(PtrIdiomaDef->Fendrilo[23000]) << entry.nom_fitx_ext();
         const FileFacts facts =
             onDisk ? FactsOfFile(entry) : FileFacts{entry.IsFolder ? FileFacts::Folder : FileFacts::File};
         if (facts.kind == FileFacts::File) files += TakeFile(entry, facts);

@@ -4,6 +4,7 @@
 #include "document/folders/FolderScan.h"
 #include "drawing/IDC.h"
 #include "elements/ElementFactory.h"
+#include "elements/FindOpenFile.h"
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
@@ -237,9 +238,7 @@ TElementoGPS* TManagerFiles::OpenElement() const {
     // One that waits to be deleted has no parent; one that was saved under another name is another file.
     if (elem_cargado && elem_cargado->padre && (raiz->fijo || elem_cargado->nombre == nombre))
         return elem_cargado;
-    for (TElementoGPS* above = raiz ? raiz->padre : nullptr; above; above = above->padre)
-        if (TElementoGPS* open = above->Busca_Elemento_GPS_nom(nombre)) return open;
-    return nullptr;
+    return raiz ? FindOpenFile(raiz->padre, nombre) : nullptr;
 }
 
 void TManagerFiles::DesvinculaLink(TElementoGPS* e) {
@@ -351,6 +350,7 @@ void TManagerFiles::Obten_Campos_Props(TCampos& fields) {
 }
 
 bool TManagerFiles::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
+    if (field == CAMPO_Name && tipo_nodo == NODE_DateGroup) return value.texto = nom_mostrado, true;
     if (field == CAMPO_TrackFile) {
         value.texto = nombre.nom_fitx_ext();
         return true;

@@ -79,7 +79,7 @@ void TCabeceraVol::Leer_Datos_Index(const TIndexElemRect& entry) {
     if (!entry.summary) return;
     const TVolGPSresum& summary = *entry.summary;
     const auto known = [](float figure) { return std::max(figure, 0.0f); };
-    take_off = TTempsLocal(summary.salida, hora_local_global);
+    take_off = TTempsLocal(summary.salida);
     duration = summary.Duracion();
     total_climb = TruncInt(known(summary.ascenso));
     distance = known(summary.distancia), average_speed = known(summary.vel_media2);

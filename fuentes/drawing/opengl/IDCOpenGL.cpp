@@ -365,6 +365,7 @@ void IDCOpenGL::Init_Colors() {
 
 void IDCOpenGL::SetDepthTest(bool on) { Enable(GL_DEPTH_TEST, on); }
 void IDCOpenGL::SetDepthFuncEqual(bool on) { glDepthFunc(on ? GL_LEQUAL : GL_LESS); }
+void IDCOpenGL::SetNearClipping(bool on) { Enable(GL_DEPTH_CLAMP, !on); }
 void IDCOpenGL::ResetZBuffer() { glClear(GL_DEPTH_BUFFER_BIT); }
 
 void IDCOpenGL::SetBlend(bool on) {

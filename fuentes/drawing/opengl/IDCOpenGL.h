@@ -91,6 +91,7 @@ public:
     void Init_Colors();
     void SetDepthTest(bool on);
     void SetDepthFuncEqual(bool on);  // what is equally far is drawn, too
+    void SetNearClipping(bool on);    // off: what is too near stays, before all else
     static void ResetZBuffer();
     void SetBlend(bool on);
     void SetAntiAliasLines(bool on);

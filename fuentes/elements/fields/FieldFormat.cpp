@@ -28,6 +28,11 @@ bool IsStretchDistance(TEnumCampo field) {
     return field == CAMPO_LegDistanceFromPreviousWaypoint || field == CAMPO_DistanceFromPreviousPoint;
 }
 
+TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser) {
+    if (ofUser == UNI_Mile) return UNI_Foot;
+    return ofUser == UNI_Kilometre || ofUser == UNI_NauticalMile ? UNI_Metre : ofUser;
+}
+
 double InInternationalUnit(TEnumCampo field, const TValCampo& written) {
     const int unit = written.unidad == UNI_None ? -1 : written.unidad;
     return Unidades.Convierte_a_Metrico(written.valor, Magnitud_Campo(field), TEnumUnidades(unit));
@@ -60,12 +65,10 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
     if (navigation_) fewDigitsFrom_ = Config->TiempoReal.XX_OffRoadOnRoadMode == 0 ? 1000 : 5;
 }
 
-// Beside the route a tenth of a mile is too coarse: the alarm warns much earlier.
 TEnumUnidades FieldFormat::UnitFor(double n) const {
     constexpr double kBesideRoute = 500;
-    if (field_ != CAMPO_NavDistanceToRoute || std::abs(n) >= kBesideRoute) return ofUser_;
-    if (ofUser_ == UNI_Mile) return UNI_Foot;
-    return ofUser_ == UNI_Kilometre || ofUser_ == UNI_NauticalMile ? UNI_Metre : ofUser_;
+    return field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute ? UnitBesideRoute(ofUser_)
+                                                                            : ofUser_;
 }
 
 // Converts the value, and n, which may have been rounded for the eye.

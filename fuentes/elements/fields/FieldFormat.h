@@ -12,6 +12,9 @@ void WriteFigure(DString& text, double n, int decimals);
 // The number of a value that was written for the user, in the international unit again.
 double InInternationalUnit(TEnumCampo field, const TValCampo& written);
 
+// Of small distances to the route: a tenth of a mile is too coarse, as its alarm warns much earlier.
+TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser);
+
 // Turns a field's numbers into texts. Lists of values make one of these and use it for all: the user's units
 // and decimals are looked up once.
 //

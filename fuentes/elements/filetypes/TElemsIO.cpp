@@ -185,7 +185,7 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
         return false;
     }
     FileStamps::Remember(nom);
-    const std::lock_guard painting(PaintingLock);
+    const std::lock_guard change(ShownData);
     if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = nom;
     if (e.NombreElemNatural() || nom == old) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.

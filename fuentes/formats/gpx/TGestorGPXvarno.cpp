@@ -7,6 +7,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/archives/Zip.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/GpxReading.h"
@@ -115,7 +116,8 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
     damaged = outcome == XmlOutcome::Cut;
     bool ok = outcome != XmlOutcome::Failed;
     if (ok && read.Numero() == 0) {
-        const DString nothing = DString("VarnoGPS could not read any useful data from ") << file;
+        // "VarnoGPS could not read any useful data from %s"
+        const DString nothing = DString().Dsprintf(PtrIdiomaDef->Vuelos[20506], file.c_str());
         if (damaged)
             ok = false, message = nothing;
         else

@@ -43,3 +43,4 @@ bool WriteSigned(TVolGPS& track, TFicheroZKV& file, const std::function<bool()>&
 // The same at the end of its file, in the place of the former record, at the cost of the new bytes. A file
 // that wasn't signed, or has been changed, goes on unsigned.
 bool AppendSigned(TVolGPS& track, TFicheroZKV& file, const std::function<bool()>& write);
+bool StaysAsSigned(const TVolGPS& track);  // it will be saved as somebody else signed it

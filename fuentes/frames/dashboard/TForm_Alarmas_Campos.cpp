@@ -1,6 +1,7 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 
-#include "elements/fields/FieldCatalogue.h"
+#include "elements/fields/FieldFormat.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
@@ -12,17 +13,25 @@ namespace {
 
 using Limit = TForm_Alarmas_Campos::Limit;
 
-void ShowLimit(Limit& limit, bool on, double metric, TEnumTipoMagnitudes magnitude) {
-    limit.on->Checked = on;
-    const double value = Unidades.Convierte_a_Usuario(metric, magnitude);
-    limit.number.Show(limit.edit, value, value > 0 && value < 1 ? 3 : 1);  // 50 m are 0.027 nautical miles
-    if (!on && metric == 0) limit.edit->Text = "";                         // it never had one
-    limit.unit->Caption = Unidades.Nombre_Unidad_Mag(magnitude);
+// As the field itself is shown about there.
+TEnumUnidades UnitOf(TEnumCampo field) {
+    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(Magnitud_Campo(field));
+    return field == CAMPO_NavDistanceToRoute ? UnitBesideRoute(ofUser) : ofUser;
 }
 
-void TakeLimit(const Limit& limit, bool& on, double& metric, TEnumTipoMagnitudes magnitude) {
+void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field) {
+    limit.on->Checked = on;
+    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
+    const double value =
+        Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), UnitOf(field));
+    limit.number.Show(limit.edit, value, value > 0 && value < 1 ? 3 : 1);  // 50 m are 0.027 nautical miles
+    if (!on && metric == 0) limit.edit->Text = "";                         // it never had one
+    limit.unit->Caption = Unidades.Nombre_Unidad(UnitOf(field));
+}
+
+void TakeLimit(const Limit& limit, bool& on, double& metric, TEnumCampo field) {
     on = limit.on->Checked;
-    if (on) metric = Unidades.Convierte_a_Metrico(limit.value, magnitude);
+    if (on) metric = Unidades.Convierte_a_Metrico(limit.value, Magnitud_Campo(field), UnitOf(field));
 }
 
 }  // namespace
@@ -47,9 +56,8 @@ void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool w
     DString name;
     Nombre_Campo(field, name);
     GetVCL_control<TLabel>("LabelCampo")->Caption = name;
-    const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
-    ShowLimit(maximum, alarm.maximumOn, alarm.maximum, magnitude);
-    ShowLimit(minimum, alarm.minimumOn, alarm.minimum, magnitude);
+    ShowLimit(maximum, alarm.maximumOn, alarm.maximum, field);
+    ShowLimit(minimum, alarm.minimumOn, alarm.minimum, field);
     GetVCL_control<TPanel>("PanelSonidos")->Visible = withSound;
     CheckBoxSonidos->Checked = alarm.soundOn;
     sound_ = alarm.sound.strlen() ? alarm.sound : TStringNomFitx(kUsualSound);
@@ -57,8 +65,8 @@ void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool w
     const RefElemento alive = &alarm;
     if (!Ask() || !alive) return;
 
-    TakeLimit(maximum, alarm.maximumOn, alarm.maximum, magnitude);
-    TakeLimit(minimum, alarm.minimumOn, alarm.minimum, magnitude);
+    TakeLimit(maximum, alarm.maximumOn, alarm.maximum, field);
+    TakeLimit(minimum, alarm.minimumOn, alarm.minimum, field);
     if (withSound) {
         alarm.soundOn = CheckBoxSonidos->Checked;
         alarm.sound = sound_;

@@ -53,7 +53,7 @@ void TFrame_Visor_Campos::DeclareControls() {
 
 TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
     const TDatosMovilMovingMap* const mobile = view_.Datos().Flota().MovilSeleccionado();
-    if (!mobile || !mobile->Navegacion_Ruteada || !mobile->Ruta_Nav) return Guidance::None;
+    if (!mobile || !mobile->Ruta_Nav || !mobile->Ruta_Nav->EsRutaOnRoad()) return Guidance::None;
     if (auto* route = dynamic_cast<TRuta*>(mobile->Ruta_Nav.get()))
         for (const TBaliza& turn : *route)
             if (*turn.GetSubString(TBaliza::Description)) return Guidance::TurnsAndSigns;

@@ -103,16 +103,22 @@ std::vector<int> ListSort::Order() const {
 SoughtText::SoughtText(DString text, unsigned long long columns)
     : capitals_(std::move(text)), columns_(columns) {
     capitals_.A_Mayusculas();
+    DString simple = capitals_;
+    simple.SimplificaAcentosEnyesEtc();
+    plain_ = simple == capitals_;
 }
 
-bool SoughtText::FoundIn(DString text) const {
+// "albarracin" finds "Albarracín", but "peña" no "pena".
+DString SoughtText::Comparable(DString text) const {
     text.A_Mayusculas();
-    return text.strstr(capitals_) >= 0;
+    if (plain_) text.SimplificaAcentosEnyesEtc();
+    return text;
 }
+
+bool SoughtText::FoundIn(const DString& text) const { return Comparable(text).strstr(capitals_) >= 0; }
 
 std::pair<int, int> SoughtText::Span(const DString& text) const {
-    DString capitals = text;
-    capitals.A_Mayusculas();
+    const DString capitals = Comparable(text);
     const int start = Empty() ? -1 : capitals.strstr(capitals_);
     if (start < 0) return {-1, -1};
     return {SamePlace(capitals.View(), start, text.View()),

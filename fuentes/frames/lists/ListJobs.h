@@ -52,11 +52,14 @@ public:
 
     bool Empty() const { return !capitals_.strlen(); }
     bool InColumn(int column) const { return !Empty() && (!columns_ || columns_ >> column % 64 & 1); }
-    bool FoundIn(DString text) const;
+    bool FoundIn(const DString& text) const;
     std::pair<int, int> Span(const DString& text) const;  // in its bytes; both -1: it isn't there
 
 private:
+    DString Comparable(DString text) const;
+
     DString capitals_;
+    bool plain_ = true;  // without accents
     unsigned long long columns_ = 0;
 };
 

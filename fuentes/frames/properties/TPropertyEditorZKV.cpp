@@ -36,6 +36,8 @@ bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo campo) {
         case MAG_Color:
         case MAG_Date:
         case MAG_Coordinate:
+        case MAG_AngleCoordinate:  // its dialog would lose the first digit: 42 became 2
+        case MAG_ProjectedCoordinate:
         case MAG_Icon:
         case MAG_Boolean:
         case MAG_Attachments:

@@ -103,6 +103,13 @@ void TCFrame_Arbol_Datos::Closing() {
     Config->SetValorStr(kSection, kOpenNodes, texto.c_str());
 }
 
+void TCFrame_Arbol_Datos::AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e) {
+    if (!n.hasChildren || openPlaces_.empty()) return;
+    const std::string place = Place(n);
+    if (openPlaces_.erase(place)) e.bits.expandido = true;
+    if (openPlaces_.erase(kClosed + place)) e.bits.expandido = false;
+}
+
 // ---- Nodes
 
 void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
@@ -130,11 +137,7 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) 
         return n;
     }
     FillNode(*n, e);
-    if (n->hasChildren && !openPlaces_.empty()) {
-        const std::string place = Place(*n);
-        if (openPlaces_.erase(place)) e.bits.expandido = true;
-        if (openPlaces_.erase(kClosed + place)) e.bits.expandido = false;
-    }
+    AsAtLastEnd(*n, e);
     if (n->IsExpanded())
         Anyade_Hijos_Nodo(*n);
     else if (e.bits.expandido && n->hasChildren)
@@ -196,8 +199,13 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
 void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     TElementoGPS* e = n->toDescribe ? nullptr : n->iGetData();
     if (!e) return;
+    const bool wasEmpty = !n->hasChildren;
     FillNode(*n, *e);
-    if (!n->IsExpanded()) return frame->tree.Vacia(n);  // read again when it is opened
+    if (!n->IsExpanded()) {
+        if (wasEmpty) AsAtLastEnd(*n, *e);  // the map index comes late
+        if (wasEmpty && n->hasChildren && e->bits.expandido) return n->Expand();
+        return frame->tree.Vacia(n);  // read again when it is opened
+    }
     VectorP<TElementoGPS> hijos(100, 100, false);
     const auto* folder = dynamic_cast<TManagerFiles*>(e);
     ListChildren(*e, hijos, folder && folder->IsForgotten());

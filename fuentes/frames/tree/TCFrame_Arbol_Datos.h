@@ -73,6 +73,7 @@ private:
     void ForgetDrag();
     void Move(int pasos);
     void ReadOpenPlaces();
+    void AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e);
     static std::string Place(const TTreeNodeAdv& n);
 
     TVisor_VarnoGPS* view_ = nullptr;

@@ -246,7 +246,9 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys,
 }
 
 void TTreeViewAdv::OnMouseLeave(TvclObject*) {
-    if (std::exchange(above_, nullptr)) Invalidate();
+    if (!std::exchange(above_, nullptr)) return;
+    Invalidate();
+    RevealWhole(nullptr);
 }
 
 void TTreeViewAdv::OnDblClick(TvclObject*) {

@@ -1,6 +1,7 @@
 #include "mapindex/index/TChartIndex.h"
 
 #include "commands/Commands.h"
+#include "elements/FindOpenFile.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -52,8 +53,13 @@ bool TChartIndex::Load() {
     return opened != nullptr;
 }
 
+TElementoGPS* TChartIndex::Opened() const {
+    if (TElementoGPS* own = loaded) return own;
+    return FindOpenFile(padre, nombre);
+}
+
 bool TChartIndex::UnLoad() {
-    if (loaded) return loaded->UnLoad();
+    if (TElementoGPS* open = Opened()) return open->UnLoad();
     Warning_VarnoGPS(kLinkWarning, "TChartIndex::UpLoad elemL==NULL", 1);
     bits.visible = false;
     return true;

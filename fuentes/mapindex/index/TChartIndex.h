@@ -20,8 +20,8 @@ public:
     bool Load() override;
     bool UnLoad() override;
     void DesvinculaLink(TElementoGPS*) override { loaded = nullptr; }
-    void Visible_Modificado() override { loaded ? UnLoad() : Load(); }
-    bool IsLoadChecked() const override { return loaded != nullptr; }
+    void Visible_Modificado() override { Opened() ? UnLoad() : Load(); }
+    bool IsLoadChecked() const override { return Opened(); }
     bool IsVisible() override { return IsLoadChecked(); }
     bool CanShowCloseX() const override { return IsLoadChecked(); }
     bool EsSoloParaIndice() const override { return true; }
@@ -31,6 +31,8 @@ public:
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib*, TTElementoGPS_Sels* selection) override;
     void Hint_Elemento(THintElementoParams& params) override { params.texto = nombre.nom_fitx_ext(); }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) override;
+
+    TElementoGPS* Opened() const;  // the map, whoever opened it
 
     RefElemento loaded;    // the map that was opened from it
     IndexBox box;          // degrees; it holds the map with room to spare

@@ -1,5 +1,6 @@
 #include "mapindex/index/TDemIndex.h"
 
+#include "elements/FindOpenFile.h"
 #include "files/Warning_VarnoGPS.h"
 #include "mapindex/index/TChartIndex.h"
 
@@ -21,8 +22,13 @@ bool TDemIndex::Load() {
     return opened != nullptr;
 }
 
+TElementoGPS* TDemIndex::Opened() const {
+    if (TElementoGPS* own = loaded) return own;
+    return FindOpenFile(padre, nombre);
+}
+
 bool TDemIndex::UnLoad() {
-    if (loaded) return loaded->UnLoad();
+    if (TElementoGPS* open = Opened()) return open->UnLoad();
     bits.visible = false;
     return true;
 }

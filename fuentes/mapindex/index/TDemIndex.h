@@ -14,8 +14,8 @@ public:
     bool UnLoad() override;
     void DesvinculaLink(TElementoGPS*) override { loaded = nullptr; }
     bool Visible_Modificable() override { return true; }
-    void Visible_Modificado() override { loaded ? UnLoad() : Load(); }
-    bool IsLoadChecked() const override { return loaded != nullptr; }
+    void Visible_Modificado() override { Opened() ? UnLoad() : Load(); }
+    bool IsLoadChecked() const override { return Opened(); }
     bool IsVisible() override { return IsLoadChecked(); }
     bool CanShowCloseX() const override { return IsLoadChecked(); }
     bool EsSoloParaIndice() const { return true; }
@@ -23,6 +23,8 @@ public:
     void Nom__Elemento(DString& text) override { text = nombre.nom_fitx_ext(); }
     void Hint_Elemento(THintElementoParams& params) override { params.texto = nombre.nom_fitx_ext(); }
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) override;
+
+    TElementoGPS* Opened() const;  // the model, whoever opened it
 
     RefElemento loaded;    // the model that was opened from it
     bool ignored = false;  // by automatic searches

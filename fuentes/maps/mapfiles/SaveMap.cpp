@@ -215,7 +215,7 @@ bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
                         const char* options) {
     const TStringNomFitx target = name;  // which may be this map's own
     {
-        const std::lock_guard painting(PaintingLock);
+        const std::lock_guard change(ShownData);
         MakeNamesAbsolute();
     }
     return vectorMap ? GravateComo_Vector(target, error, monitor, options)
@@ -248,7 +248,7 @@ bool TMapa::GravateComo_Raster(const TStringNomFitx& target, DString& error, TMo
 bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
     if (!target.es_extension("IMP")) return UnknownTarget(error);
     {
-        const std::lock_guard painting(PaintingLock);
+        const std::lock_guard change(ShownData);
         Crea_Matriz();
         Calculos_Mundiales();
     }
@@ -259,7 +259,7 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
         imageFile = formerImage;
         return false;
     }
-    const std::lock_guard painting(PaintingLock);
+    const std::lock_guard change(ShownData);
     nombre = target;
     coarsestInFile = coarsestScale, finestInFile = finestScale;
     TeGuarde();
@@ -289,7 +289,7 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
 
     // From now on it is the map that the new file holds.
     {
-        const std::lock_guard painting(PaintingLock);
+        const std::lock_guard change(ShownData);
         nombre = imageFile = target;
         imageXml = nullptr;
         remote = false;

@@ -1,7 +1,9 @@
 // Where the user is bound, and where he has been bound before.
+#include "base/FolderServices.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "navigation/GuidanceMark.h"
 #include "navigation/mobile/MobileParts.h"
 
 namespace {
@@ -25,8 +27,17 @@ TListaGeoCodes& LeeGeocodes(std::unique_ptr<TListaGeoCodes>& list, const char* n
 // So that the next start may offer to go on, even if the program is killed right now.
 void RememberNavigation(const DString& what) {
     if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") < 0) return;
+    GuidanceMark::Set();
     Config->TiempoReal.IsRoutingNow = what;
     Config->Flush();
+}
+
+std::unique_ptr<FolderLock> guiding;  // held while this copy guides
+
+std::unique_ptr<FolderLock> TryToGuide() {
+    TStringNomFitx settings = "gps.ini";
+    settings.Set_Path_AppData();
+    return FolderLock::TryLock(settings.npath());
 }
 
 DString NameOf(TBaliza& waypoint) {
@@ -44,6 +55,14 @@ void RememberPath(const TTrackRutaBase& line, int waypoint) {
 }
 
 }  // namespace
+
+void GuidanceMark::Set() {
+    if (!guiding) guiding = TryToGuide();
+}
+
+void GuidanceMark::Clear() { guiding = nullptr; }
+
+bool GuidanceMark::IsElsewhere() { return !guiding && !TryToGuide(); }
 
 // ---- Navigation
 
@@ -78,7 +97,8 @@ void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
 }
 
 void TControlFlota::Cancela_Navegacion() {
-    Config->TiempoReal.IsRoutingNow = "";
+    if (!GuidanceMark::IsElsewhere()) Config->TiempoReal.IsRoutingNow = "";
+    GuidanceMark::Clear();
     for (Mobile& mobile : mobiles_) mobile.Reset_Navegacion();
 }
 

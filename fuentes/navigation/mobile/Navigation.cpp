@@ -1,6 +1,7 @@
 // How far a mobile has come along its line, and how far it is from its target.
 #include "base/Platform.h"
 #include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -20,7 +21,8 @@ constexpr float kSlowestWrongWay = 5 / kKmhPerMs;
 constexpr double kOnTheLine = 20;
 constexpr double kEndOfVirtualRoute = 300;
 constexpr float kSlowestWithCourse = 0.5f;
-constexpr float kJustBegun = 0.001f;  // of a leg
+constexpr float kJustBegun = 0.001f;              // of a leg
+constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
 constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
@@ -42,10 +44,13 @@ double OffRouteDistance(TControlFlota& fleet) {
     return alarm && alarm->maximumOn ? alarm->maximum : double(Config->TiempoReal.Dist_To_Recalc_OnRoad2);
 }
 
+bool Agrees(float course, const vector2D& way) {
+    return std::abs(Diferencia_Rumbos(double(course), std::atan2(way.x, way.y))) < kAgrees;
+}
+
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
 // of a round trip, it is the first one.
 int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within) {
-    constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const TProyeccion mercator = Mercator();
     const double scale = std::cos(position.Lat() / 90 * kRightAngle);
@@ -58,13 +63,41 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
         const vector2D way = to - from;
         const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
-        const bool agrees = std::abs(Diferencia_Rumbos(double(course), std::atan2(way.x, way.y))) < kAgrees;
+        const bool agrees = Agrees(course, way);
         if (agrees && away < within)
             found = leg, within = away;
         else if (found >= 0)
             break;
     }
     return found;
+}
+
+// He has left the waypoint abeam, outside its radius, and goes along the straight leg after it.
+bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
+                 double within) {
+    constexpr double kShareOfLeg = 0.1;  // that he may be beside it
+    const TBalizasBase& waypoints = *line.waypoint_holder;
+    const TProyeccion mercator = Mercator();
+    vector2D here, before, at, after;
+    if (!waypoints.Existe(waypoint - 1) || !waypoints.Existe(waypoint + 1) ||
+        !mercator.Coords_a_Proyeccion(position, here, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[waypoint - 1].Coord, before, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[waypoint].Coord, at, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[waypoint + 1].Coord, after, -1))
+        return false;
+    const vector2D arriving = at - before, leaving = after - at, gone = here - at;
+    const double scale = std::cos(position.Lat() / 90 * kRightAngle),
+                 beside = Distancia_Punto_Segmento_X(here, {at, leaving}) * scale,
+                 shorter = std::min(arriving.norma(), leaving.norma()) * scale;
+    return gone * arriving > 0 && gone * leaving > 0 && Agrees(course, leaving) &&
+           beside < std::max(within, shorter * kShareOfLeg);
+}
+
+// A pilot's turnpoint has to be reached, and so has a waypoint with a radius of its own.
+bool MayBeLeftAbeam(const TBaliza& waypoint) {
+    constexpr int kOncePassed = 1;  // the last setting that neither jumps nor keeps to the line
+    return !Registro.EsVarnoGPS_Ulsen() && waypoint.Radio.AsFloat() <= 0 &&
+           Config->Rutas.Algoritmo_Rutas <= kOncePassed;
 }
 
 bool WasTold(TBaliza& waypoint) {
@@ -230,6 +263,14 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
             leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     const int legBefore = int(std::floor(Indice_Ruta));
+    if (const TBaliza* next = WaypointAhead();
+        next && legBefore >= 0 && !skip && !line.RutaPolilinea() && MayBeLeftAbeam(*next)) {
+        const bool left =
+            Velocidad >= kSlowestWithCourse &&
+            IsLeftAbeam(line, legBefore + 1, progress.position, Rumbo_Real, OffRouteDistance(fleet));
+        if (left && comesNear) Indice_Ruta = float(legBefore + 1) + kJustBegun;
+        comesNear = !left;
+    }
 
     progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg
                        : Parado   ? TTrackRutaBase::kNoCourse
@@ -254,7 +295,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     Trail.puntos.Last().SetDistanceSoFar2(float(Dist_Ruta));
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
-    if (leg != legBefore) fleet.RememberLeg(*this);
+    if (leg != legBefore) fleet.RememberLeg(*this), comesNear = false;
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
     if (TBaliza* next = WaypointAhead()) {
         progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);

@@ -172,8 +172,7 @@ Answer TDatosMovilMovingMap::Values::Standing() {
         case CAMPO_NavHighestPower:
             return Number(m.Max_Potencia);
         case CAMPO_NavNavigatingTo:
-            if (m.Navegacion_Activada()) return NavigatingTo();
-            break;
+            return NavigatingTo();
         case CAMPO_Temperature:
             return NumberIf(last.TieneTemperatura(), last.GetTemperatura());
         case CAMPO_HeartRate:
@@ -628,8 +627,6 @@ Answer TDatosMovilMovingMap::Values::Way() {
             if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
             return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::kKmhPerSpeed / kKmhPerMs);
         }
-        case CAMPO_NavNavigatingTo:
-            return NavigatingTo();
     }
     if (field >= CAMPO_NavDistanceToPoi1 && field <= CAMPO_NavDistanceToPoi5)
         return DistanceToNotice(field - CAMPO_NavDistanceToPoi1 + 1);

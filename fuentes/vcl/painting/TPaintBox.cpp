@@ -5,7 +5,6 @@
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
 
-#include "base/threads/MainThread.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "vcl/controls/Panels.h"
@@ -141,7 +140,6 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
         window.Clear();
     }
     if (!paint_enabled) return;
-    const std::lock_guard painting(PaintingLock);
     if (opengl) return PaintOpenGL();
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;

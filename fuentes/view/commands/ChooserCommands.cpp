@@ -42,8 +42,9 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     DString place;
     if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
 
-    TElementoGPS* open = files.Numero() ? view.Datos().Busca_Elemento_GPS_nom(files[0]) : nullptr;
-    if (files.Numero() && !(open && area.filled))
+    bool allOpen = true;
+    for (const TStringNomFitx& file : files) allOpen &= bool(view.Datos().Busca_Elemento_GPS_nom(file));
+    if (files.Numero() && !(allOpen && area.filled))
         call.made = view.Abre_Archivos(files, nullptr, area.filled ? OPEN_KeepView : OPEN_MakeVisible);
     if (!area.filled) return;
     view.Empila_Vista_Previa();

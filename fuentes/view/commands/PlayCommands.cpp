@@ -14,6 +14,7 @@
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
+#include "view/terrain/CameraGlide.h"
 
 namespace {
 
@@ -125,6 +126,7 @@ void Click_Command_Vuelos_Stop(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
     ClearFlags(view.Datos().animator);
     if (!std::exchange(view.Datos().animator.track, nullptr) && !fleet.EsActivoSim()) return;
+    view.Tool<CameraGlide>().Finish();  // else it would go on to turn the map
     fleet.Fin_Simulador();
     if (const Mobile* own = fleet.MovilPropio(); !own || !own->IsOwnReceiver() || !own->Navegacion_Activada())
         Click_Command_MovingMap_Cancel_Navigation(view);

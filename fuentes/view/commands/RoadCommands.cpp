@@ -10,6 +10,7 @@
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
 #include "view/editors/TEditTrack.h"
 #include "view/tools/LineEditor.h"
@@ -106,6 +107,7 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
     vectors->TeModifique();
     call.view.Modificado_Objetos(false, map);
     call.view.Aborta();
+    call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Menu[939], true);  // "The road network is ready..."
 }
 
 void Click_Command_EditPol_Usar_Red_Vectorial(CommandCall& call) {

@@ -146,7 +146,7 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
     if (!AskToStopMovingMap(view, false)) return false;
     if (const QuietChanges quiet(view); !view.GuardarTodo(true)) return false;
-    workspace = GestorArchivosTemporales.Nuevo("open-again.cjt");
+    workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);
         return false;

@@ -9,6 +9,7 @@ bool NeedsName(const TElementoGPS& file);  // saving it asks for one
 // Closes all that is open, without a question. `closing`: the program ends, and keeps its workspace first.
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing);
 
+constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such workspaces end
 // Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain.
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace);
 // The view goes back to where it was, or to the map that was made meanwhile.

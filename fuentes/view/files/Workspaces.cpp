@@ -19,6 +19,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "navigation/GuidanceMark.h"
 #include "settings/TConfig.h"
 #include "tracks/BoxTree.h"
 #include "tracks/TVolGPS.h"
@@ -31,6 +32,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
+#include "view/files/Saving.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
@@ -247,8 +249,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
                                       .visible = bool(map->bits.visible),
                                       .transparency = map->opacity,
                                       .main = map == main});
-    // should the program not end as usual
-    List(&document.Tracks(), workspace.tracks, name == AutomaticName());
+    // should the program not end as usual, or the trip have been stopped only to close all for a while
+    List(&document.Tracks(), workspace.tracks, name == AutomaticName() || name.View().ends_with(kOpenAgain));
     List(&document.Balizas(), workspace.waypoints);
     List(&document.Rutas(), workspace.routes);
     List(&document.ElementSets(), workspace.sets);
@@ -344,6 +346,8 @@ void PutBackAutomaticWorkspace() {
 }
 
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
+    // Should that copy's guidance be cut short, the next start needs what it has open.
+    if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
     DString error;
     if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);

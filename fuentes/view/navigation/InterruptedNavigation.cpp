@@ -3,6 +3,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "navigation/GuidanceMark.h"
 #include "view/Messages.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
@@ -62,7 +63,7 @@ void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
 
 void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
     const DString text = Config->TiempoReal.IsRoutingNow;
-    if (!text.strlen()) return;
+    if (!text.strlen() || GuidanceMark::IsElsewhere()) return;
     Config->TiempoReal.IsRoutingNow = "";
     const Interrupted was(text.c_str());
     const bool inFile = was.file.strlen();

@@ -17,6 +17,8 @@ namespace {
 constexpr char kInternal[] = "Internal VarnoScript Error";
 constexpr char kCoordinateMark = 'C';
 
+int running = 0;  // scripts that have opened each other
+
 bool IsWord(const TTokenCS& token, std::string_view word) {
     return token.kind == TK_Word && token.text.View() == word;
 }
@@ -56,7 +58,6 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 // ---- Running
 
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
-    static int running = 0;  // scripts that have opened each other
     if (running >= kDeepestCall) return error = "Too many nested scripts", false;
     ScriptThread thread;
     TMonitorProc progress;
@@ -76,9 +77,21 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
         children_ = {};
     }
     if (running == 0) view.Tool<PanelNews>().Tell();
+    TellNotes();
     if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
     view.Invalidate(nullptr);
     return done;
+}
+
+// Such as that a file was damaged. A box for each would hold up who converts thousands.
+void TVarnoScript::TellNotes() {
+    constexpr size_t kMostTold = 20;
+    if (notes_.empty()) return;
+    DString all;
+    for (size_t i = 0; i < std::min(notes_.size(), kMostTold); i++) all << (i ? "\n" : "") << notes_[i];
+    if (notes_.size() > kMostTold) all << "\n... (" << int(notes_.size()) << ")";
+    notes_.clear();
+    ShowNote(all);
 }
 
 bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* prefix) {
@@ -86,7 +99,9 @@ bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* 
     TVarnoScript script(view);
     const bool done = ReadTextFile(file, text, error) &&
                       script.Run([&] { return script.Ejecuta(DString(prefix) << text, error); }, error);
-    if (!done && error.strlen()) ShowMessage(error, MB_Error);
+    // "The script %s has stopped here. What it has done so far stays."
+    const DString stopped = WithName(PtrIdiomaDef->DudazUZI[24131], file.nom_fitx_ext());
+    if (!done && error.strlen()) ShowMessage(running ? error : error << "\n\n" << stopped, MB_Error);
     view.Modificado_Objetos(false, nullptr);
     // "The script has ended: %s"
     if (done)
@@ -107,6 +122,7 @@ void TVarnoScript::OnMainThread(const std::function<void()>& call) {
         call();
         blank = !showMap;
         showMap ? view.Tool<PanelNews>().Tell() : view.Tool<PanelNews>().Hold();
+        std::ranges::copy(errors.notes, std::back_inserter(notes_));
         Verifica(!errors.text.strlen(), errors.text);
     });
 }

@@ -63,6 +63,7 @@ private:
         using is_transparent = void;
     };
 
+    void TellNotes();
     const Variable& Busca_Objeto(std::string_view name);
     void Crea_Variable(std::string_view name, const TTokenCS& value);
     HandlePtr ObjectNamed(TTokenCS first, bool values);
@@ -78,6 +79,7 @@ private:
     Variable program_, monitorObject_;
     ScriptThread* thread_ = nullptr;
     std::vector<HandlePtr> changedTracks_;
+    std::vector<DString> notes_;
     bool changed_ = false;
     struct {
         const TElementoGPS* parent = nullptr;

@@ -6,6 +6,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
@@ -22,7 +23,7 @@
 namespace {
 
 constexpr int kWgs84 = 0;
-constexpr char kNoRoutes[] = "There are no routes in this file";
+constexpr auto kNoRoutes = TIdiomaDefGPS::Rutas(20321);  // "There are no routes in this file"
 
 bool Fail(DString& error, const char* text) {
     error = text;
@@ -203,7 +204,8 @@ bool TRuta::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* mo
         elements[i].Tipo() == OBJ_Route ? routes.Anyade(static_cast<TRuta*>(elements.Eliminado_Objeto(i)))
                                         : i++;
     nombre = file;
-    if (!BecomeFirstOf(routes)) return Fail(error, "No rte sections in this file!");
+    // "No rte sections in this file!"
+    if (!BecomeFirstOf(routes)) return Fail(error, PtrIdiomaDef->Rutas[20320]);
     bits.nuevo = !alone;
     return true;
 }

@@ -159,7 +159,8 @@ bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
     int lists = 0;
     for (TElementoGPS& e : elements)
         if (e.Tipo() == OBJ_WaypointFile) Devora(static_cast<TBalizas&>(e)), lists++;
-    if (!lists) return Fail(error, "No waypoints sections in this file!");
+    // "No waypoints sections in this file!"
+    if (!lists) return Fail(error, PtrIdiomaDef->Balizas[20320]);
     EndReadGPX();
     TeGuarde();
     bits.nuevo = !file.es_extension("gpx") || elements.Numero() > 1 || reader.damaged;
@@ -224,8 +225,8 @@ bool TBalizas::Lee_UPT_Magellan(const TStringNomFitx& name, DString& error) {
     for (DString line; file.get_linea_CR(line);)
         if (line.View().starts_with("$PMGNWPL") && !ReadMagellanWaypoint(line, *this)) skipped++;
     if (!Numero())
-        return Fail(error,
-                    skipped ? "Error reading Magellan wpts file." : "There are no waypoints in this file");
+        return Fail(error, skipped ? "Error reading Magellan wpts file."
+                                   : PtrIdiomaDef->Balizas[20321]);  // "There are no waypoints in this file"
     return FinishReading(*this, skipped, name, error);
 }
 

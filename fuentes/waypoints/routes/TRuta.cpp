@@ -148,7 +148,7 @@ void TRuta::Vacia() {
 void TRuta::TeModifique(TeModifiqueParam* p) {
     TTrackRutaBase::TeModifique(p);
     groundDue = 1;
-    if (!nombre.strlen()) Set_Default_New_Name();
+    if (!nombre.strlen() && padre) Set_Default_New_Name();  // what is only computed takes no number
     CloseFaiTriangle();
 }
 

@@ -113,6 +113,16 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
               "!Check Md5 Error");
 }
 
+TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
+    for (const char* name : {"a.gpx", "b.gpx"})
+        std::ofstream(docs / name) << "<gpx><trk><trkseg><trkpt lat='1' lon='2'/><trkpt lat='1' lo";
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.gpx'); b = VarnoGPS.Open(folder + 'b.gpx');"
+                  "VarnoGPS.MessageBox('both');"),
+              "");
+    EXPECT_THAT(messages,
+                testing::ElementsAre("both", testing::AllOf(HasSubstr("a.gpx"), HasSubstr("b.gpx"))));
+}
+
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
     SavedTrack("a.trk"), SavedTrack("b.trk");
     EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk'); b = VarnoGPS.Open(folder + 'b.trk');"
@@ -130,7 +140,8 @@ TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
     std::ofstream(docs / "self.vgs") << "\xEF\xBB\xBFVarnoGPS.Open('" << (docs / "self.vgs").string()
                                      << "');";
     view->Abre_Archivo((docs / "self.vgs").c_str());
-    EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts"));
+    EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts\n\nThe script self.vgs has stopped "
+                                               "here. What it has done so far stays."));
 }
 
 TEST_F(BuiltIns, AnXmlFileIsCopiedForSomePlatforms) {
