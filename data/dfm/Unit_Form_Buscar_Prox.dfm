@@ -31,7 +31,7 @@ object Form_Buscar_Prox: TForm_Buscar_Prox
   object Panel1: TRowPanel
     Grow = True
     object ListViewObjs: TListView
-      Width = 500
+      Width = 420
       Height = 220
       Grow = True
       ViewStyle = vsReport

@@ -16,7 +16,7 @@ struct TFitxPerfil {
     bool visible = true;
     int transparency = -1;                              // a map's opacity; -1: its own
     std::vector<std::string> hiddenMembers = {};        // of a set: "trk1" is its first track, at any depth
-    DString colour = {};                                // a track's, "#rrggbb": few formats keep it
+    DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // its disk isn't there: it is listed on
     bool main = false;                                  // the main map

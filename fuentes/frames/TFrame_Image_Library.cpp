@@ -46,12 +46,23 @@ void DragAtAnySpeed(TListView& list) {
     });
 }
 
+// The pictures stand in columns, one beside the other.
+void WheelMovesSideways(TListView& list) {
+    list.Bind(wxEVT_MOUSEWHEEL, [&list](wxMouseEvent& e) {
+        constexpr int kStep = 6;  // of the toolkit's units
+        const int turns = e.GetWheelRotation() / std::max(e.GetWheelDelta(), 1);
+        const bool right = e.GetWheelAxis() == wxMOUSE_WHEEL_HORIZONTAL ? turns > 0 : turns < 0;
+        list.Scroll(std::max(list.GetViewStart().x + std::abs(turns) * (right ? kStep : -kStep), 0), -1);
+    });
+}
+
 }  // namespace
 
 TFrame_Image_Library::TFrame_Image_Library(TControl* parent, TVisor_VarnoGPS& view)
     : TFrame(parent), view_(view) {
     Create_wx(parent);
     DragAtAnySpeed(*ListView16);
+    WheelMovesSideways(*ListView16);
     ListView16->SmallImages = ImageList16;
     ListView16->LargeImages = ImageList32;
     for (TIteradorFitx pack(InSymbols("*.zip")); pack.Siguiente();) {

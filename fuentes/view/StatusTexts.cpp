@@ -159,6 +159,7 @@ void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labe
                               (atPoint && view_.Objeto_Senyalado->Retorna_Val_Campo_Punto(
                                               entry.campo, int(view_.pointedPart), value, request));
         if (!answered || !value.texto.strlen() || value.texto == "?") continue;
+        if (labels == LABELS_None && !value.comun) continue;  // "-" alone tells nothing
         DString label;
         if (labels == LABELS_Names) Nombre_Campo(entry.campo, label);
         if (labels == LABELS_Abbreviations) Abreviacion_Campo(entry.campo, label);

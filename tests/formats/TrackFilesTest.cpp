@@ -256,7 +256,7 @@ TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
                                                            "LFLA11095407RANGE 25500\r\n"
                                                            "LA windy day\r\n"
                                                            "B1109544959230N01138790EA0044800530\r\n"
-                                                           "LFLA11095402ckdXRVOLW\r\n"
+                                                           "LFLA11095402ckd<XR:VOLW\r\n"
                                                            "B1109564959230N01138800EA0044800530\r\n"
                                                            "LPLTturned back\r\n"
                                                            "B1109584959230N01138810EA0044800530\r\n";
@@ -267,6 +267,7 @@ TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
     EXPECT_STREQ(read->puntos[1].DatosTramo()->Nombre, "PLTturned back");
     EXPECT_STREQ(read->comentarios, "A windy day");
     EXPECT_NE(Save(*read, "copy.igc").find("LFLA11095407RANGE 25500\r\n"), std::string::npos);
+    EXPECT_THAT(Save(*read, "copy.gpx"), Not(HasSubstr("XR")));  // no namespace comes of its digits
 }
 
 TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {

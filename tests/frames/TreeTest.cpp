@@ -1,5 +1,7 @@
 #include "frames/WithPanels.h"
 
+#include <wx/frame.h>
+
 #include "frames/properties/ElementEditing.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"

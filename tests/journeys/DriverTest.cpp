@@ -194,7 +194,8 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     Do(CMD_GoToAddress);
     ASSERT_TRUE(WaitForWindow("Find an address"));
     ASSERT_TRUE(Sees(kFocusRing));  // the first field is ready
-    RunningProgram::Type("Bridget\tHill Road\t5\n");
+    RunningProgram::Type("Bridget\tHill Road\t5");
+    RunningProgram::Keys("shift+Tab Return");  // each field searches first
     RunningProgram::Picture("driver-address");
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitForWindows(2));  // "Shall the way follow the roads?"

@@ -201,6 +201,22 @@ TEST_F(ViewFiles, MembersOfASetStayHiddenAndKeepTheirColour) {
     EXPECT_TRUE(document->Tracks().ElemN(0)->bits.visible);
 }
 
+TEST_F(ViewFiles, SegmentsKeepTheColoursThatTheyWereGiven) {
+    Launch();
+    const auto point = [](const char* lat) { return "<trkpt lat='" + std::string(lat) + "' lon='1'/>"; };
+    const std::string segment = "<trkseg>" + point("42") + point("42.1") + "</trkseg>";
+    std::ofstream(docs / "walk.gpx") << "<gpx version='1.1'><trk>" << segment << segment << "</trk></gpx>";
+    const auto colours = [](const TVolGPS& track) {
+        return std::pair(track.color, track.puntos[2].DatosTramo()->Color);
+    };
+    const auto before = colours(Show<TVolGPS>((docs / "walk.gpx").c_str()));
+    ASSERT_TRUE(view->Clear_All_b(true));
+
+    Launch();
+    ASSERT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_EQ(colours(dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0))), before);
+}
+
 TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
     for (const std::string name : {"trip.cjt", "trip.xcjt", "trip.prf"}) {
         SCOPED_TRACE(name);

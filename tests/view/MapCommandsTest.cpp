@@ -169,6 +169,8 @@ TEST_F(MapCommands, AMapsFrameIsPickedWhileItIsSeen) {
         return index.Localiza_Extremo_Chart_Proximo(edge, view->idc, document->Mapas()) != nullptr;
     };
     EXPECT_TRUE(picked());
+    long long part = 0;
+    EXPECT_EQ(view->Busca_Objeto_en(edge, part), &map) << "itself, not its entry in the index";
     map.bits.visible = false;
     EXPECT_FALSE(picked());
     document->Mapas().Cierra__Chart(&map, false);

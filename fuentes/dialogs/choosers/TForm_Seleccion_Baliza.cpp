@@ -1,5 +1,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Baliza.h"
 
+#include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
@@ -18,6 +20,15 @@ TBalizas* WaypointsOf(TElementoGPS* opened) {
     for (TElementoGPS& member : members)
         if (TBalizas* waypoints = WaypointsOf(&member)) return waypoints;
     return nullptr;
+}
+
+// The first open file is often the empty one for new waypoints.
+TBalizas& WithWaypoints(TBalizas& source) {
+    if (source.Numero() || !MainView()) return source;
+    TVecBalizas& open = MainView()->Datos().Balizas();
+    for (int i = 0; i < open.Numero(); i++)
+        if (auto* file = dynamic_cast<TBalizas*>(open.ElemN(i)); file && file->Numero()) return *file;
+    return source;
 }
 
 }  // namespace
@@ -43,7 +54,7 @@ bool TForm_Seleccion_Baliza::Ejecuta(TBalizasBase& target, TBalizas& source, boo
 bool TForm_Seleccion_Baliza::Choose(TBalizas& source, bool mayOpen, bool several) {
     GetVCL_control<TButton>("BotAbrir")->Visible = mayOpen && MainView();
     ListBoxBalizas->MultiSelect = several;
-    Fill(source);
+    Fill(WithWaypoints(source));
     return Ask();
 }
 
@@ -53,6 +64,9 @@ TBaliza* TForm_Seleccion_Baliza::WaypointOf(int line) const {
 
 void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
     source_ = &source;
+    DString title = PtrIdiomaDef->Balizas[8];  // "Choose a waypoint"
+    if (source.nombre.strlen()) title << " - " << source.nombre.nom_fitx_ext();
+    Caption = title;
     TwxvclItemsA& lines = *ListBoxBalizas->Items;
     lines.Clear();
     lines.BeginUpdate();

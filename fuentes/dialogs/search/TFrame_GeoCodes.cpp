@@ -60,7 +60,7 @@ void TFrame_GeoCodes::DeclareControls() {
     Find(BotOk, "BotOk");
     DeclareEventVCL(&TFrame_GeoCodes::BotCalculaSitiosClick, "TFrame_GeoCodes::BotCalculaSitiosClick");
     DeclareEventVCL(&TFrame_GeoCodes::BotOkClick, "TFrame_GeoCodes::BotOkClick");
-    DeclareEventVCL(&TFrame_GeoCodes::EditNumberKeyDown, "TFrame_GeoCodes::EditNumberKeyDown");
+    DeclareEventVCL(&TFrame_GeoCodes::EditKeyDown, "TFrame_GeoCodes::EditKeyDown");
 }
 
 void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
@@ -96,9 +96,9 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
     Muestra_Resultados();
 }
 
-// Enter searches, and goes on to what it has found. Escape closes the window, as in the fields without this
-// handler.
-void TFrame_GeoCodes::EditNumberKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+// Enter in any field searches, and goes on to what it has found; left to the window, it would choose the
+// first hit at once. Escape closes the window, as without this handler.
+void TFrame_GeoCodes::EditKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key == WXK_ESCAPE && host_) return void(host_->Close());
     if (key != WXK_RETURN && key != WXK_NUMPAD_ENTER) return;
     key = 0;

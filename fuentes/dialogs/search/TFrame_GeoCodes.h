@@ -26,7 +26,7 @@ public:
 private:
     void BotCalculaSitiosClick(TvclObject*);
     void BotOkClick(TvclObject*);
-    void EditNumberKeyDown(TvclObject*, unsigned short& key, TShiftState);
+    void EditKeyDown(TvclObject*, unsigned short& key, TShiftState);
     void Muestra_Resultados();
 
     TComboBox* ComboBoxPais = nullptr;

@@ -387,8 +387,9 @@ private:
         if (!*root_[attribute.c_str()]) root_.AddStr(attribute.c_str(), address, true, 0);
     }
 
-    // Texts may have come with points of another file.
+    // Texts may have come with points of another GPX file; those of other formats aren't written.
     void DeclareIn(std::string_view text) {
+        if (!KeptPointText::IsIn(text)) return;
         ForEachPrefix(text, [&](const std::string& prefix) { Declare(prefix, NamespaceOf(prefix).c_str()); });
     }
 

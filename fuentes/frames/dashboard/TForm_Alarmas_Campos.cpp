@@ -52,6 +52,7 @@ void TForm_Alarmas_Campos::DeclareControls() {
 }
 
 void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound) {
+    if (withSound) Caption = PtrIdiomaDef->Menu[683];  // "Alarm"
     DString name;
     Nombre_Campo(field, name);
     GetVCL_control<TLabel>("LabelCampo")->Caption = name;

@@ -67,11 +67,16 @@ bool TFrame_Simulador_Routing::TakeDrag(TDragDropDataZKV& drag) {
     return true;
 }
 
-// "Drag a waypoint or an address onto this..."
+// "Drag a waypoint or an address onto..."
 void TFrame_Simulador_Routing::BotStartClick(TvclObject*) { forms::ShowNote(PtrIdiomaDef->Menu[757]); }
 
 void TFrame_Simulador_Routing::BotSimularClick(TvclObject*) {
     constexpr float kSmallestShown = 100;  // metres
+    const auto isGiven = [](const TGeoCode& place) {
+        DString address;
+        return place.position.Rellenado() || (place.A_StrCurt(address) && address.strlen());
+    };
+    if (!isGiven(start_) || !isGiven(end_)) return BotStartClick(nullptr);
     TRuta* const route = CreaRutaOnRoadVer(view_, start_, end_, true, !CheckBoxNoRetrys->Checked, true);
     if (!route) return;
     route->nombre = "SimulatedRoute.rte";

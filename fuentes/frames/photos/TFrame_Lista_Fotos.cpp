@@ -6,6 +6,7 @@
 #include "drawing/IDCPaintBox.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Menus.h"
+#include "geo/GeoHooks.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/painting/TPaintBox.h"
@@ -32,10 +33,12 @@ std::vector<DString> Details(const TFoto& photo) {
         taken.A_str_Hora(lines[1], true, true, true, false);
     }
     if (!photo.Tiene_Coordenadas()) return lines;
+    const bool isGrid = GeoHooks.Sistema == PROY_UTM;  // degrees tell themselves which they are
     photo.position.Coord_a_String_X(text = "");
-    lines.push_back(DString("X: ") << text);
+    lines.push_back(DString(isGrid ? "X: " : "") << text);
     photo.position.Coord_a_String_Y(text = "");
-    lines.push_back(DString("Y: ") << text);
+    lines.push_back(DString(isGrid ? "Y: " : "") << text);
+    if (!isGrid) std::swap(lines[lines.size() - 2], lines.back());  // latitude first, as everywhere
     // "Altitude"
     if (photo.position.alt >= 0)
         lines.push_back(DString(PtrIdiomaDef->DudazUZI[20]) << ": " << photo.position.alt << " m");

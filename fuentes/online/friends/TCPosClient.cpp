@@ -129,8 +129,10 @@ bool Accepted(const TItemXML& reply, DString& error) {
 DString AddressOfService() { return HostAddress(Config->GPRS.GPRS_Friends_Sending_Host__.d_str()); }
 
 DString Silence(const DString& why) {
+    const DString host = HostOf(AddressOfService());
+    if (why.View().find(host.View()) != std::string_view::npos) return why;  // it tells it all
     DString text = PtrIdiomaDef->DudazUZI[21008];  // "The friends' server %s doesn't answer:"
-    text.Sustituye("%s", HostOf(AddressOfService()));
+    text.Sustituye("%s", host);
     return text << " " << why;
 }
 

@@ -18,18 +18,6 @@ TPointIG Scaled(vector2D direction, double length) {
     return direction.Normalizate() ? TPointIG(direction * length) : TPointIG();
 }
 
-// Pale casings by day and dark ones by night make no letters that one could read.
-TColorIG Legible(TColorIG colour) {
-    constexpr float kLightestByDay = 85, kDarkestByNight = 190, kWhite = 255;
-    const float grey = float(colour.MediaGrisQuick());
-    if (!Config->Windows.Vision_Nocturna) {
-        if (grey > kLightestByDay) Media_Colores(colour, TColoresIG::Black, colour, kLightestByDay / grey);
-    } else if (grey < kDarkestByNight) {
-        Media_Colores(colour, TColoresIG::White, colour, (kWhite - kDarkestByNight) / (kWhite - grey));
-    }
-    return colour;
-}
-
 // The ends of the longest run of segments that is hardly longer than its chord.
 std::pair<TPointIG, TPointIG> StraightStretch(const TPointIG* points, int n) {
     constexpr double kMostDetour = 1.5;  // pixels
@@ -87,6 +75,17 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
 }
 
 }  // namespace
+
+TColorIG Legible(TColorIG colour) {
+    constexpr float kLightestByDay = 85, kDarkestByNight = 190, kWhite = 255;
+    const float grey = float(colour.MediaGrisQuick());
+    if (!Config->Windows.Vision_Nocturna) {
+        if (grey > kLightestByDay) Media_Colores(colour, TColoresIG::Black, colour, kLightestByDay / grey);
+    } else if (grey < kDarkestByNight) {
+        Media_Colores(colour, TColoresIG::White, colour, (kWhite - kDarkestByNight) / (kWhite - grey));
+    }
+    return colour;
+}
 
 void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
                             int oneWay, const char* name, int codepage) {

@@ -8,6 +8,10 @@ struct TExtRoutingInfo;
 
 // What is drawn along a line whose pixels are known: its direction and name, house numbers, forbidden turns.
 
+// For the name of a line of that colour: pale casings by day and dark ones by night make no letters that one
+// could read.
+TColorIG Legible(TColorIG colour);
+
 constexpr int kRoomForName = 70;  // pixels; a shorter line goes without its name
 
 // `size`: the line's width. `spacing`: the mean length of its segments. `oneWay`: 0 no arrow, bit 7 against

@@ -183,12 +183,19 @@ Number ComputedNumber(TVolGPS& track, TEnumCampo field, int i) {
     return kmh > 1 && cadence > 1 ? kmh / cadence : 0;
 }
 
+// Of a planned line, say: neither the time of its points is known, nor a speed.
+bool LacksTime(const TVolGPS& track, const TPuntVol& point, TEnumCampo field) {
+    if (!track.sin_fecha || point.Temps > 1) return false;
+    return IsOneOf(field, {CAMPO_TimeUtc, CAMPO_LocalTime}) ||
+           (field == CAMPO_GroundSpeed && point.VelSuelo <= 0);
+}
+
 void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const double number = value.valor;
     if (field == CAMPO_DateUtc || field == CAMPO_LocalDate) {
         // "No date"
         value.texto = track.sin_fecha ? DString(PtrIdiomaDef->Vuelos[102]) : DateText(TTemps(number));
-        if (track.sin_fecha) value.valor = 0;
+        if (track.sin_fecha) value.valor = 0, value.comun = false;
     } else if (field == CAMPO_TimeUtc || field == CAMPO_LocalTime) {
         value.texto = MomentText(TTemps(number));
     } else if (field == CAMPO_PointNumber || field == CAMPO_NavAttachmentNumber) {
@@ -447,6 +454,10 @@ bool TVolGPS::Retorna_Val_Campo_Punto(TEnumCampo field, int i, TValCampo& value,
     const Number number = ComputedNumber(*this, field, i);
     if (!number && (field == CAMPO_WindSpeed || field == CAMPO_WindDirection)) {
         value.valor = -1, value.texto = "-", value.comun = false;
+        return true;
+    }
+    if (LacksTime(*this, puntos[i], field)) {
+        value.texto = "-", value.comun = false;
         return true;
     }
     if (!number) return Retorna_Val_Campo_Global2(field, value, p);

@@ -8,6 +8,7 @@
 #include <wx/radiobut.h>
 #include <wx/textctrl.h>
 #include <wx/utils.h>
+#include <wx/vlbox.h>
 
 #include "base/threads/TProcesosLentos.h"
 #include "vcl/forms/AutoLayout.h"
@@ -60,7 +61,8 @@ wxWindow* FirstField(TControl& container, bool buttons) {
     for (TControl& child : container.ChildControls()) {
         wxWindow* window = child.Window();
         if (!window || !window->GetHandle() || !window->IsShown() || !window->IsThisEnabled()) continue;
-        if (child.ChildControls().Numero() || dynamic_cast<wxPanel*>(window)) {
+        const bool holdsOthers = dynamic_cast<wxPanel*>(window) && !dynamic_cast<wxVListBox*>(window);
+        if (child.ChildControls().Numero() || holdsOthers) {
             if (wxWindow* inner = FirstField(child, buttons)) return inner;
         } else if (window->AcceptsFocus() && !child.DfmData.ReadOnly &&
                    (buttons || !dynamic_cast<wxAnyButton*>(window))) {

@@ -8,13 +8,14 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "maps/raster/RequestModes.h"
+#include "polylines/paint/RoadMarks.h"
 #include "settings/TConfig.h"
 #include "vectormaps/paint/CellScene.h"
 
 namespace {
 
 constexpr int kHollowBrush = 1, kLastDashStyle = 5, kTunnelStyle = 8;
-constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestNamedLine = 4, kNarrowestWithArrows = 7;
+constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestNamedRoad = 4, kNarrowestWithArrows = 7;
 constexpr int kHalfOpaque = 128, kOpaque = 255;
 constexpr int kTransparentText = 4, kPlainAmpersand = 0x800;
 
@@ -133,7 +134,7 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
     dc_.SetFont(Config->Balizas.Fuente.f());
     dc_.SetBkMode(kTransparentText);
     for (const Item& item : points_ | std::views::reverse) PaintName(item);
-    streets_.Pinta_StreetName(dc_, Ink(night_), Halo(night_), codepage_);
+    streets_.Pinta_StreetName(dc_, Halo(night_), codepage_);
 }
 
 void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
@@ -278,12 +279,14 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
         ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
         : StrokePath(width);
 
-    if (stroke == Stroke::Casing || full < kNarrowestNamedLine) return;
+    // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
+    if (stroke == Stroke::Casing || (style.IsCased() && full < kNarrowestNamedRoad)) return;
+    const TColorIG ink = style.IsCased() ? Ink(night_) : Legible(style.line);
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName(
             {piece, size_t(count)}, Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "", full,
-            Config->Mapa.DrawStreetArrows && full >= kNarrowestWithArrows ? f.OneWay() : 0);
+            Config->Mapa.DrawStreetArrows && full >= kNarrowestWithArrows ? f.OneWay() : 0, ink);
         piece += count;
     }
 }

@@ -202,10 +202,10 @@ void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TCol
 }  // namespace
 
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
-                                               int penWidth, int oneWay) {
+                                               int penWidth, int oneWay, TColorIG ink) {
     constexpr size_t kMostCandidates = 32;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
-    Street added{{}, penWidth, oneWay};
+    Street added{{}, penWidth, oneWay, ink};
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
     std::vector<Street>& streets = byName_[name];
@@ -223,7 +223,7 @@ void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points,
     streets.push_back(std::move(added));
 }
 
-void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, int codepage) {
+void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG halo, int codepage) {
     std::vector<std::pair<std::string_view, const Street*>> order;
     for (const auto& [name, streets] : byName_)
         for (const Street& street : streets) order.emplace_back(name, &street);
@@ -240,7 +240,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, 
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
         std::vector<vector2D> arrows;
-        WriteAlong(path, label, ink, halo, name.empty() ? arrows : taken[name], places);
+        WriteAlong(path, label, street->ink, halo, name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
     symbols_.clear();

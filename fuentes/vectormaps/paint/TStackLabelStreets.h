@@ -18,14 +18,15 @@ class TStackLabelStreets {
 public:
     // `oneWay`: 1 along the points, -1 against them.
     void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, int penWidth,
-                               int oneWay);
-    void KeepFree(const TRectIG& symbol) { symbols_.push_back(symbol); }        // no name runs over it
-    void Pinta_StreetName(IDC& dc, TColorIG ink, TColorIG halo, int codepage);  // the widest streets first
+                               int oneWay, TColorIG ink);
+    void KeepFree(const TRectIG& symbol) { symbols_.push_back(symbol); }  // no name runs over it
+    void Pinta_StreetName(IDC& dc, TColorIG halo, int codepage);          // the widest streets first
 
 private:
     struct Street {
         std::vector<vector2D> points;
         int penWidth, oneWay;
+        TColorIG ink;
     };
     std::map<std::string_view, std::vector<Street>> byName_;
     std::vector<TRectIG> symbols_;

@@ -1,9 +1,11 @@
 // Saving and opening workspaces.
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 #include <map>
 #include <ranges>
 #include <set>
+#include <sstream>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/FileNameIndex.h"
@@ -19,7 +21,9 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/GuidanceMark.h"
 #include "settings/TConfig.h"
+#include "tracks/BoxTree.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "view/CameraFollow.h"
 #include "view/FittedView.h"
 #include "view/NorthUp.h"
@@ -74,6 +78,39 @@ NamedMembers MembersOf(TElementoGPS& e) {
     return named;
 }
 
+std::vector<TDatosTramoTrack*> SectionsOf(const TVolGPS& track) {
+    std::vector<TDatosTramoTrack*> sections;
+    for (int i = -1; (i = FindPoint(track, TrackBox::kSectionStart, i + 1, INT_MAX)) >= 0;)
+        sections.push_back(track.puntos[i].DatosTramo());
+    return sections;
+}
+
+// The track's own, then those of its sections; "-" for one that has the track's.
+DString ColoursOf(const TVolGPS& track) {
+    DString all, colour;
+    track.color.EncodeToString(all);
+    for (const TDatosTramoTrack* section : SectionsOf(track)) {
+        section->Color.EncodeToString(colour);
+        all << " " << (section->Color == kNoColour ? "-" : colour.c_str());
+    }
+    return all;
+}
+
+// Sections that the file has no longer, or now has more of, keep the colours that they were read with.
+void SetColours(TVolGPS& track, const DString& all) {
+    std::istringstream words(all.c_str());
+    std::string own;
+    if (!(words >> own)) return;
+    track.color.DecodeFromString(own.c_str());
+    const std::vector<std::string> colours(std::istream_iterator<std::string>(words), {});
+    if (colours.empty()) return;
+    const std::vector<TDatosTramoTrack*> sections = SectionsOf(track);
+    for (size_t i = 0; colours.size() == sections.size() && i < sections.size(); i++) {
+        sections[i]->Color = kNoColour;
+        if (colours[i] != "-") sections[i]->Color.DecodeFromString(colours[i].c_str());
+    }
+}
+
 // Members of sets come back with their set. `recorded`: also the track that is being recorded.
 void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false) {
     for (int i = 0; collection && i < collection->Numero(); i++) {
@@ -82,11 +119,11 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
         const auto* track = dynamic_cast<TVolGPS*>(e);
         if (track && ((track->en_vivo && !recorded) || track->Vuelo_De_Libro())) continue;
         list.push_back({e->nombre, bool(e->bits.visible)});
-        if (track) track->color.EncodeToString(list.back().colour);
+        if (track) list.back().colour = ColoursOf(*track);
         for (const auto& [name, member] : MembersOf(*e)) {
             if (!member->bits.visible) list.back().hiddenMembers.push_back(name);
             if (const auto* part = dynamic_cast<TVolGPS*>(member))
-                part->color.EncodeToString(list.back().memberColours[name]);
+                list.back().memberColours[name] = ColoursOf(*part);
         }
         if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
     }
@@ -123,10 +160,9 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
             if (hidden.contains(name)) member->Modifica_Visible(false);
             const auto colour = entry.memberColours.find(name);
             if (auto* track = dynamic_cast<TVolGPS*>(member); track && colour != entry.memberColours.end())
-                track->color.DecodeFromString(colour->second);
+                SetColours(*track, colour->second);
         }
-        if (auto* track = dynamic_cast<TVolGPS*>(e); track && entry.colour.strlen())
-            track->color.DecodeFromString(entry.colour);
+        if (auto* track = dynamic_cast<TVolGPS*>(e)) SetColours(*track, entry.colour);
         if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::kMultiply));
             map->RecalcTransparente();

@@ -30,9 +30,8 @@ void OpenFile(Call call, int command, ETipoArchivo type) {
         call.Fail(DString("File not found! ") << file);
     const DString options = call.OptionalString(1);
     call.script.monitor->Process = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
-    call.Return(call.script.AsCommand(command, [&] {
-        return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_MakeVisible, type);
-    }));
+    call.Return(call.script.AsCommand(
+        command, [&] { return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_KeepView, type); }));
 }
 
 void Import(Call call, int command) {

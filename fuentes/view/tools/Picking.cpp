@@ -111,7 +111,10 @@ TElementoGPS* TVisor_VarnoGPS::Busca_Objeto_en(const TPointIG& pixel, long long&
     if (TElementoGPS* route = PickRoute(*this, pixel, place, part)) return route;
     if (TVolGPS* track = Localiza_Punto_Track_Proximo(*this, pixel, index)) return part = index, track;
     TCjtoCharts& maps = Datos().Mapas();
-    if (TElementoGPS* frame = maps.mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc, maps)) return frame;
+    if (TMapa* frame = maps.mapIndex->Localiza_Extremo_Chart_Proximo(pixel, idc, maps)) {
+        TMapa* open = maps.Busca_Mapa(frame->nombre);
+        return open ? open : frame;
+    }
     if (TElementoGPS* flight = Libro_de_Vuelos().Busca_Objeto_en(idc, pixel, index)) return flight;
     return onGround ? PickMap(*this, pixel, place, part) : nullptr;
 }

@@ -25,10 +25,11 @@ TEST_F(ReplayPage, ItPlaysInABrowserAfterItsFolderIsMoved) {
         "const first = sp[0].offsetTop; doFf(); doToggleLoop(); doChangeSpeed(50); const then = "
         "iCurrentSample;"
         "setInterval(() => iCurrentSample > then && alert([imgImagen.width, sp[0].offsetTop < first, "
-        "sp[0].style.visibility]), 50);";
+        "sp[0].style.visibility, (x[0].fill(40000), doShowSprites(false), sp[0].style.visibility),"
+        "document.documentElement.scrollWidth < 40000]), 50);";
     EXPECT_EQ(
         Output(WATCH_PAGE " '" + (docs / "moved/Día #1.html").string() + "' '" + script + "' 2>/dev/null"),
-        "1000,true,visible");
+        "1000,true,visible,hidden,true");
     if (const char* folder = getenv("PICTURES"))
         std::filesystem::copy(docs / "moved", Path(folder) / "replay");
 }

@@ -125,9 +125,10 @@ TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
 
 TEST_F(BuiltIns, WhatIsSavedOverLeavesTheOtherElementWithoutAFile) {
     SavedTrack("a.trk"), SavedTrack("b.trk");
-    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk'); b = VarnoGPS.Open(folder + 'b.trk');"
-                  "b.SaveAs(folder + 'a.trk');"),
-              "");
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk'); VarnoGPS.ZoomPercent(0.001);"), "");
+    const double scale = view->idc.Escala();
+    EXPECT_EQ(Run("b = VarnoGPS.Open(folder + 'b.trk'); b.SaveAs(folder + 'a.trk');"), "");
+    EXPECT_EQ(view->idc.Escala(), scale) << "the map stays as it is";
     const TVolGPS &a = document->Tracks()[0], &b = document->Tracks()[1];
     EXPECT_TRUE(a.bits.nuevo && a.bits.modificado);
     EXPECT_FALSE(b.bits.nuevo || b.bits.modificado);
