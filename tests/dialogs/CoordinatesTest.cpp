@@ -166,13 +166,20 @@ TEST_F(Coordinates, AClickIntoAFieldSelectsItsFigures) {
     TPuntoCoord point(TPuntoGrados(3, 41));
     InForm<TForm_Dialog_Coords>([](auto& form) {
         TEdit& degrees = *form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2;
+        Wait(200);  // until it takes clicks
         wxUIActionSimulator user;
-        user.MouseMove(degrees.GetScreenRect().GetPosition() + wxPoint(8, 8));
+        const wxRect field = degrees.GetScreenRect();
+        user.MouseMove(field.GetPosition() + wxPoint(8, 8));  // its frame
+        Wait();
         user.MouseClick();
         Wait(100);
-        user.Text("42");
+        EXPECT_EQ(degrees.GetStringSelection(), "003");
+        EXPECT_TRUE(degrees.HasFocus());
+        user.MouseMove(field.GetPosition() + field.GetSize() / 2);
+        Wait(500);  // else it is a double click
+        user.MouseClick();
         Wait(100);
-        EXPECT_EQ(TextOf(&degrees), "42");
+        EXPECT_EQ(degrees.GetStringSelection(), "");  // the caret stands between them
     });
     Ejecuta_TDialogUTM(point, "", false, false, false);
 }

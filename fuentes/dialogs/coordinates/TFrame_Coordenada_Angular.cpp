@@ -57,7 +57,9 @@ void TFrame_Coordenada_Angular::SelectByFirstClick(TEdit& edit) {
         e.Skip();
         if (std::exchange(clicked_, &edit) == &edit) return;
         edit.CallAfter([&edit] {
-            if (edit.GetStringSelection().empty()) edit.SelectAll();
+            if (!edit.GetStringSelection().empty()) return;
+            edit.SetFocus();  // a click on its frame doesn't give it
+            edit.SelectAll();
         });
     });
 }
