@@ -167,12 +167,15 @@ TEST_F(Coordinates, AClickIntoAFieldSelectsItsFigures) {
     InForm<TForm_Dialog_Coords>([](auto& form) {
         TEdit& degrees = *form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2;
         wxUIActionSimulator user;
-        user.MouseMove(degrees.GetScreenRect().GetPosition() + wxPoint(8, 8));
+        EXPECT_TRUE(WaitUntil([&] {  // it may not take clicks yet
+            user.MouseMove(degrees.GetScreenRect().GetPosition() + wxPoint(8, 8));
+            Wait();
+            user.MouseClick();
+            Wait(300);
+            return degrees.GetStringSelection() == "003";
+        }));
         user.MouseClick();
-        Wait(100);
-        user.Text("42");
-        Wait(100);
-        EXPECT_EQ(TextOf(&degrees), "42");
+        EXPECT_TRUE(WaitUntil([&] { return degrees.GetStringSelection().empty(); }));  // the caret is between
     });
     Ejecuta_TDialogUTM(point, "", false, false, false);
 }

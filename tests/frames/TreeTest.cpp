@@ -128,6 +128,7 @@ TEST_F(DataTree, SelectsShowsAndHides) {
     panel->Set_Seleccionado(Child(0), -1);
     EXPECT_THAT(Tree().Selection(), testing::ElementsAre(&Nodo(Child(0))));
     // as a list does it
+    datos->selection.elems.Vacia();
     for (const int i : {0, 2}) datos->selection.elems.Anyade(&Child(i));
     panel->Set_Seleccionado(datos->selection, -1);
     EXPECT_THAT(Tree().Selection(), testing::ElementsAre(&Nodo(Child(0)), &Nodo(Child(2))));

@@ -142,7 +142,7 @@ TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
                                      << "');";
     view->Abre_Archivo((docs / "self.vgs").c_str());
     EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts\n\nThe script self.vgs has stopped "
-                                               "here. What it has done so far stays."));
+                                               "at line 1. What it has done so far stays."));
 }
 
 TEST_F(BuiltIns, AnXmlFileIsCopiedForSomePlatforms) {
