@@ -177,9 +177,12 @@ TEST_F(TheProgramItself, KeepsAChangeWhenItIsToldToEndOrKilledLater) {
             return Lee(kAppdata / "gps.ini").find("Nocturna=1") != std::string::npos;
         };
         for (int i = 0; i < 100 && dark(); i++) usleep(50000);  // until it is painted
-        RunningProgram::Keys("F8");
-        for (int i = 0; i < 200 && !dark(); i++) usleep(50000);
-        EXPECT_TRUE(dark());  // the toolkit's own menu bar
+        constexpr int kOfAKey = 10000, kOfAll = 60000;  // a key is lost while the window still opens its data
+        const auto switched = [&] {
+            RunningProgram::Keys("F8");
+            return RunningProgram::WaitUntil(dark, kOfAKey);  // the toolkit's own menu bar
+        };
+        EXPECT_TRUE(RunningProgram::WaitUntil(switched, kOfAll));
         for (int i = 0; signal == SIGKILL && i < 300 && !written(); i++) usleep(50000);
         p.Signal(signal);
         EXPECT_EQ(p.WaitForExit() == 0, signal == SIGTERM);

@@ -168,18 +168,18 @@ TEST_F(Coordinates, AClickIntoAFieldSelectsItsFigures) {
         TEdit& degrees = *form.Frame_Coordenadas1->Frame_Coordenada_Y_o_lon->EditGr2;
         Wait(200);  // until it takes clicks
         wxUIActionSimulator user;
-        const wxRect field = degrees.GetScreenRect();
-        user.MouseMove(field.GetPosition() + wxPoint(8, 8));  // its frame
-        Wait();
-        user.MouseClick();
-        Wait(100);
-        EXPECT_EQ(degrees.GetStringSelection(), "003");
-        EXPECT_TRUE(degrees.HasFocus());
-        user.MouseMove(field.GetPosition() + field.GetSize() / 2);
-        Wait(500);  // else it is a double click
-        user.MouseClick();
-        Wait(100);
-        EXPECT_EQ(degrees.GetStringSelection(), "");  // the caret stands between them
+        const auto clickAt = [&](const wxPoint& place) {
+            user.MouseMove(degrees.GetScreenRect().GetPosition() + place);
+            Wait(500);  // else two clicks are a double click
+            user.MouseClick();
+            Wait(100);
+        };
+        EXPECT_TRUE(WaitUntil([&] {  // it may not take clicks yet
+            clickAt({8, 8});         // on its frame
+            return degrees.HasFocus() && degrees.GetStringSelection() == "003";
+        }));
+        clickAt(wxPoint(0, 0) + degrees.GetSize() / 2);
+        EXPECT_TRUE(WaitUntil([&] { return degrees.GetStringSelection().empty(); }));  // the caret is between
     });
     Ejecuta_TDialogUTM(point, "", false, false, false);
 }

@@ -197,6 +197,14 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
         EXPECT_EQ(Own().WaypointAhead(), &route[c.index]) << c.ahead << " " << c.from.x << " " << c.from.y;
     }
 
+    // He was brought elsewhere while the receiver was off.
+    Run(CMD_EndNavigation);
+    Stand({2000, 2000}), Stand({2000, 2000}), Go({1960, 1960});
+    Own().Desactivate();
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Stand({0, 2000}), Stand({0, 2000}), Go({0, 2040});
+    EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+
     // After a power failure it goes on with the same leg, and warns beside it.
     Run(CMD_EndNavigation);
     Stand({0, 2000}), Stand({0, 2000});

@@ -86,7 +86,8 @@ static DString TrackExtensions() {
 
 void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf) {
     if (subtipo == ST_MPVF && onlyMpvf) {
-        ::Anyade(*this, filtro, subtipo, "VarnoGPS Fast Vector Maps (*.MPVF)", "MPVF", "");
+        // "VarnoGPS Fast Vector Maps"
+        ::Anyade(*this, filtro, subtipo, Texto("{E24108} (*.MPVF)"), "MPVF", "");
         return;
     }
     const auto* fila = std::ranges::find(kSubtypes, subtipo, &SubtypeRow::subtipo);

@@ -60,7 +60,7 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
 
 // False: the window has refused it.
 bool Click_Command_Vistas_Preview_Navigation(TVisor_VarnoGPS& view, Mobile& mobile) {
-    mobile.Navegacion_Cambia_Baliza(0);
+    if (mobile.HasFix()) mobile.Navegacion_Cambia_Baliza(0);  // else he may have come far since the last one
     auto& preview = static_cast<TDatosNavigationPreview&>(view.Datos().NavigationPreview());
     preview.movil = &mobile;
     return !view.Window().onMuestraProps || view.Muestra_Propiedades(&preview);
