@@ -168,6 +168,17 @@ TEST_F(ViewFiles, AFullDiskAtTheEndIsToldAndTheFormerWorkspaceStays) {
     EXPECT_EQ(Names(document->Tracks()), "a.trk");
 }
 
+TEST_F(ViewFiles, WhoCannotLeaveSeesWhatWasSavedMeanwhile) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.trk"));
+    track.bits.autoguardar = true;
+    track.TeModifique();
+    bool shown = false;
+    view->Window().onDatosModif = [&](auto...) { shown = true; };
+    const FullDisk full(10);
+    EXPECT_FALSE(view->Clear_All_b(true));
+    EXPECT_TRUE(shown);
+}
+
 TEST_F(ViewFiles, WhatSomebodyElseHasSavedIsNotReplacedWithoutAQuestion) {
     const TStringNomFitx file = SavedTrack("a.trk");
     TVolGPS& track = Show<TVolGPS>(file);

@@ -48,6 +48,12 @@ bool SavedOrGivenUp(TElementoGPS& file) {
     return ElemsIO.Guarda_Elemento_Preguntando(file);
 }
 
+bool SaveAllToClose(TVisor_VarnoGPS& view) {
+    if (const QuietChanges quiet(view); view.GuardarTodo(true)) return true;
+    view.Modificado_Objetos(false, nullptr);  // all stays open, and some may be saved under new names
+    return false;
+}
+
 }  // namespace
 
 bool NeedsName(const TElementoGPS& file) { return !file.nombre.strlen() || file.bits.nuevo; }
@@ -137,15 +143,13 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
-    if (!AskToStopMovingMap(*this, closing)) return false;
-    if (const QuietChanges quiet(*this); !GuardarTodo(true)) return false;
+    if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
     Clear_All_2(*this, closing);
     return true;
 }
 
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
-    if (!AskToStopMovingMap(view, false)) return false;
-    if (const QuietChanges quiet(view); !view.GuardarTodo(true)) return false;
+    if (!AskToStopMovingMap(view, false) || !SaveAllToClose(view)) return false;
     workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);
