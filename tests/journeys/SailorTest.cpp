@@ -110,8 +110,10 @@ protected:
 
     void Confirm(size_t windows) {
         ASSERT_TRUE(program->WaitForWindows(windows));
-        RunningProgram::Keys("Return");
-        ASSERT_TRUE(program->WaitForWindows(1));
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a box that is just opening loses the key
+            RunningProgram::Keys("Return");
+            return program->WaitForWindows(1, 3000);
+        }));
     }
 
     static std::vector<Place> WaypointsOf(const std::string& route) {
@@ -146,6 +148,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     ClickFromBottom(kSave, kButtons);
     ASSERT_TRUE(WaitForWindow("Save map as"));
     RunningProgram::Keys("Return");
+    ASSERT_TRUE(RunningProgram::WaitUntil([] { return !IsShown("Save map as"); }));
     Confirm(2);
     EXPECT_TRUE(exists(home / "scan.IMP"));
 
