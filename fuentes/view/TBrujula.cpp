@@ -101,6 +101,10 @@ void TBrujulaEscala::Pinta(IDC_VarnoGPS& dc, bool atLeft) {
         rose_.Pinta(dc, rose, shown == ROSE_Always);
 }
 
+int TBrujulaEscala::Room(const IDC_VarnoGPS& dc) {
+    return int((2 * kMargin + kNominalLength) * dc.screen_scale);
+}
+
 bool TBrujulaEscala::Calcula_Distancia_Escala(DString& text, double& distance, const TPointIG& start,
                                               TPointIG& end, const IDCcoord& dc) {
     constexpr double kShortest = 0.0001;

@@ -26,6 +26,8 @@ class TBrujulaEscala {
 public:
     void Pinta(IDC_VarnoGPS& dc, bool atLeft);
 
+    static int Room(const IDC_VarnoGPS& dc);  // pixels from the edge to the end of its texts
+
     // Moves the bar's end to a round distance, in metres and as text. False: the bar lies beside the world.
     static bool Calcula_Distancia_Escala(DString& text, double& distance, const TPointIG& start,
                                          TPointIG& end, const IDCcoord& dc);

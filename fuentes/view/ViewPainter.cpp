@@ -112,11 +112,19 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     }
     if (!credits.strlen()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
-    dc.ClearLabels();  // none may push them out
     SetTextInBox(dc, kFontSize);
-    const TSizeIG size = dc.GetTextExtent(credits);
-    dc.TextOut(dc.GetClientRect().right - size.cx - kMargin, dc.GetClientRect().bottom - size.cy - kMargin,
-               credits);
+    VectorS<DString> lines;
+    const TRectIG client = dc.GetClientRect();
+    if (dc.GetTextExtent(credits).cx < client.Ancho() - TBrujulaEscala::Room(dc))
+        lines.Anyade(credits);
+    else
+        credits.Separa_En_Palabras_SinEspacios("|", lines);
+    int bottom = client.bottom - kMargin;
+    for (int i = lines.Numero(); i-- > 0;) {
+        const TSizeIG size = dc.GetTextExtent(lines[i]);
+        dc.ClearLabels();  // none may push them out
+        dc.TextOut(client.right - size.cx - kMargin, bottom -= size.cy, lines[i]);
+    }
 }
 
 // What the next click is for, where the mouse's shape doesn't tell.

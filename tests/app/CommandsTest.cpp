@@ -191,8 +191,10 @@ TEST_F(WithToolkit, ADockHasRoomForEachPanelThatSharesIt) {
         ASSERT_TRUE(hasSize(*frames.Busca(2448), kHigh));
         EXPECT_EQ(frames.Busca(2448)->GetSize().y, kHigh);
         EXPECT_EQ(low.GetSize().y, kHigh);
+        frames.Busca(2448)->SetFocus();
         EXPECT_TRUE(frames.Cierra_Frame_new(frames.Busca(2448)));
         EXPECT_EQ(low.GetSize().y, height);
+        EXPECT_EQ(wxWindow::FindFocus(), frames.Centro());  // else no key would reach the window
     }
     delete ventana;
 }

@@ -6,6 +6,7 @@
 #include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "frames/lists/ListRows.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "geocoding/TGeoCode.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -317,6 +318,22 @@ TEST_F(Lists, AnAddressIsSoughtInTheCountriesOfAllOpenMaps) {
     for (const FoundItem& item : FileSearch().Run(*document, question))
         found += item.GetNom().c_str() + std::string("; ");
     EXPECT_EQ(found, "France  Sant Martí; Andorra  Sant Martí; ");
+}
+
+TEST_F(Lists, MapsAreListedAsTheyLieOnEachOther) {
+    TCjtoCharts& maps = document->Mapas();
+    const TRectCoord extent(Place(1, 41), Place(2, 42));
+    for (const char* name : {"below.mpv", "above.mpv"}) {
+        auto* map = new TMapa(&maps);
+        ASSERT_TRUE(map->Crea_Mapa_Vectorial((docs / name).c_str(), error, &extent, nullptr));
+        ASSERT_TRUE(maps.Anyade_Chart(map, error, nullptr, nullptr)) << error.c_str();
+    }
+    const std::unique_ptr<ListRows> rows = ListRows::Of(maps, LIST_Maps);
+    TElementoGPS* const above = rows->At(0);
+    EXPECT_EQ(above->nombre.nom_fitx_sinext(), "above");
+    maps.Desplaza_Orden_hijo(above, 1);
+    rows->Reread();
+    EXPECT_EQ(rows->IndexOf(*above), 1);
 }
 
 // "Weston" is a village of Bath, without streets of its own; "Norton" lies far from it.

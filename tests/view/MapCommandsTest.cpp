@@ -64,6 +64,18 @@ TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMapBesideWhatIsOpen) {
     EXPECT_EQ(document->Tracks().Numero(), 1);
 }
 
+TEST_F(MapCommands, MapsThatAJobOfTheMapFactoryClosesComeBack) {
+    const TStringNomFitx sheet = SavedSheet();
+    Show<TMapa>(sheet).opacity = 100;
+    const TMapa* const before = document->Mapas().Busca_Mapa(sheet);
+    std::ofstream(docs / "new.quality");
+    view->Abre_Archivo(File("new.quality"));
+    const TMapa* const map = document->Mapas().Busca_Mapa(sheet);
+    ASSERT_TRUE(map) << testing::PrintToString(messages);
+    EXPECT_NE(map, before);  // which undo keeps
+    EXPECT_EQ(map->opacity, 100);
+}
+
 TEST_F(MapCommands, OpenMapsSpeakTheLanguageThatTheProgramChangesTo) {
     EditNewMap();
     TMapaVectorialBase& map = *document->Mapas().GetVectorialEditable()->vectorMap;

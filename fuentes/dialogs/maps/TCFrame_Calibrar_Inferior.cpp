@@ -158,10 +158,10 @@ void TCFrame_Calibrar_Inferior::GetTitle(DString& title) {
 TFrame* TCFrame_Calibrar_Inferior::GetFrame() { return frame_; }
 
 void TCFrame_Calibrar_Inferior::GetRecomendedSizes(int& width, int& height) {
-    constexpr int kLinesOfText = 17;  // tabs, a hint, four fields and the buttons
+    constexpr int kLinesOfText = 14, kRoomAround = 75;  // tabs, a hint, four fields and the buttons
     const wxWindow& main = *wxTheApp->GetTopWindow();
     width = 0;
-    height = main.ToDIP(main.GetCharHeight() * kLinesOfText);
+    height = main.ToDIP(main.GetCharHeight() * kLinesOfText) + kRoomAround;
 }
 
 // Its fields and buttons need more room than a list that is open beside it.

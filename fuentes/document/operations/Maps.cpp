@@ -76,7 +76,8 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         return job.source.Exporta_subDEM(job.area, job.part, -1, monitor, error);
     };
     const char* title = PtrIdiomaDef->ProgramName();
-    if (DString error; !Ejecuta_Proceso_Lento(func_crear_subdem, &cut, error, "Creating Subdem...", title))
+    if (DString error; !Ejecuta_Proceso_Lento(func_crear_subdem, &cut, error, PtrIdiomaDef->Relieves[22612],
+                                              title))  // "Cutting out the elevation model"
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
     cut.part.nombre.Cambia_Ext("VDEM");

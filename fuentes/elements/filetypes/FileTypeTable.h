@@ -47,6 +47,22 @@ enum : unsigned {
     WRITABLE = 32
 };
 
+// How plug-ins name their formats, which they do in one language only, and the text for it.
+inline constexpr std::pair<std::string_view, const char*> kPlugInFormats[] = {
+    {"MP Vector Maps (Polish Format)", "{E24155}"},              // "MP Vector Maps (Polish Format)"
+    {"TIF Images", "{E24156}"},                                  // "TIF Images"
+    {"geo TIF maps", "{E24157}"},                                // "geo TIF maps"
+    {"Open Street Maps", "{E24158}"},                            // "Open Street Maps"
+    {"VarnoGPS remote digital elevation models. ", "{E24159}"},  // "VarnoGPS remote digital elevation models"
+    {"FIT Tracks", "{E24160}"},                                  // "FIT Tracks"
+    {"WMS Remote maps", "{E24161}"},                             // "WMS Remote maps"
+    {"Web Map Tile Service", "{E24162}"},                        // "Web Map Tile Service"
+    {"Remote Maps", "{E24163}"},                                 // "Remote Maps"
+    {"TTQV map", "{E24164}"},                                    // "TTQV map"
+    {"SHP Vector Maps", "{E24165}"},                             // "SHP Vector Maps"
+    {"HGT DEM", "{E24166}"},                                     // "HGT DEM"
+};
+
 struct Paso {
     int what;  // an ESubtipoArchivo, or one of the above
     unsigned when = ALWAYS;
@@ -91,13 +107,13 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_RMAP, "{E24111} (*.RMAP,*.RTMAP)", "RMAP,RTMAP", ""},         // "VarnoGPS RASTER maps"
     {ST_OpenAir, "{E24112} (*.txt)", "TXT", ""},                      // "OpenAir maps"
     {ST_HMAP, "{E24113} (*.HMAP)", "HMAP", ""},                       // "VarnoGPS HyperMaps"
-    {ST_GML, "GML Vector Maps (*.DBX)", "GML", ""},
-    {ST_SHP, "{K71}(*.SHP)", "SHP", ""},   // "Vector layers "
-    {ST_HDR, "{M85} (*.hdr)", "HDR", ""},  // "Elevation models"
-    {ST_3DR, "{E46}(*.3DR)", "3DR", ""},   // "Elevation models "
-    {ST_VDEM, "VarnoGPS DEM (*.vdem)", "VDEM", "Maps2*"},
-    {ST_RIMINI, "RIMINI DEM Format (*.dat)", "DAT", ""},
-    {ST_TXT_Dem, "{M134}", "TXT", ""},  // "Points as text (*.TXT)"
+    {ST_GML, "{E24150} (*.DBX)", "GML", ""},                          // "GML Vector Maps"
+    {ST_SHP, "{K71}(*.SHP)", "SHP", ""},                              // "Vector layers "
+    {ST_HDR, "{M85} (*.hdr)", "HDR", ""},                             // "Elevation models"
+    {ST_3DR, "{E46}(*.3DR)", "3DR", ""},                              // "Elevation models "
+    {ST_VDEM, "{E24151} (*.vdem)", "VDEM", "Maps2*"},                 // "VarnoGPS DEM"
+    {ST_RIMINI, "{E24152} (*.dat)", "DAT", ""},                       // "RIMINI DEM Format"
+    {ST_TXT_Dem, "{M134}", "TXT", ""},                                // "Points as text (*.TXT)"
     // "tracks"; the extensions are those of kTrackSteps
     {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
@@ -112,13 +128,13 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_UPT, "{E24116} (*.upt)", "UPT", "Balizas*"},                     // "Magellan POI file"
     {ST_LOC, "{E24117} (*.LOC)", "LOC", ""},                             // "Geocaching Waypoints"
     {ST_BWPT, "Waypoints BWPT (*.BWPT)", "BWPT", "Balizas*"},
-    {ST_RTE, "{J0}", "RTE", "Rutas*"},                       // "Routes (*.RTE)"
-    {ST_OLC_Ruta, "{I165}", "OLC", ""},                      // "Contest files (*.OLC)"
-    {ST_TXT_Rutas, "{E83}", "TXT", ""},                      // "Text files (*.TXT)"
-    {ST_GPX_Rutas, "{E178}", "GPX", ""},                     // "GPX files (*.GPX)"
-    {ST_RTE_Magellan, "{E24118} (*.RTE)", "RTE", "Rutas*"},  // "Magellan Routes  RTE"
-    {ST_3DI, "3D Icon (*.3Di)", "3DI", ""},
-    {ST_3DS, "3D Studio Icon (*.3DS)", "3DS", ""},
+    {ST_RTE, "{J0}", "RTE", "Rutas*"},                                   // "Routes (*.RTE)"
+    {ST_OLC_Ruta, "{I165}", "OLC", ""},                                  // "Contest files (*.OLC)"
+    {ST_TXT_Rutas, "{E83}", "TXT", ""},                                  // "Text files (*.TXT)"
+    {ST_GPX_Rutas, "{E178}", "GPX", ""},                                 // "GPX files (*.GPX)"
+    {ST_RTE_Magellan, "{E24118} (*.RTE)", "RTE", "Rutas*"},              // "Magellan Routes  RTE"
+    {ST_3DI, "{E24153} (*.3Di)", "3DI", ""},                             // "3D Icon"
+    {ST_3DS, "{E24154} (*.3DS)", "3DS", ""},                             // "3D Studio Icon"
     {ST_Cualquiera, "{E24119} (*.*)", "*", ""},                          // "All files"
     {ST_CSV, "{E24101}", "CSV,CVS", ""},                                 // "CSV File"
     {ST_VGS, "{E24120} (*.vgs)", "VGS", "/scripts"},                     // "VarnoGPS Script file"
@@ -185,7 +201,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_SHP, SAVING}, {ST_IMP}}},
     {TA_HyperMaps, "HMAP", "Maps2", {{ST_HMAP}, {ST_IMP}}},
     {TA_FastVectorMaps, "MPVF", "Maps2", {{OnlyMpvf}}},
-    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2}(*.IMP)|*.imp"}}},  // "Maps"
+    {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2} (*.IMP)|*.imp"}}},  // "Maps"
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_JPG}, {ST_PNG}, {ST_BMP}, {ST_GIF}, {ST_RMAP_Imagen},
      {PlugInRaster}, {All, ALWAYS, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {

@@ -98,7 +98,9 @@ void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool on
 
 void TVecDatosSubtipo::AddPlugIn(const char* nombre, const char* extension, const char* carpeta,
                                  DString& filtro) {
-    DString descripcion = nombre;
+    const auto* known =
+        std::ranges::find(kPlugInFormats, nombre, [](const auto& format) { return format.first; });
+    DString descripcion = known == std::end(kPlugInFormats) ? DString(nombre) : Texto(known->second);
     descripcion << " (*." << extension << ")";
     ::Anyade(*this, filtro, ST_PlugIn, descripcion, extension, carpeta);
 }

@@ -157,11 +157,11 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
         case LIST_RouteWaypoints:
             return std::make_unique<RouteRows>(element);
         case LIST_Waypoints:
-        case LIST_Maps:
         case LIST_Tracks:
         case LIST_Routes:
             return std::make_unique<NumberedRows>(element);
         case LIST_Fleet:
+        case LIST_Maps:  // as they lie on each other, which the arrows change
             return std::make_unique<ListedRows>(element);
         default:
             if (kind != LIST_LogBook && element.Numero() > 0 && element.ElemN(0))

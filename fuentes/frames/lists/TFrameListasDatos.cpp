@@ -109,8 +109,9 @@ bool TFrameListasDatos::Concerns(const TElementoGPS* changed) const {
     };
     const TElementoGPS* element = Element();
     return !changed || changed->Tipo() == OBJ_Multiple || liesIn(changed, element) ||
-           liesIn(element, changed) || kind_ == LIST_Tracks ||
-           kind_ == LIST_Routes;  // members of sets have another parent
+           liesIn(element, changed) ||
+           // members of sets, and elevation models, have another parent
+           kind_ == LIST_Tracks || kind_ == LIST_Routes || kind_ == LIST_Maps;
 }
 
 void TFrameListasDatos::Actu_Lista() {

@@ -152,6 +152,10 @@ void TGestorFormsPpal::FlattenDock(const wxAuiPaneInfo& gone) {
 
 void TGestorFormsPpal::Remove(TFrameFlotante& panel) {
     if (!Has(&panel)) return;
+    // Without a focus the window would get no keys.
+    if (centre_ && &panel != centre_ && !window_.IsBeingDeleted() &&
+        panel.IsDescendant(wxWindow::FindFocus()))
+        centre_->SetFocus();
     if (wxAuiPaneInfo info = aui_.GetPane(&panel); info.IsOk()) {
         if (panel.command) places_[panel.command] = aui_.SavePaneInfo(info);
         const bool setsDepth = info.IsDocked() && &panel != centre_ && window_.IsShown() &&

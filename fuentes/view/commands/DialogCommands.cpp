@@ -21,6 +21,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
@@ -62,13 +63,14 @@ CommandState WithRasterMap(const CommandCall& call) {
     return {call.view.Datos().Mapas().HayRasters(), call.view.Estado() == VIEW_Calibrating};
 }
 
-void Click_Command_Mapas_ConvertirDir(CommandCall&) {
+void Click_Command_Mapas_ConvertirDir(CommandCall& call) {
     TStringNomFitx first;
     VectorS<TStringNomFitx> files;
     // "Open map to convert"
     const DString title = DString(PtrIdiomaDef->Menu[3]) << " " << PtrIdiomaDef->DudazUZI[114];
-    if (Get_Nombre_Archivo(TA_MapasConvertir, first, GNA_AbrirVarios, title, &files))
-        Convierte_Charts(files, "RMAP");
+    if (Get_Nombre_Archivo(TA_MapasConvertir, first, GNA_AbrirVarios, title, &files) &&
+        Convierte_Charts(files, "RMAP"))  // "The RMAP files lie beside the maps."
+        call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Mapas[21956], true);
 }
 
 void EditDatums(CommandCall& call) {

@@ -141,8 +141,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     if (wholeFolder) import.sources = FilesLike(first);
     import.target = first;
     import.target.Cambia_Ext("mpv");
-    // "Save the part of the map"
-    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[78]))
+    // "Save the imported map"
+    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[21955]))
         return false;
     const char* making = PtrIdiomaDef->Mapas[22503];  // "Creating the vector map"
     if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, making, title)) return Fail(error);

@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
 #include "view/navigation/MapChange.h"
 
@@ -18,7 +19,11 @@ CommandState WithIndexedMaps(const CommandCall& call) { return {MainIndex(call).
 
 void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
-    (own ? *own : MainIndex(call)).Crea_Indice(nullptr, true);
+    TIndiceMapas& index = own ? *own : MainIndex(call);
+    index.Crea_Indice(nullptr, true);
+    // "The map index is up to date. Maps: %d, elevation..."
+    call.view.Tool<StatusTexts>().Tell(
+        DString().Dsprintf(PtrIdiomaDef->Mapas[21957], index.MapCount(), index.ModelCount()), true);
     call.view.Datos().ClearManagerFiles();
     call.view.Datos().Mapas().ReloadMapTiles();
     call.view.Modificado_Objetos(false, nullptr);

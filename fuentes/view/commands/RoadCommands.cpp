@@ -97,7 +97,8 @@ void Click_Command_EditPol_CrearInformacionRed(CommandCall& call) {
     }
     if (!vectors->nombre.Path_Absoluto()) vectors->nombre.Set_Path_del_Fitx(map->nombre);
 
-    if (DString error; !Ejecuta_Proceso_Lento(func_crea_Info_Red, &job, error, "Creating Map Net Info...",
+    if (DString error; !Ejecuta_Proceso_Lento(func_crea_Info_Red, &job, error,
+                                              PtrIdiomaDef->Fendrilo[23019],  // "Building the road network"
                                               PtrIdiomaDef->ProgramName())) {
         if (error.strlen()) ShowMessage(error, MB_Error);
         return;

@@ -7,6 +7,7 @@
 #include "dialogs/maps/PrinterSetup.h"
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
 #include "files/translations/TIdiomaDef.h"
+#include "vcl/toolkit/PrintPreview.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -77,13 +78,18 @@ void TMarcosPaginasPrint::Print() {
     wxPrinter printer(&wanted);
     DString error;
     {
+        const PrintPreviewWatch preview;
         MapPrintout printout(view_, area_, form_->scale, form_->severalPages);
         if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
             // "The map has been printed."
-            view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
+            if (!preview.Asked()) view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
         }
         error = printout.error;
+        if (const std::string missing = PrintPreviewWatch::MissingProgram();
+            preview.Asked() && !missing.empty())
+            // "The preview opens in %s, which isn't installed..."
+            error = WithName(PtrIdiomaDef->Printer[21907], missing.c_str());
     }
     // "The printer reported an error."
     if (!error.strlen() && wxPrinter::GetLastError() == wxPRINTER_ERROR) error = PtrIdiomaDef->Printer[21905];

@@ -4,12 +4,14 @@
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/TPerfil.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapimport/TMapImport.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/files/Saving.h"
 
 namespace {
 
@@ -41,12 +43,25 @@ bool Check(TVisor_VarnoGPS& view, TMapa* map) {
 
 void ShowError(const char* text) { ElemsIO.MessageBoxIO(text, PtrIdiomaDef->ProgramName(), MB_Error); }
 
-// False: the user wants to keep one.
-bool CloseMaps(TVisor_VarnoGPS& view) {
+VectorP<TElementoGPS> UsersMaps(TVisor_VarnoGPS& view) {
     VectorP<TElementoGPS> maps(10, 10, false);
     for (TMapa* map : view.Datos().Mapas().DisplayOrder())
-        if (!map->backdrop) maps.Anyade(map);
+        if (!map->backdrop && !map->Es_Dem()) maps.Anyade(map);
+    return maps;
+}
+
+// False: the user wants to keep one.
+bool CloseMaps(TVisor_VarnoGPS& view) {
+    const VectorP<TElementoGPS> maps = UsersMaps(view);
     return !maps.Numero() || view.CloseFiles(maps);
+}
+
+// The user's maps are closed meanwhile, with the usual questions, and open again afterwards.
+void WithoutMaps(TVisor_VarnoGPS& view, const std::function<void()>& job) {
+    const bool any = UsersMaps(view).Numero();
+    const TPerfil before = OpenMaps(view);
+    if (CloseMaps(view)) job();
+    if (any) view.Abrir_Perfil(before, nullptr);
 }
 
 bool MayDeleteIn(const FileNames& folders) {
@@ -101,13 +116,8 @@ void TellOtherJob(const TStringNomFitx& jobFile) {
         TellDone(WithNames(PtrIdiomaDef->Fendrilo[23028], jobFile.nom_fitx_ext()));
 }
 
-}  // namespace
-
-void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) try {
-    if (jobFile.nom_fitx_sinext() == "international" && jobFile.es_extension("quality"))
-        return void(Check(view, nullptr));
+void CheckNewMaps(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) try {
     const TStringNomFitx folder = FolderOfMaps(jobFile);
-    if (!CloseMaps(view)) return;
     for (const TStringNomFitx& file : FilesLike(folder, "*.vmap")) {
         if (Exists(Inside(Inside(folder, "Quality"), file.nom_fitx_sinext() << ".mpvf_quality"))) continue;
         auto* map = dynamic_cast<TMapa*>(view.Abre_Archivo(file, nullptr, "/norecent"));
@@ -119,20 +129,32 @@ void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFil
     ShowError(failure.what());
 }
 
+}  // namespace
+
+void Ejecuta_Control_Calidad(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
+    if (jobFile.nom_fitx_sinext() == "international" && jobFile.es_extension("quality"))
+        Check(view, nullptr);
+    else
+        WithoutMaps(view, [&] { CheckNewMaps(view, jobFile); });
+}
+
 void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile) {
     const FileNames atRisk = TMapImport::FoldersAtRisk(jobFile);
     ImportMapsData job{jobFile, !atRisk.empty()};
-    if ((job.mayDelete && !MayDeleteIn(atRisk)) || !CloseMaps(view)) return;
+    if (job.mayDelete && !MayDeleteIn(atRisk)) return;
 
     const bool makesRoadMaps = TMapImport::MakesRoadMaps(jobFile);
     const FileNames before = makesRoadMaps ? MapsOf(jobFile) : FileNames();
-    DString error;
-    const bool done = Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
-                                            PtrIdiomaDef->ProgramName());  // "Importing maps"
-    if (!done)
-        ShowError(error);
-    else if (makesRoadMaps)
-        Ejecuta_Control_Calidad(view, jobFile);
+    bool done = false;
+    WithoutMaps(view, [&] {
+        DString error;
+        done = Ejecuta_Proceso_Lento(func_import_maps, &job, error, PtrIdiomaDef->Fendrilo[13],
+                                     PtrIdiomaDef->ProgramName());  // "Importing maps"
+        if (!done)
+            ShowError(error);
+        else if (makesRoadMaps)
+            CheckNewMaps(view, jobFile);
+    });
     if (job.close)
         view.Post_Ejecuta_Comanda_ObjD(CMD_Exit);
     else if (makesRoadMaps)

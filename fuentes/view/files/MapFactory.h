@@ -4,7 +4,7 @@
 class TVisor_VarnoGPS;
 
 // What opening a job file of the map factory does (docs/making-maps.md). Both show their own errors, and
-// close the open maps first, with the usual questions.
+// close the open maps first, with the usual questions, and open them again at the end.
 
 // Runs the job behind a wait window, checks the road maps that it has made, and opens the one it made.
 void RunFendrilo(TVisor_VarnoGPS& view, const TStringNomFitx& jobFile);

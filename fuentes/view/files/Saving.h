@@ -2,6 +2,7 @@
 
 class TElementoGPS;
 class TMapa;
+class TPerfil;
 class TStringNomFitx;
 class TVisor_VarnoGPS;
 
@@ -12,5 +13,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing);
 constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such workspaces end
 // Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain.
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace);
+// The maps alone and the view, for Abrir_Perfil.
+TPerfil OpenMaps(TVisor_VarnoGPS& view);
 // The view goes back to where it was, or to the map that was made meanwhile.
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made);

@@ -230,6 +230,19 @@ bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
 
 // ---- Saving
 
+TPerfil OpenMaps(TVisor_VarnoGPS& view) {
+    TPerfil workspace;
+    view.Guarda_Vista_Perfil(workspace);
+    const TMapa* const main = view.Tool<NorthUp>().MainMap();
+    for (TMapa* map : view.Datos().Mapas().DisplayOrder() | std::views::reverse)
+        if (!map->Es_Vacio() && !map->Es_Dem())
+            workspace.maps.push_back({.name = map->nombre,
+                                      .visible = bool(map->bits.visible),
+                                      .transparency = map->opacity,
+                                      .main = map == main});
+    return workspace;
+}
+
 bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) {
     TDatos_VarnoGPS& document = Datos();
     if (IsExchangeFile(name)) {
@@ -240,15 +253,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
             for (int i = 0; i < files->Numero(); i++) all.Anyade(files->ElemN(i));
         return TGestorGPXvarno().Guarda(name, all, error, nullptr);
     }
-    TPerfil workspace;
-    Guarda_Vista_Perfil(workspace);
+    TPerfil workspace = OpenMaps(*this);
     const TMapa* const main = Tool<NorthUp>().MainMap();
-    for (TMapa* map : document.Mapas().DisplayOrder() | std::views::reverse)
-        if (!map->Es_Vacio() && !map->Es_Dem())
-            workspace.maps.push_back({.name = map->nombre,
-                                      .visible = bool(map->bits.visible),
-                                      .transparency = map->opacity,
-                                      .main = map == main});
     // should the program not end as usual, or the trip have been stopped only to close all for a while
     List(&document.Tracks(), workspace.tracks, name == AutomaticName() || name.View().ends_with(kOpenAgain));
     List(&document.Balizas(), workspace.waypoints);

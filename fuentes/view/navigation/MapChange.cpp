@@ -5,6 +5,7 @@
 #include "geocoding/TGeoCode.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "view/files/Backdrops.h"
 #include "view/navigation/LiveParts.h"
 #include "view/terrain/Elevations.h"
 
@@ -29,7 +30,7 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
     TCjtoCharts& maps = view.Datos().Mapas();
     TMapa* map = maps.Busca_Mapa(file);
     const bool again = automatic && std::exchange(view.Tool<MapChange>().lastAutomatic, file) == file;
-    if (map && (again || map->backdrop || map == maps.MapaDelantero())) return false;
+    if (map && (again || (automatic && map->backdrop) || map == maps.MapaDelantero())) return false;
     if (!map) {
         const TRelojTierra hourglass;
         map = dynamic_cast<TMapa*>(view.Abre_Archivo_noThread(
@@ -37,7 +38,8 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
         if (!map) return maps.mapIndex->Elimina_Chart(file), false;
         map->openedAutomatically = automatic;
     }
-    if (!map->backdrop) maps.Pon_Delante(map);
+    if (!map->backdrop || !automatic) maps.Pon_Delante(map);
+    if (map->backdrop) KeepBackdropsBehind(view);
     view.Modificado_Objetos(false, &maps, DM_Opened);
     return true;
 }
@@ -53,9 +55,17 @@ bool OpenRoadMap(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
     return false;
 }
 
+// The one that is seen there.
+TMapa* ForemostAt(TCjtoCharts& maps, const TPuntoCoord& place) {
+    for (TMapa* map : maps.DisplayOrder())
+        if (map->bits.visible && !map->Es_Vacio() && !map->Es_Dem() && map->Punto_Interior(place, 0))
+            return map;
+    return maps.MapaDelantero();
+}
+
 bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic, int mode) {
     TCjtoCharts& maps = view.Datos().Mapas();
-    TMapa* const front = maps.MapaDelantero();
+    TMapa* const front = ForemostAt(maps, place);
     const float frontScale = front && !front->Es_Vacio() ? front->Escala_pixM(&place) : -1;
     const float target = mode == BEST_Closest  ? float(view.idc.Escala())
                          : mode == BEST_Finest ? -1

@@ -101,7 +101,8 @@ bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, 
     DString error;
     if (TMonitorProc monitor; flags & POIS_WithoutWindow)
         return func_GetProximityPOIS(&search, error, &monitor);
-    Ejecuta_Proceso_Lento(func_GetProximityPOIS, &search, error, "Searching POIs.....",
+    Ejecuta_Proceso_Lento(func_GetProximityPOIS, &search, error,
+                          PtrIdiomaDef->MovingMap[22265],  // "Looking for places nearby"
                           PtrIdiomaDef->ProgramName());
     return true;
 }
