@@ -327,11 +327,12 @@ private:
             spare -= widths[i] + kGap;
             stretching += Stretches(line, *line.cells[i]);
         }
-        // on a small screen
-        if (width > 0 && spare < 0 && widths.size() == 1 && Grows(line)) widths[0] += spare;
-        for (size_t i = 0; i < widths.size() && spare > 0; i++) {
+        // What grows takes the spare room; on a small screen it gives up what lacks.
+        const bool lacks = width > 0 && spare < 0 && Grows(line);
+        if (lacks && widths.size() == 1) widths[0] += std::exchange(spare, 0);
+        for (size_t i = 0; i < widths.size() && (spare > 0 || (lacks && stretching)); i++) {
             const int share = Stretches(line, *line.cells[i]) ? spare / stretching-- : 0;
-            widths[i] += share;
+            widths[i] = std::max(widths[i] + share, 0);
             spare -= share;
         }
         return widths;
