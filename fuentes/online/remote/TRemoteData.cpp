@@ -189,7 +189,8 @@ bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
     }
     RemoteEntries providers;
     if (!client.GetDataProviders(providers, error, monitor) && !TMonitorProc::HayStop(monitor))
-        Warning_VarnoGPS(kWarningNoProviders, DString("TRemoteData::DownloadData: ") << error, 1);
+        Warning_VarnoGPS(kWarningNoProviders, DString(PtrIdiomaDef->Menu[709]) << ": " << error,
+                         1);  // "Online data"
     if (providers.empty() && TMonitorProc::HayStop(monitor)) return false;
     if (providers.empty() && error.strlen())
         made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));
