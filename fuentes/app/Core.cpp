@@ -18,6 +18,7 @@
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
@@ -155,6 +156,7 @@ int Core::Estado(int id, const char* param) {
 void Core::TranslateTexts() {
     view_->Cambia_Idioma(Config->General.num_idioma);
     view_->Init_Nombres();
+    view_->Tool<StatusTexts>().ForgetNotices();
 }
 
 void Core::Beat() { view_->OnTimerBeat(); }

@@ -31,6 +31,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/LanguageTexts.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Appearance.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
@@ -75,12 +76,10 @@ bool DiskIsFull(const char* folder) {
 void ChooseLanguage() {
     DString error;
     if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->File())) return;
-    const DString language = DesktopLanguage();
-    for (int n = 1; n < TIdiomaDef::Numero_Idiomas(); n++)
-        if (*TIdiomaDef::Nombre_Idioma(n) && language == TIdiomaDef::NomCurtIdioma2(n)) {
-            Config->General.num_idioma = n;
-            TIdiomaDef::Cambia_Idioma(n);
-        }
+    if (const int language = LanguageNumber(DesktopLanguage())) {
+        Config->General.num_idioma = language;
+        TIdiomaDef::Cambia_Idioma(language);
+    }
 }
 
 void TellWhatDoesNotOpen(const DString& address) {

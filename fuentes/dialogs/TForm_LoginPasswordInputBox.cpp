@@ -49,6 +49,8 @@ void TForm_LoginPasswordInputBox::DeclareControls() {
     Find(btnRegister, "btnRegister");
     Find(btnLostPassword, "btnLostPassword");
     Find(btnRegisterOk, "btnRegisterOk");
+    Find(btnLogin, "btnLogin");
+    Find(btnLoginOk, "btnLoginOk");
     using Form = TForm_LoginPasswordInputBox;
     DeclareEventVCL(&Form::btnOkClick, "TForm_LoginPasswordInputBox::btnOkClick");
     DeclareEventVCL(&Form::btnLoginClick, "TForm_LoginPasswordInputBox::btnLoginClick");
@@ -64,6 +66,7 @@ int TForm_LoginPasswordInputBox::Number(const char* option) const {
 void TForm_LoginPasswordInputBox::ShowPage(Page page) {
     page_ = page;
     for (int i = 0; i < kPages; i++) pages_[size_t(i)]->Visible = i == page;
+    (page == Welcome ? btnLogin : page == Login ? btnLoginOk : btnRegisterOk)->SetDefault();  // for Return
     if (page == Login) (DString(txtLogin->Text).strlen() ? txtPassword : txtLogin)->SetFocus();
     if (page == Register) txtName->SetFocus();
 }

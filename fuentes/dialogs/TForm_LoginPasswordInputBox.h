@@ -51,5 +51,6 @@ private:
     TEdit *txtLogin = nullptr, *txtPassword = nullptr, *txtLogin2 = nullptr, *txtPassword2 = nullptr;
     TEdit *txtName = nullptr, *txtLastName = nullptr;
     TCheckBox *chkRemember = nullptr, *chkNewsletter = nullptr, *chkLegalConditions = nullptr;
-    TButton *btnRegister = nullptr, *btnLostPassword = nullptr, *btnRegisterOk = nullptr;
+    TButton *btnRegister = nullptr, *btnLostPassword = nullptr;
+    TButton *btnLogin = nullptr, *btnLoginOk = nullptr, *btnRegisterOk = nullptr;
 };

@@ -129,6 +129,11 @@ void TFrame_Image_Library::ComboBoxSelectColectionChange(TvclObject*) {
     if (line >= 0) Actu_List_View(ComboBoxSelectColection->Items->GetString(line));
 }
 
+void TFrame_Image_Library::TranslateTexts() {
+    TranslateCaptions();
+    ComboBoxSelectColectionChange(nullptr);
+}
+
 void TFrame_Image_Library::ButtonModoClick(TvclObject*) {
     mode = (mode + 1) % std::size(kModes);
     ComboBoxSelectColectionChange(nullptr);

@@ -15,6 +15,7 @@ public:
     void DeclareControls() override;
     // a zip file of the folder "symbols", without its extension
     void Actu_List_View(const DString& collection);
+    void TranslateTexts();  // the names of the symbols too
 
     TListView* ListView16 = nullptr;
 
@@ -41,7 +42,7 @@ public:
     int GetDefaultPos() override { return 1; }
     void GetRecomendedSizes(int& width, int& height) override { width = 360, height = 240; }
     TFrame* GetFrame() override { return frame_; }
-    void TranslateTexts() override { frame_->TranslateCaptions(); }
+    void TranslateTexts() override { frame_->TranslateTexts(); }
 
 private:
     TVisor_VarnoGPS& view_;

@@ -117,6 +117,11 @@ void StatusTexts::Tell(const DString& text, bool first, const std::string& sourc
     ShowNotices();
 }
 
+void StatusTexts::ForgetNotices() {
+    telling_.clear();
+    Actu_Barra_Status_1();
+}
+
 void StatusTexts::ShowNotices(DString all) {
     for (const char* space = ""; const Notice& notice : telling_)
         all << std::exchange(space, "    ") << notice.text.c_str();

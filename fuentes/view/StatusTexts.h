@@ -25,6 +25,7 @@ public:
     // Stands in place of what lies under the mouse, beside what is being told already: until somebody moves
     // the mouse there, and for a while after that. What is only about a file, `source`, follows the place.
     void Tell(const DString& text, bool first, const std::string& source = "");
+    void ForgetNotices();  // what was told is in another language
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
 

@@ -36,6 +36,7 @@ TEST_F(LoginWindow, AnswersWithTheLoginAndStoresWho) {
         ExpectWellLaidOut(form);
         Type(form, "txtLogin", "ana & co");
         Type(form, "txtPassword", "a b!@ /c");
+        EXPECT_EQ(form.GetDefaultItem(), form.Busca_Control("btnLoginOk"));  // for Return
         Press(form, "btnLoginOk");
     });
     ASSERT_TRUE(Ask("/fitx=a b.gpx!@"));

@@ -5,6 +5,7 @@
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/TDibIGFragmenterGrandesBitmaps.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "files/translations/TIdiomaDef.h"
 
 TDibIGformat::~TDibIGformat() { TDibIGformat::Deletea(); }
 
@@ -137,7 +138,9 @@ bool TDibIGformat::Genera_SubTdib2(TRectIG& target, TRectIG& source, TParamsSubT
     TRectIG result(0, 0, std::min(target.Ancho(), source.Ancho()), std::min(target.Alto(), source.Alto()));
     try {
         if (!largeImage->Lee_Zona_Ex(source, target, params)) {
-            if (!params.texto_error.strlen() && !params.pending) params.texto_error = "Genera_SubTdib2-err3";
+            // What is still coming, or isn't asked for while the map is dragged, is no error.
+            if (!params.texto_error.strlen() && !params.pending && !params.solo_buscar)
+                params.texto_error = PtrIdiomaDef->DudazUZI[20805];  // "The file can't be read."
             return false;
         }
     } catch (...) {

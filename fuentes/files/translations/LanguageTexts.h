@@ -46,3 +46,5 @@ private:
     bool ReadCache(const std::string& clave);
     void SaveCache(const std::string& clave) const;
 };
+
+int LanguageNumber(const DString& shortName);  // of "es"; 0, English, when there are no texts in it

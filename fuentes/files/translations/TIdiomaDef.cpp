@@ -115,6 +115,12 @@ const char* TIdiomaDef::NomCurtIdioma2(int n) {
     return kShortNames[n > 0 && n < static_cast<int>(std::size(kShortNames)) ? n : 0];
 }
 
+int LanguageNumber(const DString& shortName) {
+    for (int n = 1; n < TIdiomaDef::Numero_Idiomas(); n++)
+        if (*TIdiomaDef::Nombre_Idioma(n) && shortName == TIdiomaDef::NomCurtIdioma2(n)) return n;
+    return 0;
+}
+
 bool TIdiomaDef::IsRightToLeft() {
     const LanguageTexts::Language* l = LanguageByNumber(-1);
     return l && l->rightToLeft;

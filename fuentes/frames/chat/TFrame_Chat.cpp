@@ -11,6 +11,7 @@
 #include "vcl/controls/TextControls.h"
 #include "vcl/input/DragAndDrop.h"
 #include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/online/FriendsCommands.h"
 
@@ -62,6 +63,7 @@ TFriendChat* TFrame_Chat::Chat() const { return Friend() ? Friend()->chat.get() 
 
 void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     IDCPaintBox dc(PaintBoxChat);
+    dc.screen_scale *= float(CurrentTheme.textScale);  // letters as large as the desktop's
     dc.Clear(SkinVarnoGPS.IsDark() ? SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin] : TColoresIG::White);
     TFriendChat* const chat = Chat();
     if (!chat) return;
@@ -70,7 +72,7 @@ void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     chat->scrollTo = 0;
 
     int end = -offset_;
-    chat->Pinta(dc, dc.GetClientRect(), kLowestBubble, end);
+    chat->Pinta(dc, dc.GetClientRect(), ScaledForText(kLowestBubble), end);
     contentHeight_ = offset_ + end;
     const int before = offset_;
     updatingScrollBar_ = true;

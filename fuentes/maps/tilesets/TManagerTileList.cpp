@@ -144,7 +144,6 @@ void TManagerTile::PintaMarked(IDCcoord& idc, const TColorIG& colour, const char
 
 TManagerTileList::TManagerTileList(TMapa& map, TRasterFileTilesMultLayer& set, double metresPerPixel)
     : TElementoGPS(OBJ_TileList, &map), map(map), set(set), metresPerPixel(metresPerPixel) {
-    nombre = PtrIdiomaDef->Menu[173];  // "Tiles"
     for (auto& spare : spares_) spare = std::make_unique<TManagerTile>(*this, "", false);
 }
 
@@ -153,6 +152,8 @@ TManagerTileList::~TManagerTileList() {
     pending_.clear();
     for (auto& spare : spares_) spare = nullptr;
 }
+
+void TManagerTileList::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Menu[173]; }  // "Tiles"
 
 void TManagerTileList::ScanAllTiles(TMonitorProc* monitor) {
     if (scanned_) return;

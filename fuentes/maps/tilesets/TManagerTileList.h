@@ -53,6 +53,7 @@ public:
     DString GetHint_Pixel(const TPointIG& pixel);
     void PintaRectsTiles(IDCcoord& idc, bool sameProjection);
 
+    void Nom__Elemento(DString& text) override;
     bool CanDoObtenHijos_Adv_Delayed() override { return !scanned_; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* params) override;
     bool TieneHijos() const override { return true; }

@@ -175,8 +175,10 @@ void TFrMessage::PaintFace(IDC& dc, const Layout& l) const {
     const int width = face->Width(), height = std::abs(face->Height()), larger = std::max(width, height);
     const TPointIG corner(outgoing ? l.area.right - l.face : l.area.left, l.area.bottom - l.face + kGap);
     const TRectIG place(corner, TSizeIG{width * l.face / larger, height * l.face / larger});
-    dc.SetPen(TColoresIG::White);
-    dc.SetBrush(TColoresIG::White);
+    const TColorIG ground =
+        SkinVarnoGPS.IsDark() ? SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin] : TColoresIG::White;
+    dc.SetPen(ground);
+    dc.SetBrush(ground);
     dc.Rectangle(place);
     TAdvStetchDIBitsData how;
     how.flags = TAdvStetchDIBitsData::Transparent | TAdvStetchDIBitsData::Orient;

@@ -57,7 +57,12 @@ DString TFriend::GetName() {
     return name;
 }
 
-void TFriend::Nom__Elemento(DString& name) { name = nombre.strlen() ? DString(nombre) : telephone; }
+void TFriend::Nom__Elemento(DString& name) {
+    if (id == kAllFriends)
+        name = PtrIdiomaDef->Menu[800];  // "Message to all friends"
+    else
+        name = nombre.strlen() ? DString(nombre) : telephone;
+}
 
 // ---- When and where
 

@@ -74,7 +74,7 @@ public:
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
     bool Visible_Modificable() override { return true; }
-    double GetHeightOnTreeView() override { return 2; }
+    double GetHeightOnTreeView() override { return 2.6; }  // two lines of large letters
     TPuntoCoord* CoordPtr(int) override { return &position; }
     bool GetElemTime(TTempsUTC& t) override;
     bool GetCoordsView(int mode, TPuntoCoord& p, float& course, bool& stopped, float& speed,

@@ -54,7 +54,6 @@ TFriends::TFriends(TElementoGPS* parent, TDatos_VarnoGPS* document)
     : TElementoGPS(OBJ_Friends, parent), myself(this), document_(document), all_(this, kAllFriends) {
     nombre = PtrIdiomaDef->MovingMap[89];  // "Friends"
     bits.visible = bits.expandido = true;
-    all_.nombre = PtrIdiomaDef->Menu[800];  // "Message to all friends"
     current = this;
 }
 

@@ -75,6 +75,6 @@ int TRemoteNotification::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuEl
 bool TRemoteNotification::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
     if (field != CAMPO_MapDescription) return false;
     value.tipo = kTextValue;
-    value.texto = entry.description;
+    value.texto = Description();
     return true;
 }

@@ -62,4 +62,5 @@ public:
 protected:
     Icon StockIcon() const override { return ICON_Notification; }
     DString DescriptionFields() const override;
+    virtual DString Description() const { return entry.description; }
 };

@@ -21,9 +21,22 @@ RemoteEntry NamedEntry(RemoteEntry::Kind kind, const DString& name = {}) {
     return entry;
 }
 
-// Its properties tell the reason.
+// Its properties tell the reason. Both follow a change of language.
 class MissingServer : public TRemoteNotification {
-    using TRemoteNotification::TRemoteNotification;
+public:
+    explicit MissingServer(TElementoGPS* parent)
+        : TRemoteNotification(parent, NamedEntry(RemoteEntry::Notification)) {}
+
+    void Nom__Elemento(DString& text) override {
+        text = PtrIdiomaDef->DudazUZI[21012];  // "No server is set up"
+    }
+
+private:
+    DString Description() const override {
+        DString reason;
+        DownloadRemoteData::HasNoServer(&reason);
+        return reason;
+    }
     Icon StockIcon() const override { return ICON_Plain; }
     DString DescriptionFields() const override { return {}; }
 };
@@ -170,16 +183,14 @@ bool TRemoteData::CanDoObtenHijos_Adv_Delayed() {
 
 bool TRemoteData::List(Children& made, TMonitorProc* monitor) {
     DString error;
-    if (DString reason; DownloadRemoteData::HasNoServer(&reason)) {
-        RemoteEntry entry =
-            NamedEntry(RemoteEntry::Notification, PtrIdiomaDef->DudazUZI[21012]);  // "No server is set up"
-        entry.description = reason;
-        made.push_back(std::make_unique<MissingServer>(this, entry));
+    if (DownloadRemoteData::HasNoServer()) {
+        made.push_back(std::make_unique<MissingServer>(this));
         return true;
     }
     RemoteEntries providers;
     if (!client.GetDataProviders(providers, error, monitor) && !TMonitorProc::HayStop(monitor))
-        Warning_VarnoGPS(kWarningNoProviders, DString("TRemoteData::DownloadData: ") << error, 1);
+        Warning_VarnoGPS(kWarningNoProviders, DString(PtrIdiomaDef->Menu[709]) << ": " << error,
+                         1);  // "Online data"
     if (providers.empty() && TMonitorProc::HayStop(monitor)) return false;
     if (providers.empty() && error.strlen())
         made.push_back(std::make_unique<TListElement>(this, NamedEntry(RemoteEntry::Plain, error)));

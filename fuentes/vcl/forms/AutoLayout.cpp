@@ -20,6 +20,7 @@ constexpr int kMargin = 12, kGap = 6;
 // Where the description gives no Width or Height; in its units.
 constexpr int kEditWidth = 160, kButtonWidth = 68, kMessageWidth = 380, kWidestCombo = 300;
 constexpr int kListWidth = 240, kListHeight = 100, kPickerWidth = 110;
+constexpr int kLeastWidth = 40;  // in pixels, of what gives up room
 
 template <class... Classes>
 bool Is(const TControl& control) {
@@ -322,16 +323,21 @@ private:
         if (kind_ == loButtons)
             std::ranges::fill(widths,
                               std::max(std::ranges::max(widths), Pixels(control_, kButtonWidth, 0).x));
-        int spare = width - left_ - side_ - Indent(line) + kGap, stretching = 0;
-        for (size_t i = 0; i < widths.size(); i++) {
-            spare -= widths[i] + kGap;
-            stretching += Stretches(line, *line.cells[i]);
-        }
-        // on a small screen
-        if (width > 0 && spare < 0 && widths.size() == 1 && Grows(line)) widths[0] += spare;
-        for (size_t i = 0; i < widths.size() && spare > 0; i++) {
-            const int share = Stretches(line, *line.cells[i]) ? spare / stretching-- : 0;
-            widths[i] += share;
+        if (width <= 0) return widths;
+        int spare = width - left_ - side_ - Indent(line) + kGap;
+        for (const int cell : widths) spare -= cell + kGap;
+        // What stretches takes the spare room. On a small screen, or in a narrow panel, lists, fields and
+        // sliders give up what lacks.
+        const bool lacks = spare < 0;
+        if (lacks && widths.size() == 1 && Grows(line)) widths[0] += std::exchange(spare, 0);
+        const auto shares = [&](const TControl* cell) {
+            return Stretches(line, *cell) && (!lacks || IsTall(*cell) || Is<TEdit, TTrackBar>(*cell));
+        };
+        auto sharing = static_cast<int>(std::ranges::count_if(line.cells, shares));
+        for (size_t i = 0; i < widths.size() && spare && sharing; i++) {
+            if (!shares(line.cells[i])) continue;
+            const int share = spare / sharing--;
+            widths[i] = std::max(widths[i] + share, std::min(widths[i], kLeastWidth));
             spare -= share;
         }
         return widths;

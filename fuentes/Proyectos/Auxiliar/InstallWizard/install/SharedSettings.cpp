@@ -59,9 +59,12 @@ void InitSharedSettings() {
     Apple_InitFTPpList(kCommonFolder, Defaults());
     NetOptions.Proxy = [proxy = MainProgramsProxy()] { return proxy; };
     NetOptions.SettingOfHost = [](const char* host) {
-        const DString service = DString("https://") << SharedValue(keys::SERVIDOR_WWW_COM);
-        return HostOf(service).Strcmpi(host) ? DString()
-                                             : DString(keys::SERVIDOR_WWW_COM) << " (" << File() << ")";
+        for (const char* key : {keys::SERVIDOR_WWW_COM, keys::kHelpPage, keys::kDownloadsPage}) {
+            DString address = SharedValue(key);
+            if (!IsWebAddress(address.View())) address = DString("https://") << address;
+            if (!HostOf(address).Strcmpi(host)) return DString(key) << " (" << File() << ")";
+        }
+        return DString();
     };
 }
 

@@ -1,5 +1,6 @@
 #include "window/MyApp.h"
 
+#include <gtk/gtk.h>
 #include <wx/image.h>
 #include <wx/log.h>
 #include <wx/msgdlg.h>
@@ -50,6 +51,8 @@ bool MyApp::OnInit() {
     delete wxLog::SetActiveTarget(new LogToFile);
     setlocale(LC_NUMERIC, "C");
     wxImage::AddHandler(new wxPNGHandler);
+    // Its pages are white: fields and boxes that are dark would look as if they were filled.
+    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", false, nullptr);
     SetAppName(Varno_GPS_InstallWizard_Title);
 
     DString error;

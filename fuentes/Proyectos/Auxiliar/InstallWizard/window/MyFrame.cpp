@@ -6,6 +6,8 @@
 
 #include "base/System.h"
 #include "base/TRegistra.h"
+#include "files/translations/LanguageTexts.h"
+#include "files/translations/TIdiomaDef.h"
 #include "install/BuildRecord.h"
 #include "install/Programs.h"
 #include "install/SharedSettings.h"
@@ -29,6 +31,7 @@ MyFrame::MyFrame(const DString& launchUrl)
     DString error;
     const bool accepted = record.Read(parameters, error);
     utils_.SetIdioma(record.Idioma.strlen() ? record.Idioma : DesktopLanguage());
+    TIdiomaDef::Cambia_Idioma(LanguageNumber(utils_.language));
     if (SelectLanguage(utils_.language)) SetLayoutDirection(wxLayout_RightToLeft);
     if (!accepted) record.Read(parameters, error);  // the reason too is told in that language
 

@@ -6,6 +6,7 @@
 #include "install/BuildRecord.h"
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
+#include "net/http/HttpTransfer.h"
 #include "window/Resources.h"
 #include "window/SupportReport.h"
 #include "window/TManagerDevices.h"
@@ -111,10 +112,10 @@ void TManagerDevices::OnButton_Downloads() { OpenPage(keys::kDownloadsPage); }
 
 void TManagerDevices::OpenPage(const char* key) {
     const DString page = SharedValue(key);
-    const bool leadsSomewhere = page.strlen() && page.strstr(".invalid") < 0;
-    if (leadsSomewhere && Mac_ExecuteTask(nullptr, page, false)) return;
-    wxMessageBox(Shown(Text("Txt.MgrDevices.Err.Txt.Connect") << "\n"
-                                                              << key << " = " << page),
+    DString reason = page;
+    if (!LeadsNowhere(HostOf(page), &reason) && Mac_ExecuteTask(nullptr, page, false)) return;
+    wxMessageBox(Shown(Text("Txt.MgrDevices.Err.Txt.Connect") << "\n\n"
+                                                              << reason),
                  wxGetTopLevelParent(this)->GetLabel(), wxOK | wxICON_ERROR, this);
 }
 
