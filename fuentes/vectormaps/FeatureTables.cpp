@@ -135,4 +135,10 @@ bool StageTable(TCjtoPolilineasCoords& features, const TStringNomFitx& file, Fil
     return TShapesDBFParser().Crea(file, columns, rows, error, monitor, &files);
 }
 
+bool FindTableBeside(const TStringNomFitx& file, TStringNomFitx& table) {
+    TStringNomFitx shapes;
+    return FindSideFile(file, "dbf", table) &&
+           (file.es_extension("shp") || !FindSideFile(file, "shp", shapes));
+}
+
 TStringNomFitx TableOfMpv(const TStringNomFitx& map) { return DString(map) << ".dbf"; }

@@ -10,5 +10,8 @@ class TMonitorProc;
 bool StageTable(TCjtoPolilineasCoords& features, const TStringNomFitx& file, FileTransaction& files,
                 DString& error, TMonitorProc* monitor);
 
+// The table that lies beside a file of another program. "x.dbf" belongs to "x.shp" where that is there, too.
+bool FindTableBeside(const TStringNomFitx& file, TStringNomFitx& table);
+
 // An MPV file's own table lies beside it as "x.mpv.dbf": "x.dbf" may be a shapefile's.
 TStringNomFitx TableOfMpv(const TStringNomFitx& map);

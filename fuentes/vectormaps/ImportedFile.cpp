@@ -9,6 +9,7 @@
 #include "formats/dbf/TShapesDBFParser.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "settings/TConfig.h"
+#include "vectormaps/FeatureTables.h"
 #include "vectormaps/TMapaVectorial.h"
 
 constexpr int kSavingWarning = 15001;
@@ -51,7 +52,7 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     if (!loader->Lee_Vectorial(file, projection, fileDatum, error, monitor, features, options)) return false;
 
     if (monitor) monitor->Process = "Reading DBF...";
-    if (TStringNomFitx table; FindSideFile(file, "dbf", table) && !Abre_DBF(table, monitor, error, false))
+    if (TStringNomFitx table; FindTableBeside(file, table) && !Abre_DBF(table, monitor, error, false))
         return false;
     // The plug-in keeps the file's rows in step with its shapes, and the features keep those of a copy.
     if (DString readOnly; features.dbf && loader->SavingRandomAccess() &&

@@ -141,6 +141,12 @@ TEST_F(WithFeatures, EachKindOfShapeGetsAShapefileOfItsOwn) {
         EXPECT_THAT(Output("ogrinfo -al '" + std::string(files / file) + ".shp'"),
                     testing::AllOf(testing::HasSubstr("Feature Count: 1"), testing::HasSubstr(name),
                                    testing::HasSubstr("  " + std::string(kind) + " (")));
+
+    TMapa again;  // town.dbf is the shapefile's
+    ASSERT_TRUE(again.Lee(files / "town.mp", error, nullptr) &&
+                again.Crea__TDib(error, false, nullptr, nullptr))
+        << error.c_str();
+    EXPECT_FALSE(again.GetMapaVectorialEd()->features.dbf);
 }
 
 TEST_F(WithFeatures, AMapThatWasOnlyOpenedHasNotChanged) {

@@ -15,6 +15,7 @@
 #include "polylines/convert/Conversions.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
+#include "vectormaps/FeatureTables.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "waypoints/TBalizasBase.h"
 
@@ -29,7 +30,7 @@ public:
         DString ignored;
         for (const TStringNomFitx& source : sources) {
             TStringNomFitx file;
-            if (TParserDBF table; FindSideFile(source, "dbf", file) && table.Abre(file, ignored, false)) {
+            if (TParserDBF table; FindTableBeside(source, file) && table.Abre(file, ignored, false)) {
                 AgreeOnTypes(table);
                 table_.CompatibleHeader(table);
             }
