@@ -131,6 +131,6 @@ void NorthUp::Take(TMapa* map) {
         camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));
     view_.Post([this] {
         view_.SetTitulo();
-        view_.Actu_Checks_Global();
+        view_.Datos_Modificados(nullptr, DM_OnlyOnTop);  // properties tell which map is the main one
     });
 }

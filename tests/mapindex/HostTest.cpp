@@ -94,10 +94,12 @@ TEST_F(Host, GeoTiffOpensInItsPlaceAndIsWrittenInItsColours) {
     ASSERT_TRUE(map.GravateComo(In("b.tif"), error, nullptr, nullptr)) << error.c_str();
     EXPECT_EQ(Run("gdallocationinfo -valonly b.tif 5 5"), "200\n100\n20\n");
 
-    Run("gdal_translate -of PNG a.tif c.png");
-    TDibIGformat picture;
-    ASSERT_TRUE(picture.Lee(In("c.png"), error) && picture.Guarda(In("d.tif"), error)) << error.c_str();
-    EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n");
+    for (const char* source : {"c.png", "c.bmp"}) {
+        Run(std::string("gdal_translate a.tif ") + source);
+        TDibIGformat picture;
+        ASSERT_TRUE(picture.Lee(In(source), error) && picture.Guarda(In("d.tif"), error)) << error.c_str();
+        EXPECT_EQ(Run("gdallocationinfo -valonly d.tif 5 5"), "200\n100\n20\n") << source;
+    }
 }
 
 // Its own file stays as it is, or gets its place with its new pixels.

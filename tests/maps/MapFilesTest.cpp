@@ -194,16 +194,17 @@ TEST_F(MapFiles, TheIndexRecordKeepsASouthernMapInTheSouth) {
 }
 
 TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
-    UsualMap("work/near", 40, kWest, ".jpg"), UsualMap("work/far", 200, kWest, ".jpg");
+    UsualMap("work/a/near", 40, kWest, ".jpg"), UsualMap("work/b/far", 200, kWest, ".jpg");
     TMapa& joined = *maps.Crea_Hipermapa();
-    for (const char* name : {"work/near.imp", "work/far.imp"})
+    for (const char* name : {"work/a/near.imp", "work/b/far.imp"})
         ASSERT_WORKS(joined.Lee_HLayer(files / name, false, nullptr, error));
     joined.subMaps->maps[0].coarsestScale = 20;
-    ASSERT_WORKS(joined.GravateComo(files / "both.hmap", error, &monitor, nullptr));
+    ASSERT_WORKS(joined.GravateComo(files / "work/b/both.hmap", error, &monitor, nullptr));
+    const std::string packed = files.Lee("work/b/both.hmap");
     maps.Vacia();
     std::filesystem::remove_all(files.Ruta() + "/work");
 
-    TMapa& both = Open(files.Set("elsewhere/both.hmap", files.Lee("both.hmap")));
+    TMapa& both = Open(files.Set("elsewhere/both.hmap", packed));
     TValCampo size;
     both.Retorna_Val_Campo_Global1(CAMPO_MapSizeOnGround, size, true, false);
     EXPECT_NEAR(size.texto.atof(), 6000, 100) << size.texto.c_str();

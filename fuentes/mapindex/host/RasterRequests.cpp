@@ -95,14 +95,11 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
     return read;
 }
 
-// Rows as a plug-in takes them.
+// Rows as a plug-in takes them: blue first, as they are in memory, whether or not the picture knows.
 bool ConvertRows(const TDibIG& rows, const TDatosSaveDibPlugIn& saving, TDibIG& converted) {
-    constexpr int kPacked = 16, kBytes = 24;
     if (!converted.Asigna(rows)) return false;
     if (converted.Bits_Per_Pixel() != saving.wantedBitsPerPixel)
         converted.ConvertDIB_Bits(saving.wantedBitsPerPixel);
-    const bool blueFirst = converted.blue_first || rows.Bits_Per_Pixel() == kPacked;
-    if (converted.Bits_Per_Pixel() >= kBytes && !blueFirst) converted.Invierte_Rojo_Azul();
     converted.SetYDirection(saving.wantedRowOrder > 0);
     return converted.GetBits() != nullptr;
 }

@@ -71,6 +71,18 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
     return true;
 }
 
+// The lowest folder that holds all layers.
+TStringNomFitx FolderOfAll(const TVecSubMapas& layers) {
+    TStringNomFitx folder = layers.maps[0].nombre;
+    const auto widenFor = [&](const TStringNomFitx& layer) {
+        while (folder.strlen() && !layer.View().starts_with((DString(folder) << "/").View()))
+            folder = folder.npath();
+    };
+    for (const TMapa& map : layers.maps) widenFor(map.nombre);
+    for (const TElementoGPS& other : layers.others) widenFor(other.nombre);
+    return folder;
+}
+
 }  // namespace
 
 bool TMapa::Lee_Mapa_HMAP(const TStringNomFitx& file, DString& error, bool headerOnly) {
@@ -147,11 +159,13 @@ TItemXML HyperMapLayers(const TMapa& map, const TStringNomFitx& target) {
 bool TMapa::Gravate_HMAP(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     if (!subMaps || subMaps->maps.Numero() < 2)
         return Fail(error, "This is not a multi-layer map. Cannot be saved as hmap");
-    // A map that has no file yet counts from the folder of its first layer, or else from the target's.
+    // Where not all lies below the map's own file, or it has none yet, names count from the layers' common
+    // folder.
     std::vector<TStringNomFitx> entries;
-    TStringNomFitx base;
+    TStringNomFitx base, common = FolderOfAll(*subMaps);
+    common << kHyperMapMainFile;
     DString firstError;
-    for (const TStringNomFitx& candidate : {nombre, subMaps->maps[0].nombre, target}) {
+    for (const TStringNomFitx& candidate : {nombre, common, target}) {
         entries.clear();
         error = "";
         if (!candidate.Path_Absoluto()) continue;
