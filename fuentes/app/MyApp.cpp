@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <thread>
 
 #include "app/MyFrame.h"
@@ -58,11 +59,16 @@ class ToolkitLog : public wxLog {
     void DoLogTextAtLevel(wxLogLevel, const wxString& texto) override { RegistraComun(DString(texto)); }
 };
 
-// The toolkit leaves out what isn't UTF-8, such as names from an old disk.
-std::vector<std::string> ArgumentBytes() {
+// The toolkit takes its own arguments away. But names of files stay as they are: it leaves out those that
+// aren't UTF-8, such as from an old disk, and garbles the others where the user's locale isn't installed.
+std::vector<std::string> Arguments(const wxCmdLineArgsArray& left, int count) {
+    std::set<std::string> plain;
+    for (int i = 0; i < count; i++) plain.insert(left[i].utf8_string());
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
     std::vector<std::string> arguments;
-    for (std::string argument; std::getline(file, argument, '\0');) arguments.push_back(argument);
+    for (std::string argument; std::getline(file, argument, '\0');)
+        if (!std::ranges::all_of(argument, isascii) || plain.contains(argument))
+            arguments.push_back(argument);
     return arguments;
 }
 
@@ -248,12 +254,8 @@ void MyApp::RegisterDownloaders() {
 
 // Names of files are kept with their whole path, since the program may work in another folder later.
 void MyApp::ReadCommandLine() {
-    static std::vector<std::string> texts;
+    static std::vector<std::string> texts = Arguments(argv, argc);
     static std::vector<char*> pointers;
-    for (int i = 0; i < argc; i++) texts.push_back(argv[i].utf8_string());
-    std::ranges::copy_if(ArgumentBytes(), std::back_inserter(texts), [](const std::string& argument) {
-        return !argument.empty() && wxString::FromUTF8(argument).empty();
-    });
     for (std::string& t : texts) {
         if (&t == &texts[0]) continue;
         if (IsFileAddress(t)) t = PathOf(t.c_str()).c_str();

@@ -75,6 +75,20 @@ TEST_F(Coordinates, TypedLatitudesAreReadOrRefused) {
     }
 }
 
+TEST_F(Coordinates, TypedDecimalsReplaceTheFinerFieldsOfTheFormerValue) {
+    TForm_Show_Frame host;
+    auto& angle = *new TFrame_Coordenada_Angular(&host);
+    for (const auto& [field, typed, value] :
+         {std::tuple{&TFrame_Coordenada_Angular::EditGr2, "42.5512", 42.5512},
+          {&TFrame_Coordenada_Angular::EditMin, "7,5", 41.125}}) {
+        angle.Activa(true, 41.375, true, PROY_LatLon);
+        (angle.*field)->Text = typed;
+        double read = 0;
+        EXPECT_TRUE(angle.Lee(read, true));
+        EXPECT_DOUBLE_EQ(read, value);
+    }
+}
+
 TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
     RegisterDialogs();
     TPuntoCoord point(TPuntoGrados(2, 41.5));

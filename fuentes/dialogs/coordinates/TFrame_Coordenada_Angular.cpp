@@ -223,6 +223,20 @@ void TFrame_Coordenada_Angular::Changed() {
     if (onChange) onChange(*this);
 }
 
+// Who types decimals means them: the minutes and seconds of the former value go, before his eyes.
+void TFrame_Coordenada_Angular::LetDecimalsStand(const TEdit& typed) {
+    const std::string text = typed.GetValue().utf8_string();
+    const size_t mark = text.find_first_of(".,");
+    if (!Geographic() || mark == text.npos || text.find_first_of("0123456789", mark) == text.npos) return;
+    if (&typed == EditGr2 && DString(EditMin->Text) == shown_.texts[1]) EditMin->ChangeValue("");
+    if (DString(EditSeg->Text) == shown_.texts[2]) EditSeg->ChangeValue("");
+}
+
+void TFrame_Coordenada_Angular::EditMinChange(TvclObject*) {
+    LetDecimalsStand(*EditMin);
+    Changed();
+}
+
 // A hemisphere's letter, or a minus, goes from the text to the choice.
 void TFrame_Coordenada_Angular::EditGr2Change(TvclObject*) {
     if (Geographic() && format_ != DEG_Grads) {
@@ -241,6 +255,7 @@ void TFrame_Coordenada_Angular::EditGr2Change(TvclObject*) {
             EditGr2->SetInsertionPoint(std::min(caret, static_cast<long>(text.size())));
         }
     }
+    LetDecimalsStand(*EditGr2);
     Changed();
 }
 

@@ -52,7 +52,7 @@ private:
     };
 
     void EditGr2Change(TvclObject*);
-    void EditMinChange(TvclObject*) { Changed(); }
+    void EditMinChange(TvclObject*);
     void EditSegChange(TvclObject*) { Changed(); }
     void EditGr2ContextPopup(TvclObject* sender, const TPointIG&, bool&);
     void MenuCopyClick(TvclObject*);
@@ -64,6 +64,7 @@ private:
     void ShowValue(double value);
     bool ReadDegrees(double& value, bool messages);
     bool PastePosition();
+    void LetDecimalsStand(const TEdit& typed);
     bool Geographic() const { return system_ == PROY_LatLon; }
     Fields Typed() const;
     void Changed();

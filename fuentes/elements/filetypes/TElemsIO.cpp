@@ -1,5 +1,6 @@
 #include "elements/filetypes/TElemsIO.h"
 
+#include "base/CarefulQuestion.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
@@ -255,8 +256,9 @@ void ReplacedElement::FileWasReplaced() const {
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
     if (nom.View() == e.nombre.View() && FileStamps::ChangedElsewhere(nom)) {
         // "%s has been changed by somebody else since..."
-        const int answer = MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
-                                        PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+        const int answer =
+            MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+                         PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Warning | MB_NoFirst);
         if (answer == ANSWER_No) return Guarda_Elemento_Como(e);
         if (answer != ANSWER_Yes) return false;
     }

@@ -46,7 +46,7 @@ bool CameraGlide::TakeOff() {
 bool CameraGlide::Advance(bool& repaint) {
     if (!Flying()) return transition.active = false;
     repaint = true;
-    const bool interrupted = view_.idc.follow_suspended & HOLD_Position;
+    const bool interrupted = view_.idc.follow_suspended & HOLD_PositionAndZoom;
     if (interrupted) view_.Tool<FittedView>() = {};
     if (!interrupted && transition.EvTimer(view_.idc) == TTransicionador3D::Moving) return true;
     Land();
