@@ -270,7 +270,7 @@ void WatchIdle() {
     RunningProgram program;
     program.WaitForWindows(1);
     WaitUntilSettled(program);
-    std::this_thread::sleep_for(100s);  // Without a network, tiles are asked for again some times, ever less often.
+    std::this_thread::sleep_for(100s);  // without a network, tiles are asked for again ever less often
     const Usage before = UsageOf(program.Pid());
     const char* seconds = getenv("IDLE_SECONDS");
     const int watched = seconds ? std::atoi(seconds) : 120;

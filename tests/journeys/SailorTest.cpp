@@ -66,6 +66,8 @@ std::string Typed(double degrees, const char* letter) {
 
 class Sailor : public Journey {
 protected:
+    static constexpr int kButtons = 48;  // of the calibration, above the window's lower edge
+
     static long Count(unsigned colour, Pixel* middle = nullptr) {  // in the map; where it lies on the average
         long x = 0, y = 0, count = 0;
         for (int row = 130; row < 780; row += 2) {
@@ -96,13 +98,14 @@ protected:
         RunningProgram::Click(x, window.y + window.height - above);
     }
 
-    void Calibrate(int tab, const Mark& mark, bool first) const {
-        constexpr int kTabs = 289;
-        ClickFromBottom(tab, kTabs);
+    void Calibrate(int pagesOn, const Mark& mark, bool first) const {
+        constexpr int kNext = 870;
+        while (pagesOn--) ClickFromBottom(kNext, kButtons);
         const long bare = Count(mark.colour);
-        Click(mark);
-        ASSERT_TRUE(
-            RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }));  // a cross lies on it
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a click before the page is there does nothing
+            Click(mark);
+            return RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }, 3000);  // by a cross
+        }));
         const Place place = PlaceOf(mark.pixel);  // the field for the degrees has the keys now
         RunningProgram::Type(Typed(place.latitude, first ? "N" : "") + "\t" +
                              Typed(place.longitude, first ? "W" : ""));
@@ -126,8 +129,7 @@ protected:
 };
 
 TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
-    constexpr int kFirstPoint = 227, kSecondPoint = 304;
-    constexpr int kSave = 1130, kButtons = 48;
+    constexpr int kSave = 1130;
     constexpr unsigned kTrack = 0xFF0000, kTrackByNight = 0xFF6E6E;
     const Path data = Path(getenv("HOME")) / "Documents/VarnoGPS", scan = home / "scan.bmp",
                route = data / "waypoints/Passage.rte";
@@ -142,8 +144,8 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     RunningProgram::Type(scan.string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(WaitForWindow("Calibrating"));
-    Calibrate(kFirstPoint, kIsland, true);
-    Calibrate(kSecondPoint, kHarbour, false);
+    Calibrate(2, kIsland, true);
+    Calibrate(1, kHarbour, false);
     RunningProgram::Picture("sailor-calibrated");
     ClickFromBottom(kSave, kButtons);
     ASSERT_TRUE(WaitForWindow("Save map as"));
