@@ -177,7 +177,7 @@ void ViewPainter::Pinta2() {
     view_.Verifica_Objetos_SenySelec();
     tr2d = STEP_Miniature;
     Pinta_Miniatura();
-    if (dc.modo == MODE_3D && dc.IsStereo3DDouble())
+    if (IsStereo())
         PaintStereoPair();
     else
         Pinta_Elementos_Fijos2();
@@ -239,6 +239,8 @@ bool ViewPainter::Screenshot(TDibIG& picture, int flags, double patienceMs) {
     return picture.Es_Ok();
 }
 
+bool ViewPainter::IsStereo() const { return view_.idc.modo == MODE_3D && view_.idc.IsStereo3DDouble(); }
+
 // The picture of each eye is squeezed into one half of the window, as stereo screens take it.
 void ViewPainter::PaintStereoPair() {
     IDC_VarnoGPS& dc = view_.idc;
@@ -246,7 +248,7 @@ void ViewPainter::PaintStereoPair() {
         (dc.*prepare)();
         dc.Calcula_Matrices();
         Pinta_Elementos_Fijos(dc);
-        dc.Desactiva_Matrix4x4_OpenGL();
+        PaintHighlights();
     }
     dc.opengl->view_flag = 0;
     dc.opengl->SetViewport(dc.GetClientRect());
@@ -472,15 +474,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     dc.RestoreAll();
     tr2d = STEP_Edited;
     if (dc.calibrating || view_.Visor2DVacio()) return;
-    Pinta_Objeto_Focus_Seleccionado();
-    Pinta_Objeto_Focus_Senyalado();
-    if (editor.lines) editor.PaintSelections();
-    view_.Tool<RoadFollower>().Pinta_Alternativas_Ruta();
-    view_.Datos().Flota().Pinta(dc);
-    tr2d = STEP_Measuring;
-    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
-    measuring.Pinta(dc);
-    dc.Desactiva_Matrix4x4_OpenGL();
+    if (!IsStereo()) PaintHighlights();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
     if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown) {
@@ -488,7 +482,7 @@ void ViewPainter::Pinta_Objs_Encima() {
         PaintCredits(view_.Datos().Mapas(), dc);  // it would hide them
     }
     PaintDragged();
-    measuring.PintaMouseMove(dc, mouse);
+    view_.Tool<TLineaMedicionDistancia>().PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);
     view_.Tool<FoundPlace>().Paint(dc);
     if (dc.modo == MODE_3D) return view_.Tool<TViewControl3D>().Pinta(dc);
@@ -502,6 +496,19 @@ void ViewPainter::Pinta_Objs_Encima() {
         dc.PaintRubberBand({view_.Tool<ViewMouse>().press, mouse}, ink, 1, true);
     view_.Tool<TRectSelector>().Pinta(dc);
     view_.Tool<TCursorFlechas>().Pinta(dc);
+}
+
+// What is selected, pointed at, moving or measured, at its place in the landscape.
+void ViewPainter::PaintHighlights() {
+    IDC_VarnoGPS& dc = view_.idc;
+    Pinta_Objeto_Focus_Seleccionado();
+    Pinta_Objeto_Focus_Senyalado();
+    if (LineEditor& editor = view_.Tool<LineEditor>(); editor.lines) editor.PaintSelections();
+    view_.Tool<RoadFollower>().Pinta_Alternativas_Ruta();
+    view_.Datos().Flota().Pinta(dc);
+    tr2d = STEP_Measuring;
+    view_.Tool<TLineaMedicionDistancia>().Pinta(dc);
+    dc.Desactiva_Matrix4x4_OpenGL();
 }
 
 void ViewPainter::Pinta_Objeto_Focus_Seleccionado() {

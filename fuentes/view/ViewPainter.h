@@ -79,6 +79,7 @@ private:
     void CalculaVista();
     void Pinta_Elementos_Fijos2();
     void PaintStereoPair();
+    bool IsStereo() const;
     bool RestoreBaseImage();
     bool ShowHeldPicture();
     void KeepBaseImage();
@@ -90,6 +91,7 @@ private:
     void PaintMultipleSelection(IDCcoord& dc);
     void PaintDeveloperText(IDC_VarnoGPS& dc);
     void Pinta_Objs_Encima();
+    void PaintHighlights();
     void Pinta_Objeto_Focus_Senyalado();
     void Pinta_Objeto_Focus_Seleccionado();
     void PaintDragged();

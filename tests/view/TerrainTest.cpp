@@ -163,6 +163,24 @@ TEST_F(OverTerrain, WhatFillsTheMapStaysInSightIn3D) {
     }
 }
 
+TEST_F(OverTerrain, ATrackFromEdgeToEdgeStaysWholeIn3D) {
+    Show<TRelieve>(Model());
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("a.gpx", 4));
+    const std::pair<double, double> corners[] = {{1.96, 41.02}, {2.02, 41.02}, {2.02, 41.06}, {1.96, 41.06}};
+    for (int i = 0; i < 4; i++) track.puntos[i].Coord.SetDegrees(corners[i].first, corners[i].second);
+    track.TeModifique();
+    view->Zoom_To_it(&track, -1, -1, false, true);
+    Paint();
+    const double flat = view->idc.Escala();
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    for (const TPuntVol& point : track.puntos)
+        EXPECT_TRUE(view->idc.Punto_Visible(Pixel(point.Coord), 0)) << &point - &track.puntos[0];
+    view->Ejecuta_Comanda(CMD_View3D, false, "0");
+    Settle();
+    EXPECT_NEAR(view->idc.Escala(), flat, flat / 1000);
+}
+
 TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     Show<TRelieve>(Model());
     view->Ejecuta_Comanda(CMD_View3D);

@@ -45,12 +45,12 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
         AddRegistered(*this, OBJ_Mobile);
     } else {
         if (selector & 1)
-            Add(*this, {CAMPO_Speed, CAMPO_LiveAltitude, CAMPO_NavClimbToNextPoint,
-                        CAMPO_NavClimbToDestination, CAMPO_Compass, CAMPO_NavDistanceToNextPoint,
-                        CAMPO_NavDistanceToDestination, CAMPO_NavArrivalAtNextPoint,
-                        CAMPO_NavArrivalAtDestination, CAMPO_TotalDistance, CAMPO_TripDistance, CAMPO_Slope,
-                        CAMPO_Clock, CAMPO_DateAndTime, CAMPO_NavDirectionOfNextPoint, CAMPO_AltitudeGraph,
-                        CAMPO_NavMessage, CAMPO_NavElevationProfile, CAMPO_NavTown});
+            Add(*this,
+                {CAMPO_Speed, CAMPO_LiveAltitude, CAMPO_NavClimbToNextPoint, CAMPO_NavClimbToDestination,
+                 CAMPO_Compass, CAMPO_NavDistanceToNextPoint, CAMPO_NavDistanceToDestination,
+                 CAMPO_NavArrivalAtNextPoint, CAMPO_NavArrivalAtDestination, CAMPO_TotalDistance,
+                 CAMPO_TripDistance, CAMPO_Slope, CAMPO_Clock, CAMPO_DateAndTime,
+                 CAMPO_NavDirectionOfNextPoint, CAMPO_NavMessage, CAMPO_NavTown});
         if (selector & 2) {
             Add(*this, {CAMPO_NavTimeToNextPoint,
                         CAMPO_NavTimeToDestination,
@@ -94,9 +94,8 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
                    CAMPO_ScaleMetresPerPixel, CAMPO_LivePower});
             Add(*this, {CAMPO_NavTripDistance2});
             if (Ulsen()) {
-                Add(*this,
-                    {CAMPO_GlidingRange, CAMPO_LiveWindSpeed, CAMPO_LiveWindDirection, CAMPO_LiveAirSpeed,
-                     CAMPO_LiveSpeedToFly, CAMPO_LiveSpeedToFlyDifference, CAMPO_ArtificialHorizon});
+                Add(*this, {CAMPO_GlidingRange, CAMPO_LiveWindSpeed, CAMPO_LiveWindDirection,
+                            CAMPO_LiveAirSpeed, CAMPO_LiveSpeedToFly, CAMPO_LiveSpeedToFlyDifference});
                 AddIf(Proto(), *this, {CAMPO_GpsBattery});
                 Add(*this, {CAMPO_NavAltitudeOverNextPoint, CAMPO_NavGlideRatioToNextPoint,
                             CAMPO_NavGlideRatioToDestination});

@@ -1,5 +1,7 @@
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 
+#include <wx/aui/dockart.h>
+
 #include "base/Platform.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "commands/Commands.h"
@@ -183,8 +185,15 @@ void TCFrame_Visor_Campos::TranslateTexts() {
 void TCFrame_Visor_Campos::OnSize() {
     if (!frame || !MainWindow) return;
     const int width = GetClientSize().x;
-    if (wxAuiPaneInfo& pane = MainWindow->Frames().Aui().GetPane(this); pane.IsOk())
-        pane.BestSize(width, frame->HeightFor(width));
+    wxAuiManager& docks = MainWindow->Frames().Aui();
+    wxAuiPaneInfo& pane = docks.GetPane(this);
+    if (!pane.IsOk()) return;
+    pane.BestSize(width, frame->HeightFor(width));
+    if (pane.IsFloating()) return;
+    constexpr int kTilesAcross = 4;  // when it is dragged out of the window
+    const int across = kTilesAcross * TFrame_Visor_Campo::CellSize().x,
+              caption = 2 * docks.GetArtProvider()->GetMetric(wxAUI_DOCKART_CAPTION_SIZE);
+    pane.FloatingSize(across, frame->HeightFor(across) + caption);
 }
 
 // A dock grows to the least size of its panels, and stays so. One that is left and entered again is as high

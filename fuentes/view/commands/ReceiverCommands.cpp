@@ -82,9 +82,12 @@ void Click_Command_Comm_Bajar_Rutas(CommandCall& call) {
 
 // ---- Sending one element
 
-void TellWhenSent(bool sent) {
-    if (sent) ShowMessage(PtrIdiomaDef->Menu[1111], MB_Information);  // "It has been copied."
+// What failed has told so itself.
+void TellWhen(bool done, const char* text) {
+    if (done) ShowMessage(text, MB_Information);
 }
+
+void TellWhenSent(bool sent) { TellWhen(sent, PtrIdiomaDef->Menu[1111]); }  // "It has been copied."
 
 void Click_Command_Popup_Vuelos_Enviar_GPS(CommandCall& call) {
     VectorP<TVolGPS> tracks(1, 1, false);
@@ -142,29 +145,37 @@ void Click_Command_Comm_SetUserName(CommandCall&) {
     // "Name of the GPS's user:"
     if (Protocolo.Admites_Nombre_Usuario() && Protocolo.Pregunta_Version(device) &&
         Execute_Dialog_Input(PtrIdiomaDef->Comunicaciones[31], PtrIdiomaDef->ProgramName(), device.pilot))
-        Protocolo.Set_Nombre_Usuario(device.pilot);
+        TellWhen(Protocolo.Set_Nombre_Usuario(device.pilot),
+                 PtrIdiomaDef->Comunicaciones[22132]);  // "The GPS has taken the name."
 }
 
 void Click_Command_Comm_Enviar_Fecha(CommandCall&) {
     TTempsUTC now;
     now.Set_Ahora();
-    Protocolo.Enviar_Fecha(now);
+    // "The clock of the GPS has been set."
+    TellWhen(Protocolo.Enviar_Fecha(now), PtrIdiomaDef->Comunicaciones[22130]);
+}
+
+void TellWhenDeleted(bool deleted) {
+    TellWhen(deleted, PtrIdiomaDef->Comunicaciones[22131]);  // "They have been deleted from the GPS."
 }
 
 void Click_Command_Comm_Borrar_Track(CommandCall&) {
     // "Delete all tracks in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54])) Protocolo.Borra_Track();
+    if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54]))
+        TellWhenDeleted(Protocolo.Borra_Track());
 }
 
 void Click_Command_Comm_Borrar_Waypoints(CommandCall&) {
     // "Delete all waypoints in the GPS? This..."
     if (Protocolo.Admites_Borrar_Waypoints() && AskYesNo(PtrIdiomaDef->Balizas[40]))
-        Protocolo.Borra_Waypoints();
+        TellWhenDeleted(Protocolo.Borra_Waypoints());
 }
 
 void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
     // "Delete all routes in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33])) Protocolo.Borra_Rutas();
+    if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33]))
+        TellWhenDeleted(Protocolo.Borra_Rutas());
 }
 
 // Grey when the GPS's protocol can't do that, or there is nothing to do it with. The mouse tool is put away.

@@ -6,6 +6,7 @@
 #include "navigation/services/TThreadPitidos.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "view/CameraFollow.h"
+#include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
@@ -108,6 +109,14 @@ CommandRow OnMobileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, Mobil
 
 // ---- Sounds
 
+void TellVolume(TVisor_VarnoGPS& view) {
+    DString text = PtrIdiomaDef->Opciones[330];  // "Mute"
+    if (!TThreadPitidos::GetSoundMute())
+        text = DString(PtrIdiomaDef->Opciones[327])  // "Volume (%)"
+               << ": " << TThreadPitidos::GetSoundVolume();
+    view.Tool<StatusTexts>().Tell(text, true);
+}
+
 void Click_Command_Audio_Click(CommandCall& call) {
     TStringNomFitx voice;
     switch (int(call.id)) {
@@ -116,12 +125,14 @@ void Click_Command_Audio_Click(CommandCall& call) {
         case CMD_TestSpeedWarning:
             return void(ThreadPitidos->Ejecuta_WAV("soundMaxVelocityReached.wav", WAV_Alarm));
         case CMD_TestVoice:
+            TellVolume(call.view);
             return Set_Voice_Sound_Path("300", voice, false),
                    void(ThreadPitidos->Ejecuta_WAV(voice, WAV_Voice));
         case CMD_Louder:
         case CMD_Softer:
             TThreadPitidos::SetSoundVolume(TThreadPitidos::GetSoundVolume() +
                                            (call.id == CMD_Louder ? kVolumeStep : -kVolumeStep));
+            TellVolume(call.view);
     }
     ThreadPitidos->Ejecuta_WAV("soundClick.wav", WAV_Click);
 }

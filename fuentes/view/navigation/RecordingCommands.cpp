@@ -12,6 +12,7 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/StatusTexts.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
@@ -43,8 +44,10 @@ CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*
 
 void NewRecording(TVisor_VarnoGPS& view) {
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_OnlyStop, false);
+    if (!Fleet(view).EsActivo()) StartLivePositions(view);
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Start, false);
-    view.Datos().AlertPopup(PtrIdiomaDef->Menu[1208], "", "", 0);  // "A new recording has begun."
+    // "A new recording has begun."
+    if (IsRecording()) view.Datos().AlertPopup(PtrIdiomaDef->Menu[1208], "", "", 0);
 }
 
 // ---- Sections and marks
@@ -214,8 +217,15 @@ CommandRow GoalRow(TComandasVarnoGPS id, LanguageText prompt, TEnumTipoMagnitude
     });
 }
 
+CommandRow ResetRow(TComandasVarnoGPS id, std::function<void(TVisor_VarnoGPS&)> reset) {
+    return ViewRow(id, [reset = std::move(reset)](TVisor_VarnoGPS& view) {
+        reset(view);
+        view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Menu[1209], true);  // "Set to zero."
+    });
+}
+
 CommandRow FleetRow(TComandasVarnoGPS id, void (TControlFlota::*reset)()) {
-    return ViewRow(id, [reset](TVisor_VarnoGPS& view) { (Fleet(view).*reset)(); });
+    return ResetRow(id, [reset](TVisor_VarnoGPS& view) { (Fleet(view).*reset)(); });
 }
 
 constexpr std::pair<TComandasVarnoGPS, ETiposOdometro> kOdometerResets[] = {
@@ -280,14 +290,14 @@ CommandRows RecordingCommands() {
         GoalRow(CMD_TrainingByCalories, TIdiomaDefGPS::Menu(1117), MAG_Energy,  // "Energy of the training"
                 &Mobile::Ini_Training_ByCalories),
 
-        ViewRow(CMD_ResetAllCounters, Click_Command_MovingMap_Resetear_Todos),
+        ResetRow(CMD_ResetAllCounters, Click_Command_MovingMap_Resetear_Todos),
         FleetRow(CMD_ResetStopwatch, &TControlFlota::Reset_Cronometro),
         FleetRow(CMD_ResetHighestAltitude, &TControlFlota::Reset_Altura_Maxima),
         FleetRow(CMD_ResetHighestSpeed, &TControlFlota::Reset_Velocidad_Maxima),
         FleetRow(CMD_ResetHighestPower, &TControlFlota::Reset_Potencia_Maxima),
     };
     for (const auto& reset : kOdometerResets)
-        rows.push_back(ViewRow(
+        rows.push_back(ResetRow(
             reset.first, [kind = reset.second](TVisor_VarnoGPS& view) { Fleet(view).Reset_Odometro(kind); }));
     return rows;
 }

@@ -101,6 +101,84 @@ float AltitudeInSight(TVisor_VarnoGPS& view) {
     return altitudes.Empty() ? 0 : altitudes.Middle();
 }
 
+// How far the camera must stand back for all that the flat map shows whole to stay in the tilted picture.
+class DistanceForTilt {
+public:
+    explicit DistanceForTilt(TVisor_VarnoGPS& view)
+        : document_(view.Datos()),
+          camera_(view.idc),
+          seen_(camera_.visible_rect),
+          unturn_(TMatriz3Giro(camera_.map_angle - camera_.Rumbo())) {
+        const TRectIG client = camera_.GetClientRect();
+        slopeY_ = kWithinEdge * std::tan(IDCcoord::FieldOfView() * M_PI / 360);
+        slopeX_ = slopeY_ * client.Ancho() / std::max(client.Alto(), 1);
+    }
+
+    void Add(TElementoGPS& e) {
+        TRectCoord extent;
+        if (!e.Incre_Extremos(extent) || !extent.filled || !IsWhole(extent)) return;
+        if (auto* track = dynamic_cast<TVolGPS*>(&e)) {
+            const bool flies = track->Vuelo_con_Alturas();
+            for (const TPuntVol& point : track->puntos)
+                Add(point.Coord, flies ? point.Altura() : camera_.target.z);
+            return;
+        }
+        for (const TPuntoCoord& corner :
+             {extent.ExtremoSW(), extent.ExtremoSE(), extent.ExtremoNE(), extent.ExtremoNW()})
+            Add(corner, InSpace() ? document_.Altura_Suelo(corner, true, 0) : 0);
+    }
+    double Metres() const { return metres_; }
+
+private:
+    static constexpr double kWithinEdge = 0.97;
+
+    bool InSpace() const { return camera_.modo == MODE_3D; }
+    bool IsWhole(const TRectCoord& extent) const {
+        return seen_.Punto_Interior(extent.ExtremoSW()) && seen_.Punto_Interior(extent.ExtremoNE());
+    }
+    void Add(const TPuntoCoord& place, double altitude) {
+        static const double kUp = std::cos(ViewAnimator::kDefaultTilt),
+                            kAhead = std::sin(ViewAnimator::kDefaultTilt);
+        vector3D at;
+        if (!camera_.Coord_a_Proy(place, at)) return;
+        const vector2D flat = unturn_ * (at - camera_.target).vec2D();
+        const double height = InSpace() ? (altitude - camera_.target.z) * Config->_3D.Z_Proportion : 0;
+        const double nearer = height * kUp - flat.y * kAhead, above = flat.y * kUp + height * kAhead;
+        metres_ =
+            std::max({metres_, nearer + std::abs(flat.x) / slopeX_, nearer + std::abs(above) / slopeY_});
+    }
+
+    TDatos_VarnoGPS& document_;
+    const IDC_VarnoGPS& camera_;
+    const TRectCoordf seen_;
+    const TMatriz3 unturn_;
+    double slopeX_, slopeY_, metres_ = 0;
+};
+
+// What the flat map's scale was before the camera stepped back, and is again if the user hasn't changed it.
+struct StepBack {
+    double scale = 0;
+    float growth = 1;
+};
+
+void StepBackForTilt(TVisor_VarnoGPS& view) {
+    IDC_VarnoGPS& camera = view.idc;
+    TDatos_VarnoGPS& document = view.Datos();
+    DistanceForTilt distance(view);
+    for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_Route, OBJ_WaypointFile}) {
+        VectorP<TElementoGPS> painted(10, 10, false);
+        document.GetElemsPintar(kind, painted);
+        for (TElementoGPS& e : painted) distance.Add(e);
+    }
+    for (int i = 0; i < document.Mapas().Numero(); i++)
+        if (TMapa& map = *document.Mapas().ElemN(i); !map.backdrop && map.bits.visible) distance.Add(map);
+    view.Tool<StepBack>() = {};
+    if (distance.Metres() <= camera.eye_distance) return;
+    const float growth = float(distance.Metres() / camera.eye_distance);
+    camera.Modifica_Escala(1 / growth, nullptr);
+    view.Tool<StepBack>() = {camera.Escala(), growth};
+}
+
 // The camera goes on looking at the same place, which now lies at the height of the ground, or of the data:
 // what fills the map may be far above.
 void Enter3D(TVisor_VarnoGPS& view) {
@@ -117,7 +195,12 @@ void Enter3D(TVisor_VarnoGPS& view) {
 void SetViewMode(TVisor_VarnoGPS& view, int wanted) {
     IDC_VarnoGPS& camera = view.idc;
     ViewAnimator& animator = view.Tool<ViewAnimator>();
-    if (wanted == MODE_Flat) return animator.StartTilting(-kTiltSpeed);
+    if (wanted == MODE_Flat) {
+        if (const StepBack back = view.Tool<StepBack>(); back.scale == camera.Escala())
+            camera.Modifica_Escala(back.growth, nullptr);
+        return animator.StartTilting(-kTiltSpeed);
+    }
+    const bool flat = camera.modo == MODE_Flat;
     if (wanted == MODE_3D) {
         Enter3D(view);
     } else if (camera.modo == MODE_3D) {
@@ -125,6 +208,7 @@ void SetViewMode(TVisor_VarnoGPS& view, int wanted) {
         camera.Cancela_Vista_3D(false);
     }
     Config->Vistas.Preferred_3Dmode = camera.modo = wanted;
+    if (flat) StepBackForTilt(view);
     if (camera.AnguloX() <= kTilted || animator.Flattening()) animator.StartTilting(kTiltSpeed);
 }
 
