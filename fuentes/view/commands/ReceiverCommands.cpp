@@ -153,18 +153,18 @@ void Click_Command_Comm_Enviar_Fecha(CommandCall&) {
 
 void Click_Command_Comm_Borrar_Track(CommandCall&) {
     // "Delete all tracks in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54])) Protocolo.Borra_Track();
+    if (Protocolo.Admites_Borrar_Track() && AskCarefully(PtrIdiomaDef->Vuelos[54])) Protocolo.Borra_Track();
 }
 
 void Click_Command_Comm_Borrar_Waypoints(CommandCall&) {
     // "Delete all waypoints in the GPS? This..."
-    if (Protocolo.Admites_Borrar_Waypoints() && AskYesNo(PtrIdiomaDef->Balizas[40]))
+    if (Protocolo.Admites_Borrar_Waypoints() && AskCarefully(PtrIdiomaDef->Balizas[40]))
         Protocolo.Borra_Waypoints();
 }
 
 void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
     // "Delete all routes in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33])) Protocolo.Borra_Rutas();
+    if (Protocolo.Admites_Borrar_Rutas() && AskCarefully(PtrIdiomaDef->Rutas[33])) Protocolo.Borra_Rutas();
 }
 
 // Grey when the GPS's protocol can't do that, or there is nothing to do it with. The mouse tool is put away.
