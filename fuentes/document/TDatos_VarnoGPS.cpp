@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "document/FileNameIndex.h"
@@ -132,7 +133,7 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
         if (TFitxUtils::Verifica_Existencia_Archivo(nuevo) && !IsSameFile(nuevo, old)) {
             DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
             question.Sustituye("%s", nuevo);
-            if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) != ANSWER_Yes)
+            if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) != ANSWER_Yes)
                 return false;
         }
         // What can't be written back whole keeps its file, and its changes with it.

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <vector>
 
+#include "base/CarefulQuestion.h"
 #include "commands/Commands.h"
 #include "elements/FindOpenFile.h"
 #include "elements/SignatureQuestion.h"
@@ -92,7 +93,7 @@ bool TElementoGPS::Obten_Estado_Boton(int command, int& estado, int&, bool& acti
 bool AskToLoseSignature(const TElementoGPS& file) {
     // "The file is signed, and a change makes the..."
     const DString question = file.nombre.nom_fitx_ext() << ": " << PtrIdiomaDef->Vuelos[124];
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 
 // The program's own signature survives most edits; `alsoOwn` is for those that it doesn't.

@@ -1,5 +1,6 @@
 #include "view/Messages.h"
 
+#include "base/CarefulQuestion.h"
 #include "base/TRegistra.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -25,6 +26,7 @@ void ShowNote(const char* text) {
 }
 
 bool AskYesNo(const char* question) { return ShowMessage(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
+bool AskCarefully(const char* question) { return ShowMessage(question, MB_CarefulQuestion) == ANSWER_Yes; }
 
 DString WithName(const char* text, const char* name) {
     std::string filled = text;

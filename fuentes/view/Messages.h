@@ -8,6 +8,7 @@
 
 int ShowMessage(const char* text, int flags);  // MessageBoxFlags; answers a MessageBoxAnswer
 bool AskYesNo(const char* question);
+bool AskCarefully(const char* question);  // about what can't be undone: Return answers No
 
 // Tells what is worth knowing of something that was done. An "@" before it isn't shown.
 void ShowNote(const char* text);

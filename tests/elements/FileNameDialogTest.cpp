@@ -70,6 +70,8 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         {"all files, extension typed", TA_VuelosTexto, "", -1, "", 0, 2, "a.xyz", "a.xyz", 1000},
         {"all files, bare name", TA_VuelosTexto, "", -1, "", 0, 2, "a", "a", 1000},
         {"formats without a list", TA_Html, "a", -1, "a", 0, 0, "a", "a.html", -1},
+        {"only the stem replaced, no list", TA_Html, "a.html", -1, "a.html", 0, 0, "b.html.html", "b.html",
+         -1},
         {"any file", TA_Descarga, "a.xyz", -1, "a.xyz", 0, 0, "a.xyz", "a.xyz", -1},
         {"no file name's letters", TA_Rutas, "a:\"b\".rte", -1, "a__b_.rte", 0, 0, "a", "a.RTE", 800},
         {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.RTE", 800},

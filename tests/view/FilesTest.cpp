@@ -67,6 +67,14 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
          {std::pair{"plan.dxf", "plan.dxf: No plug-in for DXF files is installed."},
           {"egg.wrl",
            "egg.wrl is an object for the 3D view, such as an icon. It holds no map, track or waypoints."},
+          {"N42E001.hgt.zip", "N42E001.hgt.zip is an archive. Unpack it, and open what it holds."},
+          {"huts.csv",
+           "huts.csv is a table. For waypoints choose Data, Waypoints, Import waypoints from text; for a "
+           "track, "
+           "Data, Tracks, Import tracks."},
+          {"land.osm.pbf",
+           "land.osm.pbf is an extract of OpenStreetMap. The guide tells a driver how to make a road map of "
+           "it."},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();
@@ -119,6 +127,24 @@ TEST_F(ViewFiles, ClosingAChangedFileAsksAndCanBeUndone) {
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     ASSERT_TRUE(view->Verifica_Objeto(&file));
     EXPECT_EQ(Names(file), "A|B|C|D");
+}
+
+TEST_F(ViewFiles, DeletingAListedFileTakesItFromTheDiskAfterAQuestion) {
+    const auto file = docs / "VarnoGPS/tracks/a.trk";
+    std::filesystem::copy(SavedTrack("a.trk").c_str(), file);
+    TElementoGPS& folder = *Children(*document->Collection(OBJ_Devices)->ElemN(0)).at(1);
+    const RefElemento entry = Children(folder).at(0);
+    answer = ANSWER_Yes;
+    for (const int command : {CMD_Delete, CMD_RemoveFromOpenData})
+        view->Ejecuta_Comanda_Obj(command, &folder);
+    EXPECT_TRUE(messages.empty());
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        answer = reply;
+        view->Ejecuta_Comanda_Obj(CMD_RemoveFromOpenData, entry);
+        EXPECT_EQ(std::filesystem::exists(file), reply == ANSWER_No);
+        EXPECT_EQ(Children(folder).empty(), reply == ANSWER_Yes);
+    }
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {

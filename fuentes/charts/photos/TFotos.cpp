@@ -91,7 +91,7 @@ bool TFotos::RefreshEx(TMonitorProc* monitor, DString& error, bool& changed) {
     std::vector<DString> failures;
     changed = Scan(monitor, failures);
     if (!failures.empty()) Report(failures);
-    error = TieneHijos() ? "" : PtrIdiomaDef->Fotos[52];  // "There are no photos in this folder."
+    error = TieneHijos() ? "" : PtrIdiomaDef->Fotos[52];  // "There are no photos in this folder. To open..."
     return TieneHijos();
 }
 

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "base/TAppIcon.h"
 #include "drawing/IDC.h"
@@ -28,7 +29,7 @@ static bool AskReplace(const TStringNomFitx& nom) {
     if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
     DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
     question.Sustituye("%s", nom.nom_fitx_ext());
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNo) == ANSWER_Yes;
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 
 static bool Has(const TDatosSubtipo& s, const TStringNomFitx& nom) {
@@ -43,8 +44,9 @@ static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo&
     if (!proposed.extension().strlen() || !nom.es_extension(proposed.extension())) return nom;
     TStringNomFitx typed = nom;
     typed.Elimina_Ultima_Extension();
-    const bool own = typed.nom_fitx_ext() == proposed.nom_fitx_sinext();
-    return own || !typed.extension().strlen() || lista.Busca_Por_Extension(typed) < 0 ? nom : typed;
+    const bool own = typed.nom_fitx_ext() == proposed.nom_fitx_sinext(),
+               known = typed.es_extension(proposed.extension()) || lista.Busca_Por_Extension(typed) >= 0;
+    return own || !typed.extension().strlen() || !known ? nom : typed;
 }
 
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format

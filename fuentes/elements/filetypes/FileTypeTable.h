@@ -238,7 +238,8 @@ inline constexpr TypeRow kTypes[] = {
     {TA_Video, "", "", {{Literal, ALWAYS, "{E129}|*.AVI"}}},  // "Videos (*.AVI)"
     {TA_Sonidos, "", "/symbols/sounds;Vuelos*", {
      {Literal, ALWAYS, "{H278} (*.WAV;*.WMA;*.MP3)|*.WAV;*.WMA;*.MP3"}}},  // "Sounds"
-    {TA_BalizasTexto, "", "", {{ST_TXT_Waypoints}, {ST_CSV}, {ST_Cualquiera}}},
+    // "Text Format Waypoints"
+    {TA_BalizasTexto, "", "", {{ST_TXT_Waypoints}, {ST_CSV}, {All, ALWAYS, "{E24114}"}, {ST_Cualquiera}}},
     {TA_Scripts, "", "/scripts", {{ST_VGS}}},
     {TA_Fotos, "PHOTO", "Fotos", {{ST_JPG}}},
     {TA_DBF, "", "", {{ST_DBF}}},

@@ -24,12 +24,13 @@ constexpr int kTwoLines = 26, kLineHeight = 16, kEverything = 3, kCloseFile = CM
 enum { Chosen = 1, Above = 2 };
 enum { NoAnd = 0x800 };
 
-// Where room is short, "2021-10-31 Ronda.gpx" below "2021-10-31" leaves out what both begin with.
+// Where room is short, "2021-10-31 Ronda.gpx" below "2021-10-31" leaves out what both begin with. What a file
+// holds may be called just as the file.
 DString ShownName(IDC& dc, const TTreeNodeAdv& n, int width) {
     const TTreeNodeAdv* const above = n.iGetParent();
     const DString& name = n.iGetText();
     if (!above || !above->iGetText().strlen() || !name.View().starts_with(above->iGetText().View()) ||
-        dc.GetTextExtent(name).cx <= width)
+        name.strlen() == above->iGetText().strlen() || dc.GetTextExtent(name).cx <= width)
         return name;
     return DString("\u2026") << name.SubString(above->iGetText().strlen());
 }

@@ -1,6 +1,9 @@
 // The commands that delete, and that take a change back.
 #include "document/TDatos_VarnoGPS.h"
+#include "document/folders/TManagerFilesMain.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/lifetime/RefElemento.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
@@ -27,6 +30,33 @@ bool HasSelectedPoints(const TElementoGPS* e) {
            std::ranges::any_of(track->puntos, [](const TPuntVol& p) { return bool(p.Estado.selected); });
 }
 
+// What the folders of the data tree list is on the disk, open or not: there only the file itself can go.
+bool IsListed(const TElementoGPS* e) {
+    const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
+    return e && (several ? several->Tipo_Obj_0() : e->Tipo()) == OBJ_DataFolder;
+}
+
+bool IsDeletableFile(TElementoGPS& e) {
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
+        for (TElementoGPS& one : several->elems)
+            if (!IsDeletableFile(one)) return false;
+        return true;
+    }
+    const auto* entry = dynamic_cast<const TManagerFiles*>(&e);
+    return entry && entry->tipo_nodo == TManagerFiles::NODE_File && e.PermisoBorrarArchivo() &&
+           !entry->raiz->sin_borrar;
+}
+
+// All that is removed has files of its own, which stay.
+bool OnlyCloses(TElementoGPS& e) {
+    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
+        for (TElementoGPS& one : several->elems)
+            if (!OnlyCloses(one)) return false;
+        return true;
+    }
+    return e.GetPersistentElem() == &e && TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
+}
+
 // Points that are selected go before their line or track. A file with changes isn't dropped unasked.
 void Delete(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
@@ -34,6 +64,8 @@ void Delete(CommandCall& call) {
         view.Key_Delete();
     else if (HasSelectedPoints(call.element))
         view.Ejecuta_Comanda_Obj(CMD_DeleteSelectedPoints, call.element);
+    else if (IsListed(call.element))
+        view.Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, call.element);
     else if (call.element == &view.Datos().selection)
         view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
     else if (call.element && call.element->IsFile() && call.element->Modificado())
@@ -44,6 +76,7 @@ void Delete(CommandCall& call) {
 
 CommandState CanDelete(Call call) {
     TElementoGPS* const e = call.element;
+    if (IsListed(e)) return {IsDeletableFile(*e)};
     const int needed = e && e->Tipo() == OBJ_Polyline ? kMayCut : kMayDelete;
     return {e && (e->Tipo() == OBJ_Multiple ||
                   (e->GetPadre() &&
@@ -63,8 +96,13 @@ void Click_Command_Popup_Waypoints_Eliminar(CommandCall& call) {
 void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
     if (call.element->Tipo() == OBJ_Waypoint) return Click_Command_Popup_Waypoints_Eliminar(call);
     const RefElemento e = call.element;
-    // "Do you really want to delete %s?"
-    if (CanDelete(call).enabled && Confirmed(call, PtrIdiomaDef->DudazUZI[20807], *e) && e) Delete(call);
+    if (!CanDelete(call).enabled) return;
+    const char* question = OnlyCloses(*e)
+                               // "Remove %s from the open data? It stays on the..."
+                               ? PtrIdiomaDef->DudazUZI[20814]
+                               // "Do you really want to delete %s?"
+                               : PtrIdiomaDef->DudazUZI[20807];
+    if ((IsListed(e) || Confirmed(call, question, *e)) && e) Delete(call);
 }
 
 void Click_Command_Edit_Undo(CommandCall& call) {

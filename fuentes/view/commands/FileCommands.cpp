@@ -168,7 +168,7 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     DString all, failed;
     for (const RefElemento& file : files) append(all, *file);
     // "Delete from the disk? %s"
-    if (files.empty() || (!IsForced(call.param) && !AskYesNo(WithName(PtrIdiomaDef->DudazUZI[104], all))))
+    if (files.empty() || (!IsForced(call.param) && !AskCarefully(WithName(PtrIdiomaDef->DudazUZI[104], all))))
         return;
     {
         const TRelojTierra hourglass;
@@ -211,7 +211,7 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
         if (OnDisk(source) && !SameFile(source, target) && copies.emplace(target.c_str(), source).second)
             replaced += OnDisk(target);
     }
-    if (replaced && !AskYesNo(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
+    if (replaced && !AskCarefully(PtrIdiomaDef->DudazUZI[21902])) return;  // "... Replace them?"
     const bool copied = RunSlowJob(file->nombre.nom_fitx_ext(), [&](DString& error, TMonitorProc* monitor) {
         FileTransaction all;
         for (const auto& [target, source] : copies)

@@ -162,19 +162,19 @@ void TellWhenDeleted(bool deleted) {
 
 void Click_Command_Comm_Borrar_Track(CommandCall&) {
     // "Delete all tracks in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Track() && AskYesNo(PtrIdiomaDef->Vuelos[54]))
+    if (Protocolo.Admites_Borrar_Track() && AskCarefully(PtrIdiomaDef->Vuelos[54]))
         TellWhenDeleted(Protocolo.Borra_Track());
 }
 
 void Click_Command_Comm_Borrar_Waypoints(CommandCall&) {
     // "Delete all waypoints in the GPS? This..."
-    if (Protocolo.Admites_Borrar_Waypoints() && AskYesNo(PtrIdiomaDef->Balizas[40]))
+    if (Protocolo.Admites_Borrar_Waypoints() && AskCarefully(PtrIdiomaDef->Balizas[40]))
         TellWhenDeleted(Protocolo.Borra_Waypoints());
 }
 
 void Click_Command_Comm_Borrar_Rutas(CommandCall&) {
     // "Delete all routes in the GPS? This cannot..."
-    if (Protocolo.Admites_Borrar_Rutas() && AskYesNo(PtrIdiomaDef->Rutas[33]))
+    if (Protocolo.Admites_Borrar_Rutas() && AskCarefully(PtrIdiomaDef->Rutas[33]))
         TellWhenDeleted(Protocolo.Borra_Rutas());
 }
 

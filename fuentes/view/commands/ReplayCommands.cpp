@@ -55,7 +55,7 @@ void Click_Command_Archivo_Guardar_WEB(CommandCall& call) {
     // "The page's picture would replace %s. Go on?"
     if (!*call.param && TFitxUtils::Verifica_Existencia_Archivo(picture) &&
         !TFitxUtils::Verifica_Existencia_Archivo(file) &&
-        !AskYesNo(WithName(PtrIdiomaDef->Fotos[21705], picture)))
+        !AskCarefully(WithName(PtrIdiomaDef->Fotos[21705], picture)))
         return;
     if (!Guardar_WEB(call.view, file, picture, error)) return call.view.ShowError(error);
     // "The page is in %s."

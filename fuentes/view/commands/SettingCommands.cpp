@@ -114,7 +114,7 @@ void Click_Command_Archivo_ModifConfig(CommandCall& call) {
 }
 
 void Click_Command_Archivo_ResetDefault_Config(CommandCall& call) {
-    if (!AskYesNo(PtrIdiomaDef->DudazUZI[243])) return;  // "Put all settings back to their defaults?"
+    if (!AskCarefully(PtrIdiomaDef->DudazUZI[243])) return;  // "Put all settings back to their defaults?"
     const int datum = Config->Coordenadas.Datum;
     DString seed, error;
     Config->SetByDefault(seed);

@@ -54,7 +54,7 @@ bool Verifica_Sobreescritura(TVisor_VarnoGPS& view, const TStringNomFitx& name) 
     if (!view.Datos().Busca_Elemento_GPS_nom(name) && !TFitxUtils::Verifica_Existencia_Archivo(name))
         return true;
     // "%s exists already. Replace it?"
-    if (!AskYesNo(WithName(PtrIdiomaDef->DudazUZI[14], name))) return false;
+    if (!AskCarefully(WithName(PtrIdiomaDef->DudazUZI[14], name))) return false;
     TElementoGPS* const open = view.Datos().Busca_Elemento_GPS_nom(name);
     return !open || view.Elimina_Objeto(*open);
 }

@@ -1,10 +1,10 @@
 // Opening files: a worker reads them, and the main thread adds them to the document.
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <future>
 #include <unordered_set>
 
-#include "base/CarefulQuestion.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
@@ -67,6 +67,11 @@ bool IsData(TTipoObjetoGPS kind) {
 
 bool RunsSomething(TTipoObjetoGPS kind) {
     return kind == OBJ_Script || kind == OBJ_MapCreation || kind == OBJ_Quality || kind == OBJ_Workspace;
+}
+
+bool IsArchive(const TStringNomFitx& name) {
+    return std::ranges::any_of(std::array{"ZIP", "GZ", "TGZ", "BZ2", "XZ", "TAR", "7Z", "RAR"},
+                               [&](const char* extension) { return name.es_extension(extension); });
 }
 
 // Without blanks and quotes around it, and with its folder.
@@ -264,7 +269,7 @@ bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
                                ? PtrIdiomaDef->DudazUZI[21060]
                                // "%s comes from the web and runs as a script..."
                                : PtrIdiomaDef->DudazUZI[21030];
-    return ShowMessage(WithName(question, file.name), MB_CarefulQuestion) == ANSWER_Yes;
+    return AskCarefully(WithName(question, file.name));
 }
 
 // A file that is no data: it is run or shown.
@@ -306,6 +311,15 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.View()) &&
                !Has("/passive")) {
         Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
+    } else if (file.name.es_extension("PBF")) {
+        // "%s is an extract of OpenStreetMap. The guide..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[22623], name);
+    } else if (file.name.es_extension("CSV")) {
+        // "%s is a table. For waypoints choose Data,..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[22624], name);
+    } else if (IsArchive(file.name)) {
+        // "%s is an archive. Unpack it, and open what..."
+        file.error = WithName(PtrIdiomaDef->DudazUZI[22622], name);
     } else if (file.kind != OBJ_Rds) {
         file.error = DString(PtrIdiomaDef->Mapas[24]) << " " << name;  // "Unknown kind of file:"
     }

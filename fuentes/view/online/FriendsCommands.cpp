@@ -2,7 +2,6 @@
 
 #include <wx/app.h>
 
-#include "base/CarefulQuestion.h"
 #include "dialogs/TForm_Esperar_URL.h"
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/choosers/TForm_Seleccion_Objetos.h"
@@ -154,8 +153,7 @@ void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
 
 void Click_Command_Friends_delete_all_Messages(CommandCall& call, TFriend& person) {
     // "Do you really want to delete all messages with %s?"
-    const DString question = WithName(PtrIdiomaDef->Menu[40023], person.GetName());
-    if (ShowMessage(question, MB_CarefulQuestion) != ANSWER_Yes) return;
+    if (!AskCarefully(WithName(PtrIdiomaDef->Menu[40023], person.GetName()))) return;
     DString error;
     Tell(call.view, Friends(call.view).DeleteMessages(person, error), error);
 }

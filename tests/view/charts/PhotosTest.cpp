@@ -49,7 +49,7 @@ TEST_F(Photos, ARescanKeepsWhatIsKnownAndTellsBadFilesOnce) {
 
     std::filesystem::create_directory(docs / "empty");
     EXPECT_FALSE(folder.Lee((docs / "empty").c_str(), error));
-    EXPECT_STREQ(error, "There are no photos in this folder.");
+    EXPECT_EQ(error.strncmp("There are no photos in this folder."), 0);
 }
 
 TEST_F(Photos, ThumbnailsStandUprightInTheChosenSize) {
