@@ -368,3 +368,23 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
     }
     FileDialog::Answer = nullptr;
 }
+
+TEST_F(Savers, CutAPartOutOfAMapInEachFormatOfItsDialog) {
+    const TStringNomFitx town = (folder / "town.mpv").c_str();
+    ASSERT_TRUE(SaveVectors(town, kSmall, error) &&
+                document->Abre_Archivo_pr(OBJ_Map, town, nullptr, error, nullptr))
+        << error.c_str();
+    for (const char* name : {"part.mpv", "part.mpvf", "part.shp", "part.imp"}) {
+        const TStringNomFitx file = (folder / name).c_str();
+        FileDialog::Answer = [&](FileDialog& dialog) { return dialog.names.Anyade(file), true; };
+        TMapa target, part;
+        EXPECT_TRUE(document->CrearSubmapaSelect(nullptr, target, {Place(2.02, 41.01), Place(2.04, 41.02)},
+                                                 false, nullptr))
+            << name << testing::PrintToString(messages);
+        TRectCoord extent;
+        ASSERT_TRUE(part.LeeTot(file, nullptr) && part.Incre_Extremos(extent)) << name;
+        EXPECT_NEAR(extent.Centro().Lon(), 2.03, 1e-4) << name;
+        EXPECT_NEAR(extent.Centro().Lat(), 41.015, 1e-4) << name;
+    }
+    FileDialog::Answer = nullptr;
+}

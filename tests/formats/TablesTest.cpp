@@ -67,8 +67,7 @@ TEST_F(Tables, GoToAndComeFromGdal) {
     EXPECT_EQ(Column("a.dbf", 0), "Col;");
 
     files.Set("b.csv", "ID,NAME\n1,Москва\n22,b\n");
-    Run("ogr2ogr b.dbf b.csv -lco ENCODING=CP1251");
-    table.codepage = 1251;
+    Run("ogr2ogr b.dbf b.csv -lco ENCODING=LDID/201");  // Windows-1251, as the header says
     ASSERT_TRUE(table.Abre(files / "b.dbf", error, false));
     EXPECT_EQ(Column(table, table.GetNumCampo("name")), "Москва;b;");
     table.Cache_To_Ram(nullptr, -1);

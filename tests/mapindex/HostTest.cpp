@@ -235,7 +235,7 @@ TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
     const std::string text(200, 'x');
     Write("fields.csv", "name,count,size,day,WKT\n" + text +
                             ",7,1.25,2024/02/29,\"POLYGON((2 41,2 42,2.9 42,2.9 41,2 41))\"\n"
-                            "b,,,,\"POLYGON((4 41,4 42,4.9 42,4.9 41,4 41))\"\n");
+                            "Nàquera,,,,\"POLYGON((4 41,4 42,4.9 42,4.9 41,4 41))\"\n");
     Write("fields.csvt", "String(200),Integer(5),Real(8.3),Date,String");
     Run("ogr2ogr -a_srs EPSG:4326 -nlt POLYGON -select name,count,size,day a.shp fields.csv && "
         "ogr2ogr other.shp a.shp && cp other.dbf map.dbf");

@@ -55,13 +55,15 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
         target.SetNewMapaVectorial();
     }
     if (!target.vectorMap) return false;
-    if (intoFile) target.vectorMap->nombre = target.vectorFile = name;
-
-    const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, intoFile, error, monitor);
+    const bool cut = target.vectorMap->CreaTrozo(*source->vectorMap, area, false, error, monitor);
     if (cut) target.Set_Extremos_Mapa_Vectorial();
-    if (intoFile && !cut) MessageBoxGPS(error, PtrIdiomaDef->ProgramName(), MB_Error);
-    if (intoFile && cut) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
-    return cut;
+    if (!intoFile) return cut;
+
+    // Saved like any map: that knows all formats which the dialog lists.
+    const bool saved = cut && target.GravateComo(name, error, monitor, nullptr);
+    ElemsIO.MessageBoxIO2(saved, error);
+    if (saved) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
+    return saved;
 }
 
 void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {

@@ -199,6 +199,7 @@ inline constexpr TypeRow kTypes[] = {
      {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc"},
      {Literal, PROTO, " HDR dems (*.HDR)|*.hdr"}}},
     {TA_MapasVectoriales, "MPV", "Maps2", {{ST_MPV}, {OnlyMpvf, SAVING}, {ST_SHP, SAVING}, {ST_IMP}}},
+    {TA_NewVectorMap, "MPV", "Maps2", {{ST_MPV}}},
     {TA_HyperMaps, "HMAP", "Maps2", {{ST_HMAP}, {ST_IMP}}},
     {TA_FastVectorMaps, "MPVF", "Maps2", {{OnlyMpvf}}},
     {TA_CalibracionIMP, "IMP", "Maps2", {{Literal, ALWAYS, "{K2} (*.IMP)|*.imp"}}},  // "Maps"

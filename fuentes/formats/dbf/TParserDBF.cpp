@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint8_t kVersion = 3;
 constexpr int kBlockSize = 32;  // of the header's start, and of each column's description
-constexpr int kCountPosition = 4, kNameSize = 11, kLargestSize = 65535;
+constexpr int kCountPosition = 4, kLanguagePosition = 29, kNameSize = 11, kLargestSize = 65535;
 constexpr char kEndOfColumns = 0x0D, kEndOfRecords = 0x1A;
 constexpr int kWarningUnreadable = 17001, kRareError = 4;
 constexpr int kUnknownEightBitPage = 1;
@@ -69,6 +69,17 @@ int NamedCodepage(const TStringNomFitx& table) {
     return TCodePageHelper::CodepageNameToNum(name);
 }
 
+// What the header's language byte says; 0: nothing. 0x57 is the page of whatever system wrote it.
+int LanguagePage(uint8_t language) {
+    static constexpr std::pair<uint8_t, int> kPages[] = {
+        {0x01, 437},  {0x02, 850},  {0x03, 1252}, {0x26, 866},  {0x4D, 936},  {0x58, 1252},
+        {0x59, 1252}, {0x64, 852},  {0x65, 866},  {0x6A, 737},  {0x6B, 857},  {0x78, 950},
+        {0x79, 949},  {0x7A, 936},  {0x7B, 932},  {0x7C, 874},  {0x7D, 1255}, {0x7E, 1256},
+        {0xC8, 1250}, {0xC9, 1251}, {0xCA, 1254}, {0xCB, 1253}, {0xCC, 1257}};
+    const auto* const found = std::ranges::find(kPages, language, &std::pair<uint8_t, int>::first);
+    return found == std::end(kPages) ? 0 : found->second;
+}
+
 }  // namespace
 
 bool TCampoDBF::operator==(const TCampoDBF& other) const {
@@ -105,6 +116,7 @@ bool TParserDBF::WorkOnCopy(const TStringNomFitx& copy, DString& error) {
 bool TParserDBF::ReadHeader(DString& error) {
     char block[kBlockSize];
     if (!file_.LeeTokenBin(block, kBlockSize) || block[0] != kVersion) return Corrupted(error);
+    if (!codepage) codepage = LanguagePage(uint8_t(block[kLanguagePosition]));
     ByteReader header(block + kCountPosition, kBlockSize - kCountPosition);
     const int count = header.I32(), statedSize = header.U16();
     recordLength_ = header.U16();

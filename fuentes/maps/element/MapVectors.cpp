@@ -136,8 +136,8 @@ TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     const auto has = [&](const char* extension) { return name.es_extension(extension); };
     const bool onlyNamed = vectorMap ? vectorMap->EsFast() : ModoChartRemoto() != REMOTE_None;
     if ((vectorMap || onlyNamed) && !has("MPV") && !has("ZNA") && !has("IMP"))
-        name.Cambia_Ext(onlyNamed ? "IMP" : "MPV");
-    if (!vectorMap && name.es_extension("MAP")) name.Cambia_Ext("IMP");  // which holds all of a map
+        name.Cambia_Ext(onlyNamed ? "imp" : "mpv");
+    if (!vectorMap && name.es_extension("MAP")) name.Cambia_Ext("imp");  // which holds all of a map
     if (const TStringNomFitx archive = nombre.npath(); subMaps && archive.es_extension("hmap"))
         return archive;
     return name;

@@ -339,11 +339,17 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
 
     // The vectors go first: the map file names them, and marks the map as saved. What was drawn on a map that
     // can only be read goes into a file of its own.
-    const bool unsaved = vectorMap->Modificado() || vectorMap->bits.nuevo;
+    const bool inNoFile =  // a new one has a name, but no folder
+        vectorMap->VectorialEditable() && !nombre.Path_Absoluto() && nombre.strchr(':') < 0;
+    const bool unsaved = inNoFile || vectorMap->Modificado() || vectorMap->bits.nuevo;
     const bool onlyRead = vectorMap->Modificado() && vectorMap->VectorialEditable() &&
                           !HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
-    if (vectorFile.strlen() ? onlyRead : !image || !vectorMap->EsVacia())
+    if (vectorFile.strlen() && !inNoFile ? onlyRead : !image || !vectorMap->EsVacia())
         vectorFile = FreeNameFor(target, "mpv");
+    if (inNoFile && !image) {  // nobody has framed what was added
+        vectorMap->Crea_Rects(monitor);
+        Set_Extremos_Mapa_Vectorial();
+    }
     const bool writable = HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     return (!writable || !unsaved || vectorMap->GravateComo(vectorFile, error, monitor, nullptr)) &&
            GravateComo_IMP2(target, error);

@@ -4,6 +4,7 @@
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/Losses.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -142,8 +143,7 @@ void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TStringNomFitx name = call.param;
     // "New vector map"
-    if (!*call.param &&
-        !Get_Nombre_Archivo(TA_MapasVectoriales, name, GNA_Guardar, PtrIdiomaDef->Mapas[21901]))
+    if (!*call.param && !Get_Nombre_Archivo(TA_NewVectorMap, name, GNA_Guardar, PtrIdiomaDef->Mapas[21901]))
         return;
     TRectCoord area;
     TPuntoCoord centre;

@@ -102,11 +102,10 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     return true;
 }
 
-// "image|name|projection|datum"; with the image alone, the user is asked for the rest.
+// "image|name|projection|datum"
 void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     enum { Image, Name, Projection, Datum, Count };
     const std::vector<std::string> parts = CommandFields(description, '|');
-    if (parts.size() == 1) ImportImages(view, {description});
     if (parts.size() != Count) return;
     const TStringNomFitx image = parts[Image].c_str();
     const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());
@@ -195,8 +194,11 @@ bool ChooseFiles(Files& files) {
     return true;
 }
 
+// With the parameter "file", the user is asked for the rest.
 void Click_Command_Mapas_Importar_Mapa(CommandCall& call) {
-    if (*call.param) return ImportDescribedImage(call.view, call.param);
+    const std::string_view given = call.param;
+    if (given.find('|') != given.npos) return ImportDescribedImage(call.view, call.param);
+    if (!given.empty()) return void(Importar_Mapa(call.view, {call.param}));
     TellImportableFormats();
     if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files))
         call.view.Modificado_Objetos(false, nullptr);

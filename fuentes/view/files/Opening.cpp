@@ -105,7 +105,7 @@ bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
 
 // The command that asks for the projection, where only the user can tell it.
 int ImportThatAsks(const FileToOpen& file) {
-    if (file.kind == OBJ_Map && HasWorldFile(file.name) &&
+    if (file.kind == OBJ_Map && (HasWorldFile(file.name) || PlugInFormats.EsFicheroVectImport(file.name)) &&
         file.error.View().find(kForTheProgram) != std::string_view::npos)
         return CMD_ImportMap;
     if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return 0;
