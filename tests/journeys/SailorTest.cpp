@@ -92,6 +92,11 @@ protected:
         RunningProgram::Click(at.x, at.y);
     }
 
+    static bool IsCrossed(const Mark& mark) {
+        Pixel at;
+        return Count(mark.colour, &at) > 0 && RunningProgram::Colours(at.x - 3, at.y - 3, 7, 7) > 1;
+    }
+
     // The panel of the calibration fills the window's lower part.
     void ClickFromBottom(int x, int above) const {
         const RunningProgram::Place window = program->Windows().at(0);
@@ -101,11 +106,8 @@ protected:
     void Calibrate(int pagesOn, const Mark& mark, bool first) const {
         constexpr int kNext = 870;
         while (pagesOn--) ClickFromBottom(kNext, kButtons);
-        const long bare = Count(mark.colour);
-        ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a click before the page is there does nothing
-            Click(mark);
-            return RunningProgram::WaitUntil([&] { return Count(mark.colour) < bare; }, 3000);  // by a cross
-        }));
+        Click(mark);
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] { return IsCrossed(mark); }));
         const Place place = PlaceOf(mark.pixel);  // the field for the degrees has the keys now
         RunningProgram::Type(Typed(place.latitude, first ? "N" : "") + "\t" +
                              Typed(place.longitude, first ? "W" : ""));
