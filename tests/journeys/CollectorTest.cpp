@@ -62,8 +62,7 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     for (int file = 0; file < kFiles; file++) WriteTrack(file);
     Start({}, {CMD_Options, CMD_Graphs, CMD_RunScript, CMD_ShowAllData});
 
-    Do(CMD_Options);
-    ASSERT_TRUE(WaitForWindow("Options"));
+    Do(CMD_Options, "Options");
     ClickIn("Options", 100, 480);
     Run::Type("More tracks");
     ASSERT_TRUE(Run::WaitUntil([] { return Run::Colours(480, 240, 460, 340) < 4; }))
@@ -84,10 +83,7 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
               "for (i = 0; i < files.Count(); i++) {\n    file = files[i];\n"
               "    track = VarnoGPS.Open(file, '/norecent');\n    name = file.FileNameNoEx();\n"
               "    track.SaveAs(folder + 'gpx/' + name + '.gpx');\n    track.Close();\n};\n");
-    ASSERT_TRUE(Run::WaitUntil([&] {  // a key is lost while the new folder is looked through
-        Do(CMD_RunScript);
-        return WaitForWindow("Run a script", 3000);
-    }));
+    Do(CMD_RunScript, "Run a script");
     ChooseFile("Run a script", home / "convert.vgs");
     EXPECT_TRUE(Run::WaitUntil([&] { return Converted() == kFiles; })) << Converted();
     EXPECT_TRUE(program->WaitForWindows(1));

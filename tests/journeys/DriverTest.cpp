@@ -175,8 +175,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     Car car(kStart);
     setenv("VARNOGPS_PORTS", car.Port().c_str(), 1);
     Start({}, {CMD_MakeRoadMap, CMD_FindGps, CMD_GoToAddress});
-    Do(CMD_MakeRoadMap);
-    ASSERT_TRUE(WaitForWindow("Make a road map"));
+    Do(CMD_MakeRoadMap, "Make a road map");
     RunningProgram::Type((home / "land/mp/map.creator").string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(Hears("Elimina Objeto : Riverland_ed1_V26_1.vmap"));  // made and tested
@@ -191,8 +190,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     RunningProgram::Keys("F9");
     ASSERT_TRUE(Hears("conngps_en"));
 
-    Do(CMD_GoToAddress);
-    ASSERT_TRUE(WaitForWindow("Find an address"));
+    Do(CMD_GoToAddress, "Find an address");
     ASSERT_TRUE(Sees(kFocusRing));  // the first field is ready
     RunningProgram::Type("Bridget\tHill Road\t5");
     RunningProgram::Keys("shift+Tab Return");  // each field searches first

@@ -95,7 +95,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     RunningProgram::Keys("alt+n");
     ASSERT_TRUE(program->WaitForWindows(1));
     RunningProgram::Click(middle, bottom);
-    Do(CMD_SaveTrackAs);
+    Do(CMD_SaveTrackAs, "Save track as");
     ChooseFile("Save track as", home / "walk.gpx");
     EXPECT_TRUE(
         program->WaitUntil([&] { return Read(home / "walk.gpx").find("</gpx>") != std::string::npos; }));
@@ -113,7 +113,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     LineAtRest();
     RunningProgram::Keys("Escape");
     RunningProgram::Picture("hiker-route");
-    Do(CMD_SaveRouteAs);
+    Do(CMD_SaveRouteAs, "Save the route as");
     ChooseFile("Save the route as", home / "tomorrow.rte");
     EXPECT_TRUE(
         program->WaitUntil([&] { return Read(home / "tomorrow.rte").find("r002") != std::string::npos; }));
@@ -135,10 +135,9 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     const double metresOfADegree = 111'319 * std::cos(kNorth * M_PI / 180);
     EXPECT_NEAR(MillimetresOfBlue(), (kEast - kWest) * metresOfADegree / 25, 1);
 
-    Do(CMD_OpenPhotoFolder);
+    Do(CMD_OpenPhotoFolder, "Choose a photo folder");
     ChooseFile("Choose a photo folder", home / "photos");
-    Do(CMD_PlacePhotosByTrack);
-    ASSERT_TRUE(WaitForWindow("Place photos by a track"));
+    Do(CMD_PlacePhotosByTrack, "Place photos by a track");
     ASSERT_TRUE(program->WaitUntil([&] {  // four pages, and how many were placed
         RunningProgram::Keys("Return");
         return !IsShown("Place photos by a track");

@@ -74,7 +74,7 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     ASSERT_TRUE(program->WaitUntil([] { return Line().width > kWidth / 2; })) << "the flight fills the map";
     RunningProgram::Picture("pilot-flight");
 
-    Do(CMD_SaveTrackAs);
+    Do(CMD_SaveTrackAs, "Save track as");
     ChooseFile("Save track as", home / "flight.kml");
     EXPECT_TRUE(program->WaitUntil([&] { return Count(Read(home / "flight.kml"), ",") > 1000; }));
     EXPECT_EQ(Count(Read(home / "flight.kml"), "<altitudeMode>absolute<"), 1) << "it lies on no ground";
@@ -108,7 +108,7 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     RunningProgram::Keys("F6");
     RunningProgram::Keys("F3");
 
-    Do(CMD_SaveAsWebPage);
+    Do(CMD_SaveAsWebPage, "Save as a web page");
     ChooseFile("Save as a web page", home / "page.html");
     EXPECT_TRUE(program->WaitUntil(
         [&] { return Read(home / "page.html").find("Ada Lovelace") != std::string::npos; }));

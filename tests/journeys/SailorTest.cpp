@@ -84,10 +84,13 @@ protected:
 
     // Clicks the mark, once it stands still.
     static void Click(const Mark& mark) {
+        constexpr int kLooks = 8;
         Pixel at, before;
+        int same = 0;
         ASSERT_TRUE(RunningProgram::WaitUntil([&] {
             before = at;
-            return Count(mark.colour, &at) > 0 && at.x == before.x && at.y == before.y;
+            const bool still = Count(mark.colour, &at) > 0 && at.x == before.x && at.y == before.y;
+            return (same = still ? same + 1 : 0) == kLooks;
         }));
         RunningProgram::Click(at.x, at.y);
     }
@@ -141,8 +144,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     setenv("VARNOGPS_PORTS", boat.Port().c_str(), 1);
     Start({}, {CMD_CalibrateImage, CMD_NewRoute, CMD_SaveRoute, CMD_NavigateThisRoute});
 
-    Do(CMD_CalibrateImage);
-    ASSERT_TRUE(WaitForWindow("Image to calibrate"));
+    Do(CMD_CalibrateImage, "Image to calibrate");
     RunningProgram::Type(scan.string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(WaitForWindow("Calibrating"));
@@ -161,8 +163,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     for (const Mark& mark : {kHarbour, kBuoy, kIsland}) Click(mark);
     RunningProgram::Keys("Escape");
     RunningProgram::Picture("sailor-route");
-    Do(CMD_SaveRoute);
-    ASSERT_TRUE(WaitForWindow("Save the route as"));
+    Do(CMD_SaveRoute, "Save the route as");
     RunningProgram::Type("Passage");
     RunningProgram::Keys("Return");
     ASSERT_TRUE(RunningProgram::WaitUntil([&] { return exists(route); }));

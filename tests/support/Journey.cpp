@@ -61,6 +61,13 @@ void Journey::Do(int command) const {
     RunningProgram::Keys(KeyToPress(static_cast<size_t>(found - commands_.begin())));
 }
 
+void Journey::Do(int command, const std::string& title) const {
+    ASSERT_TRUE(RunningProgram::WaitUntil([&] {
+        Do(command);
+        return WaitForWindow(title, 5000);
+    }));
+}
+
 void Journey::Quit() {
     program->Close();
     EXPECT_EQ(program->WaitForExit(), 0);

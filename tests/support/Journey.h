@@ -21,8 +21,9 @@ protected:
     // map, though not yet what it is to open. Commands that Do() shall give later are named in `commands`;
     // each gets a key of the user's own, beside the usual ones.
     void Start(const std::vector<std::string>& arguments = {}, const std::vector<int>& commands = {});
-    void Do(int command) const;  // a CMD_ of commands/commands.def
-    void Quit();                 // by its title bar; expects a regular end
+    void Do(int command) const;                            // a CMD_ of commands/commands.def
+    void Do(int command, const std::string& title) const;  // until that window is there: keys can get lost
+    void Quit();                                           // by its title bar; expects a regular end
 
     // Until a window whose title holds that text is on the screen; it gets the keys.
     static bool WaitForWindow(const std::string& title, int ms = 30000);
