@@ -14,16 +14,15 @@ constexpr int kMostPairs = 100, kLinkedNotice = 10002, kNoticeKind = 2;
 
 class MapCopy {
 public:
-    MapCopy(const TStringNomFitx& file, const DString& folder, TMonitorProc& monitor)
-        : file_(file), copy_(file), monitor_(monitor) {
+    MapCopy(const TStringNomFitx& file, TMonitorProc& monitor) : file_(file), copy_(file), monitor_(monitor) {
         DString error;
         TPolilineaCoords border;
         const auto opens = [&] {
             return TFitxUtils::Copy(file, copy_.name, error, true, &monitor) &&
                    map->Lee_Cabecera(copy_.name, error, &monitor, border, false);
         };
-        Require(Exists(file) && opens(), monitor,
-                DString("Can't open map ") << file << " path: " << folder << " " << error);
+        // "The map %s can't be opened. %s"
+        Require(Exists(file) && opens(), monitor, WithNames(PtrIdiomaDef->Fendrilo[23060], file, error));
         unsigned ignored;
         hasChecksum_ = file.FileCrc32(ignored, FCA_Check, &monitor);
         if (!map->internationalId || !map->seriesId)
@@ -54,12 +53,11 @@ public:
 };
 
 // False: no road leads from one to the other.
-bool LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, const DString& folder,
-              TMonitorProc& monitor) {
+bool LinkPair(const TStringNomFitx& first, const TStringNomFitx& second, TMonitorProc& monitor) {
     monitor.Process = first.nom_fitx_ext() << " - " << second.nom_fitx_ext();
     std::deque<MapCopy> copies;
-    copies.emplace_back(first, folder, monitor);
-    if (first.View() != second.View()) copies.emplace_back(second, folder, monitor);
+    copies.emplace_back(first, monitor);
+    if (first.View() != second.View()) copies.emplace_back(second, monitor);
     MapCopy &a = copies.front(), &b = copies.back();
     // "%s and %s belong to different series (serieId)."
     if (a.map->seriesId != b.map->seriesId)
@@ -114,8 +112,7 @@ void Unifica_Mapas(const TStringNomFitx& linkFile, TMonitorProc& monitor) {
     // "The job names no maps to link (linkA1, linkB1)."
     if (first.empty()) FailJob(PtrIdiomaDef->Fendrilo[23032]);
     bool anyCrossing = false;
-    for (size_t i = 0; i < first.size(); i++)
-        anyCrossing |= LinkPair(first[i], second[i], keys["path"], monitor);
+    for (size_t i = 0; i < first.size(); i++) anyCrossing |= LinkPair(first[i], second[i], monitor);
     if (!anyCrossing)  // "No road of %s goes on in %s..."
         FailJob(WithNames(PtrIdiomaDef->Fendrilo[23049], first[0].nom_fitx_ext(), second[0].nom_fitx_ext()));
 }

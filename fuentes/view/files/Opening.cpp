@@ -40,6 +40,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
+#include "view/files/OpeningErrors.h"
 #include "view/tools/Removals.h"
 
 namespace {
@@ -361,7 +362,8 @@ void TDatosAbreArchivos::Report() {
         std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }) ? "@" : "";
     int failures = 0;
     for (const FileToOpen& file : files_) {
-        const DString reason = file.error.SubString(0, kLongestReason);  // it may quote a damaged file
+        const DString reason =
+            (file.element ? file.error : WhyNotOpened(file.name, file.error)).SubString(0, kLongestReason);
         std::string_view text = reason.View().substr(0, reason.View().find(kForTheProgram));
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;

@@ -17,6 +17,7 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/StatusTexts.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/Elevations.h"
@@ -125,7 +126,10 @@ void Click_Command_Mapa3D_Crear_SubDem(CommandCall& call) {
                part.GravateComo(target, error, monitor, nullptr);
     };
     // "Cutting out the elevation model"
-    if (RunSlowJob(PtrIdiomaDef->Relieves[22612], cut)) Index(call.view, target);
+    if (!RunSlowJob(PtrIdiomaDef->Relieves[22612], cut)) return;
+    Index(call.view, target);
+    // "The elevation model is in %s."
+    call.view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Relieves[22620], target), true);
 }
 
 // ---- One model
