@@ -6,6 +6,6 @@ object Frame_Visor_Campo: TFrame_Visor_Campo
     object MenuVisorAlarmas: TMenuItem { Caption = '{I162}'; OnClick = MenuVisorAlarmasClick }
     object MenuVisorResetearValor: TMenuItem { Caption = '{R58}'; OnClick = MenuVisorResetearValorClick }
     object MenuVisorCopiar: TMenuItem { Caption = '{B5}'; OnClick = MenuVisorCopiarClick }
-    object MenuVisorSelecCampos: TMenuItem { Caption = '{I43}'; OnClick = MenuVisorSelecCamposClick }
+    object MenuVisorSelecCampos: TMenuItem { Caption = '{I43}...'; OnClick = MenuVisorSelecCamposClick }
   end
 end

@@ -240,7 +240,8 @@ void IDC::SetTextAlign(int align) {
 }
 
 bool IDC::WithDesktopText() const {
-    return desktop_text && !InOpenGL() && !font_orientation && font_name == kPanelFace;
+    constexpr int kDownwards = 90;
+    return desktop_text && !InOpenGL() && font_orientation != kDownwards && font_name == kPanelFace;
 }
 
 TSizeIG IDC::GetTextExtent(const char* text, int length, int codepage) {

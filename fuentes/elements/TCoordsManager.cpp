@@ -365,18 +365,24 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgr
         Retorna_Val_Campo_Global1(campo, own, false, false);
         val = &own;
     }
+    constexpr int kWidth = 130;
     TRectIG celda = r;
-    celda.right = std::min(r.right, r.left + 130);
-    idc.SetFont(source_);
+    celda.right = std::min(r.right, r.left + kWidth);
     const bool degrees = campo == CAMPO_CoordLatitude || campo == CAMPO_CoordLongitude;
-    for (const TEnumCampo one :
-         {degrees ? CAMPO_CoordLatitude : CAMPO_CoordX, degrees ? CAMPO_CoordLongitude : CAMPO_CoordY}) {
-        TValCampo shown;  // the longer text decides for both
-        Retorna_Val_Campo_Global1(one, shown, false, false);
-        if (idc.GetTextExtent(shown.texto).cx > celda.Ancho()) {
-            idc.SetFont(narrow_);
-            break;
+    const auto longest = [&] {  // decides for both
+        int width = 0;
+        for (const TEnumCampo one :
+             {degrees ? CAMPO_CoordLatitude : CAMPO_CoordX, degrees ? CAMPO_CoordLongitude : CAMPO_CoordY}) {
+            TValCampo shown;
+            Retorna_Val_Campo_Global1(one, shown, false, false);
+            width = std::max(width, idc.GetTextExtent(shown.texto).cx);
         }
+        return width;
+    };
+    idc.SetFont(source_);
+    if (longest() > celda.Ancho()) {
+        idc.SetFont(narrow_);
+        celda.right = std::clamp(r.left + longest(), celda.right, r.right);
     }
     DString right = val->texto;
     if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/TUnidades.h"
 #include "elements/ElementFactory.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
@@ -110,6 +111,8 @@ bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TVal
             val = itsOwn;
         else if (!(itsOwn.texto == val.texto))
             val.texto = "";
+        else if (Magnitud_Campo(campo) == MAG_Color && itsOwn.AsInteger() != val.AsInteger())
+            val.comun = false;  // colours have no text
         has = true;
     }
     return has;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/CarefulQuestion.h"
+#include "base/threads/TThreadZKV.h"
 #include "commands/Commands.h"
 #include "elements/FindOpenFile.h"
 #include "elements/SignatureQuestion.h"
@@ -70,11 +71,19 @@ bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
     static std::atomic<int> numero = 1;  // of all elements
     const size_t place = patron.View().rfind("%d");
     if (place == std::string_view::npos) return false;
+    // One that is open from another folder would look the same. Workers may not look at the others.
+    VectorP<TElementoGPS> siblings(100, 100, false);
+    if (TThreadZKV::InMainThreadNow()) Siblings(this, siblings);
     TStringNomFitx nuevo;
+    const auto hasDouble = [&] {
+        for (const TElementoGPS& e : siblings)
+            if (e.nombre.nom_fitx_ext() == nuevo.nom_fitx_ext()) return true;
+        return false;
+    };
     do {
         nuevo = patron.SubString(0, int(place));
         nuevo.Texto() << numero++ << patron.c_str() + place + 2;
-    } while (TFitxUtils::Verifica_Existencia_Archivo(nuevo));
+    } while (TFitxUtils::Verifica_Existencia_Archivo(nuevo) || hasDouble());
     nombre = nuevo;
     return true;
 }

@@ -5,6 +5,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
 TGeocache_Visits geocache_visits;
@@ -12,6 +13,12 @@ TGeocache_Visits geocache_visits;
 namespace {
 
 constexpr std::string_view kStates[] = {"Found it", "Didn't find it", "Unattempted", "Needs maintenance"};
+constexpr LanguageText kShownStates[] = {
+    TIdiomaDefGPS::Balizas(913),  // "Found it"
+    TIdiomaDefGPS::Balizas(914),  // "Didn't find it"
+    TIdiomaDefGPS::Balizas(915),  // "Unattempted"
+    TIdiomaDefGPS::Balizas(916),  // "Needs maintenance"
+};
 constexpr int kFound = 0, kNotFound = 1;
 constexpr int kUtf16 = 1200, kEightBits = 1;
 constexpr unsigned kLookEveryMs = 500;
@@ -101,12 +108,11 @@ void TGeocache_Visits::Retorna_Val_Campo(const CDString& code, TEnumCampo field,
     if (field == CAMPO_WaypointVisitComment) value.texto = visit.note.c_str();
     if (field != CAMPO_WaypointVisit) return;
     value.valor = StateNumber(visit.status);
-    value.texto = kStates[StateNumber(visit.status)].data();
+    value.texto = kShownStates[StateNumber(visit.status)];
 }
 
 void TGeocache_Visits::GetListaStatus(VectorP<TValCampo>& choices) {
-    for (int i = 0; i < std::ssize(kStates); i++)
-        choices.Anyade(new TValCampo(i, kStates[i].data(), nullptr));
+    for (int i = 0; i < std::ssize(kStates); i++) choices.Anyade(new TValCampo(i, kShownStates[i], nullptr));
 }
 
 bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, const TValCampo& value,
@@ -114,7 +120,11 @@ bool TGeocache_Visits::Modifica_Campo(const CDString& code, TEnumCampo field, co
     if (!code.strlen()) return false;
     Refresh();
     Visit visit = Lee_wpt(code);
-    if (field == CAMPO_WaypointVisit) visit.status = value.texto.c_str();
+    if (field == CAMPO_WaypointVisit) {  // the file has it in English
+        visit.status = value.texto.c_str();
+        for (int i = 0; i < std::ssize(kStates); i++)
+            if (value.texto == kShownStates[i]) visit.status = kStates[i];
+    }
     if (field == CAMPO_WaypointVisitComment) visit.note = value.texto.c_str();
     std::ranges::replace_if(
         visit.note, [](char c) { return c == '\r' || c == '\n'; }, ' ');

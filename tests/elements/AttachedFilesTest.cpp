@@ -115,7 +115,7 @@ TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
 }
 
 TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
-    AddExtension("<a><b>x<c>y</c><d>&lt;i&gt;z&lt;/i&gt;</d></b></a>");
+    AddExtension("<a><b>x<c id=\"7\">y</c><d>&lt;i&gt;z&lt;/i&gt;</d></b></a>");
     EXPECT_FALSE((*files.extensiones)[0].item);
     Add("/p/a.htm").marcador = "top";
     files.nombre_principal = "cache";

@@ -103,6 +103,11 @@ TEST(Elemento, NumberedNamesNeverMeetAFile) {
     for (int i = n; i < n + 150; i++) std::ofstream(dir / ("t" + std::to_string(i) + ".trk"));
     ASSERT_TRUE(e.SetNewNameAutoNumeric(patron.c_str()));
     EXPECT_EQ(Texto(e.nombre), dir.string() + "/t" + std::to_string(n + 150) + ".trk");
+    TestElement open;
+    TestElement& made = open.Anyade("");
+    open.Anyade(("/elsewhere/t" + std::to_string(n + 151) + ".trk").c_str());
+    ASSERT_TRUE(made.SetNewNameAutoNumeric(patron.c_str()));
+    EXPECT_EQ(Texto(made.nombre), dir.string() + "/t" + std::to_string(n + 152) + ".trk");
     std::filesystem::remove_all(dir);
 }
 

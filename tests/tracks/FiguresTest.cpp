@@ -129,6 +129,9 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     planned.RecalculateTodo();
     for (const TEnumCampo field : {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration})
         EXPECT_EQ(Text(planned, field), "-") << field;
+    track.puntos.Last().Temps = 0;  // the end of a planned one was joined to it
+    for (const TEnumCampo field : {CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeInMovement})
+        EXPECT_EQ(Text(track, field), "-") << field;
 
     // A watch repeats each place in a row for the pulse, with an earlier time.
     TVolGPS watch;

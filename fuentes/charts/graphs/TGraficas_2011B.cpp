@@ -217,9 +217,11 @@ void TGraficas_2011B::Vacia() {
 
 void TGraficas_2011B::Reload() {
     const std::vector<Source> sources = sources_;
+    const int selected = SelectedGraph();
     RemoveSeries();
     for (const Source& source : sources)
         if (TElementoGPS* element = source.element) addVuelo(static_cast<TTrackRutaBase&>(*element));
+    setSelectedGraph(selected);
 }
 
 bool TGraficas_2011B::Follow() {

@@ -80,6 +80,7 @@ public:
     void resaltaWP(bool on) { state_.raiseIcons = on; }
     void setFont(const TFontIG& labels, const TFontIG& titles) { state_.fonts = {labels, titles}; }
     void setSelectedGraph(int series) { state_.selectedSeries = series; }
+    int SelectedGraph() const { return state_.selectedSeries; }
 
     // ---- Painting (ChartPainting.cpp, ChartAxes.cpp, ChartMarks.cpp)
     Colours colours;

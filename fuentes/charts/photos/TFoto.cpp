@@ -20,6 +20,40 @@ constexpr double kRowsInTree = 2.6;
 constexpr std::string_view kFieldPrefix = "Exif::";
 const TTifTag kComment{EXIF_Photo, TAG_UserComment};
 
+// The tags that tell a person something. The others describe the file.
+struct ShownTag {
+    uint16_t number;
+    LanguageText name;
+    int Held() const { return TTifTag{.number = number}.HeldNumber(); }
+};
+constexpr ShownTag kShownTags[] = {
+    {270, TIdiomaDefGPS::Fotos(100)},    // "Description"
+    {271, TIdiomaDefGPS::Fotos(101)},    // "Make of the camera"
+    {272, TIdiomaDefGPS::Fotos(102)},    // "Model of the camera"
+    {305, TIdiomaDefGPS::Fotos(103)},    // "Software"
+    {306, TIdiomaDefGPS::Fotos(104)},    // "Last change"
+    {18246, TIdiomaDefGPS::Fotos(105)},  // "Rating"
+    {33434, TIdiomaDefGPS::Fotos(106)},  // "Exposure time (s)"
+    {33437, TIdiomaDefGPS::Fotos(107)},  // "F-number"
+    {34855, TIdiomaDefGPS::Fotos(108)},  // "ISO speed"
+    {36867, TIdiomaDefGPS::Fotos(109)},  // "Taken"
+    {37380, TIdiomaDefGPS::Fotos(110)},  // "Exposure correction"
+    {37382, TIdiomaDefGPS::Fotos(111)},  // "Distance of the subject (m)"
+    {37386, TIdiomaDefGPS::Fotos(112)},  // "Focal length (mm)"
+    {37510, TIdiomaDefGPS::Fotos(113)},  // "Comment"
+    {40091, TIdiomaDefGPS::Fotos(114)},  // "Title"
+    {40092, TIdiomaDefGPS::Fotos(113)},  // "Comment"
+    {40094, TIdiomaDefGPS::Fotos(115)},  // "Keywords"
+    {40095, TIdiomaDefGPS::Fotos(116)},  // "Subject"
+    {40962, TIdiomaDefGPS::Fotos(117)},  // "Width (pixels)"
+    {40963, TIdiomaDefGPS::Fotos(118)},  // "Height (pixels)"
+};
+
+const ShownTag* ShownTagOf(int held) {  // null: it isn't shown
+    const auto found = std::ranges::find(kShownTags, held, &ShownTag::Held);
+    return found != std::end(kShownTags) ? found : nullptr;
+}
+
 // -1: it is no field of a tag.
 int HeldNumberOf(TEnumCampo field) {
     const char* const key = field >= CAMPO_FirstRegistered ? IDCampoRegistrado(field) : nullptr;
@@ -146,8 +180,10 @@ bool TFoto::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
 // ---- Fields
 
 TEnumCampo TFoto::GetCampoDeExifTag(const TTifTag& tag) {
-    return RegistraCampo(DString(kFieldPrefix.data()) << int(tag.HeldNumber()), tag.TagName(), MAG_None, -1,
-                         -1, 1);
+    const ShownTag* const shown = ShownTagOf(tag.HeldNumber());
+    const DString name =
+        shown ? DString().Dsprintf("{%c%d}", shown->name.letter, shown->name.n) : tag.TagName();
+    return RegistraCampo(DString(kFieldPrefix.data()) << int(tag.HeldNumber()), name, MAG_None, -1, -1, 1);
 }
 
 void TFoto::Obten_Campos_Props(TCampos& fields) {
@@ -170,12 +206,9 @@ bool TFoto::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
     } else if (field == CAMPO_PhotoPicture) {
         value.objeto = thumbnail.Picture();
     } else {
-        const int held = HeldNumberOf(field);
-        const TTifTag* found = nullptr;
-        for (const TTifTag& tag : exif.Tags())
-            if (tag.HeldNumber() == held && (!found || tag.directory != EXIF_Thumbnail)) found = &tag;
-        if (found) value.texto = found->StrDescriptDatos();
-        return found || held == kComment.HeldNumber();
+        const TTifTag* const tag = TagOf(field);
+        if (tag) value.texto = tag->StrDescriptDatos();
+        return tag || HeldNumberOf(field) == kComment.HeldNumber();
     }
     return true;
 }
@@ -183,6 +216,22 @@ bool TFoto::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
 TElementoGPS* TFoto::Retorna_Val_Campo_Elemento(TEnumCampo field) {
     return field == CAMPO_PhotoPosition ? TCoordsManager::GetGlobalCoordsManager(position, this, true, true)
                                         : nullptr;
+}
+
+const TTifTag* TFoto::TagOf(TEnumCampo field) const {
+    const int held = HeldNumberOf(field);
+    const TTifTag* found = nullptr;
+    for (const TTifTag& tag : exif.Tags())
+        if (tag.HeldNumber() == held && (!found || tag.directory != EXIF_Thumbnail)) found = &tag;
+    return found;
+}
+
+bool TFoto::Campo_Global_Visible(TEnumCampo field) const {
+    const TTifTag* const tag = TagOf(field);
+    if (!tag || Registro.EsModoProto() || Campo_Global_Editable(field)) return true;
+    DString text = tag->StrDescriptDatos();
+    text.Saca_Espacios_AntesDespues();
+    return text.strlen() && ShownTagOf(tag->HeldNumber());
 }
 
 bool TFoto::Campo_Global_Editable(TEnumCampo field) const {

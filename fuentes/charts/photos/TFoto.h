@@ -50,7 +50,11 @@ public:
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
     TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo field) override;
     bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Campo_Global_Visible(TEnumCampo field) const override;  // not so what only describes the file
     bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) override;
+
+private:
+    const TTifTag* TagOf(TEnumCampo field) const;  // null: it has none
 };
 
 inline constexpr unsigned kMenuWithoutFileCommands = 0x40;  // of EFlagsContextMenuElemGPS

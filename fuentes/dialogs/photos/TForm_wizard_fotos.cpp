@@ -39,8 +39,8 @@ void AddReasons(DString& note, const TDades& run) {
     };
     note << "\r\n";
     for (const auto& [what, time] : times) {
-        DString text;
-        time.A_str_dd_mm_aaaa_hora(text);
+        DString text = PtrIdiomaDef->Vuelos[102];  // "No date"
+        if (time.Es_Valido()) time.A_str_dd_mm_aaaa_hora(text);
         note << "\r\n" << what << " " << text;
     }
 }

@@ -28,7 +28,6 @@
 namespace {
 
 enum Column { kName, kFolder, kScale, kDistance };
-constexpr int kNameLetters = 36, kScaleLetters = 11;
 constexpr double kLeastScale = 1e-6;
 
 struct Kind {
@@ -85,19 +84,14 @@ TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPai
     }
     ListViewObjs->SmallImages = ImageListKinds;
 
-    const std::pair<const char*, int> columns[] = {{PtrIdiomaDef->Windows[19], kNameLetters},    // "Name"
-                                                   {PtrIdiomaDef->Windows[18], 10},              // "Folder"
-                                                   {PtrIdiomaDef->DudazUZI[35], kScaleLetters},  // "Scale"
-                                                   {PtrIdiomaDef->Vuelos[17], 11}};              // "Distance"
     ListViewObjs->DeleteAllColumns();
-    for (const auto& [title, letters] : columns)
-        ListViewObjs->AppendColumn(DString(title), wxLIST_FORMAT_LEFT,
-                                   letters * ListViewObjs->GetCharWidth());
-    const auto fitAfter = [this](auto event, bool column) {
-        ListViewObjs->Bind(event, [this, column](auto& e) { FitFolders(column), e.Skip(); });
-    };
-    fitAfter(wxEVT_SIZE, true);
-    fitAfter(wxEVT_LIST_COL_END_DRAG, false);
+    for (const char* title : {PtrIdiomaDef->Windows[19],   // "Name"
+                              PtrIdiomaDef->Windows[18],   // "Folder"
+                              PtrIdiomaDef->DudazUZI[35],  // "Scale"
+                              PtrIdiomaDef->Vuelos[17]})   // "Distance"
+        ListViewObjs->AppendColumn(DString(title));
+    ListViewObjs->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { FitColumns(), e.Skip(); });
+    ListViewObjs->Bind(wxEVT_LIST_COL_END_DRAG, [this](wxListEvent& e) { ShowFolders(), e.Skip(); });
 }
 
 TForm_Buscar_Prox::~TForm_Buscar_Prox() { preview_->painter = nullptr; }
@@ -188,18 +182,7 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
     return best;
 }
 
-// Addresses are long and have no scale.
-void TForm_Buscar_Prox::ShareWidth() {
-    const bool haveScales =
-        std::ranges::any_of(results_, [](const FoundItem& i) { return i.scale > kLeastScale; });
-    if (results_.empty() || haveScales == (ListViewObjs->GetColumnWidth(kScale) > 0)) return;
-    const int letter = ListViewObjs->GetCharWidth();
-    ListViewObjs->SetColumnWidth(kScale, haveScales ? kScaleLetters * letter : 0);
-    ListViewObjs->SetColumnWidth(kName, (kNameLetters + (haveScales ? 0 : kScaleLetters)) * letter);
-}
-
 void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
-    ShareWidth();
     TListItem* chosenLine = nullptr;
     for (FoundItem& item : results_) {
         const double distance = point_.Rellenado() ? item.extent.Distancia(point_) : -1;
@@ -207,28 +190,49 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->Data = &item;
         line->Caption = item.GetNom();
         line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
-        line->SubItems.Add("");  // FitFolders writes it
+        line->SubItems.Add("");  // ShowFolders writes it
         line->SubItems.Add(ScaleText(item));
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
     GetVCL_control<TLabel>("LabelNothing")->Visible = results_.empty();
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
-    FitFolders(true);
+    FitColumns();
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});
 }
 
-// Long names keep their ends, where the folders of one collection differ. Their column takes the room that
-// the others leave, unless the user has just sized it.
-void TForm_Buscar_Prox::FitFolders(bool column) {
-    constexpr int kLeastLetters = 10, kMargins = 16;
+// Each column takes what its texts need, and the folder what the others leave. A column without texts gives
+// way.
+void TForm_Buscar_Prox::FitColumns() {
+    constexpr int kMargins = 20, kIcon = 24, kLeastLetters = 12;
     TListView& list = *ListViewObjs;
-    if (column) {
-        int room = list.GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, &list);
-        for (const Column other : {kName, kScale, kDistance}) room -= list.GetColumnWidth(other);
-        list.SetColumnWidth(kFolder, std::max(room, kLeastLetters * list.GetCharWidth()));
+    wxClientDC dc(&list);
+    dc.SetFont(list.GetFont());
+    const int leastFolder = kLeastLetters * list.GetCharWidth();
+    int room = list.GetClientSize().x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, &list);
+    for (const Column column : {kScale, kDistance, kName}) {
+        int width = 0;
+        for (int row = 0; row < list.GetItemCount(); row++)
+            width = std::max(width, dc.GetTextExtent(list.GetItemText(row, column)).x);
+        if (width || !list.GetItemCount()) {
+            wxListItem head;
+            head.SetMask(wxLIST_MASK_TEXT);
+            list.GetColumn(column, head);
+            width = std::max(width, dc.GetTextExtent(head.GetText()).x) + kMargins;
+        }
+        if (column == kName) width = std::min(width + kIcon, std::max(room - leastFolder, leastFolder));
+        list.SetColumnWidth(column, width);
+        room -= width;
     }
+    list.SetColumnWidth(kFolder, std::max(room, leastFolder));
+    ShowFolders();
+}
+
+// Long names keep their ends, where the folders of one collection differ.
+void TForm_Buscar_Prox::ShowFolders() {
+    constexpr int kMargins = 16;
+    TListView& list = *ListViewObjs;
     const int width = list.GetColumnWidth(kFolder) - kMargins;
     wxClientDC dc(&list);
     dc.SetFont(list.GetFont());

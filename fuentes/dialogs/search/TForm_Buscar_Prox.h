@@ -29,9 +29,9 @@ private:
     void Init_Dialog(const char* name);
     int Lee_Mascara_Checks() const;
     void Actu_Lista();
-    void ShareWidth();
     void Rellena_Lista(const FoundItem* chosen);
-    void FitFolders(bool column);
+    void FitColumns();
+    void ShowFolders();
     const FoundItem* Selected() const;
     const FoundItem* NearestScale() const;
 

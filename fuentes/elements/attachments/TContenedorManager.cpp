@@ -55,8 +55,11 @@ void TContenedorManager::AddFile(const TStringNomFitx& nombre, bool ya_ejecutado
 
 void TContenedorManager::Obten_Campos_Props(TCampos& campos) {
     const TContenedor* c = Contenedor();
-    const int n = std::min((c ? c->fitxers.Numero() : 0) + editable_, kMaxFields);
-    for (int i = 0; i < n; i++) campos.Anyade(TEnumCampo(kFirstField + i));
+    const int files = std::min(c ? c->fitxers.Numero() : 0, kMaxFields);
+    for (int i = 0; i < files; i++) campos.Anyade(TEnumCampo(kFirstField + i));
+    // "Attach a file..."
+    if (editable_ && files < kMaxFields)
+        campos.Anyade(TEnumCampo(kFirstField + files))->etiqueta = PtrIdiomaDef->Menu[4002];
 }
 
 bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {

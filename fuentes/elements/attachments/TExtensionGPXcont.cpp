@@ -71,6 +71,7 @@ TItemXML* Busca_Item_Id(const TItemXML& node, const TPalabrasStr& parts, int fir
 }
 
 void GetAllStringsItem(const TItemXML& node, DString& out) {
+    if (node.IsAttribute) return;
     if (node.Value.strlen()) out << WithoutTags(node.Value) << "\r\n";
     for (int i = 0; i < node.Numero(); i++) GetAllStringsItem(node[i], out);
     if (node.Numero() > 1) out << "\r\n";

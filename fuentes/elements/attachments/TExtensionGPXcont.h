@@ -29,4 +29,4 @@ private:
 
 // The element that the names from `parts[first]` on lead to, starting with the node's own; null: none.
 TItemXML* Busca_Item_Id(const TItemXML& node, const TPalabrasStr& parts, int first);
-void GetAllStringsItem(const TItemXML& node, DString& out);  // appends all its texts, one a line
+void GetAllStringsItem(const TItemXML& node, DString& out);  // appends its texts, one a line

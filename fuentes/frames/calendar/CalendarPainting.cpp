@@ -5,6 +5,7 @@
 #include "drawing/bitmaps/TDibIG.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/calendar/TCalendario.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
@@ -31,7 +32,8 @@ TColorIG Rule() { return Tinted(Ink(), 0.2f); }
 
 void Write(IDC& dc, const DString& text, TRectIG rect, int format, Font font, const TColorIG& colour) {
     constexpr int kUsualResolution = 96, kBold = 33, kNoBackground = 4;
-    int size = (font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16) * dc.Get_PPI() / kUsualResolution;
+    const int usual = font == Font::Label ? 9 : font == Font::Weekday ? 14 : 16;
+    int size = ScaledForText(usual) * dc.Get_PPI() / kUsualResolution;
     if (font == Font::Day || font == Font::Weekday)
         size = std::min(size, std::max(rect.Alto() * 7 / 10, 1));  // fits in a ball
     dc.SetFont("Arial", size, 0, 0, 0, font == Font::Button ? kBold : 0);

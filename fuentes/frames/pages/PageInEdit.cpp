@@ -6,6 +6,7 @@
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/folders/SafePaths.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
 
@@ -120,7 +121,7 @@ void UseSkinInEdit(wxRichTextCtrl& edit) {
     basic.SetTextColour(SkinVarnoGPS[TSkinVarnoGPS::TextWin]);
     edit.SetBasicStyle(basic);
     edit.SetBackgroundColour(SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
-    edit.Refresh();
+    edit.SetScale(CurrentTheme.textScale, true);
 }
 
 void ShowPageInEdit(wxRichTextCtrl& edit, const RichPage& page, const TStringNomFitx& folder) {

@@ -36,6 +36,13 @@ void Pinta_Celda(IDC& dc, const TPointIG& p, const TDibIG& strip, const TRectIG&
     if (strip.Height()) dc.StretchDIBits_Transparent({p, TSizeIG{celda.Ancho(), celda.Alto()}}, celda, strip);
 }
 
+// Of coordinates, or of a picture with its name behind it. Plain numbers are colours, which take any room.
+int SampleWidth(IDC& dc, const DString& value) {
+    if (value.View().find_first_not_of("0123456789") == std::string_view::npos) return 0;
+    if (Disdigit(value[0])) return dc.GetTextExtent(value).cx;
+    return dc.GetTextExtent(TStringNomFitx(value).nom_fitx_sinext()).cx + ScaledForText(kPicture);
+}
+
 void PaintArrow(IDC& dc, const TPointIG& middle, bool open, const TColorIG& ink) {
     constexpr int kLong = 3, kShort = 2;
     const TPointIG down[] = {{-kLong, -kShort}, {kLong, -kShort}, {0, kShort}};
@@ -97,9 +104,7 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     const DString texto = item.title ? item.nombre : isText ? item.GetValue() : DString();
     dc.SetFont(valueFont_);
     TSizeIG side = dc.GetTextExtent(texto);
-    const char first = *item.valor.c_str();
-    if (item.paint && first && !Disdigit(first))  // a picture with its name behind it; colours are numbers
-        side.cx = dc.GetTextExtent(TStringNomFitx(item.valor).nom_fitx_sinext()).cx + ScaledForText(kPicture);
+    if (item.paint) side.cx = SampleWidth(dc, item.valor);
     bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
         const int least = item.paint || (item.editable && texto.strlen()) ? ScaledForText(kValueRoom)
@@ -112,6 +117,11 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
         f.nombre.right += more;
         f.valor.left += more;
         nameFits = missing - kMargin <= more;
+        if (item.paint && missing < 0) {  // and a sample, which can't be wrapped, what a short name leaves
+            const int left = std::clamp(side.cx - f.valor.Ancho(), 0, -missing);
+            f.nombre.right -= left;
+            f.valor.left -= left;
+        }
         if (!nameFits && !item.paint && !texto.strlen()) {  // nothing could go below the name
             WrapName(dc, item, f);
             f.valor.bottom = r.bottom;

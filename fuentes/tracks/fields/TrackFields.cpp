@@ -75,11 +75,14 @@ bool IsTypedFigure(TEnumCampo field) {
                     CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint});
 }
 
-// What a planned track can't tell.
+// What a planned track can't tell, nor one that was joined of others and ends before it begins.
 bool IsMissingTime(const TVolGPS& track, TEnumCampo field) {
-    return IsOneOf(field, {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration}) &&
-           track.NumeroPuntos() > 1 && track.Duracion() <= 0 &&
-           (track.sin_fecha || !track.Hora__Salida_Local().Es_Valido());
+    const bool atEnds = IsOneOf(field, {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration});
+    if (track.NumeroPuntos() < 2 || track.Duracion() > 0) return false;
+    if (track.Duracion() < 0 && field != CAMPO_TrackStart)
+        return field == CAMPO_TrackEnd ? !track.Hora__Llegada_Local().Es_Valido()
+                                       : atEnds || field == CAMPO_TrackTimeInMovement;
+    return atEnds && (track.sin_fecha || !track.Hora__Salida_Local().Es_Valido());
 }
 
 double Ratio(double dividend, double divisor, double least) {

@@ -419,11 +419,18 @@ void Arrange(TControl& control) {
     container.Place(area);
 }
 
+// Room for a title of some words, beside the buttons that window managers put there.
+static int TitleWidth(const wxWindow& window) {
+    constexpr int kButtons = 120, kMostLetters = 40;
+    const auto* form = dynamic_cast<const wxTopLevelWindow*>(&window);
+    return form ? form->GetTextExtent(form->GetTitle().Left(kMostLetters)).x + kButtons : 0;
+}
+
 void FitForm(TControl& form) {
     wxWindow& window = *form.Window();
     const Container container(form, 0);
     const wxSize screen = wxDisplay(&window).GetClientArea().GetSize();
-    const int least_width = std::min(container.LeastWidth(), screen.x);
+    const int least_width = std::min(std::max(container.LeastWidth(), TitleWidth(window)), screen.x);
     // While it is shown it doesn't get narrower, and keeps the height that the user gave its lists.
     wxSize size = window.IsShown() ? window.GetClientSize() : wxSize(0, 0);
     size.x = std::max(size.x, least_width);

@@ -55,7 +55,23 @@ void PaintableList::OnDrawItem(wxDC& dc, const wxRect& rect, size_t n) const {
                                          : GetForegroundColour();
     dc.SetFont(GetFont());
     dc.SetTextForeground(colour);
-    dc.DrawLabel(rows_.at(n).text, wxRect(rect).Deflate(kMargin, 0), wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+    wxRect place = wxRect(rect).Deflate(kMargin, 0);
+    const auto write = [&](const wxString& text, int width) {
+        dc.DrawLabel(wxControl::Ellipsize(text, dc, wxELLIPSIZE_END, width), place,
+                     wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+        place.x += width, place.width -= width;
+    };
+    // What follows a tab stands in a second column, behind the longest first part in sight.
+    wxString second;
+    const wxString first = rows_.at(n).text.BeforeFirst('\t', &second);
+    if (second.empty()) return write(first, place.width);
+    int longest = 0;
+    for (size_t i = GetVisibleRowsBegin(); i < std::min(GetVisibleRowsEnd(), rows_.size()); i++)
+        longest = std::max(longest, dc.GetTextExtent(rows_[i].text.BeforeFirst('\t')).x);
+    const int gap = 2 * GetCharWidth();
+    write(first, std::min(longest, place.width / 2));
+    place.x += gap, place.width -= gap;
+    write(second, place.width);
 }
 
 wxCoord PaintableList::OnMeasureItem(size_t) const { return GetCharHeight() + kMargin; }

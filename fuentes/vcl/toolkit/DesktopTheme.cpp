@@ -3,6 +3,8 @@
 #include <gtk/gtk.h>
 #include <wx/settings.h>
 
+#include <numbers>
+
 #include "drawing/IDC.h"
 #include "drawing/software/TRasterizerZKV.h"
 #include "drawing/text/TPDAUIEngineFont.h"
@@ -33,9 +35,11 @@ public:
         return Size();
     }
 
-    void Draw(IDC& dc, const DString& text, const TRectIG& rect, int format) override {
+    void Draw(IDC& dc, const DString& text, const TRectIG& area, int format) override {
         using namespace TextFormat;
         const TRasterizerZKV16s* raster = dc.rasterizer;
+        const bool upwards = dc.font_orientation != 0;  // then the line begins at the foot of the area
+        const TRectIG rect = upwards ? TRectIG(0, 0, area.Alto(), area.Ancho()) : area;
         if (!raster || rect.Ancho() <= 0) return;
         LayOut(dc, text, rect.Ancho(), format & kBreakLines);
         PangoRectangle used;
@@ -53,6 +57,7 @@ public:
         cairo_t* cr = cairo_create(surface);
         Clip(cr, raster->clip);
         cairo_scale(cr, dc.density, dc.density);
+        if (upwards) cairo_translate(cr, area.left, area.bottom), cairo_rotate(cr, -std::numbers::pi / 2);
         Clip(cr, squeezed ? TRectIG(rect.left, top, rect.right, top + used.height) : rect);
         if (dc.opaque_text) SetColour(cr, dc.text_bk_color), cairo_paint(cr);
         SetColour(cr, dc.text_color);

@@ -87,10 +87,12 @@ void CloseAll(CommandCall& call) {
     if (call.view.Clear_All_b(false)) OpenFactoryWorkspace(call.view);
 }
 
-CommandState WithChanges(Call call) {
+bool HaveChanged(Call call, bool tracksOnly) {
     VectorP<TElementoGPS> changed(10, 10, false);
     call.view.Datos().Obten_Modificados(changed);
-    return {changed.Numero() > 0 || call.view.Tool<Removals>().Waiting()};
+    for (const TElementoGPS& e : changed)
+        if (!tracksOnly || e.Tipo() == OBJ_Track) return true;
+    return call.view.Tool<Removals>().Waiting();
 }
 
 void SaveAllTracks(CommandCall& call) {
@@ -262,9 +264,10 @@ CommandRows FileCommands() {
         {CMD_SaveMap, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
         {CMD_SaveRoute, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
         {CMD_SaveAs, TABLE_Element, Click_Command_Popup_Archivo_Guardar_Como},
-        {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); }, WithChanges},
+        {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); },
+         [](Call call) { return CommandState{HaveChanged(call, false)}; }},
         {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks,
-         [](Call call) { return CommandState{call.view.Datos().Collection(OBJ_TrackSet)->Numero() > 0}; }},
+         [](Call call) { return CommandState{HaveChanged(call, true)}; }},
         {CMD_CloseFile, TABLE_Element, Close, OfFile},
         {CMD_CloseRoute, TABLE_Element, Close, OfFile},
         {CMD_CloseAll, TABLE_Global, CloseAll},

@@ -81,6 +81,8 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
 
     const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
     EXPECT_STREQ(IDCampoRegistrado(comment), "Exif::34450");
+    EXPECT_TRUE(photo.Campo_Global_Visible(comment));
+    EXPECT_FALSE(photo.Campo_Global_Visible(TFoto::GetCampoDeExifTag({EXIF_Main, TAG_XResolution})));
     TValCampo value;
     EXPECT_TRUE(photo.Retorna_Val_Campo_Global1(comment, value, false, false) && value.texto == "old");
     value.texto = "The hut";
