@@ -67,8 +67,9 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
 
 TEnumUnidades FieldFormat::UnitFor(double n) const {
     constexpr double kBesideRoute = 500;
-    return field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute ? UnitBesideRoute(ofUser_)
-                                                                            : ofUser_;
+    const bool isShort = field_ == CAMPO_TrackPositionError ||
+                         (field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute);
+    return isShort ? UnitBesideRoute(ofUser_) : ofUser_;
 }
 
 // Converts the value, and n, which may have been rounded for the eye.

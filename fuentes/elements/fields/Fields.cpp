@@ -5,6 +5,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/FieldTable.h"
 #include "settings/TConfig.h"
 
@@ -160,6 +161,8 @@ TEnumUnidades Unidad_Campo(TEnumCampo campo) {
             return UNI_None;
         case CAMPO_MapReloadEvery:
             return UNI_Minute;
+        case CAMPO_TrackPositionError:
+            return UnitBesideRoute(Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo)));
         default:
             return Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo));
     }

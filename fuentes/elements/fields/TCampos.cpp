@@ -92,7 +92,8 @@ int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void*) {
     DString nameA, nameB;
     Nombre_Campo(a.campo, nameA);
     Nombre_Campo(b.campo, nameB);
-    return nameA.Strcmp(nameB);
+    for (DString* name : {&nameA, &nameB}) name->SimplificaAcentosEnyesEtc();
+    return nameA.Strcmpi(nameB);
 }
 
 void TCampos::ReordenaAlpha(int primero, int ultimo, bool) {
