@@ -58,8 +58,8 @@ protected:
 
 TEST(KeyText, NamesEveryKey) {
     using namespace keycode;
-    const std::pair<int, const char*> cases[] = {{Ctrl | Shift | F5, "Ctrl+Shift+F5"},
-                                                 {Alt | Ctrl | 'A', "Alt+Ctrl+A"},
+    const std::pair<int, const char*> cases[] = {{Ctrl | Shift | F5, "Shift+Ctrl+F5"},
+                                                 {Alt | Ctrl | 'A', "Ctrl+Alt+A"},
                                                  {Left, "Left"},
                                                  {Delete, "Delete"},
                                                  {Return, "Return"},
@@ -127,7 +127,7 @@ TEST_F(CommandsEditor, AKeyIsPressedAndMustBeFree) {
         Press(form, "BotOk");
     });
     Add(CMD_Print);
-    EXPECT_THAT(messages, ElementsAre("This key is in use."));
+    EXPECT_THAT(messages, ElementsAre("This key is in use.\nZoom in"));
     EXPECT_EQ((*set)[1].key, int(keycode::Ctrl) | keycode::Left);
 }
 

@@ -381,6 +381,29 @@ TEST_F(ImageFiles, SinglePixelsComeFromBands) {
     EXPECT_EQ(TVisorGrandesBitmaps::CalculaLevelView({0, 0, 1024, 1}, {0, 0, 100, 1}), 3);
 }
 
+TEST_F(ImageFiles, WhatIsNotAskedForIsNoError) {
+    struct TSilent : TDibIGFragmenterGrandesBitmaps {
+        using TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps;
+        bool Lee_Zona_Ex(const TRectIG&, const TRectIG&, TParamsSubTDib&) override { return false; }
+    };
+    DrawingHooks.NewRmapReader = [] {
+        TPainted dib(24);
+        return std::make_unique<TSilent>(dib);
+    };
+    DrawingHooks.NewCellCache = [](TDrawingHooks::ReaderPtr source, const CellCacheParams&) {
+        return source;
+    };
+    TDibIGformat picture;
+    ASSERT_TRUE(picture.Lee(At("a.rmap"), error, nullptr, "/forcetiles")) << error.c_str();
+    for (const bool asked : {true, false}) {
+        TParamsSubTDib params;
+        params.solo_buscar = !asked;
+        TRectIG target(0, 0, 9, 9), source = target;
+        EXPECT_FALSE(picture.Genera_SubTdib2(target, source, params));
+        EXPECT_EQ(params.texto_error.strlen() > 0, asked);
+    }
+}
+
 TEST_F(ImageFiles, BigImagesOfOtherRooms) {
     struct TReader : TDibIGFragmenterGrandesBitmaps {
         using TDibIGFragmenterGrandesBitmaps::TDibIGFragmenterGrandesBitmaps;

@@ -17,7 +17,7 @@ void TForm_Seleccionar_Tecla::DeclareControls() {
     DeclareEventVCL(&TForm_Seleccionar_Tecla::BotonPocketClick, "TForm_Seleccionar_Tecla::BotonPocketClick");
 }
 
-bool TForm_Seleccionar_Tecla::Ejecuta(const char* command, int& key, std::vector<int> keysInUse,
+bool TForm_Seleccionar_Tecla::Ejecuta(const char* command, int& key, std::map<int, DString> keysInUse,
                                       bool deviceKeys) {
     keysInUse_ = std::move(keysInUse);
     LabelComanda->Caption = command;
@@ -30,8 +30,10 @@ bool TForm_Seleccionar_Tecla::Ejecuta(const char* command, int& key, std::vector
 
 void TForm_Seleccionar_Tecla::BotOkClick(TvclObject*) {
     const int key = HotKeyTecla->HotKey;
-    if (key && !std::ranges::count(keysInUse_, key)) return Finish();
-    if (key) forms::ShowError(PtrIdiomaDef->Menu[21514]);  // "This key is in use."
+    const auto other = keysInUse_.find(key);
+    if (key && other == keysInUse_.end()) return Finish();
+    // "This key is in use."
+    if (key) forms::ShowError(DString(PtrIdiomaDef->Menu[21514]) << "\n" << other->second);
     HotKeyTecla->SetFocus();
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include <vector>
+#include <map>
 
 #include "vcl/forms/Forms.h"
 
@@ -13,9 +13,9 @@ public:
     TForm_Seleccionar_Tecla() { Create_wx(); }
     void DeclareControls() override;
 
-    // False: cancelled, and `key` stays. None of `keysInUse` is taken. `deviceKeys`: those of a handheld are
-    // offered.
-    bool Ejecuta(const char* command, int& key, std::vector<int> keysInUse, bool deviceKeys);
+    // False: cancelled, and `key` stays. None of `keysInUse`, each with its command, is taken. `deviceKeys`:
+    // those of a handheld are offered.
+    bool Ejecuta(const char* command, int& key, std::map<int, DString> keysInUse, bool deviceKeys);
 
     THotKey* HotKeyTecla = nullptr;
 
@@ -25,5 +25,5 @@ private:
 
     TLabel* LabelComanda = nullptr;
     TButton* BotonPocket = nullptr;
-    std::vector<int> keysInUse_;
+    std::map<int, DString> keysInUse_;
 };

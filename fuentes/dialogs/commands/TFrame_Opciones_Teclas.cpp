@@ -300,9 +300,9 @@ TFrame_Opciones_Teclas::Position TFrame_Opciones_Teclas::GetVecComandasPos(TTree
 }
 
 bool TFrame_Opciones_Teclas::AskKey(TItemComanda& item, const TVectorComandas& others) {
-    std::vector<int> inUse;
+    std::map<int, DString> inUse;
     for (const TItemComanda& other : others)
-        if (&other != &item) inUse.push_back(other.key);
+        if (&other != &item) inUse.emplace(other.key, NameOf(other));
     return TForm_Seleccionar_Tecla().Ejecuta(NameOf(item), item.key, inUse, set_->mark != 0);
 }
 

@@ -3,6 +3,7 @@
 #include <wx/event.h>
 
 #include "commands/Keys.h"
+#include "vcl/toolkit/MenuKeys.h"
 
 namespace {
 
@@ -58,7 +59,6 @@ int PressedKey(const wxKeyEvent& e) {
 }
 
 DString ShortCutToText(int key) {
-    DString text;
-    return text << (key & Alt ? "Alt+" : "") << (key & Ctrl ? "Ctrl+" : "") << (key & Shift ? "Shift+" : "")
-                << Texto(key & KeyMask).c_str();
+    const std::string inMenu = MenuText(key);
+    return (inMenu.empty() ? Texto(key) : KeyAsInMenu(inMenu)).c_str();
 }

@@ -5,7 +5,14 @@
 
 #include <utility>
 
-void ShowKeyInMenu(wxMenuItem& item, std::string key) {
+namespace {
+
+struct Accelerator {
+    guint code = 0;  // 0: the toolkit doesn't know it
+    GdkModifierType held{};
+};
+
+Accelerator Parsed(std::string key) {
     constexpr std::pair<const char*, const char*> kNamesOfGtk[] = {
         {"Ctrl+", "<Control>"}, {"Alt+", "<Alt>"},     {"Shift+", "<Shift>"},
         {"Back", "BackSpace"},  {"PageUp", "Page_Up"}, {"PageDown", "Page_Down"},
@@ -14,9 +21,24 @@ void ShowKeyInMenu(wxMenuItem& item, std::string key) {
     for (const auto& [ours, theirs] : kNamesOfGtk)
         if (const size_t at = key.find(ours); at != std::string::npos)
             key.replace(at, std::string_view(ours).size(), theirs);
-    guint code = 0;
-    GdkModifierType held{};
-    gtk_accelerator_parse(key.c_str(), &code, &held);
+    Accelerator parsed;
+    gtk_accelerator_parse(key.c_str(), &parsed.code, &parsed.held);
+    return parsed;
+}
+
+}  // namespace
+
+void ShowKeyInMenu(wxMenuItem& item, const std::string& key) {
+    const auto [code, held] = Parsed(key);
     GtkWidget* const label = gtk_bin_get_child(GTK_BIN(item.GetMenuItem()));
     if (code && GTK_IS_ACCEL_LABEL(label)) gtk_accel_label_set_accel(GTK_ACCEL_LABEL(label), code, held);
+}
+
+std::string KeyAsInMenu(const std::string& key) {
+    const auto [code, held] = Parsed(key);
+    if (!code) return key;
+    gchar* const label = gtk_accelerator_get_label(code, held);
+    const std::string text = label;
+    g_free(label);
+    return text;
 }

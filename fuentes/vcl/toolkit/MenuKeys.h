@@ -4,4 +4,5 @@
 class wxMenuItem;
 
 // Shows a key such as "Ctrl+Home" beside a menu's entry, without making it a shortcut of the whole window.
-void ShowKeyInMenu(wxMenuItem& item, std::string key);
+void ShowKeyInMenu(wxMenuItem& item, const std::string& key);
+std::string KeyAsInMenu(const std::string& key);  // "Ctrl+Inicio": what stands there
