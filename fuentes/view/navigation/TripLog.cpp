@@ -54,8 +54,12 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
     if (before == RECORDING_Paused) PausePlay(view, false);
     if (told && !Fleet(view).EsActivo()) StartLivePositions(view);
     SetState(view, RECORDING_On);
-    // "The recording goes on.", "The trip is being recorded."
-    if (told && IsRecording()) Tell(view, PtrIdiomaDef->Menu[before == RECORDING_Paused ? 656 : 684]);
+    if (!told || !IsRecording()) return;
+    const Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
+    // "The recording begins with the first position...", "The recording goes on.", "The trip is being..."
+    Tell(view, PtrIdiomaDef->Menu[!mobile || !mobile->HasFix() ? 22613
+                                  : before == RECORDING_Paused ? 656
+                                                               : 684]);
 }
 
 // False: the window has refused it.
