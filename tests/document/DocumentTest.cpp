@@ -165,7 +165,7 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
 
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
     ASSERT_EQ(questions.size(), 1u);
-    EXPECT_TRUE(questions[0].starts_with("4 ") && questions[0].find("b.trk") != std::string::npos);
+    EXPECT_TRUE(questions[0].starts_with(std::to_string(MB_YESNO | MB_DEFBUTTON2)) && questions[0].find("b.trk") != std::string::npos);
     EXPECT_TRUE(exists("c.trk"));
     answer = 6;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "b.trk"));
