@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/CarefulQuestion.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/TLoadedElements.h"
@@ -165,7 +166,8 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
 
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
     ASSERT_EQ(questions.size(), 1u);
-    EXPECT_TRUE(questions[0].starts_with(std::to_string(MB_YESNO | MB_DEFBUTTON2)) && questions[0].find("b.trk") != std::string::npos);
+    EXPECT_TRUE(questions[0].starts_with(std::to_string(MB_CarefulQuestion)) &&
+                questions[0].find("b.trk") != std::string::npos);
     EXPECT_TRUE(exists("c.trk"));
     answer = 6;
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "b.trk"));
