@@ -127,7 +127,7 @@ void Click_Command_Popup_vuelos_Eliminar_Aberrantes(CommandCall& call, TVolGPS& 
         ShowMessage(DString().Dsprintf(PtrIdiomaDef->Vuelos[22610], removed), MB_Information);
     else
         ShowMessage(PtrIdiomaDef->Vuelos[22611],
-                    MB_Information);  // "The track has no points that stand out."
+                    MB_Information);  // "The track has no stray points."
 }
 
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
