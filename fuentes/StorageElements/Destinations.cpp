@@ -3,6 +3,7 @@
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
 #include "base/CarefulQuestion.h"
 #include "base/TRegistra.h"
+#include "elements/EachOf.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/translations/TIdiomaDef.h"

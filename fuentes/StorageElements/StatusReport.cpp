@@ -66,9 +66,7 @@ TStringNomFitx CopyAndroidReport(const DeviceLayout& device) {
     TIteradorFitx made((device.prg_dir + "/Druvel_Android_*.zip").c_str());
     const TStringNomFitx target =
         made.Siguiente() ? Below(OwnFolder(), made.nom_fitx_ext().View()).c_str() : "";
-    // "%s exists already. Replace it?"
-    if (IsFile(target.c_str()) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {target.c_str()})))
-        return {};
+    if (!MayReplace(target.c_str())) return {};
     const bool copied = target.strlen() && TFitxUtils::Copy_File(made, target);
     // "The device's report has been copied to the...", "The device has made no report. Make one in..."
     TellUser(PtrIdiomaDef->Menu[copied ? 538 : 539], copied ? MB_Information : MB_Error);

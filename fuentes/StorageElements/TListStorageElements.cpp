@@ -11,6 +11,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
+#include "elements/EachOf.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "files/Warning_VarnoGPS.h"

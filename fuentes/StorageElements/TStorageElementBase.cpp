@@ -1,12 +1,11 @@
 #include "StorageElements/TStorageElementBase.h"
 
 #include "StorageElements/TListStorageElements.h"
-#include "base/MessageBoxCodes.h"
+#include "base/CarefulQuestion.h"
 #include "base/TRegistra.h"
 #include "base/TUnidades.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/folders/TManagerFilesMain.h"
-#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -94,14 +93,6 @@ bool TStorageElementBase::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo&
     return false;
 }
 
-std::vector<TElementoGPS*> EachOf(TElementoGPS& e) {
-    auto* const several = dynamic_cast<TElementoGPSMultipleProps*>(&e);
-    if (!several) return {&e};
-    std::vector<TElementoGPS*> all;
-    for (TElementoGPS& one : several->elems) all.push_back(&one);
-    return all;
-}
-
 TTipoObjetoGPS KindForCopy(const TElementoGPS& e) {
     const auto* entry = dynamic_cast<const TManagerFiles*>(&e);
     const TTipoObjetoGPS kind = entry ? entry->tipo_objeto : e.Tipo();
@@ -119,6 +110,12 @@ int TellUser(const char* text, int flags) {
 }
 
 bool UserAgrees(const char* question) { return TellUser(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
+
+bool MayReplace(const DevicePath& file) {
+    return !IsFile(file) ||
+           // "%s exists already. Replace it?"
+           TellUser(Filled(PtrIdiomaDef->DudazUZI[14], {file}), MB_CarefulQuestion) == ANSWER_Yes;
+}
 
 DString Filled(const char* format, std::initializer_list<std::string> values) {
     std::string text = format;

@@ -67,8 +67,6 @@ public:
     void Nom__Elemento(DString& text) override { text = nombre; }
 };
 
-std::vector<TElementoGPS*> EachOf(TElementoGPS& e);  // the selected ones, or that one
-
 // As what an element is copied: a folder's entry as what its file holds, speed cameras as such.
 TTipoObjetoGPS KindForCopy(const TElementoGPS& e);
 bool IsMapKind(TTipoObjetoGPS kind);
@@ -76,6 +74,7 @@ bool IsMapKind(TTipoObjetoGPS kind);
 // ---- With the user, under the program's name
 int TellUser(const char* text, int flags);
 bool UserAgrees(const char* question);                                          // only Yes counts
+bool MayReplace(const DevicePath& file);                                        // asks when it exists
 DString Filled(const char* format, std::initializer_list<std::string> values);  // each "%s" in turn
 // Behind the wait window.
 bool RunDeviceJob(const char* text, DString& error, std::function<bool(DString& error, TMonitorProc*)> job);

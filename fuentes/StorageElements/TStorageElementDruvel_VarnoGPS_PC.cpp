@@ -1,6 +1,7 @@
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"

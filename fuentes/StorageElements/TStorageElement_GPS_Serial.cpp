@@ -10,6 +10,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TCjtoVuelos.h"
 #include "document/folders/TManagerFilesMain.h"
+#include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"

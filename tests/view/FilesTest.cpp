@@ -69,12 +69,11 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
            "egg.wrl is an object for the 3D view, such as an icon. It holds no map, track or waypoints."},
           {"N42E001.hgt.zip", "N42E001.hgt.zip is an archive. Unpack it, and open what it holds."},
           {"huts.csv",
-           "huts.csv is a table. For waypoints choose Data, Waypoints, Import waypoints from text; for a "
-           "track, "
-           "Data, Tracks, Import tracks."},
+           "huts.csv is a table. For waypoints choose Data, Waypoints, Import waypoints from text; "
+           "for a track, Data, Tracks, Import tracks."},
           {"land.osm.pbf",
-           "land.osm.pbf is an extract of OpenStreetMap. The guide tells a driver how to make a road map of "
-           "it."},
+           "land.osm.pbf is an extract of OpenStreetMap. "
+           "The guide tells a driver how to make a road map of it."},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();

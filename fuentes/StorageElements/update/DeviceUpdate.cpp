@@ -171,8 +171,7 @@ void DeviceUpdate::EvClickNotificacion(const DString& address) {
     const DevicePath file =
         android ? Below(VolumeRoot(VolumeOf(device_.prg_dir)), "download/" + std::string(name))
                 : Below(OwnFolder("temp"), name.View());
-    // "%s exists already. Replace it?"
-    if (android && IsFile(file) && !UserAgrees(Filled(PtrIdiomaDef->DudazUZI[14], {file}))) return;
+    if (android && !MayReplace(file)) return;
     if (!Download(address, file)) return;
     if (android || tablet) {
         // "The app is in the device's folder...", "The installer has been downloaded: %s"

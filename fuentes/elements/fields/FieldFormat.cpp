@@ -33,6 +33,11 @@ TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser) {
     return ofUser == UNI_Kilometre || ofUser == UNI_NauticalMile ? UNI_Metre : ofUser;
 }
 
+TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude);
+    return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
+}
+
 double InInternationalUnit(TEnumCampo field, const TValCampo& written) {
     const int unit = written.unidad == UNI_None ? -1 : written.unidad;
     return Unidades.Convierte_a_Metrico(written.valor, Magnitud_Campo(field), TEnumUnidades(unit));
@@ -58,7 +63,7 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
       isText_(KeepsText(magnitud)),
       navigation_(IsNavigationDistance(campo)) {
     if (isText_ || magnitud == MAG_Boolean) return;
-    ofUser_ = Unidades.Unidad_Por_Defecto(magnitud);
+    ofUser_ = UsersUnit(campo, magnitud);
     international_ = Unidades.Unidad_Internacional(magnitud);
     decimals_ = Unidades.Decimales_Display(magnitud);
     digits_ = Unidades.Cifras_Display(magnitud);
@@ -67,9 +72,8 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
 
 TEnumUnidades FieldFormat::UnitFor(double n) const {
     constexpr double kBesideRoute = 500;
-    const bool isShort = field_ == CAMPO_TrackPositionError ||
-                         (field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute);
-    return isShort ? UnitBesideRoute(ofUser_) : ofUser_;
+    return field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute ? UnitBesideRoute(ofUser_)
+                                                                            : ofUser_;
 }
 
 // Converts the value, and n, which may have been rounded for the eye.

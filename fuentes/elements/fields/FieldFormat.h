@@ -14,6 +14,8 @@ double InInternationalUnit(TEnumCampo field, const TValCampo& written);
 
 // Of small distances to the route: a tenth of a mile is too coarse, as its alarm warns much earlier.
 TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser);
+// In which the user reads the field's numbers. The error of a position is always small.
+TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude);
 
 // Turns a field's numbers into texts. Lists of values make one of these and use it for all: the user's units
 // and decimals are looked up once.

@@ -161,10 +161,8 @@ TEnumUnidades Unidad_Campo(TEnumCampo campo) {
             return UNI_None;
         case CAMPO_MapReloadEvery:
             return UNI_Minute;
-        case CAMPO_TrackPositionError:
-            return UnitBesideRoute(Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo)));
         default:
-            return Unidades.Unidad_Por_Defecto(Magnitud_Campo(campo));
+            return UsersUnit(campo, Magnitud_Campo(campo));
     }
 }
 

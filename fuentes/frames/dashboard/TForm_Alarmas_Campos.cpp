@@ -15,9 +15,8 @@ using Limit = TForm_Alarmas_Campos::Limit;
 
 // As the field itself is shown about there.
 TEnumUnidades UnitOf(TEnumCampo field) {
-    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(Magnitud_Campo(field));
-    const bool isShort = field == CAMPO_NavDistanceToRoute || field == CAMPO_TrackPositionError;
-    return isShort ? UnitBesideRoute(ofUser) : ofUser;
+    const TEnumUnidades ofUser = UsersUnit(field, Magnitud_Campo(field));
+    return field == CAMPO_NavDistanceToRoute ? UnitBesideRoute(ofUser) : ofUser;
 }
 
 void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field) {

@@ -77,12 +77,21 @@ bool IsTypedFigure(TEnumCampo field) {
 
 // What a planned track can't tell, nor one that was joined of others and ends before it begins.
 bool IsMissingTime(const TVolGPS& track, TEnumCampo field) {
-    const bool atEnds = IsOneOf(field, {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration});
     if (track.NumeroPuntos() < 2 || track.Duracion() > 0) return false;
-    if (track.Duracion() < 0 && field != CAMPO_TrackStart)
-        return field == CAMPO_TrackEnd ? !track.Hora__Llegada_Local().Es_Valido()
-                                       : atEnds || field == CAMPO_TrackTimeInMovement;
-    return atEnds && (track.sin_fecha || !track.Hora__Salida_Local().Es_Valido());
+    const bool backwards = track.Duracion() < 0,
+               undated = track.sin_fecha || !track.Hora__Salida_Local().Es_Valido();
+    switch (int(field)) {
+        case CAMPO_TrackStart:
+            return undated;
+        case CAMPO_TrackEnd:
+            return backwards ? !track.Hora__Llegada_Local().Es_Valido() : undated;
+        case CAMPO_TrackDuration:
+            return backwards || undated;
+        case CAMPO_TrackTimeInMovement:
+            return backwards;
+        default:
+            return false;
+    }
 }
 
 double Ratio(double dividend, double divisor, double least) {

@@ -10,6 +10,7 @@
 #include "dialogs/TForm_MessageBoxEx.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
+#include "elements/EachOf.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"

@@ -1,7 +1,7 @@
 // The commands that delete, and that take a change back.
 #include "document/TDatos_VarnoGPS.h"
 #include "document/folders/TManagerFilesMain.h"
-#include "elements/TElementoGPSMultipleProps.h"
+#include "elements/EachOf.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -36,25 +36,15 @@ bool IsListed(const TElementoGPS* e) {
     return e && (several ? several->Tipo_Obj_0() : e->Tipo()) == OBJ_DataFolder;
 }
 
-bool IsDeletableFile(TElementoGPS& e) {
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
-        for (TElementoGPS& one : several->elems)
-            if (!IsDeletableFile(one)) return false;
-        return true;
-    }
-    const auto* entry = dynamic_cast<const TManagerFiles*>(&e);
-    return entry && entry->tipo_nodo == TManagerFiles::NODE_File && e.PermisoBorrarArchivo() &&
+bool IsDeletableFile(TElementoGPS* e) {
+    const auto* entry = dynamic_cast<const TManagerFiles*>(e);
+    return entry && entry->tipo_nodo == TManagerFiles::NODE_File && e->PermisoBorrarArchivo() &&
            !entry->raiz->sin_borrar;
 }
 
-// All that is removed has files of its own, which stay.
-bool OnlyCloses(TElementoGPS& e) {
-    if (auto* several = dynamic_cast<TElementoGPSMultipleProps*>(&e)) {
-        for (TElementoGPS& one : several->elems)
-            if (!OnlyCloses(one)) return false;
-        return true;
-    }
-    return e.GetPersistentElem() == &e && TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
+// What is removed has a file of its own, which stays.
+bool OnlyCloses(const TElementoGPS* e) {
+    return e->GetPersistentElem() == e && TFitxUtils::Verifica_Existencia_Archivo(e->nombre);
 }
 
 // Points that are selected go before their line or track. A file with changes isn't dropped unasked.
@@ -76,7 +66,7 @@ void Delete(CommandCall& call) {
 
 CommandState CanDelete(Call call) {
     TElementoGPS* const e = call.element;
-    if (IsListed(e)) return {IsDeletableFile(*e)};
+    if (IsListed(e)) return {std::ranges::all_of(EachOf(*e), IsDeletableFile)};
     const int needed = e && e->Tipo() == OBJ_Polyline ? kMayCut : kMayDelete;
     return {e && (e->Tipo() == OBJ_Multiple ||
                   (e->GetPadre() &&
@@ -97,7 +87,7 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
     if (call.element->Tipo() == OBJ_Waypoint) return Click_Command_Popup_Waypoints_Eliminar(call);
     const RefElemento e = call.element;
     if (!CanDelete(call).enabled) return;
-    const char* question = OnlyCloses(*e)
+    const char* question = std::ranges::all_of(EachOf(*e), OnlyCloses)
                                // "Remove %s from the open data? It stays on the..."
                                ? PtrIdiomaDef->DudazUZI[20814]
                                // "Do you really want to delete %s?"

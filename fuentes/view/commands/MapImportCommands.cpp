@@ -49,7 +49,7 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
         // "%d of the images have a map file (IMP) already. Replace these files?"
         DString question = PtrIdiomaDef->Mapas[21102];
         question.Sustituye("%d", DString() << count);
-        if (!AskYesNo(question)) std::erase_if(images, hasMapFile);
+        if (!AskCarefully(question)) std::erase_if(images, hasMapFile);
     }
     DString failures;
     {

@@ -10,6 +10,7 @@
 #include "mapimport/TMapImport.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Saving.h"
 
@@ -68,9 +69,7 @@ bool MayDeleteIn(const FileNames& folders) {
     DString list;
     for (const TStringNomFitx& folder : folders) list << "\n" << folder;
     // "This job deletes or replaces files in..."
-    const DString question = WithNames(PtrIdiomaDef->Fendrilo[22508], list);
-    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), int{MB_YesNo} | MB_Warning) ==
-           ANSWER_Yes;
+    return AskCarefully(WithNames(PtrIdiomaDef->Fendrilo[22508], list));
 }
 
 TStringNomFitx FolderOfMaps(const TStringNomFitx& jobFile) {

@@ -1,8 +1,10 @@
 #include "view/files/OpeningErrors.h"
 
 #include <algorithm>
+#include <fstream>
 
 #include "base/TRegistra.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "view/Messages.h"
 
@@ -26,6 +28,8 @@ bool IsStumble(const DString& told) {
 
 DString WhyNotOpened(const TStringNomFitx& file, const DString& told) {
     const auto& texts = PtrIdiomaDef->DudazUZI;
+    if (told.strlen() && TFitxUtils::Verifica_Existencia_Archivo(file) && !std::ifstream(file.c_str()))
+        return texts[20805];  // "The file can't be read."
     const bool wronglyNamed = told.strstr("Wrong HGT file name") >= 0;
     if (!wronglyNamed && !IsStumble(told)) return told;
     RegistraComun(told);

@@ -100,7 +100,7 @@ void Click_Command_Friends_Add(CommandCall& call) {
 
 void Click_Command_Friends_Remove(CommandCall& call, TFriend& person) {
     // "Do you really want to remove %s from your friend list?"
-    if (!AskYesNo(WithName(PtrIdiomaDef->Menu[40020], person.GetName()))) return;
+    if (!AskCarefully(WithName(PtrIdiomaDef->Menu[40020], person.GetName()))) return;
     DString error;
     call.view.Cancela_Referencias_A(&person, true);
     Tell(call.view, Friends(call.view).Remove(person, error), error);

@@ -106,7 +106,7 @@ void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
     int chosen = HereOnly;
     if (!TForm_Pregunta_Radios().Ejecuta(choices, chosen, PtrIdiomaDef->ProgramName(), "")) return;
     // "Delete %s from the friends service, with..."
-    if (chosen == FromService && !AskYesNo(WithName(PtrIdiomaDef->Menu[821], login))) return;
+    if (chosen == FromService && !AskCarefully(WithName(PtrIdiomaDef->Menu[821], login))) return;
     Click_Command_Friends_Disconnect(view);
     if (DString error; !Friends(view).Unregister(chosen + 1, error)) view.ShowError(error);
     view.Datos_Modificados(nullptr);
