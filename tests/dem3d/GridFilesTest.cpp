@@ -116,12 +116,31 @@ TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
                                   &datum, nullptr));
 }
 
-TEST_F(GridFiles, AHeaderOfFloatsNamesItsCellOnce) {
+TEST_F(GridFiles, LieWhereGdalPutsThemByEveryKey) {
+    constexpr int kColumn = 10, kRow = 20, kWgs84 = 0;
+    const std::string size = "ncols 101\nnrows 101\n", cell = "cellsize 0.001\n";
+    const std::string freeText =
+        "NBITS 32\nbyteorder LSBFIRST\npixeltype FLOAT\n\nMore about it\n----\nCREATED= today\n";
+    TProyeccion degrees;
+    degrees.Set_Proyeccion(PROY_LatLon);
     Terrain().ByGdal(Base("a"), "Float32");
-    const auto grid = Read(files.Set(
-        "a.hdr",
-        "ncols 101\nnrows 101\nxllcorner 2\nyllcorner 41\ncellsize 0.001\nNBITS 32\nbyteorder LSBFIRST\n"));
-    EXPECT_NEAR(At(*grid, 2.01, 41.1), 20, 0.01);
+    const std::string ascii = files.Lee("a.asc"), heights = ascii.substr(ascii.find("NODATA"));
+    for (const std::string place :
+         {"xllcorner 2\nyllcorner 41\n", "xllcenter 2\nyllcenter 41\n", "ulxmap 2\nulymap 41.1\n"}) {
+        const auto isWhereGdalSeesIt = [&](const Tdem& grid, const char* file) {
+            for (const double aside : {-0.4, 0.4}) {
+                const vector2D at = grid.NodePlace(kColumn + aside, kRow + aside);
+                EXPECT_EQ(ByGdal(Base(file), at.x, at.y), grid.Obten_Altura(kColumn, kRow)) << place << file;
+            }
+        };
+        isWhereGdalSeesIt(*Read(files.Set("a.hdr", size + place + cell + freeText)), "a.bil");
+        if (place[0] == 'u') continue;
+        Tdem grid;
+        bool needs = false;
+        ASSERT_WORKS(grid.Importa_DEM(files.Set("b.asc", size + place + cell + heights), needs, error,
+                                      &degrees, &kWgs84, nullptr));
+        isWhereGdalSeesIt(grid, "b.asc");
+    }
 }
 
 TEST_F(GridFiles, DamagedOnesAreRefused) {

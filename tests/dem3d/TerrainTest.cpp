@@ -153,13 +153,12 @@ TEST_F(TwoGrids, MergeAsGdalDoes) {
     for (const char* name : {"both.hdr", "both.vdem"}) {
         Tdem merged;
         ASSERT_WORKS(merged.Lee(files / name, error, nullptr));
-        ASSERT_EQ(std::pair(merged.columns, merged.rows), std::pair(200, 100));
+        ASSERT_EQ(std::pair(merged.columns, merged.rows), std::pair(201, 101));
         int different = 0;
         for (int row = 0; row < merged.rows; row++)
             for (int column = 0; column < merged.columns; column++)
-                different +=
-                    merged.Calcula_Altura_Proy(wanted.NodePlace(column, row) + vector2D(1e-5, -1e-5),
-                                               ALT_Node, kUnknown) != wanted.Obten_Altura(column, row);
+                different += merged.Calcula_Altura_Proy(wanted.NodePlace(column, row), ALT_Node, kUnknown) !=
+                             wanted.Obten_Altura(column, row);
         EXPECT_EQ(different, 1) << name;
         EXPECT_NEAR(merged.Calcula_Altura_Proy(edited, ALT_Bilinear, kUnknown), 4321, 1) << name;
     }

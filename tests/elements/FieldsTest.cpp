@@ -184,9 +184,9 @@ TEST_F(FieldsTest, FlattensCopiesAndSorts) {
     c.ReordenaAlpha();
     EXPECT_EQ(Numbers(c), (NumberList{108, 107, 101, 100}));
 
-    c = Lista("342,346");  // CO2 emitted, Chronometer
+    c = Lista("342,345");  // CO2 emitted, Climb and descent
     c.ReordenaAlpha();
-    EXPECT_EQ(Numbers(c), (NumberList{346, 342}));
+    EXPECT_EQ(Numbers(c), (NumberList{345, 342}));
 }
 
 TEST_F(FieldsTest, OffersFieldsForEachPlace) {

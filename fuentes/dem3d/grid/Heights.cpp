@@ -104,13 +104,14 @@ float Tdem::Calcula_Altura_Proy(const vector2D& projected, EAlgoritmoAlt algorit
     if (!(at.x >= -1 && at.y >= -1 && at.x <= columns && at.y <= rows) || !(heights_ || raster_))
         return unknown;
     const double x = std::clamp(at.x, 0.0, columns - 1.0), y = std::clamp(at.y, 0.0, rows - 1.0);
-    const int column = int(x), row = int(y);
 
     if (algorithm == ALT_Node || float(level >> 1) > meanCell) {
-        const float height = Obten_Altura(column, row, level, status, memo, monitor);
+        const float height =
+            Obten_Altura(int(std::round(x)), int(std::round(y)), level, status, memo, monitor);
         return !IsHole(height) ? height : status && *status > 0 ? kNotYet : unknown;
     }
 
+    const int column = int(x), row = int(y);
     static constexpr int kRight[] = {0, 1, 1, 0}, kBelow[] = {0, 0, 1, 1};
     Cell cell{{}, {}, float(x - column), float(y - row)};
     if (heights_) {

@@ -4,6 +4,7 @@
 
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/math/Vector2D.h"
 
 // What the readers and writers of grid files share.
 namespace gridtext {
@@ -37,6 +38,13 @@ inline bool SplitKey(const DString& line, DString& key, DString& value) {
     value = line.SubString(blank);
     value.Saca_EspaciosTabs_AntesDespues();
     return value.strlen() > 0;
+}
+
+// In cells, from the place that the keys name to a node: corners are those of the cell around it.
+inline void TakeInset(const DString& key, vector2D& inset) {
+    constexpr double kToTheMiddle = 0.5;
+    if (key == "XLLCORNER") inset.x = kToTheMiddle;
+    if (key == "YLLCORNER") inset.y = kToTheMiddle;
 }
 
 }  // namespace gridtext

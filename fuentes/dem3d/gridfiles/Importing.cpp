@@ -116,7 +116,7 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
 
 bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
     constexpr const char* kNoGrid = "This file seems not to be a TXT Arcview DEM";
-    vector2D corner;
+    vector2D corner, inset(0, 0);
     cellWidth = cellHeight = 0;
     noData = kHole;
     for (DString line, key, value; key != "NODATA_VALUE";) {
@@ -128,6 +128,7 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
         }
         if (!read || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0) return Fail(error, kNoGrid);
         const double number = Number(value.View());
+        TakeInset(key, inset);
         if (key == "NCOLS")
             columns = TruncInt(number);
         else if (key == "NROWS")
@@ -150,7 +151,7 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
             return Fail(error, "Unknown line: ", line);
     }
     if (columns < 1 || rows < 1) return Fail(error, kNoGrid);
-    PlaceFirstNode(corner + vector2D(0, (rows - 1) * cellHeight));
+    PlaceFirstNode(corner + vector2D(inset.x * cellWidth, (inset.y + rows - 1) * cellHeight));
     return true;
 }
 

@@ -139,21 +139,16 @@ bool Tdem::ReadHeaderKey(const DString& key, const char* value, vector2D& corner
 }
 
 bool Tdem::Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile) {
-    vector2D corner;
-    bool fromLastRow = false, ended = false;
+    vector2D corner, inset(0, 0);
+    bool fromLastRow = false;
     cellWidth = cellHeight = 1;
-    int number = 0;
     for (DString line, key, value; file.get_linea_CR(line);) {
-        number++;
         if (line == "ENVI") return Fail(error, "VarnoGPS cannot read ENVI dem files");
-        if (!line.strlen()) ended = true;
-        // "Line %d of the header isn't a word and its..."
-        else if (ended || !SplitKey(line, key, value))
-            return Fail(error, DString().Dsprintf(PtrIdiomaDef->Relieves[21310],
-                                                  number));  // "Line %d of the header …"
-        else if (!ReadHeaderKey(key, value, corner, fromLastRow, error))
-            return false;
+        if (!SplitKey(line, key, value)) continue;  // some headers end in free text
+        TakeInset(key, inset);
+        if (!ReadHeaderKey(key, value, corner, fromLastRow, error)) return false;
     }
+    corner = corner + vector2D(inset.x * cellWidth, inset.y * cellHeight);
     if (withWorldFile) Lee_BLW(corner, fromLastRow);
     if (columns <= 0 || rows <= 0) return Fail(error, "Wrong HDR format, no NROWS or NCOLS defined.");
     if (bytesPerSample == sizeof(int16_t)) noData = std::trunc(noData);

@@ -9,7 +9,10 @@ using gridtext::Fail;
 
 namespace {
 
-constexpr double kNodeReach = 0.01;  // cells: so near to a node is that node
+constexpr double kNodeReach = 0.501;  // cells: half of one, and no gap between two grids
+
+// `at`: within the reach of a node.
+int NearestNode(double at, int count) { return std::min(int(at + 0.5), count - 1); }
 
 struct TDemsXproy {
     Tdem* grid;
@@ -71,14 +74,15 @@ private:
         if (first > last) return true;
         if (!Open(source)) return false;
 
-        const auto nodeOf = [&](int column) { return int(start.x + column * step + kNodeReach); };
+        const auto nodeOf = [&](int column) { return NearestNode(start.x + column * step, grid.columns); };
         const int firstNode = nodeOf(first);
         run_.resize(size_t(nodeOf(last) - firstNode + 1));
-        grid.ReadRow(int(start.y + kNodeReach), firstNode, run_);
+        grid.ReadRow(NearestNode(start.y, grid.rows), firstNode, run_);
         int16_t* const out = heights.data() + first;
         const int16_t* const run = run_.data();
         const int count = last - first + 1;
-        if (std::abs(step - 1) * count < kNodeReach && std::ssize(run_) == count) {
+        constexpr double kLeastDrift = 0.01;
+        if (std::abs(step - 1) * count < kLeastDrift && std::ssize(run_) == count) {
             for (int i = 0; i < count; i++) out[i] = out[i] == Tdem::kHole ? run[i] : out[i];
         } else {
             for (int i = 0; i < count; i++)
@@ -135,9 +139,11 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
             return Fail(error, "Er Une_DEMS 1");
     }
     const double width = std::ldexp(first.cellWidth, level), height = std::ldexp(first.cellHeight, level);
-    const double columns = std::round(box.Ancho() / width), rows = std::round(box.Alto() / std::abs(height));
+    // The box goes through the outermost nodes.
+    const double columns = std::floor(box.Ancho() / width + kNodeReach) + 1,
+                 rows = std::floor(box.Alto() / std::abs(height) + kNodeReach) + 1;
     // "The elevation model doesn't cover this area."
-    if (!(columns >= 1 && rows >= 1)) return Fail(error, PtrIdiomaDef->Relieves[21301]);
+    if (!(columns > 1 && rows > 1)) return Fail(error, PtrIdiomaDef->Relieves[21301]);
     if (std::max(columns, rows) > kLongestSide) return Fail(error, "Out of memory");
     output.SetLattice(first, {box.left, height > 0 ? box.top : box.bottom}, int(columns), int(rows), width,
                       height);
