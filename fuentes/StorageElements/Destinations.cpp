@@ -45,7 +45,7 @@ bool TStorageElementDruvel_Pocket::SelectDriveDevice(TTipoObjetoGPS kind) {
                                                    : int(Config->Directorios.selec_dir_multifolder);
     if (memory != OwnMemory && memory != Card && list_.host)  // "Where shall it go?" "Device" "Card"
         memory = list_.host->Choose(
-            PtrIdiomaDef->Menu[354],  // "Into which memory shall it go?"
+            PtrIdiomaDef->Menu[354],  // "Which memory should it go to?"
             {PtrIdiomaDef->Menu[355], PtrIdiomaDef->Menu[356], PtrIdiomaDef->Windows.Cancel});
     chosenVolume_ = memory == OwnMemory ? VolumeOf(layout_.settings)
                     : memory == Card    ? VolumeOf(layout_.sd_dir)

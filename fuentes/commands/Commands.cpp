@@ -260,7 +260,7 @@ struct Set {
 const Set kSets[] = {
     {TC_Buttons, CjtoComandas_Botones, "buttons.vxml", "{G81}"},              // "Toolbar"
     {TC_Keys, CjtoComandas_Teclas, "keys.vxml", "{G82}"},                     // "Keys"
-    {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},        // "Moving map toolbar"
+    {TC_MovingMap, CjtoComandas_MovingMap, "MovingMap.vxml", "{G83}"},        // "Navigation toolbar"
     {TC_Buttons3D, CjtoComandas_Botones3D, "buttons3D.vxml", "{G117}"},       // "3D view toolbar"
     {TC_MainMenu, CjtoComandas_MenuPpal, "main.vxml", "{G86}"},               // "Main menu"
     {TC_LeftPanel, CjtoComandas_PanelIzq, "left.vxml", "{G87}"},              // "Left panel"

@@ -211,7 +211,7 @@ bool TProtocolo_Externo::Pregunta_Version(TEventoGPSMonitor&, TDatosVersionGPS& 
     DString text, reason;
     if (!link.plugIn->VarnoPlugIn_GPS_GetVersion(link.gps, text, reason))
         return error.Fail(
-            {false, reason.strlen() ? reason.c_str() : "Unknow plug-in error reading GPS version data", ""});
+            {false, reason.strlen() ? reason.c_str() : "Unknown plug-in error reading GPS version data", ""});
     TDiccionarioZKV values;
     values.Lee_Lineas(text);
     version.version = values["version"];

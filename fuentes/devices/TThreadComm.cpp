@@ -116,7 +116,8 @@ void TThreadComm::Run() {
     } catch (...) {
         failure = monitor_.Cancelled() ? CancelledError().message : FailureText();
         if (failure == kUnsupportedMessage) failure = UnsupportedText(protocol_.GetNomProtocolo(&port_));
-        const DString plain = PtrIdiomaDef->Comunicaciones[22110];  // "The talk with the device has failed."
+        const DString plain =
+            PtrIdiomaDef->Comunicaciones[22110];  // "Communication with the device has failed."
         if (!failure.strlen())
             failure = plain;
         else if (IsTechnical(failure))

@@ -31,7 +31,7 @@ void TForm_Connect_iPhone::Ejecuta() {
     BotBack->Caption = PtrIdiomaDef->Windows.Back;
     EditIPAddress->Text = Config->Com.Conn_iPhone_IP.d_str();
     EditPassword->Text = Config->Com.Conn_iPhone_Password.d_str();
-    // "Connect it by itself from now on"
+    // "Connect it automatically from now on"
     CheckBoxReconectBonjour->Caption = PtrIdiomaDef->Comunicaciones[100];
     CheckBoxReconectBonjour->Checked = canDiscover_ && Config->Com.Conn_iPhone_Bonjour;
     Set_Frame(false);

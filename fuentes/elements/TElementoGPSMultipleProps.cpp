@@ -107,12 +107,12 @@ bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TVal
     for (TElementoGPS& e : elems) {
         TValCampo itsOwn;
         if (!e.Retorna_Val_Campo_Global2(campo, itsOwn, p)) continue;
-        if (!has)
-            val = itsOwn;
-        else if (!(itsOwn.texto == val.texto))
-            val.texto = "";
-        else if (Magnitud_Campo(campo) == MAG_Color && itsOwn.AsInteger() != val.AsInteger())
-            val.comun = false;  // colours have no text
+        if (!has) val = itsOwn;
+        const bool sameText = itsOwn.texto == val.texto;
+        if (!sameText) val.texto = "";
+        // A colour has no text.
+        if (Magnitud_Campo(campo) == MAG_Color && !(sameText && itsOwn.AsInteger() == val.AsInteger()))
+            val.comun = false;
         has = true;
     }
     return has;

@@ -85,7 +85,7 @@ bool TFicheroZKV::Abre(const TStringNomFitx& nombre, int modo, DString* error, T
     DString reason;
     std::unique_ptr<ByteSource> fuente;
     if (open_)
-        reason = " file already oppened.";
+        reason = " file already opened.";
     else
         fuente = FindSource(nombre, modo, reason, monitor);
     if (!fuente) {

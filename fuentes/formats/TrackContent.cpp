@@ -56,7 +56,7 @@ unsigned ContentOf(const TVolGPS& track) {
 DString NamesOf(unsigned content) {
     constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
-    // "air speeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
+    // "airspeeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
     // "notes and titles", "what other programs have written", "points without a position",
     // "climb rates"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},

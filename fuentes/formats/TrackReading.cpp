@@ -60,7 +60,7 @@ bool ReadZippedIgc(const Request& r) {
     entry.Cambia_Ext("igc");
     TStringNomFitx unpacked = GestorArchivosTemporales.Nuevo("igc");
     const bool found = Desenzipa(r.name, entry, unpacked, true);
-    if (!found) r.error = "Error unziping file in IGZ";
+    if (!found) r.error = "Error unzipping file in IGZ";
     const bool read =
         found && FromOpenFile<&TVolGPS::Lee_IGC>({r.track, unpacked, r.error, r.monitor, r.headerOnly});
     GestorArchivosTemporales.Fin(unpacked);

@@ -80,12 +80,12 @@ void TMapImport::Crea_Archivo_IMP(const TStringNomFitx& impFile, const TStringNo
     };
     DString text = kPlainCalibration, border, styles;
     if (const TStringNomFitx own = Inside(formatsFolder, "default.imp"); Exists(own))
-        read(own, text, "Error oppening default.imp file ");
+        read(own, text, "Error opening default.imp file ");
     if (const TStringNomFitx file =
             Inside(Inside(config_path, "detailed_borders"), DString(mapDetailedBorder) << ".border");
         Exists(file))
         read(file, border, "Error reading map detailed border ");
-    if (!UsesPlugInLayers()) read(LayersFile(), styles, "Error oppening layers file ");
+    if (!UsesPlugInLayers()) read(LayersFile(), styles, "Error opening layers file ");
     text.Sustituye("%DetailedBorders%", border);
     text.Sustituye("%Vlay%", styles);
     text.Sustituye("%Map%", mapFile);

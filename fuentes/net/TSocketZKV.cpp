@@ -37,7 +37,7 @@ bool TSocketZKV::WaitFor(short events, int timeout) const {
 }
 
 bool TSocketZKV::Connect(DString& error) {
-    if (Connected()) return Fail(error, "Socket Already oppened!");
+    if (Connected()) return Fail(error, "Socket Already opened!");
     if (LeadsNowhere(host, &error)) return false;
     addrinfo wanted{}, *found = nullptr;
     wanted.ai_socktype = SOCK_STREAM;

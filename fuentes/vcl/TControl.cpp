@@ -166,7 +166,10 @@ TVisibleMng::operator bool() const {
 
 TEnableMng& TEnableMng::operator=(bool enabled) {
     enabled_ = enabled;
-    if (wxWindow* w = Creada(owner_)) w->Enable(enabled);
+    if (wxWindow* w = Creada(owner_)) {
+        if (!enabled && w->HasFocus()) w->Navigate();  // else no key, not even Escape, would reach its form
+        w->Enable(enabled);
+    }
     return *this;
 }
 

@@ -131,7 +131,7 @@ TEST_F(Connecting, APlugInsProtocolFollowsTheBuiltInOnesOnceAndWorks) {
     EXPECT_TRUE(Protocolo.Enviar_Balizas(places));
     EXPECT_THAT(logger.Now().heard, HasSubstr("HOMELAKEPEAK"));
     EXPECT_FALSE(Protocolo.Borra_Track());  // without a reason
-    EXPECT_EQ(Said(), "The talk with the device has failed.");
+    EXPECT_EQ(Said(), "Communication with the device has failed.");
     ListaMapasPlugIn->Cierra();
 }
 

@@ -183,6 +183,10 @@ TEST_F(FieldsTest, FlattensCopiesAndSorts) {
     c.Swap(0, 3);
     c.ReordenaAlpha();
     EXPECT_EQ(Numbers(c), (NumberList{108, 107, 101, 100}));
+
+    c = Lista("342,345");  // CO2 emitted, Climb and descent
+    c.ReordenaAlpha();
+    EXPECT_EQ(Numbers(c), (NumberList{345, 342}));
 }
 
 TEST_F(FieldsTest, OffersFieldsForEachPlace) {

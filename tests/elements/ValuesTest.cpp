@@ -78,22 +78,24 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
     EXPECT_EQ(Texto(112, 12000, UNI_Kilometre, true), "12.00 km");
 }
 
-TEST_F(Values, BesideTheRouteAreWrittenInMetres) {
+TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
     struct Case {
         TEnumUnidades ofUser;
         double metres;
         const char* text;
+        TEnumCampo field = CAMPO_NavDistanceToRoute;
     };
     for (const Case& c : {Case{UNI_NauticalMile, 9, "9 m"},
                           {UNI_NauticalMile, 409, "400 m"},
                           {UNI_NauticalMile, 1000, "0.6 nm"},
                           {UNI_Mile, 30.48, "100 ft"},
-                          {UNI_Metre, 1500, "1.5 km"}}) {
+                          {UNI_Metre, 1500, "1.5 km"},
+                          {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError}}) {
         Unidades.Cambia_Default_Unit(MAG_Radio, c.ofUser);
         TValCampo v(c.metres, "", nullptr);
-        FieldFormat(CAMPO_NavDistanceToRoute, MAG_Radio, {.con_unidad = true}).Format(v);
+        FieldFormat(c.field, MAG_Radio, {.con_unidad = true}).Format(v);
         EXPECT_STREQ(v.texto, c.text);
-        EXPECT_NEAR(InInternationalUnit(CAMPO_NavDistanceToRoute, v), c.metres, 1e-6);  // what alarms compare
+        EXPECT_NEAR(InInternationalUnit(c.field, v), c.metres, 1e-6);  // what alarms compare
     }
 }
 

@@ -353,7 +353,7 @@ TEST(File, SaysWhyItCannotOpen) {
     DString error;
     EXPECT_TRUE(f.Abre(fijo, 17));
     EXPECT_FALSE(f.Abre(fijo, 17, &error));
-    EXPECT_STREQ(error, " file already oppened.");
+    EXPECT_STREQ(error, " file already opened.");
 }
 
 TEST(File, FetchesWebAddresses) {

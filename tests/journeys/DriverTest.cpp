@@ -196,7 +196,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     RunningProgram::Keys("shift+Tab Return");  // each field searches first
     RunningProgram::Picture("driver-address");
     RunningProgram::Keys("Return");
-    ASSERT_TRUE(program->WaitForWindows(2));  // "Shall the way follow the roads?"
+    ASSERT_TRUE(program->WaitForWindows(2));  // "Follow the roads?"
     RunningProgram::Keys("Return");
     ASSERT_TRUE(program->WaitForWindows(1));
     EXPECT_TRUE(Sees(kRoute));

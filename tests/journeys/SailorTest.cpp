@@ -118,10 +118,8 @@ protected:
 
     void Confirm(size_t windows) {
         ASSERT_TRUE(program->WaitForWindows(windows));
-        ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a box that is just opening loses the key
-            RunningProgram::Keys("Return");
-            return program->WaitForWindows(1, 3000);
-        }));
+        RunningProgram::Keys("Return");
+        ASSERT_TRUE(program->WaitForWindows(1));
     }
 
     static std::vector<Place> WaypointsOf(const std::string& route) {

@@ -97,6 +97,23 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
     }
 }
 
+TEST_F(SavedMaps, OnlyImagesAreOfferedToBecomeRmap) {
+    DialogFormats listed;
+    ASSERT_TRUE(Obten_Strings_Tipo(TA_MapasConvertir, false, "", listed));
+    for (const auto& [file, offered] :
+         {std::pair{"a.tif", true}, {"a.cal", true}, {"a.osm", false}, {"a.mp", false}})
+        EXPECT_EQ(listed.lista.Busca_Por_Extension(file) >= 0, offered) << file;
+}
+
+TEST_F(SavedMaps, WhatIsSeeThroughStaysSoAsPng) {
+    Run("convert -size 40x30 'xc:rgba(200,100,20,0.6)' PNG32:scan.png");
+    Write("scan.pgw", "0.001\n0\n0\n-0.001\n2\n41\n");
+    TMapa map;
+    Open(map, In("scan.png"));
+    ASSERT_TRUE(map.GravateComo(In("copy.png"), error, nullptr, nullptr)) << error;
+    EXPECT_EQ(Run("gdallocationinfo -valonly copy.png 5 5"), "200\n100\n20\n153\n");
+}
+
 // There the southern edge of the extent in degrees is a curve, whose ends lie some 16 km north of its middle.
 TEST_F(SavedMaps, TheFrameGoesRoundAllDataOfAWideTransverseMercatorMap) {
     Write("wide.json",

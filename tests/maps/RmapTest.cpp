@@ -71,7 +71,7 @@ TEST_F(Rmap, AFileMadeByHandIsRead) {
 TEST_F(Rmap, BadFilesAreRefusedWithAReason) {
     const std::pair<std::string, const char*> cases[] = {
         {HandMadeFile(0), "corrupted"},
-        {HandMadeFile(4, 1), "Enciphered"},
+        {HandMadeFile(4, 1), "Encrypted"},
         {HandMadeFile(4, 0, 11), "newer version"},
         {HandMadeFile(4, 0, 3), "not supported"},
         {HandMadeFile(4, 0, 10, -3), "RMAP"},

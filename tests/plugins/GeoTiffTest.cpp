@@ -101,7 +101,7 @@ TEST_F(GeoTiff, SaysWhatIsMissing) {
     Shell(folder.Ruta(), "gdal_create -q -outsize 9 9 plain.tif");
     EXPECT_THAT(CalibrationOf(plugIn, folder / "plain.tif"), HasSubstr("has not geographic information"));
     EXPECT_THAT(CalibrationOf(plugIn, folder.Set("bad.tif", "no")),
-                StartsWith("error: Error openning TIF file"));
+                StartsWith("error: Error opening TIF file"));
 }
 
 }  // namespace

@@ -86,7 +86,7 @@ TEST_F(WebMap, FilesAreUniqueAndErrorPagesLeaveNone) {
     replies = {{"1/0.png", "<!DOCTYPE html>"},
                {"2/0.png", "HTTP 404"},
                {"3/0.png", "<a:Report><a:ExceptionText> No such&#39;\n layer</a:ExceptionText></a:Report>"}};
-    EXPECT_EQ(UrlOf(256, 0, 256), "0 still unvailable http://a/0/1/0.png");
+    EXPECT_EQ(UrlOf(256, 0, 256), "0 still unavailable http://a/0/1/0.png");
     EXPECT_EQ(UrlOf(512, 0, 256), "0 HTTP 404 http://a/0/2/0.png");
     EXPECT_EQ(UrlOf(768, 0, 256), "0 No such' layer");
     EXPECT_EQ(temporary.HowMany(), 2);

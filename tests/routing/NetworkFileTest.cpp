@@ -67,7 +67,7 @@ TEST_F(NetworkFile, OpeningReadsNoCellAndADamagedOneFailsOnlyItsRequests) {
     std::ofstream(file.c_str(), std::ios::binary) << damaged;
     OpenMap(file);
     EXPECT_FALSE(Find(Spot(0, 0), Spot(200, 0)));
-    EXPECT_STREQ(error, "Error Accesing Map file");
+    EXPECT_STREQ(error, "Error Accessing Map file");
     EXPECT_NEAR(Metres({1900, 1900}, {1700, 1900}), 200, 3);
 
     std::mt19937 random(1);

@@ -175,6 +175,14 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
     EXPECT_EQ(track.nombre, "a_unified.trk");
 
+    TVolGPS planned, walked;
+    FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);
+    for (TPuntVol& point : planned.puntos) point.Temps = 0;
+    VectorP<TVolGPS> both(2, 2, false);
+    for (TVolGPS* each : {&planned, &walked}) both.Anyade(each);
+    ASSERT_TRUE(Une_Tracks(both, error, false, false, false));
+    EXPECT_EQ(planned.puntos[0].Temps.segs, walked.puntos[0].Temps.segs);
+
     TVolGPS between;
     FillStraight(between, 4, 100, 2000, 105);
     between.puntos[2].Temps = kNoon + 120.0005;

@@ -127,11 +127,17 @@ TEST_F(Sampler, TheTabKeyLeadsThroughTheControls) {
     Wait(300);
     form.Get<TEdit>("Edit").SetFocus();
     wxUIActionSimulator user;
+    const auto getsFocus = [&](const char* name) {
+        return WaitUntil([&] { return wxWindow::FindFocus() == form.Get<TControl>(name).Window(); });
+    };
     for (const char* name : {"Edit", "Mask", "Labeled", "Rich"}) {
-        EXPECT_TRUE(WaitUntil([&] { return wxWindow::FindFocus() == form.Get<TControl>(name).Window(); }))
-            << name;
+        EXPECT_TRUE(getsFocus(name)) << name;
         user.Char(WXK_TAB);
     }
+    form.Get<TEdit>("Edit").SetFocus();
+    EXPECT_TRUE(getsFocus("Edit"));
+    form.Get<TEdit>("Edit").Enabled = false;  // whoever has the focus can't be left without keys
+    EXPECT_TRUE(getsFocus("Mask"));
 }
 
 TEST_F(Sampler, GrowsWithItsWindow) {

@@ -240,7 +240,7 @@ void DeviceUpdate::Install(const DevicePath& zip, const DevicePath& folder) {
     DString message = device_.cardOnly       ? DString(PtrIdiomaDef->Menu[579])
                       : device_.Is("Mostel") ? DString(PtrIdiomaDef->Menu[1150])
                                              : Get_Message(false, PtrIdiomaDef->Menu[1165]);
-    if (unattended_) message << " " << PtrIdiomaDef->Menu[1154];  // "Unplug the device and start it anew."
+    if (unattended_) message << " " << PtrIdiomaDef->Menu[1154];  // "Unplug the device and restart it."
     if (installation.notice.strlen()) message << "\n" << installation.notice;
     TellUser(message, MB_Information);
 }

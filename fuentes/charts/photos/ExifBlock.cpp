@@ -114,7 +114,7 @@ bool ExifBlock::Parse(std::string bytes, DString& error) {
     if (Empty()) return true;
     intel_ = bytes_.starts_with("II");
     if (bytes_.size() < kHeaderSize || (!intel_ && !bytes_.starts_with("MM")) || Number(2, 2) != kTiffMagic)
-        return Fail(error, "Error TIF headder");
+        return Fail(error, "Error TIF header");
     const uint32_t first = Number(kFirstOffsetAt, 4);
     if (first < kHeaderSize || first >= bytes_.size()) return Fail(error, "Error 0th IFD Offset");
     if (!Lee_Tags(EXIF_Main, first, error)) return false;

@@ -37,7 +37,7 @@ constexpr ShownTag kShownTags[] = {
     {33437, TIdiomaDefGPS::Fotos(107)},  // "F-number"
     {34855, TIdiomaDefGPS::Fotos(108)},  // "ISO speed"
     {36867, TIdiomaDefGPS::Fotos(109)},  // "Taken"
-    {37380, TIdiomaDefGPS::Fotos(110)},  // "Exposure correction"
+    {37380, TIdiomaDefGPS::Fotos(110)},  // "Exposure compensation"
     {37382, TIdiomaDefGPS::Fotos(111)},  // "Distance of the subject (m)"
     {37386, TIdiomaDefGPS::Fotos(112)},  // "Focal length (mm)"
     {37510, TIdiomaDefGPS::Fotos(113)},  // "Comment"

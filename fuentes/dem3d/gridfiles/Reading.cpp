@@ -280,7 +280,7 @@ bool Tdem::Busca_Archivos_DEM() const {
 
 bool Tdem::Lee_Comprimido_TAR_GZ(DString& error) {
     if (!Busca_Archivos_DEM() && !Desen_TAR_GZ(nombre, nombre.npath()))
-        return Fail(error, "Error unziping the tar.gz file");
+        return Fail(error, "Error unzipping the tar.gz file");
     nombre = HeaderOfArchive(nombre);
     return true;
 }

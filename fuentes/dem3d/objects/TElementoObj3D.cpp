@@ -126,7 +126,7 @@ void TElementoCono3D::Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) {
 }
 
 void TElementoElipsoide3D::Lee(const DString& arguments, DString&) {
-    const std::vector<DString> fields = Exactly(6, arguments, "Error reading Elipsoid");
+    const std::vector<DString> fields = Exactly(6, arguments, "Error reading Ellipsoid");
     points = {Lee_Punto(fields[0])};
     firstAxis = Lee_Punto(fields[1]), secondAxis = Lee_Punto(fields[2]);
     radii = {fields[3].atof(), fields[4].atof(), fields[5].atof()};

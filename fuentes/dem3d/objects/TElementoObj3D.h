@@ -57,7 +57,7 @@ class TElementoTriang3D : public PickableElement {
 public:
     using PickableElement::PickableElement;
     void Lee(const DString& arguments, DString&) override {
-        ReadCorners(3, arguments, "More parameter needed in Triangle");
+        ReadCorners(3, arguments, "More parameters needed in Triangle");
     }
     void Pinta(IDCOpenGL& gl, bool selected, int selectedPoint) override;
 

@@ -118,11 +118,11 @@ bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
     const Tdem& first = *reliefs.front()->grid;
     for (const TRelieve* relief : reliefs)
         if (!(relief->grid->projection == first.projection))
-            return Fail(error, "This DEMS are in a different projection. VarnoGPS cannot join them");
+            return Fail(error, "These DEMs are in a different projection. VarnoGPS cannot join them");
     for (const TRelieve* relief : reliefs)
         if (std::abs(relief->grid->cellWidth - first.cellWidth) > kGreatestDifference ||
             std::abs(relief->grid->cellHeight - first.cellHeight) > kGreatestDifference)
-            return Fail(error, "This DEMS have not the same resolution");
+            return Fail(error, "These DEMs have not the same resolution");
     return true;
 }
 

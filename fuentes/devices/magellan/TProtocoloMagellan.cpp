@@ -125,7 +125,8 @@ bool TProtocoloMagellan::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVers
 
 bool TProtocoloMagellan::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port, bool wait,
                                                TErrorPr& error, TEventoGPSMonitor& monitor) {
-    if (DiskOf(port)) throw_TErrorPr(true, "You must swich your GPS to nmea mode to make this operation", "");
+    if (DiskOf(port))
+        throw_TErrorPr(true, "You must switch your GPS to nmea mode to make this operation", "");
     return TProtocolo_Terminal::Pregunta_Datos_Actual(fixes, port, wait, error, monitor);
 }
 
@@ -188,8 +189,7 @@ void TProtocoloMagellan::Bajar_Track(TEventoGPSMonitor& monitor, VectorP<TVolGPS
 
 void TProtocoloMagellan::Bajar_Balizas(TEventoGPSMonitor& monitor, TBalizas& file, TPuertoCom& port) {
     if (const auto* disk = DiskOf(port)) {
-        for (const TStringNomFitx& name :
-             RequireFiles(disk->waypoints, "Threre are no waypoints in this GPS"))
+        for (const TStringNomFitx& name : RequireFiles(disk->waypoints, "There are no waypoints in this GPS"))
             if (TBalizas read; ReadFromUnit(read, name, monitor)) file.Devora(read);
         return;
     }
@@ -206,7 +206,7 @@ void TProtocoloMagellan::Bajar_Balizas(TEventoGPSMonitor& monitor, TBalizas& fil
 
 void TProtocoloMagellan::Bajar_Rutas(TEventoGPSMonitor& monitor, VectorP<TRuta>& routes, TPuertoCom& port) {
     if (const auto* disk = DiskOf(port)) {
-        for (const TStringNomFitx& name : RequireFiles(disk->routes, "Threre are no routes in this GPS"))
+        for (const TStringNomFitx& name : RequireFiles(disk->routes, "There are no routes in this GPS"))
             ReadRoutesFromUnit(name, routes, monitor);
         return;
     }

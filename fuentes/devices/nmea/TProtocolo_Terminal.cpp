@@ -12,7 +12,7 @@ constexpr size_t kLongestLine = 4096;
 constexpr size_t kMostBytesWithoutSentence = 100;
 
 TErrorPr ForeignBytesError(std::string_view bytes) {
-    return {false, "Error: Receiving no-nmea bytes. Perhaps the GPS is using an other protocol.",
+    return {false, "Error: Receiving no-nmea bytes. Perhaps the GPS is using another protocol.",
             DString::Hexadecimal(bytes.data(), int(std::min(bytes.size(), kMostBytesWithoutSentence)))};
 }
 

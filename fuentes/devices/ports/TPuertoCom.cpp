@@ -30,7 +30,7 @@ bool TPuertoCom::ConectaM(int baud, int port, int configuredBaud, TErrorPr& erro
     SetTimeOutCaracteres(Config->Com.Comm_Timeout_Chars2);
     if (settings.auxPort >= 0) {
         PuertoAuxIn = OpenAuxiliary(settings.auxPort, settings.auxSpeed > 0 ? settings.auxSpeed : baud);
-        if (!PuertoAuxIn) throw_TErrorPr(true, "Error opening auxiliar IN COM port", "");
+        if (!PuertoAuxIn) throw_TErrorPr(true, "Error opening auxiliary IN COM port", "");
     }
     if (settings.auxPort2 >= 0) PuertoAuxOut = OpenAuxiliary(settings.auxPort2, baud);
     return true;

@@ -93,7 +93,10 @@ void Form::OnCloseBajarMapa() {
     TimerProceso->Enabled = false;
     if (worker_->Result) return Finish();
     lblStatus->Caption = PtrIdiomaDef->Mapas[35];  // "The download has failed"
-    Application_MessageBox(worker_->Error, PtrIdiomaDef->ProgramName(), MB_Ok);
+    const DString error = worker_->Error;
+    worker_.reset();
+    BotonDescargar->Enabled = true;  // he may try again
+    Application_MessageBox(error, PtrIdiomaDef->ProgramName(), MB_Ok);
 }
 
 void Form::TimerProcesoTimer(TvclObject*) {

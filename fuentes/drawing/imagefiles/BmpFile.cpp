@@ -74,12 +74,12 @@ const char* Read_Picture(TFicheroZKV& file, const BmpHeader& h, TDibIG& dib, TMo
     TDibMem16 size;
     size.width = h.width, size.height = h.height;
     if (h.width <= 0 || !h.height || h.height == INT32_MIN || int64_t{h.width} * h.bits > INT32_MAX)
-        return "  Error alocating memory for the bitmap.";
+        return "  Error allocating memory for the bitmap.";
     size.row_bytes = TDibIG::ScanBytes(h.width, h.bits);
     if (size.Size() > file.FileSize64() - file.PosActual64()) return "Could not read DIB bits";
     if (!dib.Crea(h.width, -size.Rows(), h.bits, h.bits <= 8 ? int(std::min<int64_t>(count, 256)) : 0,
                   palette))
-        return "  Error alocating memory for the bitmap.";
+        return "  Error allocating memory for the bitmap.";
 
     TMonitorProc::Start(monitor, int(size.Size() / kProgressStep));
     int64_t done = 0;

@@ -252,7 +252,7 @@ bool TDibIGformat::Lee_DEM9(const TStringNomFitx& name, DString& error) {
         DrawingHooks.DecodificaDEM9(bytes.data(), int(bytes.size()), *this))
         return true;
     Deletea();
-    error = "Error decompessing DEM9";
+    error = "Error decompressing DEM9";
     return false;
 }
 

@@ -30,7 +30,7 @@ constexpr auto kTexts = TIdiomaDefGPS::DudazUZI;
 // "Average heart rate measured by the sensor", "Highest heart rate measured by the sensor",
 // "Sum of all descents along the track", "Energy spent, estimated from the track and...",
 // "Average speed measured by the wheel sensor", "Highest speed measured by the wheel sensor",
-// "Minutes for each kilometre, stops included", "Length of the track divided by the time in...",
+// "Minutes for each kilometre, stops included", "Length of the track divided by the moving...",
 // "Minutes for each kilometre while moving", "Direction from the current position, from...",
 // "The main map gives the view its projection", "The file that holds the map's picture",
 // "How the map turns the round earth into a...", "Points whose place is known both on the..."

@@ -33,6 +33,7 @@ enum : int {
     PlugInRaster,
     PlugInDEM,
     MapPlugIns,
+    ImageMapPlugIns,
     PlugInVectorImport,
 };
 
@@ -214,7 +215,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {All, OPENING, "{K3}"}}},
     {TA_MapasRaster, "", "Maps2", {{ST_RMAP}, {PlugInRaster, WRITABLE}, {ST_PNG}, {ST_JPG}}},
     {TA_MapasConvertir, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MAP_Ozi, OPENING},
-     {MapPlugIns, OPENING}, {All, OPENING, "{K2}"},  // "Maps"
+     {ImageMapPlugIns, OPENING}, {All, OPENING, "{K2}"},  // "Maps"
      {PlugInRaster, SAVING | WRITABLE}, {ST_PNG, SAVING}, {ST_JPG, SAVING}, {ST_BMP, SAVING}}},
     {TA_RMAP, "", "", {{ST_RMAP}}},
     {TA_CSV, "", "", {{ST_CSV}}},

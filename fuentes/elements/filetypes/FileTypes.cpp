@@ -200,7 +200,8 @@ static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatos
                 plug.GetListaFormatosDEM(lista, filtro, false);
                 break;
             case MapPlugIns:
-                plug.GetListaFormatosMapas(lista, filtro, false);
+            case ImageMapPlugIns:
+                plug.GetListaFormatosMapas(lista, filtro, p.what == ImageMapPlugIns);
                 break;
             case PlugInVectorImport:
                 plug.GetListaFormatosMapasVectImport(lista, filtro, false);

@@ -216,7 +216,8 @@ bool EsExtension_Waypoints(const TStringNomFitx& nom, const char* extension);
 
 // The formats that plug-ins bring, told by their host, which fills this in at start.
 struct PlugInFormatHooks {
-    using Lista = std::function<void(TVecDatosSubtipo&, DString& filtro, bool onlyWritable)>;
+    // `narrow`: only what can be written; of maps, only images.
+    using Lista = std::function<void(TVecDatosSubtipo&, DString& filtro, bool narrow)>;
     using Is = std::function<bool(const TStringNomFitx&)>;
 
     // They call AddPlugIn for each format of that kind.

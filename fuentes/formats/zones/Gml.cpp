@@ -52,6 +52,6 @@ bool Lee_GML(TCjtoPolilineasCoords& features, ZoneHeader& header, const TStringN
     features.Crea_Rects(monitor);
     header.projection = PROY_LatLon;
     if (features.Numero() > 0) return true;
-    error = DString("Polilines not found in file ") << file;
+    error = DString("Polylines not found in file ") << file;
     return false;
 }

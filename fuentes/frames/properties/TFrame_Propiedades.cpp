@@ -328,7 +328,7 @@ void TFrame_Propiedades::PanelNavClick(TvclObject*) {
     VectorP<TElementoGPS> hijos(100, 100, false);
     padre->ObtenHijos_Adv(hijos, nullptr);
     if (hijos.Numero() < 2) return;
-    const DString question = DString("Itroduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
+    const DString question = DString("Introduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
     const DString answer(wxGetTextFromUser(question, DString(PtrIdiomaDef->ProgramName()), "", this));
     if (!answer.is_numeric() || !hijos.Existe(answer.atoi())) return;
     panel_.ReInit(&hijos[answer.atoi()]);

@@ -35,9 +35,9 @@ wxString Label(const TItemComanda& item, bool title) {
 }
 
 const TItemComanda* KeyOf(const TItemComanda& item, const TVectorComandas* keys) {
-    if (keys && !item.param.strlen())
+    if (keys)
         for (const TItemComanda& t : *keys)
-            if (t.id == item.id && t.key && !t.param.strlen()) return &t;
+            if (t.id == item.id && t.key && t.param == item.param) return &t;
     return nullptr;
 }
 

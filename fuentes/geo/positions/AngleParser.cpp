@@ -83,7 +83,7 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
     for (int i = 0; t[i]; i++)
         if (t[i] >= 'a' && t[i] <= 'z') t[i] &= ~0x20;
     if (t.strchrs(0, "WENS") < 0) {
-        error = "NO quadrant leter found: (N,S,E,W)";
+        error = "NO quadrant letter found: (N,S,E,W)";
         return false;
     }
     if (t.strchrs(0, "0123456789") < 0) {

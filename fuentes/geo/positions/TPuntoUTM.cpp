@@ -125,7 +125,7 @@ bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DS
         return false;
     }
     if (std::fabs(utm.x) > 40000000) {
-        error = "utm.x big out of domail value";
+        error = "utm.x big out of domain value";
         return false;
     }
     degrees.alt = utm.alt;

@@ -165,7 +165,7 @@ int TIndiceGeoCodesMPVF::GetLandCodePos(const DString& language) const {
     for (int i = 0; i < languageCodes.Numero(); i++)
         if (languageCodes[i] == language) return i;
     if (!languageCodes.Numero()) return 0;
-    throw std::runtime_error((DString("Unkwown language (") << language << ')').c_str());
+    throw std::runtime_error((DString("Unknown language (") << language << ')').c_str());
 }
 
 void TIndiceGeoCodesMPVF::Guarda_PreListaPaises(TFicheroZKV& file, int mapVersion) {

@@ -94,5 +94,5 @@ void ReadGazetteer(const TStringNomFitx& name, const JobSettings& job, TCjtoPoli
     }
     places.Crea_Rects();
     if (leftOut)
-        WarnJob(kLeftOutWarning, DString("Could'nt add line : ") << firstLeftOut << " (" << leftOut << ")");
+        WarnJob(kLeftOutWarning, DString("Couldn't add line : ") << firstLeftOut << " (" << leftOut << ")");
 }

@@ -32,7 +32,7 @@ void AddLetters(DString& text, int arrows, bool selected, std::map<int, int>& un
 char DividerDigit(int word, bool forwards) {
     enum Type { SolidOnTheLeft = 4, SolidOnTheRight, Last, None = kDividerTypes };
     int type = word >> kDividerShift & kDividerTypes;
-    if (type > Last && type != None) FailJob(DString("Unexistent lane separator ") << type);
+    if (type > Last && type != None) FailJob(DString("Nonexistent lane separator ") << type);
     if (!forwards && (type == SolidOnTheLeft || type == SolidOnTheRight))
         type = SolidOnTheLeft + SolidOnTheRight - type;
     return char('0' + (type == None ? 0 : type));

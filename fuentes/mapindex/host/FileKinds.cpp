@@ -47,9 +47,15 @@ void TListaMapasPlugIn::GetListaFormatosRaster(TVecDatosSubtipo& formats, DStrin
         if (type.writable || (!writing && !IsHidden(type))) Offer(type, formats, filter);
 }
 
-void TListaMapasPlugIn::GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter) const {
+void TListaMapasPlugIn::GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter,
+                                              bool onlyImages) const {
+    const auto isImage = [this](const Type& type) {
+        return type.kind == PLUGIN_TYPE_CalibratedMap &&
+               Serving(PLUGIN_TYPE_VectorMap, DString("any.") << type.extension) < 0;
+    };
     for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_CalibratedMap, PLUGIN_TYPE_FastVectorMap}))
-        if (!IsHidden(type)) Offer(type, formats, filter, Config->GetDirMapas());
+        if (!IsHidden(type) && (!onlyImages || isImage(type)))
+            Offer(type, formats, filter, Config->GetDirMapas());
 }
 
 void TListaMapasPlugIn::GetListaFormatosDEM(TVecDatosSubtipo& formats, DString& filter) const {
@@ -94,9 +100,7 @@ void TListaMapasPlugIn::FillHooks() {
     hooks.GetListaFormatosDEM = [this](auto& formats, auto& filter, bool) {
         GetListaFormatosDEM(formats, filter);
     };
-    hooks.GetListaFormatosMapas = [this](auto& formats, auto& filter, bool) {
-        GetListaFormatosMapas(formats, filter);
-    };
+    hooks.GetListaFormatosMapas = std::bind_front(&List::GetListaFormatosMapas, this);
     hooks.GetListaFormatosMapasVectImport = [this](auto& formats, auto& filter, bool) {
         GetListaFormatosMapasVectImport(formats, filter);
     };

@@ -72,7 +72,7 @@ public:
     }
     // These append to the formats and the filter of a file dialog.
     void GetListaFormatosRaster(TVecDatosSubtipo& formats, DString& filter, bool writing) const;
-    void GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter) const;
+    void GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter, bool onlyImages) const;
     void GetListaFormatosDEM(TVecDatosSubtipo& formats, DString& filter) const;
     void GetListaFormatosTrack(TVecDatosSubtipo& formats, DString& filter, bool writing) const;
     void GetListaFormatosWpts(TVecDatosSubtipo& formats, DString& filter, bool writing) const;

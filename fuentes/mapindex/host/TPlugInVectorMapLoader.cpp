@@ -109,7 +109,7 @@ bool TPlugInVectorMapLoader::Close(DString& error) {
 bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection,
                                            int datum, DString& error, TMonitorProc* monitor,
                                            TCjtoPolilineasCoords& set, const char* options) {
-    if (openFile.strlen()) return Refuse(error, "PlugInVectors: Already oppened!");
+    if (openFile.strlen()) return Refuse(error, "PlugInVectors: Already opened!");
     projection_ = InFileUnits(projection);
     datum_ = datum;
     if (monitor)

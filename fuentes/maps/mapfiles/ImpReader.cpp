@@ -227,7 +227,7 @@ private:
     bool Finish() {
         const bool withImage = map_.imageFile.strlen() || map_.imageXml;
         if (!withImage && !map_.vectorFile.strlen() && !map_.subMaps) {
-            Warning_VarnoGPS(kWarningNoContent, "Chart Error. Emty name or empty vector name with no submap",
+            Warning_VarnoGPS(kWarningNoContent, "Chart Error. Empty name or empty vector name with no submap",
                              1);
             return Fail(kNoImage);
         }
@@ -266,7 +266,7 @@ private:
 // Each generation of the old file has more lines than the one before.
 bool ReadOldFile(TMapa& map, TFicheroZKV& file, const DString& imageName, DString& error) {
     if (!imageName.strlen()) {
-        Warning_VarnoGPS(kWarningNoImageOld, "Chart Error. Emty name", 1);
+        Warning_VarnoGPS(kWarningNoImageOld, "Chart Error. Empty name", 1);
         error = kNoImage;
         return false;
     }

@@ -1,6 +1,7 @@
 // Saving a map: the choice of its writer, and the targets that are made of others.
 #include "base/threads/MainThread.h"
 #include "drawing/DrawingHooks.h"
+#include "drawing/imagefiles/PngJpeg.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/FreeNames.h"
@@ -115,8 +116,29 @@ bool IsTooLarge(const TMapa& map, DString& error) {
     return true;
 }
 
+bool SaveWithAlpha(const TDibIG& picture, const TStringNomFitx& target, DString& error,
+                   TMonitorProc* monitor) {
+    std::vector<uint8_t> bytes;
+    TFicheroZKV file;
+    if (!SavePng(picture, bytes, error, monitor) ||
+        !file.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error))
+        return false;
+    const bool whole = file.PonTokenBin(bytes.data(), int64_t(bytes.size()));
+    return file.CierraEx(whole, &error) && whole;
+}
+
+bool IsSeeThrough(const TDibIG& dib) {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    for (int y = 0; y < dib.mem->Rows(); y++) {
+        const auto* row = reinterpret_cast<const uint32_t*>(dib.mem->Row(y));
+        if (std::any_of(row, row + dib.Width(), [](uint32_t pixel) { return pixel < kOpaque; })) return true;
+    }
+    return false;
+}
+
 // Writers may change the depth of what they are given, so they get a copy.
-bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonitorProc* monitor) {
+bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, bool withAlpha, DString& error,
+                TMonitorProc* monitor) {
     TRectIG all(0, 0, image.Width(), std::abs(image.Height())), target = all;
     TParamsSubTDib params;
     params.dib = &copy;
@@ -124,9 +146,10 @@ bool CopyPixels(TDibIGformat& image, TDibIGformat& copy, DString& error, TMonito
     params.multithread = params.usar_madre = false;
     if (image.EsDinamico() ? image.Genera_SubTdib2(target, all, params)
                            : image.Genera_SubTdib_dir(target, all, copy)) {
-        TDibIG onWhite;
-        if (copy.Bits_Per_Pixel() == 32 && ConvertPixels(copy, {}, onWhite))
-            copy.Swap(onWhite), copy.premultiplied = false;
+        TDibIG plain;  // without alpha it lies on white
+        if (copy.Bits_Per_Pixel() == 32 &&
+            ConvertPixels(copy, {.bits = withAlpha && IsSeeThrough(copy) ? 32 : 24}, plain))
+            copy.Swap(plain), copy.premultiplied = false;
         return true;
     }
     return Fail(error, params.texto_error.strlen()
@@ -308,7 +331,9 @@ bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonit
 bool TMapa::GuardaComo_DIB(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     if (!image) return Fail(error, PtrIdiomaDef->Mapas[20703]);  // "The map has no image"
     TDibIGformat copy;
-    return CopyPixels(*image, copy, error, monitor) && copy.Guarda(target, error, monitor);
+    if (!CopyPixels(*image, copy, target.es_extension("png"), error, monitor)) return false;
+    return copy.Bits_Per_Pixel() == 32 ? SaveWithAlpha(copy, target, error, monitor)
+                                       : copy.Guarda(target, error, monitor);
 }
 
 TStringNomFitx MapFileOf(const TStringNomFitx& file) {

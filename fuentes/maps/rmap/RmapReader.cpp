@@ -119,7 +119,7 @@ bool TVisorVarnoGPSFormat::ReadHeader(DString& error) {
     }
     if (version_rmap >= rmap::kCellKindVersion) fichero >> tipo_celda;
     if (version_rmap >= rmap::kCodingVersion && Next<int>(fichero) != 0) {
-        error = DString(PtrIdiomaDef->Mapas[20700]) << " " << nombre;  // "Enciphered maps can't be opened:"
+        error = DString(PtrIdiomaDef->Mapas[20700]) << " " << nombre;  // "Encrypted maps can't be opened:"
         return false;
     }
 

@@ -65,7 +65,7 @@ bool ReadRows(int kind, ByteReader& record, const RmapCellFormat& format, TDibIG
     if (kind == CELL_Dem9) {
         const bool decoded = format.pixels.bits == 16 && DrawingHooks.DecodificaDEM9 &&
                              DrawingHooks.DecodificaDEM9(bytes.data(), int(length), dib);
-        return decoded || Refuse(error, "Error decompessing DEM9");
+        return decoded || Refuse(error, "Error decompressing DEM9");
     }
     int size = dib.BitsSize();
     if (!Desenzipa_MEM_MEM(bytes.data(), int(length), dib.GetBits(), size) || size != dib.BitsSize()) {

@@ -26,7 +26,7 @@ constexpr Row kRows[] = {
     {"CMyFace::Name", "{L6}"},                   // "Name"
     {kIcon, "{I24}", MAG_Picture},               // "Icon"
     {kUserName, "{E84}"},                        // "User"
-    {"CMyFace::Amigos", "{Q301}", MAG_Boolean},  // "Joined with the friends service"
+    {"CMyFace::Amigos", "{Q301}", MAG_Boolean},  // "Member of the friends service"
     {"CMyFace::Screen", "", MAG_CommandField, CMD_PostPictureOfView},
     {"CMyFace::emsil", "{Q302}"},  // "E-mail address"
 };

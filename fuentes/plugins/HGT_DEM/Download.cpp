@@ -47,7 +47,7 @@ bool FindTileServer(const char* index, std::string& server, std::string& error) 
     const std::string url = text::WithFinalSlash(kPlugInServer.Value()) + index;
     DString reply, ignored;
     if (!OwnClient().DescargaHTTP_ZKV_Str(url.c_str(), reply, ignored))
-        return Fail(error, "Error conecting to Internet.");
+        return Fail(error, "Error connecting to Internet.");
     const std::vector<std::string_view> lines = text::Lines(reply.View());
     if (lines.size() < 2) return Fail(error, "Error downloadingmaps 55");
     if (lines[0] != "VOID") return Fail(error, std::string(lines[0]));

@@ -99,7 +99,7 @@ CoordinateSystem SystemOf(const GTIFDefn& d) {
 bool Lee_GeoTIFF(const std::string& path, TDatosGeoTiffDLL& keys, std::string& error) {
     keys = {};
     TiffFile file;
-    if (!file.OpenForReading(path)) return Fail(error, WithFile("Error openning TIF file", path));
+    if (!file.OpenForReading(path)) return Fail(error, WithFile("Error opening TIF file", path));
     const std::unique_ptr<GTIF, decltype(&GTIFFree)> owned(
         GTIFNewEx(static_cast<TIFF*>(file), IgnoreError, nullptr), GTIFFree);
     GTIF* directory = owned.get();

@@ -34,7 +34,7 @@ std::vector<Run> RunsOf(double start, double end, int count, uint32_t levelSize,
 bool TiffImage::Open(const std::string& path, std::string& error) {
     path_ = path;
     TiffFile file;
-    if (!file.OpenForReading(path)) return Fail(error, file.LastError("Error openning TIF file"));
+    if (!file.OpenForReading(path)) return Fail(error, file.LastError("Error opening TIF file"));
     converter_.emplace(file);
     if (!levels_.emplace_back(path, file).Valid())
         return Fail(error, WithFile("This kind of TIF file can't be shown", path));

@@ -156,7 +156,7 @@ bool VarnoPlugIn_Lee_Calibracion(const char* path, TStringPlugIn* calibration, T
         content = utf8;
     const std::vector<std::string_view> lines = text::Lines(*content);
     if (lines.empty() || !lines[0].starts_with("; Calibration File for QV Map"))
-        return Fail(err, "map: " + std::string(path) + " doesn't corresond with a TTQV calibration map");
+        return Fail(err, "map: " + std::string(path) + " doesn't correspond with a TTQV calibration map");
 
     const Values values = ReadValues(lines);
     std::string projection, error;

@@ -38,7 +38,7 @@ bool VarnoPlugIn_Add_Poliline_Vector_Map(TVectorMapPlugIn* map, TLineAttributesP
                                          TVectorPointPlugIn* points, TStringPlugIn* err) {
     if (count > 0 && points->size != sizeof *points)
         return Fail(err,
-                    "Data Aligment error in TVectorPointPlugIn, VarnoPlugIn_Add_Poliline_Vector_Map SHP");
+                    "Data Alignment error in TVectorPointPlugIn, VarnoPlugIn_Add_Poliline_Vector_Map SHP");
     return WithShapefile(map, err, [&](TPrivateDataSHP& file, std::string& error) {
         if (!file.Save(*element, {points, size_t(std::max(count, 0))}, map->moreFollow != 0, error))
             return false;

@@ -94,7 +94,7 @@ int WebMap::DeliverPicture(const std::string& file, const std::string& url, cons
     if (!LooksLikeErrorPage(*start)) return request.Deliver(file);
     std::remove(file.c_str());
     const std::string reason = SentenceOfErrorPage(*start);
-    return request.Failure(reason.empty() ? "still unvailable " + url : reason);
+    return request.Failure(reason.empty() ? "still unavailable " + url : reason);
 }
 
 void VarnoPlugIn_SetTempFolder(const char* folder) { temporaryFolder = text::WithFinalSlash(folder); }

@@ -96,7 +96,7 @@ void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, Roa
         builder->folder = indexFolder;
         builder->mapRect = area;
         if (!builder->CreateAdministrativeTree(monitor, &map))
-            throw std::runtime_error("Error generatin Administrative Tree");
+            throw std::runtime_error("Error generating Administrative Tree");
         Lee_Info_Geocodes(map, pieces, *builder, monitor);
         builder->CleanAdministrativeTree();
         builder->UnificaEstructura();

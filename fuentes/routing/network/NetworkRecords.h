@@ -88,6 +88,6 @@ struct TXErrorRouting : std::runtime_error {
     enum Code : int { Unreadable = 1, OutOfMemory };
 
     explicit TXErrorRouting(Code code = Unreadable)
-        : runtime_error(code == Unreadable ? "Error Accesing Map file"
+        : runtime_error(code == Unreadable ? "Error Accessing Map file"
                                            : "Error TXErrorRouting: Out of memory") {}
 };

@@ -44,6 +44,19 @@ void JoinNearestEnds(Tracks& tracks, bool keep_sections) {
     }
 }
 
+// Of a track with times: points without one take that of the point before them, those at the start the first.
+void FillTimes(TVolGPS& track) {
+    const auto dated = [](const TPuntVol& point) { return point.Temps >= kYear1990; };
+    int first = 0;
+    while (first < track.NumeroPuntos() && !dated(track.puntos[first])) first++;
+    if (first == track.NumeroPuntos()) return;
+    auto time = track.puntos[first].Temps;
+    for (TPuntVol& point : track.puntos) {
+        if (dated(point)) time = point.Temps;
+        point.Temps = time;
+    }
+}
+
 bool IsOneSignedRecording(const Tracks& in_order) {
     constexpr double kLongestPause = 600;  // seconds
     for (int i = 0; i < in_order.Numero(); i++) {
@@ -107,6 +120,7 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
         return false;
 
     TVolGPS& result = tracks[0];
+    if (!by_time) FillTimes(result);
     result.TeModifique();
     result.nombre.StrcatNom("_unified");
     result.bits.nuevo = true;

@@ -187,10 +187,10 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
 
 void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGPS flags) const {
     if (flags & CME_OnlyElement || Registro.EsVarnoGPS_Ulsen() || EsSoloLectura()) return;
-    // "My own sections", "Legs by distance"
+    // "My own sections", "Distance"
     const std::pair<int, const char*> kinds[] = {{kUserSections, PtrIdiomaDef->Menu[590]},
                                                  {kDistanceLegs, PtrIdiomaDef->Menu[591]},
-                                                 {kTimeLegs, PtrIdiomaDef->Menu[592]},     // "Legs by time"
+                                                 {kTimeLegs, PtrIdiomaDef->Menu[592]},     // "Time"
                                                  {kThermals, PtrIdiomaDef->Vuelos[186]}};  // "Thermals"
     Menu modes, sections;
     for (const auto& [mode, name] : kinds)

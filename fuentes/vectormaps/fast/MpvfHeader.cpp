@@ -231,7 +231,7 @@ bool TMapaVectorialFast::ReadSections(DString& error, TMonitorProc* monitor, boo
     if (version_ >= mpvf::WithCipherFields) {
         const int cipher = in.Read<int>();
         if ((DString(in.Text()).strlen() || cipher) && in.Ok())
-            return Fail(error, PtrIdiomaDef->Mapas[21403]);  // "The map is enciphered, and can't be opened"
+            return Fail(error, PtrIdiomaDef->Mapas[21403]);  // "The map is encrypted, and can't be opened"
     }
     if (version_ >= mpvf::WithAddressIndex && !ReadAddressIndex(monitor, forIndex)) return Damaged(error);
     if (version_ >= mpvf::WithDate) {

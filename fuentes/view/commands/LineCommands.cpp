@@ -282,7 +282,7 @@ bool AskOperation(TComandasVarnoGPS id, int& operation) {
     const auto& texts = PtrIdiomaDef->Mapas;
     // "Add it to the polygon", "Cut it out of the polygon", "Keep what both share"
     for (const char* text : {texts[20808], texts[20809], texts[20810]}) operations.Anyade(text);
-    // "What is to be done with the drawn area?"
+    // "What do you want to do with the drawn area?"
     return TForm_Pregunta_Radios().Ejecuta(operations, operation, PtrIdiomaDef->ProgramName(),
                                            PtrIdiomaDef->Mapas[20811]);
 }

@@ -133,7 +133,7 @@ void Click_Command_Mapas_Editar_Vectorial(CommandCall& call) {
     // "No map that can be edited is open."
     if (editable.empty()) return void(ShowMessage(PtrIdiomaDef->Mapas[21902], MB_Information));
     int chosen = 0;
-    // "Which map is to be edited?"
+    // "Which map do you want to edit?"
     if (editable.size() == 1 ||
         TForm_Pregunta_Radios().Ejecuta(names, chosen, PtrIdiomaDef->ProgramName(), PtrIdiomaDef->Mapas[197]))
         Modo_Edicion_MapaVectorial(call, *editable[chosen]);

@@ -127,7 +127,7 @@ void Click_Command_Popup_vuelos_Eliminar_Aberrantes(CommandCall& call, TVolGPS& 
         ShowMessage(DString().Dsprintf(PtrIdiomaDef->Vuelos[22610], removed), MB_Information);
     else
         ShowMessage(PtrIdiomaDef->Vuelos[22611],
-                    MB_Information);  // "The track has no points that stand out."
+                    MB_Information);  // "The track has no stray points."
 }
 
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
@@ -202,7 +202,7 @@ void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
     for (const char* text : {texts[21903], texts[21904], texts[21905]}) ways.Anyade(text);
     int mode = TVolGPS::kSplitAtPauses;
     bool later = false;
-    // "How is the track to be split?"
+    // "How do you want to split the track?"
     if (!call.view.Tool<PendingDialogs>().Ejecuta_Dialog_Radios(ways, mode, PtrIdiomaDef->Vuelos[21906],
                                                                 PtrIdiomaDef->ProgramName(), later))
         return;

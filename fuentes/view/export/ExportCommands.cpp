@@ -142,7 +142,7 @@ bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx
 bool AskResolution(JoinedMaps& joined) {
     const Sheet usual = Sheet::Covering(joined.projection, joined.box, joined.scale);
     const DString proposed = DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale);
-    // "Metres a pixel (as proposed, the image has..."
+    // "Metres per pixel (as proposed, the image has..."
     const DString question = DString().Dsprintf(PtrIdiomaDef->Mapas[21906], usual.width, usual.height);
     for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer);) {
         const std::optional<double> metres = forms::ParseNumber(answer);

@@ -12,7 +12,7 @@ constexpr const char* kStumbles[] = {
     "Error in ",       "Error reading",    "error reading",          "Error open",       "Error opening",
     "Error 1 ",        "Error de Parsing", "Error corrupt",          "Error: ",          "Wrong File Header",
     "Wrong HDR",       "corrupted",        "The picture is damaged", "GIF file ends",    "integrity failed",
-    "Exception",       "seems not to be",  "doesn't corresond",      "does not specify", "kml file not found",
+    "Exception",       "seems not to be",  "doesn't correspond",     "does not specify", "kml file not found",
     "not well-formed", "Size error",       "ShapeType Error",
 };
 

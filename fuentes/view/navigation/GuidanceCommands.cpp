@@ -164,7 +164,7 @@ namespace {
 void OfferRoads(TVisor_VarnoGPS& view) {
     if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing &&
         view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
-        AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Shall the way follow the roads?"
+        AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Follow the roads?"
         ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
 }
 

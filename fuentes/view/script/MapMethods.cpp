@@ -126,7 +126,7 @@ void SaveAsMPVF(Call call) {
     call.VerificaNumero(1, 2);
     const TStringNomFitx file = call.GetAsFile(0);
     const DString options = call.OptionalString(1);
-    Verifica(file.es_extension("MPVF") || file.es_extension("VMAP"), "Map must conver to mpvf of vmap");
+    Verifica(file.es_extension("MPVF") || file.es_extension("VMAP"), "Map must convert to mpvf or vmap");
     TMapa& map = Loaded(call);
     Verifica(bool(map.vectorMap), "Map should be vectormap");
     SaveAs(call, map, file, options);

@@ -281,7 +281,7 @@ void TVarnoScript::Interpreta_Word_Var(TTokenCS& token, bool values) {
 }
 
 void TVarnoScript::Crea_Variable(std::string_view name, const TTokenCS& value) {
-    Verifica(value.kind != TK_Block, "{} Not admited in assing.");
+    Verifica(value.kind != TK_Block, "{} Not admitted in assign.");
     Verifica(value.kind == TK_Reference || value.kind == TK_String || value.kind == TK_Number,
              "Value not accepted in assign.");
     const HandlePtr object = value.object                 ? GetAsObject(value)

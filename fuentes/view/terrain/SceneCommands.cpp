@@ -117,14 +117,19 @@ public:
     void Add(TElementoGPS& e) {
         TRectCoord extent;
         if (!e.Incre_Extremos(extent) || !extent.filled || !IsWhole(extent)) return;
+        const auto corners = {extent.ExtremoSW(), extent.ExtremoSE(), extent.ExtremoNE(), extent.ExtremoNW()};
         if (auto* track = dynamic_cast<TVolGPS*>(&e)) {
             const bool flies = track->Vuelo_con_Alturas();
-            for (const TPuntVol& point : track->puntos)
-                Add(point.Coord, flies ? point.Altura() : camera_.target.z);
+            const auto altitude = [&](float own) { return flies ? own : camera_.target.z; };
+            const bool boxFits = std::ranges::all_of(corners, [&](const TPuntoCoord& corner) {
+                return DistanceFor(corner, altitude(track->altura_min)) <= metres_ &&
+                       DistanceFor(corner, altitude(track->altura_max)) <= metres_;
+            });
+            if (boxFits) return;  // as it does for most of many tracks
+            for (const TPuntVol& point : track->puntos) Add(point.Coord, altitude(point.Altura()));
             return;
         }
-        for (const TPuntoCoord& corner :
-             {extent.ExtremoSW(), extent.ExtremoSE(), extent.ExtremoNE(), extent.ExtremoNW()})
+        for (const TPuntoCoord& corner : corners)
             Add(corner, InSpace() ? document_.Altura_Suelo(corner, true, 0) : 0);
     }
     double Metres() const { return metres_; }
@@ -137,15 +142,17 @@ private:
         return seen_.Punto_Interior(extent.ExtremoSW()) && seen_.Punto_Interior(extent.ExtremoNE());
     }
     void Add(const TPuntoCoord& place, double altitude) {
+        metres_ = std::max(metres_, DistanceFor(place, altitude));
+    }
+    double DistanceFor(const TPuntoCoord& place, double altitude) const {
         static const double kUp = std::cos(ViewAnimator::kDefaultTilt),
                             kAhead = std::sin(ViewAnimator::kDefaultTilt);
         vector3D at;
-        if (!camera_.Coord_a_Proy(place, at)) return;
+        if (!camera_.Coord_a_Proy(place, at)) return 0;
         const vector2D flat = unturn_ * (at - camera_.target).vec2D();
         const double height = InSpace() ? (altitude - camera_.target.z) * Config->_3D.Z_Proportion : 0;
         const double nearer = height * kUp - flat.y * kAhead, above = flat.y * kUp + height * kAhead;
-        metres_ =
-            std::max({metres_, nearer + std::abs(flat.x) / slopeX_, nearer + std::abs(above) / slopeY_});
+        return nearer + std::max(std::abs(flat.x) / slopeX_, std::abs(above) / slopeY_);
     }
 
     TDatos_VarnoGPS& document_;
@@ -163,6 +170,9 @@ struct StepBack {
 
 void StepBackForTilt(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
+    view.Tool<StepBack>() = {};
+    const double before = camera.Escala();
+    if (before <= Config->Vistas.Max_Zoom_Out) return;  // the whole world, say
     TDatos_VarnoGPS& document = view.Datos();
     DistanceForTilt distance(view);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_Route, OBJ_WaypointFile}) {
@@ -172,11 +182,9 @@ void StepBackForTilt(TVisor_VarnoGPS& view) {
     }
     for (int i = 0; i < document.Mapas().Numero(); i++)
         if (TMapa& map = *document.Mapas().ElemN(i); !map.backdrop && map.bits.visible) distance.Add(map);
-    view.Tool<StepBack>() = {};
     if (distance.Metres() <= camera.eye_distance) return;
-    const float growth = float(distance.Metres() / camera.eye_distance);
-    camera.Modifica_Escala(1 / growth, nullptr);
-    view.Tool<StepBack>() = {camera.Escala(), growth};
+    camera.Modifica_Escala(float(camera.eye_distance / distance.Metres()), nullptr);
+    view.Tool<StepBack>() = {camera.Escala(), float(before / camera.Escala())};  // the scale has its limits
 }
 
 // The camera goes on looking at the same place, which now lies at the height of the ground, or of the data:

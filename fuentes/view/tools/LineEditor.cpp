@@ -363,7 +363,7 @@ int LineEditor::PreguntaModoUnionPoligonos() {
     // "Add it to the polygon", "Cut it out of the polygon", "Keep what both share"
     for (const char* text : {texts[20808], texts[20809], texts[20810]}) operations.Anyade(text);
     int chosen = POLY_Union;
-    // "What is to be done with the drawn area?"
+    // "What do you want to do with the drawn area?"
     return TForm_Pregunta_Radios().Ejecuta(operations, chosen, PtrIdiomaDef->ProgramName(),
                                            PtrIdiomaDef->Mapas[20811])
                ? chosen

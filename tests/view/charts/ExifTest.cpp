@@ -105,7 +105,7 @@ TEST_F(Exif, WhatIsDamagedOrTooLargeIsNeverWritten) {
         {entry("\x99\x99\x0C\0\x01\0\0\0\x08\0\0\0"s), nullptr},  // a double
         {entry("\x25\x88\x04\0\x01\0\0\0\x1A\0\0\0"s) + "\x01\0"s + std::string(16, '\0'),
          nullptr},  // no position
-        {"XX*\0\x08\0\0\0"s, "Error TIF headder"},
+        {"XX*\0\x08\0\0\0"s, "Error TIF header"},
         {"II*\0\x07\0\0\0\0\0"s, "Error 0th IFD Offset"},
         {"II*\0\x08\0\0\0\xE9\x03"s, "nombre tags exceed"},
         {entry("\x0F\x01\x63\0\x01\0\0\0\0\0\0\0"s), "Tagtype rang incorrecte"},

@@ -22,7 +22,7 @@ TEST_F(BuiltIns, TextsArraysAndRectangles) {
                {"s = 'abc'; x = s.Md5()", "900150983CD24FB0D6963F7D28E17F72"},
                {"s = 5; x = s.strlen()", "!Object should be a string"},
                {"a = VarnoGPS.Split('b,,A,', ','); a.Sort(); b = a; a = 0; x = b[1]; x << b.Count()", "A3"},
-               {"a = VarnoGPS.new('TArray'); a.SetValues(1, 2); x = a[2]", "!Interger out of range"},
+               {"a = VarnoGPS.new('TArray'); a.SetValues(1, 2); x = a[2]", "!Integer out of range"},
                {"p = VarnoGPS.new('TCoord'); q = p; q.lat = 41; q.lon = 2; x = VarnoScript.RoundInt(p.lat * "
                 "1000)",
                 "41000"},

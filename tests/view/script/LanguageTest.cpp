@@ -63,7 +63,7 @@ TEST_F(Language, ErrorsHaveTheirTexts) {
                {"x = nobody;", "Unknown variable 'nobody' "},
                {"a = b = 1;", "Unknown variable 'b' "},
                {"x = VarnoGPS.Selected();", "Value not accepted in assign."},
-               {"Monitor.Step(1);", "Too few parametes in call to 'Step' "},
+               {"Monitor.Step(1);", "Too few parameters in call to 'Step' "},
                {"function f() { f(); }; f();", "Too many nested calls"},
                {"function f() { x = " + Repeated("(", 400) + "f()" + Repeated(")", 400) + "; }; f();",
                 "Too many nested calls"},
