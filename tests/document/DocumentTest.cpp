@@ -124,7 +124,7 @@ TEST_F(DocumentTest, AnswersItsFields) {
     };
     EXPECT_EQ(campo(218), "--|-1");
     EXPECT_EQ(campo(1502), "100.0%|1");
-    EXPECT_TRUE(campo(2209).find(" Kb|") != std::string::npos);
+    EXPECT_TRUE(campo(2209).find(" KB|") != std::string::npos);
     EXPECT_EQ(campo(80), "|0");
     EXPECT_EQ(campo(22), "no");
     EXPECT_EQ(campo(19), "|0");
