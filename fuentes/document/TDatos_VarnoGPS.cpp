@@ -160,7 +160,7 @@ bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val
         case CAMPO_ProgramAllocMemory:
             return true;
         case CAMPO_ProgramIconMemory:
-            val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " Kb";
+            val.texto = DString() << (CacheBMP->Memoria_Usada() >> 10) << " KB";
             return true;
         case CAMPO_ScalePercent:
             return da(GetEscalaPorcent(), DString() << GetEscalaPorcent() * 100 << "%");

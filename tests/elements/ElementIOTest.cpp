@@ -159,7 +159,7 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     std::filesystem::create_directories(F("sub"));
     chosen = F("sub/b");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
-    EXPECT_EQ(e.nombre, F("sub/b.TRK").c_str());
+    EXPECT_EQ(e.nombre, F("sub/b.trk").c_str());
     EXPECT_EQ(e.opciones, "/subtipo=0");
     EXPECT_FALSE(e.bits.modificado || e.bits.nuevo);
     EXPECT_THAT(messages, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));

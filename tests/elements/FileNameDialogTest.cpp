@@ -58,11 +58,11 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         const char* nombre;
         int formato;
     } cases[] = {
-        {"bare name", TA_Rutas, "", -1, "", 0, 0, "a", "a.RTE", 800},
-        {"format given", TA_Rutas, "", 803, "", 1, 1, "a", "a.GPX", 803},
+        {"bare name", TA_Rutas, "", -1, "", 0, 0, "a", "a.rte", 800},
+        {"format given", TA_Rutas, "", 803, "", 1, 1, "a", "a.gpx", 803},
         {"format of the name", TA_Rutas, "a.gpx", -1, "a.gpx", 1, 1, "a.gpx", "a.gpx", 803},
-        {"unknown extension", TA_Rutas, "a.xyz", -1, "a", 0, 0, "a", "a.RTE", 800},
-        {"another format chosen", TA_Rutas, "a.rte", -1, "a.rte", 0, 1, "a.rte", "a.GPX", 803},
+        {"unknown extension", TA_Rutas, "a.xyz", -1, "a", 0, 0, "a", "a.rte", 800},
+        {"another format chosen", TA_Rutas, "a.rte", -1, "a.rte", 0, 1, "a.rte", "a.gpx", 803},
         {"another extension typed", TA_Rutas, "a.rte", -1, "a.rte", 0, 0, "a.gpx", "a.gpx", 803},
         {"only the stem replaced", TA_Rutas, "a.rte", -1, "a.rte", 0, 0, "b.gpx.rte", "b.gpx", 803},
         {"a stem with a dot", TA_Rutas, "a.gpx.rte", -1, "a.gpx.rte", 0, 0, "a.gpx.rte", "a.gpx.rte", 800},
@@ -73,8 +73,8 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         {"only the stem replaced, no list", TA_Html, "a.html", -1, "a.html", 0, 0, "b.html.html", "b.html",
          -1},
         {"any file", TA_Descarga, "a.xyz", -1, "a.xyz", 0, 0, "a.xyz", "a.xyz", -1},
-        {"no file name's letters", TA_Rutas, "a:\"b\".rte", -1, "a__b_.rte", 0, 0, "a", "a.RTE", 800},
-        {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.RTE", 800},
+        {"no file name's letters", TA_Rutas, "a:\"b\".rte", -1, "a__b_.rte", 0, 0, "a", "a.rte", 800},
+        {"an address", TA_Rutas, "http://h/a.rte", -1, "", 0, 0, "a", "a.rte", 800},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -98,11 +98,11 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
 }
 
 TEST_F(FileNames, AsksBeforeAFileIsReplaced) {
-    PutFile(raiz / "a.RTE", "old");
+    PutFile(raiz / "a.rte", "old");
     int times = 0;
     FileDialog::Answer = [&](FileDialog& d) {
         if (++times == 1) return Choose(d, (raiz / "a").string()), true;
-        EXPECT_EQ(d.name, "a.RTE");  // asked again
+        EXPECT_EQ(d.name, "a.rte");  // asked again
         EXPECT_EQ(d.folder, raiz.c_str());
         return false;
     };
@@ -111,11 +111,11 @@ TEST_F(FileNames, AsksBeforeAFileIsReplaced) {
     EXPECT_FALSE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
     EXPECT_EQ(times, 2);
     EXPECT_EQ(nom, "b.rte");
-    EXPECT_THAT(questions, ElementsAre("VarnoGPSPerdo: a.RTE exists already. Replace it?"));
+    EXPECT_THAT(questions, ElementsAre("VarnoGPSPerdo: a.rte exists already. Replace it?"));
     answer = 6;
     times = 0;
     EXPECT_TRUE(Get_Nombre_Archivo(TA_Rutas, nom, GNA_Guardar, ""));
-    EXPECT_EQ(nom, (raiz / "a.RTE").c_str());
+    EXPECT_EQ(nom, (raiz / "a.rte").c_str());
 }
 
 TEST_F(FileNames, OpensInTheRightFolder) {
@@ -220,7 +220,7 @@ TEST_F(FileNames, AWindowMayBringItsOwnDialog) {
     bool zoom = false;
     EXPECT_TRUE(Get_Nombre_Archivo(TA_PerfilesGPX, nom, GNA_Guardar, "", nullptr, nullptr, &subtipo, {},
                                    nullptr, &zoom));
-    EXPECT_EQ(nom, "/usr/share/b.GPX");
+    EXPECT_EQ(nom, "/usr/share/b.gpx");
     EXPECT_EQ(subtipo, ST_GPX_Perfil);
     EXPECT_TRUE(zoom);
     DialogFormats f;

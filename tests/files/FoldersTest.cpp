@@ -256,8 +256,11 @@ TEST(FileUtils, DiskSpace) {
 
 TEST(FileUtils, SizesAsTexts) {
     DString t;
-    const std::pair<long long, const char*> cases[] = {
-        {2999, "2999b"}, {3000, "2Kb"}, {3071999, "2999Kb"}, {3072000, "2Mb"}, {5000000000, "4768Mb"}};
+    const std::pair<long long, const char*> cases[] = {{2999, "2999 bytes"},
+                                                       {3000, "2 KB"},
+                                                       {3071999, "2999 KB"},
+                                                       {3072000, "2 MB"},
+                                                       {5000000000, "4768 MB"}};
     for (const auto& [bytes, texto] : cases) {
         U::FileSizeToString(bytes, t);
         EXPECT_STREQ(t, texto);

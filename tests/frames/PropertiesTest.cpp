@@ -391,7 +391,8 @@ TEST_F(Properties, ADigitTypedOnACoordinateDoesNotVanishInItsDialog) {
 
 TEST_F(Properties, CopiesPastesAndForgetsWhatIsDeleted) {
     ClickRow(Row(texto).valueRect);
-    EXPECT_TRUE(panel->GetCommandState(1910, nullptr) & CommandActive);
+    // The panel's commands are its own once it has the keys.
+    EXPECT_TRUE(WaitUntil([&] { return panel->GetCommandState(1910, nullptr) > 0; }));
     EXPECT_TRUE(panel->Ejecuta_Comanda(1910, nullptr));
     DString copied;
     Clipboard_GetTextBuf(copied);

@@ -83,7 +83,7 @@ TEST_F(OpenMaps, AMapHasPropertiesAndAMenu) {
         element->SetMenuPopup(menu, {}, 0);
         EXPECT_GT(menu.Numero(), 0);
     }
-    EXPECT_THAT(shown, testing::IsSupersetOf({"Size on the ground = 6000.0m x 4000.0m",
+    EXPECT_THAT(shown, testing::IsSupersetOf({"Size on the ground = 6000.0 m x 4000.0 m",
                                               "Size in pixels = 600 x 400", "Projection = UTM Zone 31",
                                               "Show from scale = No limit", "Open maps = 1"}));
 }

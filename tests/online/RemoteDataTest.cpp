@@ -65,7 +65,7 @@ TEST_F(RemoteData, TheTreeListsProvidersFoldersAndItems) {
     const auto items = Children(Children(hikes)[1]);
     ASSERT_EQ(items.Numero(), 2);
     auto &summit = const_cast<TElementoGPS&>(items[0]), &other = const_cast<TElementoGPS&>(items[1]);
-    EXPECT_EQ(Text(summit, CAMPO_ElementSize), "2047 Kb");
+    EXPECT_EQ(Text(summit, CAMPO_ElementSize), "2047 KB");
     EXPECT_NEAR(summit.CoordPtr(-1)->Lon(), 8.25, 1e-6);
     EXPECT_EQ(other.CoordPtr(-1), nullptr);
     EXPECT_EQ(summit.GetHeightOnTreeView(), 2.6);

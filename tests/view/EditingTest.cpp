@@ -370,6 +370,17 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);
 }
 
+TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
+    const int tracks = document->Tracks().Numero(), routes = document->Rutas().Numero();
+    for (const int drawing : {CMD_NewTrack, CMD_NewRoute, CMD_NewRoadRoute}) {
+        Run(drawing);
+        view->Aborta();
+        EXPECT_EQ(view->Estado(), VIEW_Normal);
+    }
+    EXPECT_EQ(document->Tracks().Numero(), tracks);
+    EXPECT_EQ(document->Rutas().Numero(), routes);
+}
+
 TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
     Config->Tracks.Recenter_Screen_Adding_WPT = true;
     view->Window().onStartTimerPlay = [](bool) {};

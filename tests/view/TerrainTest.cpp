@@ -284,7 +284,9 @@ TEST_F(OverTerrain, AModelGivesContoursAndAMapAndCloses) {
     view->Ejecuta_Comanda_Obj(CMD_ExportAsMap, &relief, false, (docs / "relief.bmp").c_str());
     TPuntoCoord corner;
     ASSERT_TRUE(document->Mapas().MapaDelantero()->bitmap_a_Coord(vector2D(0, 0), corner));
-    EXPECT_NEAR(corner.Lat(), 41.07, 0.001);
+    EXPECT_NEAR(corner.Lat(), 41.0705, 1e-6) << "half a cell outside of the first node";
+    EXPECT_THAT(ShellOutput("gdalinfo " + (docs / "relief.bmp").string()),
+                testing::HasSubstr("Origin = (1.9495"));
     view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
     EXPECT_EQ(document->Altura_Suelo(Place(2, 41.04), true, -1), -1);
     EXPECT_EQ(messages, std::vector<std::string>());

@@ -58,6 +58,7 @@ static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int c
     const TDatosSubtipo* s = lista.Existe(chosen) ? &lista[chosen] : nullptr;
     DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
     if (!extension.strlen() || extension == "*") extension = defecto;
+    extension.A_Minusculas();
 
     if (!nom.extension().strlen()) {
         nom.Cambia_Ext(extension);

@@ -216,11 +216,11 @@ bool TFitxUtils::Show_File_Explorer(const Nom& f) {
 void TFitxUtils::FileSizeToString(long long bytes, DString& t) {
     t = "";
     if (bytes < 3000)
-        t << bytes << "b";
+        t << bytes << " bytes";
     else if (bytes > 3071999)
-        t << bytes / 1048576 << "Mb";
+        t << bytes / 1048576 << " MB";
     else
-        t << bytes / 1024 << "Kb";
+        t << bytes / 1024 << " KB";
 }
 
 // The size in its unit, and that unit with a blank in front.

@@ -62,7 +62,7 @@ struct TFitxUtils {
     static bool ExtractFile(Nom& nombre, const char* carpeta);
     static void EmptyExtractedFiles(const char* carpeta);  // deletes those copies and nothing else
 
-    static void FileSizeToString(long long bytes, DString& t);          // "2999b", "3Kb", "3Mb"
+    static void FileSizeToString(long long bytes, DString& t);          // "2999 bytes", "3 KB", "3 MB"
     static DString Get_Text_Smart_Size(double tam, bool inKb = false);  // "1.50 (GB)"
     // The format has four "%s": position, its unit, total, its unit.
     static void Text_Proceso_Smart_Size(TMonitorProc*, const char* formato, DString& t, bool inKb = false);

@@ -121,7 +121,8 @@ void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& command
             const bool vacio = hijo->GetMenuItemCount() == 0;
             menu.AppendSubMenu(hijo, wxControl::RemoveMnemonics(Label(item, true)))->Enable(!vacio);
         } else if (item.id > 0) {
-            const bool tickable = IsTickableCommand(item.id);
+            // A menu without keys is that of an element: it shows the properties, and never closes them.
+            const bool tickable = IsTickableCommand(item.id) && (item.id != CMD_Properties || keys);
             wxString texto = Label(item, false);
             const TItemComanda* t = KeyOf(item, keys);
             const std::string key = t ? keycode::MenuText(t->key) : "";

@@ -13,8 +13,9 @@
 namespace {
 
 constexpr int kIndent = 16, kGap = 4, kIconSide = 20;
-constexpr double kDuration = 140;  // of an animation, in milliseconds
-constexpr int kEditDelay = 500;    // a double click comes sooner
+constexpr double kPictureShape = 4.0 / 3;  // width by height, as most photos have it
+constexpr double kDuration = 140;          // of an animation, in milliseconds
+constexpr int kEditDelay = 500;            // a double click comes sooner
 enum {
     KeyEnter = 13,
     KeyEscape = 27,
@@ -472,9 +473,9 @@ TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
     const int ancho = box_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
     s.fila = {0, y, ancho, y + f.alto};
     int x = kGap + f.nivel * kIndent;
-    const auto take = [&](int side) {
-        const TRectIG r(x, y, x + side, y + linea);
-        x += side;
+    const auto take = [&](int width) {
+        const TRectIG r(x, y, x + width, y + linea);
+        x += width;
         return r;
     };
     const TRectIG arrow = take(kIndent);
@@ -491,8 +492,8 @@ TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
         !f.nivel && OnGetNodeIcon && !OnGetNodeIcon(*f.node, icono) && icono < 0;  // nothing to line up with
     if (modo & Icons && !bareRoot) {  // a large picture fills a high row
         const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.node, icono) : nullptr;
-        const bool alto = dib && std::abs(dib->Height()) >= f.alto;
-        s.icono = take(alto ? f.alto - kGap : kIconSide), x += kGap;
+        const bool alto = dib && ScaledForText(std::abs(dib->Height())) >= f.alto;
+        s.icono = take(alto ? int((f.alto - kGap) * kPictureShape) : kIconSide), x += kGap;
         if (alto) s.icono.bottom = s.fila.bottom;
     }
     s.texto = {x, y, ancho, y + f.alto};

@@ -100,7 +100,7 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
         case CAMPO_MapIsMain:
             return IsPrimary(map, value, params);
         case CAMPO_MapMemoryInUse:
-            return Printed(value, "%.1f Mb", double(map.Memoria_Total_Usada(false)) / (1 << 20));
+            return Printed(value, "%.1f MB", double(map.Memoria_Total_Usada(false)) / (1 << 20));
         case CAMPO_ElementMemoryInUse:
             value.valor = double(map.Memoria_Total_Usada(true));
             return Printed(value, "%.0f", value.valor);
@@ -160,10 +160,10 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
             if (TRectCoord extent; map.HasSubMaps())  // the frame's pixels are no layer's
                 return !map.Incre_Extremos(extent)
                            ? Answer::None
-                           : Printed(value, "%.1fm x %.1fm", extent.Ancho(), extent.Alto());
+                           : Printed(value, "%.1f m x %.1f m", extent.Ancho(), extent.Alto());
             const double scale = map.Escala_pixM();
             if (scale <= kLeastScale) return Answer::None;
-            return Printed(value, "%.1fm x %.1fm", map.imageWidth / scale, map.imageHeight / scale);
+            return Printed(value, "%.1f m x %.1f m", map.imageWidth / scale, map.imageHeight / scale);
         }
         case CAMPO_MapRotationOfImage:
             value.valor = map.Calc_Angulo_Proyeccion();

@@ -47,7 +47,7 @@ bool IsPicture(TEnumCampo field) {
 DString SizeText(long long bytes) {
     constexpr long long kKb = 1024, kMb = kKb * kKb;
     if (bytes < 2 * kKb) return DString() << bytes << " bytes";
-    return bytes < 2 * kMb ? DString() << bytes / kKb << " Kb" : DString() << bytes / kMb << " Mb";
+    return bytes < 2 * kMb ? DString() << bytes / kKb << " KB" : DString() << bytes / kMb << " MB";
 }
 
 int32_t StoredUnits(double degrees) {

@@ -10,6 +10,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/Elevations.h"
+#include "view/tools/NewDrawing.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -59,7 +60,10 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
         route->Anyade(*first.release());
     }
     Carga_Mejor_DEM_Aqui_I(call.view);
-    if ((call.made = AddNewFile(call.view, std::move(route)))) Pon_Frame_EditorRuta(call.view, *call.made);
+    const bool isEmpty = !route->Numero();
+    if (!(call.made = AddNewFile(call.view, std::move(route)))) return;
+    if (isEmpty) call.view.Tool<NewDrawing>().Begin(*call.made, call.view.Datos());
+    Pon_Frame_EditorRuta(call.view, *call.made);
 }
 
 void NewRoute(CommandCall& call) {

@@ -22,6 +22,7 @@
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/Elevations.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/NewDrawing.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -63,6 +64,7 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
         track->Inserta_Punto(0, place, true);
     }
     if (!(call.made = AddNewFile(view, std::move(track)))) return;
+    if (!start) view.Tool<NewDrawing>().Begin(*call.made, view.Datos());
     view.Tool<TEditTrack>().Inicia(static_cast<TVolGPS&>(*call.made), -1);
     view.Tool<LineEditor>().mode = LineEditor::Appending;
     view.Actu_Checks_Global();

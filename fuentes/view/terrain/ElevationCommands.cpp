@@ -12,6 +12,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -207,7 +208,7 @@ void Click_Command_Popup_Mapa3D_Crear_Curvas_Nivel(CommandCall& call, TRelieve& 
     WithAnswer(call, relief, PtrIdiomaDef->Relieves[21304], "50", MakeContours);
 }
 
-// A picture of the shaded relief, and a map file beside it.
+// A picture of the shaded relief, and what places it as a map, here and in other programs.
 void Click_Command_Popup_Mapa3D_Exportar_a_2D(CommandCall& call, TRelieve& relief) {
     const char* title = PtrIdiomaDef->Relieves[21308];  // "Export as a map"
     TStringNomFitx image = *call.param ? TStringNomFitx(call.param) : relief.nombre;
@@ -215,18 +216,18 @@ void Click_Command_Popup_Mapa3D_Exportar_a_2D(CommandCall& call, TRelieve& relie
         image.Cambia_Ext("bmp");
         if (!Get_Nombre_Archivo(TA_Imagenes, image, GNA_Guardar, title)) return;
     }
-    TStringNomFitx mapFile = image;
-    mapFile.Cambia_Ext("imp");
     const auto write = [&](DString& error, TMonitorProc* monitor) {
         const auto picture = relief.grid->Exporta_a_BMP(monitor);
         if (!picture || !picture->Guarda(image, error, monitor)) return false;
         TMapa map;
         relief.grid->Crea_Chart_Calibrado(map);
+        const vector2D middle(0.5, 0.5);  // of its pixel: there lies a node
+        for (TPuntoUnion& point : map.points) point.pixel = point.pixel + middle;
         map.bitsPerPixel = picture->Bits_Per_Pixel();
         map.imageFile = image.nom_fitx_ext();
-        return map.GravateComo(mapFile, error, monitor, nullptr);
+        return map.Crea_Matriz() && SaveCalibrationOf(map, image, error);
     };
-    if (RunSlowJob(title, write)) call.made = call.view.Abre_Archivo(mapFile);
+    if (RunSlowJob(title, write)) call.made = call.view.Abre_Archivo(MapFileOf(image));
 }
 
 // ---- Heights for other data

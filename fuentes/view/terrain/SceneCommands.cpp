@@ -170,6 +170,9 @@ struct StepBack {
 
 void StepBackForTilt(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
+    view.Tool<StepBack>() = {};
+    const double before = camera.Escala();
+    if (before <= Config->Vistas.Max_Zoom_Out) return;  // the whole world, say
     TDatos_VarnoGPS& document = view.Datos();
     DistanceForTilt distance(view);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_Route, OBJ_WaypointFile}) {
@@ -179,9 +182,7 @@ void StepBackForTilt(TVisor_VarnoGPS& view) {
     }
     for (int i = 0; i < document.Mapas().Numero(); i++)
         if (TMapa& map = *document.Mapas().ElemN(i); !map.backdrop && map.bits.visible) distance.Add(map);
-    view.Tool<StepBack>() = {};
     if (distance.Metres() <= camera.eye_distance) return;
-    const double before = camera.Escala();
     camera.Modifica_Escala(float(camera.eye_distance / distance.Metres()), nullptr);
     view.Tool<StepBack>() = {camera.Escala(), float(before / camera.Escala())};  // the scale has its limits
 }

@@ -18,6 +18,8 @@
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/NewDrawing.h"
+#include "view/tools/Removals.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
@@ -61,8 +63,9 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 }
 
 void TVisor_VarnoGPS::Aborta() {
-    if (Window().onAborta) return Window().onAborta();
-    Aborta2();
+    Window().onAborta ? Window().onAborta() : Aborta2();
+    const NewDrawing drawing = std::exchange(Tool<NewDrawing>(), {});
+    if (drawing.IsUntouched(Datos())) Tool<Removals>().Undo();
 }
 
 void TVisor_VarnoGPS::Aborta2() {
