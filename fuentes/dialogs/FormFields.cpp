@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/CarefulQuestion.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/MessageBox.h"
 
@@ -74,6 +75,9 @@ void ShowError(const char* text) { Application_MessageBox(text, nullptr, MB_Erro
 void ShowNote(const char* text) { Application_MessageBox(text, nullptr, MB_Ok); }
 bool AskYesNo(const char* question) {
     return Application_MessageBox(question, nullptr, MB_YesNo | MB_Question) == ANSWER_Yes;
+}
+bool AskCarefully(const char* question) {
+    return Application_MessageBox(question, nullptr, MB_CarefulQuestion) == ANSWER_Yes;
 }
 int AskYesNoCancel(const char* question) {
     return Application_MessageBox(question, nullptr, MB_YesNoCancel | MB_Question);

@@ -44,6 +44,7 @@ DString Filled(const char* text, const DString& value);
 void ShowError(const char* text);
 void ShowNote(const char* text);
 bool AskYesNo(const char* question);
+bool AskCarefully(const char* question);   // about what can't be undone: Return answers No
 int AskYesNoCancel(const char* question);  // a MessageBoxAnswer
 
 }  // namespace forms

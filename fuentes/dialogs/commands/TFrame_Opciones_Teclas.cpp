@@ -370,7 +370,8 @@ void TFrame_Opciones_Teclas::ListBoxBotonesDblClick(TvclObject*) {
 }
 
 void TFrame_Opciones_Teclas::BotLoadDefaultClick(TvclObject*) {
-    if (!forms::AskYesNo(PtrIdiomaDef->Opciones[80])) return;  // "Restore all menus, toolbars and keys to..."
+    if (!forms::AskCarefully(PtrIdiomaDef->Opciones[80]))
+        return;  // "Restore all menus, toolbars and keys to..."
     DString error;
     for (const int kind : kRestoredKinds)
         if (TVectorComandas& set = *GetVectorComandas_porTipo(kind); set.LoadDefault(error))

@@ -205,7 +205,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {
     // "Leave the calibration without saving it?"
-    return saved_ || !Map() || forms::AskYesNo(PtrIdiomaDef->Mapas[41]);
+    return saved_ || !Map() || forms::AskCarefully(PtrIdiomaDef->Mapas[41]);
 }
 
 void TCFrame_Calibrar_Inferior::Closing() {

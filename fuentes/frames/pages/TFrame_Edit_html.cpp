@@ -67,7 +67,7 @@ bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines
 
 bool TFrame_Edit_html::Save() {
     // "... tables or links ..."
-    if (page_.lossy && !forms::AskYesNo(PtrIdiomaDef->Menu[20901])) return false;
+    if (page_.lossy && !forms::AskCarefully(PtrIdiomaDef->Menu[20901])) return false;
     RichPage edited{LinesOfEdit(*RichEdit), page_.kind};
     if (DString error; !edited.Save(file_, error)) {
         forms::ShowError(error);

@@ -88,7 +88,7 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
     const RefElemento e = call.element;
     if (!CanDelete(call).enabled) return;
     const char* question = std::ranges::all_of(EachOf(*e), OnlyCloses)
-                               // "Remove %s from the open data? It stays on the..."
+                               // "Remove %s from the open data? Nothing on the..."
                                ? PtrIdiomaDef->DudazUZI[20814]
                                // "Do you really want to delete %s?"
                                : PtrIdiomaDef->DudazUZI[20807];
