@@ -97,6 +97,7 @@ void TForm_Opciones_New::Init(TVisor_VarnoGPS& visor, const char* page) {
     folders_ = DataFolders();
     Show();
     Raise();
+    tree->SetFocus();  // each time, as at first
     TTopForms::Push(this);
 }
 

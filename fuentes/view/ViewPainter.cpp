@@ -81,6 +81,7 @@ constexpr double kLoadingRepaintMs = 40;
 constexpr float kLargestKeptScale = 1.1f;
 
 void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
+    if (e.Tipo() == OBJ_WaypointFile) return;  // its names would stand there twice, side by side
     TTElementoGPS_Sels sels;
     (as == AS_Selected ? sels.sel : sels.sel2) = &e;
     sels.flags_pintar = as;

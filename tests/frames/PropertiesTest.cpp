@@ -257,6 +257,9 @@ TEST_F(Properties, EditsTextsInPlace) {
 
     EditInPlace(texto);  // unchanged: nothing is written
     Keys("\n");
+    EditInPlace(texto);
+    Keys("lost\x1b");
+    EXPECT_FALSE(panel->editor.IsActive());
     EXPECT_EQ(e->changes, 1);
 
     Keys("c\n");  // typed on the row
@@ -272,9 +275,13 @@ TEST_F(Properties, ChoosesFromListsAndSliders) {
     EditInPlace(color);
     Foto("edit-colour");
     Keys("\x1b");  // closes the list
-    panel->EndEditors();
-    EXPECT_EQ(e->changes, 0);
+    EXPECT_TRUE(panel->editor.IsActive());
     wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_TAB);
+    Wait(200);
+    EXPECT_FALSE(panel->editor.IsActive());
+    EXPECT_TRUE(Box().HasFocus());
+    EXPECT_EQ(e->changes, 0);
     EditInPlace(lista);
     Wait(200);
     Foto("edit-fill");

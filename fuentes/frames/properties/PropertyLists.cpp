@@ -247,6 +247,7 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
     combo->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboChange, this));
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboBoxKeyDown, this));
     if (drawn) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
+    EndWhenLeft(*combo);
     combo->Items->BeginUpdate();
     for (const TValCampo& v : values_)  // the open list finds them by their first letters
         combo->Items->Add(magnitude_ == MAG_Icon ? CacheBMP->ShownName(v.texto, IconOf(v)) : v.texto);

@@ -306,6 +306,7 @@ void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max
     if (nueva) {
         bar->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
         bar->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+        EndWhenLeft(*bar);
     }
     TRectIG place = r;
     place.left = std::min(r.left + parent_->Window()->GetTextExtent(val.texto).x + 4, r.right - 20);
@@ -324,6 +325,7 @@ void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind
     if (nueva) {
         fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::DateChange, this));
         fecha->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+        EndWhenLeft(*fecha);
     }
     r.Inflate(0, 4);
     fecha->SetKind(tipo);
@@ -336,12 +338,28 @@ void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind
     fecha->wxPanel::SetFocus();
 }
 
+// Tab or a click elsewhere in the window ends the edit; a list or a dialog that the control opens doesn't.
+void TPropertyEditorZKV::EndWhenLeft(wxWindow& control) {
+    control.Bind(wxEVT_KILL_FOCUS, [this, &control](wxFocusEvent& e) {
+        e.Skip();
+        control.CallAfter([this] {
+            wxWindow* const focus = wxWindow::FindFocus();
+            if (!focus || wxGetTopLevelParent(focus) != wxGetTopLevelParent(parent_->Window())) return;
+            for (const wxWindow* w = focus; w; w = w->GetParent())
+                if (w == combo_ || w == bar_ || w == date_ || w == memo_) return;
+            ControlExit();
+        });
+    });
+    for (wxWindow* child : control.GetChildren()) EndWhenLeft(*child);
+}
+
 void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key != KeyEscape && key != KeyEnter) return;
     if (key == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
         memo_->SetSize(memo_->GetSize() + wxSize(0, 20));
         return;
     }
+    if (key == KeyEscape) memo_->ChangeValue(previousText_);  // the text that was there stays
     key = 0;
     ControlExit();
 }
@@ -370,6 +388,7 @@ void TPropertyEditorZKV::Follow(TValCampo val) {
 
 void TPropertyEditorZKV::GiveBack() {
     if (!follows_ || !element_) return;
+    if (steps_ && OpenData()->undo.Numero() < actions_) return;  // the user has undone it already
     DString error;
     bool back = false;
     if (steps_ && OpenData()->undo.Numero() == actions_)
@@ -380,8 +399,9 @@ void TPropertyEditorZKV::GiveBack() {
 void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
     const int key = e.GetKeyCode();
     const bool enter = key == WXK_RETURN || key == WXK_NUMPAD_ENTER;
-    if (e.HasAnyModifiers() || (!enter && key != WXK_ESCAPE) || (date_ && date_->IsListOpen()))
-        return e.Skip();
+    const bool calendar = date_ && date_->IsListOpen();
+    if (e.HasAnyModifiers() || (!enter && (key != WXK_ESCAPE || calendar))) return e.Skip();
+    if (calendar) date_->CloseList();
     if (!enter) GiveBack();
     ControlExit();
 }

@@ -64,6 +64,7 @@ private:
     void OpenBar(const TRectIG& r, const TValCampo& val, int max);
     void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
     void CreateCombo(TRectIG r, bool drawn);
+    void EndWhenLeft(wxWindow& control);
     void MemoExit(TvclObject*) { ControlExit(); }
     void MemoKeyDown(TvclObject*, unsigned short& key, TShiftState);
     void Follow(TValCampo val);

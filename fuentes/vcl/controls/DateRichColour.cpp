@@ -16,8 +16,8 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     // Before the toolkit's own handlers, which would read and write the date in another order.
     combo_->Bind(wxEVT_TEXT, &TDatePickerPriv::OnTyped, this);
     combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) { ShowDate(); });
-    Bind(wxEVT_DATE_CHANGED, [this](wxDateEvent& e) {
-        if (!combo_->GetTextCtrl()->HasFocus()) ShowDate();
+    Bind(wxEVT_CALENDAR_SEL_CHANGED, [this](wxCalendarEvent& e) {
+        ShowDate();
         e.Skip();
     });
     ShowDate();

@@ -20,6 +20,7 @@ public:
     bool CreaEvento_WX(eTipoEventos kind) override;
     void SetValue(const wxDateTime& date) override;
     bool IsListOpen() const { return combo_ && combo_->IsPopupShown(); }
+    void CloseList() { combo_->Dismiss(); }
 
 private:
     void OnDateChanged(wxDateEvent&) { DoEvent(eOnChange); }
@@ -59,6 +60,7 @@ public:
     void GetTemps(TTemps& value) const;
     TEdit& TimeEdit() const { return *time_; }
     bool IsListOpen() const { return date_->IsListOpen(); }
+    void CloseList() { date_->CloseList(); }
 
     TDateTimeMng DateTime{*this};
     TOnEventMng OnChange{this, eOnChange};

@@ -105,7 +105,8 @@ void TManagerDevices::New_Controls() {
     gauge_->Hide();
 
     const auto field = [this](int top, long style) {
-        auto* edit = new wxTextCtrl(this, wxID_ANY, "", {0, top}, {120, 24}, style);
+        auto* edit = new wxTextCtrl(this, wxID_ANY, "", {0, top}, {120, 24}, style | wxTE_PROCESS_ENTER);
+        edit->Bind(wxEVT_TEXT_ENTER, [this](wxCommandEvent&) { OnButton_WIFI_OK(); });
         edit->Hide();
         return edit;
     };
