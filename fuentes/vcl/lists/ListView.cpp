@@ -173,6 +173,12 @@ int wxCALLBACK TListView::fnSortCallBack(wxIntPtr item1, wxIntPtr item2, wxIntPt
 
 void TListView::AlphaSort() { SortItems(&TListView::fnSortCallBack, reinterpret_cast<wxIntPtr>(this)); }
 
+bool TListView::SetColumnWidth(int column, int width) {
+    const bool done = wxListView::SetColumnWidth(column, width);
+    Refresh();  // the toolkit paints only the rows anew, and leaves the headings as they were
+    return done;
+}
+
 TListView::TSelectedMng& TListView::TSelectedMng::operator=(TListItem* item) {
     for (long i = list_.GetFirstSelected(); i != -1; i = list_.GetNextSelected(i)) list_.Select(i, false);
     list_.selected_ = item;

@@ -148,6 +148,7 @@ public:
     TViewStyleMng ViewStyle{*this};
     TImageListMng SmallImages{*this, 0}, LargeImages{*this, 1};
     void AlphaSort();  // as the OnCompare handler says
+    bool SetColumnWidth(int column, int width) override;
     TListItem* InRow(long row) const { return reinterpret_cast<TListItem*>(GetItemData(row)); }
 
     TOnEventMng OnChange{this, eOnChange}, OnDblClick{this, eOnDblClick}, OnStartDrag{this, eOnStartDrag},
