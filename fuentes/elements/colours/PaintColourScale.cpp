@@ -89,6 +89,7 @@ void TColorVariableParams::Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnu
             DString texto;
             GetStringYLegend(campo, valor, paso, texto);
             idc.Line(bar, y, markEnd, y);
+            idc.ClearLabels();  // values may touch: none gives way, as names on the map do
             idc.TextOut(left ? r.left + 45 : r.right - 35, y - 8, texto);
         }
         idc.SetTextAlign(0);
