@@ -12,6 +12,7 @@
 #include "geo/datums/TListaDatums.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -80,13 +81,14 @@ Answer LevelToDraw(int level, TValCampo& value) {
 Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
     switch (field) {
         case CAMPO_MapName:
-            return Text(value, map.nombre);
+            return Text(value, FileOnDisk(map.nombre));
         case CAMPO_MapFile:
-            return Text(value, map.displayName.strlen() ? map.displayName : map.nombre.nom_fitx_sinext());
+            return Text(
+                value, map.displayName.strlen() ? map.displayName : FileOnDisk(map.nombre).nom_fitx_sinext());
         case CAMPO_FileName:
-            return Text(value, map.nombre.nom_fitx_ext());
+            return Text(value, FileOnDisk(map.nombre).nom_fitx_ext());
         case CAMPO_MapFolder:
-            return Text(value, map.nombre.npath());
+            return Text(value, FileOnDisk(map.nombre).npath());
         case CAMPO_MapImageFile:
             return Text(value, map.imageFile);
         case CAMPO_MapDescription:
