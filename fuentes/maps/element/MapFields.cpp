@@ -236,11 +236,13 @@ void AddChoice(VectorP<TValCampo>& choices, double number, const char* text) {
     choices.Anyade(std::make_unique<TValCampo>(number, text, nullptr).release());
 }
 
-// Of web maps and fast maps they only last until the map is closed.
-bool FileHoldsLimits(const TStringNomFitx& map) {
-    return std::ranges::any_of(
-        std::initializer_list{"IMP", "RMAP", "MAP", "TIF", "TIFF", "JPG", "PNG", "BMP"},
-        [&](const char* extension) { return map.es_extension(extension); });
+// Of web maps and fast maps they only last until the map is closed. A vector map that can be edited may be
+// saved with an IMP file, which holds them.
+bool KeepsLimits(const TMapa& map) {
+    return map.VectorialEditable() ||
+           std::ranges::any_of(
+               std::initializer_list{"IMP", "RMAP", "MAP", "TIF", "TIFF", "JPG", "PNG", "BMP"},
+               [&](const char* extension) { return map.nombre.es_extension(extension); });
 }
 
 }  // namespace
@@ -440,11 +442,11 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             return true;
         case CAMPO_MapShowFromScale:
             finestScale = float(value.valor);
-            if (FileHoldsLimits(nombre)) TeModifique();
+            if (KeepsLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapShowUpToScale:
             coarsestScale = float(value.valor);
-            if (FileHoldsLimits(nombre)) TeModifique();
+            if (KeepsLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapTransparent:
             opacity = TruncInt(value.valor) == kMultiply ? kMultiply
