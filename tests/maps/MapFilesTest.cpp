@@ -208,6 +208,9 @@ TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
     TValCampo size;
     both.Retorna_Val_Campo_Global1(CAMPO_MapSizeOnGround, size, true, false);
     EXPECT_NEAR(size.texto.atof(), 6000, 100) << size.texto.c_str();
+    TValCampo name;
+    both.Retorna_Val_Campo_Global1(CAMPO_MapName, name, true, false);
+    EXPECT_EQ(name.texto, files / "elsewhere/both.hmap");
     for (const auto& [scale, blue] : {std::pair{0.1f, 40}, {0.04f, 200}}) {
         Look(utm, Ground(3000, 2000), scale);
         Paint();

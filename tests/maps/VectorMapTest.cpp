@@ -2,6 +2,7 @@
 #include "drawing/text/TFontRender.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "maps/mapfiles/MapLosses.h"
 #include "support/Mutations.h"
 #include "vectormaps/TMapaVectorial.h"
 
@@ -93,6 +94,13 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_TRUE(map.Modificado());
     ASSERT_WORKS(map.GravateComo(map.nombre, error, &monitor, nullptr));
     EXPECT_THAT(files.Lee("town.imp"), HasSubstr("MaxZoomLevel=25.000\r\n"));
+
+    // The vectors' own file hasn't, so it is saved with one that has.
+    TMapa& vectors = Open(file);
+    EXPECT_TRUE(vectors.Modifica_Campo_Global2(CAMPO_MapShowUpToScale, scale, error));
+    EXPECT_TRUE(vectors.Modificado());
+    EXPECT_STREQ(LostInMapFile(vectors, vectors.nombre), "limits of scale");
+    EXPECT_EQ(vectors.Get_Nom_Guardar_Como(), files / "town.imp");
 }
 
 TEST_F(VectorMaps, ATextWithoutLayersLeavesThoseOfTheMap) {

@@ -12,6 +12,7 @@
 #include "geo/datums/TListaDatums.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapText.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -80,13 +81,14 @@ Answer LevelToDraw(int level, TValCampo& value) {
 Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
     switch (field) {
         case CAMPO_MapName:
-            return Text(value, map.nombre);
+            return Text(value, FileOnDisk(map.nombre));
         case CAMPO_MapFile:
-            return Text(value, map.displayName.strlen() ? map.displayName : map.nombre.nom_fitx_sinext());
+            return Text(
+                value, map.displayName.strlen() ? map.displayName : FileOnDisk(map.nombre).nom_fitx_sinext());
         case CAMPO_FileName:
-            return Text(value, map.nombre.nom_fitx_ext());
+            return Text(value, FileOnDisk(map.nombre).nom_fitx_ext());
         case CAMPO_MapFolder:
-            return Text(value, map.nombre.npath());
+            return Text(value, FileOnDisk(map.nombre).npath());
         case CAMPO_MapImageFile:
             return Text(value, map.imageFile);
         case CAMPO_MapDescription:
@@ -234,11 +236,13 @@ void AddChoice(VectorP<TValCampo>& choices, double number, const char* text) {
     choices.Anyade(std::make_unique<TValCampo>(number, text, nullptr).release());
 }
 
-// Of web maps and fast maps they only last until the map is closed.
-bool FileHoldsLimits(const TStringNomFitx& map) {
-    return std::ranges::any_of(
-        std::initializer_list{"IMP", "RMAP", "MAP", "TIF", "TIFF", "JPG", "PNG", "BMP"},
-        [&](const char* extension) { return map.es_extension(extension); });
+// Of web maps and fast maps they only last until the map is closed. A vector map that can be edited may be
+// saved with an IMP file, which holds them.
+bool KeepsLimits(const TMapa& map) {
+    return map.VectorialEditable() ||
+           std::ranges::any_of(
+               std::initializer_list{"IMP", "RMAP", "MAP", "TIF", "TIFF", "JPG", "PNG", "BMP"},
+               [&](const char* extension) { return map.nombre.es_extension(extension); });
 }
 
 }  // namespace
@@ -438,11 +442,11 @@ bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& 
             return true;
         case CAMPO_MapShowFromScale:
             finestScale = float(value.valor);
-            if (FileHoldsLimits(nombre)) TeModifique();
+            if (KeepsLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapShowUpToScale:
             coarsestScale = float(value.valor);
-            if (FileHoldsLimits(nombre)) TeModifique();
+            if (KeepsLimits(*this)) TeModifique();
             return true;
         case CAMPO_MapTransparent:
             opacity = TruncInt(value.valor) == kMultiply ? kMultiply

@@ -37,7 +37,7 @@ void TMapa::Pinta_Marcos(IDCcoord& idc, int selectionMask) {
 }
 
 void TMapa::Pinta_Punto_Chart_Ex(IDCcoord& idc, int index, bool byCoordinates) {
-    constexpr int kFontSize = 25, kBold = 33, kNoBackground = 4;
+    constexpr int kFontSize = 25, kBold = 33, kWithBackground = 5;
     constexpr TPointIG kNumberOffset(17, -10);
     if (!points.Existe(index) || points[index].pixel.x < -0.5 || points[index].pixel.y < -0.5) return;
     TPuntoCoord coord = points[index].coord.coord(datum);
@@ -50,7 +50,9 @@ void TMapa::Pinta_Punto_Chart_Ex(IDCcoord& idc, int index, bool byCoordinates) {
     if (const TDibIGyMask* mark = CacheBMP ? CacheBMP->Carga_DIB_symbols_internal(symbol) : nullptr)
         idc.Pinta_Icono_2D(at, *mark, false);
     idc.SetFont("Arial", kFontSize, 0, 0, 0, kBold);
-    idc.SetBkMode(kNoBackground);
+    idc.SetBkMode(kWithBackground);  // the scan may be dark
+    idc.SetBkColor(TColoresIG::White);
+    idc.SetTextColor(TColoresIG::Black);
     idc.TextOut(at.x + kNumberOffset.x, at.y + kNumberOffset.y, DString() << index + 1);
 }
 

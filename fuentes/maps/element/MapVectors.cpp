@@ -5,6 +5,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/MapLosses.h"
 #include "settings/TConfig.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "vectormaps/fast/TMapaVectorialFastPlugIn.h"
@@ -133,6 +134,7 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
 
 TStringNomFitx TMapa::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
+    if (VectorialEditable() && HasNewLimits(*this)) return name.Cambia_Ext("imp"), name;
     const auto has = [&](const char* extension) { return name.es_extension(extension); };
     const bool onlyNamed = vectorMap ? vectorMap->EsFast() : ModoChartRemoto() != REMOTE_None;
     if ((vectorMap || onlyNamed) && !has("MPV") && !has("ZNA") && !has("IMP"))

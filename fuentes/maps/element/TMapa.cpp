@@ -10,6 +10,7 @@
 #include "geo/projections/ProjectedBox.h"
 #include "maps/element/BackgroundReload.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/MapText.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
@@ -70,13 +71,7 @@ void TMapa::PreDelete() {
 const char* TMapa::EmptyMapName() { return PtrIdiomaDef->Mapas[143]; }  // "Empty map"
 
 void TMapa::Nom__Elemento(DString& text) {
-    const TStringNomFitx folder = nombre.npath();
-    if (displayName.strlen())
-        text = displayName;
-    else if (subMaps && nombre.nom_fitx_ext() == "mainfile.imp" && folder.es_extension("hmap"))
-        text = folder.nom_fitx_ext();
-    else
-        text = nombre.nom_fitx_ext();
+    text = displayName.strlen() ? displayName : FileOnDisk(nombre).nom_fitx_ext();
 }
 
 bool TMapa::Es_Vacio() const {

@@ -49,6 +49,11 @@ bool OziFileSaysMore(const TStringNomFitx& name) {
 
 }  // namespace
 
+bool HasNewLimits(const TMapa& map) {
+    return (map.coarsestScale > 0 && map.coarsestScale != map.coarsestInFile) ||
+           (map.finestScale > 0 && map.finestScale != map.finestInFile);
+}
+
 DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     DString lost;
     const auto add = [&](bool isLost, const char* what) {
@@ -59,6 +64,8 @@ DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     if (const TMapaVectorial* vectors = map.GetMapaVectorialEd()) {
         add(own && shapefile && HasTextsWithoutColumn(*vectors),
             PtrIdiomaDef->DudazUZI[20221]);  // "notes and titles"
+        add(!file.es_extension("IMP") && HasNewLimits(map),
+            PtrIdiomaDef->DudazUZI[20231]);  // "limits of scale"
         more = !shapefile && !map.bits.nuevo && PlugInFormats.EsFicheroVectImport(file);
     } else if (file.es_extension("MAP")) {
         add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"

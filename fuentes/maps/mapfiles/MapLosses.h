@@ -3,4 +3,5 @@
 
 class TMapa;
 
+bool HasNewLimits(const TMapa& map);                            // of scale, that its file doesn't have
 DString LostInMapFile(TMapa& map, const TStringNomFitx& file);  // see elements/filetypes/Losses.h

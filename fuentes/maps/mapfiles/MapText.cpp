@@ -13,6 +13,11 @@ std::vector<DString> CommaFields(const DString& line) {
     return fields;
 }
 
+TStringNomFitx FileOnDisk(const TStringNomFitx& map) {
+    const TStringNomFitx archive = map.npath();
+    return map.nom_fitx_ext() == kHyperMapMainFile && archive.es_extension("hmap") ? archive : map;
+}
+
 TStringNomFitx RelativeTo(TStringNomFitx file, const TStringNomFitx& owner) {
     file.Quita_Path_ifposible(owner);
     return file;

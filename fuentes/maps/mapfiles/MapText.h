@@ -17,6 +17,8 @@ inline constexpr int kWriteText = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text |
 
 // The fields between commas, trimmed; empty ones count.
 std::vector<DString> CommaFields(const DString& line);
+// Of a hyper map's main file: the archive that holds it. Any other file stays.
+TStringNomFitx FileOnDisk(const TStringNomFitx& map);
 // Relative to the folder of `owner` when it lies below that.
 TStringNomFitx RelativeTo(TStringNomFitx file, const TStringNomFitx& owner);
 // The usable zone is more than the frame when a vertex lies off the image's corners.

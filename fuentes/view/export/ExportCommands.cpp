@@ -36,7 +36,7 @@ void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
     if (!HasMapToDrawOn(call.view)) return;
     call.view.Tool<CameraGlide>().Finish();
     if (!*call.param) {
-        file = "view.png";
+        file = DString(PtrIdiomaDef->Relieves[93]) << ".png";  // "view"
         // "Export the view as an image"
         if (!Get_Nombre_Archivo(TA_ImagenExportar, file, GNA_Guardar, PtrIdiomaDef->Relieves[92])) return;
     }
