@@ -190,7 +190,9 @@ void RunningProgram::Picture(const char* name) {
 
 void RunningProgram::Close() {
     closing_ = true;
-    if (system((std::string("wmctrl -c ") + kTitle).c_str()) != 0) abort();
+    // The window manager may not know a new window yet.
+    const auto asked = [] { return system((std::string("wmctrl -c ") + kTitle).c_str()) == 0; };
+    if (!WaitUntil(asked)) abort();
 }
 
 // The toolkit drops the click on the title bar while a modal window is about to open or to go.
