@@ -351,7 +351,10 @@ TEST_F(Editing, ASectionDroppedOnAnotherTrackJoinsIt) {
 TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     const TPointIG clicks[] = {{100, 100}, {200, 300}, {300, 150}};
     auto& drawn = Made<TVolGPS>(CMD_NewTrack);
-    for (const TPointIG& p : clicks) Click(p);
+    for (const TPointIG& p : clicks) {
+        Click(p);
+        view->Tool<LineEditor>().Selecciona_Polilinea_Click({600, 500}, true, false);  // as for a menu
+    }
     ASSERT_EQ(drawn.NumeroPuntos(), 3);
     EXPECT_NEAR(Pixel(drawn.puntos[2].Coord).x, 300, 1);
     for (int step = 0; step < 4; step++) Run(CMD_Undo);

@@ -125,7 +125,7 @@ void Click_Command_Popup_vuelos_Eliminar_Aberrantes(CommandCall& call, TVolGPS& 
         track.Elimina_Puntos_Aberrantes();
         return track.Version() != before;
     });
-    if (const int removed = points - track.NumeroPuntos())  // "%d points were removed."
+    if (const int removed = points - track.NumeroPuntos())  // "Points removed: %d"
         ShowMessage(DString().Dsprintf(PtrIdiomaDef->Vuelos[22610], removed), MB_Information);
     else
         ShowMessage(PtrIdiomaDef->Vuelos[22611],

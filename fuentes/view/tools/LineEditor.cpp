@@ -217,7 +217,8 @@ LineEditor::Located LineEditor::Magnet(const TPointIG& p) {
 bool LineEditor::Selecciona_Polilinea_Click(const TPointIG& p, bool deselect, bool add) {
     const Located found = Localiza_Polilinea_Edits(p);
     if (found.line < 0) {
-        if (deselect) Relieve_Deselecciona();
+        // A track goes on where it was.
+        if (deselect && (!EditsTrack() || mode == Freehand)) Relieve_Deselecciona();
         return false;
     }
     if (add && !EditsTrack()) {
