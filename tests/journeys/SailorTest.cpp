@@ -118,8 +118,10 @@ protected:
 
     void Confirm(size_t windows) {
         ASSERT_TRUE(program->WaitForWindows(windows));
-        RunningProgram::Keys("Return");
-        ASSERT_TRUE(program->WaitForWindows(1));
+        ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a box that just came up may not have the keys yet
+            RunningProgram::Keys("Return");
+            return program->WaitForWindows(1, 2000);
+        }));
     }
 
     static std::vector<Place> WaypointsOf(const std::string& route) {
