@@ -28,7 +28,9 @@ TElementoGPS* HolderOf(TElementoGPS& e, TEnumCampo field) {
 }
 
 // A field's value doesn't bring back a signature, nor an altitude that was unknown.
-bool IsKeptWhole(const TElementoGPS& e) {
+// Visits of geocaches lie in a file of their own, so copies of the waypoint don't hold them.
+bool IsKeptWhole(const TElementoGPS& e, TEnumCampo field) {
+    if (field == CAMPO_WaypointVisit || field == CAMPO_WaypointVisitComment) return false;
     if (const auto* track = dynamic_cast<const TVolGPS*>(&e)) return track->Vuelo_Firmado();
     return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_TrackPoint || e.Tipo() == OBJ_Polyline;
 }
@@ -40,7 +42,7 @@ int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) 
     TElementoGPS* const holder = HolderOf(e, field);
     if (!holder || !document.Verifica_Objeto(holder)) return 0;
     const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
-    if (byField && !IsKeptWhole(e)) return document.undo.Empila_Propiedad(e, field);
+    if (byField && !IsKeptWhole(e, field)) return document.undo.Empila_Propiedad(e, field);
     return document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, false) ||
            (byField && document.undo.Empila_Propiedad(e, field));  // a line of no map
 }
