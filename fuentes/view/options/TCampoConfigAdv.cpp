@@ -6,6 +6,7 @@
 #include "commands/Commands.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
+#include "elements/fields/FieldFormat.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
@@ -166,13 +167,6 @@ static double ToInternational(TValCampo& val, TEnumTipoMagnitudes m) {
         val.unidad = si;
     }
     return val.valor;
-}
-
-static bool StartsNumber(const DString& t) {  // a unit may follow
-    int i = 0;
-    while (t[i] == ' ') i++;
-    if (t[i] == '-' || t[i] == '+') i++;
-    return Disdigit(t[i]) || (t[i] == '.' && Disdigit(t[i + 1]));
 }
 
 // Only numbers may be typed there.

@@ -72,10 +72,12 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
         const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
-        if (document && !value.objeto && !same) RememberField(*document, e, field);
+        int steps = document && !value.objeto && !same ? RememberField(*document, e, field) : 0;
         value.Cambia_Unidades_SI(field);
-        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
+        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen()) {
+            while (steps-- > 0) document->undo.UndoCancel(e);
             return ShowMessage(error, MB_Error), false;
+        }
     }
     if (document) document->Modificado_Objetos(false, &e);
     return true;
