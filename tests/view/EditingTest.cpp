@@ -377,6 +377,7 @@ TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
     const int tracks = document->Tracks().Numero(), routes = document->Rutas().Numero();
     for (const int drawing : {CMD_NewTrack, CMD_NewRoute, CMD_NewRoadRoute}) {
         Run(drawing);
+        Run(drawing);  // begun anew
         view->Aborta();
         EXPECT_EQ(view->Estado(), VIEW_Normal);
     }
