@@ -16,10 +16,12 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     // Before the toolkit's own handlers, which would read and write the date in another order.
     combo_->Bind(wxEVT_TEXT, &TDatePickerPriv::OnTyped, this);
     combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) { ShowDate(); });
-    Bind(wxEVT_CALENDAR_SEL_CHANGED, [this](wxCalendarEvent& e) {
+    const auto showDate = [this](wxEvent& e) {
         ShowDate();
         e.Skip();
-    });
+    };
+    Bind(wxEVT_CALENDAR_SEL_CHANGED, showDate);
+    combo_->Bind(wxEVT_COMBOBOX_CLOSEUP, showDate);
     ShowDate();
     return this;
 }
@@ -36,6 +38,9 @@ void TDatePickerPriv::SetValue(const wxDateTime& date) {
 // A date counts once its year is there. It may stand first, or have only its last two digits.
 void TDatePickerPriv::OnTyped(wxCommandEvent&) {
     wxString text = combo_->GetValue();
+    // A calendar that closes writes its date in the order of the toolkit's language.
+    const wxWindow* const calendar = combo_->GetPopupWindow();
+    if (calendar && calendar->IsShown() && text == combo_->GetPopupControl()->GetStringValue()) return;
     text.Replace("/", "-");
     text.Replace(".", "-");
     const bool yearFirst = text.BeforeFirst('-').length() == 4;
