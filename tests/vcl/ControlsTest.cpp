@@ -288,6 +288,13 @@ TEST_F(FormControls, DatesAndTimesArePicked) {
         EXPECT_EQ(time.Refused(), "soon");
         time.SetKind(dtkDate);
         EXPECT_FALSE(text.Visible);
+
+        form.Show();  // a calendar that is opened and closed changes no date: 1 May isn't 5 January
+        auto& picker = dynamic_cast<wxDatePickerCtrl&>(date.ChildControls()[1]);
+        dynamic_cast<wxComboCtrl&>(*picker.GetChildren().front()).Popup();
+        ASSERT_TRUE(date.IsListOpen());
+        date.CloseList();
+        EXPECT_EQ(TTemps(date.DateTime), TTemps(2014, 5, 1, 3, 0, 0));
     }
     unsetenv("TZ");
     tzset();

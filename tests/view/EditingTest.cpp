@@ -375,11 +375,15 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
 
 TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
     const int tracks = document->Tracks().Numero(), routes = document->Rutas().Numero();
+    TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
+    int waypoints = file.Numero();
     for (const int drawing : {CMD_NewTrack, CMD_NewRoute, CMD_NewRoadRoute}) {
+        view->Elimina_Objeto(file[0]);  // which stays in sight for a moment
         Run(drawing);
         Run(drawing);  // begun anew
         view->Aborta();
         EXPECT_EQ(view->Estado(), VIEW_Normal);
+        EXPECT_EQ(file.Numero(), --waypoints);
     }
     EXPECT_EQ(document->Tracks().Numero(), tracks);
     EXPECT_EQ(document->Rutas().Numero(), routes);

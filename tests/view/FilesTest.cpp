@@ -1,4 +1,6 @@
 // Opening and closing files, and workspaces.
+#include <gmock/gmock.h>
+
 #include <fstream>
 
 #include "document/TPerfil.h"
@@ -79,6 +81,25 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
         messages.clear();
         EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
         EXPECT_EQ(messages, std::vector<std::string>{text});
+    }
+}
+
+TEST_F(ViewFiles, AMapThatLacksSomethingIsNotCalledDamaged) {
+    const std::string start = "VarnoGPS MAP File\n<Header>\nCoordinates=1\nDatum=WGS 84\nProjection=",
+                      end = "</Map>\n<Calibration>\nP0=0,0,A,42,1\nP1=9,9,A,41,2\n</Calibration>\n",
+                      ozi =
+                          "OziExplorer Map Data File Version 2.2\nc\nc.png\n1 ,Map Code,\n"
+                          "WGS 84,WGS 84,0,0,WGS 84\nReserved 1\nReserved 2\nMagnetic Variation,,,E\n";
+    constexpr const char* kUnknown = "The map's projection isn't known";
+    for (const auto& [name, content, text] :
+         {std::tuple{"a.imp", start + "99,Bonne\n</Header>\n<Map>\nBitmap=a.png\n" + end, kUnknown},
+          {"b.map", ozi + "Map Projection,Bonne,PolyCal,No\n", kUnknown},
+          {"c.imp", start + "1,Latitude/Longitude,\n</Header>\n<Map>\nBitmap=gone/c.png\n" + end,
+           "file not found: gone/c.png"}}) {
+        std::ofstream(docs / name) << content;
+        messages.clear();
+        EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(text)));
     }
 }
 

@@ -48,10 +48,12 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
         ShowDate();
         refused_ = left;
     });
-    Bind(wxEVT_CALENDAR_SEL_CHANGED, [this](wxCalendarEvent& e) {
+    const auto showDate = [this](wxEvent& e) {
         ShowDate();
         e.Skip();
-    });
+    };
+    Bind(wxEVT_CALENDAR_SEL_CHANGED, showDate);
+    combo_->Bind(wxEVT_COMBOBOX_CLOSEUP, showDate);
     ShowDate();
     return this;
 }
@@ -72,6 +74,10 @@ wxString TDatePickerPriv::Refused() const {
 // A date counts once its year is there.
 void TDatePickerPriv::OnTyped(wxCommandEvent&) {
     refused_.clear();
+    // A calendar that closes writes its date in the order of the toolkit's language.
+    const wxWindow* const calendar = combo_->GetPopupWindow();
+    if (calendar && calendar->IsShown() && combo_->GetValue() == combo_->GetPopupControl()->GetStringValue())
+        return;
     const std::optional<wxDateTime> typed = ReadDate(combo_->GetValue());
     if (!typed || typed->IsSameDate(GetValue())) return;
     GetCalendar()->SetDate(*typed);

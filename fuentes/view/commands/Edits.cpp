@@ -63,6 +63,7 @@ TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
 }
 
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {
+    if (!grouped) view.Tool<Removals>().Finish();
     const CompleteEdit complete(view.Datos().undo, *file);
     file->bits.nuevo = true;
     if (DString error; !view.Datos().Anyade_Objeto(file.get(), error)) {

@@ -78,7 +78,7 @@ void TMarcosPaginasPrint::Print() {
     wxPrinter printer(&wanted);
     DString error;
     {
-        const PrintPreviewWatch preview;
+        PrintPreviewWatch preview;
         MapPrintout printout(view_, area_, form_->scale, form_->severalPages);
         if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());

@@ -362,9 +362,11 @@ void TDatosAbreArchivos::Report() {
         std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }) ? "@" : "";
     int failures = 0;
     for (const FileToOpen& file : files_) {
-        const DString reason =
-            (file.element ? file.error : WhyNotOpened(file.name, file.error)).SubString(0, kLongestReason);
-        std::string_view text = reason.View().substr(0, reason.View().find(kForTheProgram));
+        DString reason = file.error;
+        if (const int end = reason.strstr(kForTheProgram); end >= 0) reason = reason.SubString(0, end);
+        if (!file.element) reason = WhyNotOpened(file.name, reason);
+        reason = reason.SubString(0, kLongestReason);  // it may quote a damaged file
+        std::string_view text = reason.View();
         if (text.starts_with('@')) text.remove_prefix(1);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();

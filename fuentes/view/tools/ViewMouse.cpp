@@ -65,7 +65,7 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 void TVisor_VarnoGPS::Aborta() {
     Window().onAborta ? Window().onAborta() : Aborta2();
     const NewDrawing drawing = std::exchange(Tool<NewDrawing>(), {});
-    if (drawing.IsUntouched(Datos())) Tool<Removals>().Undo();
+    if (!Tool<Removals>().Waiting() && drawing.IsUntouched(Datos())) Tool<Removals>().Undo();
 }
 
 void TVisor_VarnoGPS::Aborta2() {
