@@ -76,7 +76,7 @@ void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
 
 void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
     call.view.Tool<LineEditor>().Finaliza_Edit_Track();
-    // "This can't be done with several elements..."
+    // "Each is saved under its own name..."
     if (call.element->Tipo() == OBJ_Multiple) ShowMessage(PtrIdiomaDef->DudazUZI[13], MB_Ok);
     call.view.SaveFileAs(*call.element);
 }

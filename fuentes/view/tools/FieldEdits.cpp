@@ -35,6 +35,11 @@ bool IsKeptWhole(const TElementoGPS& e, TEnumCampo field) {
     return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_TrackPoint || e.Tipo() == OBJ_Polyline;
 }
 
+// In a set it has no file of its own, but keeps its name.
+bool HasNameOfFile(TElementoGPS& e) {
+    return e.IsFile() || (e.Tipo() != OBJ_Multiple && e.PermisoBorrarArchivo());
+}
+
 }  // namespace
 
 int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) {
@@ -66,7 +71,7 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
     const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
     std::optional<CompleteEdit> complete;
     if (open) complete.emplace(document->undo, e);
-    if (open && field == CAMPO_FileName && e.IsFile()) {
+    if (open && field == CAMPO_FileName && HasNameOfFile(e)) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {
         TValCampo before;

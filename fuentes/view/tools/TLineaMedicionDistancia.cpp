@@ -108,7 +108,7 @@ void TLineaMedicionDistancia::Pinta_Cuadro_Datos(IDCcoord& dc, const TPointIG& a
     if (std::fabs(span.x) <= kShortestWithBox && std::fabs(span.y) <= kShortestWithBox) return;
     TPointIG centre(a.vec2D() + span / 2);
     if (vector2D foot; atAnchor && dc.cvar(anchor_, centre) &&
-                       segmento2D(a.vec2D(), b.vec2D()).Proyeccion(centre.vec2D(), foot)) {
+                       segmento2D(a.vec2D(), span).Proyeccion(centre.vec2D(), foot)) {
         dc.SetPen(Ink());
         dc.Line(TPointIG(foot), centre);
     }
