@@ -37,12 +37,14 @@ void IDC_VarnoGPS::SetRumboVista(float angle) { heading = float(Normaliza_Angulo
 void IDC_VarnoGPS::IncreAngloVista3Dx(float angle) { tilt = std::clamp(tilt + angle, 0.0f, kMaxTilt); }
 
 void IDC_VarnoGPS::Modifica_Escala(float factor, const TTipoInvalidate* kind) {
+    const float before = scale;
     scale *= factor;
     zoom_in_blocked = zoom_out_blocked = false;
     if (zoom_limits) {
         const float least = Config->Vistas.Max_Zoom_Out, most = Config->Vistas.Max_Zoom_In;
         zoom_out_blocked = scale < least;
-        scale = std::max(scale, least);
+        // A view of all data may lie beyond the limit already. It stays as it is.
+        scale = std::max(scale, before > 0 ? std::min(before, least) : least);
         zoom_in_blocked = scale > most;
         scale = std::min(scale, most);
     }

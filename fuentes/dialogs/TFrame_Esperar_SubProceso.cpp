@@ -79,6 +79,12 @@ DString InTheUsersWords(DString told) {
         if (const int place = told.strstr(known); place >= 0)
             told = told.SubString(0, place)
                    << text.c_str() << told.SubString(place + int(std::strlen(known)));
+    // The steps of making a road network have names for the log, and no end of them.
+    constexpr std::string_view kStep = "Step ";
+    if (const int place = told.strstr(kStep.data()); place >= 0) {
+        const int number = told.SubString(place + int(kStep.size())).atoi();
+        told = told.SubString(0, place) << DString().Dsprintf(kOwn(23070).c_str(), number);  // "Step %d"
+    }
     return told;
 }
 

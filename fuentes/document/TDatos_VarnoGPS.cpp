@@ -22,11 +22,13 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/XmlNames.h"
 #include "formats/kml/KmlFiles.h"
 #include "geocoding/TGeoCode.h"
 #include "maps/mapfiles/KmlOverlays.h"
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
+#include "waypoints/TBalizasBase.h"
 
 class TDatos_VarnoGPS::TElementoGPSvacio : public TElementoGPS {
 public:
@@ -126,7 +128,8 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
     nuevo.Set_nom_fitx_ext(nombre);
     bool ok = true;
     if (!e->IsFile()) {
-        e->nombre = nuevo;
+        // A member of a set has a mere name, though it may have had a file before.
+        e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(nombre)) : nuevo;
         e->TeModifique();
     } else {
         nuevo.Anyade_Ext_sinohay(old.extension());

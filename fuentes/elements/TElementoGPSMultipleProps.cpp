@@ -101,6 +101,10 @@ bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo campo) const {
     return elems.Numero() && elems[0].Campo_Global_Editable(campo);
 }
 
+bool TElementoGPSMultipleProps::Campo_Global_Visible(TEnumCampo campo) const {
+    return elems.Numero() && elems[0].Campo_Global_Visible(campo);
+}
+
 bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
                                                           TParamsRetValCampo& p) {
     bool has = false;

@@ -31,6 +31,7 @@ public:
 
     void Obten_Campos_Props(TCampos& campos) override;
     bool Campo_Global_Editable(TEnumCampo campo) const override;
+    bool Campo_Global_Visible(TEnumCampo campo) const override;
     bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
     bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
     bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;

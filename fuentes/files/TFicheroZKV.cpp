@@ -25,6 +25,20 @@ static bool IsHttp(const char* nombre) {
     return Dstrncmpi(nombre, "http://", 7) == 0 || Dstrncmpi(nombre, "https://", 8) == 0;
 }
 
+// In the user's language, once that is known; without the full stop, as a reason may follow.
+static void Say(DString& error, const char* text, const char* otherwise, const TStringNomFitx& nombre) {
+    std::string said = std::strstr(text, "%s") ? DString().Dsprintf(text, nombre.c_str()).c_str()
+                                               : std::string(otherwise) + nombre.c_str();
+    if (said.ends_with('.')) said.pop_back();
+    error << said.c_str();
+}
+
+static void SayNotOpened(DString& error, const TStringNomFitx& nombre, bool onlyReads) {
+    // "Can't open %s.", "The file %s can't be written."
+    Say(error, onlyReads ? TIdiomaDefGPS::Mapas[26] : TIdiomaDefGPS::DudazUZI[51], "Can't open file ",
+        nombre);
+}
+
 TFicheroZKV::~TFicheroZKV() {
     if (open_) CierraEx(std::uncaught_exceptions() <= exceptions_);
 }
@@ -38,7 +52,7 @@ void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomF
         error << DString().Dsprintf(formato, nombre.c_str());
         return;
     }
-    error << "Can't open file " << nombre;
+    SayNotOpened(error, nombre, !(modo & (MF_Write | MF_Append | MF_InPlace)));
     if (exists && S_ISDIR(st.st_mode))
         error << ": it is a folder";
     else if (exists && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
@@ -76,7 +90,7 @@ std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre
             }
         }
     }
-    error << "Can't open file " << nombre;
+    SayNotOpened(error, nombre, onlyReads);
     if (reason.strlen()) error << ": " << reason;
     return nullptr;
 }
@@ -133,7 +147,8 @@ bool TFicheroZKV::CierraEx(bool guardar, DString* error) {
     ini_ = cur_ = end_ = limit_ = nullptr;
     base_ = 0;
     if ((!ok || failed_) && error) {
-        *error << "Error writing file " << name_;
+        // "The file %s can't be written."
+        Say(*error, TIdiomaDefGPS::DudazUZI[51], "Error writing file ", name_);
         if (reason.strlen()) *error << ": " << reason;
     }
     return ok;

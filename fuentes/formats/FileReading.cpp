@@ -51,8 +51,10 @@ bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* op
     const bool fetched = IsWebAddress(address.View())
                              ? TInternetZKV().DescargaHTTP_ZKV_File(address, copy, error, monitor)
                              : CopyPipe(address, copy, error, monitor);
-    if (!fetched || TMonitorProc::HayStop(monitor) || !ReadFile(kind, copy, options, read, error, monitor))
-        return false;
+    if (!fetched || TMonitorProc::HayStop(monitor)) return false;
+    const bool ok = ReadFile(kind, copy, options, read, error, monitor);
+    error.Sustituye(copy, address);  // the user knows only that one
+    if (!ok) return false;
     for (TElementoGPS& e : read) {
         if (e.nombre == copy) e.nombre = address;
         e.bits.nuevo = true;

@@ -79,9 +79,12 @@ bool Lee_Track_PlugIn(const Request& r) {
         TDataLoaderPlugIn loader = ReceiverOfPoints(r.track);
         *r.track.Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless the file knows more
         DString igc;
-        if (!PlugInTracks.Lee_Track(r.name, igc, r.error, loader) ||
-            (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)))
+        if (!PlugInTracks.Lee_Track(r.name, igc, r.error, loader)) {
+            if (!r.track.NumeroPuntos()) return false;
+            NoteEarlyEnd(r.error, r.name);  // what came before the damage is worth having
+        } else if (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)) {
             return false;
+        }
         if (r.track.NumeroPuntos() > 0) return true;
         // "%s holds no positions."
         r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502], r.name.nom_fitx_ext().c_str());

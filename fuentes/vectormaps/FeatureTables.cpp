@@ -1,6 +1,5 @@
 #include "vectormaps/FeatureTables.h"
 
-#include "base/TCodePageHelper.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
 #include "formats/FileWork.h"
@@ -46,7 +45,9 @@ public:
         : features_(features), own_(*features.dbf), file_(file), files_(files) {}
 
     bool Write(DString& error, TMonitorProc* monitor) {
-        table_.codepage = own_.table->codepage > 0 ? own_.table->codepage : PageOfTexts();
+        constexpr int kUtf8 = 65001;
+        const int page = own_.table->PageOfTexts();
+        table_.codepage = page ? page : kUtf8;
         table_.ImportaHeader(*own_.table);
         const int bound = own_.Busca_Campo(own_.NameField());
         names_ = bound >= 0 ? bound : AddNames();
@@ -56,19 +57,6 @@ public:
     }
 
 private:
-    // Other programs don't look at the letters to find the page of a table that names none. 0: all are ASCII.
-    int PageOfTexts() {
-        constexpr int kUnknownEightBitPage = 1, kUtf8 = 65001;
-        int page = 0;
-        for (int i = 0; i < own_.Numero(); i++) {
-            const std::string row = own_.RawRow(i);
-            if (std::ranges::none_of(row, [](char c) { return c & 0x80; })) continue;
-            page = TCodePageHelper::ReadingPage(row, kUnknownEightBitPage);
-            if (page != kUtf8) break;
-        }
-        return page;
-    }
-
     int AddNames() {
         size_t width = 0;
         for (const TPolilineaCoords& feature : features_.lineas)
@@ -100,8 +88,7 @@ private:
     bool StagePage(DString& error) {
         TStringNomFitx side = WithExtension(file_, "cpg");
         FindSideFile(file_, "cpg", side);
-        if (table_.codepage > 0) return TShapesDBFParser::StageCodepage(side, table_.codepage, files_, error);
-        return files_.Remove(side), true;
+        return TShapesDBFParser::StageCodepage(side, table_.codepage, files_, error);
     }
 
     bool StageTemplate(bool names, DString& error) {

@@ -1,6 +1,5 @@
 // Where the camera looks: zooming, fitting data in, and the projection of the view.
 #include <algorithm>
-#include <numeric>
 #include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
@@ -17,6 +16,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/terrain/HeightServer.h"
+#include "view/terrain/SceneCommands.h"
 
 namespace {
 
@@ -28,6 +28,11 @@ constexpr float kNoGround = -10000;
 constexpr int kProjectionOfSetting = 3;  // "PrimaryMapMode"
 constexpr int kBlankMapSide = 500;       // pixels, without a window
 constexpr int kFollowCentred = 3;        // "CenterMode_MovingMap"
+
+// The part of the window that an area fills.
+double ShareOfWindow(const IDC_VarnoGPS& camera) {
+    return camera.modo == MODE_3D ? kMargin / kNearIsLarge : kMargin;
+}
 
 // At which all of the area is in sight, with the map turned by `heading`.
 double CalculaEscalaMpix_Rect(const TRectCoord& area, const IDC_VarnoGPS& camera, float minimumSize,
@@ -53,6 +58,16 @@ void LookAt(IDC_VarnoGPS& camera, const TRectCoord& area, float scale, std::opti
         projection->Proyeccion_a_Coords(box.Centro(), centre, -1);
     if (altitude) centre.alt = *altitude;
     camera.Posiciona_Centro_y_Escala(centre, scale);
+}
+
+// Where the 3D view has to look to see what lies there, that of `first` before all.
+std::optional<float> AltitudeIn3D(TVisor_VarnoGPS& view, TRectCoord area, TElementoGPS* first) {
+    constexpr float kBorder = 10;  // metres; the outermost points lie on it
+    if (view.idc.modo != MODE_3D) return std::nullopt;
+    area.Expandete(kBorder);
+    TRectCoordf covered;
+    covered.Importa_RectCoord(area);
+    return AltitudeToLookAt(view, area.Centro(), covered, first);
 }
 
 // The lowest and the highest altitude of what the 3D view shows in the air.
@@ -126,10 +141,11 @@ void TVisor_VarnoGPS::SetEscalaPorc(double share) {
 }
 
 void TVisor_VarnoGPS::Empila_Vista_Previa() {
-    TPuntoCoord centre;
-    if (Visor2DVacio() || !idc.cvar_inv(idc.GetClientRect().Centro(), centre)) return;
+    TPuntoCoord centre = idc.GetCoordCenter();
+    if (Visor2DVacio() || (idc.modo != MODE_3D && !idc.cvar_inv(idc.GetClientRect().Centro(), centre)))
+        return;
     TPilaZoomsPrevios& previous = Tool<TPilaZoomsPrevios>();
-    previous.Empila(centre, float(idc.Escala()));
+    previous.Empila({centre, float(idc.Escala()), float(idc.Rumbo()), idc.modo});
     if (previous.Numero() == 1) Actu_Checks_Global();
 }
 
@@ -148,8 +164,12 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     if (!all.filled) return;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
-    const auto scale = [this, all] { return float(kMargin / CalculaEscalaMpix_Rect(all, idc, 0, 0)); };
-    if (animated && !idc.calibrating && StartTransicionadorCoord(all.Centro(), scale(), 0))
+    const auto altitude = AltitudeIn3D(*this, all, nullptr);
+    const auto scale = [this, all, share = ShareOfWindow(idc)] {
+        return float(share / CalculaEscalaMpix_Rect(all, idc, 0, 0));
+    };
+    if (animated && !idc.calibrating && !Visor2DVacio() &&
+        Tool<CameraGlide>().Start(all.Centro(), scale(), 0, altitude))
         return Tool<FittedView>().FitOnArrival([this, all, scale] { LookAt(idc, all, scale()); });
     idc.SetRumboVista(0);
     idc.roll = 0;
@@ -162,13 +182,17 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
     Tool<NorthUp>().GoTo(area);
-    const auto scale = [this, area, minimumSize] {
-        return float(kMargin / CalculaEscalaMpix_Rect(area, idc, minimumSize, idc.Rumbo()));
+    const auto altitude = AltitudeIn3D(*this, area, Datos().selected);
+    const auto scale = [this, area, share = ShareOfWindow(idc)](float least) {
+        return float(share / CalculaEscalaMpix_Rect(area, idc, least, idc.Rumbo()));
     };
-    const auto look = [this, area, scale] {
-        idc.Rumbo() == 0 ? idc.Set_Rect_Vista(area, true) : LookAt(idc, area, scale());
+    const auto look = [this, area, scale, altitude] {
+        constexpr float kLeast = 1;  // metres
+        idc.Rumbo() == 0 && !altitude ? idc.Set_Rect_Vista(area, true)
+                                      : LookAt(idc, area, scale(kLeast), altitude);
     };
-    if (animated && StartTransicionadorCoord(area.Centro(), scale(), kKeepHeading))
+    if (animated && !Visor2DVacio() &&
+        Tool<CameraGlide>().Start(area.Centro(), scale(minimumSize), kKeepHeading, altitude))
         return Tool<FittedView>().FitOnArrival(look);
     Tool<FittedView>().Fit(idc, look);
     Invalidate(nullptr);
@@ -196,12 +220,8 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
     if (wanted <= kNoScale) wanted = fitting() * (in3D ? kNearIsLarge : 1);
 
     const auto inAir = AltitudesInAir(*e, idc);
-    std::optional<float> altitude;
-    if (in3D) altitude = Datos().Altura_Suelo(extent.Centro(), true, 0);
-    if (inAir) {
-        altitude = std::midpoint(inAir->first, inAir->second);
-        wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
-    }
+    const auto altitude = AltitudeIn3D(*this, extent, e);
+    if (inAir) wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
 
     Empila_Vista_Previa();
     const float scale = float(1 / wanted);

@@ -104,7 +104,10 @@ bool TGeocache_Visits::IsFound(const CDString& code) { return Lee_wpt(code).stat
 
 void TGeocache_Visits::Retorna_Val_Campo(const CDString& code, TEnumCampo field, TValCampo& value) {
     const Visit& visit = Lee_wpt(code);
-    if (field == CAMPO_WaypointVisitDate) value.texto = visit.date.c_str();
+    if (field == CAMPO_WaypointVisitDate) {
+        value.texto = "";
+        if (TTemps day; Lee_Temps_GPX(visit.date.c_str(), day)) day.A_str_dd_mm_aaaa(value.texto);
+    }
     if (field == CAMPO_WaypointVisitComment) value.texto = visit.note.c_str();
     if (field != CAMPO_WaypointVisit) return;
     value.valor = StateNumber(visit.status);

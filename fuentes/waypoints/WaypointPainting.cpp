@@ -1,5 +1,6 @@
 // How one waypoint looks: on the map, in hints, in lists and on paper.
 #include <numbers>
+#include <unordered_map>
 
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
@@ -106,6 +107,15 @@ void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l
     l.size = std::min(l.size, kLargestSymbol);
 }
 
+// Where names stand that had no room on their own side, as they were last painted. The mark of a selected
+// waypoint lies over that picture. The keys are only compared: one may be gone. Main thread only.
+std::unordered_map<const TBaliza*, unsigned> sidesOfMovedNames;
+
+unsigned SideOfName(const TBaliza& w) {
+    const auto moved = sidesOfMovedNames.find(&w);
+    return moved == sidesOfMovedNames.end() ? w.Modo.PosTexto : moved->second;
+}
+
 Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool description, int selection) {
     Layout l;
     l.symbolAt = l.backgroundAt = at;
@@ -122,8 +132,7 @@ Layout LayOut(TBaliza& w, IDCcoord& dc, const TPointIG& at, bool name, bool desc
     TSizeIG box = LabelSize(dc, l.label);
     if (selection) box = {box.cx + 2 * kLabelFrame, box.cy + 2 * kLabelFrame};
     l.gap = gap + int(dc.screen_scale);
-    l.labelBox =
-        Posiciona_Rect_Texto(l.symbolShown ? w.Modo.PosTexto : unsigned(TextCentred), l.symbolAt, box, l.gap);
+    l.labelBox = Posiciona_Rect_Texto(l.symbolShown ? SideOfName(w) : TextCentred, l.symbolAt, box, l.gap);
     return l;
 }
 
@@ -328,8 +337,10 @@ bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool n
 
 std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWaypoint>& waypoints) {
     std::vector<Layout> layouts;
-    for (const auto& [waypoint, at, selection] : waypoints)
+    for (const auto& [waypoint, at, selection] : waypoints) {
+        sidesOfMovedNames.erase(waypoint);
         layouts.push_back(LayOut(*waypoint, dc, at, true, true, selection));
+    }
     const auto hasRoom = [&](const Layout& own, const TRectIG& box) {
         TRectIG common;
         return std::ranges::none_of(layouts,
@@ -351,7 +362,9 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
                 if (placed || !l.symbolShown) break;
                 const TRectIG box =
                     Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap);
-                if ((placed = hasRoom(l, box))) l.labelBox = box;
+                if (!(placed = hasRoom(l, box))) continue;
+                l.labelBox = box;
+                sidesOfMovedNames[waypoint] = side;
             }
             if (placed) PaintLabel(*waypoint, dc, selection, l);
         }
@@ -404,7 +417,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     TPointIG at;
     if (!p.idc || !p.idc->cvar(Coord, at, p.idc->modo == View3D)) return;
     const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
-    const TRectIG& above = Modo.PosTexto == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
+    const TRectIG& above = SideOfName(*this) == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
     if (l.label.strlen()) p.screen = {above.left + kAnchorRight, above.bottom + kAnchorDown};
 }
 

@@ -1,6 +1,7 @@
 #include "waypoints/WaypointTools.h"
 
 #include "commands/Commands.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -49,15 +50,12 @@ DString LengthText(double metres) {
 
 void String_Distancia_Rumbo_S(const TPuntoCoord& a, const TPuntoCoord& b, DString& text, bool, float given) {
     const double distance = Distancia(a, b);
-    DString bearing;
-    Abreviacion_Campo(CAMPO_BearingToCursor, bearing);
+    TValCampo bearing(Demora_Coords(a, b, false), "", nullptr);
+    FieldFormat(CAMPO_WaypointBearing, MAG_Angle, {.con_unidad = true}).Format(bearing);
     text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(distance) << "\r\n"  // "Length"
          << PtrIdiomaDef->Vuelos[167] << "= "                                    // "Distance with climbs"
          << LengthText(given > 0 ? given : DistanciaAlts2(a, b, distance)) << "\r\n"
-         << bearing << "="
-         << DString().Dsprintf("%03d",
-                               int(Unidades.Convierte_a_Usuario(Demora_Coords(a, b, false), MAG_Angle)))
-         << PtrIdiomaDef->DudazUZI[97];  // "°"
+         << PtrIdiomaDef->DudazUZI[103] << "= " << bearing.texto;  // "Bearing"
 }
 
 TColorIG RubberBandColour() {

@@ -64,6 +64,10 @@ TEST_F(TwoGrids, AreColouredByHeightAndShadeTheMapOverThem) {
     Paint();
     EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), kPaper));
     EXPECT_FALSE(Shows(Seen(Point(2.02, 41.05)), Seen(Point(2.18, 41.05)), 20));
+    TRectCoord frame;
+    ASSERT_TRUE(models[1]->zoneCoords->Incre_Extremos(frame));
+    EXPECT_NEAR(frame.NE.x, 2.2, 1e-6);
+    EXPECT_NEAR(frame.SW.y, 41, 1e-6);
 
     const TStringNomFitx sheet = UsualMap("sheet");
     Add(Terrain{
@@ -163,6 +167,27 @@ TEST_F(TwoGrids, MergeAsGdalDoes) {
         EXPECT_NEAR(merged.Calcula_Altura_Proy(edited, ALT_Bilinear, kUnknown), 4321, 1) << name;
     }
     EXPECT_FALSE(models.Une_DEMS("/no/such/folder/both.vdem", error, nullptr, nullptr, 0));
+}
+
+TEST_F(TwoGrids, MergeWithOthersWhoseNodesLieBetween) {
+    Add(Terrain{
+        .west = 2.2005, .north = 41.0995, .height = [](int column, int row) {
+            return 1354 + 7 * column + row;
+        }}.ByGdal(files.Ruta() + "/aside"));
+    Add(Terrain{
+        .west = 2.3005, .cell = 0.0025, .columns = 40, .rows = 41, .height = [](int column, int row) {
+            return 2053.5 + 17.5 * column + 2.5 * row;
+        }}.ByGdal(files.Ruta() + "/coarse", "Float32"));
+    ASSERT_WORKS(models.Une_DEMS(files / "all.hdr", error, nullptr, nullptr, 0));
+    Tdem merged;
+    ASSERT_WORKS(merged.Lee(files / "all.hdr", error, nullptr));
+    ASSERT_EQ(merged.columns, 399);
+    for (int row = 0; row <= 100; row++)
+        for (int column = 0; column < merged.columns; column++) {
+            TPuntoCoord place;
+            ASSERT_TRUE(merged.Obten_Coord(column, row, place));
+            ASSERT_NEAR(merged.Obten_Altura(column, row), Slope(place), 1.1) << column << " " << row;
+        }
 }
 
 TEST_F(TwoGrids, ALevelRayMeetsTheSlopeAtItsOwnHeight) {

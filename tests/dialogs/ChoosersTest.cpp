@@ -51,13 +51,19 @@ TEST_F(Choosers, AColourScaleTakesOnlyNumbersAndSoundFiles) {
     TForm_Show_Frame host;
     TFrame_Edit_Color_Variable frame(&host);
     frame.Init(scale);
-    const std::pair<const char*, double> edits[] = {{nullptr, 1234.9}, {"high", 1234.9}, {"2000", 2000}};
-    for (const auto& [typed, value] : edits) {
+    const struct {
+        const char* typed;
+        double value;  // metres
+        TEnumUnidades unit = UNI_Metre;
+    } edits[] = {{nullptr, 1234.9}, {"high", 1234.9}, {"2000", 2000}, {"10000", 3048, UNI_Foot}};
+    for (const auto& [typed, value, unit] : edits) {
+        Unidades.Cambia_Default_Unit(MAG_Altitude, unit);
         frame.EditRow(0);
         if (typed) frame.EditAlt->Text = typed;
         frame.EndEdit();
         EXPECT_NEAR(scale.degradado[steps - 1].Value(), value, 1e-6);
     }
+    Unidades.Cambia_Default_Unit(MAG_Altitude, UNI_Metre);
     std::ofstream(folder + "bad.bin") << "no colours";
     frame.LoadFile((folder + "bad.bin").c_str());
     EXPECT_EQ(scale.degradado.Numero(), steps);

@@ -33,6 +33,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::SizeIs;
 
 class ViewDialogs : public WithForms {
 protected:
@@ -178,7 +179,14 @@ TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
     EXPECT_FALSE(Panel() || document->Mapas().HayRasters() || view->idc.calibrating);
 }
 
-TEST_F(Calibration, ThePanelClosesWithItsMap) {
+TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {
+    messageAnswer = wxID_NO;
+    EXPECT_FALSE(view->CloseFile(*Panel()->Map()) || view->Clear_All_b(false));
+    view->Ejecuta_Comanda_Obj(CMD_Delete, Panel()->Map());
+    Wait();
+    EXPECT_THAT(messages, SizeIs(3));
+    ASSERT_TRUE(Panel() && Panel()->Map());
+    messageAnswer = wxID_YES;
     view->CloseFile(*Panel()->Map());
     Wait();
     EXPECT_FALSE(Panel());

@@ -65,7 +65,7 @@ TEST_F(WaitWindow, ShowsEachPartOfAJobAndClosesWithIt) {
             hijo.Incre(5);
             TMonitorProcHijo grandchild(&hijo, 1);
             grandchild.Start(0);
-            grandchild.Process = "Checking";
+            grandchild.Process = "Step 8b2. ....";
             while (phase == 0) Sleep(10);
         }
         while (phase == 1) Sleep(10);
@@ -83,6 +83,7 @@ TEST_F(WaitWindow, ShowsEachPartOfAJobAndClosesWithIt) {
              EXPECT_LE(v.LabelDescripcion->GetRect().GetBottom(), v.PanelSuperior->GetSize().y);
              for (const auto& f : v.Frames()) EXPECT_GE(f.LabelDescripcion2->GetSize().y, 10);
              EXPECT_STREQ(DString(v.Frames()[0].LabelDescripcion2->Caption), "Building the road network");
+             EXPECT_STREQ(DString(v.Frames()[2].LabelDescripcion2->Caption), "Step 8");
              EXPECT_GT(v.Frames()[1].LabelDescripcion2->GetSize().y,
                        v.Frames()[0].LabelDescripcion2->GetSize().y);
              phase = 1;

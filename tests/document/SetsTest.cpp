@@ -42,7 +42,7 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_EQ(value.texto, "7");
 
     track.TeModifique();
-    EXPECT_TRUE(document->Guardar_Todo(true));
+    EXPECT_TRUE(document->Guarda_Vuelos_Preguntando(true));
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(set.Modificado() || track.Modificado() || std::filesystem::exists(raiz / "down.trk"));
     EXPECT_EQ(FeaturesByGdal("tracks"), 2);

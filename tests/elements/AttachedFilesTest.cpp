@@ -115,7 +115,9 @@ TEST_F(AttachedFiles, LinesKeepAllAndFindFilesThatMovedWithTheirFolder) {
 }
 
 TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
-    AddExtension("<a><b>x<c id=\"7\">y</c><d>&lt;i&gt;z&lt;/i&gt;</d></b></a>");
+    AddExtension(
+        "<a><b>x<c id=\"7\">y</c><d>&lt;i&gt;z&lt;/i&gt;</d>"
+        "<d>2014-05-08T19:00:00Z</d></b></a>");
     EXPECT_FALSE((*files.extensiones)[0].item);
     Add("/p/a.htm").marcador = "top";
     files.nombre_principal = "cache";
@@ -123,8 +125,9 @@ TEST_F(AttachedFiles, ExtensionsOutliveTheirFileAndAreCopied) {
     copy = files;
     EXPECT_TRUE(copy.fitxers[0].marcador == "top" && copy.nombre_principal == "cache");
     EXPECT_STREQ(copy.GetExtensionsGPX(), "a;");
-    for (const auto& [key, text] :
-         {std::pair{"EXT/a/b/ALL", "x\r\ny\r\nz\r\n\r\n"}, {"EXT/a/b/d", "z"}, {"EXT/a/e", "none"}}) {
+    for (const auto& [key, text] : {std::pair{"EXT/a/b/ALL", "x\r\ny\r\nz\r\n08-05-2014\r\n\r\n"},
+                                    {"EXT/a/b/d", "z"},
+                                    {"EXT/a/e", "none"}}) {
         TValCampo value(0, "none", nullptr);
         TParamsRetValCampo p;
         copy.Retorna_Val_Campo_Global_ext(RegistraCampo(key, key, MAG_None, OBJ_Waypoint, -1, 1), value, p,

@@ -98,6 +98,20 @@ TEST_F(Tables, AreReadAndChangedInTheCodePageThatTheirSideFileNames) {
     EXPECT_EQ(Column("a.dbf", 0), "Да;");
 }
 
+TEST_F(Tables, ThatNameNoCodePageKeepTheirs) {
+    for (const std::string first : {"Nàquera", "b"}) {
+        files.Set("a.csv", "NAME,TEXT\n" + first + ",\nPenalara,\n");
+        Run("rm -f a.dbf; ogr2ogr a.dbf a.csv");
+        TParserDBF table;
+        ASSERT_TRUE(table.Abre(files / "a.dbf", error, true));
+        ASSERT_TRUE(table.SetValorCampo(1, 0, DString("Peñalara")) && table.Cierra());
+        EXPECT_EQ(Run("ogrinfo -al a.dbf | sed -n 's/.*NAME (String) = //p'"), first + "\nPeñalara\n");
+        ASSERT_TRUE(table.Abre(files / "a.dbf", error, true));
+        ASSERT_TRUE(table.SetValorCampo(1, 0, DString("Łódź")) && table.Cierra());
+        EXPECT_EQ(Column("a.dbf", 0), first + ";Łódź;");  // letters that the page lacks
+    }
+}
+
 TEST_F(Tables, AreSortedAndSearchedInTheirImage) {
     ASSERT_TRUE(shapes.Abre(Make("a.dbf", {"ID", "V"}, {{"11", "a"}, {"10", "c"}, {"9", "d"}, {"10", "b"}}),
                             error, nullptr, true));

@@ -365,6 +365,31 @@ TEST_F(Properties, ReturnKeepsAndEscapeGivesBack) {
     }
 }
 
+TEST_F(Properties, TellsWhatIsNoNumberAndNoDate) {
+    const int width = e->Campo("Width", MAG_Counter, 3, "3");
+    panel->Actu_Propiedades();
+    Wait(200);
+    wxUIActionSimulator keyboard;
+    const auto type = [&](int field, const char* text) {
+        const size_t before = messages.size();
+        const TValCampo old = (*e)[field];
+        EditInPlace(field);
+        keyboard.Char('A', wxMOD_CONTROL), Wait(60);
+        for (; *text; text++) keyboard.Char(*text), Wait(60);
+        EXPECT_EQ((*e)[field].valor, old.valor);  // nothing is written before the end
+        keyboard.Char(WXK_TAB), Wait(200);
+        return messages.size() - before;
+    };
+    for (const auto& [field, wrong] : {std::pair{width, "ab"}, {fecha, "31-02-2024"}}) {
+        EXPECT_EQ(type(field, wrong), 1) << wrong;
+        EXPECT_EQ(e->changes, 0) << wrong;
+    }
+    EXPECT_EQ(type(width, "2,5"), 0);
+    EXPECT_EQ((*e)[width].valor, 2.5);
+    EXPECT_EQ(type(fecha, "29-02-96"), 0);
+    EXPECT_EQ(TTemps((*e)[fecha].valor).Anyo, 1996);
+}
+
 TEST_F(Properties, AsksForFiles) {
     const int fichero = e->Campo("Polar", MAG_FileName, 0, "/data/old.pol");
     panel->Actu_Propiedades();

@@ -37,7 +37,7 @@ public:
     bool Retorna_Descripcion_Listas(DString& t) override { return t = descripcion, true; }
     bool Aceptas_Drag(TElementoGPS& e, bool copia) override {
         const auto* itsOwn = dynamic_cast<FieldsElement*>(&e);
-        return accepts && (copia || !itsOwn || !itsOwn->onlyCopy);
+        return accepts && e.Tipo() != OBJ_Multiple && (copia || !itsOwn || !itsOwn->onlyCopy);
     }
     int Dragable(int, int) override { return 2; }
     bool accepts = false, onlyCopy = false;

@@ -184,9 +184,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
 
     Do(CMD_FindGps);
     ASSERT_TRUE(Hears("A GPS has been found"));
-    ASSERT_TRUE(program->WaitForWindows(2));
-    RunningProgram::Keys("Return");
-    ASSERT_TRUE(program->WaitForWindows(1));
+    AnswerBox("Return");
     RunningProgram::Keys("F9");
     ASSERT_TRUE(Hears("conngps_en"));
 
@@ -196,9 +194,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     RunningProgram::Keys("shift+Tab Return");  // each field searches first
     RunningProgram::Picture("driver-address");
     RunningProgram::Keys("Return");
-    ASSERT_TRUE(program->WaitForWindows(2));  // "Follow the roads?"
-    RunningProgram::Keys("Return");
-    ASSERT_TRUE(program->WaitForWindows(1));
+    AnswerBox("Return");  // "Follow the roads?"
     EXPECT_TRUE(Sees(kRoute));
 
     car.DriveTo(kChurch);

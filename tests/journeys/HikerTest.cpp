@@ -91,9 +91,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
     Do(CMD_CutTracksHere);
     ASSERT_TRUE(program->WaitUntil([] { return Line().height < 20; }));
     Do(CMD_CloseTrack);  // the second part
-    ASSERT_TRUE(program->WaitForWindows(2));
-    RunningProgram::Keys("alt+n");
-    ASSERT_TRUE(program->WaitForWindows(1));
+    AnswerBox("alt+n");
     RunningProgram::Click(middle, bottom);
     Do(CMD_SaveTrackAs, "Save track as");
     ChooseFile("Save track as", home / "walk.gpx");
@@ -103,9 +101,7 @@ TEST_F(Hiker, StudiesYesterdaysWalkAndPlansTomorrows) {
           " | wc -l) = " + std::to_string(kWalked));
 
     Do(CMD_NewRoute);
-    ASSERT_TRUE(program->WaitForWindows(2));
-    RunningProgram::Keys("Return");
-    ASSERT_TRUE(program->WaitForWindows(1));
+    AnswerBox("Return");
     for (const int below : {15, 30}) {
         const RunningProgram::Place walk = LineAtRest();
         RunningProgram::Click(walk.x + walk.width / 2 + below, walk.y + walk.height + below);

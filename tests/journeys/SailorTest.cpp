@@ -116,12 +116,6 @@ protected:
                              Typed(place.longitude, first ? "W" : ""));
     }
 
-    void Confirm(size_t windows) {
-        ASSERT_TRUE(program->WaitForWindows(windows));
-        RunningProgram::Keys("Return");
-        ASSERT_TRUE(program->WaitForWindows(1));
-    }
-
     static std::vector<Place> WaypointsOf(const std::string& route) {
         std::vector<Place> places;
         const std::regex waypoint(R"(A ([\d.]+)\D+N ([\d.]+)\D+W)");
@@ -153,11 +147,11 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     ASSERT_TRUE(WaitForWindow("Save map as"));
     RunningProgram::Keys("Return");
     ASSERT_TRUE(RunningProgram::WaitUntil([] { return !IsShown("Save map as"); }));
-    Confirm(2);
+    AnswerBox("Return");
     EXPECT_TRUE(exists(home / "scan.IMP"));
 
     Do(CMD_NewRoute);
-    Confirm(2);
+    AnswerBox("Return");
     for (const Mark& mark : {kHarbour, kBuoy, kIsland}) Click(mark);
     RunningProgram::Keys("Escape");
     RunningProgram::Picture("sailor-route");
@@ -194,10 +188,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     program->Signal(SIGKILL);
     program->WaitForExit();
     Start();
-    ASSERT_TRUE(program->WaitForWindows(2));  // shall the navigation go on?
-    RunningProgram::Picture("sailor-asked");
-    RunningProgram::Keys("alt+n");
-    ASSERT_TRUE(program->WaitForWindows(1));
+    AnswerBox("alt+n");                     // shall the navigation go on?
     EXPECT_TRUE(RunningProgram::WaitUntil(  // it comes back by day or by night, as it was last saved
         [&] { return std::max(Count(kTrack), Count(kTrackByNight)) >= 40; }));
     RunningProgram::Picture("sailor-again");

@@ -196,7 +196,7 @@ TEST_F(MapFiles, TheIndexRecordKeepsASouthernMapInTheSouth) {
 TEST_F(MapFiles, AHyperMapIsPackedAndOpensFromAnotherFolder) {
     UsualMap("work/a/near", 40, kWest, ".jpg"), UsualMap("work/b/far", 200, kWest, ".jpg");
     TMapa& joined = *maps.Crea_Hipermapa();
-    for (const char* name : {"work/a/near.imp", "work/b/far.imp"})
+    for (const char* name : {"work/a/near.imp", "work/b/far.jpg"})
         ASSERT_WORKS(joined.Lee_HLayer(files / name, false, nullptr, error));
     joined.subMaps->maps[0].coarsestScale = 20;
     ASSERT_WORKS(joined.GravateComo(files / "work/b/both.hmap", error, &monitor, nullptr));

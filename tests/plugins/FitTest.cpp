@@ -98,6 +98,19 @@ TEST_F(Fit, AFullDiskKeepsTheOldFile) {
     EXPECT_EQ(folder.Lee("a.fit"), "old");
 }
 
+TEST_F(Fit, AFileWithoutItsEndGivesThePointsBefore) {
+    const std::string whole = FitFile(kMessages);
+    ASSERT_TRUE(Read(folder.Set("a.fit", whole)));
+    const size_t all = points.size();
+    std::string unfinished = whole;  // the device writes the size last
+    unfinished.replace(4, 4, 4, '\0');
+    for (const std::string& file : {unfinished, whole.substr(0, whole.size() - 3)}) {
+        EXPECT_FALSE(Read(folder.Set("a.fit", file)));
+        EXPECT_THAT(err.text, StartsWith("FIT file integrity failed"));
+        EXPECT_GE(points.size() + 1, all);
+    }
+}
+
 TEST_F(Fit, DamageIsRefused) {
     std::string damaged = FitFile(kMessages);
     damaged[40] ^= 1;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <string_view>
@@ -91,6 +92,21 @@ bool Journey::WaitForWindow(const std::string& title, int ms) {
     return RunningProgram::WaitUntil([&] { return IsShown(title); }, ms) &&
            system(("wmctrl -a '" + title + "'").c_str()) == 0 &&
            RunningProgram::WaitUntil([&] { return HasKeys(title); }, ms);
+}
+
+void Journey::AnswerBox(const std::string& keys) const {
+    const auto boxHasKeys = [&] {
+        const std::vector<RunningProgram::Place> windows = program->Windows();
+        if (windows.size() < 2) return false;
+        std::unique_ptr<FILE, int (*)(FILE*)> active(popen("xdotool getactivewindow 2>/dev/null", "r"),
+                                                     pclose);
+        unsigned long id = 0;
+        return active && fscanf(active.get(), "%lu", &id) == 1 &&
+               id != std::ranges::max(windows, {}, &RunningProgram::Place::width).id;
+    };
+    ASSERT_TRUE(RunningProgram::WaitUntil(boxHasKeys));
+    RunningProgram::Keys(keys);
+    ASSERT_TRUE(program->WaitForWindows(1));
 }
 
 void Journey::ChooseFile(const std::string& title, const Path& file) {

@@ -29,6 +29,7 @@ protected:
     static bool WaitForWindow(const std::string& title, int ms = 30000);
     static bool IsShown(const std::string& title);
     static bool HasKeys(const std::string& title);
+    void AnswerBox(const std::string& keys) const;  // the only one above the main window
     // Types the name into the dialog for files with that title, and waits until it has gone.
     static void ChooseFile(const std::string& title, const Path& file);
 

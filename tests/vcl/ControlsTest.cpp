@@ -280,8 +280,12 @@ TEST_F(FormControls, DatesAndTimesArePicked) {
         EXPECT_EQ(form.Heard(), "Time~");
         text.Text = "9:30:00";
         EXPECT_EQ(TTemps(time.DateTime), TTemps(2014, 5, 1, 9, 30, 0));
+        text.Text = "7:45";
+        EXPECT_EQ(TTemps(time.DateTime), TTemps(2014, 5, 1, 7, 45, 0));
+        EXPECT_EQ(time.Refused(), "");
         text.Text = "soon";
         EXPECT_EQ(TTemps(time.DateTime), TTemps(2014, 5, 1, 8, 5, 9));
+        EXPECT_EQ(time.Refused(), "soon");
         time.SetKind(dtkDate);
         EXPECT_FALSE(text.Visible);
 

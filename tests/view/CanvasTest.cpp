@@ -110,6 +110,11 @@ TEST_F(View, ZoomStopsAtItsLimitsAndKeepsThePointUnderTheMouse) {
         EXPECT_LT(distancia(view.target, before), 0.01 / end.limit);  // the map stays where it is
         Look("Lat/Long", 2, 41, 0.02);
     }
+    constexpr float kWholeWorld = 1e-5f;
+    Look("Lat/Long", 2, 41, kWholeWorld);
+    view.Modifica_Escala(1, nullptr);  // as when it is turned
+    view.ZoomFora(&mouse);
+    EXPECT_FLOAT_EQ(view.Escala(), kWholeWorld);
 }
 
 TEST_F(View, FollowingIsSuspendedByDrags) {

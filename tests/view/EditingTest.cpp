@@ -85,6 +85,13 @@ TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
     EXPECT_TRUE(track->Modificado());
 }
 
+TEST_F(Editing, ATrackOfASetIsRenamedWithoutAFile) {
+    ASSERT_TRUE(track->ChangeParent(Made<TConjuntoElemsGPS>(CMD_NewWorkspace)));
+    TValCampo name(0, "Down", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_FileName, name));
+    EXPECT_EQ(track->nombre, "Down");  // without the folder that it came from
+}
+
 TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     const std::string igc = MadeFlight{.wind_east = 3}.Circle(4, 50, 2).Glide(40, 150).Circle(4, 50, 2).Igc();
     std::ofstream(docs / "flight.igc") << igc << "G0123\r\n";
@@ -356,8 +363,12 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
         view->Tool<LineEditor>().Selecciona_Polilinea_Click({600, 500}, true, false);  // as for a menu
     }
     ASSERT_EQ(drawn.NumeroPuntos(), 3);
+    for (const int command : {CMD_Undo, CMD_Undo, CMD_Redo, CMD_Redo}) Run(command);
+    Click({400, 200});  // goes on from the last point, which came back
+    ASSERT_EQ(drawn.NumeroPuntos(), 4);
     EXPECT_NEAR(Pixel(drawn.puntos[2].Coord).x, 300, 1);
-    for (int step = 0; step < 4; step++) Run(CMD_Undo);
+    EXPECT_NEAR(Pixel(drawn.puntos[3].Coord).x, 400, 1);
+    for (int step = 0; step < 5; step++) Run(CMD_Undo);
     EXPECT_EQ(document->Tracks().Numero(), 1);
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 
@@ -380,6 +391,7 @@ TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
     for (const int drawing : {CMD_NewTrack, CMD_NewRoute, CMD_NewRoadRoute}) {
         view->Elimina_Objeto(file[0]);  // which stays in sight for a moment
         Run(drawing);
+        Run(drawing);  // begun anew
         view->Aborta();
         EXPECT_EQ(view->Estado(), VIEW_Normal);
         EXPECT_EQ(file.Numero(), --waypoints);

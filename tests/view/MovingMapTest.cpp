@@ -152,6 +152,23 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
 }
 
+TEST_F(MovingMap, WhatNoUndoBringsBackGoesOnlyAfterAQuestion) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 200});
+    const int recorded = Recording().NumeroPuntos();
+    const double total = Own().Odometros[ODO_Total].GetValue();
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        answer = reply;
+        messages.clear();
+        Run(CMD_DeleteLastSection), Run(CMD_ResetTotalOdometer);
+        EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("last section"),
+                                                   testing::HasSubstr("total distance")));
+        EXPECT_EQ(Recording().NumeroPuntos() == recorded, reply == ANSWER_No);
+        EXPECT_EQ(Own().Odometros[ODO_Total].GetValue(), reply == ANSWER_No ? total : 0);
+    }
+}
+
 TEST_F(MovingMap, AFailedSaveIsToldOnceAndTriedAgain) {
     std::ofstream(docs / "trips") << "no folder";
     Run(CMD_StartRecording);

@@ -181,6 +181,28 @@ TEST_F(OverTerrain, ATrackFromEdgeToEdgeStaysWholeIn3D) {
     EXPECT_NEAR(view->idc.Escala(), flat, flat / 1000);
 }
 
+TEST_F(OverTerrain, AllDataIsSeenIn3DTooAndTheViewBeforeComesBack) {
+    constexpr float kHigh = 3000, kHeading = 0.5f, kScale = 1;
+    Show<TRelieve>(Model());
+    TVolGPS& flight = Show<TVolGPS>(SavedTrack("a.gpx"));
+    for (TPuntVol& point : flight.puntos) point.SetAltura(kHigh);
+    flight.TeModifique();
+    Config->Vistas.Centrar_Mapas = false;
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    IDC_VarnoGPS& camera = view->idc;
+    camera.SetRumboVista(kHeading);
+    camera.Posiciona_Centro_y_Escala(Place(2.08, 41.08), kScale);
+    const vector3D before = camera.target;
+    view->VerTodo(false, false);
+    for (const TPuntVol& point : flight.puntos)
+        EXPECT_TRUE(camera.Punto_Visible(Pixel(point.Coord), 0)) << &point - &flight.puntos[0];
+    view->Ejecuta_Comanda(CMD_PreviousView);
+    EXPECT_FLOAT_EQ(camera.Rumbo(), kHeading);
+    EXPECT_FLOAT_EQ(camera.Escala(), kScale);
+    EXPECT_LT(distancia(camera.target, before), 1);
+}
+
 TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     Show<TRelieve>(Model());
     view->Ejecuta_Comanda(CMD_View3D);

@@ -92,7 +92,7 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     hut.Radio.Set(500);
     AddWaypoint(list, "Spring", 6.008, 44.995);
     TBaliza& bridge = AddWaypoint(list, "Old bridge", 6, 45.01);
-    AddWaypoint(list, "A ford", 6, 45.01);
+    TBaliza& ford = AddWaypoint(list, "A ford", 6, 45.01);
     list.TeModifique();
     list.Pinta_(view, false, nullptr);
     if (TFicheroZKV out; getenv("PICTURES") && out.Abre((Path(getenv("PICTURES")) / "waypoints.bmp").c_str(),
@@ -113,6 +113,16 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     inName.x += 25;
     int within = 5;
     EXPECT_EQ(list.Pick(view, inName, within), &bridge);
+    const auto rowOfName = [&] {
+        std::vector<unsigned> pixels;
+        for (int x = inName.x; x < inName.x + 30; x++) pixels.push_back(picture.GetPixel(x, inName.y).color);
+        return pixels;
+    };
+    const std::vector<unsigned> name = rowOfName();
+    ford.Pinta(view, true, true, TBaliza::Selected);  // over its name, wherever that is
+    EXPECT_TRUE(rowOfName() == name);
+    bridge.Pinta(view, true, true, TBaliza::Selected);
+    EXPECT_FALSE(rowOfName() == name);
 
     Config->Balizas.Hide_Found_Geocaches = true;
     TValCampo found(0, "Found it", nullptr);

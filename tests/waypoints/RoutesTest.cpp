@@ -43,6 +43,14 @@ TEST_F(Routes, AreMeasured) {
     }
 }
 
+TEST_F(Routes, ALegToTheNorthIsToldAs000) {
+    for (const double west : {0.0, 0.0001}) {
+        DString hint;
+        String_Distancia_Rumbo_S(Place(5.95, 0), Place(5.95 - west, 0.1), hint);
+        EXPECT_GE(hint.strstr("= 000°"), 0) << hint.c_str();
+    }
+}
+
 TEST_F(Routes, DistancesFollowEdits) {
     const double before = route.Distancia_Total();
     ASSERT_TRUE(route.Inserta_Waypoint_Coord(Place(6, 0.11)));

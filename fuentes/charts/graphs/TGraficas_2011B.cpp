@@ -1,6 +1,7 @@
 #include "charts/graphs/TGraficas_2011B.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
@@ -20,6 +21,7 @@ constexpr TColorIG kRouteColour(242, 242, 0), kOddLeg(200, 200, 255);
 constexpr int kWidestPen = 8;
 constexpr int kUnsettled = 64;  // the last points of a track, whose speeds later ones may still change
 constexpr double kDay = 86400;
+constexpr double kNearlyFullTurn = 2 * std::numbers::pi - 1e-4;  // radians; north may come as 360 degrees
 
 ChartQuantity QuantityOf(TEnumCampo field) {
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
@@ -55,6 +57,7 @@ public:
         offset_ = Converted(0);
         factor_ = Converted(1) - offset_;
         linear_ = std::abs(Converted(10) - (offset_ + 10 * factor_)) < 1e-9 * (1 + std::abs(factor_));
+        if (axis.magnitude == MAG_Angle) fullTurn_ = Converted(kNearlyFullTurn);
     }
 
     double At(int i) {
@@ -62,7 +65,7 @@ public:
         if (track_) {
             if (const auto value = track_->PointValue(axis_.field, i))
                 last_ = linear_ ? offset_ + factor_ * *value : Converted(*value);
-            return last_;
+            return last_ > fullTurn_ ? last_ = 0 : last_;
         }
         TValCampo value;
         TParamsRetValCampo request{.lists = true};
@@ -77,7 +80,8 @@ private:
     TVolGPS* const track_;
     const ChartQuantity axis_;
     double last_, offset_ = 0, factor_ = 1;
-    bool linear_ = true;  // not so minutes per kilometre
+    double fullTurn_ = INFINITY;  // of headings: from there on it is 0
+    bool linear_ = true;          // not so minutes per kilometre
 };
 
 // Gives the points of a track their section and colour, in ascending order.

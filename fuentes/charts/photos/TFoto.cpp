@@ -54,6 +54,13 @@ const ShownTag* ShownTagOf(int held) {  // null: it isn't shown
     return found != std::end(kShownTags) ? found : nullptr;
 }
 
+DString TextOf(const TTifTag& tag) {
+    DString text = tag.StrDescriptDatos();
+    if (tag.number == TAG_DateTime || tag.number == TAG_DateTimeOriginal)  // as all dates are shown
+        if (TTemps time; time.Lee_Fecha_aaaa_mm_dd_hora(text, " :")) time.A_str_dd_mm_aaaa_hora(text);
+    return text;
+}
+
 // -1: it is no field of a tag.
 int HeldNumberOf(TEnumCampo field) {
     const char* const key = field >= CAMPO_FirstRegistered ? IDCampoRegistrado(field) : nullptr;
@@ -207,7 +214,7 @@ bool TFoto::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
         value.objeto = thumbnail.Picture();
     } else {
         const TTifTag* const tag = TagOf(field);
-        if (tag) value.texto = tag->StrDescriptDatos();
+        if (tag) value.texto = TextOf(*tag);
         return tag || HeldNumberOf(field) == kComment.HeldNumber();
     }
     return true;

@@ -16,12 +16,18 @@
 
 namespace {
 
+// A pixel for each cell; a paged image has one for each node.
+TSizeIG ImageSize(const Tdem& grid, bool paged) {
+    return paged ? TSizeIG{grid.columns, grid.rows}
+                 : TSizeIG{std::max(grid.columns - 1, 1), std::max(grid.rows - 1, 1)};
+}
+
 // Serves the heights in memory as a top-down image of 16 bits: a pixel for each cell.
 class TDemGrandesBitmaps : public TVisorGrandesBitmaps {
 public:
     explicit TDemGrandesBitmaps(const Tdem& grid) : grid_(grid) {
-        width = std::max(grid.columns - 1, 1);
-        height = -std::max(grid.rows - 1, 1);
+        const TSizeIG size = ImageSize(grid, false);
+        width = size.cx, height = -size.cy;
     }
 
     void Deletea() override {}
@@ -96,7 +102,8 @@ void Tdem::Crea_Chart_Calibrado(TMapa& map) const {
         map.viewProjection = std::make_unique<TProyeccion>();
         map.viewProjection->Set_Proyeccion(PROY_Mercator);
     }
-    map.imageWidth = columns, map.imageHeight = rows;
+    const TSizeIG size = ImageSize(*this, raster_ != nullptr);
+    map.imageWidth = size.cx, map.imageHeight = size.cy;
     map.bitsPerPixel = 16;
     map.fitMode = MT_Axes;
     map.projectedPoints = true;
@@ -125,7 +132,8 @@ void Tdem::CancelaFiltros() {
 
 void Tdem::Pinta_Vect(IDCcoord& idc) const {
     if (!Config->DEM.Pinter_Recuadros_DEM) return;
-    const TPointIG corners[] = {{0, 0}, {columns, 0}, {columns, rows}, {0, rows}, {0, 0}};
+    const auto [right, bottom] = ImageSize(*this, raster_ != nullptr);
+    const TPointIG corners[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}, {0, 0}};
     std::vector<TPointIG> outline;
     for (const TPointIG& corner : corners) {
         TPuntoCoord place;

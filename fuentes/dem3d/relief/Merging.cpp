@@ -1,5 +1,6 @@
-// All open grids as one: each row of the new lattice takes the nodes of the grids that it crosses.
+// All open grids as one: each row of the new lattice takes the heights of the grids that it crosses.
 #include <algorithm>
+#include <array>
 
 #include "base/TMonitorProc.h"
 #include "dem3d/gridfiles/GridText.h"
@@ -9,10 +10,13 @@ using gridtext::Fail;
 
 namespace {
 
-constexpr double kNodeReach = 0.501;  // cells: half of one, and no gap between two grids
+// In cells. Beyond its border a grid answers for half a cell, where no other one has data: no gap is left
+// between two of them.
+constexpr double kOnNode = 0.01, kOnBorder = 0.05, kNodeReach = 0.501;
 
-// `at`: within the reach of a node.
-int NearestNode(double at, int count) { return std::min(int(at + 0.5), count - 1); }
+bool IsInReach(double at, int count, double reach) { return at >= -reach && at <= count - 1 + reach; }
+
+bool IsOnNode(double at) { return std::abs(at - std::round(at)) < kOnNode; }
 
 struct TDemsXproy {
     Tdem* grid;
@@ -37,10 +41,12 @@ public:
     bool ReadRow(int row, std::span<int16_t> heights) {
         std::ranges::fill(heights, int16_t(Tdem::kHole));
         for (TDemsXproy& source : sources_)
-            if (SharesPlane(*source.grid) && !Crosses(*source.grid, row)) Release(source);
-        return std::ranges::all_of(sources_, [&](TDemsXproy& source) {
-            if (!SharesPlane(*source.grid)) return TakePoints(source, row, heights);
-            return !Crosses(*source.grid, row) || TakeRun(source, row, heights);
+            if (SharesPlane(*source.grid) && !Crosses(*source.grid, row, kNodeReach)) Release(source);
+        return std::ranges::all_of(std::array{kOnBorder, kNodeReach}, [&](double reach) {
+            return std::ranges::all_of(sources_, [&](TDemsXproy& source) {
+                if (!SharesPlane(*source.grid)) return TakePoints(source, row, reach, heights);
+                return !Crosses(*source.grid, row, reach) || TakeRun(source, row, reach, heights);
+            });
         });
     }
 
@@ -49,9 +55,8 @@ private:
         return grid.datum == output_.datum && grid.projection == output_.projection;
     }
 
-    bool Crosses(const Tdem& grid, int row) const {
-        const double at = grid.GridPosition(output_.NodePlace(0, row)).y;
-        return at >= -kNodeReach && at <= grid.rows - 1 + kNodeReach;
+    bool Crosses(const Tdem& grid, int row, double reach) const {
+        return IsInReach(grid.GridPosition(output_.NodePlace(0, row)).y, grid.rows, reach);
     }
 
     bool Open(TDemsXproy& source) {
@@ -64,44 +69,77 @@ private:
         if (std::exchange(source.opened, false)) source.grid->CloseBits();
     }
 
-    bool TakeRun(TDemsXproy& source, int row, std::span<int16_t> heights) {
+    bool TakeRun(TDemsXproy& source, int row, double reach, std::span<int16_t> heights) {
         const Tdem& grid = *source.grid;
         const vector2D start = grid.GridPosition(output_.NodePlace(0, row));
         const double step = output_.cellWidth / grid.cellWidth;
-        const int first = std::max(TruncInt(std::ceil((-kNodeReach - start.x) / step)), 0);
-        const int last = std::min(TruncInt(std::floor((grid.columns - 1 + kNodeReach - start.x) / step)),
-                                  output_.columns - 1);
-        if (first > last) return true;
+        const int first = std::max(TruncInt(std::ceil((-reach - start.x) / step)), 0);
+        const int last =
+            std::min(TruncInt(std::floor((grid.columns - 1 + reach - start.x) / step)), output_.columns - 1);
+        const double firstNode = start.x + first * step;
+        const bool sharesNodes = IsOnNode(start.y) && IsOnNode(firstNode) &&
+                                 std::abs(step - std::round(step)) * (last - first) < kOnNode;
+        if (first > last || (sharesNodes && reach == kNodeReach)) return true;
+        const std::span<int16_t> out = heights.subspan(size_t(first), size_t(last - first + 1));
+        if (std::ranges::find(out, Tdem::kHole) == out.end()) return true;
         if (!Open(source)) return false;
-
-        const auto nodeOf = [&](int column) { return NearestNode(start.x + column * step, grid.columns); };
-        const int firstNode = nodeOf(first);
-        run_.resize(size_t(nodeOf(last) - firstNode + 1));
-        grid.ReadRow(NearestNode(start.y, grid.rows), firstNode, run_);
-        int16_t* const out = heights.data() + first;
-        const int16_t* const run = run_.data();
-        const int count = last - first + 1;
-        constexpr double kLeastDrift = 0.01;
-        if (std::abs(step - 1) * count < kLeastDrift && std::ssize(run_) == count) {
-            for (int i = 0; i < count; i++) out[i] = out[i] == Tdem::kHole ? run[i] : out[i];
-        } else {
-            for (int i = 0; i < count; i++)
-                if (out[i] == Tdem::kHole) out[i] = run[nodeOf(first + i) - firstNode];
-        }
+        sharesNodes ? CopyNodes(grid, TruncInt(std::round(start.y)), TruncInt(std::round(firstNode)),
+                                TruncInt(std::round(step)), out)
+                    : Interpolate(grid, start.y, firstNode, step, out);
         return true;
     }
 
+    void CopyNodes(const Tdem& grid, int row, int firstNode, int step, std::span<int16_t> out) {
+        above_.resize((out.size() - 1) * size_t(step) + 1);
+        grid.ReadRow(row, firstNode, above_);
+        const int16_t* const run = above_.data();
+        if (step == 1) {
+            for (size_t i = 0; i < out.size(); i++) out[i] = out[i] == Tdem::kHole ? run[i] : out[i];
+        } else {
+            for (size_t i = 0; i < out.size(); i++)
+                if (out[i] == Tdem::kHole) out[i] = run[i * size_t(step)];
+        }
+    }
+
+    // Between four nodes; beside holes it is the nearest one that counts.
+    void Interpolate(const Tdem& grid, double row, double firstNode, double step, std::span<int16_t> out) {
+        const auto nodeOf = [&](size_t i) {
+            return std::clamp(firstNode + double(i) * step, 0.0, grid.columns - 1.0);
+        };
+        const double y = std::clamp(row, 0.0, grid.rows - 1.0);
+        const int top = int(y), begin = int(nodeOf(0)), end = int(std::ceil(nodeOf(out.size() - 1)));
+        above_.resize(size_t(end - begin + 1));
+        below_.resize(above_.size());
+        grid.ReadRow(top, begin, above_);
+        grid.ReadRow(std::min(top + 1, grid.rows - 1), begin, below_);
+        const double down = y - top;
+        for (size_t i = 0; i < out.size(); i++) {
+            if (out[i] != Tdem::kHole) continue;
+            const double x = nodeOf(i) - begin;
+            const size_t left = size_t(x), right = std::min(left + 1, above_.size() - 1);
+            const double across = x - double(left);
+            const int16_t nodes[] = {above_[left], above_[right], below_[left], below_[right]};
+            out[i] = std::ranges::count(nodes, Tdem::kHole)
+                         ? nodes[(down < 0.5 ? 0 : 2) + (across < 0.5 ? 0 : 1)]
+                         : int16_t(std::lround(std::lerp(std::lerp(nodes[0], nodes[1], across),
+                                                         std::lerp(nodes[2], nodes[3], across), down)));
+        }
+    }
+
     // Of a grid on another datum or in another projection.
-    bool TakePoints(TDemsXproy& source, int row, std::span<int16_t> heights) {
+    bool TakePoints(TDemsXproy& source, int row, double reach, std::span<int16_t> heights) {
+        const Tdem& grid = *source.grid;
         for (int column = 0; column < output_.columns; column++) {
             int16_t& height = heights[size_t(column)];
             TPuntoCoord place;
+            vector2D projected;
             if (height != Tdem::kHole || !output_.Obten_Coord(column, row, place) ||
-                !source.grid->Punto_Pertenece(place, false, false))
+                !grid.ToProjected(place, projected))
                 continue;
+            const vector2D at = grid.GridPosition(projected);
+            if (!IsInReach(at.x, grid.columns, reach) || !IsInReach(at.y, grid.rows, reach)) continue;
             if (!Open(source)) return false;
-            height = int16_t(
-                std::min<float>(source.grid->Calcula_Altura_Punto(place, ALT_Node, Tdem::kHole), INT16_MAX));
+            Interpolate(grid, at.y, at.x, 0, {&height, 1});
         }
         return true;
     }
@@ -110,7 +148,7 @@ private:
     DString& error_;
     TMonitorProc* monitor_;
     std::vector<TDemsXproy> sources_;
-    std::vector<int16_t> run_;
+    std::vector<int16_t> above_, below_;  // rows of a source
 };
 
 bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
@@ -126,12 +164,24 @@ bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
     return true;
 }
 
+// On another datum it lies elsewhere in the lattice's own coordinates.
+void Include(const Tdem& grid, const Tdem& lattice, TRectIGd& box) {
+    if (grid.datum == lattice.datum) return box.Crece_Incluyendo(grid.plane);
+    TRect4d corners;
+    grid.plane.Exporta_Perimetro(corners.corner);
+    for (const vector2D& corner : corners.corner) {
+        TPuntoCoord place;
+        if (vector2D at; grid.ToCoord(corner, place) && lattice.ToProjected(place, at))
+            box.Crece_Incluyendo(at.x, at.y);
+    }
+}
+
 bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int level, Tdem& output,
                  DString& error) {
     constexpr double kLongestSide = 1 << 28;
     const Tdem& first = *reliefs.front()->grid;
     TRectIGd box = first.plane;
-    for (const TRelieve* relief : reliefs) box.Crece_Incluyendo(relief->grid->plane);
+    for (const TRelieve* relief : reliefs) Include(*relief->grid, first, box);
     if (area) {
         TRectCoord onDatum = *area;
         onDatum.Convierte_Datum(-1, first.datum);

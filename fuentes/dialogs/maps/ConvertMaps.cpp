@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "base/MessageBoxCodes.h"
+#include "base/CarefulQuestion.h"
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
+#include "vcl/dialogs/MessageBox.h"
 
 namespace {
 
@@ -74,7 +75,8 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
     if (const int existing =
             static_cast<int>(std::ranges::count(job.conversions, true, &Job::Conversion::replaces))) {
         // "RMAP files of these names exist already:..."
-        const int answer = forms::AskYesNoCancel(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing));
+        const int answer = Application_MessageBox(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing),
+                                                  nullptr, MB_YesNoCancel | MB_Warning | MB_NoFirst);
         if (answer != ANSWER_Yes && answer != ANSWER_No) return false;
         if (answer == ANSWER_No)
             std::erase_if(job.conversions, [](const Job::Conversion& c) { return c.replaces; });

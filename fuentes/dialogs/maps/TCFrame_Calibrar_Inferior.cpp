@@ -230,6 +230,9 @@ void TCFrame_Calibrar_Inferior::Closing() {
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     if (openAgain.strlen())
         view.Post([&view, workspace = openAgain, made = RefElemento(saved_ ? map : nullptr)] {
+            // It waits while the next image is being calibrated.
+            auto* next = MainWindow ? MainWindow->Frames().Find<TCFrame_Calibrar_Inferior>() : nullptr;
+            if (next && next->Map()) return void(next->openAgain = workspace);
             OpenAgain(view, workspace, static_cast<TMapa*>(static_cast<TElementoGPS*>(made)));
         });
 }
@@ -305,6 +308,8 @@ void TCFrame_Calibrar_Inferior::Actu_Botones() {
     // "Another point", "Next"
     frame_->BotSiguiente->Caption = last ? PtrIdiomaDef->Mapas[40] : PtrIdiomaDef->Windows[9];
     frame_->BotAtras->Enabled = page_ > ProjectionPage;
+    for (const TFrame_Calibrar_Punto* page : pointPages)
+        page->BotEliminarPunto->Enabled = std::ssize(pointPages) > kFewestPoints;
 }
 
 void TCFrame_Calibrar_Inferior::TranslateTexts() {
@@ -346,7 +351,7 @@ void TCFrame_Calibrar_Inferior::Next() {
 void TCFrame_Calibrar_Inferior::EliminaPunto() {
     if (!Map() || !ActivePoint() || Map()->points.Numero() <= kFewestPoints) return;
     // "Delete this calibration point?"
-    if (!ActivePoint()->IsBlank() && !forms::AskYesNo(PtrIdiomaDef->Mapas[42])) return;
+    if (!ActivePoint()->IsBlank() && !forms::AskCarefully(PtrIdiomaDef->Mapas[42])) return;
     if (!Map()) return;
     EliminaPunto(page_ - FirstPointPage);
     Recalcula_Pinta_Mapa(false);

@@ -10,6 +10,7 @@
 #include "geo/positions/Distances.h"
 #include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
+#include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizas.h"
@@ -25,6 +26,7 @@ bool IsPlaced(const vector2D& pixel) { return pixel.x > -0.5 && pixel.y > -0.5; 
 void TFrame_Calibrar_Punto::DeclareControls() {
     Find(EditX, "EditX");
     Find(EditY, "EditY");
+    Find(BotEliminarPunto, "BotEliminarPunto");
     DeclareEventVCL(&TFrame_Calibrar_Punto::BotUsarWaypointClick,
                     "TFrame_Calibrar_Punto::BotUsarWaypointClick");
     DeclareEventVCL(&TFrame_Calibrar_Punto::BotVerPuntoClick, "TFrame_Calibrar_Punto::BotVerPuntoClick");
@@ -148,7 +150,7 @@ void TFrame_Calibrar_Punto::Take(const TPuntoCoord& place) {
 bool TFrame_Calibrar_Punto::Click_Punto(const vector2D& pixel, const TPuntoCoord* offered) {
     if (pixel.x < 0 || pixel.y < 0 || LiesOnAnother(pixel, nullptr, true)) return false;
     if (IsPlaced(Point().pixel) &&
-        !forms::AskYesNo(
+        !forms::AskCarefully(
             forms::Filled(PtrIdiomaDef->Mapas[47], DString() << Num_Punto_Frame())))  // "Move point %d?"
         return false;
     if (!panel_->Map()) return false;

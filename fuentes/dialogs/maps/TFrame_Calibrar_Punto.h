@@ -2,6 +2,7 @@
 #include "dialogs/FormFields.h"
 #include "vcl/forms/Forms.h"
 
+class TButton;
 class TCFrame_Calibrar_Inferior;
 class TFrame_Coordenadas;
 struct TPuntoCoord;
@@ -24,6 +25,7 @@ public:
     void Actu_Coords();
 
     TEdit *EditX = nullptr, *EditY = nullptr;
+    TButton* BotEliminarPunto = nullptr;
     TFrame_Coordenadas* Frame_Coordenadas = nullptr;
 
 private:

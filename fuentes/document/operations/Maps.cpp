@@ -23,6 +23,10 @@ std::vector<TMapa*> UsersMaps(TCjtoCharts& maps) {
     return own;
 }
 
+void TellWhere(const char* text, const TStringNomFitx& file) {
+    ElemsIO.MessageBoxIO(DString().Dsprintf(text, file.c_str()), PtrIdiomaDef->ProgramName(), MB_Information);
+}
+
 }  // namespace
 
 bool TDatos_VarnoGPS::MsgUnSoloMapaRaster() {
@@ -62,8 +66,10 @@ bool TDatos_VarnoGPS::CrearSubmapaSelect(TMapa* source, TMapa& target, const TRe
     // Saved like any map: that knows all formats which the dialog lists.
     const bool saved = cut && target.GravateComo(name, error, monitor, nullptr);
     ElemsIO.MessageBoxIO2(saved, error);
-    if (saved) Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
-    return saved;
+    if (!saved) return false;
+    Mapas().mapIndex->Anyade_Chart_Lista_Marcos(name, false);
+    TellWhere(PtrIdiomaDef->Mapas[21970], name);  // "The part of the map is in %s."
+    return true;
 }
 
 void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
@@ -83,7 +89,8 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
     cut.part.nombre.Cambia_Ext("VDEM");
-    ElemsIO.Guarda_Elemento_Como(cut.part, TA_None);
+    if (ElemsIO.Guarda_Elemento_Como(cut.part, TA_None))
+        TellWhere(PtrIdiomaDef->Relieves[22620], cut.part.nombre);  // "The elevation model is in %s."
 }
 
 void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {

@@ -82,7 +82,19 @@ bool TDatos_VarnoGPS::Guardar_Todo(bool ask) {
     return AskToSave(changed, ask);
 }
 
-bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) { return AskToSave(Collection(OBJ_TrackSet), ask); }
+// Those that lie in a file with others, too.
+bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) {
+    TElementoGPS& tracks = *Collection(OBJ_TrackSet);
+    VectorP<TElementoGPS> files(10, 10, false);
+    std::unordered_set<const TElementoGPS*> taken;
+    for (int i = 0; i < tracks.Numero(); i++) {
+        const TElementoGPS* track = tracks.ElemN(i);
+        TElementoGPS* file = track && track->Modificado() ? track->GetPersistentElem() : nullptr;
+        if (file && taken.insert(file).second) files.Anyade(file);
+    }
+    return AskToSave(files, ask);
+}
+
 bool TDatos_VarnoGPS::Guarda_Rutas_Preguntando(bool ask) { return AskToSave(Collection(OBJ_RouteSet), ask); }
 bool TDatos_VarnoGPS::Guarda_Mapas_Preguntando(bool ask) { return AskToSave(Collection(OBJ_MapSet), ask); }
 bool TDatos_VarnoGPS::Guardar_Relieves_Preguntando(bool ask) {

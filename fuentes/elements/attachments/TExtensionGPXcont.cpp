@@ -1,6 +1,7 @@
 // GPX extensions, and what a container does with them.
 #include "elements/attachments/TExtensionGPXcont.h"
 
+#include "base/TTemps.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCamposXML.h"
@@ -25,6 +26,18 @@ const TItemXML* FollowNames(const TItemXML& node, const TPalabrasStr& parts, int
 DString WithoutTags(DString text) {
     Remove_HTML_Tags_Str(text);
     return text;
+}
+
+// A moment as its day, since services make up the time of a visit; any other text without its tags.
+DString AsRead(const DString& text) {
+    constexpr int kAfterDay = 10;
+    TTemps moment;
+    if (text.strlen() <= kAfterDay || text[kAfterDay] != 'T' || text.strchr(' ') >= 0 ||
+        !Lee_Temps_GPX(text, moment))
+        return WithoutTags(text);
+    DString day;
+    moment.A_str_dd_mm_aaaa(day);
+    return day;
 }
 
 }  // namespace
@@ -72,7 +85,7 @@ TItemXML* Busca_Item_Id(const TItemXML& node, const TPalabrasStr& parts, int fir
 
 void GetAllStringsItem(const TItemXML& node, DString& out) {
     if (node.IsAttribute) return;
-    if (node.Value.strlen()) out << WithoutTags(node.Value) << "\r\n";
+    if (node.Value.strlen()) out << AsRead(node.Value) << "\r\n";
     for (int i = 0; i < node.Numero(); i++) GetAllStringsItem(node[i], out);
     if (node.Numero() > 1) out << "\r\n";
 }

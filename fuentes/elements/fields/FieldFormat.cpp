@@ -10,6 +10,8 @@
 #include "geo/math/Rounding.h"
 #include "settings/TConfig.h"
 
+constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
+
 static bool IsNavigationDistance(int campo) {
     switch (campo) {
         case CAMPO_NavDistanceToNextPoint:
@@ -36,6 +38,13 @@ TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser) {
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
     const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude);
     return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
+}
+
+bool StartsNumber(const DString& t) {
+    int i = 0;
+    while (t[i] == ' ') i++;
+    if (t[i] == '-' || t[i] == '+') i++;
+    return Disdigit(t[i]) || ((t[i] == '.' || t[i] == ',') && Disdigit(t[i + 1]));
 }
 
 double InInternationalUnit(TEnumCampo field, const TValCampo& written) {
@@ -95,7 +104,7 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
         val.valor = exacto;
     }
     constexpr double kFullTurn = 360, kRoundsToIt = kFullTurn - 0.5;
-    if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn) n = 0;  // north is 000
+    if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn + kFloatError) n = 0;  // north is 000
 }
 
 int FieldFormat::Decimals(double& n, int unidad) const {
@@ -149,7 +158,6 @@ void FieldFormat::Format(TValCampo& val) const {
     if (!std::isfinite(n)) return;
     if (magnitude_ == MAG_MapScale && ofUser_ == UNI_MapScale) val.texto = "1:";
     const int decimals = Decimals(n, val.unidad);
-    constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else

@@ -9,6 +9,8 @@ bool IsStretchDistance(TEnumCampo field);
 // Writes a figure as all fields do: its last digit goes up as soon as anything visible is left behind it.
 void WriteFigure(DString& text, double n, int decimals);
 
+bool StartsNumber(const DString& text);  // a unit may follow
+
 // The number of a value that was written for the user, in the international unit again.
 double InInternationalUnit(TEnumCampo field, const TValCampo& written);
 

@@ -183,7 +183,7 @@ inline constexpr TypeRow kTypes[] = {
      {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}}},
     {TA_Texto, "TXT", "", {{Literal, ALWAYS, "{G33}|*.txt"}}},  // "Text files (*.txt)"
     {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {All, ALWAYS, "Icon"}}},
-    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {All, ALWAYS, "3D Icons"}}},
+    {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {All, ALWAYS, "{E24180}"}}},  // "3D Icons"
     {TA_Html, "html", "", {{Literal, ALWAYS, "{E15} (*.HTM,*.HTML,*.XHTML)|*.htm;*.html"}}},  // "Web pages"
     // "Workspaces"
     {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},

@@ -7,6 +7,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
 #include "elements/TElementoGPSMultipleProps.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/undo/MeasuredUndo.h"
@@ -183,8 +184,9 @@ bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
 // ---- Complete edits
 
 // To the byte. A layer's value, for one, doesn't bring back that it had none of its own.
-static bool ComesBack(int step, TTipoObjetoGPS kind) {
+static bool ComesBack(int step, TEnumCampo field, TTipoObjetoGPS kind) {
     if (step != TUndoEditElementoGPS::FIELD) return kind != OBJ_Photo;
+    if (field == CAMPO_WaypointVisit || field == CAMPO_WaypointVisitComment) return true;  // not in its file
     return kind == OBJ_Track || kind == OBJ_Route || kind == OBJ_WaypointFile;
 }
 
@@ -221,7 +223,7 @@ CompleteEdit::~CompleteEdit() {
     if (begin == end || !std::all_of(begin + 1, end, [](auto& s) { return s->agrupado; })) return;
     for (auto step = begin; step != end; step++) {
         const TElementoGPS* const e = NumberedElement((*step)->elemento);
-        (*step)->complete = !e || ComesBack((*step)->tipo, e->Tipo());
+        (*step)->complete = !e || ComesBack((*step)->tipo, (*step)->campo, e->Tipo());
         std::erase_if((*step)->changes, [&](auto& change) { return before_.contains(change.element); });
     }
     for (const auto& [number, state] : before_)

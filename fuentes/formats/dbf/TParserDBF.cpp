@@ -18,7 +18,8 @@ constexpr int kBlockSize = 32;  // of the header's start, and of each column's d
 constexpr int kCountPosition = 4, kLanguagePosition = 29, kNameSize = 11, kLargestSize = 65535;
 constexpr char kEndOfColumns = 0x0D, kEndOfRecords = 0x1A;
 constexpr int kWarningUnreadable = 17001, kRareError = 4;
-constexpr int kUnknownEightBitPage = 1;
+constexpr int kUnknownEightBitPage = 1, kWindowsLatin = 1252, kUtf8 = 65001;
+constexpr uint8_t kPageOfSystem = 0x57;
 
 constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kChange = kRead | TFicheroZKV::MF_InPlace;
@@ -69,7 +70,7 @@ int NamedCodepage(const TStringNomFitx& table) {
     return TCodePageHelper::CodepageNameToNum(name);
 }
 
-// What the header's language byte says; 0: nothing. 0x57 is the page of whatever system wrote it.
+// What the header's language byte says; 0: nothing, as kPageOfSystem, which is that of whoever wrote it.
 int LanguagePage(uint8_t language) {
     static constexpr std::pair<uint8_t, int> kPages[] = {
         {0x01, 437},  {0x02, 850},  {0x03, 1252}, {0x26, 866},  {0x4D, 936},  {0x58, 1252},
@@ -116,7 +117,9 @@ bool TParserDBF::WorkOnCopy(const TStringNomFitx& copy, DString& error) {
 bool TParserDBF::ReadHeader(DString& error) {
     char block[kBlockSize];
     if (!file_.LeeTokenBin(block, kBlockSize) || block[0] != kVersion) return Corrupted(error);
-    if (!codepage) codepage = LanguagePage(uint8_t(block[kLanguagePosition]));
+    const auto language = uint8_t(block[kLanguagePosition]);
+    if (!codepage) codepage = LanguagePage(language);
+    pageIfAscii_ = language == kPageOfSystem ? kWindowsLatin : kUtf8;  // as other programs take it
     ByteReader header(block + kCountPosition, kBlockSize - kCountPosition);
     const int count = header.I32(), statedSize = header.U16();
     recordLength_ = header.U16();
@@ -165,6 +168,7 @@ bool TParserDBF::Crea(const TStringNomFitx& name, DString& error) {
     }
     writable_ = file_.Abre(name, kCreate, &error);
     if (!writable_) return false;
+    pageOfTexts_ = TCodePageHelper::Normalise(codepage);
 
     const char zeros[kBlockSize] = {};
     TTempsUTC today;
@@ -189,6 +193,7 @@ bool TParserDBF::CreaCopiandoHeader(const TStringNomFitx& name, const TParserDBF
 bool TParserDBF::Cierra(DString* error) {
     DeleteCache();
     count_ = 0;
+    pageOfTexts_.reset();
     writable_ = false;
     return !file_.Abierto() || file_.CierraEx(true, error);
 }
@@ -282,10 +287,31 @@ void TParserDBF::GetValorCampo(int record, int column, DString& value) {
     Decode({start, end}, codepage, value);
 }
 
+int TParserDBF::PageOfTexts() {
+    if (codepage > 0) return codepage;
+    for (int record = 0; record < count_ && !pageOfTexts_; record++)
+        if (const std::string_view texts = Bytes(record, 0, recordLength_); !IsAscii(texts))
+            pageOfTexts_ = TCodePageHelper::ReadingPage(texts, kUnknownEightBitPage);
+    if (!pageOfTexts_) pageOfTexts_ = 0;
+    return *pageOfTexts_;
+}
+
+// Other programs don't look at the letters of each text, so all get the same page, unless it lacks some.
+int TParserDBF::PageFor(const CDString& text) {
+    if (codepage > 0 || IsAscii(text.View())) return codepage;
+    const int known = PageOfTexts(), page = known ? known : pageIfAscii_;
+    std::string stored, back;
+    TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored);
+    TCodePageHelper::Convierte(stored, page, text.GetCodepage(), back);
+    const int used = back == text.View() ? page : kUtf8;
+    if (!known) pageOfTexts_ = used;
+    return used;
+}
+
 bool TParserDBF::SetValorCampo(int record, int column, const CDString& value) {
     const TCampoDBF& place = columns[column];
     if (column == sortedColumn_) sortedColumn_ = -1;
-    return Write(record, place.offset + 1, Encode(value, codepage, place.width, ' '));
+    return Write(record, place.offset + 1, Encode(value, PageFor(value), place.width, ' '));
 }
 
 void TParserDBF::GetRegistro(int record, char* bytes) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -50,7 +51,8 @@ public:
     virtual ~TParserDBF() = default;
 
     VectorS<TCampoDBF> columns;
-    int codepage = 0;  // of the stored texts; 0: the program's. Set it before opening
+    int codepage = 0;   // of the stored texts; 0: unknown, or a new table's own. Set it before opening
+    int PageOfTexts();  // told by their letters when it is unknown; 0: they are ASCII
 
     // ---- The file (TParserDBF.cpp) ----
     // else, or when it must, to be read
@@ -118,12 +120,15 @@ private:
     char* InImage(int record) { return image_.data() + size_t(record) * recordLength_; }
     std::string_view Bytes(int record, int offset, int size);  // valid until the next call
     bool Write(int record, int offset, std::string_view bytes);
+    int PageFor(const CDString& text);
     long long Key(int record, int column, bool asReal);
 
     TStringNomFitx name_;
     TFicheroZKV file_;
     bool writable_ = false, cached_ = false, sortedAsReal_ = false;
     int headerSize_ = 0, recordLength_ = 0, count_ = 0;
+    int pageIfAscii_ = 0;             // of new texts
+    std::optional<int> pageOfTexts_;  // none: nobody has asked for it
     int sortedColumn_ = -1;
     int autoID_ = 0;              // the last number that MueveCampo gave
     std::vector<char> image_;     // the records

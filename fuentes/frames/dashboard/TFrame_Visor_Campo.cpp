@@ -2,6 +2,7 @@
 
 #include "base/Platform.h"
 #include "base/System.h"
+#include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/FieldFormat.h"
@@ -158,6 +159,7 @@ void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
 }
 
 void TFrame_Visor_Campo::MenuVisorResetearValorClick(TvclObject*) {
-    view_.Datos().Flota().Reset_Odometro(field == CAMPO_TotalDistance ? ODO_Total : ODO_Trip);
-    Actualiza();
+    const wxWeakRef<wxWindow> alive = this;
+    view_.Ejecuta_Comanda(field == CAMPO_TotalDistance ? CMD_ResetTotalOdometer : CMD_ResetTripOdometer);
+    if (alive) Actualiza();
 }

@@ -4,6 +4,7 @@
 
 #include "drawing/IDC.h"
 #include "drawing/text/TPDAUIEngineFont.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "vcl/painting/SmoothShapes.h"
 
@@ -69,11 +70,14 @@ void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> 
     shapes.Polygon({foot + across, AngToPoint(centre, angle, radius * kNeedleTip), foot - across}, needle);
     shapes.Disc(centre, radius * kHub, colours.background);
     shapes.Ring(centre, radius * kHub, needle, 1.5);
-    DString figures;
-    figures.Dsprintf(closed ? "%.0f" : "%.1f", *value);
+    TValCampo figures(0, DString().Dsprintf("%.1f", *value), nullptr);
+    if (closed) {  // as all fields write a course
+        figures.valor = Unidades.Convierte_a_Metrico(*value, MAG_Angle);
+        FieldFormat(CAMPO_Course, MAG_Angle, {}).Format(figures);
+    }
     TRectIG hub(rect.Centro(), rect.Centro());
     hub.Inflate(int(radius * kHub) - 3, int(radius * kHub) - 3);
     dc.SetTextColor(colours.foreground);
-    PaintFittedText(dc, figures, hub, int(radius * kFiguresSize), true,
+    PaintFittedText(dc, figures.texto, hub, int(radius * kFiguresSize), true,
                     TextFormat::kCenter | TextFormat::kMiddleVertical);
 }

@@ -31,6 +31,8 @@ std::vector<DString> Details(const TFoto& photo) {
     if (TTempsLocal taken; photo.exif.GetDate(taken, text)) {
         taken.A_str_dd_mm_aaaa(lines[0]);
         taken.A_str_Hora(lines[1], true, true, true, false);
+    } else {
+        lines[0] = PtrIdiomaDef->Vuelos[102];  // "No date"
     }
     if (!photo.Tiene_Coordenadas()) return lines;
     const bool isGrid = GeoHooks.Sistema == PROY_UTM;  // degrees tell themselves which they are

@@ -1,12 +1,28 @@
 #include "frames/properties/ElementEditing.h"
 
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
+#include "settings/TConfig.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/FieldEdits.h"
+#include "waypoints/TBaliza.h"
+
+namespace {
+
+// A geocache that was found leaves the map and the data tree.
+void TellOfHidden(TElementoGPS& e, TEnumCampo field) {
+    const auto* const cache = field == CAMPO_WaypointVisit ? dynamic_cast<TBaliza*>(&e) : nullptr;
+    if (cache && MainView() && Config->Balizas.Hide_Found_Geocaches && cache->IsGeocacheFound())
+        // "Found geocaches are hidden. The options of waypoints..."
+        MainView()->Tool<StatusTexts>().Tell(PtrIdiomaDef->Balizas[917], true);
+}
+
+}  // namespace
 
 TDatos_VarnoGPS* OpenData() { return MainWindow ? MainWindow->Datos() : nullptr; }
 
@@ -38,5 +54,7 @@ int RememberElement(TElementoGPS& e) {
 }
 
 bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
-    return ChangeField(OpenData(), e, campo, val);
+    if (!ChangeField(OpenData(), e, campo, val)) return false;
+    TellOfHidden(e, campo);
+    return true;
 }

@@ -259,6 +259,11 @@ void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f
         const TRectIG celda = TSkinVarnoGPS::Cell(SkinVarnoGPS.checks, item.check);
         const TPointIG p(f.valor.left + 10, f.valor.Centro().y - celda.Alto() / 2);
         item.r_check = {p, TSizeIG{celda.Ancho(), celda.Alto()}};
+        if (&item == sel_) {  // an empty box can't be seen on the colour of a selection
+            TRectIG inside = item.r_check;
+            inside.Inflate(-2, -2);
+            Rellena(dc, inside, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
+        }
         Pinta_Celda(dc, p, SkinVarnoGPS.checks, celda);
     } else if (item.paint) {
         TRectIG r = f.valor;

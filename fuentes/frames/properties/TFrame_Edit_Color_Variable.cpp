@@ -1,5 +1,8 @@
 #include "frames/properties/TFrame_Edit_Color_Variable.h"
 
+#include <cmath>
+
+#include "base/TUnidades.h"
 #include "dialogs/FormFields.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -11,12 +14,18 @@
 
 namespace {
 
-enum Column { kNumber, kValue, kColourNumber, kColour, kColumns };
+enum Column { kNumber, kValue, kColour, kColumns };
 constexpr int kFewestSteps = 2;
 constexpr double kSameValue = 0.0001;
 
 wxColour ForToolkit(const TColorIG& colour) {
     return {uint8_t(colour.Red()), uint8_t(colour.Green()), uint8_t(colour.Blue())};
+}
+
+// Of a height, in the user's unit.
+DString WholeNumber(const TColorDeg& step) {
+    const double shown = Unidades.Convierte_a_Usuario(step.Value(), MAG_Altitude);
+    return DString() << TruncInt(shown + std::copysign(kSameValue, shown));
 }
 
 }  // namespace
@@ -60,11 +69,10 @@ void TFrame_Edit_Color_Variable::Fill() {
     for (int row = 0; row < scale_->degradado.Numero(); row++) {
         const TColorDeg& step = scale_->degradado[Row_a_Color(row)];
         grid.Cells[kNumber][row] = row + 1;
-        grid.Cells[kValue][row] = TruncInt(step.Value());
-        grid.Cells[kColourNumber][row] = DString() << step.color.color;
+        grid.Cells[kValue][row] = WholeNumber(step) << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
         grid.SetCellBackgroundColour(row, kColour, ForToolkit(step.color));
     }
-    if (grid.GetNumberCols()) grid.AutoSizeColumn(kNumber, false), grid.AutoSizeColumn(kColourNumber, false);
+    if (grid.GetNumberCols()) grid.AutoSizeColumn(kNumber, false);
     grid.ForceRefresh();
 }
 
@@ -92,7 +100,7 @@ void TFrame_Edit_Color_Variable::EditRow(int row) {
     cell.SetPosition(StringGridColors->CalcScrolledPosition(cell.GetPosition()));
     EditAlt->Reparent(StringGridColors->GetGridWindow());
     EditAlt->SetSize(cell);
-    EditAlt->Text = DString(StringGridColors->Cells[kValue][row]);
+    EditAlt->Text = WholeNumber(scale_->degradado[Row_a_Color(row)]);
     EditAlt->Show();
     EditAlt->wxTextCtrl::SetFocus();
     EditAlt->SelectAll();
@@ -111,9 +119,11 @@ bool TFrame_Edit_Color_Variable::EndEdit() {
     const int row = std::exchange(editedRow_, -1);
     const DString text = EditAlt->Text;
     EditAlt->Hide();
-    if (row < 0 || text == DString(StringGridColors->Cells[kValue][row])) return true;
-    const std::optional<double> value = forms::ParseNumber(text);
+    if (row < 0) return true;
     TColorDeg& step = scale_->degradado[Row_a_Color(row)];
+    if (text == WholeNumber(step)) return true;
+    std::optional<double> value = forms::ParseNumber(text);
+    if (value) value = Unidades.Convierte_a_Metrico(*value, MAG_Altitude);
     if (value && std::abs(*value - step.Value()) > kSameValue)
         Change([&] {
             (step.absoluto ? step.valor_abs : step.valor_rel) = *value;

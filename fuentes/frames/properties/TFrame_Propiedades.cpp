@@ -278,6 +278,10 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
         case KeyDown:
             paso = 1;
             break;
+        case WXK_F2:
+            key = 0;
+            Start_Editor(0);
+            return false;
         case WXK_DELETE:
             key = 0;
             panel_.ClearValue();

@@ -7,6 +7,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/TElementoGPS.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/TFitxUtils.h"
@@ -60,6 +61,19 @@ bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo campo) {
 int SliderEnd(TEnumTipoMagnitudes m) {
     constexpr int kFullTurn = 360, kWhole = 100, kInvisible = 255;
     return m == MAG_Angle ? kFullTurn : m == MAG_Percentage ? kWhole : m == MAG_Transparency ? kInvisible : 0;
+}
+
+bool WantsNumber(TEnumTipoMagnitudes m) {
+    switch (m) {
+        case MAG_Counter:
+        case MAG_Scalar:
+        case MAG_Percentage:
+        case MAG_Transparency:
+        case MAG_GlideRatio:
+            return true;
+        default:
+            return Unidades.Unidad_Internacional(m) != UNI_None;
+    }
 }
 
 // These are edited in a dialog of their own only.
@@ -323,7 +337,6 @@ void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind
     const bool nueva = !date_;
     TDateTimePicker* fecha = Nuevo(date_, *parent_);
     if (nueva) {
-        fecha->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::DateChange, this));
         fecha->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
         EndWhenLeft(*fecha);
     }
@@ -332,8 +345,9 @@ void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind
     r.left = std::max(std::min(r.left, r.right - kDateWidth), 0);
     PlaceParts(*fecha, r);
     TTemps t(val.valor);
-    if (val.valor <= 1) t.Set_Ahora();
+    if (val.valor <= 1) t.Set_Ahora();  // see OnKeyOfFollowed
     fecha->SetTemps(t);
+    fecha->GetTemps(previousDate_);
     fecha->Show();
     fecha->wxPanel::SetFocus();
 }
@@ -403,6 +417,14 @@ void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
     if (e.HasAnyModifiers() || (!enter && (key != WXK_ESCAPE || calendar))) return e.Skip();
     if (calendar) date_->CloseList();
     if (!enter) GiveBack();
+    if (Abierto(date_)) {
+        TValCampo val;
+        if (element_) element_->Retorna_Val_Campo_Global1(field_, val, false, true);
+        if (!enter)
+            date_->SetTemps(previousDate_);
+        else if (magnitude_ == MAG_Date && val.valor <= 1)
+            previousDate_ = {};  // there was none, so today is a change
+    }
     ControlExit();
 }
 
@@ -414,13 +436,31 @@ void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
     Follow(val);
 }
 
-void TPropertyEditorZKV::DateChange(TvclObject*) {
-    if (!Abierto(date_)) return;
+void TPropertyEditorZKV::ReadText() {
+    const DString texto(memo_->GetValue());
+    if (texto == previousText_) return;
+    // ""%s" is not a number."
+    if (WantsNumber(magnitude_) && texto.strlen() && !StartsNumber(texto))
+        return ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], texto.c_str()));
+    TValCampo val(texto.atof(true), texto, nullptr);
+    if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
+        (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
+    Modifica_Campo_Global2(val, true);
+}
+
+void TPropertyEditorZKV::ReadDate() {
+    if (const DString refused(date_->Refused()); refused.strlen()) {
+        // ""%s" is no date. Write day, month and year, as in 31-12-2026."
+        // ""%s" is no time of day. Write hours and minutes, as in 09:30."
+        const char* const text = PtrIdiomaDef->Opciones[magnitude_ == MAG_Date ? 20110 : 20111];
+        return ShowError(DString().Dsprintf(text, refused.c_str()));
+    }
     TTemps t;
     date_->GetTemps(t);
+    if (t == previousDate_) return;
     TValCampo val(t.Segs1970(), "", nullptr);
     t.A_str_aaaa_mm_dd_hora(val.texto);
-    Follow(val);
+    Modifica_Campo_Global2(val, false);
 }
 
 bool TPropertyEditorZKV::IsActive() const {
@@ -440,19 +480,19 @@ void TPropertyEditorZKV::ControlExit() {
     while (focus && focus != ventana) focus = focus->GetParent();
     if (focus) ventana->SetFocus();
     if (Abierto(memo_)) {
-        const DString texto(memo_->GetValue());
         Cierra(memo_);
-        TValCampo val(texto.atof(true), texto, nullptr);
-        if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
-            (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
-        if (!(texto == previousText_)) Modifica_Campo_Global2(val, true);
+        ReadText();
     }
     if (Abierto(combo_)) {
         Cierra(combo_);
         LeeCombo();
     }
-    if (Abierto(date_) || Abierto(bar_)) {
+    if (Abierto(date_)) {
         Cierra(date_);
+        ReadDate();
+        Changed();
+    }
+    if (Abierto(bar_)) {
         Cierra(bar_);
         if (std::exchange(follows_, false)) Modificado_Objetos(element_);
         Changed();

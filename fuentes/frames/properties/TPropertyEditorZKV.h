@@ -18,9 +18,9 @@ class TVisor_VarnoGPS;
 // Edits one field of an element in place, over a row of a property table or a cell of a list: with a text
 // box, a list, a slider, a date, or in a dialog, as suits the field's magnitude. Main thread only.
 //
-// One control is open at a time. Its value is written when the edit ends, that of lists at each choice. The
-// element follows a slider or a date at once; all that happens until the edit ends is one action for undo,
-// and Escape gives it back.
+// One control is open at a time. Its value is written when the edit ends, that of lists at each choice. What
+// is no number, date or time where one is due is told, and the old value stays. The element follows a slider
+// at once; all that happens until the edit ends is one action for undo, and Escape gives it back.
 class TPropertyEditorZKV : public TwxVCLform {
 public:
     // Dialogs for magnitudes that other rooms know (coordinates, projections ...): they change the value and
@@ -71,7 +71,8 @@ private:
     void GiveBack();
     void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
-    void DateChange(TvclObject*);
+    void ReadText();
+    void ReadDate();
 
     // Lists of values (PropertyLists.cpp)
     bool OpenList(const TRectIG& r, const TValCampo& val);  // false: the field has none
@@ -103,7 +104,8 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
-    bool follows_ = false;         // the element has followed a slider or a date
+    TTemps previousDate_;          // that the user has found there
+    bool follows_ = false;         // the element has followed a slider
     TValCampo before_;             // its value until then
     int steps_ = 0, actions_ = 0;  // pushed for undo by that, and all that there were then
 

@@ -2,6 +2,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/EachOf.h"
 #include "elements/ElementFactory.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
@@ -23,6 +24,14 @@ TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& 
     TUndoEditElementoGPS unused;
     TDatos_VarnoGPS* document = OpenData();
     return InsertWithUndo(document ? document->undo : unused, target, -1, e, join, error);
+}
+
+// Several are taken where each of them would be.
+bool Takes(TElementoGPS& target, TElementoGPS& e, bool copy) {
+    if (target.Aceptas_Drag(e, copy)) return true;
+    return e.Tipo() == OBJ_Multiple && std::ranges::all_of(EachOf(e), [&](TElementoGPS* one) {
+               return one != &target && one->GetPadre() != &target && target.Aceptas_Drag(*one, copy);
+           });
 }
 
 }  // namespace
@@ -110,7 +119,7 @@ bool TFrame_Arbol_Datos::Accepts(int x, int y) {
     TElementoGPS* fuente = panel_.fuente;
     if (!fuente || !panel_.sourceNode) {  // from another panel
         fuente = DraggedElement;
-        if (!fuente || !e->Aceptas_Drag(*fuente, true)) return false;
+        if (!fuente || !Takes(*e, *fuente, true)) return false;
         panel_.destino = n;
         return true;
     }
@@ -133,8 +142,7 @@ bool TFrame_Arbol_Datos::Accepts(int x, int y) {
         if (grandparent && grandparent->GetPadre() && e == grandparent->GetPadre()) return false;
     }
     // What can't be moved there may still be copied.
-    const bool dentro =
-        e->Aceptas_Drag(*fuente, panel_.copia) || (!panel_.copia && e->Aceptas_Drag(*fuente, true));
+    const bool dentro = Takes(*e, *fuente, panel_.copia) || (!panel_.copia && Takes(*e, *fuente, true));
     if (!dentro) return accepts;
     panel_.destino = n;
     if (panel_.reorders) ChoosePlace(*n, y);

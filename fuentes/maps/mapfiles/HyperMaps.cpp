@@ -10,6 +10,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 
 namespace {
@@ -71,6 +72,31 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
     return true;
 }
 
+bool IsPicture(const TStringNomFitx& file) {
+    return file.es_extension("jpg") || file.es_extension("png") || file.es_extension("bmp");
+}
+
+bool AddText(TArchivoMultipleWrite& archive, const TStringNomFitx& entry, TMapa& map,
+             const TStringNomFitx& target, DString& error) {
+    TFicheroZKVdatos text(kWriteText);
+    map.Guarda_IMP2(text, target);
+    int length = 0;
+    const FileBuffer bytes = text.Cierra_Retornando_Ptr(length);
+    TStringNomFitx stored;
+    return archive.AddFile(entry, bytes.get(), length, stored, error);
+}
+
+// A picture that was opened without a map file gets one, which tells where it lies.
+bool AddCalibrations(TVecSubMapas& layers, const TStringNomFitx& base, TArchivoMultipleWrite& archive,
+                     DString& error) {
+    for (TMapa& map : layers.maps) {
+        if (map.subMaps && !AddCalibrations(*map.subMaps, base, archive, error)) return false;
+        const TStringNomFitx own = MapFileOf(map.nombre);
+        if (IsPicture(map.nombre) && !AddText(archive, RelativeTo(own, base), map, own, error)) return false;
+    }
+    return true;
+}
+
 // The lowest folder that holds all layers.
 TStringNomFitx FolderOfAll(const TVecSubMapas& layers) {
     TStringNomFitx folder = layers.maps[0].nombre;
@@ -119,7 +145,7 @@ bool TMapa::Lee_HiperMapLayers(const TItemXML& layers, bool headerOnly, const ch
 bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* options, DString& error) {
     const TTipoObjetoGPS type = TipoExtension(file);
     std::unique_ptr<TElementoGPS> layer;
-    if (type == OBJ_Map)
+    if (type == OBJ_Map || IsPicture(file))
         layer = std::make_unique<TMapa>(this);
     else if (type == OBJ_Track || type == OBJ_WaypointFile || type == OBJ_ElevationModel ||
              type == OBJ_PhotoFolder)
@@ -131,6 +157,8 @@ bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* 
     DString text;  // of what could be read only the notes count
     const bool read = layer->LeeEx(file, text, nullptr, headerOnly, options);
     if (!read || text.View().starts_with('@')) error = text;
+    // "No calibration was found for the image"
+    if (!read && !text.strlen()) error << PtrIdiomaDef->Mapas[56] << ": " << file.nom_fitx_ext();
     if (!read) return false;
 
     if (!subMaps) subMaps = std::make_unique<TVecSubMapas>();
@@ -184,13 +212,8 @@ bool TMapa::Gravate_HMAP(const TStringNomFitx& target, DString& error, TMonitorP
         if (!archive.AddFile(file, entry, error, &copying)) return false;
     }
 
-    TFicheroZKVdatos text(kWriteText);
-    Guarda_IMP2(text, base);
-    int length = 0;
-    const FileBuffer bytes = text.Cierra_Retornando_Ptr(length);
-    TStringNomFitx stored;
-    if (!archive.AddFile(kHyperMapMainFile, bytes.get(), length, stored, error) ||
-        !archive.CloseCreate(&error))
+    if (!AddCalibrations(*subMaps, base, archive, error) ||
+        !AddText(archive, kHyperMapMainFile, *this, base, error) || !archive.CloseCreate(&error))
         return false;
     TeGuarde();
     return true;

@@ -173,7 +173,8 @@ private:
 };
 
 // The messages of each of the chained files; empty when one is damaged. What follows them is ignored.
-std::vector<std::string_view> CheckedFiles(std::string_view bytes) {
+// cut: the last lacks its end, or tells no size, as when the device ran out of power.
+std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
     constexpr size_t kVersionBytes = 3;
     std::vector<std::string_view> files;
     for (;;) {
@@ -183,8 +184,12 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes) {
         const size_t size = header.U32();
         if (header.Text(kSignature.size()) != kSignature) return files;
         const size_t end = start + size + kChecksumSize;
-        if (start < kShortHeaderSize || end > bytes.size() || Checksum(bytes.substr(0, end)) != 0) return {};
-        files.push_back(bytes.substr(start, size));
+        if (start < kShortHeaderSize || start > bytes.size()) return {};
+        const bool whole = end <= bytes.size() && Checksum(bytes.substr(0, end)) == 0;
+        cut = !whole && (end > bytes.size() || size == 0);
+        if (!whole && !cut) return {};
+        files.push_back(bytes.substr(start, cut ? std::string_view::npos : size));
+        if (cut) return files;
         bytes.remove_prefix(end);
     }
 }
@@ -192,13 +197,13 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes) {
 }  // namespace
 
 bool ReadTrack(std::string_view file, TDataLoaderPlugIn& loader, std::string& error) {
-    const std::vector<std::string_view> files = CheckedFiles(file);
-    if (files.empty()) return Fail(error, "FIT file integrity failed");
+    bool cut = false;
+    const std::vector<std::string_view> files = CheckedFiles(file, cut);
     const char* sport = nullptr;
     for (const std::string_view messages : files)
-        if (std::string reason; !Listener(loader, sport).Decode(messages, reason))
+        if (std::string reason; !Listener(loader, sport).Decode(messages, reason) && !cut)
             return Fail(error, "Exception decoding file: " + reason + "\n");
-    return true;
+    return (!files.empty() && !cut) || Fail(error, "FIT file integrity failed");
 }
 
 }  // namespace fit

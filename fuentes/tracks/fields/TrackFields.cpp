@@ -396,16 +396,26 @@ bool DistanceFromCentre(TVolGPS& track, TValCampo& value, TParamsRetValCampo& p)
 
 // ---- Edits
 
-void ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
+// Hours and minutes will do; a date may stand before them.
+bool ReadStart(const DString& text, TTemps& time) {
+    const std::string_view typed = text.View();
+    DString hour(std::string(typed.substr(typed.find_last_of(' ') + 1)).c_str());
+    if (hour.Cuenta_Caracter(':') == 1) hour << ":00";
+    return time.Lee_Hora(hour) && time.Hora >= 0;
+}
+
+// False: the text is no time.
+bool ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
     const TTempsLocal start = track.Hora__Salida_Local();
     TTempsLocal moved = start;
-    if (field == CAMPO_TrackStart ? !moved.Lee_Hora(value.texto)
+    if (field == CAMPO_TrackStart ? !ReadStart(value.texto, moved)
         : value.texto.strlen()    ? !moved.Lee_Fecha_X(value.texto)
                                   : value.valor < 0)
-        return;
+        return false;
     if (field == CAMPO_TrackDate && !value.texto.strlen()) moved.Set_Fecha(TTemps(value.valor));
-    if (!track.NumeroPuntos() || !track.Pregunta_Firma_Editable(true)) return;
-    track.Desplaza_Todo({0, 0}, 0, 0, moved.Segs1970() + track.Hora_Local_Vol() - track.puntos[0].Temps);
+    if (track.NumeroPuntos() && track.Pregunta_Firma_Editable(true))
+        track.Desplaza_Todo({0, 0}, 0, 0, moved.Segs1970() + track.Hora_Local_Vol() - track.puntos[0].Temps);
+    return true;
 }
 
 void SetTypedFigure(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
@@ -578,9 +588,17 @@ bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
         error = PtrIdiomaDef->Vuelos[319];  // "Tracks are coloured by a value..."
         return false;
     }
+    TDifTemps offset;
+    if (field == CAMPO_TrackStart ? !ShiftStart(*this, field, value)
+                                  : field == CAMPO_TrackTimeZone && !offset.Lee_Hora(value.texto)) {
+        // ""%s" is no time of day. Write hours and minutes, as in 09:30."
+        error.Dsprintf(PtrIdiomaDef->Opciones[20111], value.texto.c_str());
+        return false;
+    }
+    if (field == CAMPO_TrackStart) return true;
     if (field == CAMPO_Visible)
         bits.visible = value.valor > 0.5;
-    else if (field == CAMPO_TrackDate || field == CAMPO_TrackStart)
+    else if (field == CAMPO_TrackDate)
         ShiftStart(*this, field, value);
     else if (field == CAMPO_TrackAverageSpeed)
         ModificaVelocidadTramo(-1, -1, float(value.valor));

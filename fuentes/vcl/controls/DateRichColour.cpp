@@ -3,7 +3,35 @@
 #include <wx/colordlg.h>
 #include <wx/valtext.h>
 
+#include <optional>
+
 #include "vcl/forms/Forms.h"
+
+namespace {
+
+// The year may stand first, or have only its last two digits.
+std::optional<wxDateTime> ReadDate(wxString text) {
+    constexpr int kFirstOfLastCentury = 70;
+    text.Replace("/", "-");
+    text.Replace(".", "-");
+    const bool yearFirst = text.BeforeFirst('-').length() == 4;
+    if (const wxString year = text.AfterLast('-'); !yearFirst && year.length() == 2)
+        text.insert(text.length() - 2, wxAtoi(year) < kFirstOfLastCentury ? "20" : "19");
+    wxDateTime date;
+    wxString::const_iterator end;
+    if ((!yearFirst && text.AfterLast('-').length() != 4) ||
+        !date.ParseFormat(text, yearFirst ? "%Y-%m-%d" : "%d-%m-%Y", &end) || end != text.end())
+        return {};
+    return date;
+}
+
+// Hours and minutes will do. False: it is no time of day, and `value` may have changed.
+bool ReadTime(DString text, TTemps& value) {
+    if (text.Cuenta_Caracter(':') == 1) text << ":00";
+    return value.Lee_Hora(text) && value.Hora >= 0;
+}
+
+}  // namespace
 
 TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     const TRectwxDlg r(DfmData, *parent);
@@ -15,7 +43,11 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     combo_->SetValidator(characters);
     // Before the toolkit's own handlers, which would read and write the date in another order.
     combo_->Bind(wxEVT_TEXT, &TDatePickerPriv::OnTyped, this);
-    combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) { ShowDate(); });
+    combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) {
+        const wxString left = Refused();
+        ShowDate();
+        refused_ = left;
+    });
     const auto showDate = [this](wxEvent& e) {
         ShowDate();
         e.Skip();
@@ -35,24 +67,21 @@ void TDatePickerPriv::SetValue(const wxDateTime& date) {
     ShowDate();
 }
 
-// A date counts once its year is there. It may stand first, or have only its last two digits.
+wxString TDatePickerPriv::Refused() const {
+    return combo_ && !ReadDate(combo_->GetValue()) ? combo_->GetValue() : refused_;
+}
+
+// A date counts once its year is there.
 void TDatePickerPriv::OnTyped(wxCommandEvent&) {
-    wxString text = combo_->GetValue();
+    refused_.clear();
     // A calendar that closes writes its date in the order of the toolkit's language.
     const wxWindow* const calendar = combo_->GetPopupWindow();
-    if (calendar && calendar->IsShown() && text == combo_->GetPopupControl()->GetStringValue()) return;
-    text.Replace("/", "-");
-    text.Replace(".", "-");
-    const bool yearFirst = text.BeforeFirst('-').length() == 4;
-    if (!yearFirst && text.AfterLast('-').length() == 2) text.insert(text.length() - 2, "20");
-    wxDateTime typed;
-    wxString::const_iterator end;
-    if ((!yearFirst && text.AfterLast('-').length() != 4) ||
-        !typed.ParseFormat(text, yearFirst ? "%Y-%m-%d" : "%d-%m-%Y", &end) || end != text.end() ||
-        typed.IsSameDate(GetValue()))
+    if (calendar && calendar->IsShown() && combo_->GetValue() == combo_->GetPopupControl()->GetStringValue())
         return;
-    GetCalendar()->SetDate(typed);
-    wxDateEvent changed(this, typed, wxEVT_DATE_CHANGED);
+    const std::optional<wxDateTime> typed = ReadDate(combo_->GetValue());
+    if (!typed || typed->IsSameDate(GetValue())) return;
+    GetCalendar()->SetDate(*typed);
+    wxDateEvent changed(this, *typed, wxEVT_DATE_CHANGED);
     HandleWindowEvent(changed);
 }
 
@@ -107,12 +136,19 @@ void TDateTimePicker::SetTemps(const TTemps& value) {
 void TDateTimePicker::GetTemps(TTemps& value) const {
     value = value_;
     if (DfmData.DateKind == dtkTime) {
-        value.Lee_Hora(DString(time_->Text));
+        if (TTemps typed = value; ReadTime(DString(time_->Text), typed)) value = typed;
         return;
     }
     const wxDateTime date = date_->GetValue();
     constexpr int kHour = 3;
     if (date.IsValid()) value = TTemps(date.GetYear(), date.GetMonth() + 1, date.GetDay(), kHour, 0, 0);
+}
+
+wxString TDateTimePicker::Refused() const {
+    if (DfmData.DateKind != dtkTime) return date_->Refused();
+    TTemps typed = value_;
+    const wxString text = time_->GetValue();
+    return ReadTime(DString(text), typed) ? wxString() : text;
 }
 
 TDateTimePicker::TDateTimeMng::operator TTemps() const {

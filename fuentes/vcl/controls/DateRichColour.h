@@ -21,6 +21,7 @@ public:
     void SetValue(const wxDateTime& date) override;
     bool IsListOpen() const { return combo_ && combo_->IsPopupShown(); }
     void CloseList() { combo_->Dismiss(); }
+    wxString Refused() const;
 
 private:
     void OnDateChanged(wxDateEvent&) { DoEvent(eOnChange); }
@@ -28,6 +29,7 @@ private:
     void ShowDate();
 
     wxComboCtrl* combo_ = nullptr;  // that the toolkit's control is made of
+    wxString refused_;              // stood there when the keys went elsewhere
 };
 
 // Takes a date, or a time of day. A date that is read back has the time 03:00:00; a time has the date of the
@@ -58,6 +60,8 @@ public:
     void SetKind(TDateTimeKind kind);
     void SetTemps(const TTemps& value);
     void GetTemps(TTemps& value) const;
+    // What was typed last, if that is no date, or no time; the value is still the one before.
+    wxString Refused() const;
     TEdit& TimeEdit() const { return *time_; }
     bool IsListOpen() const { return date_->IsListOpen(); }
     void CloseList() { date_->CloseList(); }

@@ -93,9 +93,11 @@ void Click_Command_Vistas_Centrar(CommandCall& call) {
 }
 
 void Click_Command_Vistas_Zoom_Previo(CommandCall& call) {
-    TPuntoCoord centre;
-    if (float scale = 0; call.view.Tool<TPilaZoomsPrevios>().Desenpila(centre, scale))
-        call.view.idc.Posiciona_Centro_y_Escala(centre, scale);
+    IDC_VarnoGPS& camera = call.view.idc;
+    const auto before = call.view.Tool<TPilaZoomsPrevios>().Desenpila();
+    if (!before) return;
+    if (before->mode == camera.modo) camera.SetRumboVista(before->heading);
+    camera.Posiciona_Centro_y_Escala(before->centre, before->scale);
 }
 
 void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degrees) {

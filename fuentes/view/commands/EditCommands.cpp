@@ -9,6 +9,7 @@
 #include "view/Messages.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/FileCommands.h"
+#include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBaliza.h"
@@ -58,7 +59,8 @@ void Delete(CommandCall& call) {
         view.Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, call.element);
     else if (call.element == &view.Datos().selection)
         view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
-    else if (call.element && call.element->IsFile() && call.element->Modificado())
+    else if (call.element && call.element->IsFile() &&
+             (call.element->Modificado() || IsBeingCalibrated(*call.element)))
         view.CloseFile(*call.element);
     else if (call.element)
         view.Elimina_Objeto(*call.element);

@@ -76,7 +76,7 @@ void Click_Command_Popup_Archivo_Guardar(CommandCall& call) {
 
 void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
     call.view.Tool<LineEditor>().Finaliza_Edit_Track();
-    // "This can't be done with several elements..."
+    // "Each is saved under its own name..."
     if (call.element->Tipo() == OBJ_Multiple) ShowMessage(PtrIdiomaDef->DudazUZI[13], MB_Ok);
     call.view.SaveFileAs(*call.element);
 }
@@ -87,12 +87,18 @@ void CloseAll(CommandCall& call) {
     if (call.view.Clear_All_b(false)) OpenFactoryWorkspace(call.view);
 }
 
-bool HaveChanged(Call call, bool tracksOnly) {
+CommandState WithChanges(Call call) {
     VectorP<TElementoGPS> changed(10, 10, false);
     call.view.Datos().Obten_Modificados(changed);
-    for (const TElementoGPS& e : changed)
-        if (!tracksOnly || e.Tipo() == OBJ_Track) return true;
-    return call.view.Tool<Removals>().Waiting();
+    return {changed.Numero() > 0 || call.view.Tool<Removals>().Waiting()};
+}
+
+CommandState WithChangedTracks(Call call) {
+    TElementoGPS& tracks = *call.view.Datos().Collection(OBJ_TrackSet);
+    bool changed = call.view.Tool<Removals>().Waiting();
+    for (int i = 0; i < tracks.Numero() && !changed; i++)
+        if (const TElementoGPS* track = tracks.ElemN(i)) changed = track->Modificado();
+    return {changed};
 }
 
 void SaveAllTracks(CommandCall& call) {
@@ -264,10 +270,8 @@ CommandRows FileCommands() {
         {CMD_SaveMap, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
         {CMD_SaveRoute, TABLE_Element, Click_Command_Popup_Archivo_Guardar, OfFile},
         {CMD_SaveAs, TABLE_Element, Click_Command_Popup_Archivo_Guardar_Como},
-        {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); },
-         [](Call call) { return CommandState{HaveChanged(call, false)}; }},
-        {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks,
-         [](Call call) { return CommandState{HaveChanged(call, true)}; }},
+        {CMD_SaveAll, TABLE_Global, [](CommandCall& call) { call.view.GuardarTodo(false); }, WithChanges},
+        {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks, WithChangedTracks},
         {CMD_CloseFile, TABLE_Element, Close, OfFile},
         {CMD_CloseRoute, TABLE_Element, Close, OfFile},
         {CMD_CloseAll, TABLE_Global, CloseAll},

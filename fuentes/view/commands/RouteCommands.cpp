@@ -52,6 +52,7 @@ void Click_Command_Popup_Rutas_Editar(CommandCall& call) {
 }
 
 void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
+    call.view.Aborta();  // with what was begun before, and has no point yet
     auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     route->Set_Default_New_Name();
     if (first) {

@@ -16,6 +16,7 @@
 #include "view/PendingDialogs.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/FileCommands.h"
 #include "view/commands/PlayCommands.h"
 #include "view/tools/TRejilla.h"
 
@@ -114,7 +115,8 @@ void Click_Command_Archivo_ModifConfig(CommandCall& call) {
 }
 
 void Click_Command_Archivo_ResetDefault_Config(CommandCall& call) {
-    if (!AskCarefully(PtrIdiomaDef->DudazUZI[243])) return;  // "Put all settings back to their defaults?"
+    // "Put all settings back to their defaults? Your menus, toolbars, keys,..."
+    if (!AskCarefully(PtrIdiomaDef->DudazUZI[243])) return;
     const int datum = Config->Coordenadas.Datum;
     DString seed, error;
     Config->SetByDefault(seed);
@@ -129,6 +131,17 @@ void Click_Command_Archivo_ResetDefault_Config(CommandCall& call) {
         set->LoadDefault(error);
     call.view.Actu_Botones_Configurables();
     call.view.ShowError(error);
+}
+
+void ForgetRecentFiles(CommandCall& call) {
+    // "Forget all recent files, places and symbols, and your favourites too?"
+    if (IsForced(call.param) || AskCarefully(PtrIdiomaDef->Menu[40063])) Config->ClearRecents();
+}
+
+void DeleteDiskCache(CommandCall& call) {
+    // "Delete all kept tiles of web maps from this computer? Without a connection..."
+    if (IsForced(call.param) || AskCarefully(PtrIdiomaDef->Menu[40062]))
+        TVisorVarnoGPSFormat_Cache::Vacia_Disk_Cache();
 }
 
 void Click_Command_Archivo_Opciones(CommandCall& call) {
@@ -213,9 +226,8 @@ CommandRows SettingCommands() {
         {CMD_Options, TABLE_Desktop, Click_Command_Archivo_Opciones},
         {CMD_OptionsOfElevationModel, TABLE_AnyElement, ShowReliefOptions},
         {CMD_CommunicationOptions, TABLE_AnyElement, ShowCommunicationOptions},
-        {CMD_ForgetRecentFiles, TABLE_Global, [](CommandCall&) { Config->ClearRecents(); }},
-        {CMD_DeleteDiskRasterCache, TABLE_Global,
-         [](CommandCall&) { TVisorVarnoGPSFormat_Cache::Vacia_Disk_Cache(); }},
+        {CMD_ForgetRecentFiles, TABLE_Global, ForgetRecentFiles},
+        {CMD_DeleteDiskRasterCache, TABLE_Global, DeleteDiskCache},
         {CMD_LogNmeaSentences, TABLE_Global, SwitchNmeaLog,
          [](Call) {
              return CommandState{true, Config->Log_NMEA};

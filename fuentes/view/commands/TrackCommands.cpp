@@ -53,6 +53,7 @@ void AskCount(TVisor_VarnoGPS& view, TVolGPS& track, const char* prompt, int pro
 
 void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     TVisor_VarnoGPS& view = call.view;
+    view.Aborta();  // with what was begun before, and has no point yet
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;

@@ -4,7 +4,10 @@
 #include "view/editors/TEditTrack.h"
 
 PointRange::PointRange(TVolGPS& track, int first, int removed, int added)
-    : track_(&track), first_(std::max(first - 1, 0)), total_(track.NumeroPuntos() - removed + added) {
+    : track_(&track),
+      first_(std::max(first - 1, 0)),
+      total_(track.NumeroPuntos() - removed + added),
+      after_(first + removed < track.NumeroPuntos()) {
     const int count = std::min(first + removed + 1, track.NumeroPuntos()) - first_;
     count_ = count - removed + added;
     kept_.Insert(0, std::as_const(track.puntos).Block().subspan(first_, count));
@@ -17,6 +20,8 @@ bool PointRange::Swap() {
     total_ = track->NumeroPuntos();
     return true;
 }
+
+int PointRange::LastChanged() const { return std::max(first_ + count_ - 1 - after_, 0); }
 
 size_t PointRange::Bytes() {
     size_t bytes = sizeof *this;

@@ -18,11 +18,13 @@ public:
     // False: the track is gone, or has another length by now.
     bool Swap();
     size_t Bytes();
+    int LastChanged() const;  // its last point in the track; the one before it when all are taken out
 
 private:
     RefElemento track_;
     int first_;
     int count_, total_;  // of the range and of the track, as they are expected there
+    int after_;          // points kept behind the changed ones: one, or none at the track's end
     PointBlock kept_{nullptr};
 };
 

@@ -209,9 +209,12 @@ void TEditTrack::DeleteMarkedPoints() {
     const int last = std::max(first, lines_->punto_fin_sel < 0 ? -1 : first_ + lines_->punto_fin_sel);
     const int count = last - first + 1;
     if (!ChangePoints(*track, first, count, 0, [&] { Replace(*track, first, count, 0); }) || !Track()) return;
-    const int left = std::max(first - 1, 0);
-    Hold(*track, left, left);
-    view_.Tool<LineEditor>().Edita_Polilinea(0, left - first_);
+    Select(*track, std::max(first - 1, 0));
+}
+
+void TEditTrack::Select(const TVolGPS& track, int point) {
+    Hold(track, point, point);
+    view_.Tool<LineEditor>().Edita_Polilinea(0, point - first_);
 }
 
 // ---- Undo and redo
@@ -226,6 +229,7 @@ bool TEditTrack::UndoRange(std::unique_ptr<PointRange> range) {
     const auto before = Track() ? Track()->Version() : 0;
     if (!range->Swap()) return false;
     if (!Track() || Track()->Version() == before) return true;  // it was another track's
+    Select(*Track(), range->LastChanged());
     undone_.push_back(std::move(range));
     undoneVersion_ = Track()->Version();
     return true;
@@ -242,6 +246,7 @@ void TEditTrack::Redo() {
     const CompleteEdit complete(view_.Datos().undo, *Track());
     if (!range->Swap()) return;
     undoneVersion_ = Track()->Version();
+    Select(*Track(), range->LastChanged());
     Remember(std::move(range));
     view_.Modificado_Objetos(false, Track());
 }

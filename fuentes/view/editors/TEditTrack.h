@@ -48,6 +48,7 @@ public:
 private:
     bool IsLong(const TVolGPS& track) const;
     void Hold(const TVolGPS& track, int first, int last);  // the line begins before and ends after them
+    void Select(const TVolGPS& track, int point);          // drawing goes on from there
     void CopyFromTrack(const TVolGPS& track);
     void Remember(std::unique_ptr<PointRange> range);
     void Replace(TVolGPS& track, int first, int removed, int added);

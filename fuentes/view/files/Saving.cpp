@@ -15,8 +15,10 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "tracks/TTrackRutaBase.h"
+#include "view/Messages.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -41,8 +43,15 @@ bool HoldsNothing(const TElementoGPS& file) {
     return places && !places->Numero();
 }
 
+// Its panel closes with the map.
+bool GivesUpCalibration(const TElementoGPS* file) {
+    // "Leave the calibration without saving it?"
+    return !file || !IsBeingCalibrated(*file) || AskCarefully(PtrIdiomaDef->Mapas[41]);
+}
+
 // False: it is to stay open.
 bool SavedOrGivenUp(TElementoGPS& file) {
+    if (!GivesUpCalibration(&file)) return false;
     if (!file.Modificado() || (HoldsNothing(file) && NeedsName(file))) return true;
     if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
     return ElemsIO.Guarda_Elemento_Preguntando(file);
@@ -55,6 +64,11 @@ bool SaveAllToClose(TVisor_VarnoGPS& view) {
 }
 
 }  // namespace
+
+bool IsBeingCalibrated(const TElementoGPS& e) {
+    const auto* map = dynamic_cast<const TMapa*>(&e);
+    return map && map->calibrationDisplay;
+}
 
 bool NeedsName(const TElementoGPS& file) { return !file.nombre.strlen() || file.bits.nuevo; }
 
@@ -143,13 +157,17 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
+    // At the end the panels have asked already.
+    if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
     Clear_All_2(*this, closing);
     return true;
 }
 
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
-    if (!AskToStopMovingMap(view, false) || !SaveAllToClose(view)) return false;
+    if (!GivesUpCalibration(view.Datos().Mapas().Primario()) || !AskToStopMovingMap(view, false) ||
+        !SaveAllToClose(view))
+        return false;
     workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);

@@ -6,7 +6,8 @@ class TPerfil;
 class TStringNomFitx;
 class TVisor_VarnoGPS;
 
-bool NeedsName(const TElementoGPS& file);  // saving it asks for one
+bool NeedsName(const TElementoGPS& file);       // saving it asks for one
+bool IsBeingCalibrated(const TElementoGPS& e);  // a map whose new calibration isn't saved yet
 // Closes all that is open, without a question. `closing`: the program ends, and keeps its workspace first.
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing);
 

@@ -13,6 +13,7 @@
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
 #include "view/StatusTexts.h"
+#include "view/commands/FileCommands.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
@@ -73,6 +74,16 @@ CommandRow SectionRow(TComandasVarnoGPS id, void (Mobile::*change)()) {
         call.view.RefrescaElementoGPS(mobile.Track_Grabacion);
     };
     return MobileRow(id, run, HasRecording);
+}
+
+// No undo brings back what the receiver has recorded.
+void DeleteLastSection(CommandCall& call, Mobile&) {
+    // "Delete the last section of the recording, with its points? This cannot be undone."
+    if (!IsForced(call.param) && !AskCarefully(PtrIdiomaDef->Menu[40060])) return;
+    Mobile* const mobile = SelectedMobile(call.view);  // the receiver may have gone meanwhile
+    if (!mobile || !HasRecording(*mobile)) return;
+    mobile->Elimina_Ultimo_Tramo();
+    call.view.RefrescaElementoGPS(mobile->Track_Grabacion);
 }
 
 // The parameter is a file to attach; of a quick one, its name.
@@ -238,6 +249,17 @@ constexpr std::pair<TComandasVarnoGPS, ETiposOdometro> kOdometerResets[] = {
     {CMD_ResetCounter11, ODO_Co2},         {CMD_ResetCounter12, ODO_Co2B},
 };
 
+// The total distance grows from trip to trip: a slip of the mouse mustn't end it.
+CommandRow OdometerRow(TComandasVarnoGPS id, ETiposOdometro kind) {
+    CommandRow row = ResetRow(id, [kind](TVisor_VarnoGPS& view) { Fleet(view).Reset_Odometro(kind); });
+    if (kind == ODO_Total || kind == ODO_TotalB)
+        row.run = [reset = std::move(row.run)](CommandCall& call) {
+            // "Set the total distance to zero? This cannot be undone."
+            if (IsForced(call.param) || AskCarefully(PtrIdiomaDef->Menu[40061])) reset(call);
+        };
+    return row;
+}
+
 }  // namespace
 
 CommandRows RecordingCommands() {
@@ -265,7 +287,7 @@ CommandRows RecordingCommands() {
 
         MobileRow(CMD_NewSection, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
         MobileRow(CMD_NewSectionWithProperties, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
-        SectionRow(CMD_DeleteLastSection, &Mobile::Elimina_Ultimo_Tramo),
+        MobileRow(CMD_DeleteLastSection, DeleteLastSection, HasRecording),
         SectionRow(CMD_NextColourOfSection, &Mobile::Incre_Color_Tramo),
         SectionRow(CMD_NextWidthOfSection, &Mobile::Incre_Grosor_Tramo),
         MobileRow(CMD_NewLap, Click_Command_MovingMap_Lap_Change, HasRecording),
@@ -296,8 +318,6 @@ CommandRows RecordingCommands() {
         FleetRow(CMD_ResetHighestSpeed, &TControlFlota::Reset_Velocidad_Maxima),
         FleetRow(CMD_ResetHighestPower, &TControlFlota::Reset_Potencia_Maxima),
     };
-    for (const auto& reset : kOdometerResets)
-        rows.push_back(ResetRow(
-            reset.first, [kind = reset.second](TVisor_VarnoGPS& view) { Fleet(view).Reset_Odometro(kind); }));
+    for (const auto& [id, kind] : kOdometerResets) rows.push_back(OdometerRow(id, kind));
     return rows;
 }

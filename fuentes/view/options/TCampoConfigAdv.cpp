@@ -4,8 +4,10 @@
 
 #include "base/TTemps.h"
 #include "commands/Commands.h"
+#include "drawing/IDC.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
+#include "elements/fields/FieldFormat.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
@@ -168,13 +170,6 @@ static double ToInternational(TValCampo& val, TEnumTipoMagnitudes m) {
     return val.valor;
 }
 
-static bool StartsNumber(const DString& t) {  // a unit may follow
-    int i = 0;
-    while (t[i] == ' ') i++;
-    if (t[i] == '-' || t[i] == '+') i++;
-    return Disdigit(t[i]) || (t[i] == '.' && Disdigit(t[i + 1]));
-}
-
 // Only numbers may be typed there.
 bool TCampoConfigAdv::IsNumber() const {
     switch (magnitude_) {
@@ -263,8 +258,27 @@ bool TCampoConfigAdv::SetSearchFilter(const DString& filtro) {
            (encontrado = cSearchStr(sec_, filtro) || cSearchStr(key_, filtro));
 }
 
+// The colours of heights, in the user's unit.
 bool TCampoConfigAdv::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG&, TColorIG&) {
+    constexpr int kRightOfValues = 35, kNarrowMargins = 2, kAlignRight = 2;
     if (magnitude_ != MAG_ColourScale) return false;
-    colores_hipsometricos.Pinta_Escala_Colores(idc, r, kNoField, 2, nullptr);
+    const auto shown = [](double metres) { return Unidades.Convierte_a_Usuario(metres, MAG_Altitude); };
+    TColorVariableParams scale;
+    {
+        const TCriticalSectionZKVEntra lock(colores_hipsometricos.crit);
+        for (const TColorDeg& step : colores_hipsometricos.degradado)
+            scale.degradado.Anyade(
+                new TColorDeg{step.color, shown(step.valor_abs), shown(step.valor_rel), step.absoluto},
+                scale.degradado.Numero());
+        scale.minimo = shown(colores_hipsometricos.minimo);
+        scale.maximo = shown(colores_hipsometricos.maximo);
+    }
+    TRectIG below = r;
+    below.top += idc.GetTextExtent("0").cy;
+    scale.Pinta_Escala_Colores(idc, below, kNoField, kNarrowMargins, nullptr);
+    idc.SetTextAlign(kAlignRight);
+    idc.TextOut(r.right - kRightOfValues, r.top,
+                DString("[") << Unidades.Nombre_Unidad_Mag(MAG_Altitude) << "]");
+    idc.SetTextAlign(0);
     return true;
 }

@@ -223,9 +223,13 @@ void Click_Command_Popup_Mapa3D_Exportar_a_2D(CommandCall& call, TRelieve& relie
         relief.grid->Crea_Chart_Calibrado(map);
         const vector2D middle(0.5, 0.5);  // of its pixel: there lies a node
         for (TPuntoUnion& point : map.points) point.pixel = point.pixel + middle;
+        map.imageWidth = relief.grid->columns, map.imageHeight = relief.grid->rows;
+        map.zonePixels.Vacia();
         map.bitsPerPixel = picture->Bits_Per_Pixel();
         map.imageFile = image.nom_fitx_ext();
-        return map.Crea_Matriz() && SaveCalibrationOf(map, image, error);
+        if (!map.Crea_Matriz()) return false;
+        map.CreaPoligonoZonaUtil();
+        return SaveCalibrationOf(map, image, error);
     };
     if (RunSlowJob(title, write)) call.made = call.view.Abre_Archivo(MapFileOf(image));
 }

@@ -87,11 +87,10 @@ private:
     float lowest_ = std::numeric_limits<float>::max(), highest_ = std::numeric_limits<float>::lowest();
 };
 
-// The middle altitude of what the map shows of the selected element, else of all tracks and waypoints; 0
-// without any.
-float AltitudeInSight(TVisor_VarnoGPS& view) {
-    AltitudesInSight altitudes(view.idc.visible_rect);
-    if (TElementoGPS* const selected = view.Datos().selected) altitudes.Add(*selected);
+// The middle altitude of what lies there of the element, else of all tracks and waypoints; 0 without any.
+float AltitudeInSight(TVisor_VarnoGPS& view, const TRectCoordf& area, TElementoGPS* first) {
+    AltitudesInSight altitudes(area);
+    if (first) altitudes.Add(*first);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_WaypointFile}) {
         if (!altitudes.Empty()) break;
         VectorP<TElementoGPS> painted(10, 10, false);
@@ -172,7 +171,6 @@ void StepBackForTilt(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
     view.Tool<StepBack>() = {};
     const double before = camera.Escala();
-    if (before <= Config->Vistas.Max_Zoom_Out) return;  // the whole world, say
     TDatos_VarnoGPS& document = view.Datos();
     DistanceForTilt distance(view);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_Route, OBJ_WaypointFile}) {
@@ -187,15 +185,14 @@ void StepBackForTilt(TVisor_VarnoGPS& view) {
     view.Tool<StepBack>() = {camera.Escala(), float(before / camera.Escala())};  // the scale has its limits
 }
 
-// The camera goes on looking at the same place, which now lies at the height of the ground, or of the data:
-// what fills the map may be far above.
+// The camera goes on looking at the same place.
 void Enter3D(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
     view.Tool<HeightServer>().ResetTimer();
     RegistraGPS("---> Entramos en modo 3D+");
     camera.modo = MODE_3D;
     camera.target.z =
-        std::max({view.Datos().Altura_Suelo(camera.GetCoordCenter(), true, 0), AltitudeInSight(view), 0.0f});
+        AltitudeToLookAt(view, camera.GetCoordCenter(), camera.visible_rect, view.Datos().selected);
     camera.Calcula_Ojo();
     camera.Actualiza_Scrolls();
 }
@@ -281,6 +278,11 @@ void Click_Command_Mapas_Ver_Sobreados_Dem(CommandCall& call) {
 
 int Get3DMode(TVisor_VarnoGPS& view) {
     return view.Tool<ViewAnimator>().Flattening() ? int(MODE_Flat) : view.idc.modo;
+}
+
+float AltitudeToLookAt(TVisor_VarnoGPS& view, const TPuntoCoord& middle, const TRectCoordf& area,
+                       TElementoGPS* first) {
+    return std::max({view.Datos().Altura_Suelo(middle, true, 0), AltitudeInSight(view, area, first), 0.0f});
 }
 
 void StartSimulator3D(TVisor_VarnoGPS& view) {

@@ -28,9 +28,16 @@ TElementoGPS* HolderOf(TElementoGPS& e, TEnumCampo field) {
 }
 
 // A field's value doesn't bring back a signature, nor an altitude that was unknown.
-bool IsKeptWhole(const TElementoGPS& e) {
+// Visits of geocaches lie in a file of their own, so copies of the waypoint don't hold them.
+bool IsKeptWhole(const TElementoGPS& e, TEnumCampo field) {
+    if (field == CAMPO_WaypointVisit || field == CAMPO_WaypointVisitComment) return false;
     if (const auto* track = dynamic_cast<const TVolGPS*>(&e)) return track->Vuelo_Firmado();
     return e.Tipo() == OBJ_Waypoint || e.Tipo() == OBJ_TrackPoint || e.Tipo() == OBJ_Polyline;
+}
+
+// In a set it has no file of its own, but keeps its name.
+bool HasNameOfFile(TElementoGPS& e) {
+    return e.IsFile() || (e.Tipo() != OBJ_Multiple && e.PermisoBorrarArchivo());
 }
 
 }  // namespace
@@ -40,7 +47,7 @@ int RememberField(TDatos_VarnoGPS& document, TElementoGPS& e, TEnumCampo field) 
     TElementoGPS* const holder = HolderOf(e, field);
     if (!holder || !document.Verifica_Objeto(holder)) return 0;
     const bool byField = holder == &e && e.PuedeEmpilarPropUndo(field) == KEEPS_Field;
-    if (byField && !IsKeptWhole(e)) return document.undo.Empila_Propiedad(e, field);
+    if (byField && !IsKeptWhole(e, field)) return document.undo.Empila_Propiedad(e, field);
     return document.undo.Empila(*holder, TUndoEditElementoGPS::MODIFIES, false) ||
            (byField && document.undo.Empila_Propiedad(e, field));  // a line of no map
 }
@@ -64,16 +71,18 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
     const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
     std::optional<CompleteEdit> complete;
     if (open) complete.emplace(document->undo, e);
-    if (open && field == CAMPO_FileName && e.IsFile()) {
+    if (open && field == CAMPO_FileName && HasNameOfFile(e)) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {
         TValCampo before;
         e.Retorna_Val_Campo_Global1(field, before, false, true);
         const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
-        if (document && !value.objeto && !same) RememberField(*document, e, field);
+        int steps = document && !value.objeto && !same ? RememberField(*document, e, field) : 0;
         value.Cambia_Unidades_SI(field);
-        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen())
+        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen()) {
+            while (steps-- > 0) document->undo.UndoCancel(e);
             return ShowMessage(error, MB_Error), false;
+        }
     }
     if (document) document->Modificado_Objetos(false, &e);
     return true;

@@ -1,7 +1,5 @@
 #include "view/tools/TLineaMedicionDistancia.h"
 
-#include <numbers>
-
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
 #include "elements/TCoordsManager.h"
@@ -28,13 +26,6 @@ void Pinta_Punto(IDCcoord& dc, const TPointIG& pixel) {
     dc.SetPen(TColoresIG::LtGreen);
     dc.SetBrush(TColoresIG::LtGreen);
     dc.CircleSolid(pixel, kDotWidth * dc.screen_scale / 2, true);
-}
-
-DString LengthText(double metres) {
-    DString text;
-    TEnumUnidades unit{};
-    Unidades.Convierte_a_Longitud_Oportuna(metres, unit, text, true, 0, true);
-    return text;
 }
 
 }  // namespace
@@ -83,17 +74,7 @@ void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {
         (i ? end : start).Coord_a_String(place);
         text << PtrIdiomaDef->DudazUZI[6] << " " << i + 1 << ": " << place << "\n";  // "Point"
     }
-    DString bearingName, bearing;
-    Abreviacion_Campo(CAMPO_BearingToCursor, bearingName);
-    const auto inUserUnits = [](double radians) {
-        return int(std::lround(Unidades.Convierte_a_Usuario(radians, MAG_Angle)));
-    };
-    const int angle = inUserUnits(Demora_Coords(start, end, false));
-    bearing.Dsprintf("%03d", angle == inUserUnits(2 * std::numbers::pi) ? 0 : angle);
-    // "Distance with climbs"
-    text << PtrIdiomaDef->DudazUZI[7] << "= " << LengthText(Distancia(start, end)) << "\r\n"  // "Length"
-         << PtrIdiomaDef->Vuelos[167] << "= " << LengthText(DistanciaAlts(start, end)) << "\r\n"
-         << bearingName << "=" << bearing << PtrIdiomaDef->DudazUZI[97];  // "°"
+    String_Distancia_Rumbo_S(start, end, text, false, 0);
 }
 
 // ---- Painting and picking
@@ -127,7 +108,7 @@ void TLineaMedicionDistancia::Pinta_Cuadro_Datos(IDCcoord& dc, const TPointIG& a
     if (std::fabs(span.x) <= kShortestWithBox && std::fabs(span.y) <= kShortestWithBox) return;
     TPointIG centre(a.vec2D() + span / 2);
     if (vector2D foot; atAnchor && dc.cvar(anchor_, centre) &&
-                       segmento2D(a.vec2D(), b.vec2D()).Proyeccion(centre.vec2D(), foot)) {
+                       segmento2D(a.vec2D(), span).Proyeccion(centre.vec2D(), foot)) {
         dc.SetPen(Ink());
         dc.Line(TPointIG(foot), centre);
     }

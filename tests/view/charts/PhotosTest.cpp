@@ -3,6 +3,7 @@
 #include "charts/photos/TFotoMark.h"
 #include "commands/Commands.h"
 #include "document/collections/TVecBalizas.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -81,8 +82,13 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
 
     const TEnumCampo comment = TFoto::GetCampoDeExifTag({EXIF_Photo, TAG_UserComment});
     EXPECT_STREQ(IDCampoRegistrado(comment), "Exif::34450");
-    EXPECT_TRUE(photo.Campo_Global_Visible(comment));
-    EXPECT_FALSE(photo.Campo_Global_Visible(TFoto::GetCampoDeExifTag({EXIF_Main, TAG_XResolution})));
+    TElementoGPSMultipleProps selected;
+    selected.elems.Anyade(&photo);
+    for (const TElementoGPS* e :
+         {static_cast<TElementoGPS*>(&photo), static_cast<TElementoGPS*>(&selected)}) {
+        EXPECT_TRUE(e->Campo_Global_Visible(comment));
+        EXPECT_FALSE(e->Campo_Global_Visible(TFoto::GetCampoDeExifTag({EXIF_Main, TAG_XResolution})));
+    }
     TValCampo value;
     EXPECT_TRUE(photo.Retorna_Val_Campo_Global1(comment, value, false, false) && value.texto == "old");
     value.texto = "The hut";
