@@ -100,7 +100,7 @@ bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS
         error = DString("@") << Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()});
         return true;
     }
-    error = "Active wpt file not found in the device";
+    error = PtrIdiomaDef->DudazUZI[24230];  // "Active wpt file not found in the device"
     return false;
 }
 

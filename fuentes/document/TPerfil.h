@@ -19,7 +19,7 @@ struct TFitxPerfil {
     DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // its disk isn't there: it is listed on
-    bool main = false;                                  // the main map
+    bool main = false;                                  // the main map, or the active waypoint file
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

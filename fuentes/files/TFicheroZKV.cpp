@@ -14,6 +14,7 @@
 #include "files/io/DiskPath.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
+#include "files/translations/Told.h"
 
 // Opening, closing, the window over the file, and blocks of bytes.
 
@@ -54,9 +55,9 @@ void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomF
     }
     SayNotOpened(error, nombre, !(modo & (MF_Write | MF_Append | MF_InPlace)));
     if (exists && S_ISDIR(st.st_mode))
-        error << ": it is a folder";
+        error << ": " << Told("it is a folder");
     else if (exists && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
-        error << ": it is read-only";
+        error << ": " << Told("it is read-only");
 }
 
 std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre, int modo, DString& error,
@@ -68,20 +69,20 @@ std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre
         int n = 0;
         if (onlyReads && OpenHttp && OpenHttp(nombre.c_str(), datos, n, reason, monitor))
             return std::make_unique<MemorySource>(std::move(datos), n);
-        if (!onlyReads) reason = "it can only be read";
+        if (!onlyReads) reason = Told("it can only be read");
     } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre, &remote)) {
         if (auto fuente = TFicheroZKV_FTP::Abre(remote.c_str(), modo, reason, monitor)) return fuente;
     } else {
         const std::string path = DiskPath(nombre);
         int numero = 0;
         if (auto fuente = OpenDiskSource(path, modo, numero)) return fuente;
-        reason = numero == EWOULDBLOCK ? "it is being written" : std::strerror(numero);
+        reason = numero == EWOULDBLOCK ? Told("it is being written") : std::strerror(numero);
         if (numero == ENOENT || numero == ENOTDIR) {
             const TStringNomFitx completo(path.c_str());
             TStringNomFitx file;
             DString entry;
             if (vMultipleFiles.Separate(completo, file, entry)) {
-                reason = onlyReads ? "" : "files inside archives can only be read";
+                reason = onlyReads ? "" : Told("files inside archives can only be read");
                 if (onlyReads)
                     if (auto fuente = vMultipleFiles.Abre(completo, reason, monitor)) return fuente;
             } else if (onlyReads) {

@@ -71,7 +71,7 @@ TVolGPS* TDatos_VarnoGPS::Busca_Vuelo(const TElementoGPS* e) {
 
 TRuta* TDatos_VarnoGPS::Busca_Ruta(const TElementoGPS* e) { return Rutas().list.Find(e); }
 TBalizas* TDatos_VarnoGPS::Busca_Balizas(const TElementoGPS* e) { return Balizas().list.Find(e); }
-TBalizas* TDatos_VarnoGPS::Busca_ArchivoBalizasDe(const TBaliza*) { return Balizas().BalizasUserC(); }
+TBalizas* TDatos_VarnoGPS::Busca_ArchivoBalizasDe(const TBaliza*) { return Balizas().Active(); }
 
 TTrackRutaBase* TDatos_VarnoGPS::Busca_TrackRuta(const TElementoGPS* e) {
     if (TVolGPS* track = Busca_Vuelo(e)) return track;

@@ -7,6 +7,7 @@
 #include "files/archives/ZipCallbacks.h"
 #include "files/codecs/DeflateLimit.h"
 #include "files/codecs/UTF8.h"
+#include "files/translations/Told.h"
 
 #include <archive.h>
 #include <archive_entry.h>
@@ -274,7 +275,7 @@ ArchiveReader::~ArchiveReader() = default;
 bool ArchiveReader::Fail(DString& error, const char* reason) const {
     error << file_.Nombre();
     if (entry_.Nombre.strlen() > 0) error << ", " << entry_.Nombre;
-    error << ": " << reason;
+    error << ": " << Told(reason);
     return false;
 }
 
@@ -337,7 +338,7 @@ bool ArchiveReader::Extract(const ArchiveEntry& entry, const TStringNomFitx& des
     for (long long n; ok && (n = Lee(bloque.data(), static_cast<long long>(bloque.size()))) > 0;) {
         ok = salida.PonTokenBin(bloque.data(), n);
         if (TMonitorProc::HayStop(monitor)) {
-            error << "Operation canceled";
+            error << Told("Operation canceled");
             salida.CierraEx(false);
             return false;
         }

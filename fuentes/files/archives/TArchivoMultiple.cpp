@@ -6,6 +6,7 @@
 #include "files/archives/MultiFileFormat.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/Told.h"
 
 #include <zlib.h>
 
@@ -97,7 +98,8 @@ bool TArchivoMultipleWrite::Anyade(DString& nombre, TFicheroZKV& origen, double 
         if (!f.PonTokenBin(bloque.data(), n) || TMonitorProc::HayStop(monitor)) break;
     }
     if (done != total) {
-        error << (TMonitorProc::HayStop(monitor) ? "Operation canceled" : "Can't copy into the archive: ");
+        error << (TMonitorProc::HayStop(monitor) ? Told("Operation canceled")
+                                                 : "Can't copy into the archive: ");
         if (!TMonitorProc::HayStop(monitor)) error << nombre;
         f.Posicionate64(inicio);
         return false;

@@ -5,6 +5,7 @@
 #include "files/archives/TArchivoMultiple.h"
 #include "files/archives/ZipCallbacks.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/Told.h"
 
 #include <minizip/zip.h>
 #include <zlib.h>
@@ -85,7 +86,7 @@ bool TZipWrite::Anyade(const char* entry, TFicheroZKV& origen, DString& error, T
     // What is half written can't be taken back.
     work_->failure = true;
     if (TMonitorProc::HayStop(monitor))
-        error << "Operation canceled";
+        error << Told("Operation canceled");
     else
         error << "Can't copy into the archive: " << nombre;
     return false;

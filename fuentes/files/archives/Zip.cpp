@@ -5,6 +5,7 @@
 #include "files/archives/TZipWrite.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
+#include "files/translations/Told.h"
 
 #include <archive.h>
 #include <archive_entry.h>
@@ -35,7 +36,7 @@ TStringNomFitx Dentro(const char* carpeta, const char* entry) {
 bool IsThereRoom(const TStringNomFitx& carpeta, long long bytes, DString& error) {
     long long kb;
     if (!TFitxUtils::Disk_Free(carpeta, kb) || bytes >> 10 <= kb) return true;
-    error << "Not enough free space in " << carpeta;
+    error << Told("Not enough free space in") << " " << carpeta;
     return false;
 }
 
@@ -104,7 +105,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     for (const ArchiveEntry& e : directory->Entradas()) total += e.Tamanyo;
     if (!IsThereRoom(Dentro(carpeta, ""), total, error)) return false;
     if (TMonitorProc::HayStop(monitor)) {
-        error << "Operation canceled";
+        error << Told("Operation canceled");
         return false;
     }
 
@@ -112,7 +113,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     for (const ArchiveEntry& e : directory->Entradas()) {
         const TStringNomFitx destino = Dentro(carpeta, e.Nombre);
         if (!TFitxUtils::Crea_Carpeta(destino, !e.IsFolder())) {
-            error << "Can't create path " << destino;
+            error << Told("Can't create path") << " " << destino;
             return false;
         }
         if (!e.IsFolder()) {
@@ -120,7 +121,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
             if (extracted) extracted->Anyade(destino);
         }
         if (monitor && !monitor->Incre()) {
-            error << "Operation canceled";
+            error << Told("Operation canceled");
             return false;
         }
     }

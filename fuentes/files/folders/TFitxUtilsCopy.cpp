@@ -11,6 +11,7 @@
 #include "files/folders/TIteradorFitx.h"
 #include "files/io/DiskPath.h"
 #include "files/io/TFicheroZKV_FTP.h"
+#include "files/translations/Told.h"
 
 // Copying, moving and deleting files and folders.
 
@@ -21,7 +22,11 @@ static bool IsFtp(const Nom& f, DString* remote = nullptr) {
     return TFicheroZKV_FTP::SmellFTPPath_ZKV(f, remote);
 }
 
-static const char* const kCancelled = "Operation canceled";
+static const char* Cancelled() { return Told("Operation canceled"); }
+
+static bool Refuse(DString& error, const char* why, const char* name) {
+    return error << Told(why) << " " << name, false;
+}
 
 // Deleting
 
@@ -49,25 +54,25 @@ bool TFitxUtils::Delete_Files(const Nom& patron) {
 static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* monitor) {
     std::error_code ec;
     for (fs::directory_iterator it(carpeta, ec); !ec && it != fs::directory_iterator(); it.increment(ec)) {
-        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+        if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
         std::error_code itsOwn;
         if (it->symlink_status(itsOwn).type() == fs::file_type::directory) {
             if (!DeleteOnDisk(it->path(), error, monitor)) return false;
         } else if (!fs::remove(it->path(), itsOwn)) {
-            return error << "Can't delete " << it->path().c_str(), false;
+            return Refuse(error, "Can't delete", it->path().c_str());
         }
         TMonitorProc::Incre(monitor);
     }
     if (!ec) fs::remove(carpeta, ec);
-    if (ec) error << "Can't delete " << carpeta.c_str();
+    if (ec) Refuse(error, "Can't delete", carpeta.c_str());
     return !ec;
 }
 
 static bool DeleteByFtp(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
     VectorS<DString> names;
-    if (!FtpTurn(monitor).Lista(carpeta, names)) return error << "Unknown path " << carpeta, false;
+    if (!FtpTurn(monitor).Lista(carpeta, names)) return Refuse(error, "Unknown path", carpeta);
     for (const DString& n : names) {
-        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+        if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
         const bool isFolder = n[0] == '/';
         const DString nombre = n.c_str() + isFolder;
         if (nombre == "" || nombre == "." || nombre == "..") continue;
@@ -83,7 +88,7 @@ bool TFitxUtils::Borra_Carpeta(const Nom& carpeta, DString& error, TMonitorProc*
     while (path.size() > 1 && path.back() == '/') path.pop_back();
     std::error_code ec;
     if (fs::is_symlink(path, ec)) return fs::remove(path, ec);
-    if (path == "/" || !fs::is_directory(path, ec)) return error << "Unknown path " << carpeta, false;
+    if (path == "/" || !fs::is_directory(path, ec)) return Refuse(error, "Unknown path", carpeta);
     return DeleteOnDisk(path, error, monitor);
 }
 
@@ -99,15 +104,15 @@ static bool CopyData(const Nom& de, const Nom& a, DString& error, TMonitorProc* 
     const bool onDevice = !IsFtp(a) && VolumeOfPath(DiskPath(a).c_str()).strlen();
     TFicheroZKV origen, destino;
     if (!origen.Abre(de, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, nullptr, monitor))
-        return error << "Can't open file to read " << de, false;
+        return Refuse(error, "Can't open file to read", de);
     if (!destino.Abre(a,
                       TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | (onDevice ? TFicheroZKV::MF_Safe : 0)))
-        return error << "Can't open file to write " << a, false;
+        return Refuse(error, "Can't open file to write", a);
     const bool ok = origen.CopyFileData(destino, origen.FileSize64(), monitor);
     DString reason;
     if (!destino.CierraEx(ok, &reason) || !ok) {
-        if (TMonitorProc::HayStop(monitor)) reason = kCancelled;
-        if (!reason.strlen()) reason << "Error copying " << de << " to " << a;
+        if (TMonitorProc::HayStop(monitor)) reason = Cancelled();
+        if (!reason.strlen()) reason.Dsprintf(Told("Error copying %s to %s"), de.c_str(), a.c_str());
         return error << reason, false;
     }
     std::error_code ec;  // a copy keeps the date
@@ -117,9 +122,9 @@ static bool CopyData(const Nom& de, const Nom& a, DString& error, TMonitorProc* 
 }
 
 bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor) {
-    if (!Verifica_Existencia_Archivo(de)) return error << "File not found " << de, false;
+    if (!Verifica_Existencia_Archivo(de)) return Refuse(error, "File not found", de);
     if (!overwrite && Verifica_Existencia_Archivo(a)) return true;
-    if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+    if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
     DString remote;
     TMonitorProc::Start(monitor, 100);
     if (IsFtp(a, &remote) && !IsFtp(de) && fs::exists(DiskPath(de))) {
@@ -177,8 +182,8 @@ static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite
     };
     Nom unreadable;
     WalkFolder(de, true, true, note, &unreadable);
-    if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
-    if (unreadable.strlen() > 0) return error << "Can't read folder " << unreadable, false;
+    if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
+    if (unreadable.strlen() > 0) return Refuse(error, "Can't read folder", unreadable);
     TMonitorProc::Start(monitor, static_cast<int>(all.size()));
     const int comun = (Nom(de) << "x").strlen() - 1;
     for (const auto& [f, isFolder] : all) {
@@ -186,10 +191,10 @@ static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite
         if (monitor && fileFormat) Reveal(monitor->Detail, fileFormat, f);
         TMonitorProcHijo hijo(monitor, 1);
         if (isFolder && !TFitxUtils::Crea_Carpeta(destino))
-            return error << "Can't create path " << destino, false;
+            return Refuse(error, "Can't create path", destino);
         if (!isFolder && !TFitxUtils::Copy(f, destino, error, overwrite, monitor ? &hijo : nullptr))
             return false;
-        if (TMonitorProc::HayStop(monitor)) return error << kCancelled, false;
+        if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
     }
     return true;
 }
@@ -197,9 +202,9 @@ static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite
 bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool overwrite,
                               TMonitorProc* monitor, const char* fileFormat, const char* headerFormat) {
     for (const Nom& carpeta : {de, a})
-        if (!Verifica_Existencia_Carpeta(carpeta)) return error << "Unknown path " << carpeta, false;
+        if (!Verifica_Existencia_Carpeta(carpeta)) return Refuse(error, "Unknown path", carpeta);
     if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
-        return error << "Can't copy a folder into itself " << a, false;
+        return Refuse(error, "Can't copy a folder into itself", a);
     if (monitor && headerFormat) Reveal(monitor->Process, headerFormat, de);
     const bool ok = CopyTree(de, a, error, overwrite, monitor, fileFormat, nullptr);
     if (monitor && fileFormat) monitor->Detail = "";
@@ -211,10 +216,10 @@ bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool overwri
     if (Verifica_Existencia_Archivo(de))
         return Copy(de, Verifica_Existencia_Carpeta(a) ? Nom(a) << de.nom_fitx_ext() : a, error, overwrite,
                     monitor);
-    if (!Verifica_Existencia_Carpeta(de)) return error << "Unknown path " << de, false;
+    if (!Verifica_Existencia_Carpeta(de)) return Refuse(error, "Unknown path", de);
     if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
-        return error << "Can't copy a folder into itself " << a, false;
-    if (!Crea_Carpeta(a)) return error << "Can't create path " << a, false;
+        return Refuse(error, "Can't copy a folder into itself", a);
+    if (!Crea_Carpeta(a)) return Refuse(error, "Can't create path", a);
     if (patron && (!*patron || std::strcmp(patron, "*.*") == 0)) patron = nullptr;
     return CopyTree(de, a, error, overwrite, monitor, nullptr, patron);
 }

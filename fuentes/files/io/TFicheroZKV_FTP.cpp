@@ -6,12 +6,13 @@
 
 #include "base/TMonitorProc.h"
 #include "files/io/ByteSources.h"
+#include "files/translations/Told.h"
 
 namespace {
 
 // Stands in while no session is registered.
 class NoFtpSession : public FtpFileSession {
-    bool No(DString& error) { return error << "There is no connection to the device", false; }
+    bool No(DString& error) { return error << Told("There is no connection to the device"), false; }
 
 public:
     bool ChangeDir(const char*, DString& error, bool) override { return No(error); }
@@ -120,7 +121,7 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, 
     const long long tam = now->GetFileSize(remote, true);
     const bool write = modo & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
     if (tam < 0 && modo & TFicheroZKV::MF_Read) {
-        error << "it isn't on the device";
+        error << Told("it isn't on the device");
         return nullptr;
     }
     if (!write) return std::make_unique<FtpSource>(remote, tam);
@@ -128,7 +129,7 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, 
     TStringNomFitx local;
     int reason = 0;
     if (!local.SetTempFile()) {
-        error << "there is no temporary folder";
+        error << Told("there is no temporary folder");
         return nullptr;
     }
     if (tam >= 0 && !(modo & TFicheroZKV::MF_Write) &&

@@ -1,5 +1,6 @@
 #include "files/translations/TIdiomaDef.h"
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -11,6 +12,7 @@
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "files/translations/LanguageTexts.h"
+#include "files/translations/Told.h"
 
 static constexpr const char* kButtons[] = {"&Aceptar", "&Cancelar",     "&Nuevo", "&Modificar", "&Cerrar",
                                            "&Copiar",  "&Eliminar",     "&Si",    "&No",        "&Siguiente",
@@ -46,6 +48,48 @@ const char* TIdiomaSeccion::operator[](int n) const {
     if (texts && warned.emplace(Letter, n).second)
         RegistraComun(("Missing text " + std::string(1, Letter) + std::to_string(n)).c_str());
     return kNoText;
+}
+
+// The texts of DudazUZI from this number on.
+static constexpr int kFirstTold = 24190;
+static constexpr std::string_view kTold[] = {
+    "it is a folder",
+    "it is read-only",
+    "it can only be read",
+    "it is being written",
+    "files inside archives can only be read",
+    "There is no connection to the device",
+    "it isn't on the device",
+    "there is no temporary folder",
+    "Operation canceled",
+    "Can't delete",
+    "Unknown path",
+    "Can't open file to read",
+    "Can't open file to write",
+    "Error copying %s to %s",
+    "File not found",
+    "Can't read folder",
+    "Can't create path",
+    "Can't copy a folder into itself",
+    "Not enough free space in",
+    "it is no archive",
+    "too many entries",
+    "made by a newer program",
+    "the zip directory is missing or damaged",
+    "the zip directory is damaged",
+    "the tar file is damaged",
+    "the tar file is cut short",
+    "it is damaged",
+    "it is protected by a password",
+    "it is packed in an unknown way",
+    "the archive is cut short",
+};
+
+const char* Told(const char* english) {
+    const auto* const found = std::ranges::find(kTold, english);
+    const char* const text =
+        found == std::end(kTold) ? nullptr : Busca('E', kFirstTold + int(found - std::begin(kTold)));
+    return text ? text : english;
 }
 
 // Every language that was loaded, the latest last.

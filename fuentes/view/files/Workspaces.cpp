@@ -125,7 +125,9 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
             if (const auto* part = dynamic_cast<TVolGPS*>(member))
                 list.back().memberColours[name] = ColoursOf(*part);
         }
-        if (collection->IsActiveElem(*e)) std::swap(list.front(), list.back());
+        if (!collection->IsActiveElem(*e)) continue;
+        list.back().main = true;
+        std::swap(list.front(), list.back());
     }
 }
 
@@ -297,6 +299,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const TFitxPerfil& entry : found.maps)
         if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);
     for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
+    // Not simply the first one: an empty active file isn't listed.
+    for (const TFitxPerfil& entry : found.waypoints)
+        if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)
+            document.Balizas().Set_Active(&document.Balizas().list[position]);
     KeepBackdropsBehind(*this);
     for (const TPerfil::Files* list : {&found.maps, &found.elevations})
         for (const TFitxPerfil& entry : *list)

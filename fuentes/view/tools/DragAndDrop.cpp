@@ -25,7 +25,8 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
         if (!editor.lines || !target->Busca_Elemento_GPS(*editor.AsElement())) target = nullptr;
     }
     if (!target) {
-        target = Datos().Balizas().BalizasUserC();
+        TVecBalizas& files = Datos().Balizas();
+        target = files.Active() ? files.Active() : files.BalizasUserC();
         part = -1;
     }
     const auto attach = [&] { return target->Asocia_Icono(icon, part, place); };
