@@ -81,11 +81,8 @@ DString InTheUsersWords(DString told) {
                    << text.c_str() << told.SubString(place + int(std::strlen(known)));
     // The steps of making a road network have names for the log, and no end of them.
     constexpr std::string_view kStep = "Step ";
-    if (const int place = told.strstr(kStep.data()); place >= 0) {
-        const int number = told.SubString(place + int(kStep.size())).atoi();
-        told = told.SubString(0, place) << DString().Dsprintf(kOwn(23070).c_str(), number);  // "Step %d"
-    }
-    return told;
+    const int step = told.View().starts_with(kStep) ? told.SubString(int(kStep.size())).atoi() : 0;
+    return step ? DString().Dsprintf(kOwn(23070).c_str(), step) : told;  // "Step %d"
 }
 
 }  // namespace

@@ -323,6 +323,13 @@ TEST_F(Host, FitTrackKeepsItsAltitudes) {
     ASSERT_EQ(back.NumeroPuntos(), 2);
     EXPECT_NEAR(back.puntos[1].Coord.Lat(), 41.01, 1e-6);
     EXPECT_NEAR(back.puntos[1].Coord.alt, 600, 0.3);
+
+    // The device ran out of power.
+    std::filesystem::resize_file(In("a.fit").c_str(), std::filesystem::file_size(In("a.fit").c_str()) - 1);
+    TVolGPS cut(nullptr);
+    EXPECT_TRUE(cut.Lee(In("a.fit"), error, nullptr));
+    EXPECT_EQ(cut.NumeroPuntos(), 2);
+    EXPECT_THAT(error.c_str(), HasSubstr("a.fit ends early"));
 }
 
 // As that of a ride indoors.

@@ -89,10 +89,10 @@ TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
 
     TMonitorProc cancelled;
     cancelled.Cancelar();
-    index.Crea_Indice(&cancelled, true);
+    EXPECT_FALSE(index.Crea_Indice(&cancelled, true));
     EXPECT_EQ(index.MapCount(), 3);
 
-    index.Crea_Indice(nullptr, true);
+    EXPECT_TRUE(index.Crea_Indice(nullptr, true));
     EXPECT_THAT(Names(index), ElementsAre("coarse.tif", "web.vosm"));
     EXPECT_EQ(Best(index, At(11, 43)), "coarse.tif");
     EXPECT_TRUE(index.BuscaChartNom(In("maps/coarse.tif"))->IsLoadChecked());

@@ -261,6 +261,11 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     EXPECT_TRUE(waypoint.Coord == place && waypoint.HasAltitude());
     Run(CMD_Undo);
     EXPECT_FALSE(waypoint.HasAltitude());
+    TValCampo found(0, "Found it", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointVisit, found));
+    EXPECT_TRUE(waypoint.IsGeocacheFound());
+    Run(CMD_Undo);
+    EXPECT_FALSE(waypoint.IsGeocacheFound());
 }
 
 TEST_F(Editing, WhatWasCutJoinsAgainAndBecomesARoute) {

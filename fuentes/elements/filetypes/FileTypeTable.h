@@ -3,7 +3,7 @@
 #include <initializer_list>
 #include <string_view>
 
-#include "elements/filetypes/Losses.h"
+#include "elements/filetypes/FileTypes.h"
 
 // The tables behind the file dialogs.
 //

@@ -67,6 +67,8 @@ enum ETipoArchivo : int {
     TA_Multimedia = 58,          // pictures, sounds, videos, texts and web pages
     TA_PerfilesGPX = 59,         // element sets saved as GPX or KML
     TA_Creadores = 60,           // map-creation scripts
+    TA_HyperMaps = 70,           // maps made of others
+    TA_NewVectorMap = 71,        // a vector map to draw on
 };
 
 enum ESubtipoArchivo : int {

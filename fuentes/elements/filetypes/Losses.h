@@ -12,8 +12,6 @@ using LossesFunction = DString (*)(TElementoGPS& e, const TStringNomFitx& file, 
 inline LossesFunction Losses = nullptr;
 
 // The dialog that lists the formats in which the element can be saved, and no others.
-inline constexpr auto TA_HyperMaps = ETipoArchivo(70);     // beside those of FileTypes.h
-inline constexpr auto TA_NewVectorMap = ETipoArchivo(71);  // one to draw on
 using SaveDialogFunction = ETipoArchivo (*)(TElementoGPS& e);
 inline SaveDialogFunction SaveDialogOf = nullptr;
 

@@ -10,6 +10,8 @@
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/TPuntoCoord.h"
 #include "vcl/input/DragAndDrop.h"
+#include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
@@ -276,7 +278,12 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
     // A section is put there by a change that asks itself.
     if (fuente.Tipo() != OBJ_TrackSection && !MayBePutInto(destino, fuente)) return false;
     const TRelojTierra clock;
+    const bool joinsTracks = fuente.Tipo() == OBJ_Track && destino.Tipo() == OBJ_Track;
     const auto show = [&](TElementoGPS* e) {
+        if (joinsTracks && MainView())  // perhaps it was only to stand elsewhere in the list
+            // "The points were added to %s..."
+            MainView()->Tool<StatusTexts>().Tell(
+                WithName(PtrIdiomaDef->Vuelos[22614], destino.nombre.nom_fitx_ext()), true);
         panel_.fuente = {};
         if (!several) panel_.Regenera_Todo();
         if (!several && e) panel_.Selecciona_Elemento(*e);

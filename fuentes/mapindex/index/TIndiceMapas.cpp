@@ -86,8 +86,8 @@ TIndiceMapas::~TIndiceMapas() {
     for (const auto& model : contents_.models) model->padre = nullptr;
 }
 
-void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
-    if (std::exchange(building_, true)) return;
+bool TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
+    if (std::exchange(building_, true)) return false;
     const std::unique_ptr<bool, void (*)(bool*)> ending(&building_,
                                                         [](bool* building) { *building = false; });
     const bool isMain = !folders.strlen();
@@ -114,12 +114,13 @@ void TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
     built = true;
     stored_ = isMain && build.fileRead;
     ReportFailures(build.result.failures);
-    if (!isMain || !build.scanned) return;
+    if (!isMain || !build.scanned) return build.scanned;
     if (build.result.changed || !stored_) Store(true);
     TTemps now;
     now.Set_Ahora();
     Config->Mapa.LastTime_Scan_forMaps = now;
     Config->Mapa.Scan_forMaps_NextTime = false;
+    return true;
 }
 
 // The entry of a changed map takes over the link to the open one.

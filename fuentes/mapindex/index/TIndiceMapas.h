@@ -35,8 +35,8 @@ public:
 
     // ---- Building and changing (TIndiceMapas.cpp) ----
     // Without a monitor a worker does it, behind the wait window. Unless forced, the settings say whether the
-    // folders are due to be scanned.
-    void Crea_Indice(TMonitorProc* monitor, bool force);
+    // folders are due to be scanned. False: they were not, or the user has cancelled it.
+    bool Crea_Indice(TMonitorProc* monitor, bool force);
     // `keepKnown`: an entry of that file stays; else it is read anew.
     void Anyade_Chart_Lista_Marcos(const TStringNomFitx& file, bool keepKnown);
     void Elimina_Chart(const TStringNomFitx& file);

@@ -91,8 +91,9 @@ bool AddCalibrations(TVecSubMapas& layers, const TStringNomFitx& base, TArchivoM
                      DString& error) {
     for (TMapa& map : layers.maps) {
         if (map.subMaps && !AddCalibrations(*map.subMaps, base, archive, error)) return false;
+        if (!IsPicture(map.nombre)) continue;
         const TStringNomFitx own = MapFileOf(map.nombre);
-        if (IsPicture(map.nombre) && !AddText(archive, RelativeTo(own, base), map, own, error)) return false;
+        if (!AddText(archive, RelativeTo(own, base), map, own, error)) return false;
     }
     return true;
 }

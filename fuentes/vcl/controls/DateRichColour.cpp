@@ -43,6 +43,20 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
     combo_->SetValidator(characters);
     // Before the toolkit's own handlers, which would read and write the date in another order.
     combo_->Bind(wxEVT_TEXT, &TDatePickerPriv::OnTyped, this);
+    // The calendar writes its day in that order, too, last when it closes: 10 June would become 6 October.
+    const auto byCalendar = std::make_shared<bool>(false);
+    combo_->Bind(wxEVT_TEXT, [byCalendar](wxCommandEvent& e) { e.Skip(!*byCalendar); });
+    combo_->Bind(wxEVT_COMBOBOX_DROPDOWN, [byCalendar](wxCommandEvent& e) {
+        *byCalendar = true;
+        e.Skip();
+    });
+    combo_->Bind(wxEVT_COMBOBOX_CLOSEUP, [this, byCalendar](wxCommandEvent& e) {
+        CallAfter([this, byCalendar] {
+            *byCalendar = false;
+            ShowDate();
+        });
+        e.Skip();
+    });
     combo_->GetTextCtrl()->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent&) {
         const wxString left = Refused();
         ShowDate();

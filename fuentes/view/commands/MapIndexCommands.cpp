@@ -20,10 +20,9 @@ CommandState WithIndexedMaps(const CommandCall& call) { return {MainIndex(call).
 void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
     TIndiceMapas& index = own ? *own : MainIndex(call);
-    index.Crea_Indice(nullptr, true);
-    // "The map index is up to date. Maps: %d, elevation..."
-    call.view.Tool<StatusTexts>().Tell(
-        DString().Dsprintf(PtrIdiomaDef->Mapas[21957], index.MapCount(), index.ModelCount()), true);
+    if (index.Crea_Indice(nullptr, true))  // "The map index is up to date. Maps: %d, elevation..."
+        call.view.Tool<StatusTexts>().Tell(
+            DString().Dsprintf(PtrIdiomaDef->Mapas[21957], index.MapCount(), index.ModelCount()), true);
     call.view.Datos().ClearManagerFiles();
     call.view.Datos().Mapas().ReloadMapTiles();
     call.view.Modificado_Objetos(false, nullptr);

@@ -87,7 +87,8 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     const auto look = [&](DString& error, TMonitorProc* monitor) {
         return grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor);
     };
-    if (!RunSlowJob(DString("Reading: ") << import.source.nom_fitx_ext(), look)) return;
+    // "Reading: "
+    if (!RunSlowJob(DString(PtrIdiomaDef->Fendrilo[23014]) << import.source.nom_fitx_ext(), look)) return;
     if (*call.param && import.needsProjection && import.source.es_extension("HDR")) {
         call.made = OpenWithProjection(call.view, import, grid);
         return;
