@@ -94,6 +94,9 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_TRUE(map.Modificado());
     ASSERT_WORKS(map.GravateComo(map.nombre, error, &monitor, nullptr));
     EXPECT_THAT(files.Lee("town.imp"), HasSubstr("MaxZoomLevel=25.000\r\n"));
+    TMapa& again = Open(files / "town.imp");
+    EXPECT_STREQ(LostInMapFile(again, again.nombre), "");
+    EXPECT_STREQ(LostInMapFile(again, files / "copy.mpv"), "limits of scale");
 
     // The vectors' own file hasn't, so it is saved with one that has.
     TMapa& vectors = Open(file);

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "document/TPerfil.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "formats/FileReading.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -95,12 +96,33 @@ TEST_F(ViewFiles, AMapThatLacksSomethingIsNotCalledDamaged) {
          {std::tuple{"a.imp", start + "99,Bonne\n</Header>\n<Map>\nBitmap=a.png\n" + end, kUnknown},
           {"b.map", ozi + "Map Projection,Bonne,PolyCal,No\n", kUnknown},
           {"c.imp", start + "1,Latitude/Longitude,\n</Header>\n<Map>\nBitmap=gone/c.png\n" + end,
-           "file not found: gone/c.png"}}) {
+           "file not found: gone/c.png"},
+          {"d.imp", start + "1,Latitude/Longitude,\nDatum=Atlantis\n</Header>\n<Map>\nBitmap=a.png\n" + end,
+           "d.imp: Unknown datum: Atlantis"}}) {
         std::ofstream(docs / name) << content;
         messages.clear();
         EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(text)));
     }
+}
+
+TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
+    VectorS<TStringNomFitx> names;
+    for (const char* name : {"a.asc", "b.asc"}) {
+        std::ofstream(docs / name)
+            << "ncols 2\nnrows 2\nxllcorner 1\nyllcorner 42\ncellsize 0.01\n1 2\n3 4\n";
+        names.Anyade((docs / name).c_str());
+    }
+    std::vector<std::string> steps;
+    NomArchivos_SetCallbackFileOpen([&](const TOpenFileNameVarno& dialog) {
+        steps.emplace_back(dialog.nombre.nom_fitx_ext().View());
+        RunPosted();  // as the dialog's own loop does
+        steps.emplace_back("closed");
+    });
+    view->Abre_Archivos(names);
+    while (!view->posted.empty()) RunPosted();
+    NomArchivos_SetCallbackFileOpen({});
+    EXPECT_THAT(steps, testing::ElementsAre("a", "closed", "b", "closed"));
 }
 
 TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {

@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
@@ -180,7 +181,7 @@ private:
         } else if (key == "Datum") {
             map_.datum = Datums->Obten_Datum_Str(value);
             // "Unknown datum: "
-            if (map_.datum < 0) projectionKnown = Fail(DString(PtrIdiomaDef->DudazUZI[56]) << value);
+            unknownDatum_ = map_.datum < 0 ? DString(PtrIdiomaDef->DudazUZI[56]) << value : DString();
         } else if (key == "Coordinates") {
             system_ = value.atoi();
             map_.projectedPoints = system_ == POINTS_Projected;
@@ -232,10 +233,12 @@ private:
             return Fail(kNoImage);
         }
         if (withImage && !map_.vectorFile.strlen()) map_.vectorMap = nullptr;  // only told how one would look
-        if (!projectionKnown) {
+        if (!projectionKnown || unknownDatum_.strlen()) {
             DString unknown;
-            projectionKnown = map_.Lee_Mapa_Prj(name_, unknown) || map_.subMaps;
-            error_ = projectionKnown ? DString() : DString(unknown << "\r\n" << error_);
+            const bool toldBeside = map_.Lee_Mapa_Prj(name_, unknown) || map_.subMaps;
+            if (projectionKnown) unknown = unknownDatum_ << kForTheProgram << name_;
+            error_ = toldBeside ? DString() : DString(unknown << "\r\n" << error_);
+            projectionKnown = toldBeside;
         }
         if (projectionKnown && !map_.Calcula_Coordenadas_Calibracion(error_)) {
             if (withImage || !map_.vectorFile.strlen()) return false;
@@ -260,6 +263,7 @@ private:
     Section section_ = Section::None;
     int system_ = POINTS_Utm, pointCount_ = 0;
     bool ownPixelZone_ = false;
+    DString unknownDatum_;  // what is told of it
     std::vector<TPuntoCoord> zoneInDegrees_;
 };
 

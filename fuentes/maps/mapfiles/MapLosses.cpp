@@ -4,6 +4,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 #include "vectormaps/TMapaVectorial.h"
 
@@ -47,6 +48,14 @@ bool OziFileSaysMore(const TStringNomFitx& name) {
     return false;
 }
 
+// Only the map's own file keeps them, also if it lies beside the vectors.
+bool LosesLimits(const TMapa& map, const TStringNomFitx& file) {
+    if (file.es_extension("IMP") || !(map.coarsestScale > 0 || map.finestScale > 0)) return false;
+    const bool stay =
+        file == map.nombre || (PlugInFormats.EsFicheroVectImport(file) && MapFileOf(file) == map.nombre);
+    return !stay || HasNewLimits(map);
+}
+
 }  // namespace
 
 bool HasNewLimits(const TMapa& map) {
@@ -63,9 +72,8 @@ DString LostInMapFile(TMapa& map, const TStringNomFitx& file) {
     bool more = false;
     if (const TMapaVectorial* vectors = map.GetMapaVectorialEd()) {
         add(own && shapefile && HasTextsWithoutColumn(*vectors),
-            PtrIdiomaDef->DudazUZI[20221]);  // "notes and titles"
-        add(!file.es_extension("IMP") && HasNewLimits(map),
-            PtrIdiomaDef->DudazUZI[20231]);  // "limits of scale"
+            PtrIdiomaDef->DudazUZI[20221]);                          // "notes and titles"
+        add(LosesLimits(map, file), PtrIdiomaDef->DudazUZI[20231]);  // "limits of scale"
         more = !shapefile && !map.bits.nuevo && PlugInFormats.EsFicheroVectImport(file);
     } else if (file.es_extension("MAP")) {
         add(HasSettings(map), PtrIdiomaDef->DudazUZI[20229]);  // "scales, colours and texts of the map"

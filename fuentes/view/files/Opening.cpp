@@ -58,6 +58,40 @@ struct FileToOpen {
     VectorP<TElementoGPS> read;
     RefElemento element;  // open before, or now
     DString error;
+    int import = 0;  // the command that asks for what the file doesn't tell
+};
+
+// Files that need an answer of the user. Each question has a window of its own, and the next one waits until
+// that is closed.
+class PendingImports {
+public:
+    explicit PendingImports(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void Add(int command, const TStringNomFitx& file) {
+        const std::pair import(command, file);
+        if (std::ranges::find(waiting_, import) != waiting_.end()) return;  // opened by a double click
+        waiting_.push_back(import);
+        if (waiting_.size() == 1) AskNext();
+    }
+
+private:
+    void AskNext() {
+        view_.Post([this] {
+            const RefElemento view = &view_;
+            const auto [command, file] = waiting_.front();
+            try {
+                view_.Ejecuta_Comanda_ObjD(command, file);
+            } catch (const std::exception& failure) {
+                if (view) view_.ShowError(failure.what());
+            }
+            if (!view) return;
+            waiting_.pop_front();
+            if (!waiting_.empty()) AskNext();
+        });
+    }
+
+    TVisor_VarnoGPS& view_;
+    std::deque<std::pair<int, TStringNomFitx>> waiting_;  // first the one that is asked about
 };
 
 bool IsData(TTipoObjetoGPS kind) {
@@ -130,6 +164,7 @@ public:
     TElementoGPS* AddAll(const TPointIG* drop);
     void Show(TElementoGPS* first, EOpenFileZoomToParam zoom);
     void Report();
+    void AskForTheRest();
 
 private:
     static bool func_abre_archivos(void* job, DString&, TMonitorProc* monitor);
@@ -231,10 +266,8 @@ TElementoGPS* TDatosAbreArchivos::AddAll(const TPointIG* drop) {
     }
     for (size_t i = 0; i < files_.size(); i++) {
         FileToOpen& file = files_[i];
-        if (const int import = file.element || Has("/passive") ? 0 : ImportThatAsks(file)) {
-            file.error = "";
-            view_.Post_Ejecuta_Comanda_ObjD(import, file.name);
-        }
+        if (!file.element && !Has("/passive")) file.import = ImportThatAsks(file);
+        if (file.import) file.error = "";
         if (!file.element && !IsData(file.kind)) Start(file);
         const bool worthKeeping = file.element || (!file.error.strlen() && !file.toRead);
         if (worthKeeping && !Has("/norecent") && i + kRecentFiles >= files_.size() &&
@@ -291,7 +324,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Sound && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
-        view_.Post_Ejecuta_Comanda_ObjD(CMD_ImportElevations, file.name);
+        file.import = CMD_ImportElevations;
     } else if (NeedsMissingPlugIn(file.name)) {
         file.error = GetErrorAcad(file.name);
     } else if (file.kind == OBJ_TextFile && !Has("/passive")) {
@@ -378,6 +411,11 @@ void TDatosAbreArchivos::Report() {
     if (failures && !Has("/automaps")) view_.ShowError(all);
 }
 
+void TDatosAbreArchivos::AskForTheRest() {
+    for (const FileToOpen& file : files_)
+        if (file.import) view_.Tool<PendingImports>().Add(file.import, file.name);
+}
+
 }  // namespace
 
 TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& names, const TPointIG* drop,
@@ -397,6 +435,7 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& name
     const RefElemento first = job.AddAll(drop);
     job.Show(first, zoom);
     job.Report();
+    job.AskForTheRest();
     return first;
 }
 
