@@ -39,6 +39,10 @@ static void SayNotOpened(DString& error, const TStringNomFitx& nombre, bool only
         nombre);
 }
 
+static const char* Reason(LanguageText text, const char* otherwise) {
+    return TIdiomaDef::Numero_Idiomas() ? text.c_str() : otherwise;
+}
+
 TFicheroZKV::~TFicheroZKV() {
     if (open_) CierraEx(std::uncaught_exceptions() <= exceptions_);
 }
@@ -54,9 +58,9 @@ void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomF
     }
     SayNotOpened(error, nombre, !(modo & (MF_Write | MF_Append | MF_InPlace)));
     if (exists && S_ISDIR(st.st_mode))
-        error << ": it is a folder";
+        error << ": " << Reason(TIdiomaDefGPS::DudazUZI(24185), "it is a folder");  // "it is a folder"
     else if (exists && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
-        error << ": it is read-only";
+        error << ": " << Reason(TIdiomaDefGPS::DudazUZI(24186), "it is read-only");  // "it is read-only"
 }
 
 std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre, int modo, DString& error,
@@ -75,13 +79,17 @@ std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre
         const std::string path = DiskPath(nombre);
         int numero = 0;
         if (auto fuente = OpenDiskSource(path, modo, numero)) return fuente;
-        reason = numero == EWOULDBLOCK ? "it is being written" : std::strerror(numero);
+        reason = numero == EWOULDBLOCK  // "it is being written"
+                     ? Reason(TIdiomaDefGPS::DudazUZI(24187), "it is being written")
+                     : std::strerror(numero);
         if (numero == ENOENT || numero == ENOTDIR) {
             const TStringNomFitx completo(path.c_str());
             TStringNomFitx file;
             DString entry;
             if (vMultipleFiles.Separate(completo, file, entry)) {
-                reason = onlyReads ? "" : "files inside archives can only be read";
+                constexpr auto kOnlyRead = "files inside archives can only be read";
+                // "files inside archives can only be read"
+                reason = onlyReads ? "" : Reason(TIdiomaDefGPS::DudazUZI(24188), kOnlyRead);
                 if (onlyReads)
                     if (auto fuente = vMultipleFiles.Abre(completo, reason, monitor)) return fuente;
             } else if (onlyReads) {
