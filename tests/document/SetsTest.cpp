@@ -41,7 +41,7 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_TRUE(set.Retorna_Val_Campo_Global1(CAMPO_TracksNumberOfPoints, value, true, false));
     EXPECT_EQ(value.texto, "7");
 
-    track.TeModifique();
+    set.TeModifique();
     EXPECT_TRUE(document->Guarda_Vuelos_Preguntando(true));
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(set.Modificado() || track.Modificado() || std::filesystem::exists(raiz / "down.trk"));

@@ -384,6 +384,7 @@ TEST_F(Properties, TellsWhatIsNoNumberAndNoDate) {
         EXPECT_EQ(type(field, wrong), 1) << wrong;
         EXPECT_EQ(e->changes, 0) << wrong;
     }
+    EXPECT_EQ(type(fecha, ""), 0);  // told once only
     EXPECT_EQ(type(width, "2,5"), 0);
     EXPECT_EQ((*e)[width].valor, 2.5);
     EXPECT_EQ(type(fecha, "29-02-96"), 0);

@@ -89,8 +89,8 @@ bool TDatos_VarnoGPS::Guarda_Vuelos_Preguntando(bool ask) {
     std::unordered_set<const TElementoGPS*> taken;
     for (int i = 0; i < tracks.Numero(); i++) {
         const TElementoGPS* track = tracks.ElemN(i);
-        TElementoGPS* file = track && track->Modificado() ? track->GetPersistentElem() : nullptr;
-        if (file && taken.insert(file).second) files.Anyade(file);
+        TElementoGPS* file = track ? track->GetPersistentElem() : nullptr;
+        if (file && file->Modificado() && taken.insert(file).second) files.Anyade(file);
     }
     return AskToSave(files, ask);
 }

@@ -63,6 +63,7 @@ TvclObject* TDatePickerPriv::Creat(TControl* parent) {
         refused_ = left;
     });
     const auto showDate = [this](wxEvent& e) {
+        refused_.clear();
         ShowDate();
         e.Skip();
     };
@@ -78,6 +79,7 @@ void TDatePickerPriv::ShowDate() {
 
 void TDatePickerPriv::SetValue(const wxDateTime& date) {
     wxDatePickerCtrl::SetValue(date);
+    refused_.clear();
     ShowDate();
 }
 

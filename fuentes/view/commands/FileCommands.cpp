@@ -96,8 +96,10 @@ CommandState WithChanges(Call call) {
 CommandState WithChangedTracks(Call call) {
     TElementoGPS& tracks = *call.view.Datos().Collection(OBJ_TrackSet);
     bool changed = call.view.Tool<Removals>().Waiting();
-    for (int i = 0; i < tracks.Numero() && !changed; i++)
-        if (const TElementoGPS* track = tracks.ElemN(i)) changed = track->Modificado();
+    for (int i = 0; i < tracks.Numero() && !changed; i++) {
+        const TElementoGPS *track = tracks.ElemN(i), *file = track ? track->GetPersistentElem() : nullptr;
+        changed = file && file->Modificado();
+    }
     return {changed};
 }
 
