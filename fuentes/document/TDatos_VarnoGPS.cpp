@@ -128,6 +128,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
     nuevo.Set_nom_fitx_ext(nombre);
     bool ok = true;
     if (!e->IsFile()) {
+        if (nuevo.View() == old.View()) return true;
+        const CompleteEdit complete(undo, *e);
+        undo.Empila(*e, TUndoEditElementoGPS::MODIFIES, false);
         // A member of a set has a mere name, though it may have had a file before.
         e->nombre = dynamic_cast<TBalizasBase*>(e) ? NameFromFile(DString(nombre)) : nuevo;
         e->TeModifique();

@@ -106,7 +106,8 @@ void TGeocache_Visits::Retorna_Val_Campo(const CDString& code, TEnumCampo field,
     const Visit& visit = Lee_wpt(code);
     if (field == CAMPO_WaypointVisitDate) {
         value.texto = "";
-        if (TTemps day; Lee_Temps_GPX(visit.date.c_str(), day)) day.A_str_dd_mm_aaaa(value.texto);
+        if (TTempsUTC time; Lee_Temps_GPX(visit.date.c_str(), time))
+            TTempsLocal(time).A_str_dd_mm_aaaa(value.texto);
     }
     if (field == CAMPO_WaypointVisitComment) value.texto = visit.note.c_str();
     if (field != CAMPO_WaypointVisit) return;

@@ -87,9 +87,12 @@ TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
 
 TEST_F(Editing, ATrackOfASetIsRenamedWithoutAFile) {
     ASSERT_TRUE(track->ChangeParent(Made<TConjuntoElemsGPS>(CMD_NewWorkspace)));
+    const TStringNomFitx before = track->nombre;
     TValCampo name(0, "Down", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_FileName, name));
     EXPECT_EQ(track->nombre, "Down");  // without the folder that it came from
+    Run(CMD_Undo);
+    EXPECT_EQ(track->nombre.View(), before.View());
 }
 
 TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {

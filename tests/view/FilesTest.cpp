@@ -96,7 +96,7 @@ TEST_F(ViewFiles, AMapThatLacksSomethingIsNotCalledDamaged) {
          {std::tuple{"a.imp", start + "99,Bonne\n</Header>\n<Map>\nBitmap=a.png\n" + end, kUnknown},
           {"b.map", ozi + "Map Projection,Bonne,PolyCal,No\n", kUnknown},
           {"c.imp", start + "1,Latitude/Longitude,\n</Header>\n<Map>\nBitmap=gone/c.png\n" + end,
-           "file not found: gone/c.png"},
+           "File not found: gone/c.png"},
           {"d.imp", start + "1,Latitude/Longitude,\nDatum=Atlantis\n</Header>\n<Map>\nBitmap=a.png\n" + end,
            "d.imp: Unknown datum: Atlantis"}}) {
         std::ofstream(docs / name) << content;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <string>
 
 #include "base/TRegistra.h"
 #include "files/folders/TFitxUtils.h"
@@ -18,9 +19,12 @@ constexpr const char* kStumbles[] = {
     "not well-formed", "Size error",       "ShapeType Error",
 };
 
-// What lies beside the file, or what it names.
-bool IsMissingFile(const DString& told) {
-    return told.View().starts_with("Error: ") && told.strstr(" not found") >= 0;
+// That a map names; empty: it is there.
+std::string MissingPicture(std::string_view told) {
+    constexpr std::string_view kBefore = "Error: Raster image file not found: ", kAfter = " (map ";
+    const size_t end = told.rfind(kAfter);
+    if (!told.starts_with(kBefore) || end == told.npos) return {};
+    return std::string(told.substr(kBefore.size(), end - kBefore.size()));
 }
 
 bool IsStumble(const DString& told) {
@@ -37,8 +41,10 @@ DString WhyNotOpened(const TStringNomFitx& file, const DString& told) {
     const auto& texts = PtrIdiomaDef->DudazUZI;
     if (told.strlen() && TFitxUtils::Verifica_Existencia_Archivo(file) && !std::ifstream(file.c_str()))
         return texts[20805];  // "The file can't be read."
+    if (const std::string missing = MissingPicture(told.View()); !missing.empty())
+        return WithName(texts[50], missing.c_str());  // "File not found: %s"
     const bool wronglyNamed = told.strstr("Wrong HGT file name") >= 0;
-    if (!wronglyNamed && (IsMissingFile(told) || !IsStumble(told))) return told;
+    if (!wronglyNamed && !IsStumble(told)) return told;
     RegistraComun(told);
     if (told.strstr("projection not compatible") >= 0)
         return PtrIdiomaDef->Mapas[76];  // "The map's projection isn't known to..."
