@@ -166,7 +166,7 @@ TEST_F(FriendsOnMap, AnAppointmentTellsEachWhoIsInvited) {
     ASSERT_TRUE(meeting.CodificaTx(text, *friends().BuscaFriendMID(34)));
     EXPECT_STREQ(text, "to:34\r\npos:4123456N00210123E\r\ntime:2012-05-02T14:30:00Z\r\ntext:plaza");
     const DString readable = TManagerCita::Readable(text);
-    EXPECT_THAT(readable.c_str(), testing::StartsWith("2012-05-02 "));
+    EXPECT_THAT(readable.c_str(), testing::StartsWith("02-05-2012 "));
     EXPECT_THAT(readable.c_str(), testing::EndsWith("\nplaza"));
     for (const char* bad :
          {"", "plaza", "to:1\r\npos:x\r\ntime:y\r\ntext:z", "to:1\r\ntext:\r\ntime:\r\npos:"})

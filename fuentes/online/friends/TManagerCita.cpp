@@ -69,8 +69,11 @@ DString TManagerCita::Readable(const DString& text) {
     TPuntoCoord position(degrees);
     position.Convierte_Datum(kWgs84, kInternalDatum);
     position.Coord_a_String(place);
-    TTempsLocal(time).A_str_aaaa_mm_dd_hora(shown, false);
-    shown << "\n" << place;
+    DString hour;
+    const TTempsLocal local(time);
+    local.A_str_dd_mm_aaaa(shown);
+    local.A_str_Hora(hour, true, true, false, false);
+    shown << " " << hour << "\n" << place;
     if (const std::string said = between(comment, kComment, whole.size()); !said.empty())
         shown << "\n" << said.c_str();
     return shown;
