@@ -1,9 +1,14 @@
 #include <zlib.h>
 
+#include <fstream>
+#include <map>
+#include <regex>
+
 #include "base/TCodePageHelper.h"
 #include "base/threads/TProcesosLentos.h"
 #include "files/translations/Placeholders.h"
 #include "files/translations/TIdiomaDef.h"
+#include "files/translations/Told.h"
 #include "support/WithFolders.h"
 
 namespace {
@@ -68,6 +73,25 @@ TEST_F(Idioma, GivesTextsInTheLanguageChosen) {
 
     TIdiomaDef::Cambia_Idioma(2);  // not in the file
     EXPECT_EQ(TIdiomaDef::Idioma(), 0);
+}
+
+TEST_F(Idioma, KnowsTheReasonsOfThisRoom) {
+    const std::regex row(R"re(24(?:19|20|21)\d "(.*?)" "(.*?)")re");
+    std::ifstream source(SOURCE_DATA "/idioma/DudazUZI.txt");
+    std::string file = "[Languages]\n0=English\n1=Español\n[E DudazUZI]\n";
+    std::map<std::string, std::string> spanish;
+    std::smatch parts;
+    for (std::string line; std::getline(source, line);) {
+        if (!std::regex_match(line, parts, row)) continue;
+        file += line.substr(0, line.find(' ')) + "\n0=" + parts.str(1) + "\n1=" + parts.str(2) + "\n";
+        spanish[parts.str(1)] = parts.str(2);
+    }
+    PutFile(datos / "idioma.def", file);
+    DString error;
+    ASSERT_TRUE(TIdiomaDef::Init2(1, error)) << error.c_str();
+    EXPECT_FALSE(spanish.empty());
+    for (const auto& [english, text] : spanish) EXPECT_EQ(Told(english.c_str()), text);
+    EXPECT_STREQ(Told("something else"), "something else");
 }
 
 TEST_F(Idioma, ReplacesReferencesInsideTexts) {

@@ -337,6 +337,19 @@ TEST_F(ViewFiles, AWorkspaceKeepsFilesThatItCouldNotOpen) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
+    Launch();
+    const TStringNomFitx caches = SavedWaypoints("caches.wpt");
+    Show<TBalizas>(caches);
+    for (const char* active : {"Waypoints.wpt", "caches.wpt"}) {  // the first one is empty, and never saved
+        ASSERT_TRUE(view->Clear_All_b(true));
+        Launch();
+        EXPECT_STREQ(document->BalizasUserA()->nombre.nom_fitx_ext(), active);
+        EXPECT_EQ(document->Busca_ArchivoBalizasDe(nullptr), document->BalizasUserA());
+        view->Ejecuta_Comanda_Obj(CMD_MakeActiveWaypointFile, document->Busca_Elemento_GPS_nom(caches));
+    }
+}
+
 TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     TPerfil loop;
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();
