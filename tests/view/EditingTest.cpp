@@ -251,6 +251,11 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     EXPECT_NE(Points(), before);
     Run(CMD_Undo);
     EXPECT_EQ(Points(), before);
+    TValCampo zone(0, "5:30", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_TrackTimeZone, zone));
+    EXPECT_EQ(track->Hora_Local_Vol(), -5.5 * 3600);  // east of Greenwich
+    Run(CMD_Undo);
+    EXPECT_FALSE(track->hora_local_fijada);
 
     TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
     const TPuntoCoord place = waypoint.Coord;

@@ -40,11 +40,19 @@ DString MomentText(const TTemps& t, bool time_only) {
     return text;
 }
 
+// East of Greenwich is ahead, as everywhere else; the track holds what is added to come to UTC.
 DString TimeZoneText(const TVolGPS& track) {
     DString offset;
-    TDifTemps(track.Hora_Local_Vol()).A_str_Hora(offset, true, true, false, false);
+    TDifTemps(-track.Hora_Local_Vol()).A_str_Hora(offset, true, true, false, false);
     if (track.hora_local_fijada) return offset;
     return DString(PtrIdiomaDef->Vuelos[29]) << offset;  // "As the computer: "
+}
+
+bool ReadTimeZone(const CDString& text, TDifTemps& offset) {
+    const std::string_view words = text.View();
+    if (!offset.Lee_Hora(std::string(words.substr(words.rfind(' ') + 1)).c_str())) return false;
+    offset.segs = -offset.segs;
+    return true;
 }
 
 bool IsGrowing(const TVolGPS& track) {

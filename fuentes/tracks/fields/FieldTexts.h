@@ -57,7 +57,8 @@ DString DurationText(double seconds);  // hh:mm:ss
 DString DateText(const TTemps& t);
 DString MomentText(const TTemps& t, bool time_only = true);
 DString TimeZoneText(const TVolGPS& track);
-bool IsGrowing(const TVolGPS& track);  // not once its recording has been stopped
+bool ReadTimeZone(const CDString& text, TDifTemps& offset);  // what that writes, or its last word
+bool IsGrowing(const TVolGPS& track);                        // not once its recording has been stopped
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value);  // the name and picture of its number
 void DescribeAttachments(TContenedor* files, TValCampo& value);

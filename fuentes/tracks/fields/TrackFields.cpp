@@ -450,7 +450,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
     TDifTemps offset;
     switch (field) {
         case CAMPO_TrackTimeZone:
-            if (offset.Lee_Hora(value.texto)) t.Set_Hora_Local(offset, false);
+            if (ReadTimeZone(value.texto, offset)) t.Set_Hora_Local(offset, false);
             return true;
         case CAMPO_TrackIcon:
             t.icono = value.texto;
@@ -579,8 +579,9 @@ bool TVolGPS::Campo_Global_Editable(TEnumCampo field) const {
 // What changes the times is undone with a copy of the whole track.
 int TVolGPS::PuedeEmpilarPropUndo(TEnumCampo field) {
     enum { kTheField = 1, kTheElement = 2 };
-    return IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackAverageSpeed}) ? kTheElement
-                                                                                        : kTheField;
+    return IsOneOf(field, {CAMPO_TrackDate, CAMPO_TrackStart, CAMPO_TrackTimeZone, CAMPO_TrackAverageSpeed})
+               ? kTheElement
+               : kTheField;
 }
 
 bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
@@ -590,7 +591,7 @@ bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
     }
     TDifTemps offset;
     if (field == CAMPO_TrackStart ? !ShiftStart(*this, field, value)
-                                  : field == CAMPO_TrackTimeZone && !offset.Lee_Hora(value.texto)) {
+                                  : field == CAMPO_TrackTimeZone && !ReadTimeZone(value.texto, offset)) {
         // ""%s" is no time of day. Write hours and minutes, as in 09:30."
         error.Dsprintf(PtrIdiomaDef->Opciones[20111], value.texto.c_str());
         return false;
