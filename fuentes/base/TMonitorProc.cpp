@@ -87,7 +87,7 @@ bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int paso, bool show) {
 DString TMonitorProc::Texto_Proceso(bool hijos) const {
     TMonitorProcCritSect guard;
     DString t(Process);
-    if (Detail.strlen()) t << "  " << Detail;
+    if (Detail.strlen()) t << (t.strlen() ? "  " : "") << Detail;
     if (hijos && Child) t << " " << Child->Texto_Proceso(true);
     return t;
 }

@@ -111,6 +111,9 @@ void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
         text_ = texto;
         SetFittedText(*LabelDescripcion2, InTheUsersWords(texto));
     }
+    // Of a single step, which is another part's work, that part tells how far it is.
+    const bool isPassedOn = m->Numero == 1 && m->Child;
+    if (isPassedOn == PanelBarraTemps->Visible) PanelBarraTemps->Visible = !isPassedOn;
     const bool hasSteps = m->Numero > 0;
     if (hasSteps != ProgressBarProceso->Visible) ProgressBarProceso->Visible = hasSteps;
     if (hasSteps) {
@@ -118,7 +121,9 @@ void TFrame_Esperar_SubProceso::SetMonitor(TMonitorProc* m) {
         ProgressBarProceso->Position = static_cast<int>(m->Porcentaje() * 10000 / 100);
     }
     Actu_Prevision_Tiempo(m);
-    const int alto = LabelDescripcion2->Height + PanelBarraTemps->Height + 20;
+    constexpr int kBesideText = 8, kAboveBar = 12, kNothing = 1;
+    const int alto = (text_.strlen() ? LabelDescripcion2->Height + kBesideText : kNothing) +
+                     (isPassedOn ? 0 : PanelBarraTemps->Height + kAboveBar);
     if (Height != alto) Height = alto;
 }
 

@@ -31,11 +31,12 @@ using Unit = TStorageElementDruvel_Pocket;
 
 constexpr char kDiscoveryPlugIn[] = "VarnoPlugIn_Bonjour.dll";
 
-int ChooseButton(const char* text, std::vector<const char*> buttons) {
+// The first button stands on the right.
+int ChooseButton(const char* text, std::vector<const char*> buttons, int defaultButton = 1) {
     int answer = TForm_MessageBoxEx::kClosed;
     buttons.resize(3);
-    TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->ProgramName(), &answer, 1, buttons[0], buttons[1],
-                       buttons[2]);
+    TForm_MessageBoxEx(nullptr, text, PtrIdiomaDef->ProgramName(), &answer, defaultButton, buttons[0],
+                       buttons[1], buttons[2]);
     return answer;
 }
 
@@ -136,14 +137,17 @@ private:
             if (TFitxUtils::Verifica_Existencia_Archivo(NameInFolder(file, file.destino)))
                 names << "\r\n" << file.nom_fitx_ext();
         if (!names.strlen()) return true;
+        enum { Replace = 1, Careful };  // the latter: "Keep them", or "Cancel" where there is nothing else
         // "Replace"
-        std::vector<const char*> buttons = {PtrIdiomaDef->Windows.Cancel, PtrIdiomaDef->Menu[323]};
+        std::vector<const char*> buttons = {PtrIdiomaDef->Menu[323], PtrIdiomaDef->Windows.Cancel};
+        const bool several = job_.files.Numero() > 1;
         // "Keep them"
-        if (job_.files.Numero() > 1) buttons.insert(buttons.begin(), PtrIdiomaDef->Menu[22604]);
+        if (several) buttons.insert(buttons.begin() + 1, PtrIdiomaDef->Menu[22604]);
         // "These files are there already:"
-        const int answer = ChooseButton(DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names, buttons);
-        job_.overwrite = answer == std::ssize(buttons);
-        return job_.overwrite || (answer == 1 && job_.files.Numero() > 1);
+        const DString text = DString(PtrIdiomaDef->Menu[324]) << "\r\n" << names;
+        const int answer = ChooseButton(text, buttons, Careful);
+        job_.overwrite = answer == Replace;
+        return job_.overwrite || (answer == Careful && several);
     }
 
     bool HasRoom() {

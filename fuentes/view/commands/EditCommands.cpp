@@ -48,10 +48,25 @@ bool OnlyCloses(const TElementoGPS* e) {
     return e->GetPersistentElem() == e && TFitxUtils::Verifica_Existencia_Archivo(e->nombre);
 }
 
+bool HasSelectedLinePoints(Call call) {
+    const LineEditor& editor = call.view.Tool<LineEditor>();
+    return editor.lines && editor.HasSelection();
+}
+
+bool HasChanges(const TElementoGPS& file) {
+    return file.IsFile() && (file.Modificado() || IsBeingCalibrated(file));
+}
+
+// Whether to give up its changes: the only question then.
+bool ClosingAsks(Call call) {
+    const TElementoGPS& e = *call.element;
+    return HasChanges(e) && !e.bits.autoguardar && !HasSelectedLinePoints(call) && !HasSelectedPoints(&e);
+}
+
 // Points that are selected go before their line or track. A file with changes isn't dropped unasked.
 void Delete(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
-    if (view.Tool<LineEditor>().lines && view.Tool<LineEditor>().HasSelection())
+    if (HasSelectedLinePoints(call))
         view.Key_Delete();
     else if (HasSelectedPoints(call.element))
         view.Ejecuta_Comanda_Obj(CMD_DeleteSelectedPoints, call.element);
@@ -59,8 +74,7 @@ void Delete(CommandCall& call) {
         view.Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, call.element);
     else if (call.element == &view.Datos().selection)
         view.Ejecuta_Comanda_MultpObj(CMD_DeleteWaypoint);
-    else if (call.element && call.element->IsFile() &&
-             (call.element->Modificado() || IsBeingCalibrated(*call.element)))
+    else if (call.element && HasChanges(*call.element))
         view.CloseFile(*call.element);
     else if (call.element)
         view.Elimina_Objeto(*call.element);
@@ -94,7 +108,7 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
                                ? PtrIdiomaDef->DudazUZI[20814]
                                // "Do you really want to delete %s?"
                                : PtrIdiomaDef->DudazUZI[20807];
-    if ((IsListed(e) || Confirmed(call, question, *e)) && e) Delete(call);
+    if ((IsListed(e) || ClosingAsks(call) || Confirmed(call, question, *e)) && e) Delete(call);
 }
 
 void Click_Command_Edit_Undo(CommandCall& call) {
