@@ -43,6 +43,18 @@ bool CopyPipe(const TStringNomFitx& pipe, const TStringNomFitx& copy, DString& e
     return false;
 }
 
+// Lists that may be filled later are no data yet.
+bool HoldsPositions(TElementoGPS& e) {
+    TRectCoord extent;
+    return (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) ||
+           (e.Incre_Extremos(extent) && extent.filled);
+}
+
+bool FailWithoutPositions(const TStringNomFitx& name, DString& error) {
+    error.Dsprintf(PtrIdiomaDef->Vuelos[20502], name.nom_fitx_ext().c_str());  // "%s holds no positions."
+    return false;
+}
+
 // Fetched once, with progress, however often its reader opens it. It can't be saved where it came from.
 bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* options,
               VectorP<TElementoGPS>& read, DString& error, TMonitorProc* monitor) {
@@ -55,6 +67,9 @@ bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* op
     const bool ok = ReadFile(kind, copy, options, read, error, monitor);
     error.Sustituye(copy, address);  // the user knows only that one
     if (!ok) return false;
+    bool holdsAny = false;
+    for (TElementoGPS& e : read) holdsAny |= HoldsPositions(e);
+    if (!holdsAny) return FailWithoutPositions(name, error);
     for (TElementoGPS& e : read) {
         if (e.nombre == copy) e.nombre = address;
         e.bits.nuevo = true;
@@ -93,9 +108,7 @@ static bool ReadMapSourceText(const TStringNomFitx& name, VectorP<TElementoGPS>&
         if (e && e->Lee(name, error, monitor) && e->Incre_Extremos(extent) && extent.filled)
             read.Anyade(e.release());
     }
-    if (!read.Numero() && !error.strlen())
-        error.Dsprintf(PtrIdiomaDef->Vuelos[20502], name.nom_fitx_ext().c_str());  // "%s holds no positions."
-    return read.Numero() > 0;
+    return read.Numero() > 0 || (!error.strlen() && FailWithoutPositions(name, error));
 }
 
 bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* options,
@@ -120,6 +133,9 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         return false;
     }
     if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) return false;
+    // A saved list without points has its heading; a log that was cut off at once has nothing.
+    if (std::filesystem::file_size(name.c_str(), ignored) == 0 && !HoldsPositions(*e))
+        return FailWithoutPositions(name, error);
     read.Anyade(e.release());
     return true;
 }

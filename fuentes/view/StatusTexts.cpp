@@ -135,6 +135,7 @@ void StatusTexts::TellFailedMaps() {
         if (std::erase_if(telling_, isAbout)) telling_.empty() ? Actu_Barra_Status_1() : ShowNotices();
     };
     const std::vector<TMapa*> maps = view_.Datos().Mapas().GetChartsRemote();
+    bool news = false;
     std::erase_if(told_, [&](const auto& told) {
         const auto isOpen = [&](const TMapa* map) { return told.first == map->nombre.c_str(); };
         return std::ranges::none_of(maps, isOpen) && (forget(told.first), true);
@@ -144,12 +145,19 @@ void StatusTexts::TellFailedMaps() {
         const std::string_view message = map->lastMessage.View();
         const std::string reason(message.substr(0, message.find(" http")));
         if (!LacksTiles(reason.c_str())) {
-            if (!std::exchange(told, "").empty()) forget(map->nombre.c_str());
-        } else if (std::exchange(told, reason) != reason && map->bits.visible) {
+            if (std::exchange(told, "").empty()) continue;
+            forget(map->nombre.c_str());
+            news = true;
+        } else if (std::exchange(told, reason) != reason) {
+            news = true;
+            forget(map->nombre.c_str());
+            if (!map->bits.visible) continue;
             Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop,
                  map->nombre.c_str());
         }
     }
+    // Properties show the last message, too.
+    if (news) view_.Post([this] { view_.Datos_Modificados(nullptr, DM_OnlyOnTop); });
 }
 
 void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labels labels,

@@ -371,6 +371,22 @@ TEST_F(Host, WebTilesComeSideBySideUnderTheProgramsName) {
         });
 }
 
+TEST_F(Host, AReplyThatIsNoPictureIsToldWithoutItsTemporaryFile) {
+    TcpServer server([](Connection& connection) {
+        connection.ReadUntil("\r\n\r\n");
+        connection.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 5\r\n\r\nhello");
+    });
+    Run("sed 's|^WEB=.*|WEB=http://127.0.0.1:" + std::to_string(server.Port()) +
+        "/|' " BUILD_DATA "/maps/OpenStreetMap.vosm > a.vosm");
+    TVisorPlugInRasters map;
+    ASSERT_TRUE(map.Abre(In("a.vosm"), error, true, nullptr, nullptr)) << error.c_str();
+    TDibIG zone;
+    TParamsSubTDib params;
+    params.dib = &zone;
+    EXPECT_FALSE(map.Lee_Zona_Ex({0, 0, 256, 256}, {0, 0, 256, 256}, params));
+    EXPECT_STREQ(params.texto_error, "What the server sent isn't a picture.");
+}
+
 TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     MakeGeoTiff("a.tif", "2 42 3 41");
     Run("gdal_translate -of PNG -co WORLDFILE=YES a.tif scan.png");

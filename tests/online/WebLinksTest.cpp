@@ -56,6 +56,7 @@ TEST_F(WebLinks, OnlyOwnPagesAreTrusted) {
 
 TEST_F(WebLinks, AFileIsReadByItsAddressInOneRequest) {
     HttpServer server([](const HttpRequest& request) {
+        if (request.target == "/cut.igc") return HttpReply{""};
         if (request.target != "/walk.gpx?id=2") return HttpReply{"", 404};
         return HttpReply{R"(<gpx version="1.1"><wpt lat="41" lon="2"><name>A</name></wpt></gpx>)"};
     });
@@ -70,6 +71,7 @@ TEST_F(WebLinks, AFileIsReadByItsAddressInOneRequest) {
     EXPECT_EQ(server.Requests().size(), 1u);
     EXPECT_FALSE(open("/gone.gpx"));
     EXPECT_THAT(error.c_str(), testing::HasSubstr("HTTP 404"));
+    EXPECT_FALSE(ReadFile(OBJ_Track, server.Url("/cut.igc").c_str(), nullptr, read, error, &monitor));
     monitor.Cancelar();
     EXPECT_FALSE(open("/walk.gpx?id=2"));
 }

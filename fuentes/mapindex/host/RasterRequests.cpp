@@ -4,6 +4,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/Channels.h"
 #include "mapindex/host/TAdvancedDatosDibPlugIn.h"
 #include "mapindex/host/TFormatMapaPlugIn.h"
@@ -84,6 +85,8 @@ bool TakeZoneFile(const TDatosZonaPlugIn& zone, TDibIG& target, TParamsSubTDib& 
         TurnAsNamed(file, target);
         if (zone.height == -1) target.SetYDirection(false);
     } else {
+        LogZoneFailure(params.texto_error);               // which names the temporary file
+        params.texto_error = PtrIdiomaDef->Mapas[22507];  // "What the server sent isn't a picture."
         TellErrorPage(file, params.texto_error);
     }
     if (read && params.fitx_cache && params.fitx_cache->strlen()) {
