@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "elements/filetypes/CompanionFiles.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "elements/undo/ContentStates.h"
@@ -126,6 +127,7 @@ TStringNomFitx TElementoGPS::GetFullPath() const {
 
 void TElementoGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>&) {
     main.Anyade(nombre);
+    AddCompanions(nombre, main);
 }
 
 DString TElementoGPS::StrForComparations() const { return nombre; }

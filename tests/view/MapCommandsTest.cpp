@@ -296,6 +296,11 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     answer = ANSWER_Yes;
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &map);
     EXPECT_TRUE(TMapa().LeeTot((raiz / "card/sheet.imp").c_str(), nullptr));
+
+    std::ofstream(docs / "slope.hdr") << "NROWS 2\nNCOLS 2\nNBITS 16\nULXMAP 2\nULYMAP 42\nXDIM 1\nYDIM 1\n";
+    std::ofstream(docs / "slope.dem") << "12345678";
+    Run(CMD_SendToFolder, (raiz / "card").c_str(), &Show<TElementoGPS>(File("slope.hdr")));
+    EXPECT_TRUE(std::filesystem::exists(raiz / "card/slope.dem"));
 }
 
 TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {

@@ -1,5 +1,6 @@
 // A map in the data tree: its menu, its layers and tiles, its files.
 #include "base/TRegistroUsuario.h"
+#include "elements/filetypes/CompanionFiles.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/MapConstants.h"
@@ -65,7 +66,7 @@ void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, boo
 
 void AddIfThere(VectorS<TStringNomFitx>& files, const TStringNomFitx& file, const TStringNomFitx& mapFile) {
     if (file.strlen() && !(file == mapFile) && TFitxUtils::Verifica_Existencia_Archivo(file))
-        files.Anyade(file);
+        files.Anyade(file), AddCompanions(file, files);
 }
 
 }  // namespace
@@ -205,7 +206,7 @@ bool TMapa::Asocia_Icono(const TDibIGyMask& icon, long long index, const TPuntoC
 // ---- Small answers
 
 void TMapa::Lista_Todos_Archivos(VectorS<TStringNomFitx>& files, VectorS<TStringNomFitx>& attached) {
-    files.Anyade(nombre);
+    TElementoGPS::Lista_Todos_Archivos(files, attached);
     if (TStringNomFitx path; Obten_Path_Dib(path)) AddIfThere(files, path, nombre);
     AddIfThere(files, Pon_Path_Archivo_Mapa(vectorFile), nombre);
     if (GetManagerTiles()) tileManager->Lista_Todos_Archivos(files, attached);
