@@ -171,6 +171,9 @@ TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
         view->Ejecuta_Comanda(CMD_OverviewMap);
         EXPECT_FALSE(box.IsShownOnScreen());
     }
+    Config->Vistas.Dock_Miniature = false;
+    view->Ejecuta_Comanda(CMD_OverviewInCorner);  // shows it, too
+    EXPECT_TRUE(map->Overview()->Active());
 }
 
 TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {

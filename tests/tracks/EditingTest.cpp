@@ -198,6 +198,9 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     track.Elimina_Puntos_Aberrantes();
     EXPECT_EQ(Shape(track), "0 1 2 3 4 6 7 8 9 10 11");
     EXPECT_EQ(track.altura_max, 100);
+    const auto version = track.Version();
+    track.Elimina_Puntos_Aberrantes();
+    EXPECT_EQ(track.Version(), version);  // nothing was left to remove
 
     TVolGPS flight;
     for (int i = 0; i < 30; i++)

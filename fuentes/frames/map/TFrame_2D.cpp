@@ -273,6 +273,8 @@ void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal_Docked() {
     Config->Vistas.Dock_Miniature = !Config->Vistas.Dock_Miniature;
     // its own menu may be open
     if (overview_) Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);
+    const bool shown = overview_ && Overview()->Active();
+    if (Config->Vistas.Dock_Miniature && !shown) Click_Command_Vistas_Ver_MapaTotal();
     view_->Actu_Checks_Global();
 }
 

@@ -53,6 +53,7 @@ void SmoothDoubtfulPoints(TVolGPS& track) {
         if (members == kGroup) group_ends.push_back(i), members = 0;
     }
 
+    if (group_ends.empty()) return;
     std::vector<bool> goes(points.Numero());
     for (int end : group_ends) {
         TPuntVolAVG average;
@@ -62,6 +63,7 @@ void SmoothDoubtfulPoints(TVolGPS& track) {
     }
     track.RemovePoints([&](int i) { return goes[i]; });
     track.Init_Cache_Aberracion();
+    track.CancelaFirmaIGC_Borrando();
     track.TeModifique();
 }
 
@@ -144,12 +146,15 @@ void TVolGPS::Busca_Puntos_Aberrantes(VectorO<int>& list) const {
 
 void TVolGPS::Elimina_Puntos_Aberrantes() {
     const std::vector<bool> aberrant = FindAberrant(puntos);
-    RemovePoints([&](int i) { return aberrant[i]; });
+    bool changed = std::ranges::find(aberrant, true) != aberrant.end();
+    if (changed) RemovePoints([&](int i) { return aberrant[i]; });
     for (TPuntVol& point : puntos)
         for (float* altitude : {&point.AlturaGPS, &point.AlturaBaro, &point.Coord.alt})
-            if (*altitude > kHighestAltitude) *altitude = TBaliza::kNoAltitude;
-    CancelaFirmaIGC_Borrando();
-    TeModifique();
+            if (*altitude > kHighestAltitude) *altitude = TBaliza::kNoAltitude, changed = true;
+    if (changed) {
+        CancelaFirmaIGC_Borrando();
+        TeModifique();
+    }
     if (Config->TiempoReal.Proteccion_Aberrantes) SmoothDoubtfulPoints(*this);
 }
 
