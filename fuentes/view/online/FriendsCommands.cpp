@@ -22,6 +22,7 @@
 #include "view/commands/FileCommands.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
+#include "view/tools/ClickedPlace.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -126,10 +127,10 @@ void Click_Command_Friends_Send_Beep(CommandCall& call, TFriend& receiver) {
     Friends_SendMessage(call.view, receiver, PtrIdiomaDef->Menu[40025], MSG_Beep);  // "Beep!"
 }
 
-// The place that the user has clicked last, as an address.
+// The place that the user has clicked since the last appointment, as an address; without one that stays.
 void ProposePlace(TVisor_VarnoGPS& view, TGeoCode& address) {
-    TPuntoCoord place;
-    if (!view.GetClickCoord(place)) return;
+    const TPuntoCoord place = std::exchange(view.Tool<ClickedPlace>().place, TPuntoCoord());
+    if (!place.Rellenado()) return;
     address = TGeoCode();
     address.kind = TGeoCode::MapPosition;
     address.position = place;

@@ -16,6 +16,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/CameraGlide.h"
+#include "view/tools/ClickedPlace.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/NewDrawing.h"
@@ -273,6 +274,8 @@ void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     } else if (view_.Estado() == VIEW_Normal) {
         if (FoundPlace& found = view_.Tool<FoundPlace>(); found.Shown()) found.Hide(), view_.Repaint();
         view_.SetFocus_Objeto_Coords(p, false);
+        TPuntoCoord& place = view_.Tool<ClickedPlace>().place;
+        if (!view_.GetClickCoord(place)) place = TPuntoCoord();
     }
 }
 
