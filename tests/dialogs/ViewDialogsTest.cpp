@@ -13,6 +13,7 @@
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "document/collections/TVecBalizas.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -212,8 +213,9 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     form.EditDistancia->Text = "111195,0";  // metres: a degree
     form.EditRumbo->Text = "180";
     Press(form, "BotOk");
-    ASSERT_EQ(file->Numero(), 2);
-    EXPECT_LT(Distancia((*file)[1].Coord, TPuntoCoord(TPuntoGrados(2.5, 40.25))), 1);
+    TBalizas* const active = document->Balizas().Active();  // as any new waypoint
+    ASSERT_TRUE(active && active != file && active->Numero() == 1);
+    EXPECT_LT(Distancia((*active)[0].Coord, TPuntoCoord(TPuntoGrados(2.5, 40.25))), 1);
 }
 
 }  // namespace
