@@ -27,6 +27,7 @@
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
 #include "view/navigation/LiveInput.h"
+#include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "waypoints/TBalizas.h"
@@ -198,6 +199,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
             error.strlen())  // nobody will see the status line
             ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
     if (!closing) view.Aborta2();
+    view.Tool<LineEditor>().lines = nullptr;  // they go with their map
     document.selection.elems.Vacia();
     view.SetObjetoSeleccionado(nullptr, -1, false);
     view.Tool<TLineaMedicionDistancia>().Cancel();
