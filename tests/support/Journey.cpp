@@ -105,8 +105,10 @@ void Journey::AnswerBox(const std::string& keys) const {
                id != std::ranges::max(windows, {}, &RunningProgram::Place::width).id;
     };
     ASSERT_TRUE(RunningProgram::WaitUntil(boxHasKeys));
-    RunningProgram::Keys(keys);
-    ASSERT_TRUE(program->WaitForWindows(1));
+    ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a box that has just come up takes no keys
+        if (boxHasKeys()) RunningProgram::Keys(keys);
+        return program->WaitForWindows(1, 2000);
+    }));
 }
 
 void Journey::ChooseFile(const std::string& title, const Path& file) {
