@@ -241,6 +241,8 @@ void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place) {
 
 bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos) {
     TDatos_VarnoGPS* datos = OpenData();
+    std::optional<CompleteEdit> complete;
+    if (datos) complete.emplace(datos->undo, padre);
     const bool pushed = datos && datos->undo.Empila(padre, TUndoEditElementoGPS::MODIFIES, false);
     const bool done = padre.Desplaza_Orden_hijo(&hijo, pasos);
     if (pushed && !done) datos->undo.UndoCancel(padre);
