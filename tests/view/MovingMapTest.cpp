@@ -250,9 +250,9 @@ TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
         EXPECT_EQ(text(field), "--") << field;
     TDatosGPSActual fix = FixAt(At({3, 0}), 3, M_PI / 2);
     fix.Hay_Profundidad = fix.Hay_Viento_Rel = true;
-    fix.Profundidad = 7, fix.Viento_Rel_Vel = 6, fix.Viento_Rel_Ang = M_PI / 2;
+    fix.Profundidad = 7.28f, fix.Viento_Rel_Vel = 6, fix.Viento_Rel_Ang = M_PI / 2;
     Feed(fix);
-    EXPECT_EQ(text(CAMPO_SeaDepth), "7");
+    EXPECT_EQ(text(CAMPO_SeaDepth), "7.2");                                // never more water than there is
     EXPECT_NEAR(Field(CAMPO_SeaApparentWindDirection).valor, M_PI, 0.01);  // from abeam, on the way east
 }
 

@@ -127,6 +127,11 @@ int FieldFormat::Decimals(double& n, int unidad) const {
         field_ == CAMPO_NavHeartRatePercentOfReserve)
         d = 0;
     if (magnitude_ == MAG_MapScale && tamanyo < 10) d = tamanyo < 1 ? 2 : 1;
+    if (field_ == CAMPO_SeaDepth) {  // never more water than there is
+        constexpr double kTenths = 10;
+        n = std::floor(n * kTenths + kFloatError) / kTenths;
+        d = 1;
+    }
     return d;
 }
 
