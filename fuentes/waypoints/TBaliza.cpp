@@ -172,11 +172,13 @@ void TBaliza::Set_Nombre_Altura_Brauniger() {
     nombre.Texto() << DString().Dsprintf("%03d", int(steps));
 }
 
+bool TBaliza::IsNamedByListing() const {
+    return Contenedor && Contenedor->nombre_principal.strlen() && Contenedor->GetExtensionsGPX() &&
+           CamposXML.Get_Campo_Main(OBJ_Waypoint, -1, Contenedor->GetExtensionsGPX()) != kNoField;
+}
+
 void TBaliza::Nom__Elemento(DString& text) {
-    const bool named = Contenedor && Contenedor->nombre_principal.strlen() &&
-                       Contenedor->GetExtensionsGPX() &&
-                       CamposXML.Get_Campo_Main(OBJ_Waypoint, -1, Contenedor->GetExtensionsGPX()) != kNoField;
-    text = named ? Contenedor->nombre_principal.c_str() : nombre.c_str();
+    text = IsNamedByListing() ? Contenedor->nombre_principal.c_str() : nombre.c_str();
 }
 
 bool TBaliza::GetTitulo(DString& text) {

@@ -67,6 +67,7 @@ public:
     float GetRumbo() const;  // radians; -1: none
     bool IsGeoCache() const;
     bool IsGeocacheFound() const;
+    bool IsNamedByListing() const;                    // a geocache, whose `nombre` is its code
     bool IsNavionicsPOI(bool variant = false) const;  // a point of interest of a marine chart
     bool esDeRuta() const;                            // its parent is a track or a route
     void Elimina_Polilinea();

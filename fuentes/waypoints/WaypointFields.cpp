@@ -392,6 +392,12 @@ bool TBaliza::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
                                   : reinterpret_cast<TElementoGPS*>(uintptr_t(value.valor));
         return file && GetMain()->Busca_Elemento_GPS(*file) && ChangeParent(*file);
     }
+    const bool isName = field == CAMPO_Description || field == CAMPO_WaypointName || field == CAMPO_FileName;
+    if (isName && IsNamedByListing()) {
+        // "The name of a geocache comes from its listing and can't be changed."
+        error = PtrIdiomaDef->Balizas[22611];
+        return false;
+    }
     const bool known = std::ranges::any_of(std::array{SetText, SetPlace, SetStyle, SetTime},
                                            [&](auto set) { return set(*this, field, value); });
     if (known) TeModifique();

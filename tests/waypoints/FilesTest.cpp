@@ -1,6 +1,8 @@
 // Waypoint files: nothing is lost on saving, and any input is survived.
 #include "document/WithDocument.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "geo/positions/Distances.h"
 #include "support/KillWriter.h"
@@ -75,6 +77,9 @@ TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
 <groundspeak:cache><groundspeak:name>Oak</groundspeak:name>
 <groundspeak:encoded_hints>Under &amp; behind</groundspeak:encoded_hints></groundspeak:cache></wpt></gpx>)"));
     EXPECT_TRUE(caches.IsGeoCache());
+    TValCampo name(0, "Elm", nullptr);  // it shows the title, and would take the code's place
+    EXPECT_FALSE(caches[0].Modifica_Campo_Global2(CAMPO_WaypointName, name, error));
+    EXPECT_STREQ(caches[0].nombre, "GC1");
     const std::string gpx = Saved(caches, "saved.gpx");
     for (const char* piece :
          {"<cmt>short", "<desc>long", "<type>Geocache|Multi",
