@@ -183,6 +183,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
     if (!map) return;
+    view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();
     view.Zoom_To_it(map, -1, 0, false, false);
