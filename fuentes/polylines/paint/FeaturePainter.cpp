@@ -4,6 +4,7 @@
 
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/text/TPDAUIEngineFont.h"
@@ -346,12 +347,15 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
     }
     dc_.SetTextColor(label.selected ? TColoresIG::Black : label.colour);
     const DString text = label.feature->LabelText();
+    const vector2D place = label.points[0].vec2D();
+    if (!label.selected && !MapNames::MayStand(dc_, text, place)) return;
     const TPointIG start = label.points[0] + TPointIG(TruncInt(kGap * dc_.screen_scale), 0);
     if (font && font->angulo && !label.selected) {
         const double angle = font->angulo * std::numbers::pi / 180;
         const vector2D along(std::cos(angle), -std::sin(angle));
         const TurnedText turned(dc_, text);
-        turned.Paint(label.points[0].vec2D() + along * (kGap + turned.Width() / 2.0), along);
+        if (turned.Paint(place + along * (kGap + turned.Width() / 2.0), along))
+            MapNames::Note(dc_, text, place);
         return;
     }
 
@@ -359,6 +363,7 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
     dc_.DrawTextA(text, box, kMeasureOnly | kLines);
     box.Desplaza(start.x - box.left, start.y - box.Centro().y);
     if (!dc_.InsertLabel(box) && !label.selected) return;
+    MapNames::Note(dc_, text, place);
     dc_.SetBkColor(TColoresIG::Yellow);
     dc_.SetBkMode(label.selected ? kOpaqueText : kTransparentText);
     dc_.DrawTextA(text, box, kLines);

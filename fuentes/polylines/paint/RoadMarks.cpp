@@ -1,6 +1,7 @@
 #include "polylines/paint/RoadMarks.h"
 
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "polylines/paint/TurnedText.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
@@ -69,9 +70,14 @@ void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth,
     if (text.Width() > room) return;
     const double aside = (lineWidth + text.Height()) / 2.0;
     const bool maySlide = (to - from).Modulo() > 2 * text.Width();
-    for (const double share : {0.5, 0.25, 0.75})
-        if (text.Paint(Between(from, to, share).vec2D() + along.perpendicular() * aside, along) || !maySlide)
-            return;
+    const DString shown(name, -1, codepage);
+    for (const double share : {0.5, 0.25, 0.75}) {
+        const vector2D centre = Between(from, to, share).vec2D();
+        if (MapNames::MayStand(dc, shown, centre, MapNames::kSameNameSpacing + text.Width()) &&
+            text.Paint(centre + along.perpendicular() * aside, along))
+            return MapNames::Note(dc, shown, centre);
+        if (!maySlide) return;
+    }
 }
 
 }  // namespace
