@@ -12,6 +12,7 @@
 
 class IDC;
 class IDCOpenGL;
+class MapNames;
 class TCanvas;
 class TDibIG;
 class TDibIGrasterizable;
@@ -359,7 +360,8 @@ public:
 
     // These stay when the context is closed.
     DcLabels labels;
-    TPointIG pos;  // of MoveTo and LineTo
+    MapNames* map_names = nullptr;  // while a set of maps is painted
+    TPointIG pos;                   // of MoveTo and LineTo
     vector2D pos16;
     std::vector<TRectIG> clip_stack;
     DString font_name;

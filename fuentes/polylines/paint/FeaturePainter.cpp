@@ -4,6 +4,7 @@
 
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/text/TPDAUIEngineFont.h"
@@ -345,12 +346,15 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
     }
     dc_.SetTextColor(label.selected ? TColoresIG::Black : label.colour);
     const DString text = label.feature->LabelText();
+    const vector2D place = label.centre.vec2D();
+    if (!label.selected && !MapNames::MayStand(dc_, text, place)) return;
     const int gap = label.symbolWidth ? label.symbolWidth / 2 + kGap : TruncInt(kFreeGap * dc_.screen_scale);
     if (font && font->angulo && !label.selected) {
         const double angle = font->angulo * std::numbers::pi / 180;
         const vector2D along(std::cos(angle), -std::sin(angle));
         const TurnedText turned(dc_, text);
-        turned.Paint(label.centre.vec2D() + along * (gap + turned.Width() / 2.0), along);
+        if (turned.Paint(place + along * (gap + turned.Width() / 2.0), along))
+            MapNames::Note(dc_, text, place);
         return;
     }
 
@@ -358,6 +362,7 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
     dc_.DrawTextA(text, box, kMeasureOnly | kLines);
     box.Desplaza(label.centre.x + gap - box.left, label.centre.y - box.Centro().y);
     if (!dc_.InsertLabel(box) && !label.selected) return;
+    MapNames::Note(dc_, text, place);
     if (!font && !label.selected) return PaintPlaceName(dc_, text, box, label.colour, kLines);
     dc_.SetBkColor(TColoresIG::Yellow);
     dc_.SetBkMode(label.selected ? kOpaqueText : kTransparentText);

@@ -4,6 +4,7 @@
 
 #include "base/TCodePageHelper.h"
 #include "drawing/IDC.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/RightToLeft.h"
 #include "polylines/paint/RoadMarks.h"
@@ -12,8 +13,8 @@
 namespace {
 
 constexpr int kSmallestFont = 12, kLargestFont = 18;
-constexpr double kJoiningGap = 2, kSameNameSpacing = 250, kSlidingStep = 30;  // pixels
-constexpr double kLeastStraightness = 0.85;  // the cosine between two letters
+constexpr double kJoiningGap = 2, kSlidingStep = 30;  // pixels
+constexpr double kLeastStraightness = 0.85;           // the cosine between two letters
 constexpr int kArrowRoom = 22;
 
 class MeasuredPath {
@@ -111,7 +112,9 @@ public:
     bool Place(const MeasuredPath& path, double middle, TakenPlaces& places) {
         const int sense = path.At(middle + width_ / 2.0).x >= path.At(middle - width_ / 2.0).x ? 1 : -1;
         double pen = middle - sense * width_ / 2.0;
-        TRectIG box{TPointIG(path.At(pen)), TPointIG(path.At(pen + sense * width_))};
+        const vector2D ends[] = {path.At(pen), path.At(pen + sense * width_)};
+        if (MapNames::IsHidden(dc_, ends[0]) || MapNames::IsHidden(dc_, ends[1])) return false;
+        TRectIG box{TPointIG(ends[0]), TPointIG(ends[1])};
         const double start = std::min(pen, pen + sense * width_);
         const Letter* previous = nullptr;
         for (Letter& letter : letters_) {
@@ -192,17 +195,19 @@ private:
 };
 
 // From the middle outwards, until it fits. `taken`: where that name stands already.
-void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TColorIG halo,
-                std::vector<vector2D>& taken, TakenPlaces& places) {
+void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLabel& label, TColorIG ink,
+                TColorIG halo, std::vector<vector2D>& taken, TakenPlaces& places) {
+    const double spacing = MapNames::kSameNameSpacing + label.Width();
     const double play = (path.Length() - label.Width()) / 2;
     for (double shift = 0; shift < play; shift += kSlidingStep)
         for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
             const vector2D centre = path.At(middle);
-            const auto near = [&](const vector2D& other) {
-                return distancia(other, centre) < kSameNameSpacing + label.Width();
-            };
-            if (std::ranges::any_of(taken, near) || !label.Place(path, middle, places)) continue;
+            const auto near = [&](const vector2D& other) { return distancia(other, centre) < spacing; };
+            if (std::ranges::any_of(taken, near) || !MapNames::MayStand(dc, name, centre, spacing) ||
+                !label.Place(path, middle, places))
+                continue;
             label.Paint(ink, halo);
+            MapNames::Note(dc, name, centre);
             taken.push_back(centre);
         }
 }
@@ -257,7 +262,8 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
         std::vector<vector2D> arrows;
-        WriteAlong(path, label, street->ink, halo, name.empty() ? arrows : taken[name], places);
+        WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink, halo,
+                   name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
     symbols_.clear();

@@ -5,6 +5,7 @@
 
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "maps/raster/RequestModes.h"
@@ -126,8 +127,11 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
     for (const Item& item : polygons_) Pinta_Poligono(item);
     PaintLines();
     for (const Item& item : points_) PaintSymbol(item);
+}
 
-    // Places are named before streets, as in the maps that can be edited.
+// Places are named before streets, as in the maps that can be edited.
+void CellPainter::PaintNames() {
+    if (InScene()) return;
     dc_.SetFont(Config->Balizas.Fuente.f());
     for (const Item& item : points_ | std::views::reverse) PaintName(item);
     streets_.Pinta_StreetName(dc_, codepage_);
@@ -368,7 +372,10 @@ void CellPainter::PaintName(const Item& item) {
     const int reach = (style.icon ? IconWidth(style, centre) / 2 : kDotRadius) + kGap;
     const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
     const int left = style.icon ? box.left : centre.x - reach;  // symbols stand there already
-    if (!dc_.InsertLabel({left, box.top, box.right, box.bottom})) return;
+    if (!MapNames::MayStand(dc_, name, centre.vec2D()) ||
+        !dc_.InsertLabel({left, box.top, box.right, box.bottom}))
+        return;
+    MapNames::Note(dc_, name, centre.vec2D());
 
     PaintPlaceName(dc_, name, box, style.line, kPlainAmpersand, codepage_);
     if (style.icon) return;

@@ -25,6 +25,7 @@ public:
     // In a scene the nearest ones come first, and `pictureOf` may give the picture of a cell's buildings.
     using PictureOf = std::function<TDibIG*(size_t cell, TBlockerCelda& holder)>;
     void Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf = nullptr);
+    void PaintNames();                                        // of the same cells
     void PintaSelect(TCeldaMapaVectFast& cell, int feature);  // with the other pieces of its street
 
 private:
