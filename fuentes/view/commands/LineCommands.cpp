@@ -26,6 +26,7 @@
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/NewDrawing.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -119,15 +120,21 @@ TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
     const int position = e.lines.Anyade(*line);
     line->TeModifique();
     e.WasAdded(*line, false);
+    e.view.Tool<NewDrawing>().Begin(*line);
     e.editor.Edita_Polilinea(position, 0);
     e.editor.mode = LineEditor::Appending;
     return *line;
 }
 
 CommandRow NewLineRow(TComandasVarnoGPS id, ETipoPolil kind, bool (TCjtoPolilineasCoords::*allowed)() const) {
-    return LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
+    CommandRow row = LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
         if ((e.lines.*allowed)()) StartLine(e, call, kind);
     });
+    row.run = [start = row.run](CommandCall& call) {
+        call.view.Tool<NewDrawing>().End();
+        start(call);
+    };
+    return row;
 }
 
 // ---- Lines that describe a terrain

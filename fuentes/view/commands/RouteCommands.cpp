@@ -52,7 +52,7 @@ void Click_Command_Popup_Rutas_Editar(CommandCall& call) {
 }
 
 void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
-    call.view.Aborta();  // with what was begun before, and has no point yet
+    call.view.Aborta();  // with what was only begun before
     auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     route->Set_Default_New_Name();
     if (first) {
@@ -61,9 +61,8 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
         route->Anyade(*first.release());
     }
     Carga_Mejor_DEM_Aqui_I(call.view);
-    const bool isEmpty = !route->Numero();
     if (!(call.made = AddNewFile(call.view, std::move(route)))) return;
-    if (isEmpty) call.view.Tool<NewDrawing>().Begin(*call.made, call.view.Datos());
+    call.view.Tool<NewDrawing>().Begin(*call.made);
     Pon_Frame_EditorRuta(call.view, *call.made);
 }
 

@@ -53,7 +53,7 @@ void AskCount(TVisor_VarnoGPS& view, TVolGPS& track, const char* prompt, int pro
 
 void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     TVisor_VarnoGPS& view = call.view;
-    view.Aborta();  // with what was begun before, and has no point yet
+    view.Aborta();  // with what was only begun before
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;
@@ -65,7 +65,7 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
         track->Inserta_Punto(0, place, true);
     }
     if (!(call.made = AddNewFile(view, std::move(track)))) return;
-    if (!start) view.Tool<NewDrawing>().Begin(*call.made, view.Datos());
+    view.Tool<NewDrawing>().Begin(*call.made);
     view.Tool<TEditTrack>().Inicia(static_cast<TVolGPS&>(*call.made), -1);
     view.Tool<LineEditor>().mode = LineEditor::Appending;
     view.Actu_Checks_Global();
