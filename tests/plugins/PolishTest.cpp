@@ -67,6 +67,8 @@ TEST_F(Polish, ReadsObjectsWithTheShippedTable) {
     EXPECT_EQ(+poi.leftCity, 1 << 18 | 0x20000 | 7);
     EXPECT_EQ(map.LayerOf(poi).iconFile, "restaurant.png");
     EXPECT_EQ(map.LayerOf(road).label, "|Street|Calle");
+    EXPECT_EQ(+map.LayerOf(road).nightFillColour, 0x9d8c84);
+    EXPECT_FALSE(map.LayerOf(poi).drawTexts);
     EXPECT_EQ(+map.LayerOf(road).maxSpeed, 8);
     EXPECT_EQ(+map.LayerOf(map.elements[3]).fillColour, 0xe8d3aa);
     EXPECT_THAT(

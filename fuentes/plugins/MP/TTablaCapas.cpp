@@ -35,7 +35,10 @@ enum Item {
     Tunnel,
     Roundabout,
     Ramp,
-    Unpaved
+    Unpaved,
+    DrawTexts,  // older tables end before it
+    NightColour,
+    NightFillColour
 };
 
 const std::map<std::string_view, int> kKindOfGroup = {
@@ -127,7 +130,12 @@ bool TTablaCapas::trataLayer(const TItemXML& element, int kind, std::string& err
     record.lineType = int16_t(items.Integer(LineType));
     record.fillType = 0;
     record.opacity = float(items.Integer(Opacity));
-    record.drawTexts = true;
+    record.drawTexts = element.Numero() <= DrawTexts || items.Flag(DrawTexts);
+    if (element.Numero() > NightFillColour) {
+        record.size = sizeof(record);
+        record.nightColour = text::Hexadecimal(items.Text(NightColour));
+        record.nightFillColour = text::Hexadecimal(items.Text(NightFillColour));
+    }
     if (kind == PLUGIN_KIND_Line) ReadRoadItems(items, record);
     return true;
 }

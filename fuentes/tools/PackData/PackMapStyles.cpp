@@ -252,7 +252,10 @@ std::string PolishLayer(const Row& row, unsigned code) {
                            {"tunnel", "false"},
                            {"roundabout", look.Get("class", "") == "roundabout" ? "true" : "false"},
                            {"ramp", look.Flag("ramp")},
-                           {"unpaved", look.Flag("unpaved")}});
+                           {"unpaved", look.Flag("unpaved")},
+                           {"draw_texts", look.Flag("label")},
+                           {"night_color", OsmColour(look, "line", true, Variant::Plain)},
+                           {"night_fill_color", OsmColour(look, "fill", true, Variant::Plain)}});
     return LayerElement(all);
 }
 
