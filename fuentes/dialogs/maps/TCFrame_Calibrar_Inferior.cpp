@@ -11,9 +11,9 @@
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
+#include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
@@ -128,15 +128,6 @@ char Side(double degrees, char negative, char positive) {
     return degrees < -kNearZero ? negative : degrees > kNearZero ? positive : 0;
 }
 
-// The calibration that lies beside an image, whatever the case of its letters, or a new one.
-TStringNomFitx CalibrationOf(const TStringNomFitx& image) {
-    TStringNomFitx name;
-    if (FindSideFile(image, "IMP", name)) return name;
-    name = image;
-    name.Cambia_Ext("IMP");
-    return name;
-}
-
 }  // namespace
 
 // ---- Opening and closing
@@ -146,7 +137,7 @@ TCFrame_Calibrar_Inferior* TCFrame_Calibrar_Inferior::Calibrar_Mapa(TVisor_Varno
     TCjtoCharts& maps = view.Datos().Mapas();
     auto fresh = std::make_unique<TMapa>(&maps);
     fresh->imageFile = image;
-    fresh->nombre = CalibrationOf(image);
+    fresh->nombre = MapFileFor(image);
     ShowAsPlainImage(*fresh);
     DString error;
     if (!maps.Anyade_Chart(fresh.get(), error, nullptr, nullptr)) {
@@ -312,7 +303,8 @@ void TCFrame_Calibrar_Inferior::Save() {
         return forms::ShowError(PtrIdiomaDef->Mapas[44]);  // "A calibration point is incomplete. Give it..."
     }
     const TStringNomFitx oldName = map.nombre;
-    map.nombre = CalibrationOf(map.nombre.strlen() ? map.nombre : map.imageFile);
+    if (!map.nombre.es_extension("IMP"))
+        map.nombre = MapFileFor(map.nombre.strlen() ? map.nombre : map.imageFile);
     saved_ = ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP);
     if (!saved_) {
         map.nombre = oldName;

@@ -10,6 +10,8 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -345,7 +347,7 @@ void Click_Command_EditPol_Recentrar(CommandCall& call) {
 // The chosen features become the sections of a new track.
 void Click_Command_EditPol_Popup_Exportar_a_Track(Editing& e, CommandCall& call) {
     const std::vector<int> chosen = e.Chosen();
-    auto track = std::make_unique<TVolGPS>();
+    auto track = std::make_unique<TVolGPS>(&e.view.Datos().Tracks());
     for (const int i : chosen)
         Exportar_Polilinea_a_Track(e.lines[i], e.lines.LayerOf(e.lines[i]), *track, chosen.size() > 1, false);
     if (!track->NumeroPuntos()) return;
@@ -354,7 +356,7 @@ void Click_Command_EditPol_Popup_Exportar_a_Track(Editing& e, CommandCall& call)
 }
 
 void ExportToWaypoints(Editing& e, CommandCall& call) {
-    auto file = std::make_unique<TBalizas>(nullptr);
+    auto file = std::make_unique<TBalizas>(&e.view.Datos().Balizas());
     for (const int i : e.Chosen())
         if (e.lines[i].puntos.Numero())
             Exportar_Polilinea_a_WPT(e.lines[i], e.lines.LayerOf(e.lines[i]), file->Anyade());

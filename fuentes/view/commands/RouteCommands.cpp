@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/Elevations.h"
@@ -108,7 +109,8 @@ void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) {
 void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
     auto track = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     call.view.Datos().Convierte_Ruta_a_Track(route, *track);
-    track->nombre = (DString("Track from ") << route.nombre.nom_fitx_sinext() << ".trk").c_str();
+    // "Track from %s"
+    track->nombre = WithName(PtrIdiomaDef->Vuelos[20216], route.nombre.nom_fitx_sinext()) << ".trk";
     call.made = AddNewFile(call.view, std::move(track));
 }
 

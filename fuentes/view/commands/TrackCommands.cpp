@@ -6,6 +6,7 @@
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 #include "dialogs/tracks/TForm_Unir_Tracks.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -269,12 +270,13 @@ void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) 
 // ---- Flights
 
 void Click_Command_Popup_Vuelos_CrearWPTTermicas(CommandCall& call, TVolGPS& track) {
-    auto file = std::make_unique<TBalizas>();
+    auto file = std::make_unique<TBalizas>(&call.view.Datos().Balizas());
     track.Calcula_Balizas_Termicas(*file);
     // "No thermals"
     if (!file->Numero()) return void(ShowMessage(PtrIdiomaDef->Vuelos[21802], MB_Information));
     TStringNomFitx pattern = Config->GetDirWpts();
-    file->SetNewNameAutoNumeric(pattern << "ThermalWaypoints%d.WPT");
+    // "Thermals"
+    file->SetNewNameAutoNumeric(pattern << (DString(PtrIdiomaDef->Vuelos[186]) << "%d.wpt"));
     call.made = AddNewFile(call.view, std::move(file));
 }
 
