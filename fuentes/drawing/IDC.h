@@ -259,7 +259,11 @@ public:
     void DrawTextA(const char* text, int length, TRectIG& rect, int format, int codepage = 0);
     void DrawTextA(const DString& text, TRectIG& rect, int format) { DrawTextA(text, -1, rect, format); }
     void DrawTextW(const wchar_t* text, int length, TRectIG& rect, int format);
+    // A mask, which also holds the letter's halo.
     TDibIGyMask* GetFontCharBitmap(wchar_t c, TRectIG& rect, int& advance, int& offset);
+    static TRectIG HaloOfLetter(const TRectIG& rect) {  // a pixel wider on all sides
+        return {rect.right + 2, rect.top, 2 * rect.right - rect.left + 4, rect.bottom + 2};
+    }
 
     // ---- Pixels, lines and shapes (DrawingOperations.cpp) ----
 

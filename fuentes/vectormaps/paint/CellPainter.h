@@ -1,11 +1,11 @@
 #pragma once
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/paint/ScreenPath.h"
+#include "polylines/paint/TStackLabelStreets.h"
 #include "vectormaps/fast/TCacheCeldas_MPVF.h"
 #include "vectormaps/paint/LayerStyles.h"
 #include "vectormaps/paint/RoofPictures.h"
 #include "vectormaps/paint/TPantCoordsFast.h"
-#include "vectormaps/paint/TStackLabelStreets.h"
 
 // Paints cells of a fast map into one picture of a view, which must have a projection.
 //
