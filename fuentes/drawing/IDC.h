@@ -88,6 +88,8 @@ struct DcState {
     int density = 1;
     DesktopText* desktop_text = nullptr;  // of panels
     int flags = 0;                        // 1: for a printer, 2: for a bitmap file, 4: for a screenshot
+    int shared_rows =
+        0;  // at the top and at the bottom, of a band of a larger picture: the next has them too
 
     // What was last set, as it was given to the back end.
     TColorIG pen_color = kNoColour;

@@ -143,6 +143,17 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_EQ(vectors.Get_Nom_Guardar_Como(), files / "town.imp");
 }
 
+TEST_F(VectorMaps, ALineFromContinentToContinentOpensAgain) {
+    auto flight = std::make_unique<TPolilineaCoords>();
+    flight->tipo = POLIL__LINEA;
+    for (const auto& [lon, lat] : {std::pair(-106, -8), {-26, -15}, {38, 19}, {48, -33}})
+        flight->AddVertex(TPuntoCoord(TPuntoGrados(lon, lat)));
+    vectors->features.lineas.Vacia();
+    vectors->features.Anyade(*flight.release());
+    ASSERT_WORKS(drawn.GravateComo(file, error, &monitor, nullptr));
+    EXPECT_EQ(Names(Open(file)).size(), 1);
+}
+
 TEST_F(VectorMaps, ATextWithoutLayersLeavesThoseOfTheMap) {
     TMapa& map = Open(file);
     error = "";

@@ -251,6 +251,21 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
     EXPECT_FALSE(shows(Pixel(0, -140), kGrass) || shows(Pixel(0, -140), kPaper));  // a wall
 }
 
+// Its neighbour, which sees another part of the street, would place its name otherwise.
+TEST_F(FastMap, NoStreetNameCrossesTheSeamsOfALargePicture) {
+    constexpr int kSharedRows = 64;
+    Line({{0, 120}, {0, 900}}, Roads, "High Street");
+    Converted();
+    for (const int rows : {0, kSharedRows}) {
+        view.shared_rows = rows;
+        Paint();
+        ASSERT_GT(view.labels.Numero(), 0);
+        int top = 600;
+        for (int i = 0; i < view.labels.Numero(); i++) top = std::min(top, view.labels[i].top);
+        EXPECT_EQ(top >= kSharedRows, rows > 0) << top;
+    }
+}
+
 TEST_F(FastMap, IconsWithAWidthInMetresShrinkWithTheMap) {
     set.capas.Busca(Towns)->zoom_prox = 0;
     Line({{0, 0}}, Towns).tipo = POLIL__PUNTO;

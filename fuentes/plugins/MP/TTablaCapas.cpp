@@ -148,7 +148,7 @@ const TCapaMP* TTablaCapas::BuscaPtr(int kind, int typeCode) const {
 void Trata_Capas(VectorSink& sink) {
     constexpr float kFarZooms[] = {0, 4, 26.666666f, 166.66667f};
     for (int level = 0; level < std::ssize(kFarZooms); level++) {
-        const std::string name = "Level-" + std::to_string(level);
+        const std::string number = std::to_string(level), name = "|Level " + number + "|Nivel " + number;
         TLineAttributesPlugIn record = kBlankRecord;
         record.name = name.c_str();
         record.layerId = -1;

@@ -137,7 +137,9 @@ public:
         if (oneWay_ && previous && previous->along * onwards * sense < kLeastStraightness) return false;
         arrowAlong_ = onwards * oneWay_;
         box.Inflate(height_ / 2, height_ / 2);
-        if (!dc_.GetClientRectV().Contains(box)) return false;
+        TRectIG room = dc_.GetClientRectV();
+        room.Inflate(0, -dc_.shared_rows);  // a neighbour would place it otherwise
+        if (!room.Contains(box)) return false;
         std::vector<TRectIG> squares;
         const int reach = height_ / 3;  // so that neighbours don't touch, whatever the direction
         for (double at = start + height_ / 2.0; at < start + width_; at += height_) {

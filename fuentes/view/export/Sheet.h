@@ -15,6 +15,7 @@ struct Sheet {
     double scale = 1;                 // pixels for a metre of the plane
     float heading = 0, mapAngle = 0;  // as the camera's
     int width = 0, height = 0;
+    int sharedRows = 0;     // of a band: so many at its top and bottom are its neighbours' too
     float symbolScale = 1;  // of lines, symbols and letters; 1 as on a usual screen
 
     static Sheet OfView(const IDC_VarnoGPS& view);

@@ -68,8 +68,9 @@ bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent c
     TDibIGrasterizable picture;
     for (int top = 0; top < sheet.height; top += rows) {
         const int bottom = std::min(top + rows, sheet.height);
-        if (!painter.Paint(sheet.Part({0, top - beyond, sheet.width, bottom + beyond}), picture, error) ||
-            !image.Add(picture, beyond, bottom - top, error))
+        Sheet band = sheet.Part({0, top - beyond, sheet.width, bottom + beyond});
+        band.sharedRows = beyond;
+        if (!painter.Paint(band, picture, error) || !image.Add(picture, beyond, bottom - top, error))
             return false;
     }
     // "Some tiles of a web map could not be fetched."
