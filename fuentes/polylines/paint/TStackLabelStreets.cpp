@@ -15,6 +15,7 @@ namespace {
 constexpr int kSmallestFont = 12, kLargestFont = 18;
 constexpr double kJoiningGap = 2, kSlidingStep = 30;  // pixels
 constexpr double kLeastStraightness = 0.85;           // the cosine between two letters
+constexpr double kLeastProgress = 0.6;                // of the way along the street, from letter to letter
 constexpr int kArrowRoom = 22;
 
 class MeasuredPath {
@@ -122,6 +123,10 @@ public:
             letter.centre = path.At(at);
             letter.along = path.Direction(at, height_ * 0.7) * sense;
             if (previous && previous->along * letter.along < kLeastStraightness) return false;
+            // In hairpins letters would pile up.
+            if (previous && distancia(previous->centre, letter.centre) <
+                                kLeastProgress * (previous->advance + letter.advance) / 2)
+                return false;
             if (letters_.front().along * letter.along < 0) return false;  // half a loop
             box.Crece_Incluyendo(TPointIG(letter.centre), false);
             pen += sense * letter.advance;
