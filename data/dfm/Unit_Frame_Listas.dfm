@@ -2,6 +2,7 @@ object Frame_Listas: TFrame_Listas
   Layout = loColumn
   Margin = 3
   object PanelSup: TRowPanel
+    WordWrap = True
     object LabelSup: TLabel { Font.Style = [fsBold]; Grow = True }
     object ProgressBarWork: TProgressBar { Width = 100; Visible = False }
     object BotCancel: TLabel { Caption = '{B1}'; Font.Style = [fsUnderline]; Cursor = crHandPoint; Visible = False; OnClick = BotCancelClick }

@@ -131,6 +131,10 @@ TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
         shown = file.nom_fitx_ext().c_str();
     };
     std::ofstream(docs / "peak.png") << "picture";
+    std::ofstream(docs / "peak.imp") << "VarnoGPS MAP File\n<Header>\nCoordinates=1\nDatum=WGS 84\n"
+                                        "Projection=1,Latitude/Longitude,\n</Header>\n<Map>\n"
+                                        "Bitmap=peak.jpg\n</Map>\n<Calibration>\nP0=0,0,A,42,1\n"
+                                        "P1=9,9,A,41,2\n</Calibration>\n";  // another one's
     std::ofstream(docs / "scan.png") << "picture";
     std::ofstream(docs / "scan.imp") << "damaged";
     std::ofstream(docs / "relief.jpg") << "picture";

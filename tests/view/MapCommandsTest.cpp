@@ -290,12 +290,14 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
     std::filesystem::create_directories(raiz / "card");
     TMapa& map = Show<TMapa>(SavedSheet());
     std::ofstream(raiz / "card/sheet.png") << "another";
+    std::ofstream(docs / "sheet.wld") << "1\n0\n0\n-1\n0\n0\n";
     answer = ANSWER_No;
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &map);
     EXPECT_FALSE(std::filesystem::exists(raiz / "card/sheet.imp"));
     answer = ANSWER_Yes;
     Run(CMD_SendToFolder, (raiz / "card").c_str(), &map);
     EXPECT_TRUE(TMapa().LeeTot((raiz / "card/sheet.imp").c_str(), nullptr));
+    EXPECT_TRUE(std::filesystem::exists(raiz / "card/sheet.wld"));
 
     std::ofstream(docs / "slope.hdr") << "NROWS 2\nNCOLS 2\nNBITS 16\nULXMAP 2\nULYMAP 42\nXDIM 1\nYDIM 1\n";
     std::ofstream(docs / "slope.dem") << "12345678";

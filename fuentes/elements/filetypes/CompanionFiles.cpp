@@ -18,10 +18,10 @@ const Companions kCompanions[] = {
     {"HDR", {"dem", "bil", "flt", "prj"}, {}},
     {"MPV", {}, {".dbf", ".cpg"}},
     {"ZNA", {}, {".dbf", ".cpg"}},
-    {"JPG", {"jgw", "prj"}, {}},
-    {"PNG", {"pgw", "prj"}, {}},
-    {"BMP", {"bpw", "prj"}, {}},
-    {"TIF", {"tfw", "prj"}, {}},
+    {"JPG", {"jgw", "jpgw", "wld", "prj"}, {}},
+    {"PNG", {"pgw", "wld", "prj"}, {}},
+    {"BMP", {"bpw", "wld", "prj"}, {}},
+    {"TIF", {"tfw", "tifw", "wld", "prj"}, {}},
 };
 
 }  // namespace

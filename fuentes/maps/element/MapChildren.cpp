@@ -1,10 +1,12 @@
 // A map in the data tree: its menu, its layers and tiles, its files.
 #include "base/TRegistroUsuario.h"
 #include "elements/filetypes/CompanionFiles.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TVecSubMapas.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "maps/tilesets/TManagerTileList.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "vectormaps/TMapaVectorialBase.h"
@@ -207,6 +209,7 @@ bool TMapa::Asocia_Icono(const TDibIGyMask& icon, long long index, const TPuntoC
 
 void TMapa::Lista_Todos_Archivos(VectorS<TStringNomFitx>& files, VectorS<TStringNomFitx>& attached) {
     TElementoGPS::Lista_Todos_Archivos(files, attached);
+    if (PlugInFormats.EsFicheroMapa(nombre)) AddIfThere(files, MapFileOf(nombre), nombre);
     if (TStringNomFitx path; Obten_Path_Dib(path)) AddIfThere(files, path, nombre);
     AddIfThere(files, Pon_Path_Archivo_Mapa(vectorFile), nombre);
     if (GetManagerTiles()) tileManager->Lista_Todos_Archivos(files, attached);

@@ -194,9 +194,13 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         file.kind = KindByContent(name, file.kind);
         const bool picture = file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP"));
         const bool photo = file.kind == OBJ_Photo && type_ != TA_Fotos;
-        if (picture || photo)  // that was saved as a map
-            if (const TStringNomFitx own = MapFileOf(name); TFitxUtils::Verifica_Existencia_Archivo(own))
-                file.name = own, file.kind = OBJ_Map;
+        if (TStringNomFitx found; (picture || photo) && FindSideFile(name, "IMP", found)) {
+            const TStringNomFitx own = MapFileOf(name);  // of a picture that was saved as a map
+            const bool known = TFitxUtils::Verifica_Existencia_Archivo(own);
+            DString ignored;  // what is wrong with a damaged one is told when it opens
+            if (known || (picture && !TMapa().LeeEx(found, ignored, nullptr, true, nullptr)))
+                file.name = known ? own : found, file.kind = OBJ_Map;
+        }
         if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&

@@ -302,7 +302,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     view_.Repaint();
     TPuntoCoord place;
     const bool far = std::abs(p.x - press.x) > kShortestDrag || std::abs(p.y - press.y) > kShortestDrag;
-    if (!far && view_.Estado() == VIEW_EditingRoute) return ClickOnRoute(p);
+    if (!far && view_.Estado() == VIEW_EditingRoute && e == view_.GetObjetoEditando()) return ClickOnRoute(p);
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
     ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
