@@ -2,6 +2,7 @@ object Frame_Image_Library: TFrame_Image_Library
   Layout = loColumn
   Margin = 3
   object Panel1: TRowPanel
+    WordWrap = True
     object ComboBoxSelectColection: TComboBox { Grow = True; OnChange = ComboBoxSelectColectionChange }
     object ButtonModo: TButton { Caption = '{Y2}'; OnClick = ButtonModoClick }
   end

@@ -12,6 +12,7 @@
 
 class IDC;
 class IDCOpenGL;
+class MapNames;
 class TCanvas;
 class TDibIG;
 class TDibIGrasterizable;
@@ -256,7 +257,11 @@ public:
     void DrawTextA(const char* text, int length, TRectIG& rect, int format, int codepage = 0);
     void DrawTextA(const DString& text, TRectIG& rect, int format) { DrawTextA(text, -1, rect, format); }
     void DrawTextW(const wchar_t* text, int length, TRectIG& rect, int format);
+    // A mask, which also holds the letter's halo.
     TDibIGyMask* GetFontCharBitmap(wchar_t c, TRectIG& rect, int& advance, int& offset);
+    static TRectIG HaloOfLetter(const TRectIG& rect) {  // a pixel wider on all sides
+        return {rect.right + 2, rect.top, 2 * rect.right - rect.left + 4, rect.bottom + 2};
+    }
 
     // ---- Pixels, lines and shapes (DrawingOperations.cpp) ----
 
@@ -355,7 +360,8 @@ public:
 
     // These stay when the context is closed.
     DcLabels labels;
-    TPointIG pos;  // of MoveTo and LineTo
+    MapNames* map_names = nullptr;  // while a set of maps is painted
+    TPointIG pos;                   // of MoveTo and LineTo
     vector2D pos16;
     std::vector<TRectIG> clip_stack;
     DString font_name;

@@ -1,6 +1,9 @@
 // An element among its ancestors and siblings: names, order, selection.
 #include <algorithm>
-#include <atomic>
+#include <map>
+#include <mutex>
+#include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "base/CarefulQuestion.h"
@@ -68,22 +71,27 @@ bool TElementoGPS::ChangeParent(TElementoGPS& nuevo) {
 }
 
 bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
-    static std::atomic<int> numero = 1;  // of all elements
     const size_t place = patron.View().rfind("%d");
     if (place == std::string_view::npos) return false;
     // One that is open from another folder would look the same. Workers may not look at the others.
     VectorP<TElementoGPS> siblings(100, 100, false);
-    if (TThreadZKV::InMainThreadNow()) Siblings(this, siblings);
+    const bool seesOthers = padre && TThreadZKV::InMainThreadNow();
+    if (seesOthers) Siblings(this, siblings);
+    std::unordered_set<std::string> open;
+    for (const TElementoGPS& e : siblings)
+        if (&e != this) open.emplace(e.nombre.nom_fitx_ext().c_str());
+
+    static std::mutex turn;
+    static std::map<std::string, int> last;  // by pattern, for those who can't see the others
+    const std::lock_guard guard(turn);
+    int& given = last[patron.c_str()];
     TStringNomFitx nuevo;
-    const auto hasDouble = [&] {
-        for (const TElementoGPS& e : siblings)
-            if (e.nombre.nom_fitx_ext() == nuevo.nom_fitx_ext()) return true;
-        return false;
-    };
+    int number = seesOthers ? 0 : given;
     do {
         nuevo = patron.SubString(0, int(place));
-        nuevo.Texto() << numero++ << patron.c_str() + place + 2;
-    } while (TFitxUtils::Verifica_Existencia_Archivo(nuevo) || hasDouble());
+        nuevo.Texto() << ++number << patron.c_str() + place + 2;
+    } while (open.contains(nuevo.nom_fitx_ext().c_str()) || TFitxUtils::Verifica_Existencia_Archivo(nuevo));
+    given = std::max(given, number);
     nombre = nuevo;
     return true;
 }

@@ -12,6 +12,7 @@
 #include "files/archives/TArchivoMultiple.h"
 #include "files/io/ByteSources.h"
 #include "files/io/DiskPath.h"
+#include "files/io/Leftovers.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/TIdiomaDef.h"
 #include "files/translations/Told.h"
@@ -28,8 +29,9 @@ static bool IsHttp(const char* nombre) {
 
 // In the user's language, once that is known; without the full stop, as a reason may follow.
 static void Say(DString& error, const char* text, const char* otherwise, const TStringNomFitx& nombre) {
-    std::string said = std::strstr(text, "%s") ? DString().Dsprintf(text, nombre.c_str()).c_str()
-                                               : std::string(otherwise) + nombre.c_str();
+    const std::string known = TargetOf(nombre.c_str());
+    std::string said = std::strstr(text, "%s") ? DString().Dsprintf(text, known.c_str()).c_str()
+                                               : std::string(otherwise) + known;
     if (said.ends_with('.')) said.pop_back();
     error << said.c_str();
 }

@@ -38,22 +38,22 @@ constexpr TColorIG Rgb(uint32_t rrggbb) { return {int(rrggbb >> 16), int(rrggbb 
 
 struct Look {
     Layer id;
-    const char* name;
+    const char* names;
     uint32_t day, night;
     float farLimit = 0;  // metres per pixel; 0: none
     int lastRank = -1;   // of the places that it holds; the most important have 0
 };
 constexpr Look kLooks[] = {
-    {Sea, "Sea", 0xaad3e8, 0x16304a},
-    {Land, "Land", 0xf4f2ec, 0x262b32},
-    {Lakes, "Lakes", 0xaad3e8, 0x16304a},
-    {Borders, "Borders", 0xb9a9b8, 0x66606e},
-    {Villages, "Small towns", 0x66666e, 0xa0a4ac, 900, 99},
-    {Towns, "Towns", 0x66666e, 0xa0a4ac, 2000, 7},
-    {LargeTowns, "Large towns", 0x55555c, 0xb0b4bc, 3500, 6},
-    {Cities, "Cities", 0x44444c, 0xc0c4cc, 7000, 4},
-    {LargeCities, "Large cities", 0x44444c, 0xc0c4cc, 13000, 2},
-    {Metropolises, "Metropolises", 0x33333a, 0xd0d4dc, 0, 1},
+    {Sea, "Sea|Mar", 0xaad3e8, 0x16304a},
+    {Land, "Land|Tierra", 0xf4f2ec, 0x262b32},
+    {Lakes, "Lakes|Lagos", 0xaad3e8, 0x16304a},
+    {Borders, "Borders|Fronteras", 0xb9a9b8, 0x66606e},
+    {Villages, "Small towns|Poblaciones pequeñas", 0x66666e, 0xa0a4ac, 900, 99},
+    {Towns, "Towns|Poblaciones", 0x66666e, 0xa0a4ac, 2000, 7},
+    {LargeTowns, "Large towns|Poblaciones grandes", 0x55555c, 0xb0b4bc, 3500, 6},
+    {Cities, "Cities|Ciudades", 0x44444c, 0xc0c4cc, 7000, 4},
+    {LargeCities, "Large cities|Ciudades grandes", 0x44444c, 0xc0c4cc, 13000, 2},
+    {Metropolises, "Metropolises|Metrópolis", 0x33333a, 0xd0d4dc, 0, 1},
 };
 
 std::string ReadAll(const std::string& path) {
@@ -129,9 +129,10 @@ void ReadShapes(const std::string& path, const std::function<void(int, TPoliline
 }
 
 void AddLayers(TCapasPolilineasMain& layers) {
+    layers.idiomas.Lee_Header("English,Español");
     for (const Look& look : kLooks) {
         TCapaPolilineas& layer = layers.AddLayer(look.id);
-        layer.nombre = look.name;
+        layer.nombre = layer.nombre_idiomas = look.names;
         layer.zoom_dist = look.farLimit;
         layer.attr_dia.color = layer.attr_dia.color_relleno = Rgb(look.day);
         layer.attr_noche.color = layer.attr_noche.color_relleno = Rgb(look.night);

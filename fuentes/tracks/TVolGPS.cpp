@@ -9,6 +9,7 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/io/FileStamps.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/TrackContent.h"
 #include "formats/igc/IgcSignature.h"
 #include "settings/TConfig.h"
@@ -169,7 +170,7 @@ TDibIG* TVolGPS::GetIcon(int& index, TStringNomFitx& file) {
 
 void TVolGPS::SetNewNameEditing() {
     TStringNomFitx pattern = Config->GetDirVuelos();
-    SetNewNameAutoNumeric(pattern << "NewTrackEditing%d.trk");
+    SetNewNameAutoNumeric(pattern << (DString(PtrIdiomaDef->Vuelos[4]) << "%d.trk"));  // "Track"
     bits.nuevo = true;
 }
 

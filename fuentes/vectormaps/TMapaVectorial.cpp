@@ -137,11 +137,12 @@ std::set<ShapeKind> KindsOf(const TCjtoPolilineasCoords& features) {
 // The first shape's kind gets the name, the others files beside it.
 bool SaveKindByKind(TMapaVectorial& map, const TStringNomFitx& target, DString& error,
                     TMonitorProc* monitor) {
-    constexpr const char* kNames[] = {"areas", "lines", "points"};
+    const auto& texts = PtrIdiomaDef->Mapas;
+    const char* const names[] = {texts[20222], texts[20223], texts[20224]};  // "areas", "lines", "points"
     const ShapeKind first = KindOf(map.features[0]);
     DString others;
     for (const ShapeKind kind : KindsOf(map.features)) {
-        const TStringNomFitx file = kind == first ? target : FreeNameBeside(target, kNames[int(kind)]);
+        const TStringNomFitx file = kind == first ? target : FreeNameBeside(target, names[int(kind)]);
         const auto isOfKind = [&](const TPolilineaCoords& f) { return KindOf(f) == kind; };
         TMapaVectorial part(nullptr);
         if (!CopyFeatures(map, {}, isOfKind, part, error, monitor) ||

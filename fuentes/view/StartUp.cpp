@@ -20,6 +20,7 @@
 #include "settings/CommandLine.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/VolumeChanges.h"
@@ -166,6 +167,7 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     if (busy || Procesos_Lentos_On()) return;
     Datos().garbage.TimerBeat();
     BeatMovingMap(*this);
+    Tool<StatusTexts>().DropOldNotices();
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();
     if (!saving.started) return;

@@ -72,19 +72,13 @@ void StatusTexts::Actu_Barras_Status() {
 }
 
 void StatusTexts::Actu_Barra_Status_1() {
-    constexpr unsigned kTimeToRead = 12000;  // milliseconds
     if (!view_.Window().onStatusBar) return;
     DString place;
     TCampos fields = FieldsOf(Config->Campos.BarraStatus);
     for (TDatosCampo& entry : fields) entry.campo = InLocalTime(entry.campo);
     Obten_String_Campos(place, fields, LABELS_None, "    ");
-    if (!telling_.empty()) {
-        if (!std::exchange(beingRead_, true)) readUntil_ = GetTickCount() + kTimeToRead;
-        const bool onlyFiles = std::ranges::none_of(telling_, &std::string::empty, &Notice::source);
-        if (int(readUntil_ - GetTickCount()) > 0) return ShowNotices(onlyFiles ? place : DString());
-        telling_.clear();
-    }
-    SetStatusBar1(place);
+    const bool onlyFiles = std::ranges::none_of(telling_, &std::string::empty, &Notice::source);
+    ShowNotices(onlyFiles ? place : DString());
 }
 
 void StatusTexts::Actu_Barra_Status_MovingMap() {
@@ -109,12 +103,18 @@ void StatusTexts::SetStatusBar1(const DString& text) {
 
 void StatusTexts::Tell(const DString& text, bool first, const std::string& source) {
     constexpr size_t kMostAtOnce = 5;
-    const Notice notice{text.c_str(), source};
+    constexpr unsigned kTimeToRead = 15000;  // milliseconds
+    const Notice notice{text.c_str(), source, GetTickCount() + kTimeToRead};
     std::erase_if(telling_, [&](const Notice& old) { return old.text == notice.text; });
     telling_.insert(first ? telling_.begin() : telling_.end(), notice);
     if (telling_.size() > kMostAtOnce) telling_.pop_back();
-    beingRead_ = false;
     ShowNotices();
+}
+
+void StatusTexts::DropOldNotices() {
+    const unsigned now = GetTickCount();
+    const auto isOld = [&](const Notice& notice) { return notice.until && int(*notice.until - now) <= 0; };
+    if (std::erase_if(telling_, isOld)) Actu_Barra_Status_1();
 }
 
 void StatusTexts::ForgetNotices() {
@@ -144,16 +144,16 @@ void StatusTexts::TellFailedMaps() {
         std::string& told = told_[map->nombre.c_str()];
         const std::string_view message = map->lastMessage.View();
         const std::string reason(message.substr(0, message.find(" http")));
-        if (!LacksTiles(reason.c_str())) {
+        if (!map->bits.visible || !LacksTiles(reason.c_str())) {
             if (std::exchange(told, "").empty()) continue;
             forget(map->nombre.c_str());
             news = true;
         } else if (std::exchange(told, reason) != reason) {
             news = true;
             forget(map->nombre.c_str());
-            if (!map->bits.visible) continue;
             Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop,
                  map->nombre.c_str());
+            if (!map->backdrop) telling_.front().until.reset();
         }
     }
     // Properties show the last message, too.

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,10 +23,11 @@ public:
     void Actu_Barra_Status_MovingMap();
     void SetStatusBar1(const DString& text);
     void TellFailedMaps();  // why a web map stays empty, once
-    // Stands in place of what lies under the mouse, beside what is being told already: until somebody moves
-    // the mouse there, and for a while after that. What is only about a file, `source`, follows the place.
+    // Stands in place of what lies under the mouse for a while, beside what is being told already. What is
+    // only about a file, `source`, follows the place.
     void Tell(const DString& text, bool first, const std::string& source = "");
-    void ForgetNotices();  // what was told is in another language
+    void DropOldNotices();  // each second
+    void ForgetNotices();   // what was told is in another language
     // Appends the fields that have a value. Null separates them by a blank.
     void Obten_String_Campos(DString& text, const TCampos& fields, Labels labels, const char* separator);
 
@@ -38,6 +40,7 @@ private:
     void Actu_Barra_Status_1();
     struct Notice {
         std::string text, source;
+        std::optional<unsigned> until;  // a tick count; without one it stays as long as it holds
     };
     void ShowNotices(DString all = {});  // after that text
     void ElementHint(DString& text, TPuntoCoord& place);
@@ -45,6 +48,4 @@ private:
     TVisor_VarnoGPS& view_;
     std::map<std::string, std::string> told_;  // the last reason of each map's file
     std::vector<Notice> telling_;
-    bool beingRead_ = false;
-    unsigned readUntil_ = 0;  // a tick count
 };

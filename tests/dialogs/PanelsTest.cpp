@@ -16,6 +16,7 @@
 #include "frames/pages/TCFrame_Edit_html.h"
 #include "frames/pages/TFrame_Edit_html.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/simulator/TFrame_Control_Simulador.h"
 #include "frames/warnings/TCFrame_Warnings.h"
 #include "frames/warnings/TFrame_Warnings.h"
 #include "support/TestElement.h"
@@ -194,6 +195,30 @@ TEST_F(Panels, AWaypointDroppedOnADayGetsItsDate) {
     EXPECT_TRUE(panel->DragOver(drag));
     panel->DropFiles(drag);
     EXPECT_EQ(waypoint.day, 10);
+}
+
+// A neighbour takes half of its width, so that its controls need more lines.
+TEST_F(Panels, AllOfASharedDockCanBeReached) {
+    struct Neighbour : TFrameFlotante {
+        void Construct() override {}
+        void GetTitle(DString& title) override { title = "Neighbour"; }
+        int GetDefaultPos() override { return 1; }
+        void GetRecomendedSizes(int& width, int& height) override { width = 300, height = 50; }
+    };
+    auto* panel = new TCFrame_Control_Simulador;
+    frames->Muestra_Frame(panel, CMD_Simulator3D);
+    const auto* last = panel->frame->GetVCL_control<TCheckBox>("CheckBoxSimCoches");
+    const auto isWhole = [&] {
+        const wxRect room = panel->GetScreenRect();
+        return room.height > 1 && room.Contains(last->GetScreenRect());
+    };
+    ASSERT_TRUE(WaitUntil(isWhole));
+    const int before = panel->GetSize().y;
+    frames->Muestra_Frame(new Neighbour, CMD_LiveData);
+    EXPECT_TRUE(WaitUntil([&] { return panel->GetSize().x < 500 && isWhole(); }));
+    Picture(*panel, "Simulator");
+    frames->Cierra_Frame_new(frames->Busca(CMD_LiveData));
+    EXPECT_TRUE(WaitUntil([&] { return panel->GetSize().y == before; }));
 }
 
 TEST_F(Panels, IgnoringAWarningRemovesAllOfItsNumber) {

@@ -34,6 +34,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 class ViewDialogs : public WithForms {
@@ -155,6 +156,12 @@ TEST_F(Calibration, AScanIsOutlinedCalibratedAndOpensAgain) {
 
 TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    for (int page = 0; page < 3; page++) Button("BotSiguiente");
+    Button("BotCancelar");
+    EXPECT_FALSE(Panel());
+    EXPECT_THAT(messages, IsEmpty()) << "nothing was changed";
+
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
     ASSERT_TRUE(Panel());
     Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::FirstPointPage);

@@ -53,7 +53,7 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
 TEST_F(Sets, MembersAreInTheirCollectionExactlyWhileInTheSet) {
     TConjuntoElemsGPS& set = OpenTrip();
     TConjuntoElemsGPS* nested = set.CreaNuevo();
-    EXPECT_NE(nested->nombre, document->ElementSets().CreaNuevo()->nombre);
+    EXPECT_EQ(document->ElementSets().CreaNuevo()->nombre.nom_fitx_ext(), "New set 1.gpx");
     TVolGPS& deep = Open(NewTrack("deep.trk"));
     ASSERT_TRUE(deep.ChangeParent(*nested));
     EXPECT_EQ(document->ElementSets().GetPadre2(&deep), nested);

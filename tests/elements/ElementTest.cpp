@@ -105,9 +105,9 @@ TEST(Elemento, NumberedNamesNeverMeetAFile) {
     EXPECT_EQ(Texto(e.nombre), dir.string() + "/t" + std::to_string(n + 150) + ".trk");
     TestElement open;
     TestElement& made = open.Anyade("");
-    open.Anyade(("/elsewhere/t" + std::to_string(n + 151) + ".trk").c_str());
+    open.Anyade(("/elsewhere/t" + std::to_string(n + 150) + ".trk").c_str());
     ASSERT_TRUE(made.SetNewNameAutoNumeric(patron.c_str()));
-    EXPECT_EQ(Texto(made.nombre), dir.string() + "/t" + std::to_string(n + 152) + ".trk");
+    EXPECT_EQ(Texto(made.nombre), dir.string() + "/t" + std::to_string(n + 151) + ".trk");
     std::filesystem::remove_all(dir);
 }
 

@@ -77,6 +77,7 @@ TEST(FileTransaction, ReplacesAllOrNone) {
 
     EXPECT_TRUE(Replace(folder, {"a.shp", "a.shx"}, "new"));
     EXPECT_EQ(folder.Lee("a.shp") + folder.Lee("a.shx"), "newnew");
+    EXPECT_EQ(TargetOf(NameBeside("x/a.shp", Beside::New, 7)), "x/a.shp");
     EXPECT_EQ(folder.HowMany(), 3);
 
     KillWriterAtRandom(

@@ -120,6 +120,18 @@ TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
     for (const std::string& piece : kForeign) EXPECT_THAT(saved, HasSubstr(piece));
 }
 
+TEST_F(XmlFormats, WhatJoinsAnotherGpxFileBringsItsNamespaces) {
+    ASSERT_EQ(ReadGpx(Waypoint("Far", "10", "-20")), "W");
+    const TStringNomFitx other = files.Set(
+        "b.gpx", R"(<gpx xmlns:x="http://x.invalid/1"><rte><extensions><x:guid>7</x:guid></extensions>)"
+                 R"(<rtept lat="50" lon="8"/></rte><trk><extensions><x:colour>red</x:colour></extensions>)"
+                 R"(<trkseg><trkpt lat="41" lon="3"><extensions><x:power>150</x:power></extensions></trkpt>)"
+                 R"(<trkpt lat="41" lon="4"/></trkseg></trk></gpx>)");
+    ASSERT_TRUE(TGestorGPXvarno().Lee(other, other, elements, error)) << error.c_str();
+    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "c.gpx", elements, error));
+    EXPECT_EQ(Run("xmllint --xpath \"count(//*[namespace-uri()='http://x.invalid/1'])\" c.gpx 2>&1"), "3\n");
+}
+
 TEST_F(XmlFormats, ATrackKeepsItsNameThroughOtherFormats) {
     for (const char* other : {"walk.trk", "walk.igc"}) {
         Save(*Open("file.gpx", "<gpx>" + kTrack + "</gpx>"), other);

@@ -396,6 +396,10 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     TMapa scan;
     ASSERT_TRUE(scan.Lee(In("scan.IMP"), error, nullptr)) << error.c_str();
     ExpectExtent(scan, {2, 41, 3, 42}, 0.01);
+    Run("gdal_translate -of JPEG -co WORLDFILE=YES a.tif scan.jpg");
+    ASSERT_TRUE(Importa_Mapa_Raster(In("scan.jpg"), degrees, 0, error)) << error.c_str();
+    EXPECT_EQ(Run("grep -l Bitmap=scan scan.*"), "scan.IMP\nscan.jpg.imp\n");
+    EXPECT_EQ(Run("grep -c Bitmap=scan.png scan.IMP"), "1\n");
 
     MakeShapefile("west.shp"), MakeShapefile("east.shp", 5);
     for (const auto& [name, code] : {std::pair<std::string, std::string>("west", "7"), {"east", "'A8'"}})

@@ -64,6 +64,43 @@ TEST_F(VectorMaps, ADrawnMapIsSavedOpenedAndPaintedOverAnImage) {
     EXPECT_TRUE(Shows(Seen(Ground(1500, 1000)), Sheet().At(150, 100)));
 }
 
+// The places of the other map lie a little off, as those of another source do.
+TEST_F(VectorMaps, WhereMapsOverlapEachPlaceIsNamedOnceAndInFull) {
+    const TStringNomFitx fast = files / "town.mpvf", park = files / "park.mpv";
+    ASSERT_WORKS(drawn.GravateComo(fast, error, &monitor, nullptr));
+    vectors->features.Vacia();
+    Add(POLIL__POLIGONO, 1, "", {{500, 3000}, {2500, 3000}, {2500, 3950}, {500, 3950}, {500, 3000}});
+    Add(POLIL__PUNTO, 0, "Old mill", {{1060, 3260}});
+    ASSERT_WORKS(drawn.GravateComo(park, error, &monitor, nullptr));
+    const TStringNomFitx scan = UsualMap("scan", 255), farScan = UsualMap("far", 255, kWest + 1300);
+
+    const auto ink = [&](std::initializer_list<TStringNomFitx> rearFirst) {
+        maps.Vacia();
+        for (const TStringNomFitx& name : rearFirst) maps.Pon_Delante(&Open(name));
+        Look(utm, Ground(3000, 2000), 0.1f);
+        Paint();
+        const TPointIG mill = Pixel(Ground(1000, 3500));
+        int dark = 0;
+        for (int y = mill.y - 40; y < mill.y + 20; y++)
+            for (int x = mill.x - 5; x < mill.x + 100; x++) {
+                const TColorIG seen = picture.GetPixel(x, y);
+                dark += std::max({seen.Red(), seen.Green(), seen.Blue()}) < 60;
+            }
+        return dark;
+    };
+    for (const TStringNomFitx& town : {file, fast}) {
+        SCOPED_TRACE(town.c_str());
+        const int whole = ink({town}), otherWhole = ink({park});
+        EXPECT_GT(whole, 50);
+        EXPECT_EQ(ink({town, park}), otherWhole);
+        EXPECT_EQ(ink({park, town}), whole);
+        EXPECT_EQ(ink({scan, town}), whole);
+        EXPECT_EQ(ink({town, farScan}), whole) << "its name runs over the edge";
+        EXPECT_EQ(ink({town, scan}), 0);
+        EXPECT_EQ(ink({town, scan, park}), otherWhole);
+    }
+}
+
 TEST_F(VectorMaps, APieceIsCutOutAndTheOpenMapStaysWhole) {
     TMapa& map = Open(file);
     const TPuntoCoord a = Ground(500, 3900), b = Ground(2000, 1000);
@@ -104,6 +141,17 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_TRUE(vectors.Modificado());
     EXPECT_STREQ(LostInMapFile(vectors, vectors.nombre), "limits of scale");
     EXPECT_EQ(vectors.Get_Nom_Guardar_Como(), files / "town.imp");
+}
+
+TEST_F(VectorMaps, ALineFromContinentToContinentOpensAgain) {
+    auto flight = std::make_unique<TPolilineaCoords>();
+    flight->tipo = POLIL__LINEA;
+    for (const auto& [lon, lat] : {std::pair(-106, -8), {-26, -15}, {38, 19}, {48, -33}})
+        flight->AddVertex(TPuntoCoord(TPuntoGrados(lon, lat)));
+    vectors->features.lineas.Vacia();
+    vectors->features.Anyade(*flight.release());
+    ASSERT_WORKS(drawn.GravateComo(file, error, &monitor, nullptr));
+    EXPECT_EQ(Names(Open(file)).size(), 1);
 }
 
 TEST_F(VectorMaps, ATextWithoutLayersLeavesThoseOfTheMap) {

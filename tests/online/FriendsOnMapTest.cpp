@@ -150,6 +150,9 @@ TEST_F(FriendsOnMap, AnAppointmentTellsEachWhoIsInvited) {
     ASSERT_TRUE(meeting.Modifica_Campo_Global2(fields[2].campo, others[0], error));
     EXPECT_EQ(meeting.Invited().size(), 2u);
     EXPECT_TRUE(meeting.PropiedadDeleteable(fields[1].campo));
+    fields.Vacia();
+    meeting.Obten_Campos_Props(fields);
+    EXPECT_EQ(fields.Numero(), 6);  // nobody is left to be invited
 
     TValCampo time, date(TTempsUTC(2012, 5, 2, 0, 0, 0).Segs1970(), "2-5-2012", nullptr);
     TParamsRetValCampo how;

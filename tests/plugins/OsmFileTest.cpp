@@ -47,8 +47,10 @@ TEST_F(OsmFile, WaysFindTheirLayers) {
         for (const auto& c : cases) {
             const VectorContent map = Read(WithWay(c.nodes, c.tags), style);
             std::string found;
-            for (const Received& element : map.elements)
-                found += map.LayerOf(element).label + " " + element.Outline();
+            for (const Received& element : map.elements) {
+                const std::string names = map.LayerOf(element).label;  // "|ENGLISH|SPANISH"
+                found += names.substr(1, names.find('|', 1) - 1) + " " + element.Outline();
+            }
             EXPECT_EQ(found, c.expected) << c.tags;
         }
 }

@@ -66,7 +66,9 @@ TEST_F(Polish, ReadsObjectsWithTheShippedTable) {
     EXPECT_EQ(poi.label, "Да|| 4");
     EXPECT_EQ(+poi.leftCity, 1 << 18 | 0x20000 | 7);
     EXPECT_EQ(map.LayerOf(poi).iconFile, "restaurant.png");
-    EXPECT_EQ(map.LayerOf(road).label, "Street");
+    EXPECT_EQ(map.LayerOf(road).label, "|Street|Calle");
+    EXPECT_EQ(+map.LayerOf(road).nightFillColour, 0x9d8c84);
+    EXPECT_FALSE(map.LayerOf(poi).drawTexts);
     EXPECT_EQ(+map.LayerOf(road).maxSpeed, 8);
     EXPECT_EQ(+map.LayerOf(map.elements[3]).fillColour, 0xe8d3aa);
     EXPECT_THAT(
@@ -78,7 +80,7 @@ TEST_F(Polish, ReadsObjectsWithTheShippedTable) {
     EXPECT_THAT((std::vector{+road.houseNumbers[0], +rest.houseNumbers[0], +rest.houseNumbers[3]}),
                 ElementsAre(-1, 1, 10));
     EXPECT_EQ(+map.elements[4].level, 1);
-    EXPECT_EQ(map.layers.back().label, "Level-3");
+    EXPECT_EQ(map.layers.back().label, "|Level 3|Nivel 3");
     EXPECT_THAT(map.restrictions, ElementsAre(ElementsAre(kFirstMap + 1, kFirstMap + 2, kFirstMap + 3)));
     EXPECT_EQ(ValueOf(CalibrationOf(plugIn, folder / "a.mp"), "Datum"), "European 1950");
 }

@@ -47,8 +47,8 @@ protected:
 };
 
 TEST_F(Painting, ATownLooksLikeAMap) {
-    Line({{-5000, 0}, {5000, 0}}, 2, "High Street").sentido = 1;
-    Line({{0, -5000}, {0, 5000}}, 2, "North Road");
+    Line({{-200, 0}, {5000, 0}}, 2, "High Street").sentido = 1;
+    Line({{0, -200}, {0, 5000}}, 2, "North Road");
     Line({{-380, -250}, {-150, -120}, {0, -100}}, 2, "Carrer de l'Església");
     Polygon({Square(50, 50, 220), Square(100, 100, 50), Square(180, 180, 50)});
     Polygon({Square(-300, 80, 150)}).Act_AttrLines() = {.color = kWater, .color_relleno = kWater};

@@ -173,7 +173,7 @@ TEST_F(Editing, TracksJoinAtTheirNearestEndsOrInTime) {
     ASSERT_TRUE(Une_Tracks(list, error, false, false, true));
     EXPECT_EQ(Shape(track), "S6 7 8|S10 11 12|S14 15 16");
     EXPECT_EQ(track.puntos[0].DatosTramo()->Color, before.color);
-    EXPECT_EQ(track.nombre, "a_unified.trk");
+    EXPECT_EQ(track.nombre, "a joined.trk");
 
     TVolGPS planned, walked;
     FillStraight(planned, 2), FillStraight(walked, 2, 100, 300);

@@ -111,6 +111,7 @@ TEST_P(Flight, ThermalsBecomeWaypointsWhateverTheSectionsAre) {
     track.Calcula_Balizas_Termicas(set);
     ASSERT_EQ(set.Numero(), 2);
     EXPECT_EQ(set[0].Coord, track.puntos[0].Coord);
+    EXPECT_STREQ(set[1].GetSubString(TBaliza::Name), "th2");
     EXPECT_EQ(Kinds(track), "");
 }
 

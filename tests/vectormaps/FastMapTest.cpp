@@ -1,5 +1,6 @@
 #include <filesystem>
 #include <numbers>
+#include <numeric>
 #include <thread>
 
 #include "../polylines/WithFeatures.h"
@@ -63,19 +64,32 @@ protected:
         return Open(files / "town.mpvf");
     }
 
-    // With PICTURES set to a folder, leaves the picture there.
-    void Paint() {
+    // With PICTURES set to a folder, leaves the picture there. `source`: the set that the map is made of.
+    void Paint(bool source = false) {
         ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
         view.RestoreAll();
         view.ClearLabels();
         view.Clear(kPaper);
         view.CalculaZonaRect0();
-        map->Pinta(view, false, nullptr, nullptr);
+        source ? set.Pinta(view) : void(map->Pinta(view, false, nullptr, nullptr));
         view.EndPaint();
         KeepPicture(picture);
     }
     uint32_t ColourAt(const TPointIG& pixel) const {
         return picture.GetPixel(pixel.x, pixel.y).color & kPaper.color;
+    }
+
+    std::vector<int> Greens() const {
+        std::vector<int> all;
+        for (int y = 0; y < std::abs(picture.Height()); y++)
+            for (int x = 0; x < picture.Width(); x++) all.push_back(picture.GetPixel(x, y).Green());
+        return all;
+    }
+    int ClearDifferences(const std::vector<int>& other) const {
+        constexpr int kClear = 64;
+        const std::vector<int> shown = Greens();
+        return std::transform_reduce(other.begin(), other.end(), shown.begin(), 0, std::plus(),
+                                     [](int a, int b) { return int(std::abs(a - b) > kClear); });
     }
 
     void PaintWithOpenGL(GLContext& context) {
@@ -188,6 +202,27 @@ TEST_F(FastMap, IsPaintedPointedAtAndRestyled) {
     fast.GetCapas()->Busca(0x3000)->bits.visible = false;
     Paint();
     EXPECT_EQ(ColourAt(Pixel(-50, 20)), kGrass.color);
+}
+
+TEST_F(FastMap, NamesItsStreetsAsTheMapThatItWasMadeOf) {
+    constexpr int kSmoothing = 30, kLetters = 100;
+    Line({{-900, 20}, {-100, 20}, {100, 60}, {300, 160}}, Roads, "High Street").sentido = -1;
+    Line({{-52, 900}, {-52, 0}}, Roads, "Carrer de l'Església"), Line({{-52, 0}, {-52, -900}}, Roads);
+    set.Crea_Rects();
+    set.OrdenarPoligs_Por_Capa();
+    Converted();
+    for (const auto& [metresPerPixel, named] : {std::pair(1.f, true), {4.f, true}, {4.9f, false}}) {
+        SCOPED_TRACE(metresPerPixel);
+        view.Posiciona_Centro_y_Escala(At(0, 0), 1 / metresPerPixel);
+        Paint();
+        const std::vector<int> fast = Greens();
+        Paint(true);
+        EXPECT_LT(ClearDifferences(fast), kSmoothing);
+        Config->Mapa.DrawStreetNames = false;
+        Paint(true);
+        EXPECT_EQ(ClearDifferences(fast) > kLetters, named);
+        Config->Mapa.DrawStreetNames = true;
+    }
 }
 
 TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {

@@ -397,7 +397,27 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);
 }
 
-TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
+TEST_F(Editing, AClickOnTheNameOfARoutesWaypointAddsOneThere) {
+    auto& route = Made<TRuta>(CMD_NewRoute);
+    Click({200, 300});
+    ASSERT_EQ(route.Numero(), 1);
+    Paint("route-name");
+    const auto isOn = [&](TPointIG p, bool named) {
+        return route[0].Pinta2w(view->idc, Pixel(route[0].Coord), 0, named, named, 0, false, &p);
+    };
+    TPointIG name(200, 300);
+    while (name.y > 250 && !(isOn(name, true) && !isOn(name, false)))
+        if (++name.x > 300) name = {200, name.y - 1};
+    Click(name);
+    ASSERT_EQ(route.Numero(), 2);
+    EXPECT_NEAR(Pixel(route[1].Coord).x, name.x, 1);
+    Click({200, 300});  // the first one is selected
+    Click({400, 100});
+    ASSERT_EQ(route.Numero(), 3);
+    EXPECT_NEAR(Pixel(route[1].Coord).x, 400, 1);
+}
+
+TEST_F(Editing, ADrawingEndedBeforeItsSecondPointLeavesNothing) {
     const int tracks = document->Tracks().Numero(), routes = document->Rutas().Numero();
     TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));
     int waypoints = file.Numero();
@@ -408,9 +428,24 @@ TEST_F(Editing, ADrawingEndedBeforeItsFirstPointLeavesNothing) {
         view->Aborta();
         EXPECT_EQ(view->Estado(), VIEW_Normal);
         EXPECT_EQ(file.Numero(), --waypoints);
+        const int steps = document->undo.Numero();
+        Run(drawing);
+        Click({100, 100});
+        view->Aborta();
+        EXPECT_EQ(document->undo.Numero(), steps);
     }
     EXPECT_EQ(document->Tracks().Numero(), tracks);
     EXPECT_EQ(document->Rutas().Numero(), routes);
+
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    const TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+    for (const int drawing : {CMD_NewLine, CMD_NewPolygon, CMD_NewPoint}) {
+        Run(drawing);
+        Click({100, 100});
+    }
+    view->Aborta();
+    EXPECT_EQ(lines.Numero(), 1) << "a point is whole with one";
 }
 
 TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {

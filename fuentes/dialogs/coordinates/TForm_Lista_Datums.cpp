@@ -28,7 +28,7 @@ struct Heading {
     int width;
 };
 // "Name", "Radius(a)", "Device number", "Alternative Names", "ECW name"
-constexpr Heading kColumns[ColumnCount] = {{"{G20900}", 150}, {"{G20901}", 70},  {"1/f", 70},
+constexpr Heading kColumns[ColumnCount] = {{"{G20900}", 185}, {"{G20901}", 75},  {"1/f", 70},
                                            {"Delta X", 50},   {"Delta Y", 50},   {"Delta Z", 50},
                                            {"{G20902}", 60},  {"{G20903}", 100}, {"{G20904}", 100}};
 

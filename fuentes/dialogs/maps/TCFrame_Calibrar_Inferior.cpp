@@ -1,17 +1,19 @@
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
+#include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
+#include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
@@ -29,15 +31,17 @@ static void RenewZone(TMapa& map) {
     map.CreaPoligonoZonaUtil();
 }
 
+static double Apart(const vector2D& a, const vector2D& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
 struct TCFrame_Calibrar_Inferior::Calibration {
     explicit Calibration(const TMapa& map)
         : projection(map.projection),
           datum(map.datum),
           fitMode(map.fitMode),
           projectedPoints(map.projectedPoints),
-          zone(map.zonePixels),
           explicitZone(map.explicitZone) {
         for (const TPuntoUnion& point : map.points) points.push_back(point);
+        for (const vector2D& corner : map.zonePixels) zone.push_back(corner);
     }
 
     void Restore(TMapa& map) const {
@@ -47,11 +51,28 @@ struct TCFrame_Calibrar_Inferior::Calibration {
         map.datum = datum;
         map.fitMode = fitMode;
         map.projectedPoints = projectedPoints;
-        map.zonePixels = zone;
+        map.zonePixels.Vacia();
+        for (const vector2D& corner : zone) map.zonePixels.Anyade(corner);
         map.explicitZone = explicitZone;
         map.calibrationMode = false;
         DString error;
         if (map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz()) RenewZone(map);
+    }
+
+    // Whether both would be saved alike. A point that is still empty isn't.
+    bool operator==(const Calibration& other) const {
+        constexpr double kSamePixel = 0.01, kSameMetre = 0.001;
+        const auto placed = std::views::filter([](const TPuntoUnion& point) { return !point.VacioTodo(); });
+        const auto alike = [](const TPuntoUnion& a, const TPuntoUnion& b) {
+            return Apart(a.pixel, b.pixel) < kSamePixel &&
+                   (a.coord.Rellenado() || b.coord.Rellenado()
+                        ? a.coord == b.coord
+                        : Apart(a.projected, b.projected) < kSameMetre);
+        };
+        const auto sameCorner = [](const vector2D& a, const vector2D& b) { return Apart(a, b) < kSamePixel; };
+        return projection == other.projection && datum == other.datum && explicitZone == other.explicitZone &&
+               (!explicitZone || std::ranges::equal(zone, other.zone, sameCorner)) &&
+               std::ranges::equal(points | placed, other.points | placed, alike);
     }
 
     std::vector<TPuntoUnion> points;
@@ -59,7 +80,7 @@ struct TCFrame_Calibrar_Inferior::Calibration {
     int datum;
     TModiTransf fitMode;
     bool projectedPoints;
-    VectorS<vector2D> zone;
+    std::vector<vector2D> zone;
     bool explicitZone;
 };
 
@@ -102,20 +123,9 @@ private:
     bool known_ = false;
 };
 
-double Apart(const vector2D& a, const vector2D& b) { return std::hypot(a.x - b.x, a.y - b.y); }
-
 char Side(double degrees, char negative, char positive) {
     constexpr double kNearZero = 0.01;
     return degrees < -kNearZero ? negative : degrees > kNearZero ? positive : 0;
-}
-
-// The calibration that lies beside an image, whatever the case of its letters, or a new one.
-TStringNomFitx CalibrationOf(const TStringNomFitx& image) {
-    TStringNomFitx name;
-    if (FindSideFile(image, "IMP", name)) return name;
-    name = image;
-    name.Cambia_Ext("IMP");
-    return name;
 }
 
 }  // namespace
@@ -127,7 +137,7 @@ TCFrame_Calibrar_Inferior* TCFrame_Calibrar_Inferior::Calibrar_Mapa(TVisor_Varno
     TCjtoCharts& maps = view.Datos().Mapas();
     auto fresh = std::make_unique<TMapa>(&maps);
     fresh->imageFile = image;
-    fresh->nombre = CalibrationOf(image);
+    fresh->nombre = MapFileFor(image);
     ShowAsPlainImage(*fresh);
     DString error;
     if (!maps.Anyade_Chart(fresh.get(), error, nullptr, nullptr)) {
@@ -211,11 +221,31 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     map.AplicaFiltros();
     Recalcula_Pinta_Mapa(true);
     view.Modificado_Objetos(false, nullptr, DM_Opened);
+    begun_ = std::make_unique<Calibration>(Present());
+}
+
+// As the pages and the outline say, whatever the map shows meanwhile.
+TCFrame_Calibrar_Inferior::Calibration TCFrame_Calibrar_Inferior::Present() const {
+    Calibration present(*Map());
+    present.projection = projection_;
+    present.datum = datum_;
+    if (Map()->beingCalibrated) {
+        present.explicitZone = std::ssize(outline_) >= kFewestCorners;
+        present.zone = outline_;
+    }
+    return present;
+}
+
+bool TCFrame_Calibrar_Inferior::IsChanged() {
+    if (page_ == ProjectionPage) frame_->Frame_Proyecciones->Lee(datum_, false);
+    TFrame_Calibrar_Punto* const page = ActivePoint();
+    if (page) page->Lee(false);
+    return !begun_ || (page && page->Frame_Coordenadas->Touched()) || !(Present() == *begun_);
 }
 
 bool TCFrame_Calibrar_Inferior::QueryClose() {
     // "Leave the calibration without saving it?"
-    return saved_ || !Map() || forms::AskCarefully(PtrIdiomaDef->Mapas[41]);
+    return saved_ || !Map() || !IsChanged() || forms::AskCarefully(PtrIdiomaDef->Mapas[41]);
 }
 
 void TCFrame_Calibrar_Inferior::Closing() {
@@ -273,7 +303,8 @@ void TCFrame_Calibrar_Inferior::Save() {
         return forms::ShowError(PtrIdiomaDef->Mapas[44]);  // "A calibration point is incomplete. Give it..."
     }
     const TStringNomFitx oldName = map.nombre;
-    map.nombre = CalibrationOf(map.nombre.strlen() ? map.nombre : map.imageFile);
+    if (!map.nombre.es_extension("IMP"))
+        map.nombre = MapFileFor(map.nombre.strlen() ? map.nombre : map.imageFile);
     saved_ = ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP);
     if (!saved_) {
         map.nombre = oldName;

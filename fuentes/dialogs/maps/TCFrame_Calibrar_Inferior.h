@@ -76,6 +76,8 @@ public:
 private:
     struct Calibration;
 
+    Calibration Present() const;
+    bool IsChanged();  // since the panel opened
     void Calcula_datos_defecto();
     void Anyade_Pagina(int point);
     void EliminaPunto(int point);
@@ -90,6 +92,7 @@ private:
     TFrame_Calibrar_Inferior* frame_ = nullptr;
     RefElemento map_, view_;
     std::unique_ptr<Calibration> before_;  // null: it had none
+    std::unique_ptr<Calibration> begun_;   // what the panel opened with
     TProyeccion projection_;               // the map has another while it shows as a plain image
     int datum_ = 0;
     int page_ = ProjectionPage;

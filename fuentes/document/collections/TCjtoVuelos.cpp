@@ -27,7 +27,7 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     Config->MayContinueTrack = recordingMayGoOn;
     track.nombre.Cambia_Ext("IGC");
     if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre))
-        track.nombre = FreeNameBeside(track.nombre, "copy");
+        track.nombre = FreeNameBeside(track.nombre, PtrIdiomaDef->DudazUZI[20232]);  // "copy"
     const TrackHeader asDownloaded = track;  // only the copy is signed as yet
     if (!track.texto_firmado.strlen()) track.Firma_Vuelo_VarnoGPS();
     const bool written = track.GravateI(error, nullptr);

@@ -45,12 +45,12 @@ TRuta* TVecRutas::BuscaRutaNav() {
 
 TRuta* TVecRutas::BuscaRutaItin() {
     for (TRuta& route : list)
-        if (route.nombre.View() == kItineraryName) return &route;
+        if (route.nombre.View() == TRuta::kItineraryName) return &route;
     return nullptr;
 }
 
 TRuta* TVecRutas::GetRutaItinerary() {
-    if (!BuscaRutaItin()) AddNewRoute().nombre = kItineraryName;
+    if (!BuscaRutaItin()) AddNewRoute().nombre = TRuta::kItineraryName;
     return BuscaRutaItin();
 }
 

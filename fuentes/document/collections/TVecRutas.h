@@ -12,8 +12,6 @@ public:
     explicit TVecRutas(TElementoGPS* parent, bool = false);
     ~TVecRutas() override;
 
-    static constexpr const char* kNavigationName = "NavigationRoute.rte";
-    static constexpr const char* kItineraryName = "ItineraryRoute.rte";
     const std::unique_ptr<TManagerFilesMain> folder;  // not shown in the tree
 
     // Answers its position. The further routes that were read with it follow at the end.

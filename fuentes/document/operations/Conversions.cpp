@@ -144,7 +144,7 @@ void TDatos_VarnoGPS::Exporta_Waypoints_Termicas(TVolGPS& track) {
         if (answer == ANSWER_No) file.Vacia();
     }
     if (!file.Numero()) {
-        file.nombre = "ThermalWaypoints.WPT";
+        file.nombre = DString(PtrIdiomaDef->Vuelos[186]) << ".wpt";  // "Thermals"
         file.bits.nuevo = true;
         file.bits.autoguardar = false;
     }

@@ -7,6 +7,7 @@
 #include <memory_resource>
 
 #include "base/TCodePageHelper.h"
+#include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/RichTextTags.h"
 #include "drawing/text/RightToLeft.h"
@@ -437,17 +438,21 @@ TDibIGyMask* TRenderer::GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, in
     advance = g.advance;
     offset = s.ascender - g.top;
     if (!g.bitmap) {
-        Render(g);
+        RenderHalo(g);
+        const TRectIG halo = IDC::HaloOfLetter(rect);
         const auto power = [](int n) { return int(std::bit_ceil(unsigned(n))); };
         g.bitmap = std::make_unique<TDibIGyMask>();
-        g.bitmap->TDibIG::Crea(power(g.width + 2), -power(g.rows + 2), 8);
+        g.bitmap->TDibIG::Crea(power(halo.right + 1), -power(halo.bottom + 1), 8);
         g.bitmap->SetAllBytes8(255);
         g.bitmap->is_mask = true;
         uint8_t* bits = g.bitmap->GetBits();
-        const int row = g.bitmap->LineSizeBytes(), ink_row = TCachedChar::RowBytes(g.width);
-        for (int y = 0; bits && !g.ink.empty() && y < g.rows; y++)
-            for (int x = 0; x < g.width; x++)
-                bits[(y + 1) * row + x + 1] = uint8_t(255 - g.ink[size_t(y) * ink_row + x]);
+        const auto copy = [&](const std::vector<uint8_t>& from, const TRectIG& to) {
+            const int row = g.bitmap->LineSizeBytes(), from_row = TCachedChar::RowBytes(to.Ancho());
+            for (int y = 0; bits && !from.empty() && y < to.Alto(); y++)
+                for (int x = 0; x < to.Ancho(); x++)
+                    bits[(y + to.top) * row + x + to.left] = uint8_t(255 - from[size_t(y) * from_row + x]);
+        };
+        copy(g.ink, rect), copy(g.halo, halo);
     }
     return g.bitmap.get();
 }

@@ -127,9 +127,9 @@ int FieldFormat::Decimals(double& n, int unidad) const {
         field_ == CAMPO_NavHeartRatePercentOfReserve)
         d = 0;
     if (magnitude_ == MAG_MapScale && tamanyo < 10) d = tamanyo < 1 ? 2 : 1;
-    if (field_ == CAMPO_SeaDepth) {  // never more water than there is
-        constexpr double kTenths = 10;
-        n = std::floor(n * kTenths + kFloatError) / kTenths;
+    if (field_ == CAMPO_SeaDepth || magnitude_ == MAG_Depth) {  // never more water than there is
+        constexpr double kTenths = 10, kMillimetre = 0.01;      // 230 feet come back as 229.99999
+        n = std::floor(n * kTenths + kMillimetre) / kTenths;
         d = 1;
     }
     return d;

@@ -97,6 +97,13 @@ std::string NameBeside(const std::string& target, Beside kind, unsigned transact
     return path.parent_path() / name;
 }
 
+std::string TargetOf(const std::string& file) {
+    long process = 0;
+    std::string group;
+    Leftover beside;
+    return Parse(file, process, group, beside) ? beside.target.string() : file;
+}
+
 void TidyLeftovers(const std::string& folder) {
     std::map<std::string, std::vector<Leftover>> groups;
     std::error_code error;

@@ -12,6 +12,7 @@
 
 enum class Beside { New, Old };
 std::string NameBeside(const std::string& target, Beside kind, unsigned transaction);
+std::string TargetOf(const std::string& file);  // the name that the user knows; any other stays
 
 // Finishes what a dead process had begun in the folder, so that no file is missing, and deletes what is a day
 // old and of no use: its file is there, or it is a hidden part of a file that never was.

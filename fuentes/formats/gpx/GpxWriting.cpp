@@ -240,6 +240,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     texts.AddStr("name", NameOf(track, name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
+    FitIntoDocument(texts, form.document);
     ArrangeGpxItem(texts, form.document);
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
     xml.Open("trkseg");
@@ -388,9 +389,10 @@ private:
     }
 
     // Texts may have come with points of another GPX file; those of other formats aren't written.
-    void DeclareIn(std::string_view text) {
+    void DeclareIn(std::string_view text, const TItemXML* document) {
         if (!KeptPointText::IsIn(text)) return;
-        ForEachPrefix(text, [&](const std::string& prefix) { Declare(prefix, NamespaceOf(prefix).c_str()); });
+        ForEachPrefix(
+            text, [&](const std::string& prefix) { Declare(prefix, NamespaceOf(prefix, document).c_str()); });
     }
 
     void DeclareFor(TElementoGPS& element) {
@@ -398,7 +400,8 @@ private:
         const auto& track = static_cast<TVolGPS&>(element);
         if (HasSpeeds(track)) Declare("gpxtpx", kSpeedExtension);
         if (HasSensors(track)) Declare("gpxtpx", kPointExtension);
-        for (const TPuntVol& point : track.puntos) DeclareIn(KeptText(point));
+        const TItemXML* const document = KeptGpx(track, "gpx");
+        for (const TPuntVol& point : track.puntos) DeclareIn(KeptText(point), document);
     }
 
     VectorP<TElementoGPS>& elements_;

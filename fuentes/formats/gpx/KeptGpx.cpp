@@ -192,7 +192,14 @@ void ForEachFurther(const TBalizasBase& element, Use use) {
 }  // namespace
 
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element) {
-    ForEachFurther(element, [&](const TItemXML& item) { item.CloneTo(*parent.NewItem("")); });
+    const TItemXML* const document = KeptGpx(element, "gpx");
+    ForEachFurther(element, [&](const TItemXML& item) {
+        TItemXML& copy = *parent.NewItem("");
+        item.CloneTo(copy);
+        if (copy.Nombre != "extensions") return DeclarePrefixes(copy, document);
+        for (int i = 0; i < copy.Numero(); i++)
+            if (!copy[i].IsAttribute) DeclarePrefixes(copy[i], document);
+    });
 }
 
 bool HasKeptGpx(const TBalizasBase& element) {

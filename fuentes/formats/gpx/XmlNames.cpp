@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <set>
 #include <string>
 
 #include "files/markup/TItemXML.h"
@@ -45,7 +46,10 @@ void AppendEscapedXml(std::string& text, std::string_view value) {
             text += c;
 }
 
-std::string NamespaceOf(std::string_view prefix) {
+std::string NamespaceOf(std::string_view prefix, const TItemXML* document) {
+    if (document)
+        if (const DString declared = (*document)[("xmlns:" + std::string(prefix)).c_str()]; declared.strlen())
+            return declared.c_str();
     constexpr std::pair<std::string_view, const char*> kKnown[] = {
         {"groundspeak", "http://www.groundspeak.com/cache/1/0/1"},
         {"gpxx", "http://www.garmin.com/xmlschemas/GpxExtensions/v3"},
@@ -58,6 +62,23 @@ std::string NamespaceOf(std::string_view prefix) {
         {"osmand", "https://osmand.net"}};
     const auto* known = std::ranges::find(kKnown, prefix, [](const auto& row) { return row.first; });
     return known != std::end(kKnown) ? known->second : std::string("urn:x-gpx:").append(prefix);
+}
+
+static void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
+    const std::string_view name = item.Nombre.View();
+    if (const size_t colon = name.find(':'); colon != name.npos && !name.starts_with("xml"))
+        prefixes.emplace(name.substr(0, colon));
+    for (int i = 0; i < item.Numero(); i++) CollectPrefixes(item[i], prefixes);
+}
+
+void DeclarePrefixes(TItemXML& item, const TItemXML* document) {
+    std::set<std::string> prefixes;
+    CollectPrefixes(item, prefixes);
+    for (const std::string& prefix : prefixes) {
+        const std::string attribute = "xmlns:" + prefix;
+        if (!*item[attribute.c_str()])
+            item.AddStr(attribute.c_str(), NamespaceOf(prefix, document).c_str(), true, 0);
+    }
 }
 
 void ForEachPrefix(std::string_view xml, const std::function<void(const std::string&)>& use) {

@@ -24,7 +24,9 @@ void AppendEscapedXml(std::string& text, std::string_view value);
 
 // The namespaces of elements that a text holds, unless it declares them itself.
 void ForEachPrefix(std::string_view xml, const std::function<void(const std::string&)>& use);
-std::string NamespaceOf(std::string_view prefix);  // as other programs declare it
+// As the document declares it that it came with, else as other programs do.
+std::string NamespaceOf(std::string_view prefix, const TItemXML* document = nullptr);
+void DeclarePrefixes(TItemXML& item, const TItemXML* document = nullptr);  // it may go into another one
 
 // An element's name becomes its file's: it gets no folders.
 TStringNomFitx NameFromFile(const CDString& text);

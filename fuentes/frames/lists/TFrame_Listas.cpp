@@ -154,9 +154,11 @@ void TFrame_Listas::Actu_Botones() {
         auto* control = new TButtonGlobs;  // its panel's
         control->Command = command;
         control->Parent = PanelBots2;
-        // "Edit the waypoint"
-        control->Caption =
-            command == CMD_PropertiesOfWaypoint ? DString(PtrIdiomaDef->Rutas[12]) : NameOf(command);
+        const bool edits = command == CMD_PropertiesOfWaypoint;
+        const bool adds = command == CMD_NewRouteFromListOfWaypoints;  // to the route that is listed
+        // "Edit the waypoint", "Add waypoints from a list..."
+        const char* const text = PtrIdiomaDef->Rutas[edits ? 12 : 20322];
+        control->Caption = edits || adds ? DString(text) : NameOf(command);
         control->OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Listas::EvClickPopupMenu, this));
         buttons_.push_back({control, control->GetLabel(), target});
     }

@@ -166,6 +166,7 @@ void TFrame_2D::FollowView() {
     SetComboEscala();
     if (const TPuntoCoord centre = idc_->GetCoordCenter(); !(std::exchange(centre_, centre) == centre))
         ClearHint();
+    if (hint_.strlen()) DoShowHint();  // what it tells of may be gone
     if (TForm_Vista_Total* overview = Overview()) overview->Repinta_Ventana_Miniatura();
     const int state = idc_->modo << 2 | idc_->Is_Zoom_In_Enabled() << 1 | idc_->Is_Zoom_Out_Enabled();
     if (std::exchange(shownState_, state) != state) view_->Actu_Checks_Global();

@@ -10,6 +10,7 @@
 #include "frames/shell/Appearance.h"
 #include "frames/shell/MainWindow.h"
 #include "settings/TConfig.h"
+#include "vcl/forms/AutoLayout.h"
 
 // Shares of the window that a dock may take by itself.
 static constexpr double kWidest = 0.3, kHighest = 0.5;
@@ -85,21 +86,6 @@ bool TGestorFormsPpal::Has(const TFrameFlotante* panel) const {
     return std::ranges::count(panels_, panel) > 0;
 }
 
-// Makes the panel's window and content. The content may refuse by closing itself.
-bool TGestorFormsPpal::Anyade(TFrameFlotante* panel, wxAuiPaneInfo info) {
-    if (!panel->GetHandle()) panel->Create(&window_);
-    panel->manager_ = this;
-    panels_.push_back(panel);
-    panel->Construct();
-    if (!Has(panel)) return false;
-    aui_.AddPane(panel, info);
-    aui_.Update();
-    DeepenDock(*panel);
-    return true;
-}
-
-// ---- Docks. One that opens is as deep as its panel likes, and those that come later share it.
-
 static bool LiesAcross(const wxAuiPaneInfo& info) {
     return info.dock_direction == wxAUI_DOCK_TOP || info.dock_direction == wxAUI_DOCK_BOTTOM;
 }
@@ -109,10 +95,32 @@ static int DepthOf(const wxAuiPaneInfo& info) {
     return LiesAcross(info) ? size.y : size.x;
 }
 
+// Makes the panel's window and content. The content may refuse by closing itself.
+bool TGestorFormsPpal::Anyade(TFrameFlotante* panel, wxAuiPaneInfo info) {
+    if (!panel->GetHandle()) panel->Create(&window_);
+    panel->manager_ = this;
+    panels_.push_back(panel);
+    panel->Construct();
+    if (!Has(panel)) return false;
+    // They get narrower, and may need more lines. A dock that the user has made lower stays so.
+    std::vector<TFrameFlotante*> others = DockOf(info);
+    if (!others.empty() && DepthOf(aui_.GetPane(others[0])) < WantedDepth(others)) others.clear();
+    aui_.AddPane(panel, info);
+    aui_.Update();
+    DeepenDock(*panel);
+    for (TFrameFlotante* other : others) DeepenDock(*other);
+    return true;
+}
+
+// ---- Docks. One that opens is as deep as its panel likes, and those that come later share it.
+
+// Beside others a panel may be so narrow that its controls take more lines.
 int TGestorFormsPpal::WantedDepth(const wxAuiPaneInfo& info) const {
     const wxSize area = window_.GetClientSize();
-    return LiesAcross(info) ? std::min(info.best_size.y, int(area.y * kHighest))
-                            : std::min(info.best_size.x, int(area.x * kWidest));
+    if (!LiesAcross(info)) return std::min(info.best_size.x, int(area.x * kWidest));
+    TFrame* const frame = static_cast<TFrameFlotante*>(info.window)->GetFrame();
+    const int needed = frame ? HeightWithoutScrolling(*frame, info.window->GetClientSize().x) : 0;
+    return std::min(std::max(info.best_size.y, needed), int(area.y * kHighest));
 }
 
 // The dock grows to the least size of its panels, and stays so.
@@ -127,27 +135,31 @@ void TGestorFormsPpal::DeepenDock(TFrameFlotante& panel) {
     aui_.GetPane(&panel).MinSize(least);
 }
 
-// The panel that the dock was so deep for has gone: one that is left and entered again fits the others.
-void TGestorFormsPpal::FlattenDock(const wxAuiPaneInfo& gone) {
-    const auto forOthers = [&](auto act) {
-        wxAuiPaneInfoArray& all = aui_.GetAllPanes();
-        for (size_t i = 0; i < all.GetCount(); i++)
-            if (all[i].IsDocked() && all[i].dock_direction == gone.dock_direction &&
-                all[i].dock_layer == gone.dock_layer && all[i].dock_row == gone.dock_row)
-                act(all[i]);
-    };
-    std::vector<wxWindow*> shown;
+std::vector<TFrameFlotante*> TGestorFormsPpal::DockOf(const wxAuiPaneInfo& info) {
+    std::vector<TFrameFlotante*> dock;
+    for (TFrameFlotante* panel : panels_)
+        if (const wxAuiPaneInfo& other = aui_.GetPane(panel);
+            panel != centre_ && other.IsOk() && other.IsDocked() && other.IsShown() &&
+            other.dock_direction == info.dock_direction && other.dock_layer == info.dock_layer &&
+            other.dock_row == info.dock_row)
+            dock.push_back(panel);
+    return dock;
+}
+
+int TGestorFormsPpal::WantedDepth(const std::vector<TFrameFlotante*>& dock) {
     int deepest = 0;
-    forOthers([&](wxAuiPaneInfo& other) {
-        if (!other.IsShown()) return;
-        shown.push_back(other.window);
-        deepest = std::max(deepest, WantedDepth(other));
-    });
-    if (shown.empty() || deepest >= WantedDepth(gone)) return;
-    for (wxWindow* panel : shown) aui_.GetPane(panel).Hide();
+    for (TFrameFlotante* panel : dock) deepest = std::max(deepest, WantedDepth(aui_.GetPane(panel)));
+    return deepest;
+}
+
+// Without the panel that has gone, it needn't be so deep: one that is left and entered again fits the others.
+void TGestorFormsPpal::FlattenDock(const std::vector<TFrameFlotante*>& dock, int depth) {
+    if (dock.empty() || WantedDepth(dock) >= depth) return;
+    for (TFrameFlotante* panel : dock) aui_.GetPane(panel).Hide();
     aui_.Update();
-    for (wxWindow* panel : shown) aui_.GetPane(panel).Show();
+    for (TFrameFlotante* panel : dock) aui_.GetPane(panel).Show();
     aui_.Update();
+    for (TFrameFlotante* panel : dock) DeepenDock(*panel);
 }
 
 void TGestorFormsPpal::Remove(TFrameFlotante& panel) {
@@ -158,11 +170,15 @@ void TGestorFormsPpal::Remove(TFrameFlotante& panel) {
         centre_->SetFocus();
     if (wxAuiPaneInfo info = aui_.GetPane(&panel); info.IsOk()) {
         if (panel.command) places_[panel.command] = aui_.SavePaneInfo(info);
-        const bool setsDepth = info.IsDocked() && &panel != centre_ && window_.IsShown() &&
-                               !window_.IsBeingDeleted() && DepthOf(info) == WantedDepth(info);
+        std::vector<TFrameFlotante*> dock;
+        if (info.IsDocked() && &panel != centre_ && window_.IsShown() && !window_.IsBeingDeleted())
+            dock = DockOf(info);
+        const int depth = DepthOf(info);
+        const bool isAsWanted = depth == WantedDepth(dock);  // not as the user has left it
         aui_.DetachPane(&panel);
         aui_.Update();
-        if (setsDepth) FlattenDock(info);
+        std::erase(dock, &panel);
+        if (isAsWanted) FlattenDock(dock, depth);
     }
     std::erase(panels_, &panel);
     panel.manager_ = nullptr;

@@ -150,7 +150,9 @@ private:
     bool Anyade(TFrameFlotante* panel, wxAuiPaneInfo info);
     int WantedDepth(const wxAuiPaneInfo& info) const;
     void DeepenDock(TFrameFlotante& panel);
-    void FlattenDock(const wxAuiPaneInfo& gone);
+    void FlattenDock(const std::vector<TFrameFlotante*>& dock, int depth);
+    std::vector<TFrameFlotante*> DockOf(const wxAuiPaneInfo& info);  // the panels that share it
+    int WantedDepth(const std::vector<TFrameFlotante*>& dock);
     void Remove(TFrameFlotante& panel);
     static wxString Nombre(const TFrameFlotante& panel);
 

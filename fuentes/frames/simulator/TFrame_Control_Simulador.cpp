@@ -26,7 +26,7 @@ std::unique_ptr<TVolGPS> NewRecording() {
     TPuntVol point(track.get());
     point.SetTime(now, false);
     track->Anyade_Punto_cp(point);
-    track->Set_Nombre_Nuevo(0, "simulated3D");
+    track->Set_Nombre_Nuevo(0, PtrIdiomaDef->Vuelos[20217]);  // "simulation"
     const TStringNomFitx name = track->nombre;
     track->Vacia();
     track->nombre = name;

@@ -102,6 +102,12 @@ int FeatureReceiver::AddLayer(const TLineAttributesPlugIn& record) {
     TCapaPolilineas& layer = list->AddLayer(isLevel ? record.level - 1 : record.layerId);
     layer.nombre =
         record.name && *record.name ? DString(record.name) : DString("Layer") << int(record.layerId);
+    if (layer.nombre.View().starts_with('|')) {  // "|ENGLISH|SPANISH"
+        TListaIdiomasCapas& languages = set_.capas.idiomas;
+        if (!languages.lista.strlen()) languages.Lee_Header("English,Español");
+        layer.nombre = DString(layer.nombre).SubString(1);
+        languages.Filtra(layer.nombre, layer.nombre_idiomas);
+    }
     TakeStyle(record, layer.attr_dia);
     layer.attr_noche = layer.attr_dia;
     if (record.nightColour != -1) {

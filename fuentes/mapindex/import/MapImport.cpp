@@ -12,6 +12,7 @@
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "mapindex/host/TPlugInVectorMapLoader.h"
 #include "maps/element/TMapa.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
@@ -150,7 +151,8 @@ std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
 
 TStringNomFitx MapFileFor(const TStringNomFitx& image) {
     TStringNomFitx file = image;
-    if (!FindSideFile(image, "IMP", file)) file.Cambia_Ext("IMP");
+    if (FindSideFile(image, "IMP", file)) return MapFileOf(image);
+    file.Cambia_Ext("IMP");
     return file;
 }
 

@@ -18,7 +18,7 @@ std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file);
 
 // ---- Images with a world file or another calibration beside them
 
-// its IMP, in the letter case that it has or will get
+// The map file that it has or will get, never that of "x.jpg" for "x.png".
 TStringNomFitx MapFileFor(const TStringNomFitx& image);
 // For a map whose Busca_Calibraciones has succeeded: it becomes the unsaved map MapFileFor(image).
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,

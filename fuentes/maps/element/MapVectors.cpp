@@ -68,11 +68,12 @@ void TMapa::SetNewMapaVectorial() {
 
 bool TMapa::Set_Extremos_Mapa_Vectorial() {
     constexpr double kLargestSidePixels = 1e9;
+    constexpr double kCoarsestMetresPerPixel = 1e5;  // lines from one continent to the next ask for more
     TRectCoord extent;
     if (!vectorMap || !vectorMap->Incre_Extremos(extent) || !extent.filled) return false;
     if (extent.Ancho() < kLeastSideMetres || extent.Alto() < kLeastSideMetres)
         extent.Expandete(kLeastSideMetres);
-    const double metres = vectorMap->Escala_Mpix();
+    const double metres = std::min(vectorMap->Escala_Mpix(), kCoarsestMetresPerPixel);
     const auto pixels = [&](double side) {
         return metres > kLeastMetresPerPixel && side > 0 ? std::clamp(side / metres, 1.0, kLargestSidePixels)
                                                          : kUnknownSidePixels;

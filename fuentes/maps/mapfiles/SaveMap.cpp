@@ -88,7 +88,8 @@ bool SaveAsFastMap(TMapa& map, const TStringNomFitx& target, DString& error, TMo
 TStringNomFitx FreeNameFor(const TStringNomFitx& map, const char* extension) {
     TStringNomFitx name = map;
     name.Cambia_Ext(extension);
-    return TFitxUtils::Verifica_Existencia_Archivo(name) ? FreeNameBeside(name, "map") : name;
+    if (!TFitxUtils::Verifica_Existencia_Archivo(name)) return name;
+    return FreeNameBeside(name, PtrIdiomaDef->Mapas[20221]);  // "map"
 }
 
 bool StageMapFile(TMapa& map, const TStringNomFitx& target, FileTransaction& files, DString& error) {

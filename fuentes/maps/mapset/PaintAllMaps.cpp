@@ -3,6 +3,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "dem3d/grid/TFiltroDibDem.h"
+#include "drawing/MapNames.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -17,6 +18,7 @@
 namespace {
 
 constexpr unsigned kSlowPaintMs = 3000, kLatelyPaintedMs = 10000;
+constexpr double kVagueness = 500, kBackdropVagueness = 5000;  // metres between a place on two maps
 constexpr int kMostSlowPaintLines = 10, kPaletteSize = 256;
 
 void AddShown(TMapa& map, std::vector<TMapa*>& shown) {
@@ -46,10 +48,15 @@ public:
 
     void Paint() {
         idc_.underlay = idc_.underlay_mode = 0;
-        for (size_t i = RearmostSeen() + 1; i-- > 0;) Pinta_Mapa_Raster_pda(*maps_[i]);
+        MapNames names(idc_);
+        for (size_t i = RearmostSeen() + 1; i-- > 0;) {
+            names.BeginMap((maps_[i]->backdrop ? kBackdropVagueness : kVagueness) * idc_.Escala());
+            Pinta_Mapa_Raster_pda(*maps_[i]);
+        }
         if (idc_.modo == VIEW_Flat && Config->Mapa.DrawMapsShadingRelief &&
             Config->DEM.Sombreado_Todo_DEM != LIGHT_None && paintedAny_ && elevations_)
             PaintShading();
+        names.Write();
         idc_.underlay = Underlay();
     }
 

@@ -246,7 +246,7 @@ TMapa* TCjtoCharts::GetMapa_VarnoPortDrawing() {
 
 TMapa* TCjtoCharts::Crea_Hipermapa() {
     auto map = std::make_unique<TMapa>(this);
-    map->nombre = DString(PtrIdiomaDef->Menu[2334]) << ".imp";  // "New hyper map"
+    map->SetNewNameAutoNumeric(DString(PtrIdiomaDef->Menu[2334]) << " %d.imp");  // "New hyper map"
     map->bits.nuevo = true;
     map->subMaps = std::make_unique<TVecSubMapas>();
     displayOrder_.push_back(map.get());

@@ -6,6 +6,7 @@
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
 #include "drawing/IDC.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/software/BlitsTogether.h"
 #include "drawing/software/TRasterizerZKV.h"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr float kFractionUnasked = 0.02f;
 constexpr double kLeastProportion = 0.05;
+constexpr int kOpaque = 255;
 constexpr int kSmoothedFrom = 2;  // pixels of the screen to one of the image
 constexpr int kDefaultCells3D = 8, kSmallTile = 256, kLeastSideForMark = 50;
 
@@ -42,6 +44,23 @@ struct Picture {
 bool IsBlank(const DString& text) { return text.View().find_first_not_of(' ') == std::string_view::npos; }
 
 TRectIG WholeOf(const TDibIG& image) { return {0, 0, image.Width(), std::abs(image.Height())}; }
+
+MapNames::Opaqueness OpaquenessOf(const TDibIG& image, const TRectIG& part) {
+    constexpr int kSquare = 16, kMostSquares = 128;
+    MapNames::Opaqueness result;
+    if (!image.GetBits() || !image.Tiene_Alphas()) return result;
+    result.columns = std::clamp(part.Ancho() / kSquare, 1, kMostSquares);
+    result.rows = std::clamp(part.Alto() / kSquare, 1, kMostSquares);
+    result.squares.clear();
+    for (int row = 0; row < result.rows; row++)
+        for (int column = 0; column < result.columns; column++) {
+            uint32_t middle;
+            ReadColours(image, part.left + part.Ancho() * (2 * column + 1) / (2 * result.columns),
+                        part.top + part.Alto() * (2 * row + 1) / (2 * result.rows), {&middle, 1});
+            result.squares.push_back(middle >> 24 == kOpaque);
+        }
+    return result;
+}
 
 class ZonePainter {
 public:
@@ -309,6 +328,8 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     options.matriz = &toScreen;
     // An image that only darkens what lies below, as relief shading does, gets no veil.
     const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
+    if (idc.map_names && idc.map_names->AnyWaits() && alpha == kOpaque)
+        idc.map_names->Hide(part, toScreen, bounds, OpaquenessOf(image, part));
     const bool opengl = idc.InOpenGL();
     if (veil && opengl) {
         const int light = 255 - veil;

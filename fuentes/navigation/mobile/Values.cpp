@@ -1,6 +1,5 @@
 // The data fields of a mobile.
 #include "base/Platform.h"
-#include "document/collections/TVecRutas.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
@@ -543,7 +542,7 @@ bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
 
 // A route that only the navigation has made says nothing to the user: he knows where he is going.
 bool TDatosMovilMovingMap::Values::NavigatingTo() {
-    if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TVecRutas::kNavigationName &&
+    if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TRuta::kNavigationName &&
                       m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) &&
                       end.A_StrTot(value.texto))
         return true;

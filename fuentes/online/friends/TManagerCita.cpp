@@ -94,7 +94,9 @@ int TManagerCita::SlotOf(TEnumCampo field) const {
 
 void TManagerCita::Obten_Campos_Props(TCampos& fields) {
     AddFriendFields(fields, {FF_Place});
-    for (int n = 0; n <= int(Invited().size()); n++) fields.Anyade(GetCampoFriendN(n));
+    const int invited = int(Invited().size());
+    const bool moreToInvite = document_ && TFriends::Of(*document_).Friends().Numero() > invited;
+    for (int n = 0; n < invited + moreToInvite; n++) fields.Anyade(GetCampoFriendN(n));
     AddFriendFields(fields, {FF_Comment, FF_Date, FF_Time});
 }
 
@@ -104,11 +106,13 @@ bool TManagerCita::PropiedadDeleteable(TEnumCampo field) {
 }
 
 bool TManagerCita::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& choices) {
-    if (SlotOf(field) < 0 || !document_) return false;
-    const std::vector<TFriend*> invited = Invited();
+    const int slot = SlotOf(field);
+    if (slot < 0 || !document_) return false;
+    std::vector<TFriend*> others = Invited();
+    if (slot < int(others.size())) others.erase(others.begin() + slot);
     int i = 0;
     for (TFriend& person : TFriends::Of(*document_).Friends()) {
-        if (std::ranges::find(invited, &person) == invited.end()) {
+        if (std::ranges::find(others, &person) == others.end()) {
             auto* const choice = new TValCampo(i, person.GetName(), nullptr);
             choice->objeto = &person;
             choices.Anyade(choice);

@@ -35,7 +35,10 @@ enum Item {
     Tunnel,
     Roundabout,
     Ramp,
-    Unpaved
+    Unpaved,
+    DrawTexts,  // older tables end before it
+    NightColour,
+    NightFillColour
 };
 
 const std::map<std::string_view, int> kKindOfGroup = {
@@ -127,7 +130,12 @@ bool TTablaCapas::trataLayer(const TItemXML& element, int kind, std::string& err
     record.lineType = int16_t(items.Integer(LineType));
     record.fillType = 0;
     record.opacity = float(items.Integer(Opacity));
-    record.drawTexts = true;
+    record.drawTexts = element.Numero() <= DrawTexts || items.Flag(DrawTexts);
+    if (element.Numero() > NightFillColour) {
+        record.size = sizeof(record);
+        record.nightColour = text::Hexadecimal(items.Text(NightColour));
+        record.nightFillColour = text::Hexadecimal(items.Text(NightFillColour));
+    }
     if (kind == PLUGIN_KIND_Line) ReadRoadItems(items, record);
     return true;
 }
@@ -140,7 +148,7 @@ const TCapaMP* TTablaCapas::BuscaPtr(int kind, int typeCode) const {
 void Trata_Capas(VectorSink& sink) {
     constexpr float kFarZooms[] = {0, 4, 26.666666f, 166.66667f};
     for (int level = 0; level < std::ssize(kFarZooms); level++) {
-        const std::string name = "Level-" + std::to_string(level);
+        const std::string number = std::to_string(level), name = "|Level " + number + "|Nivel " + number;
         TLineAttributesPlugIn record = kBlankRecord;
         record.name = name.c_str();
         record.layerId = -1;

@@ -7,7 +7,7 @@
 
 class TItemXML;
 
-// Records of this plug-in carry no night colours.
+// Only layers carry night colours.
 inline constexpr TLineAttributesPlugIn kBlankRecord{.size =
                                                         VARNO_SIZE_THROUGH(TLineAttributesPlugIn, drawTexts)};
 

@@ -2,6 +2,7 @@
 
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackWidth.h"
@@ -253,8 +254,8 @@ void Exportar_Polilinea_a_Ruta(const TPolilineaCoords& feature, TRuta& route) {
     if (feature.puntos.Numero() < 2) return;
     auto path = std::make_unique<TPolilineaCoords>(feature);  // the feature may be the route's own
     route.Vacia();
-    route.Anyade_coord(path->Vertices().front(), "Start");
-    route.Anyade_coord(path->Vertices().back(), "End");
+    route.Anyade_coord(path->Vertices().front(), PtrIdiomaDef->Vuelos[12]);  // "Start"
+    route.Anyade_coord(path->Vertices().back(), PtrIdiomaDef->Vuelos[13]);   // "End"
     for (TBaliza& waypoint : route) waypoint.Radio = short_float10(0);
     route.width = kRouteWidth;
     route.Inserta_Polilinea(path.release(), 0, false);

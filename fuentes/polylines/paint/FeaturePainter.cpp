@@ -4,6 +4,7 @@
 
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/text/TPDAUIEngineFont.h"
@@ -14,14 +15,14 @@
 
 namespace {
 
-constexpr int kLastDashStyle = 5, kDottedStyle = 3, kMarkedStyle = 9, kOtherMarkedStyle = 11;  // of pens
+constexpr int kLastDashStyle = 5, kDottedStyle = 3, kThickCasing = 7, kMarkedStyle = 9,
+              kOtherMarkedStyle = 11;  // of pens
 constexpr int kHollowBrush = 1;
 constexpr int kOpaque = 255;
 constexpr int kTransparentText = 4, kOpaqueText = 5;
 constexpr int kSmallFont = 2;
 constexpr int kWidestPen = 4000;
 constexpr int kArrowheadVertices = 4;
-constexpr double kSpacedVertices = 20;  // pixels; closer ones leave no room for marks
 
 bool IsEditing(int mode) { return mode == PAINT_Editing || mode == PAINT_Editing3D; }
 
@@ -73,6 +74,8 @@ struct FeaturePainter::Look {
         metres = OwnOrLayers(own.ancho_metros, layer.ancho_metros);
         icon = own.icono ? own.icono : layer.icono;
     }
+
+    bool IsCased() const { return penStyle == kCasedRoad || penStyle == kThickCasing; }
 
     void WidenSelected() {
         if (width && (penStyle < 1 || penStyle > kLastDashStyle)) width += 2;
@@ -206,6 +209,7 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     const int leastWidth = std::max(look.width, 1);
     look.WidenToGround(scale_);
     path_.TraceLines(feature, look.width);
+    if (request.stroke != Stroke::Inside && mode != PAINT_Highlighted) Annotate(feature, look);
     if (path_.points.size() > kMostWidePoints) look.width = 1;
     if (mode == PAINT_Highlighted) {
         look.line = look.line.Negative2();
@@ -223,7 +227,7 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
 
     if (mode == PAINT_Arrow) PaintArrowhead(feature, look.line);
     if (feature.tipo_dato_aux == TPolilineaCoords::kKilometreValues) PaintKilometres(feature);
-    if (path_.points.size() > 1) Annotate(feature, look, mode);
+    if (mode == PAINT_Editing || mode == PAINT_Highlighted) PaintRoutingInfo(feature, look.width);
     if (IsEditing(mode)) PaintSelection(feature, look, request);
 }
 
@@ -254,36 +258,31 @@ void FeaturePainter::PaintKilometres(TPolilineaCoords& feature) {
     dc_.SetBkMode(kTransparentText);
 }
 
-// Direction, name and what routing knows go with the longest piece in sight.
-void FeaturePainter::Annotate(TPolilineaCoords& feature, const Look& look, int mode) {
-    const bool labelled = feature.sentido || feature.nombre.strlen();
-    const bool inspected = feature.ext_routing && (mode == PAINT_Editing || mode == PAINT_Highlighted);
-    if (!labelled && !inspected) return;
-
-    std::span<const TPointIG> longest;
-    double longestLength = 0;
+// Its name and direction.
+void FeaturePainter::Annotate(const TPolilineaCoords& feature, const Look& look) {
+    const std::string_view name = feature.nombre.View();
+    const double width = std::max<double>(look.metres * scale_, look.width);
+    const int oneWay = (feature.sentido > 0) - (feature.sentido < 0);
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
-        double length = 0;
-        for (int i = 1; i < count; i++) length += (piece[i] - piece[i - 1]).Modulo();
-        if (length > longestLength) longestLength = length, longest = {piece, size_t(count)};
+        streets_.Push_Pants_StreetName({piece, size_t(count)}, name.substr(0, name.find('|')), width, oneWay,
+                                       look.line, look.IsCased());
         piece += count;
     }
-    const bool spaced = longestLength > kSpacedVertices * double(longest.size());
-    if (spaced ? labelled : feature.nombre.strlen() && longestLength > kRoomForName)
-        labels_.push_back({&feature,
-                           {longest.begin(), longest.end()},
-                           look.line,
-                           look.width,
-                           longestLength / double(longest.size() - 1),
-                           false});
-    if (!inspected || !spaced) return;
+}
 
+void FeaturePainter::PaintRoutingInfo(TPolilineaCoords& feature, int width) {
+    constexpr double kSpacedVertices = 20;  // pixels; closer ones leave no room
+    if (!feature.ext_routing || path_.points.size() < 2) return;
+    double length = 0;
+    for (size_t i = 1; i < path_.points.size(); i++)
+        length += (path_.points[i] - path_.points[i - 1]).Modulo();
     const int last = feature.puntos.Numero() - 1;
     TPointIG ends[4];
-    if (PixelOf(feature, 0, ends[0]) && PixelOf(feature, 1, ends[1]) && PixelOf(feature, last - 1, ends[2]) &&
+    if (length > kSpacedVertices * double(path_.points.size()) && PixelOf(feature, 0, ends[0]) &&
+        PixelOf(feature, 1, ends[1]) && PixelOf(feature, last - 1, ends[2]) &&
         PixelOf(feature, last, ends[3]))
-        feature.Pinta_Info_ExtRouting(dc_, ends, last == 1 ? 2 : 4, look.width);
+        feature.Pinta_Info_ExtRouting(dc_, ends, last == 1 ? 2 : 4, width);
 }
 
 void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look, const Request& request) {
@@ -319,8 +318,9 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
     const bool named =
         feature.nombre.strlen() && (mode != PAINT_Normal || !feature.capa || feature.capa->etiquetar);
     if (named && (mode != PAINT_Normal || labels_.size() < 4 * DcLabels::kMaxLabels))
-        labels_.push_back(
-            {&feature, {centre + TPointIG(iconWidth / 2, 0)}, look.line, 0, 0, mode != PAINT_Normal});
+        labels_.push_back({&feature, centre, iconWidth, look.line, mode != PAINT_Normal});
+    if (const int reach = iconWidth / 2)
+        streets_.KeepFree({centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach});
     if (!named && !look.icon) {
         dc_.SetPen(TColoresIG::Black);
         dc_.SetBrush(TColoresIG::Black);
@@ -334,7 +334,7 @@ void FeaturePainter::PaintPoint(TPolilineaCoords& feature, const Look& look, int
 
 void FeaturePainter::PaintPointLabel(const Label& label) {
     constexpr double kPixelsPerFontMetre = 1.6;
-    constexpr int kSmallest = 8, kLargest = 400, kGap = 9;
+    constexpr int kSmallest = 8, kLargest = 400, kGap = 3, kFreeGap = 9;
     constexpr int kMeasureOnly = 0x400, kLines = TextFormat::kBreakLines | 0x800;  // "&" is a letter
     const TAttrFont* font = label.feature->attr_font.get();
     if (font) {
@@ -342,23 +342,28 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
         if (height < kSmallest) return;
         dc_.SetFont(font->fuente ? font->fuente : "Arial", std::min(height, kLargest));
     } else {
-        dc_.SetFontStock(kSmallFont);
+        dc_.SetFont(Config->Balizas.Fuente.f());
     }
     dc_.SetTextColor(label.selected ? TColoresIG::Black : label.colour);
     const DString text = label.feature->LabelText();
-    const TPointIG start = label.points[0] + TPointIG(TruncInt(kGap * dc_.screen_scale), 0);
+    const vector2D place = label.centre.vec2D();
+    if (!label.selected && !MapNames::MayStand(dc_, text, place)) return;
+    const int gap = label.symbolWidth ? label.symbolWidth / 2 + kGap : TruncInt(kFreeGap * dc_.screen_scale);
     if (font && font->angulo && !label.selected) {
         const double angle = font->angulo * std::numbers::pi / 180;
         const vector2D along(std::cos(angle), -std::sin(angle));
         const TurnedText turned(dc_, text);
-        turned.Paint(label.points[0].vec2D() + along * (kGap + turned.Width() / 2.0), along);
+        if (turned.Paint(place + along * (gap + turned.Width() / 2.0), along))
+            MapNames::Note(dc_, text, place);
         return;
     }
 
     TRectIG box(0, 0, kWidestPen, kWidestPen);
     dc_.DrawTextA(text, box, kMeasureOnly | kLines);
-    box.Desplaza(start.x - box.left, start.y - box.Centro().y);
+    box.Desplaza(label.centre.x + gap - box.left, label.centre.y - box.Centro().y);
     if (!dc_.InsertLabel(box) && !label.selected) return;
+    MapNames::Note(dc_, text, place);
+    if (!font && !label.selected) return PaintPlaceName(dc_, text, box, label.colour, kLines);
     dc_.SetBkColor(TColoresIG::Yellow);
     dc_.SetBkMode(label.selected ? kOpaqueText : kTransparentText);
     dc_.DrawTextA(text, box, kLines);
@@ -367,16 +372,9 @@ void FeaturePainter::PaintPointLabel(const Label& label) {
 
 // Places are named before lines, and what lies on top before what lies below.
 void FeaturePainter::PaintLabels() {
-    for (const Label& label : labels_ | std::views::reverse)
-        if (label.points.size() == 1) PaintPointLabel(label);
-    for (const Label& label : labels_ | std::views::reverse) {
-        if (label.points.size() == 1) continue;
-        const std::string_view name = label.feature->nombre.View();
-        Pinta_Flechas_y_Labels(dc_, label.points.data(), int(label.points.size()), label.width, label.spacing,
-                               label.colour, label.feature->sentido,
-                               std::string(name.substr(0, name.find('|'))).c_str());
-    }
+    for (const Label& label : labels_ | std::views::reverse) PaintPointLabel(label);
     labels_.clear();
+    streets_.Pinta_StreetName(dc_);
 }
 
 // ---- With OpenGL

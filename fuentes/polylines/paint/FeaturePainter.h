@@ -3,6 +3,7 @@
 
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/paint/ScreenPath.h"
+#include "polylines/paint/TStackLabelStreets.h"
 
 // Paints projected features into one picture of a view. Their names wait for PaintLabels, so that no later
 // feature covers them.
@@ -30,10 +31,9 @@ private:
     struct Look;
     struct Label {
         const TPolilineaCoords* feature;
-        std::vector<TPointIG> points;  // one: it is a point's
+        TPointIG centre;
+        int symbolWidth;
         TColorIG colour;
-        int width;
-        double spacing;
         bool selected;
     };
 
@@ -44,7 +44,8 @@ private:
     void FillQuadrilaterals(TPolilineaCoords& feature);
     void PaintArrowhead(TPolilineaCoords& feature, TColorIG colour);
     void PaintKilometres(TPolilineaCoords& feature);
-    void Annotate(TPolilineaCoords& feature, const Look& look, int mode);
+    void Annotate(const TPolilineaCoords& feature, const Look& look);
+    void PaintRoutingInfo(TPolilineaCoords& feature, int width);
     void PaintSelection(TPolilineaCoords& feature, const Look& look, const Request& request);
     void PaintPointLabel(const Label& label);
     bool PixelOf(const TPolilineaCoords& feature, int vertex, TPointIG& pixel) const;
@@ -53,5 +54,6 @@ private:
     double scale_;  // pixels per metre
     bool smooth_;
     ScreenPath path_;
-    std::vector<Label> labels_;
+    std::vector<Label> labels_;  // of points
+    TStackLabelStreets streets_;
 };

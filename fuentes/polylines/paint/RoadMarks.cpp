@@ -1,13 +1,11 @@
 #include "polylines/paint/RoadMarks.h"
 
 #include "canvas/IDCcoord.h"
-#include "polylines/paint/TurnedText.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
 
 namespace {
 
-constexpr int kAgainstThePoints = 0x80;
 constexpr int kTransparentText = 4, kOpaqueText = 5;
 
 TPointIG Between(const TPointIG& a, const TPointIG& b, double share) {
@@ -18,63 +16,12 @@ TPointIG Scaled(vector2D direction, double length) {
     return direction.Normalizate() ? TPointIG(direction * length) : TPointIG();
 }
 
-// The ends of the longest run of segments that is hardly longer than its chord.
-std::pair<TPointIG, TPointIG> StraightStretch(const TPointIG* points, int n) {
-    constexpr double kMostDetour = 1.5;  // pixels
-    std::pair best(points[0], points[0]);
-    double bestChord = 0, length = 0;
-    for (int first = 0, last = 1; last < n; last++) {
-        length += (points[last] - points[last - 1]).Modulo();
-        for (; first + 1 < last && length - (points[last] - points[first]).Modulo() > kMostDetour; first++)
-            length -= (points[first + 1] - points[first]).Modulo();
-        if (const double chord = (points[last] - points[first]).Modulo(); chord > bestChord)
-            bestChord = chord, best = {points[first], points[last]};
-    }
-    return best;
-}
-
-void PaintOneWayArrow(IDC& dc, TPointIG from, TPointIG to, int size, bool against) {
-    constexpr int kLongestInHeads = 4;
-    if (const TPointIG shaft = Scaled((to - from).vec2D(), kLongestInHeads * size);
-        shaft.norma2() < Distancia2(from, to)) {
-        from = Between(from, to, 0.5) - shaft * 0.5;
-        to = from + shaft;
-    }
-    if (against) std::swap(from, to);
-    const TColorIG colour = Legible(TColoresIG::Black);
-    dc.SetPen(colour, std::max(size / 10, 1));
-    dc.SetBrush(colour);
-    dc.Flecha(from, to, size, size, true);
-}
-
-// Above the segment, and larger beside a wide line.
-void PaintName(IDC& dc, const TPointIG& from, const TPointIG& to, int lineWidth, double room,
-               const char* name, int codepage) {
-    constexpr double kWidthPerTextHeight = 1.2, kMostGrowth = 4;
-    constexpr int kSmallest = 5;
-    vector2D along = (to - from).vec2D();
-    if (!along.Normalizate()) return;
-    if (along.x < 0) along = -along;
-
-    TFontIG font = Config->Graficas.Fuente.f();
-    dc.SetFont(font);
-    const int height = dc.GetTextExtent(name, -1, codepage).cy;
-    if (height < kSmallest) return;
-    const double growth = lineWidth / (kWidthPerTextHeight * height);
-    if (growth > 1) {
-        font.lfHeight = TruncInt(font.lfHeight * std::min(growth, kMostGrowth));
-        dc.SetFont(font);
-    }
-    const TurnedText text(dc, name, codepage);
-    if (text.Width() > room) return;
-    const double aside = (lineWidth + text.Height()) / 2.0;
-    const bool maySlide = (to - from).Modulo() > 2 * text.Width();
-    for (const double share : {0.5, 0.25, 0.75})
-        if (text.Paint(Between(from, to, share).vec2D() + along.perpendicular() * aside, along) || !maySlide)
-            return;
-}
-
 }  // namespace
+
+TColorIG NameInk() {
+    return Config->Windows.Vision_Nocturna ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34);
+}
+TColorIG NameHalo() { return Config->Windows.Vision_Nocturna ? TColorIG(24, 26, 30) : TColoresIG::White; }
 
 TColorIG Legible(TColorIG colour) {
     constexpr float kLightestByDay = 85, kDarkestByNight = 190, kWhite = 255;
@@ -87,25 +34,19 @@ TColorIG Legible(TColorIG colour) {
     return colour;
 }
 
-void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
-                            int oneWay, const char* name, int codepage) {
-    constexpr int kRoomForArrow = 20;
-    if (n < 2) return;
-    const int anchor = n / 3;
-    const int arrowSize = std::min(size, TruncInt(spacing / 2));
-    if (uint8_t(oneWay) && arrowSize > 2 && spacing > kRoomForArrow) {
-        const TPointIG &from = points[anchor], &to = points[anchor + 1];
-        PaintOneWayArrow(dc, from, n == 2 ? Between(from, to, 0.5) : to, arrowSize,
-                         oneWay & kAgainstThePoints);
-    }
-    if (!name || !*name) return;
-    constexpr double kOverhang = 1.25;  // a name may reach a little beyond its stretch
-    const auto [from, to] = StraightStretch(points, n);
-    const double straight = (to - from).Modulo();
-    if (straight <= kRoomForName) return;
-    dc.SetTextColor(Legible(colour));
-    PaintName(dc, from, to, size, spacing > kRoomForName ? (n - 1) * spacing : kOverhang * straight, name,
-              codepage);
+void PaintPlaceName(IDC& dc, const DString& name, const TRectIG& box, TColorIG colour, int format,
+                    int codepage) {
+    constexpr int kMidGrey = 128;
+    const auto write = [&](TColorIG ink, int dx, int dy) {
+        TRectIG place = box;
+        place.Desplaza(dx, dy);
+        dc.SetTextColor(ink);
+        dc.DrawTextA(name, -1, place, format, codepage);
+    };
+    dc.SetBkMode(kTransparentText);
+    for (const int side : {-1, 1}) write(NameHalo(), side, 0), write(NameHalo(), 0, side);
+    const bool light = colour.MediaGrisQuick() > kMidGrey;
+    write(light == bool(Config->Windows.Vision_Nocturna) ? colour : NameInk(), 0, 0);
 }
 
 void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, const TColorIG& colour) {

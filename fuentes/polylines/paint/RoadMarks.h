@@ -2,22 +2,23 @@
 #include "geo/colours/TColorIG.h"
 #include "geo/plane/TPointIG.h"
 
+class DString;
 class IDC;
 class IDCcoord;
 struct TExtRoutingInfo;
+struct TRectIG;
 
-// What is drawn along a line whose pixels are known: its direction and name, house numbers, forbidden turns.
+// What is written on maps: names and their colours, house numbers, forbidden turns.
 
-// For the name of a line of that colour: pale casings by day and dark ones by night make no letters that one
+TColorIG NameInk();   // by day or by night
+TColorIG NameHalo();  // around each letter
+// For the name of a line of that colour: pale lines by day and dark ones by night make no letters that one
 // could read.
 TColorIG Legible(TColorIG colour);
 
-constexpr int kRoomForName = 70;  // pixels; a shorter line goes without its name
-
-// `size`: the line's width. `spacing`: the mean length of its segments. `oneWay`: 0 no arrow, bit 7 against
-// the points. The name goes on the longest straight stretch, and is left out where another text stands.
-void Pinta_Flechas_y_Labels(IDC& dc, const TPointIG* points, int n, int size, double spacing, TColorIG colour,
-                            int oneWay, const char* name, int codepage = 0);
+// In the context's font, and in `colour` if that can be read. `format`: of IDC::DrawTextA.
+void PaintPlaceName(IDC& dc, const DString& name, const TRectIG& box, TColorIG colour, int format,
+                    int codepage = 0);
 
 void Pinta_Info_ExtRouting2(IDCcoord& dc, const TPointIG* points, int n, int width,
                             const TExtRoutingInfo* road);

@@ -1,5 +1,6 @@
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 #include "polylines/paint/FeaturePainter.h"
 #include "polylines/set/ShownFilter.h"
@@ -29,9 +30,9 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
     if (!dc.Proyeccion()) return;
     const TProyeccion& projection = *dc.Proyeccion();
     const float scale = float(dc.EscalaMpix());
-    FeaturePainter painter(dc);
+    const auto painter = std::make_shared<FeaturePainter>(dc);
     ShownFilter filter(*this, scale);
-    std::vector<TPolilineaCoords*> seen = lineas.Touching(painter.GroundInSight());
+    std::vector<TPolilineaCoords*> seen = lineas.Touching(painter->GroundInSight());
     std::erase_if(seen, [&](TPolilineaCoords* feature) { return !filter.Shows(*feature); });
     ProjectAhead(seen, projection);
 
@@ -55,11 +56,11 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
         if (cased && joined <= next)
             for (joined = next; joined < seen.size() && isLine(*seen[joined]); joined++)
                 if (isCased(*seen[joined]))
-                    painter.Paint(*seen[joined], styleOf(*seen[joined]), {.stroke = Stroke::Outline});
-        painter.Paint(feature, styleOf(feature),
-                      {.stroke = cased && next < joined ? Stroke::Inside : Stroke::Whole});
+                    painter->Paint(*seen[joined], styleOf(*seen[joined]), {.stroke = Stroke::Outline});
+        painter->Paint(feature, styleOf(feature),
+                       {.stroke = cased && next < joined ? Stroke::Inside : Stroke::Whole});
     }
-    painter.PaintLabels();
+    MapNames::WhenAllIsPainted(dc, [painter] { painter->PaintLabels(); });
 }
 
 void TCjtoPolilineasCoords::Pinta__Sels(IDCcoord& dc, int mode) {

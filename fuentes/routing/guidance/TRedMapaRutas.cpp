@@ -71,7 +71,7 @@ void TRedMapaRutas::Crea_Wpts_Ruta(TDadesCamiCurt& request) {
         Distancia(request.Punto_Fin, request.Fin_En_Via) > request.Distancia_Max_Via;
     const int endSymbol = request.Simbolo_Wpts ? request.Simbolo_Wpts : NAV_End;
     if (startsOff) {
-        AddWaypoint(route, request.Punto_Inicio, "Start", NAV_Start);
+        AddWaypoint(route, request.Punto_Inicio, StartName(), NAV_Start);
         AddOffRoadPoint(path, fingerprint);
     }
     for (int i = 0, last = found->Numero() - 1; i <= last; i++) {

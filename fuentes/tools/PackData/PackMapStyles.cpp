@@ -36,10 +36,14 @@ struct Look : std::map<std::string, std::string> {
 struct Row {
     int id;
     Kind kind;
-    std::string name;
+    std::string name, spanish;
     Look look, hiking;
     std::vector<std::string> tags;
     std::vector<unsigned> codes;
+
+    std::string Names(const char* suffix = "", const char* spanishSuffix = "") const {
+        return "|" + name + suffix + "|" + spanish + spanishSuffix;
+    }
 };
 
 Look ReadLook(Packing& p, const Path& file, const PackLine& l, const std::string& text) {
@@ -84,16 +88,20 @@ private:
             ReadCodes(l, parts[1], rows.back().codes);
         else if (goesOn && parts[0] == "hiking")
             rows.back().hiking = ReadLook(p_, kSource, l, parts[1]);
-        else if (!goesOn && parts.size() == 2 && parts[0].find_first_of("<&\"") == parts[0].npos)
+        else if (const std::vector<std::string> names = Split(parts[0], '/');
+                 !goesOn && parts.size() == 2 && names.size() == 2 &&
+                 parts[0].find_first_of("<&\"") == parts[0].npos)
             rows.push_back({IdOf(ReadLook(p_, kSource, l, parts[1])),
                             kind_,
-                            parts[0],
+                            names[0],
+                            names[1],
                             ReadLook(p_, kSource, l, parts[1]),
                             {},
                             {},
                             {}});
         else
-            p_.Error(kSource, l.number, "neither NAME | LOOK nor an indented osm, mp or hiking line");
+            p_.Error(kSource, l.number,
+                     "neither NAME / SPANISH NAME | LOOK nor an indented osm, mp or hiking line");
     }
 
     void ReadCodes(const PackLine& l, const std::string& text, std::vector<unsigned>& codes) {
@@ -157,7 +165,7 @@ std::string OsmLayers(const Row& row, Variant variant) {
     const Look& look = row.look;
     const bool tunnel = variant == Variant::Tunnel, roundabout = variant == Variant::Roundabout;
     Attributes all = {{"id", ""},
-                      {"name", row.name + (tunnel ? ", tunnel" : "")},
+                      {"name", tunnel ? row.Names(", tunnel", ", túnel") : row.Names()},
                       {"layerid", std::to_string(row.id + (tunnel ? kTunnelIdOffset : 0))},
                       {"type", std::to_string(look.contains("tagged") ? TaggedArea : row.kind)},
                       {"visible", look.Get("visible", "1")},
@@ -232,7 +240,7 @@ std::string PolishLayer(const Row& row, unsigned code) {
                            {"far_zoom", look.Get("far", "0")},
                            {"pixel_thickness", look.Get("px", "1")},
                            {"real_thickness", look.Get("m", "0")},
-                           {"name", row.name},
+                           {"name", row.Names()},
                            {"icon", IconOf(look)},
                            {"line_type", look.Get("style", "0")},
                            {"transparency", "-1"},
@@ -244,7 +252,10 @@ std::string PolishLayer(const Row& row, unsigned code) {
                            {"tunnel", "false"},
                            {"roundabout", look.Get("class", "") == "roundabout" ? "true" : "false"},
                            {"ramp", look.Flag("ramp")},
-                           {"unpaved", look.Flag("unpaved")}});
+                           {"unpaved", look.Flag("unpaved")},
+                           {"draw_texts", look.Flag("label")},
+                           {"night_color", OsmColour(look, "line", true, Variant::Plain)},
+                           {"night_fill_color", OsmColour(look, "fill", true, Variant::Plain)}});
     return LayerElement(all);
 }
 
@@ -261,7 +272,7 @@ std::string PolishStyle(const std::vector<Row>& rows) {
     return Document(body);
 }
 
-// ---- The map factory: rows "IDS | NAME | NAME IN styles.txt | LOOK", indented below their group ----
+// ---- The map factory: rows "IDS | NAMES | NAME IN styles.txt | LOOK", indented below their group ----
 
 const Path kRoadLayers = "mapfactory/layers.txt", kSheetLayers = "mapfactory/sheets.txt";
 
@@ -284,7 +295,7 @@ std::string LayerLine(const std::string& id, std::string name, const Look& look)
 }
 
 std::string LayerFile(Packing& p, const Path& file, const std::vector<Row>& styles) {
-    std::string text = "<Layers>\r\n";
+    std::string text = "<Layers>\r\n<Style>\r\nLanguages=English,Español\r\n</Style>\r\n";
     size_t depth = 0;
     const auto goTo = [&](size_t wanted) {
         for (; depth < wanted; depth++) text += "<Layers>\r\n";
@@ -305,7 +316,9 @@ std::string LayerFile(Packing& p, const Path& file, const std::vector<Row>& styl
         Look look = ReadLook(p, file, l, parts[3]);
         if (model != styles.end()) look.insert(model->look.begin(), model->look.end());
         goTo(l.text.find_first_not_of(' ') / 2);
-        for (const std::string& id : Words(parts[0])) text += LayerLine(id, parts[1], look);
+        const std::vector<std::string> names = Split(parts[1], '/');
+        for (const std::string& id : Words(parts[0]))
+            text += LayerLine(id, names.size() == 2 ? names[0] + "|" + names[1] : parts[1], look);
     }
     goTo(0);
     return text + "</Layers>\r\n";

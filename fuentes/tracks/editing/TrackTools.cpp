@@ -122,11 +122,18 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     TVolGPS& result = tracks[0];
     if (!by_time) FillTimes(result);
     result.TeModifique();
-    result.nombre.StrcatNom("_unified");
+    result.nombre.StrcatNom(DString(" ") << PtrIdiomaDef->Vuelos[20214]);  // "joined"
     result.bits.nuevo = true;
     for (int i = tracks.Numero() - 1; save_others && i > 0; i--)
         ElemsIO.Guarda_Elemento_Preguntando(tracks[i], true);
     return true;
+}
+
+TStringNomFitx NameOfPart(const TVolGPS& track) {
+    TStringNomFitx name = track.nombre;
+    name.StrcatNom(DString(" ") << PtrIdiomaDef->Vuelos[20215]);  // "part"
+    name.Cambia_Ext("trk");
+    return name;
 }
 
 bool Autoajusta_Temps_Tracks(const TVolGPS& reference, TVolGPS& track, bool apply) {
@@ -163,8 +170,8 @@ void Convierte_Track_a_Ruta(const TVolGPS& track, TRuta& route, EAlgoritmoTrackR
         DString name = PointComment(point);
         number += kept[i] && !is_start;
         if (kept[i] && !name.strlen()) name << number;
-        if (i == last) name = "End";
-        if (is_start) name = "Start";
+        if (i == last) name = PtrIdiomaDef->Vuelos[13];  // "End"
+        if (is_start) name = PtrIdiomaDef->Vuelos[12];   // "Start"
         if (!name.strlen()) continue;
 
         route.Anyade_coord(place, name);

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/DString.h"
+#include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
 
 // What is done with several tracks, or makes something else of one.
@@ -12,6 +12,9 @@ class TVolGPS;
 // `by_time` in the order of their times, into which the list is then sorted. False: nothing has changed.
 // `save_others` offers the other ones for saving.
 bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections);
+
+// For a file with a part of the track.
+TStringNomFitx NameOfPart(const TVolGPS& track);
 
 // Whether two recordings are of one flight. With `apply` the second is shifted onto the clock of the first;
 // the caller recalculates it.

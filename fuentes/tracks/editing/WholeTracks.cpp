@@ -8,6 +8,7 @@
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/TrackTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -142,7 +143,7 @@ bool TVolGPS::Crea_Subvuelo(TVolGPS& part, const TIntervalSubtrack& interval) co
     };
     part.Asigna_Vuelo(*this, point_at(interval.start_distance, interval.time.ini),
                       point_at(interval.end_distance, interval.time.fin));
-    part.nombre.Set_nom_fitx_ext(nombre.nom_fitx_sinext() << "_subtrack.TRK");
+    part.nombre = NameOfPart(*this);
     return part.NumeroPuntos() > 0;
 }
 

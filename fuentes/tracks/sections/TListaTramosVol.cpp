@@ -78,7 +78,6 @@ int TListaTramosVol::Calcula_Balizas_Termicas(TBalizas& set) const {
         DString name;
         do name = DString("th") << counter++;
         while (set.Busca(name.c_str()) >= 0);
-        counter++;
         auto waypoint = std::make_unique<TBaliza>(&set);
         waypoint->SetSubString(TBaliza::Name, name);
         section.Exporta_a_WPT(*waypoint);

@@ -405,6 +405,12 @@ wxSize LeastSize(TControl& control) {
     return {width, Container::HeightOf(control, width, 0)};
 }
 
+int HeightWithoutScrolling(TControl& frame, int width) {
+    for (TControl& child : frame.ChildControls())
+        if (Is<TScrollBox>(child) && HasLayout(child)) return Container(child, 0).HeightAt(width);
+    return 0;
+}
+
 void Arrange(TControl& control) {
     if (&control == being_sized || WaitsForShowing(control)) return;
     const Container container(control, control.DfmData.LabelColumn);

@@ -10,6 +10,7 @@
 inline bool HasLayout(const TControl& control) { return control.DfmData.Layout != loPlaced; }
 
 wxSize LeastSize(TControl& control);
-void Arrange(TControl& container);      // within its present size
+int HeightWithoutScrolling(TControl& frame, int width);  // 0: it is no frame with a TScrollBox
+void Arrange(TControl& container);                       // within its present size
 void FitForm(TControl& form);           // gives a dialog the size that it needs, and arranges it
 void RequestLayout(TControl& control);  // it needs other room now: all around it is arranged after this event

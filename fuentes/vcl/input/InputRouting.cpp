@@ -297,15 +297,16 @@ void TControl::DoOnMouseWheel(wxMouseEvent& e) {
 
 void TControl::DoOnKeyDown(wxKeyEvent& e) {
     TwxvclEventParams p;
-    p.Key = static_cast<unsigned short>(KeyCode(e.GetKeyCode()));
+    const unsigned short pressed = p.Key = static_cast<unsigned short>(KeyCode(e.GetKeyCode()));
     p.Shift.LeeKeyEvent(e);
     const wxWeakRef<wxWindow> window = window_;
     const bool handled = DoEvent(eOnKeyDown, nullptr, &p);
     if (!window) return;
+    const bool taken = pressed && !p.Key;  // Cyrillic and Greek letters have no code
     // Where a handler waits for Enter, it must not press the dialog's OK button too.
     const auto* line = dynamic_cast<wxTextCtrl*>(window.get());
     const bool enter = p.Key == WXK_RETURN && handled && line && line->IsSingleLine();
-    e.Skip(p.Key != 0 && !enter);
+    e.Skip(!taken && !enter);
 }
 
 void TControl::DoOnKeyUp(wxKeyEvent& e) {

@@ -2,6 +2,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -168,18 +169,18 @@ void TMapaVectorialFast::Pinta(IDCcoord& idc, int what, int& level) {
 // False: too many of its cells are in sight. The last level then shows those that are nearest.
 bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
     TLevelVectorialFast& level = *levels_[index];
-    CellPainter painter(idc, Plane(), *layers_, codepage_, nombre.npath());
-    const TRectIGd seen = painter.MapInSight(projectedRect_);
+    const auto painter = std::make_shared<CellPainter>(idc, Plane(), *layers_, codepage_, nombre.npath());
+    const TRectIGd seen = painter->MapInSight(projectedRect_);
     const TRectIG screen = idc.GetClientRectV();
     const size_t most =
-        painter.InScene() ? kMostCellsInScene : std::max(kMostCells, screen.Area(false) / kPixelsPerCell);
+        painter->InScene() ? kMostCellsInScene : std::max(kMostCells, screen.Area(false) / kPixelsPerCell);
     if (!lastResort &&
         size_t(level.CountCells(seen)) > most * (idc.modo == VIEW_Flat ? 1 : kCellsTowardsHorizon))
         return false;
 
     std::vector<int> cells = level.CellsTouching(seen);
-    if (cells.size() > most || painter.InScene()) {
-        const vector2D viewer = painter.ViewerOnMap(seen.Centro());
+    if (cells.size() > most || painter->InScene()) {
+        const vector2D viewer = painter->ViewerOnMap(seen.Centro());
         std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), viewer); });
         cells.resize(std::min(cells.size(), most));
     }
@@ -187,7 +188,8 @@ bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
     const auto pictureOf = [&](size_t i, TBlockerCelda& holder) {
         return roofPictures_->OfCell(index, cells[i] % level.ncx, cells[i] / level.ncx, holder);
     };
-    painter.Paint(held, roofPictures_ ? CellPainter::PictureOf(pictureOf) : nullptr);
+    painter->Paint(held, roofPictures_ ? CellPainter::PictureOf(pictureOf) : nullptr);
+    MapNames::WhenAllIsPainted(idc, [painter, held] { painter->PaintNames(); });
     if (!idc.miniature) inSight_ = std::move(held);
     return true;
 }

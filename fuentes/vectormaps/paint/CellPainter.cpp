@@ -5,6 +5,7 @@
 
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "maps/raster/RequestModes.h"
@@ -15,12 +16,9 @@
 namespace {
 
 constexpr int kHollowBrush = 1, kLastDashStyle = 5, kTunnelStyle = 8;
-constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestNamedRoad = 4, kNarrowestWithArrows = 7;
+constexpr int kWidestPen = 1000, kNarrowestCasedRoad = 3, kNarrowestWithMouths = 7;
 constexpr int kHalfOpaque = 128, kOpaque = 255;
-constexpr int kTransparentText = 4, kPlainAmpersand = 0x800;
-
-TColorIG Ink(bool night) { return night ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
-TColorIG Halo(bool night) { return night ? TColorIG(24, 26, 30) : TColoresIG::White; }
+constexpr int kPlainAmpersand = 0x800;
 
 }  // namespace
 
@@ -129,12 +127,14 @@ void CellPainter::Paint(std::span<const HeldCell> cells, const PictureOf& pictur
     for (const Item& item : polygons_) Pinta_Poligono(item);
     PaintLines();
     for (const Item& item : points_) PaintSymbol(item);
+}
 
-    // Places are named before streets, as in the maps that can be edited.
+// Places are named before streets, as in the maps that can be edited.
+void CellPainter::PaintNames() {
+    if (InScene()) return;
     dc_.SetFont(Config->Balizas.Fuente.f());
-    dc_.SetBkMode(kTransparentText);
     for (const Item& item : points_ | std::views::reverse) PaintName(item);
-    streets_.Pinta_StreetName(dc_, Halo(night_), codepage_);
+    streets_.Pinta_StreetName(dc_, codepage_);
 }
 
 void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
@@ -254,7 +254,9 @@ void CellPainter::PaintLines() {
 void CellPainter::PaintLine(const Item& item, Stroke stroke) {
     const LayerStyle& style = *item.style;
     const TPolilineaFast& f = item.Feature();
-    const int full = std::clamp(std::max(TruncInt(style.metres * dc_.Escala()), style.pixels), 1, kWidestPen);
+    const double exact =
+        std::clamp<double>(std::max<double>(style.metres * dc_.Escala(), style.pixels), 1, kWidestPen);
+    const int full = int(exact);
     const bool wide = full >= kNarrowestCasedRoad, tapered = dc_.modo != VIEW_Flat && style.metres > 0;
     if (stroke == Stroke::Casing && !wide) return;
 
@@ -279,21 +281,18 @@ void CellPainter::PaintLine(const Item& item, Stroke stroke) {
         ? StrokePath(std::max(style.pixels - (full - width), 1), style.metres * float(width) / float(full))
         : StrokePath(width);
 
-    // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
-    if (stroke == Stroke::Casing || (style.IsCased() && full < kNarrowestNamedRoad)) return;
-    const TColorIG ink = style.IsCased() ? Ink(night_) : Legible(style.line);
+    if (stroke == Stroke::Casing) return;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
-        streets_.Push_Pants_StreetName(
-            {piece, size_t(count)}, Config->Mapa.DrawStreetNames ? item.cell->NombrePolilinea(f) : "", full,
-            Config->Mapa.DrawStreetArrows && full >= kNarrowestWithArrows ? f.OneWay() : 0, ink);
+        streets_.Push_Pants_StreetName({piece, size_t(count)}, item.cell->NombrePolilinea(f), exact,
+                                       f.OneWay(), style.line, style.IsCased());
         piece += count;
     }
 }
 
 void CellPainter::PaintTunnelMouths(const Item& item) {
     const TDibIGyMask* mouth =
-        item.style->metres * dc_.Escala() >= kNarrowestWithArrows ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
+        item.style->metres * dc_.Escala() >= kNarrowestWithMouths ? CacheBMP->Carga_DIB_Tunnel() : nullptr;
     if (!mouth) return;
     const std::span<const vector2D> line = item.Points();
     const TRectIG source(0, 0, mouth->Width(), std::abs(mouth->Height()));
@@ -360,7 +359,7 @@ void CellPainter::PaintSymbol(const Item& item) {
 
 // Beside its symbol. Without one it gets a dot, so that no dot stands without its name.
 void CellPainter::PaintName(const Item& item) {
-    constexpr int kDotRadius = 2, kGap = 3, kMidGrey = 128;
+    constexpr int kDotRadius = 2, kGap = 3;
     const LayerStyle& style = *item.style;
     const std::string_view stored = item.cell->NombrePolilinea(item.Feature());
     TPointIG centre;
@@ -373,18 +372,13 @@ void CellPainter::PaintName(const Item& item) {
     const int reach = (style.icon ? IconWidth(style, centre) / 2 : kDotRadius) + kGap;
     const TRectIG box(centre + TPointIG(reach, -size.cy / 2), size);
     const int left = style.icon ? box.left : centre.x - reach;  // symbols stand there already
-    if (!dc_.InsertLabel({left, box.top, box.right, box.bottom})) return;
+    if (!MapNames::MayStand(dc_, name, centre.vec2D()) ||
+        !dc_.InsertLabel({left, box.top, box.right, box.bottom}))
+        return;
+    MapNames::Note(dc_, name, centre.vec2D());
 
-    const auto write = [&](TColorIG colour, int dx, int dy) {
-        TRectIG place = box;
-        place.Desplaza(dx, dy);
-        dc_.SetTextColor(colour);
-        dc_.DrawTextA(name, -1, place, kPlainAmpersand, codepage_);
-    };
-    for (const int side : {-1, 1}) write(Halo(night_), side, 0), write(Halo(night_), 0, side);
-    const TColorIG ink = (style.line.MediaGrisQuick() > kMidGrey) == night_ ? style.line : Ink(night_);
-    write(ink, 0, 0);
+    PaintPlaceName(dc_, name, box, style.line, kPlainAmpersand, codepage_);
     if (style.icon) return;
-    dc_.SetBrush(ink);
+    dc_.SetBrush(dc_.text_color);
     dc_.CircleSolid(centre, kDotRadius, smooth_);
 }

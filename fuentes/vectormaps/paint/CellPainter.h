@@ -1,11 +1,11 @@
 #pragma once
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/paint/ScreenPath.h"
+#include "polylines/paint/TStackLabelStreets.h"
 #include "vectormaps/fast/TCacheCeldas_MPVF.h"
 #include "vectormaps/paint/LayerStyles.h"
 #include "vectormaps/paint/RoofPictures.h"
 #include "vectormaps/paint/TPantCoordsFast.h"
-#include "vectormaps/paint/TStackLabelStreets.h"
 
 // Paints cells of a fast map into one picture of a view, which must have a projection.
 //
@@ -25,6 +25,7 @@ public:
     // In a scene the nearest ones come first, and `pictureOf` may give the picture of a cell's buildings.
     using PictureOf = std::function<TDibIG*(size_t cell, TBlockerCelda& holder)>;
     void Paint(std::span<const HeldCell> cells, const PictureOf& pictureOf = nullptr);
+    void PaintNames();                                        // of the same cells
     void PintaSelect(TCeldaMapaVectFast& cell, int feature);  // with the other pieces of its street
 
 private:

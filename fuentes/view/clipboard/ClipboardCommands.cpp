@@ -87,11 +87,13 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     return child;
 }
 
-// The target would take its own copy in, and hold all twice.
+// The target would take its own copy in, and hold all twice. What was just pasted is selected then.
 bool IsMergedIntoItself(TVisor_VarnoGPS& view, TElementoGPS& target, const TElementoGPS& e) {
-    TElementoGPS* const source = view.Tool<TClipboardObjsVarno>().SourceOfPasted();
-    return source && MergesInto(target, e) && e.Tipo() == target.Tipo() &&
-           (source == &target || source->GetPadreTipo(target.Tipo()) == &target);
+    const auto& clipboard = view.Tool<TClipboardObjsVarno>();
+    TElementoGPS* const source = clipboard.SourceOfPasted();
+    const bool isOfSource = source && (source == &target || source->GetPadreTipo(target.Tipo()) == &target);
+    return MergesInto(target, e) && e.Tipo() == target.Tipo() &&
+           (isOfSource || clipboard.lastMade == &target);
 }
 
 // Into the target, converted for it, or else into the open data. Answers what was inserted, or null.
@@ -140,7 +142,9 @@ void Click_Command_Edit_Paste(CommandCall& call) {
         }
     }
     view.Modificado_Objetos(false, nullptr);
-    if (last && view.Verifica_Objeto(last)) view.SetObjetoSeleccionado(call.made = last, -1, true);
+    if (!last || !view.Verifica_Objeto(last)) return;
+    if (!(target == last)) view.Tool<TClipboardObjsVarno>().lastMade = last;
+    view.SetObjetoSeleccionado(call.made = last, -1, true);
 }
 
 StateOfCommand WhenAllowed(Allowed what) {

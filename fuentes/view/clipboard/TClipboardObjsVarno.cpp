@@ -128,6 +128,7 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS
     if (const wxString name = text; !name.empty()) forms->Add(new wxTextDataObject(name));
     if (!wxTheClipboard->SetData(forms)) return 0;
     source_ = source ? source : &e;
+    lastMade = {};
     copied_ = HeadOf(record);
     ClipboardWatch::Get().Heard({kRecordFormat, text.strlen() ? ClipboardWatch::kText : ""});
     return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);

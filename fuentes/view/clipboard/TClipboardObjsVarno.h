@@ -21,6 +21,8 @@ public:
     bool Paste_Enabled();
     bool Paste_Enabled_Text();
 
+    RefElemento lastMade;  // what the last paste of it has made
+
     static std::string RecordOf(TElementoGPS& e, const char* options, bool& hasData);
     static std::unique_ptr<TElementoGPS> ReadPasteElementoGPS(std::string_view record);
 

@@ -10,6 +10,8 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TDatosShapeDBF.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -26,6 +28,7 @@
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
+#include "view/tools/NewDrawing.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -119,15 +122,21 @@ TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
     const int position = e.lines.Anyade(*line);
     line->TeModifique();
     e.WasAdded(*line, false);
+    e.view.Tool<NewDrawing>().Begin(*line);
     e.editor.Edita_Polilinea(position, 0);
     e.editor.mode = LineEditor::Appending;
     return *line;
 }
 
 CommandRow NewLineRow(TComandasVarnoGPS id, ETipoPolil kind, bool (TCjtoPolilineasCoords::*allowed)() const) {
-    return LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
+    CommandRow row = LineRow(id, AnySet, [=](Editing& e, CommandCall& call) {
         if ((e.lines.*allowed)()) StartLine(e, call, kind);
     });
+    row.run = [start = row.run](CommandCall& call) {
+        call.view.Tool<NewDrawing>().End();
+        start(call);
+    };
+    return row;
 }
 
 // ---- Lines that describe a terrain
@@ -338,7 +347,7 @@ void Click_Command_EditPol_Recentrar(CommandCall& call) {
 // The chosen features become the sections of a new track.
 void Click_Command_EditPol_Popup_Exportar_a_Track(Editing& e, CommandCall& call) {
     const std::vector<int> chosen = e.Chosen();
-    auto track = std::make_unique<TVolGPS>();
+    auto track = std::make_unique<TVolGPS>(&e.view.Datos().Tracks());
     for (const int i : chosen)
         Exportar_Polilinea_a_Track(e.lines[i], e.lines.LayerOf(e.lines[i]), *track, chosen.size() > 1, false);
     if (!track->NumeroPuntos()) return;
@@ -347,7 +356,7 @@ void Click_Command_EditPol_Popup_Exportar_a_Track(Editing& e, CommandCall& call)
 }
 
 void ExportToWaypoints(Editing& e, CommandCall& call) {
-    auto file = std::make_unique<TBalizas>(nullptr);
+    auto file = std::make_unique<TBalizas>(&e.view.Datos().Balizas());
     for (const int i : e.Chosen())
         if (e.lines[i].puntos.Numero())
             Exportar_Polilinea_a_WPT(e.lines[i], e.lines.LayerOf(e.lines[i]), file->Anyade());

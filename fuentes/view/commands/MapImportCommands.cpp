@@ -215,7 +215,8 @@ void Click_Command_Mapas_Crear_Mapa_Radares(CommandCall& call) {
     TProyeccion projection;
     projection.Set_Proyeccion(PROY_Mercator);
     DString error;
-    TMapaVectorial* cameras = map->Crea_Mapa_Vectorial("mapa_radar.mpv", error, nullptr, &projection);
+    const DString name = DString(PtrIdiomaDef->DudazUZI[20208]) << ".mpv";  // "Speed cameras"
+    TMapaVectorial* cameras = map->Crea_Mapa_Vectorial(name, error, nullptr, &projection);
     if (!cameras) return void(Fail(error));
     map->nombre.Set_Path(Config->GetDirMapas());
     cameras->nombre = map->vectorFile = map->nombre;

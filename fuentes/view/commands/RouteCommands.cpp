@@ -7,6 +7,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/Elevations.h"
@@ -52,7 +53,7 @@ void Click_Command_Popup_Rutas_Editar(CommandCall& call) {
 }
 
 void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
-    call.view.Aborta();  // with what was begun before, and has no point yet
+    call.view.Aborta();  // with what was only begun before
     auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     route->Set_Default_New_Name();
     if (first) {
@@ -61,9 +62,8 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
         route->Anyade(*first.release());
     }
     Carga_Mejor_DEM_Aqui_I(call.view);
-    const bool isEmpty = !route->Numero();
     if (!(call.made = AddNewFile(call.view, std::move(route)))) return;
-    if (isEmpty) call.view.Tool<NewDrawing>().Begin(*call.made, call.view.Datos());
+    call.view.Tool<NewDrawing>().Begin(*call.made);
     Pon_Frame_EditorRuta(call.view, *call.made);
 }
 
@@ -109,7 +109,8 @@ void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) {
 void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
     auto track = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     call.view.Datos().Convierte_Ruta_a_Track(route, *track);
-    track->nombre = (DString("Track from ") << route.nombre.nom_fitx_sinext() << ".trk").c_str();
+    // "Track from %s"
+    track->nombre = WithName(PtrIdiomaDef->Vuelos[20216], route.nombre.nom_fitx_sinext()) << ".trk";
     call.made = AddNewFile(call.view, std::move(track));
 }
 

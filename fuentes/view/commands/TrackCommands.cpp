@@ -6,6 +6,7 @@
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
 #include "dialogs/tracks/TForm_Unir_Tracks.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -53,7 +54,7 @@ void AskCount(TVisor_VarnoGPS& view, TVolGPS& track, const char* prompt, int pro
 
 void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     TVisor_VarnoGPS& view = call.view;
-    view.Aborta();  // with what was begun before, and has no point yet
+    view.Aborta();  // with what was only begun before
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;
@@ -65,7 +66,7 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
         track->Inserta_Punto(0, place, true);
     }
     if (!(call.made = AddNewFile(view, std::move(track)))) return;
-    if (!start) view.Tool<NewDrawing>().Begin(*call.made, view.Datos());
+    view.Tool<NewDrawing>().Begin(*call.made);
     view.Tool<TEditTrack>().Inicia(static_cast<TVolGPS&>(*call.made), -1);
     view.Tool<LineEditor>().mode = LineEditor::Appending;
     view.Actu_Checks_Global();
@@ -269,12 +270,13 @@ void Click_Command_Popup_Vuelos_Convert_Ruta(CommandCall& call, TVolGPS& track) 
 // ---- Flights
 
 void Click_Command_Popup_Vuelos_CrearWPTTermicas(CommandCall& call, TVolGPS& track) {
-    auto file = std::make_unique<TBalizas>();
+    auto file = std::make_unique<TBalizas>(&call.view.Datos().Balizas());
     track.Calcula_Balizas_Termicas(*file);
     // "No thermals"
     if (!file->Numero()) return void(ShowMessage(PtrIdiomaDef->Vuelos[21802], MB_Information));
     TStringNomFitx pattern = Config->GetDirWpts();
-    file->SetNewNameAutoNumeric(pattern << "ThermalWaypoints%d.WPT");
+    // "Thermals"
+    file->SetNewNameAutoNumeric(pattern << (DString(PtrIdiomaDef->Vuelos[186]) << "%d.wpt"));
     call.made = AddNewFile(call.view, std::move(file));
 }
 

@@ -4,6 +4,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/TrackTools.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
@@ -96,9 +97,7 @@ void Click_Command_Popup_Tramos_Eliminar(CommandCall& call, const Section& secti
 }
 
 void SavePart(const TVolGPS& whole, TVolGPS& part) {
-    part.nombre = whole.nombre;
-    part.nombre.StrcatNom("_subtrack");
-    part.nombre.Cambia_Ext("TRK");
+    part.nombre = NameOfPart(whole);
     ElemsIO.Guarda_Elemento_Como(part);
 }
 

@@ -18,6 +18,7 @@ public:
     // False: the track is gone, or has another length by now.
     bool Swap();
     size_t Bytes();
+    TElementoGPS* Track() const { return track_; }  // null once it is gone
     int LastChanged() const;  // its last point in the track; the one before it when all are taken out
 
 private:
@@ -36,6 +37,7 @@ public:
 
     bool Undo() override;
     size_t Bytes() override { return range_->Bytes(); }
+    TElementoGPS* Element() const override { return range_ ? range_->Track() : nullptr; }
 
 private:
     std::unique_ptr<PointRange> range_;

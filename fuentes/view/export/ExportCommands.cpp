@@ -211,7 +211,8 @@ void Click_Command_Mapas_Unir_Mapas(CommandCall& call) {
     fields.resize(FieldCount);
     TStringNomFitx file = fields[File].c_str();
     const bool asks = !file.strlen();
-    if (asks && !AskMapFile(call, "maps.rmap", file)) return;
+    // "Maps"
+    if (asks && !AskMapFile(call, DString(PtrIdiomaDef->Mapas[2]) << ".rmap", file)) return;
 
     JoinedMaps joined(view, VisibleMaps(view.Datos().Mapas()), *view.idc.Proyeccion());
     if (const TRectCoord area = WantedArea(view, fields); area.filled) joined.SetArea(area);
@@ -231,8 +232,9 @@ void Click_Command_Popup_Mapas_Guardar_Como_Manchando(CommandCall& call) {
     TMapa* const map = MapOf(call);
     if (!WithVisibleMap(call).enabled || !HasMapToDrawOn(call.view)) return;
     TStringNomFitx file = call.param;
-    if (!*call.param && !AskMapFile(call, DString(map->nombre.nom_fitx_sinext()) << "_data.rmap", file))
-        return;
+    DString proposed = map->nombre.nom_fitx_sinext();
+    proposed << " " << PtrIdiomaDef->Mapas[20225] << ".rmap";  // "with data"
+    if (!*call.param && !AskMapFile(call, proposed, file)) return;
     const bool ownGrid = map->image && IsBounded(*map);
     Crea_Imagen_Total(call.view,
                       JoinedMaps(call.view, {map}, ownGrid ? map->projection : *call.view.idc.Proyeccion()),

@@ -192,12 +192,11 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         const int query = IsWebAddress(name.View()) ? name.strchr('?') : -1;
         file.kind = TipoExtension(name.SubString(0, query < 0 ? INT_MAX : query), OBJ_None, type_);
         file.kind = KindByContent(name, file.kind);
-        TStringNomFitx calibration;  // of a picture that was saved as a map
         const bool picture = file.kind == OBJ_None && (name.es_extension("PNG") || name.es_extension("BMP"));
         const bool photo = file.kind == OBJ_Photo && type_ != TA_Fotos;
-        if ((picture || photo) && FindSideFile(name, "IMP", calibration) &&
-            (picture || calibration.View() == MapFileOf(name).View()))
-            file.name = calibration, file.kind = OBJ_Map;
+        if (picture || photo)  // that was saved as a map
+            if (const TStringNomFitx own = MapFileOf(name); TFitxUtils::Verifica_Existencia_Archivo(own))
+                file.name = own, file.kind = OBJ_Map;
         if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&

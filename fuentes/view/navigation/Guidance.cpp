@@ -139,7 +139,7 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
 
     const bool simulated = view.Datos().Busca_Ruta(view.Datos().GetAnimationTrack());
     EndNavigation(view, nullptr, false);
-    TRuta& route = AddRoadRoute(view, std::move(found), TVecRutas::kNavigationName, true);
+    TRuta& route = AddRoadRoute(view, std::move(found), TRuta::kNavigationName, true);
     StartGps(view);
     simulated ? StartSimutedRouteAnimation(view, route) : Fleet(view).Ini_Navegacion(&route, 1, true);
     Fleet(view).CreaNuevoWptHistorico(to);
@@ -253,7 +253,7 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
         made->SetColor(kColourOfRoadAhead);
         made->route_flag = true;
         made->Anyade_coord(mobile.Ultimo(), "");
-        route = &AddRoadRoute(view, std::move(made), TVecRutas::kNavigationName, true);
+        route = &AddRoadRoute(view, std::move(made), TRuta::kNavigationName, true);
     }
     RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
 }
@@ -353,7 +353,7 @@ bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view) {
             stop.A_StrCurt(name), route->Anyade_coord(stop.position, name);
     view.Datos().Mapas().ClearGeocodeCache();
     return route->Numero() &&
-           Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TVecRutas::kItineraryName, true));
+           Ini_Navegacion_Ruta(view, AddRoadRoute(view, std::move(route), TRuta::kItineraryName, true));
 }
 
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* e) {

@@ -146,8 +146,8 @@ TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bo
 
     if (!show) Click_Command_MovingMap_Cancel_Navigation(view);
     // "Simulate the route"
-    TRuta& route = AddRoadRoute(view, std::move(made),
-                                show ? PtrIdiomaDef->Rutas[38] : TVecRutas::kNavigationName, !show);
+    TRuta& route =
+        AddRoadRoute(view, std::move(made), show ? PtrIdiomaDef->Rutas[38] : TRuta::kNavigationName, !show);
     if (show) {
         view.Zoom_To_it(&route, -1, -1, false, true);
         view.Muestra_Propiedades(&route);

@@ -68,6 +68,7 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
 }
 
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
+    DString error;
     const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
     std::optional<CompleteEdit> complete;
     if (open) complete.emplace(document->undo, e);
@@ -79,11 +80,13 @@ bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, T
         const bool same = before.texto == value.texto && e.Tipo() != OBJ_Multiple;
         int steps = document && !value.objeto && !same ? RememberField(*document, e, field) : 0;
         value.Cambia_Unidades_SI(field);
-        if (DString error; !e.Modifica_Campo_Global2(field, value, error) && error.strlen()) {
+        if (!e.Modifica_Campo_Global2(field, value, error) && error.strlen()) {
             while (steps-- > 0) document->undo.UndoCancel(e);
             return ShowMessage(error, MB_Error), false;
         }
     }
     if (document) document->Modificado_Objetos(false, &e);
+    if (error.strlen() && e.Tipo() == OBJ_Multiple)
+        ShowMessage(error, MB_Error);  // why some stay as they are
     return true;
 }

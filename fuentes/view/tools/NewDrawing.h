@@ -1,20 +1,21 @@
 #pragma once
-#include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
-#include "tracks/TTrackRutaBase.h"
 
-// A track or route that was begun without a point, to be drawn on the map. When its editor ends before the
-// first click, nothing of it stays.
-struct NewDrawing {
-    RefElemento element;
-    int undoSteps = 0;  // once it was made
+class TVisor_VarnoGPS;
 
-    void Begin(TElementoGPS& made, const TDatos_VarnoGPS& document) {
-        element = &made, undoSteps = document.undo.Numero();
-    }
-    bool IsUntouched(const TDatos_VarnoGPS& document) const {
-        const auto* line = dynamic_cast<const TTrackRutaBase*>(static_cast<TElementoGPS*>(element));
-        return line && !line->NumeroPuntos() && document.undo.LastElement() == line &&
-               document.undo.Numero() == undoSteps;
-    }
+// A track, route, line or area that was begun, to be drawn on the map. When its editor ends before the second
+// point, nothing of it stays.
+class NewDrawing {
+public:
+    explicit NewDrawing(TVisor_VarnoGPS& view) : view_(view) {}
+
+    void Begin(TElementoGPS& made);  // whose making is the last step of undo
+    void End();                      // what was no more than begun goes, with its steps of undo
+
+private:
+    bool IsOnlyBegun() const;
+
+    TVisor_VarnoGPS& view_;
+    RefElemento element_;
+    int undoSteps_ = 0;
 };

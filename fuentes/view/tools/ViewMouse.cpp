@@ -20,7 +20,6 @@
 #include "view/tools/FoundPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/NewDrawing.h"
-#include "view/tools/Removals.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/TLineaMedicionDistancia.h"
 #include "view/tools/TRectSelector.h"
@@ -44,6 +43,14 @@ bool IsToolAtWork(const IDC_VarnoGPS& camera) {
     return camera.button_down && camera.default_mode != TZoomScrolls::NONE;
 }
 
+// A name is no more than text over the ground.
+bool IsOnSymbol(TBaliza& waypoint, IDC_VarnoGPS& camera, const TPointIG& p) {
+    TPointIG at, test = p;
+    return camera.cvar(waypoint.Coord, at, camera.modo == MODE_3D) &&
+           (DistanciaTx(at, p) <= Config->PickTolerancePixels ||
+            waypoint.Pinta2w(camera, at, 0, false, false, 0, false, &test));
+}
+
 bool Measuring(const TVisor_VarnoGPS& view) {
     return view.Estado() == VIEW_MeasuringFirst || view.Estado() == VIEW_MeasuringSecond;
 }
@@ -65,8 +72,7 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 
 void TVisor_VarnoGPS::Aborta() {
     Window().onAborta ? Window().onAborta() : Aborta2();
-    const NewDrawing drawing = std::exchange(Tool<NewDrawing>(), {});
-    if (!Tool<Removals>().Waiting() && drawing.IsUntouched(Datos())) Tool<Removals>().Undo();
+    Tool<NewDrawing>().End();
 }
 
 void TVisor_VarnoGPS::Aborta2() {
@@ -296,6 +302,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     view_.Repaint();
     TPuntoCoord place;
     const bool far = std::abs(p.x - press.x) > kShortestDrag || std::abs(p.y - press.y) > kShortestDrag;
+    if (!far && view_.Estado() == VIEW_EditingRoute) return ClickOnRoute(p);
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
     ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
@@ -355,6 +362,7 @@ void ViewMouse::RouteMouseDown(const TPointIG& p) {
     long long part = -1;
     const TElementoGPS* const hit = view_.Busca_Objeto_en(p, part);
     const int waypoint = hit == route ? int(part) : hit ? route->Indice_Subobjeto(hit) : -1;
+    selectedBefore_ = view_.selectedPart;
     view_.SetObjetoSeleccionado(route, waypoint >= 0 ? waypoint : int(view_.selectedPart), true);
     if (waypoint < 0) return;
     dragged = route;
@@ -362,14 +370,28 @@ void ViewMouse::RouteMouseDown(const TPointIG& p) {
     dragCopies_ = pendingPan = false;
 }
 
+// A waypoint that was clicked stays selected. A click on its name adds one below the name.
+void ViewMouse::ClickOnRoute(const TPointIG& p) {
+    auto* const list = dynamic_cast<TBalizasBase*>(view_.GetObjetoEditando());
+    if (!list || !list->Existe(draggedPart)) return;
+    if (IsOnSymbol((*list)[draggedPart], view_.idc, p))
+        // "The next waypoint comes behind this one..."
+        return view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[24], true);
+    view_.SetObjetoSeleccionado(list, int(selectedBefore_), true);
+    RouteClick(p);
+}
+
 void ViewMouse::RouteClick(const TPointIG& p) {
     TElementoGPS* const route = view_.GetObjetoEditando();
     TPuntoCoord place;
     if (!route || !view_.GetCoordsPantallaSuperf(p, place)) return;
     DString text, error;
-    view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
     long long part = -1, position = view_.selectedPart;
-    TElementoGPS* const model = view_.Busca_Objeto_en(p, part);
+    TElementoGPS* model = view_.Busca_Objeto_en(p, part);
+    if (model && route->Indice_Subobjeto(model) >= 0)
+        model = nullptr;  // only its name lies there
+    else
+        view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
     const CompleteEdit complete(view_.Datos().undo, *route);
     view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFIES, false);
     route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));

@@ -47,11 +47,13 @@ private:
     void EndMeasuring();
     void KeepGliding();
     void RouteMouseDown(const TPointIG& p);
+    void ClickOnRoute(const TPointIG& p);
     void RouteClick(const TPointIG& p);
 
     TVisor_VarnoGPS& view_;
     bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;
-    RefElemento stretchTrack_;  // selected before a press with Shift
+    long long selectedBefore_ = -1;  // the route's waypoint, before the press
+    RefElemento stretchTrack_;       // selected before a press with Shift
     long long stretchStart_ = -1;
 };

@@ -15,22 +15,6 @@ namespace {
 
 constexpr int kWgs84 = 0;
 
-void CollectPrefixes(const TItemXML& item, std::set<std::string>& prefixes) {
-    const std::string_view name = item.Nombre.View();
-    if (const size_t colon = name.find(':'); colon != name.npos && !name.starts_with("xml"))
-        prefixes.emplace(name.substr(0, colon));
-    for (int i = 0; i < item.Numero(); i++) CollectPrefixes(item[i], prefixes);
-}
-
-void DeclarePrefixes(TItemXML& item) {
-    std::set<std::string> prefixes;
-    CollectPrefixes(item, prefixes);
-    for (const std::string& prefix : prefixes) {
-        const std::string attribute = "xmlns:" + prefix;
-        if (!*item[attribute.c_str()]) item.AddStr(attribute.c_str(), NamespaceOf(prefix).c_str(), true, 0);
-    }
-}
-
 // What other programs have written of it, each where it stood; and its style and files.
 void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
     DString own = StyleLines(waypoint);

@@ -152,6 +152,12 @@ void TRuta::TeModifique(TeModifiqueParam* p) {
     CloseFaiTriangle();
 }
 
+void TRuta::Nom__Elemento(DString& text) {
+    TTrackRutaBase::Nom__Elemento(text);
+    if (text == kNavigationName) text = PtrIdiomaDef->Rutas[20323];  // "Route to the destination"
+    if (text == kItineraryName) text = PtrIdiomaDef->Rutas[20324];   // "Itinerary"
+}
+
 void TRuta::Set_Default_New_Name() {
     TStringNomFitx pattern;
     pattern.Set_Path_y_Fitx(Config->GetDirRutas(), DString(PtrIdiomaDef->Rutas[17]) << "%d.rte");  // "Route"
@@ -165,7 +171,7 @@ bool TRuta::UnLoad() {
 }
 
 void TRuta::Hint_Elemento(THintElementoParams& p) {
-    p.texto = nombre.nom_fitx_ext();
+    Nom__Elemento(p.texto);
     if (p.indice >= 0 || p.indice == kWholeRoute) {
         p.texto << "  " << LengthText(Distancia_Total());
     } else if (-p.indice < Numero()) {

@@ -17,6 +17,10 @@ public:
     // for a hint; other negative indexes -(i + 1) name leg i
     static constexpr long long kWholeRoute = -30000;
 
+    // The program knows its own routes by these, and shows a text for them.
+    static constexpr const char* kNavigationName = "NavigationRoute.rte";
+    static constexpr const char* kItineraryName = "ItineraryRoute.rte";
+
     explicit TRuta(TElementoGPS* parent = nullptr);
     ~TRuta() override;
     TRuta& operator=(const TRuta& other);  // all but the other routes
@@ -136,6 +140,7 @@ public:
     bool Clonate(TParamsClonate& p) const override;
     void TeModifique(TeModifiqueParam* p = nullptr) override;
     void Set_Default_New_Name() override;
+    void Nom__Elemento(DString& text) override;
     bool UnLoad() override;
     bool Visible_Modificable() override { return true; }
     bool Incre_Extremos(TRectCoord& r) override;

@@ -16,11 +16,12 @@ class IDC;
 // where the street bends sharply, and near the same name. The names must live until they are written.
 class TStackLabelStreets {
 public:
-    // `oneWay`: 1 along the points, -1 against them.
-    void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, int penWidth,
-                               int oneWay, TColorIG ink);
+    // `width`: in pixels, with their fraction. `oneWay`: 1 along the points, -1 against them. `cased`: a road
+    // within an outline. A line that is too narrow for its name or its arrow goes without.
+    void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, double width,
+                               int oneWay, TColorIG line, bool cased);
     void KeepFree(const TRectIG& symbol) { symbols_.push_back(symbol); }  // no name runs over it
-    void Pinta_StreetName(IDC& dc, TColorIG halo, int codepage);          // the widest streets first
+    void Pinta_StreetName(IDC& dc, int codepage = 0);                     // the widest streets first
 
 private:
     struct Street {

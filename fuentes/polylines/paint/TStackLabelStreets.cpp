@@ -1,19 +1,21 @@
-#include "vectormaps/paint/TStackLabelStreets.h"
+#include "polylines/paint/TStackLabelStreets.h"
 
 #include <optional>
 
 #include "base/TCodePageHelper.h"
 #include "drawing/IDC.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/text/RightToLeft.h"
+#include "polylines/paint/RoadMarks.h"
+#include "settings/TConfig.h"
 
 namespace {
 
 constexpr int kSmallestFont = 12, kLargestFont = 18;
-constexpr double kJoiningGap = 2, kSameNameSpacing = 250, kSlidingStep = 30;  // pixels
-constexpr double kLeastStraightness = 0.85;  // the cosine between two letters
+constexpr double kJoiningGap = 2, kSlidingStep = 30;  // pixels
+constexpr double kLeastStraightness = 0.85;           // the cosine between two letters
 constexpr int kArrowRoom = 22;
-constexpr TPointIG kHaloOffsets[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};
 
 class MeasuredPath {
 public:
@@ -97,10 +99,8 @@ public:
         : dc_(dc), oneWay_(oneWay), height_(dc.GetTextExtent("Ag").cy) {
         for (const char16_t code : LettersOf(name, codepage)) {
             Letter& letter = letters_.emplace_back();
-            letter.code = std::max(code, u' ');
-            TRectIG source;
-            int drop = 0;
-            dc.GetFontCharBitmap(letter.code, source, letter.advance, drop);
+            letter.mask =
+                dc.GetFontCharBitmap(std::max(code, u' '), letter.source, letter.advance, letter.drop);
             width_ += letter.advance;
         }
         if (oneWay) width_ += kArrowRoom;
@@ -112,7 +112,9 @@ public:
     bool Place(const MeasuredPath& path, double middle, TakenPlaces& places) {
         const int sense = path.At(middle + width_ / 2.0).x >= path.At(middle - width_ / 2.0).x ? 1 : -1;
         double pen = middle - sense * width_ / 2.0;
-        TRectIG box{TPointIG(path.At(pen)), TPointIG(path.At(pen + sense * width_))};
+        const vector2D ends[] = {path.At(pen), path.At(pen + sense * width_)};
+        if (MapNames::IsHidden(dc_, ends[0]) || MapNames::IsHidden(dc_, ends[1])) return false;
+        TRectIG box{TPointIG(ends[0]), TPointIG(ends[1])};
         const double start = std::min(pen, pen + sense * width_);
         const Letter* previous = nullptr;
         for (Letter& letter : letters_) {
@@ -120,12 +122,15 @@ public:
             letter.centre = path.At(at);
             letter.along = path.Direction(at, height_ * 0.7) * sense;
             if (previous && previous->along * letter.along < kLeastStraightness) return false;
+            if (letters_.front().along * letter.along < 0) return false;  // half a loop
             box.Crece_Incluyendo(TPointIG(letter.centre), false);
             pen += sense * letter.advance;
             previous = &letter;
         }
         arrowCentre_ = path.At(pen + sense * kArrowRoom / 2.0);
-        arrowAlong_ = path.Direction(pen + sense * kArrowRoom / 2.0, kArrowRoom / 2.0) * oneWay_;
+        const vector2D onwards = path.Direction(pen + sense * kArrowRoom / 2.0, kArrowRoom / 2.0);
+        if (oneWay_ && previous && previous->along * onwards * sense < kLeastStraightness) return false;
+        arrowAlong_ = onwards * oneWay_;
         box.Inflate(height_ / 2, height_ / 2);
         if (!dc_.GetClientRectV().Contains(box)) return false;
         std::vector<TRectIG> squares;
@@ -138,33 +143,39 @@ public:
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
-        for (const TPointIG& offset : kHaloOffsets) PaintLetters(halo, offset.vec2D());
-        PaintLetters(ink, {0, 0});
+        PaintLetters(halo, true);
+        PaintLetters(ink, false);
         if (!oneWay_) return;
         const vector2D tip = arrowCentre_ + arrowAlong_ * 6, neck = tip - arrowAlong_ * 5,
                        side = arrowAlong_.perpendicular() * 3;
         const TPointIG strokes[] = {TPointIG(arrowCentre_ - arrowAlong_ * 6), TPointIG(tip),
                                     TPointIG(neck + side), TPointIG(neck - side), TPointIG(tip)};
-        dc_.SetPen(ink);
-        dc_.Polyline(strokes, std::size(strokes), nullptr, 1, true);
+        for (const auto& [colour, width] : {std::pair(halo, 3), std::pair(ink, 1)}) {
+            dc_.SetPen(colour, width);
+            dc_.Polyline(strokes, std::size(strokes), nullptr, width, true);
+        }
     }
 
 private:
     struct Letter {
-        char16_t code = 0;
-        int advance = 0;
+        const TDibIGyMask* mask = nullptr;
+        TRectIG source;
+        int advance = 0, drop = 0;
         vector2D centre, along;
     };
 
-    void PaintLetters(TColorIG colour, const vector2D& offset) const {
+    void PaintLetters(TColorIG colour, bool halos) const {
         for (const Letter& letter : letters_) {
-            TRectIG source;
-            int advance = 0, drop = 0;
-            const TDibIGyMask* mask = dc_.GetFontCharBitmap(letter.code, source, advance, drop);
-            if (!mask || source.Ancho() <= 0 || source.Alto() <= 0) continue;
+            TRectIG source = letter.source;
+            if (!letter.mask || source.Ancho() <= 0 || source.Alto() <= 0) continue;
             const vector2D along = letter.along, down(-along.y, along.x);
-            const vector2D origin = letter.centre + offset + down * (drop - source.top - height_ / 2.0) -
-                                    along * (source.left + advance / 2.0);
+            vector2D origin = letter.centre + down * (letter.drop - source.top - height_ / 2.0) -
+                              along * (source.left + letter.advance / 2.0);
+            if (halos) {
+                const TRectIG halo = IDC::HaloOfLetter(source);
+                origin = origin - along * (halo.left + 1 - source.left) - down * (halo.top + 1 - source.top);
+                source = halo;
+            }
             TMatriz3 placing;
             placing.Set_Fila(0, {along.x, down.x, origin.x});
             placing.Set_Fila(1, {along.y, down.y, origin.y});
@@ -172,7 +183,7 @@ private:
                 .flags = TAdvStetchDIBitsData::Colour, .color = colour, .matriz = &placing};
             TRectIG bounds{TPointIG(letter.centre), TPointIG(letter.centre)};
             bounds.Inflate(height_, height_);
-            dc_.StretchDIBits_Adv(bounds, source, *mask, &how);
+            dc_.StretchDIBits_Adv(bounds, source, *letter.mask, &how);
         }
     }
 
@@ -184,17 +195,19 @@ private:
 };
 
 // From the middle outwards, until it fits. `taken`: where that name stands already.
-void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TColorIG halo,
-                std::vector<vector2D>& taken, TakenPlaces& places) {
+void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLabel& label, TColorIG ink,
+                TColorIG halo, std::vector<vector2D>& taken, TakenPlaces& places) {
+    const double spacing = MapNames::kSameNameSpacing + label.Width();
     const double play = (path.Length() - label.Width()) / 2;
     for (double shift = 0; shift < play; shift += kSlidingStep)
         for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
             const vector2D centre = path.At(middle);
-            const auto near = [&](const vector2D& other) {
-                return distancia(other, centre) < kSameNameSpacing + label.Width();
-            };
-            if (std::ranges::any_of(taken, near) || !label.Place(path, middle, places)) continue;
+            const auto near = [&](const vector2D& other) { return distancia(other, centre) < spacing; };
+            if (std::ranges::any_of(taken, near) || !MapNames::MayStand(dc, name, centre, spacing) ||
+                !label.Place(path, middle, places))
+                continue;
             label.Paint(ink, halo);
+            MapNames::Note(dc, name, centre);
             taken.push_back(centre);
         }
 }
@@ -202,10 +215,17 @@ void WriteAlong(const MeasuredPath& path, StreetLabel& label, TColorIG ink, TCol
 }  // namespace
 
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
-                                               int penWidth, int oneWay, TColorIG ink) {
+                                               double width, int oneWay, TColorIG line, bool cased) {
     constexpr size_t kMostCandidates = 32;
+    constexpr int kWidestUnnamedRoad = 3, kNarrowestRoadWithArrows = 7, kNarrowestLineWithArrows = 3;
+    // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
+    if (cased && width <= kWidestUnnamedRoad) return;
+    if (!Config->Mapa.DrawStreetNames) name = {};
+    if (!Config->Mapa.DrawStreetArrows ||
+        width < (cased ? kNarrowestRoadWithArrows : kNarrowestLineWithArrows))
+        oneWay = 0;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
-    Street added{{}, penWidth, oneWay, ink};
+    Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line)};
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
     std::vector<Street>& streets = byName_[name];
@@ -223,7 +243,8 @@ void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points,
     streets.push_back(std::move(added));
 }
 
-void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG halo, int codepage) {
+void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
+    if (byName_.empty()) return symbols_.clear();
     std::vector<std::pair<std::string_view, const Street*>> order;
     for (const auto& [name, streets] : byName_)
         for (const Street& street : streets) order.emplace_back(name, &street);
@@ -233,6 +254,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG halo, int codepage) 
 
     std::map<std::string_view, std::vector<vector2D>> taken;
     TakenPlaces places(dc, symbols_);
+    const TColorIG halo = NameHalo();
     for (const auto& [name, street] : order) {
         const MeasuredPath path(street->points);
         if (path.Length() < kArrowRoom + street->penWidth) continue;
@@ -240,7 +262,8 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, TColorIG halo, int codepage) 
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
         std::vector<vector2D> arrows;
-        WriteAlong(path, label, street->ink, halo, name.empty() ? arrows : taken[name], places);
+        WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink, halo,
+                   name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
     symbols_.clear();

@@ -1,0 +1,77 @@
+#include "drawing/MapNames.h"
+
+#include "base/TCodePageHelper.h"
+#include "drawing/IDC.h"
+
+namespace {
+
+std::u16string KeyOf(const DString& name) {  // its first line
+    std::u16string text = DUString(name, -1, name.GetCodepage()).c_str();
+    if (const size_t end = text.find_first_of(u"|\r\n"); end != text.npos) text.resize(end);
+    return text;
+}
+
+}  // namespace
+
+MapNames::MapNames(IDC& dc) : dc_(dc), outer_(std::exchange(dc.map_names, this)) {}
+MapNames::~MapNames() { dc_.map_names = outer_; }
+
+void MapNames::BeginMap(double vagueness) { maps_.push_back({vagueness, pictures_.size(), {}}); }
+
+bool MapNames::AnyWaits() const {
+    return std::ranges::any_of(maps_, [](const Map& map) { return !map.writers.empty(); });
+}
+
+void MapNames::Hide(const TRectIG& part, const TMatriz3& toScreen, const TRectIG& bounds, Opaqueness opaque) {
+    TMatriz3 fromScreen;
+    if (AnyWaits() && toScreen.Inversa(fromScreen))
+        pictures_.push_back({part, bounds, fromScreen, std::move(opaque)});
+}
+
+bool MapNames::Picture::Hides(const vector2D& p) const {
+    if (!bounds.Touches({TPointIG(p), TPointIG(p)})) return false;
+    const vector2D pixel = fromScreen * p;
+    const double column = (pixel.x - part.left) * opaque.columns / part.Ancho(),
+                 row = (pixel.y - part.top) * opaque.rows / part.Alto();
+    return column >= 0 && column < opaque.columns && row >= 0 && row < opaque.rows &&
+           opaque.squares[size_t(row) * size_t(opaque.columns) + size_t(column)];
+}
+
+void MapNames::Write() {
+    for (; !maps_.empty(); maps_.pop_back()) {
+        for (const std::function<void()>& write : maps_.back().writers) write();
+        for (auto& [name, places] : ownNamed_) {
+            std::vector<vector2D>& all = named_[name];
+            all.insert(all.end(), places.begin(), places.end());
+        }
+        ownNamed_.clear();
+    }
+}
+
+void MapNames::WhenAllIsPainted(IDC& dc, std::function<void()> write) {
+    if (!dc.map_names || dc.map_names->maps_.empty()) return write();
+    dc.map_names->maps_.back().writers.push_back(std::move(write));
+}
+
+bool MapNames::IsHidden(const IDC& dc, const vector2D& at) {
+    const MapNames* const names = dc.map_names;
+    return names && !names->maps_.empty() &&
+           std::any_of(names->pictures_.begin() + ptrdiff_t(names->maps_.back().hiddenFrom),
+                       names->pictures_.end(), [&](const Picture& picture) { return picture.Hides(at); });
+}
+
+bool MapNames::MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing) {
+    if (IsHidden(dc, at)) return false;
+    const MapNames* const names = dc.map_names;
+    if (!names || names->named_.empty()) return true;
+    const auto found = names->named_.find(KeyOf(name));
+    const double least = spacing > 0 ? spacing : names->maps_.back().vagueness;
+    return found == names->named_.end() || std::ranges::none_of(found->second, [&](const vector2D& other) {
+               return distancia(other, at) < least;
+           });
+}
+
+void MapNames::Note(IDC& dc, const DString& name, const vector2D& at) {
+    if (dc.map_names && dc.map_names->maps_.size() > 1)  // others follow
+        dc.map_names->ownNamed_[KeyOf(name)].push_back(at);
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "geo/math/Matrices.h"
+#include "geo/plane/TRectIG.h"
+
+class DString;
+class IDC;
+
+// The names that several maps write into one picture.
+//
+// They wait until all maps are painted, so that none covers those of another, and then the front map writes
+// first. What it has named, maps behind it don't name again, and no name stands on a picture that hides its
+// place. While this lives, its context holds it as `map_names`; without one, a map writes at once.
+class MapNames {
+public:
+    explicit MapNames(IDC& dc);
+    ~MapNames();
+    MapNames(const MapNames&) = delete;
+    MapNames& operator=(const MapNames&) = delete;
+
+    // The rearmost map begins. `vagueness`: so many pixels may lie between its place and that of another map.
+    void BeginMap(double vagueness);
+    struct Opaqueness {  // of a picture: which squares of a grid hide what lies below, row by row
+        int columns = 1, rows = 1;
+        std::vector<bool> squares{true};
+    };
+    // That part of a picture was painted, within those bounds on the screen.
+    void Hide(const TRectIG& part, const TMatriz3& toScreen, const TRectIG& bounds, Opaqueness opaque);
+    bool AnyWaits() const;  // who paints a picture needn't call Hide before
+    void Write();
+
+    // For who writes the names of a map:
+    static constexpr double kSameNameSpacing = 250;  // pixels between two names of one street
+    static void WhenAllIsPainted(IDC& dc, std::function<void()> write);
+    // `spacing`: of a line's name from the same one by another map, in pixels; 0: it is a place's.
+    static bool MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing = 0);
+    static bool IsHidden(const IDC& dc, const vector2D& at);             // by a picture
+    static void Note(IDC& dc, const DString& name, const vector2D& at);  // it stands there now
+
+private:
+    struct Map {
+        double vagueness;
+        size_t hiddenFrom;  // the first of `pictures_` that lies over it
+        std::vector<std::function<void()>> writers;
+    };
+    struct Picture {
+        TRectIG part, bounds;
+        TMatriz3 fromScreen;
+        Opaqueness opaque;
+        bool Hides(const vector2D& p) const;
+    };
+    using Places = std::map<std::u16string, std::vector<vector2D>>;
+
+    IDC& dc_;
+    MapNames* const outer_;
+    std::vector<Map> maps_;
+    std::vector<Picture> pictures_;
+    Places named_, ownNamed_;  // by the maps in front, and by the one that writes
+};
