@@ -75,6 +75,8 @@ class TLayoutTable {
 public:
     static constexpr size_t kMost = 8192;
 
+    TLayoutTable() { texts_.reserve(kMost); }
+
     // The text that was found last, or the one that came after it.
     TSetText* Next(const TLayoutKey& key) {
         for (const size_t i : {last_, last_ + 1})
@@ -92,7 +94,6 @@ public:
         return nullptr;
     }
     TSetText& Add(TSetText&& text) {
-        if (texts_.empty()) texts_.reserve(kMost);
         size_t i = text.hash;
         while (slots_[i % slots_.size()]) i++;
         TSetText& t = texts_.emplace_back(std::move(text));
