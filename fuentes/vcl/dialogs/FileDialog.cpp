@@ -129,8 +129,11 @@ static wxString Wildcard(const wxString& filter, int& entries) {
         if (entries++) wildcard << '|';
         wildcard << description << '|';
         wxStringTokenizer patterns(parts.GetNextToken(), ";");
-        for (bool first = true; patterns.HasMoreTokens(); first = false)
-            wildcard << (first ? "" : ";") << Pattern(patterns.GetNextToken());
+        for (bool first = true; patterns.HasMoreTokens(); first = false) {
+            const wxString pattern = patterns.GetNextToken();
+            wildcard << (first ? "" : ";") << Pattern(pattern);
+            if (pattern.IsSameAs("*.jpg", false)) wildcard << ";" << Pattern("*.jpeg");
+        }
     }
     return wildcard;
 }
