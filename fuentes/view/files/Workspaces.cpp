@@ -203,13 +203,32 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
+    workspace.heading = turned ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
     return true;
 }
 
+// What the view would show if it hadn't been turned.
+static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
+    const TRectIG client = idc.GetClientRect();
+    const TPointIG centre = client.Centro();
+    const double sine = std::sin(idc.Rumbo()), cosine = std::cos(idc.Rumbo());
+    area.Vacia();
+    for (const int x : {client.left - centre.x, client.right - centre.x})
+        for (const int y : {client.top - centre.y, client.bottom - centre.y}) {
+            TPuntoCoord place;
+            const vector2D turned(x * cosine + y * sine, y * cosine - x * sine);
+            if (!idc.cvar_inv(TPointIG(turned + centre.vec2D()), place)) return false;
+            area.Incrementa(place);
+        }
+    return area.filled;
+}
+
 bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
     if (!workspace.viewValid || !idc.Proyeccion()) return false;
+    const bool turned = Tool<CameraFollow>().HasTurned();
+    if (TRectCoord area; turned && idc.modo == MODE_Flat && RectWithNorthUp(idc, area))
+        workspace.viewRect = area;
     Tool<NorthUp>().GoTo(workspace.viewRect);
     const auto look = [this, rect = workspace.viewRect, mode = workspace.mode3D, eye = workspace.eye,
                        centre = workspace.centre, heading = workspace.heading, tilt = workspace.tilt] {
