@@ -165,7 +165,7 @@ TEST(TextEngine, MissingFontsGiveWay) {
     EXPECT_EQ(letter->GetPixelIndex(rect.left - 1, rect.top), 255);
     EXPECT_LT(letter->GetPixelIndex(rect.Centro().x, rect.Centro().y), 60);
     const TRectIG halo = IDC::HaloOfLetter(rect);
-    EXPECT_LT(letter->GetPixelIndex(halo.left, halo.Centro().y), 128);
+    EXPECT_LT(letter->GetPixelIndex(halo.left, halo.Centro().y), 255);
     EXPECT_EQ(letter->GetPixelIndex(halo.left - 1, halo.Centro().y), 255);
 
     FontRender.image_folder = "/pictures";

@@ -54,7 +54,7 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     Polygon({Square(-300, 80, 150)}).Act_AttrLines() = {.color = kWater, .color_relleno = kWater};
     Line({{-200, 40}}, 3, "Town hall| |Open daily"), Line({{-198, 42}}, 3, "Bank"), Line({{-100, 40}}, 3);
     Line({{-120, 150}}, 3, "Hill").Act_AttrFont() = {nullptr, 12, 30, 0};
-    TPolilineaCoords& edited = Line({{0, -200}, {150, -220}, {250, -150}, {350, -200}}, 2);
+    TPolilineaCoords& edited = Line({{0, -200}, {150, -220}, {250, -150}, {350, -200}}, 2, "New Lane");
     edited.RoutingInfo().left_start_adress = 1, edited.ext_routing->right_end_adress = 24;
     set.Crea_Rects();
     set.OrdenarPoligs_Por_Capa();

@@ -251,6 +251,15 @@ TEST_F(FastMap, IsPaintedTiltedAndWithOpenGL) {
     EXPECT_FALSE(shows(Pixel(0, -140), kGrass) || shows(Pixel(0, -140), kPaper));  // a wall
 }
 
+TEST_F(FastMap, AStreetOfHairpinsHasNoRoomForLetters) {
+    Spots bends;
+    for (int i = 0; i < 80; i++) bends.emplace_back(i % 2 * 4, 2 * i);
+    Line(bends, Roads, "Pass");
+    Converted();
+    Paint();
+    EXPECT_EQ(view.labels.Numero(), 0);
+}
+
 // Its neighbour, which sees another part of the street, would place its name otherwise.
 TEST_F(FastMap, NoStreetNameCrossesTheSeamsOfALargePicture) {
     constexpr int kSharedRows = 64;

@@ -209,7 +209,8 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     const int leastWidth = std::max(look.width, 1);
     look.WidenToGround(scale_);
     path_.TraceLines(feature, look.width);
-    if (request.stroke != Stroke::Inside && mode != PAINT_Highlighted) Annotate(feature, look);
+    if (request.stroke != Stroke::Inside && mode != PAINT_Highlighted && !feature.IsArea())
+        Annotate(feature, look);
     if (path_.points.size() > kMostWidePoints) look.width = 1;
     if (mode == PAINT_Highlighted) {
         look.line = look.line.Negative2();

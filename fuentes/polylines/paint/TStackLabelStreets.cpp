@@ -15,6 +15,8 @@ namespace {
 constexpr int kSmallestFont = 12, kLargestFont = 18;
 constexpr double kJoiningGap = 2, kSlidingStep = 30;  // pixels
 constexpr double kLeastStraightness = 0.85;           // the cosine between two letters
+constexpr double kLeastAccord = 0.25;                 // the same between the first and any other
+constexpr double kLeastSpread = 0.8;                  // of the letters, as a share of that on a straight line
 constexpr int kArrowRoom = 22;
 
 class MeasuredPath {
@@ -122,7 +124,10 @@ public:
             letter.centre = path.At(at);
             letter.along = path.Direction(at, height_ * 0.7) * sense;
             if (previous && previous->along * letter.along < kLeastStraightness) return false;
-            if (letters_.front().along * letter.along < 0) return false;  // half a loop
+            if (letters_.front().along * letter.along < kLeastAccord) return false;
+            if (previous && distancia(previous->centre, letter.centre) <
+                                kLeastSpread * (previous->advance + letter.advance) / 2)
+                return false;  // a zigzag
             box.Crece_Incluyendo(TPointIG(letter.centre), false);
             pen += sense * letter.advance;
             previous = &letter;
