@@ -371,6 +371,9 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     TPerfil shown;
     EXPECT_TRUE(view->Guarda_Vista_Perfil(shown) && view->Set_Vista_Perfil(shown));
     EXPECT_NEAR(view->idc.Escala() / scale, 1, 0.01);
+    TRectCoord seen;
+    EXPECT_TRUE(view->Obten_Rect_Pantalla(seen));
+    EXPECT_NEAR(seen.Ancho() / shown.viewRect.Ancho(), 1, 0.02);
 }
 
 TEST_F(MovingMap, NorthStaysUpOnTheWayToTheMobile) {

@@ -208,16 +208,16 @@ void AbsentFiles::AddTo(TPerfil& workspace) const {
 
 // ---- The view
 
-// What the view would show if it hadn't been turned.
-static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
+// What the view would show if it were turned back by this angle.
+static bool RectTurnedBack(IDC_VarnoGPS& idc, double angle, TRectCoord& area) {
     const TRectIG client = idc.GetClientRect();
     const TPointIG centre = client.Centro();
-    const double sine = std::sin(idc.Rumbo()), cosine = std::cos(idc.Rumbo());
+    const double sine = std::sin(angle), cosine = std::cos(angle);
     area.Vacia();
     for (const int x : {client.left - centre.x, client.right - centre.x})
         for (const int y : {client.top - centre.y, client.bottom - centre.y}) {
             TPuntoCoord place;
-            const vector2D turned(x * cosine + y * sine, y * cosine - x * sine);
+            const vector2D turned(x * cosine - y * sine, y * cosine + x * sine);
             if (!idc.cvar_inv(TPointIG(turned + centre.vec2D()), place)) return false;
             area.Incrementa(place);
         }
@@ -226,14 +226,14 @@ static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
 
 bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     if (!(workspace.viewValid = Obten_Rect_Pantalla(workspace.viewRect))) return false;
-    const bool turned = Tool<CameraFollow>().HasTurned();
-    if (TRectCoord area; turned && idc.modo == MODE_Flat && RectWithNorthUp(idc, area))
-        workspace.viewRect = area;
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = turned ? 0 : Tool<ViewAnimator>().FinalHeading();
+    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
+    const double turned = idc.Rumbo() - workspace.heading;
+    if (TRectCoord area; turned != 0 && idc.modo == MODE_Flat && RectTurnedBack(idc, turned, area))
+        workspace.viewRect = area;
     return true;
 }
 
