@@ -208,11 +208,11 @@ void AbsentFiles::AddTo(TPerfil& workspace) const {
 
 // ---- The view
 
-// What the view would show if it were turned back by this angle.
-static bool RectTurnedBack(IDC_VarnoGPS& idc, double angle, TRectCoord& area) {
+// What the view would show if it hadn't been turned.
+static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
     const TRectIG client = idc.GetClientRect();
     const TPointIG centre = client.Centro();
-    const double sine = std::sin(angle), cosine = std::cos(angle);
+    const double sine = std::sin(idc.Rumbo()), cosine = std::cos(idc.Rumbo());
     area.Vacia();
     for (const int x : {client.left - centre.x, client.right - centre.x})
         for (const int y : {client.top - centre.y, client.bottom - centre.y}) {
@@ -229,10 +229,10 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
+    const bool turned = Tool<CameraFollow>().HasTurned();
+    workspace.heading = turned ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
-    const double turned = idc.Rumbo() - workspace.heading;
-    if (TRectCoord area; turned != 0 && idc.modo == MODE_Flat && RectTurnedBack(idc, turned, area))
+    if (TRectCoord area; turned && idc.modo == MODE_Flat && RectWithNorthUp(idc, area))
         workspace.viewRect = area;
     return true;
 }
