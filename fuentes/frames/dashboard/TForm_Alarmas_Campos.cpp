@@ -79,7 +79,7 @@ void TForm_Alarmas_Campos::Actu_Enables(TvclObject*) {
         limit->edit->Enabled = limit->unit->Enabled = limit->on->Checked;
     GetVCL_control<TButton>("BotSelectSonido")->Enabled = CheckBoxSonidos->Checked;
     LabelNomSonido->Caption = sound_.nom_fitx_ext();
-    LabelNomSonido->Visible = CheckBoxSonidos->Checked;
+    LabelNomSonido->Enabled = CheckBoxSonidos->Checked;  // hidden, it would change the width
 }
 
 void TForm_Alarmas_Campos::BotSelectSonidoClick(TvclObject*) {
