@@ -16,7 +16,7 @@ using Limit = TForm_Alarmas_Campos::Limit;
 // As the field itself is shown about there.
 TEnumUnidades UnitOf(TEnumCampo field) {
     const TEnumUnidades ofUser = UsersUnit(field, Magnitud_Campo(field));
-    return field == CAMPO_NavDistanceToRoute ? UnitBesideRoute(ofUser) : ofUser;
+    return IsNavigationDistance(field) ? UnitBesideRoute(ofUser) : ofUser;
 }
 
 void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field) {
