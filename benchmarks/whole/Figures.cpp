@@ -4,6 +4,7 @@
 //
 // IDLE_SECONDS=3600 watches the idle program for an hour. PICTURES=FOLDER leaves pictures of the scenes
 // there.
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -71,6 +72,7 @@ void PrepareSettings() {
 
 struct Usage {
     double processorSeconds = 0, megabytes = 0;
+    double own = 0;  // of these, all but the pages of files, which the kernel drops and reads as it likes
 };
 Usage UsageOf(int pid) {
     const std::string folder = "/proc/" + std::to_string(pid);
@@ -82,7 +84,13 @@ Usage UsageOf(int pid) {
     long user = 0, system = 0, pages = 0;
     fields >> user >> system;
     std::ifstream(folder + "/statm") >> text >> pages;
-    return {double(user + system) / double(sysconf(_SC_CLK_TCK)), double(pages) * getpagesize() / 1e6};
+    const double megabytes = double(pages) * getpagesize() / 1e6;
+    long ofFiles = 0;  // kB
+    std::ifstream status(folder + "/status");
+    while (std::getline(status, text) && std::sscanf(text.c_str(), "RssFile: %ld", &ofFiles) != 1) {
+    }
+    return {double(user + system) / double(sysconf(_SC_CLK_TCK)), megabytes,
+            megabytes - double(ofFiles) * 1024 / 1e6};
 }
 
 // The program has nothing more to do.
@@ -267,6 +275,9 @@ Row Compared(const char* work, const std::string& room, const std::string& ours,
 // ---- The idle program, on a display of its own
 
 void WatchIdle() {
+    // Else the kernel joins small pages of the heap into huge ones, whenever it finds time, and counts the
+    // gaps that it fills as the program's.
+    prctl(PR_SET_THP_DISABLE, 1, 0, 0, 0);
     RunningProgram program;
     program.WaitForWindows(1);
     WaitUntilSettled(program);
@@ -277,7 +288,7 @@ void WatchIdle() {
     std::this_thread::sleep_for(std::chrono::seconds(watched));
     const Usage after = UsageOf(program.Pid());
     std::cout << watched << " " << after.processorSeconds - before.processorSeconds << " "
-              << after.megabytes - before.megabytes << "\n";
+              << after.own - before.own << "\n";
 }
 
 Row Idle(FILE* watcher) {

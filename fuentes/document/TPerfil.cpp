@@ -124,6 +124,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
         entry.main = std::atoi(file["main"]) != 0;
+        entry.filter = file["filter"];
         for (int k = 0; k < file.Numero(); k++) {
             const TItemXML& about = *file.at(k);
             if (about.Nombre.View() == "hidden") entry.hiddenMembers.push_back(about["member"]);
@@ -150,6 +151,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
     if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
     if (entry.main) file.AddInt("main", 1, true);
+    if (entry.filter.strlen()) file.AddStr("filter", entry.filter, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
     for (const auto& [member, colour] : entry.memberColours) {

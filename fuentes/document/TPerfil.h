@@ -20,6 +20,7 @@ struct TFitxPerfil {
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // its disk isn't there: it is listed on
     bool main = false;                                  // the main map, or the active waypoint file
+    DString filter = {};                                // the formula that chooses a vector map's shapes
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

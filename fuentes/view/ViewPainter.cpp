@@ -213,15 +213,19 @@ bool ViewPainter::Inicia_Vista_3D_OpenGL() {
         }
         return false;
     }
-    dc.opengl_active = true;
-    dc.opengl->SetDepthTest(dc.modo == MODE_3D);
-    // Without a graphics card the program's own way of painting is faster.
+    // Without a graphics card the program's own way of painting is faster. Even a single picture would leave
+    // some 100 MB of textures behind in the heap.
     const auto* driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     if (dc.modo == MODE_Flat && driver &&
         (std::strstr(driver, "llvmpipe") || std::strstr(driver, "softpipe"))) {
         RegistraGPS("canceling OpenGL.2D, generic driver.");
         Config->General.View2DOpenGL = false;
+        dc.opengl->SetClearColor(Config->ColorFondoMapa());
+        dc.opengl_active = false;
+        return false;
     }
+    dc.opengl_active = true;
+    dc.opengl->SetDepthTest(dc.modo == MODE_3D);
     return true;
 }
 

@@ -64,6 +64,18 @@ TEST_F(VectorMaps, ADrawnMapIsSavedOpenedAndPaintedOverAnImage) {
     EXPECT_TRUE(Shows(Seen(Ground(1500, 1000)), Sheet().At(150, 100)));
 }
 
+TEST_F(VectorMaps, WhatIsDrawnOnALayerIsSavedWithItsHyperMap) {
+    TMapa& map = Open(file);
+    TMapa& joined = *maps.Crea_Hipermapa();
+    TParamsInsertaHijo atEnd;
+    ASSERT_WORKS(maps.Saca_Hijo(map) && joined.Inserta_Hijo(map, atEnd, error));
+    map.vectorMap->GetPolilineas()->lineas[0].nombre = "New mill";
+    map.vectorMap->GetPolilineas()->TeModifique();
+    ASSERT_WORKS(joined.GravateComo(files / "joined.imp", error, &monitor, nullptr));
+    EXPECT_FALSE(map.Modificado());
+    EXPECT_THAT(Names(Open(file)), testing::Contains("New mill"));
+}
+
 // The places of the other map lie a little off, as those of another source do.
 TEST_F(VectorMaps, WhereMapsOverlapEachPlaceIsNamedOnceAndInFull) {
     const TStringNomFitx fast = files / "town.mpvf", park = files / "park.mpv";

@@ -255,13 +255,18 @@ TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
     GLContext screen(kWidth, kHeight);
     ASSERT_TRUE(screen.ok);
     view->Tool<ViewPainter>().openGLWindow = &screen;
-    Config->General.View2DOpenGL = true;
-    view->Invalidate(nullptr);
-    view->Tool<ViewPainter>().Pinta2();
-    EXPECT_TRUE(view->idc.InOpenGL());
-    const TPointIG p = OnTrack(25);
-    EXPECT_NE(screen.At(p.x, p.y), screen.At(p.x - 30, p.y));
-    EXPECT_FALSE(Config->General.View2DOpenGL);  // there is no graphics card here
+    for (const int mode : {MODE_Tilted, MODE_Flat}) {
+        Config->General.View2DOpenGL = true;
+        view->idc.modo = mode;
+        view->Invalidate(nullptr);
+        view->Tool<ViewPainter>().Pinta2();
+        const TPointIG p = OnTrack(25);
+        const bool painted = screen.At(p.x, p.y) != screen.At(p.x - 30, p.y);
+        const bool wanted = mode != MODE_Flat;  // there is no graphics card here
+        EXPECT_EQ(painted, wanted);
+        EXPECT_EQ(view->idc.InOpenGL() != nullptr, wanted);
+        EXPECT_EQ(Config->General.View2DOpenGL, wanted);
+    }
     view->idc.Cerrar();
 }
 

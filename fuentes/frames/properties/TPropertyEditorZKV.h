@@ -48,7 +48,7 @@ public:
     void PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto);
 
 private:
-    void Modifica_Campo_Global2(TValCampo& val, bool tell);
+    bool Modifica_Campo_Global2(TValCampo& val, bool tell);  // false: the value was refused
     void Changed() {
         if (onChange) onChange();
     }
@@ -104,6 +104,11 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
+    struct {
+        RefElemento element;
+        TEnumCampo field{};
+        DString text;
+    } refused_;                    // what was typed last, to be mended
     TTemps previousDate_;          // that the user has found there
     bool follows_ = false;         // the element has followed a slider
     TValCampo before_;             // its value until then

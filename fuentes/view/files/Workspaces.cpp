@@ -24,6 +24,7 @@
 #include "tracks/BoxTree.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/CameraFollow.h"
 #include "view/FittedView.h"
 #include "view/NorthUp.h"
@@ -131,6 +132,11 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
     }
 }
 
+DString FilterOf(const TMapa& map) {
+    const auto* const vectors = dynamic_cast<const TMapaVectorial*>(map.vectorMap.get());
+    return vectors ? vectors->filter : DString();
+}
+
 // Gives the entries their whole names.
 void Complete(TPerfil::Files& list, const char* folder) {
     for (TFitxPerfil& entry : list) {
@@ -152,7 +158,7 @@ bool IsThere(const TFitxPerfil& entry) {
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
         if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
-            !entry.colour.strlen() && entry.memberColours.empty())
+            !entry.colour.strlen() && entry.memberColours.empty() && !entry.filter.strlen())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
@@ -165,10 +171,14 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
                 SetColours(*track, colour->second);
         }
         if (auto* track = dynamic_cast<TVolGPS*>(e)) SetColours(*track, entry.colour);
-        if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
+        auto* const map = dynamic_cast<TMapa*>(e);
+        if (map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::kMultiply));
             map->RecalcTransparente();
         }
+        if (auto* vectors = map ? dynamic_cast<TMapaVectorial*>(map->vectorMap.get()) : nullptr;
+            vectors && entry.filter.strlen())
+            vectors->SetQuery_DBF(entry.filter, nullptr);
     }
 }
 
@@ -198,13 +208,32 @@ void AbsentFiles::AddTo(TPerfil& workspace) const {
 
 // ---- The view
 
+// What the view would show if it hadn't been turned.
+static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
+    const TRectIG client = idc.GetClientRect();
+    const TPointIG centre = client.Centro();
+    const double sine = std::sin(idc.Rumbo()), cosine = std::cos(idc.Rumbo());
+    area.Vacia();
+    for (const int x : {client.left - centre.x, client.right - centre.x})
+        for (const int y : {client.top - centre.y, client.bottom - centre.y}) {
+            TPuntoCoord place;
+            const vector2D turned(x * cosine - y * sine, y * cosine + x * sine);
+            if (!idc.cvar_inv(TPointIG(turned + centre.vec2D()), place)) return false;
+            area.Incrementa(place);
+        }
+    return area.filled;
+}
+
 bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     if (!(workspace.viewValid = Obten_Rect_Pantalla(workspace.viewRect))) return false;
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
+    const bool turned = Tool<CameraFollow>().HasTurned();
+    workspace.heading = turned ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
+    if (TRectCoord area; turned && idc.modo == MODE_Flat && RectWithNorthUp(idc, area))
+        workspace.viewRect = area;
     return true;
 }
 
@@ -241,7 +270,8 @@ TPerfil OpenMaps(TVisor_VarnoGPS& view) {
             workspace.maps.push_back({.name = map->nombre,
                                       .visible = bool(map->bits.visible),
                                       .transparency = map->opacity,
-                                      .main = map == main});
+                                      .main = map == main,
+                                      .filter = FilterOf(*map)});
     return workspace;
 }
 
