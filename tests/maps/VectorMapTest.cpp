@@ -153,6 +153,17 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_TRUE(vectors.Modificado());
     EXPECT_STREQ(LostInMapFile(vectors, vectors.nombre), "limits of scale");
     EXPECT_EQ(vectors.Get_Nom_Guardar_Como(), files / "town.imp");
+
+    // It frames what was drawn beyond the old frame.
+    auto hut = std::make_unique<TPolilineaCoords>();
+    hut->tipo = POLIL__PUNTO;
+    hut->AddVertex(Ground(9000, 2000));
+    vectors.GetMapaVectorialEd()->features.Anyade(*hut.release());
+    vectors.vectorMap->TeModifique();
+    ASSERT_WORKS(vectors.GravateComo(files / "town.imp", error, &monitor, nullptr));
+    vector2D pixel;
+    EXPECT_TRUE(vectors.Coord_a_bitmap(Ground(9000, 2000), pixel));
+    EXPECT_LE(pixel.x, vectors.imageWidth + 1);
 }
 
 TEST_F(VectorMaps, ALineFromContinentToContinentOpensAgain) {

@@ -389,7 +389,8 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
                           !HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     if (vectorFile.strlen() && !inNoFile ? onlyRead : !image || !vectorMap->EsVacia())
         vectorFile = FreeNameFor(target, "mpv");
-    if (inNoFile && !image) {  // nobody has framed what was added
+    if ((inNoFile || vectorMap->Modificado()) && !image &&
+        !explicitZone) {  // nobody has framed what was added
         vectorMap->Crea_Rects(monitor);
         Set_Extremos_Mapa_Vectorial();
     }
