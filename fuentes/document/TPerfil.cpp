@@ -172,7 +172,7 @@ void Guarda_Punto_xml(TItemXML& parent, const char* name, TPuntoCoord point, boo
 
 }  // namespace
 
-std::array<TPerfil::Files*, 7> TPerfil::Lists() {
+std::array<TPerfil::Files*, TPerfil::kLists> TPerfil::Lists() {
     return {&maps, &elevations, &tracks, &waypoints, &routes, &sets, &photos};
 }
 
@@ -242,8 +242,11 @@ bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
     if (!TGestorXML().Lee(file, root, error)) return false;
     // "The workspace is damaged."
     if (root.Nombre.View() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
-    for (size_t i = 0; i < std::size(kListNames); i++)
-        Lee_Lista_xml(Child(&root, kListNames[i]), *Lists()[i]);
+    for (size_t i = 0; i < std::size(kListNames); i++) {
+        const TItemXML* const list = Child(&root, kListNames[i]);
+        Lee_Lista_xml(list, *Lists()[i]);
+        hidden[i] = list && (*list)["visible"] == std::string_view("0");
+    }
     std::ranges::reverse(maps);
     if (const TItemXML* book = Child(Child(&root, "logbook"), "file")) logBook.name = (*book)["name"];
 
@@ -351,6 +354,7 @@ bool TPerfil::Graba_XCJT(const TStringNomFitx& name, DString& error) const {
     for (size_t i = 0; i < std::size(kListNames); i++) {
         const Files& files = *inFileOrder.Lists()[i];
         TItemXML* list = files.empty() ? nullptr : root.NewItem(kListNames[i]);
+        if (list && hidden[i]) list->AddInt("visible", 0, true);
         for (const TFitxPerfil& entry : files) Guarda_Path_xml(*list, entry);
     }
     if (logBook.name.strlen()) Guarda_Path_xml(*root.NewItem("logbook"), logBook);

@@ -468,6 +468,13 @@ void TPropertyEditorZKV::ReadDate() {
     Modifica_Campo_Global2(val, false);
 }
 
+void TPropertyEditorZKV::TakeTyped() {
+    if (!Abierto(memo_)) return;
+    const DString typed(memo_->GetValue());
+    ReadText();
+    previousText_ = typed;
+}
+
 bool TPropertyEditorZKV::IsActive() const {
     return Abierto(memo_) || Abierto(combo_) || Abierto(bar_) || Abierto(date_);
 }

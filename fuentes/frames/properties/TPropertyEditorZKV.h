@@ -40,6 +40,7 @@ public:
     bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
                   TVisor_VarnoGPS* visor, int key);
     void ControlExit();  // ends the edit and writes its value
+    void TakeTyped();    // writes the text as it is now, and goes on
     bool IsActive() const;
     void Resize(const TRectIG& r);
 

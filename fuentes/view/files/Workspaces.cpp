@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TFotos.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
@@ -72,11 +73,32 @@ void NameMembers(TElementoGPS& e, std::map<std::string, int>& counts, NamedMembe
     }
 }
 
+void NamePhotos(TFotos& folder, const std::string& path, NamedMembers& named) {
+    for (int i = 0; i < folder.Numero(); i++) {
+        TElementoGPS* const member = folder.ElemN(i);
+        const std::string name = path + member->nombre.nom_fitx_ext().c_str();
+        named.emplace_back(name, member);
+        if (auto* below = dynamic_cast<TFotos*>(member)) NamePhotos(*below, name + "/", named);
+    }
+}
+
 NamedMembers MembersOf(TElementoGPS& e) {
     std::map<std::string, int> counts;
     NamedMembers named;
     NameMembers(e, counts, named);
+    if (auto* folder = dynamic_cast<TFotos*>(&e)) NamePhotos(*folder, "", named);
     return named;
+}
+
+// Those whose files a workspace lists, as TPerfil::Lists().
+std::array<TElementoGPS*, TPerfil::kLists> Collections(TDatos_VarnoGPS& document) {
+    return {&document.Mapas(),
+            document.Collection(OBJ_ElevationModelSet),
+            &document.Tracks(),
+            &document.Balizas(),
+            &document.Rutas(),
+            &document.ElementSets(),
+            document.Collection(OBJ_PhotoSet)};
 }
 
 std::vector<TDatosTramoTrack*> SectionsOf(const TVolGPS& track) {
@@ -295,6 +317,9 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
     for (TFitxPerfil& entry : workspace.elevations) entry.main = main && main->nombre == entry.name;
     List(document.Collection(OBJ_PhotoSet), workspace.photos);
+    const auto collections = Collections(document);
+    for (size_t i = 0; i < collections.size(); i++)
+        workspace.hidden[i] = collections[i] && !collections[i]->bits.visible;
     Tool<AbsentFiles>().AddTo(workspace);
     return workspace.GravateComo(name, error);
 }
@@ -329,6 +354,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const TFitxPerfil& entry : found.maps)
         if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);
     for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
+    const auto collections = Collections(document);
+    for (size_t i = 0; i < collections.size(); i++)
+        if (collections[i] && !found.Lists()[i]->empty() && collections[i]->bits.visible == found.hidden[i])
+            collections[i]->Modifica_Visible(!found.hidden[i]);
     // Not simply the first one: an empty active file isn't listed.
     for (const TFitxPerfil& entry : found.waypoints)
         if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)
