@@ -33,7 +33,10 @@ struct TListStorageElements::Link {
 };
 
 TListStorageElements::TListStorageElements(TElementoGPS* parent, TDatos_VarnoGPS* document)
-    : TElementoGPS(OBJ_Devices, parent), installations(!document), link_(std::make_shared<Link>()) {
+    : TElementoGPS(OBJ_Devices, parent),
+      document(document),
+      installations(!document),
+      link_(std::make_shared<Link>()) {
     bits.expandido = true;
     if (document) devices_.push_back(std::make_unique<TStorageElementDruvel_VarnoGPS_PC>(*this, *document));
 }

@@ -33,6 +33,7 @@ public:
     TListStorageElements(TElementoGPS* parent, TDatos_VarnoGPS* document);
     ~TListStorageElements() override;
 
+    TDatos_VarnoGPS* const document;  // null in the installations mode
     const bool installations;
     StorageHost* host = nullptr;
     void SetHost(StorageHost* window);  // null before it goes

@@ -177,7 +177,7 @@ bool TStorageElement_GPS_Serial::Aceptas_Drag(TElementoGPS& e, bool copy) {
 
 bool TStorageElement_GPS_Serial::Send(TElementoGPS& e) {
     const Job job(*this);
-    if (const auto* route = dynamic_cast<TRuta*>(&e)) return Protocolo.Enviar_Ruta(*route);
+    if (const auto* route = dynamic_cast<TRuta*>(&e)) return list_.document->Envia_Ruta_GPS(*route);
     if (const auto* file = dynamic_cast<TBalizas*>(&e)) return Protocolo.Enviar_Balizas(*file);
     VectorP<TVolGPS> tracks(1, 1, false);
     tracks.Anyade(dynamic_cast<TVolGPS&>(e));

@@ -47,7 +47,14 @@ int TGarminIcons::Busca_Garmin12ID(const char* symbol) { return std::max(NamedOr
 char TGarminIcons::Busca_MLR_ID(const char* symbol) { return char(NamedOrPlain(symbol).mlr); }
 const char* TGarminIcons::Busca_Mag_ID(const char* symbol) { return NamedOrPlain(symbol, true).magellan; }
 
+const char* TGarminIcons::PlainName(const char* symbol) {
+    constexpr std::string_view kPack = ".zip/";
+    const char* pack = symbol ? std::strstr(symbol, kPack.data()) : nullptr;
+    return pack ? pack + kPack.size() : symbol;
+}
+
 const char* TGarminIcons::MapSourceText(const char* symbol) {
+    symbol = PlainName(symbol);
     const TGarminIcon* row = ByText(&TGarminIcon::name, symbol);
     return row ? row->mapSource : symbol;
 }

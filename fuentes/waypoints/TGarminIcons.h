@@ -8,6 +8,7 @@ struct TGarminIcons {
     static int Busca_Garmin12ID(const char* symbol);  // of the older receivers; unknown: 0
     static char Busca_MLR_ID(const char* symbol);
     static const char* Busca_Mag_ID(const char* symbol);
+    static const char* PlainName(const char* symbol);      // of one that is named with its pack's path
     static const char* MapSourceText(const char* symbol);  // as GPX files have it; unknown: the name itself
 
     static DString Busca_StrIcon(int number);         // unknown: "_garminID" and the number

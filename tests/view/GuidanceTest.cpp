@@ -435,6 +435,22 @@ TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {
     EXPECT_EQ(&document->Rutas()[0], planned);
 }
 
+TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    TRuta* const planned = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    ASSERT_TRUE(planned && planned->roadPath);
+    view->SetObjetoSeleccionado(planned, -1, true);
+    const double byCar = planned->roadPath->DuracionTotal(), metres = planned->Distancia_Total();
+    const int steps = document->undo.Numero();
+    Run(CMD_OnFoot);
+    EXPECT_NEAR(planned->roadPath->DuracionTotal(), metres / 5 * 3.6, 5);
+    EXPECT_EQ(document->undo.Numero(), steps + 1);
+    EXPECT_FALSE((*planned)[0].HasAltitude());  // there is no elevation model
+    Run(CMD_Undo);
+    EXPECT_EQ(planned->roadPath->DuracionTotal(), byCar);
+}
+
 TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");

@@ -158,6 +158,14 @@ TEST_F(WaypointFiles, BadLinesAreSkippedWithTheirStyleAndTold) {
     EXPECT_TRUE(read.bits.nuevo);
 }
 
+TEST_F(WaypointFiles, OtherProgramsGetTheNameOfASymbolWithoutItsPack) {
+    list[0].SetSubString(TBaliza::Symbol, "/home/me/navigation.zip/right");
+    list[1].SetSubString(TBaliza::Symbol, "/home/me/own.png");
+    const std::string gpx = Saved(list, "named.gpx");
+    EXPECT_THAT(gpx, testing::AllOf(HasSubstr("<sym>right</sym>"), Not(HasSubstr("navigation.zip")),
+                                    HasSubstr("<sym>/home/me/own.png</sym>")));
+}
+
 TEST_F(WaypointFiles, AFailedSaveLeavesTheFileAndTheName) {
     for (const char* name : {"full.wpt", "full.bwpt", "full.gpx", "full.upt"}) {
         PutFile(raiz / name, "old");

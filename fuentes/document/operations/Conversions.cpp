@@ -53,7 +53,10 @@ void WalkWaypoints(TRuta& route, TVolGPS& track, TTemps64_UTC start) {
         if (waypoint.GetContenedor(-1)) reached.Asocia_Baliza(waypoint);
         if (route.roadPath && route.roadPath->Existe(i)) speed = (*route.roadPath)[i].leg.speed;
         if (const TPolilineaCoords* path = waypoint.Polilinea.get())
-            for (const TPuntoCoord& vertex : path->Vertices()) walker.GoTo(vertex, speed);
+            for (TPuntoCoord vertex : path->Vertices()) {
+                if (!waypoint.HasAltitude() && vertex.alt == 0) vertex.alt = TBaliza::kNoAltitude;
+                walker.GoTo(vertex, speed);
+            }
         for (; !terrain.empty() && terrain[0].Aux() <= kFirstWaypointTag + i; terrain = terrain.subspan(1))
             walker.GoTo(terrain[0], speed);
     }
@@ -71,13 +74,13 @@ void FollowRoadLine(TRuta& route, TVolGPS& track) {
     }
 }
 
-bool HasPaths(TRuta& route) {
-    for (TBaliza& waypoint : route)
+}  // namespace
+
+bool HasPaths(const TRuta& route) {
+    for (const TBaliza& waypoint : route)
         if (waypoint.Polilinea) return true;
     return false;
 }
-
-}  // namespace
 
 void TDatos_VarnoGPS::Convierte_Ruta_a_Track(TRuta& route, TVolGPS& track, bool) {
     TTemps64_UTC now;

@@ -1,9 +1,11 @@
 // Sends all open waypoints, routes or tracks to the GPS.
 #include "base/MessageBoxCodes.h"
+#include "devices/DeviceOrders.h"
 #include "devices/TProtocolos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
+#include "document/operations/RouteLine.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "waypoints/TBalizas.h"
@@ -35,7 +37,28 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
         MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error);
 }
 
-bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) { return Protocolo.Enviar_Ruta(route); }
+// A receiver takes only the waypoints of a route, whatever it is connected by.
+bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
+    if (!HasPaths(route)) return Protocolo.Enviar_Ruta(route);
+    const bool takesTracks = Protocolo.Admits(ORDER_SendTracks);
+    const auto& texts = PtrIdiomaDef->Comunicaciones;
+    // "In the GPS, straight lines would join the..."
+    DString question = texts[22115];
+    question.Sustituye("%s", route.nombre.nom_fitx_sinext());
+    // "Send it as a track, which keeps the way?", "Send it all the same?"
+    question << " " << texts[takesTracks ? 22116 : 22117];
+    const int answer = MessageBoxGPS(question, PtrIdiomaDef->ProgramName(),
+                                     (takesTracks ? MB_YesNoCancel : MB_YesNo) | MB_Question);
+    if (answer == (takesTracks ? ANSWER_No : ANSWER_Yes)) return Protocolo.Enviar_Ruta(route);
+    if (answer != ANSWER_Yes) return false;
+    TRuta way;
+    way = route;
+    TVolGPS track;
+    Convierte_Ruta_a_Track(way, track);
+    VectorP<TVolGPS> tracks(1, 1, false);
+    tracks.Anyade(track);
+    return Protocolo.Envia_Vuelos(tracks);
+}
 
 void TDatos_VarnoGPS::Enviar_Rutas() {
     // "Several routes are open. Send them all to..."

@@ -1,5 +1,6 @@
 // What else a new network takes from the map's lines: the location codes of traffic messages, and addresses.
 #include "files/TFicheroZKV.h"
+#include "files/folders/TFitxUtils.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
 #include "maps/element/TMapa.h"
 #include "routing/creation/CreationSteps.h"
@@ -32,6 +33,8 @@ bool WriteLocations(TStringNomFitx name, std::vector<Location> locations) {
     constexpr double kUnitsPerDegree = 100000;
     name.Cambia_Ext("TMCTables.dat");
     TFicheroZKV file;
+    if (locations.empty() && name.Path_Absoluto() && !TFitxUtils::Verifica_Existencia_Archivo(name))
+        return true;
     if (!name.Path_Absoluto() || !file.Abre(name, file.MF_Write | file.MF_Binary)) return false;
     std::ranges::stable_sort(locations, {}, &Location::code);
     file << kOne << kOne << kTableNumber << uint16_t(locations.size()) << kHeadBytes;

@@ -20,7 +20,9 @@ const char* EndName() { return PtrIdiomaDef->MovingMap[191]; }  // "Destination"
 
 void Crea_Polilnea_Recta(TRuta& route, int from) {
     auto line = std::make_unique<TPolilineaCoords>();
-    line->SetVertices(std::array{route[from].Coord, route[from + 1].Coord});
+    std::array ends{route[from].Coord, route[from + 1].Coord};
+    for (TPuntoCoord& end : ends) end.alt = std::max(end.alt, 0.f);  // on the plain, as the roads lie
+    line->SetVertices(ends);
     route.Inserta_Polilinea(line.release(), from, false);
 }
 
@@ -28,6 +30,12 @@ void Crea_Polilnea_Recta(TRuta& route, int from) {
 void SetLeg(TRuta& route, int from, std::unique_ptr<TPolilineaCoords> road) {
     if (!route[from].nombre.strlen()) route[from].SetSubString(TBaliza::Name, road->nombre);
     route.Inserta_Polilinea(road.release(), from, true);
+}
+
+// Road maps mostly hold no heights, and then say 0.
+void ForgetMissingHeights(TRuta& route) {
+    for (TBaliza& waypoint : route)
+        if (waypoint.Coord.alt == 0) waypoint.Coord.alt = TBaliza::kNoAltitude;
 }
 
 void AddOffRoadPoint(TRutaOnRoad& path, int fingerprint) {
@@ -58,6 +66,7 @@ void TRedMapaRutas::CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& 
     route.roadPath = nullptr;
     AddWaypoint(route, from, StartName(), NAV_Start);
     AddWaypoint(route, to, EndName(), NAV_End);
+    ForgetMissingHeights(route);
     route.TeModifique();
 }
 
@@ -161,6 +170,7 @@ bool TRedMapaRutas::DetailUpTo(TRuta& route, int& upTo, TMonitorProc* monitor) {
     Elimina_Balizas_Innecesarias(route, first, upTo);
     Genera_Indicaciones(route, first, upTo);
     path.detailedLegs = upTo + 1;
+    ForgetMissingHeights(route);
     route.ForgetDistances();
     route.TeModifique();
     return true;

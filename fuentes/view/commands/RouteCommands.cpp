@@ -74,9 +74,21 @@ void NewRoute(CommandCall& call) {
     Crea_Nueva_Ruta(call, nullptr);
 }
 
+struct RoadNetworkAdvice {
+    bool given = false;
+};
+
 // Without a road map it is a route like any other.
 void NewRoadRoute(CommandCall& call) {
-    if (!call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) return NewRoute(call);
+    if (!call.view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads)) {
+        DString advice = PtrIdiomaDef->Rutas[22301], entry;  // "No map with a road network is open, so..."
+        NomComanda(CMD_BuildRoadNetwork, entry);
+        entry.Elimina_Frase("...");
+        advice.Sustituye("%s", entry);
+        if (!call.view.Visor2DVacio() && !std::exchange(call.view.Tool<RoadNetworkAdvice>().given, true))
+            ShowMessage(advice, MB_Information);
+        return NewRoute(call);
+    }
     // "Click on the start on the map, then on the..."
     ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
     Crea_Nueva_Ruta(call, nullptr);

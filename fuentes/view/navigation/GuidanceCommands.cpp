@@ -16,6 +16,7 @@
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -219,9 +220,16 @@ CommandRow VehicleRow(TComandasVarnoGPS id, VehicleType vehicle, int mode) {
         if (mode != kAnyMode) Config->TiempoReal.XX_OffRoadOnRoadMode = mode;
         Config->TiempoReal.Vehicle_Type = vehicle;
     };
-    return OptionRow(id, change, [=] {
+    CommandRow row = OptionRow(id, change, [=] {
         return Config->TiempoReal.Vehicle_Type == vehicle && (mode == kAnyMode || IsOnRoad() == bool(mode));
     });
+    row.run = [vehicle, choose = row.run](CommandCall& call) {
+        const int former = Config->TiempoReal.Vehicle_Type;
+        choose(call);
+        if (Config->TiempoReal.Vehicle_Type != former && vehicle != VEHICLE_Boat)
+            PlanSelectedRouteAgain(call.view);
+    };
+    return row;
 }
 
 CommandRow PlanningSwitch(TComandasVarnoGPS id, TboolConfig* (*setting)(),

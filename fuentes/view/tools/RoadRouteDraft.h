@@ -16,3 +16,7 @@ public:
 private:
     TVisor_VarnoGPS& view_;
 };
+
+// The selected road route is planned anew from its start to its destination, as one step of undo. One that
+// is being navigated stays.
+void PlanSelectedRouteAgain(TVisor_VarnoGPS& view);

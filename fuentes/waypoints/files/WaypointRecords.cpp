@@ -270,6 +270,9 @@ DString StyleLines(const TBaliza& waypoint) {
     if (HasUsualLook(waypoint) && !waypoint.Fuente) return {};
     DString text;
     waypoint.Grava_Linea_WPT(text, PROY_UTM, -1, true);
+    const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
+    const char* const name = GarminIcons.PlainName(symbol);
+    if (name != symbol) text.Sustituye(symbol, name);  // another computer has it elsewhere
     return text.SubString(text.strchr('\n') + 1);
 }
 

@@ -63,8 +63,11 @@ void TRuta::Inserta_Polilinea(TPolilineaCoords* path, int i, bool snap) {
     ForgetDistances();
     if (!path) return;
     const bool line = path->puntos.Numero() > 1;
-    if (line && Distancia(from.Coord, path->puntos[0]) > kPathGapMetres)
-        path->InsertVertices(0, {&from.Coord, 1});
+    if (line && Distancia(from.Coord, path->puntos[0]) > kPathGapMetres) {
+        TPuntoCoord start = from.Coord;
+        if (!from.HasAltitude()) start.alt = path->puntos[0].alt;
+        path->InsertVertices(0, {&start, 1});
+    }
     path->tipo = POLIL__LINEA;
     path->SetPadre(&from);
     StyleLeg(*path);

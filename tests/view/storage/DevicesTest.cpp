@@ -1,12 +1,12 @@
 #include "StorageElements/StatusReport.h"
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
-#include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "devices/TListaProtocolos.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
+#include "polylines/feature/TPolilineaCoords.h"
 #include "support/KillWriter.h"
 #include "support/TestServer.h"
 #include "view/storage/WithDevices.h"
@@ -175,12 +175,7 @@ TEST_F(Storage, AChangedTrackOutlivesItsDevice) {
 }
 
 TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
-    Put(volumes / "GARMIN/Garmin/GarminDevice.xml",
-        "<Device><Model><Description>Trail</Description></Model><MassStorageMode><DataType>"
-        "<Name>GPSData</Name><File><Location><Path>GPX</Path><FileExtension>gpx</FileExtension></Location>"
-        "<TransferDirection>InputOutput</TransferDirection></File></DataType></MassStorageMode></Device>");
-    Scanned();
-    auto* const disk = Devices(*view).First<TStorageElement_GPS_Serial>();
+    TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
     ASSERT_TRUE(disk);
     auto& walk = Show<TVolGPS>(SavedTrack("walk.trk"));
     TParamsInsertaHijo copy{.copia = true};
@@ -196,6 +191,31 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     std::filesystem::remove_all(volumes / "GARMIN");
     Scanned();
     EXPECT_EQ(document->Tracks().Numero(), 2);
+}
+
+TEST_F(Storage, TheWayOfARouteGoesToAReceiverAsATrackOrIsLostKnowingly) {
+    TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
+    ASSERT_TRUE(disk);
+    TRuta route;
+    route.nombre = "pass.rte";
+    TPuntoCoord start, bend, end;
+    start.SetDegrees(9.60, 47.10), bend.SetDegrees(9.65, 47.12), end.SetDegrees(9.60, 47.14);
+    route.Anyade_coord(start, "Start"), route.Anyade_coord(end, "End");
+    auto way = std::make_unique<TPolilineaCoords>();
+    way->SetVertices(std::array{start, bend, end});
+    route.Inserta_Polilinea(way.release(), 0, false);
+    TParamsInsertaHijo copy{.copia = true};
+    const Path sent = volumes / "GARMIN/GPX/pass.gpx";
+    for (const auto& [given, holds] :
+         {std::pair(ANSWER_Cancel, ""), {ANSWER_No, "<rtept"}, {ANSWER_Yes, "9.65"}}) {
+        std::filesystem::remove(sent);
+        answer = given;
+        EXPECT_EQ(disk->Inserta_Hijo(route, copy, error), given != ANSWER_Cancel);
+        EXPECT_THAT(messages, testing::Contains(HasSubstr("straight lines")));
+        EXPECT_EQ(exists(sent), given != ANSWER_Cancel);
+        EXPECT_THAT(Text(sent), HasSubstr(holds));
+        messages.clear();
+    }
 }
 
 TEST_F(Storage, SoftwareThatIsTooOldToTellItsMemoryIsListedForItsUpdate) {

@@ -3,6 +3,7 @@
 
 #include "StorageElements/TListStorageElements.h"
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
+#include "StorageElements/TStorageElement_GPS_Serial.h"
 #include "view/WithController.h"
 #include "view/commands/DeviceCommands.h"
 
@@ -53,6 +54,16 @@ protected:
         for (const char* folder : {"Data", "Maps"})
             std::filesystem::create_directories(volumes / "CARD/DruvelData" / folder);
         return volumes / "CARD";
+    }
+    TStorageElement_GPS_Serial* PlugGarminDisk() {
+        Put(volumes / "GARMIN/Garmin/GarminDevice.xml",
+            "<Device><Model><Description>Trail</Description></Model><MassStorageMode><DataType>"
+            "<Name>GPSData</Name><File><Location><Path>GPX</Path><FileExtension>gpx</FileExtension></"
+            "Location>"
+            "<TransferDirection>InputOutput</TransferDirection></File></DataType></MassStorageMode></"
+            "Device>");
+        Scanned();
+        return Devices(*view).First<TStorageElement_GPS_Serial>();
     }
     Unit* Scanned() { return Devices(*view).Scan_Th(), Devices(*view).First<Unit>(); }
 
