@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "base/ExtensionSpellings.h"
 #include "base/System.h"
 
 namespace {
@@ -118,7 +119,22 @@ DString TStringNomFitx::extension() const {
     return punto < 0 ? DString() : SubString(punto + 1);
 }
 
-bool TStringNomFitx::es_extension(const char* e) const { return Dstrcmpi(extension(), e) == 0; }
+const char* OtherSpelling(const char* extension) {
+    constexpr const char* kSpellings[][2] = {{"jpg", "jpeg"}, {"tif", "tiff"}};
+    for (const auto& [one, other] : kSpellings) {
+        if (!Dstrcmpi(extension, one)) return other;
+        if (!Dstrcmpi(extension, other)) return one;
+    }
+    return nullptr;
+}
+
+bool IsSameExtension(const char* one, const char* other) {
+    if (!Dstrcmpi(one, other)) return true;
+    const char* spelling = OtherSpelling(one);
+    return spelling && !Dstrcmpi(spelling, other);
+}
+
+bool TStringNomFitx::es_extension(const char* e) const { return IsSameExtension(extension(), e); }
 
 TStringNomFitx TStringNomFitx::MainFile() const {
     const int n = strchr('!');

@@ -51,6 +51,8 @@ TEST(TStringNomFitx, TakesNamesApart) {
     }
     EXPECT_TRUE(Nom("a.TXT").es_extension("txt"));
     EXPECT_TRUE(Nom("a").es_extension(""));
+    EXPECT_TRUE(Nom("a.tiff").es_extension("TIF"));
+    EXPECT_FALSE(Nom("a.jpeg").es_extension("tif"));
     EXPECT_STREQ(Nom("/a/b.zip!c.txt").MainFile(), "/a/b.zip");
     Nom padre;
     DString last;

@@ -66,6 +66,7 @@ TEST_F(FileKinds, TellsWhichElementReadsAFile) {
         {"a.vgs", -1, -1, 58},       {"a.nq_creatorb", -1, -1, 62},
         {"run.quality", -1, -1, 63}, {"a.wpt", 0, -1, 3},
         {"noextension", -1, -1, -1}, {"", -1, -1, -1},
+        {"a.Jpeg", -1, -1, 36},
     };
     for (const auto& c : cases)
         EXPECT_EQ(TipoExtension(c.nom.c_str(), TTipoObjetoGPS(c.hint), ETipoArchivo(c.tipo)), c.es)

@@ -44,6 +44,8 @@ TEST(SafePaths, FindsFilesOfOtherSystems) {
     EXPECT_TRUE(FindNamedFile(map, "pictures\\scan.jpg", found) && found.View() == image.View());
     EXPECT_TRUE(FindNamedFile(map, "D:\\Maps\\scan.jgw", found) && found.View() == world.View());
     EXPECT_FALSE(FindSideFile(map, "prj", found));
+    const TStringNomFitx relief = folder.Set("scan.Tiff", "");
+    EXPECT_TRUE(FindSideFile(map, "tif", found) && found.View() == relief.View());
 }
 
 TEST(SafePaths, OutsideNamesStayInTheirFolder) {

@@ -33,6 +33,7 @@ protected:
 TEST_F(Host, LoadsAllTwelveAndOffersTheirFormats) {
     EXPECT_EQ(ListaMapasPlugIn->Descripcion().Cuenta_Caracter(','), 12);
     EXPECT_EQ(TipoExtension("a.TIF"), OBJ_Map);
+    EXPECT_EQ(TipoExtension("a.tiff"), OBJ_Map);
     EXPECT_EQ(TipoExtension("a.fit"), OBJ_Track);
     DialogFormats dialog;
     ASSERT_TRUE(Obten_Strings_Tipo(TA_Vuelos, true, "", dialog));

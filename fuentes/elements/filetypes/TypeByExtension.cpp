@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/ExtensionSpellings.h"
 #include "elements/filetypes/FileTypeTable.h"
 #include "files/folders/TFitxUtils.h"
 
@@ -50,7 +51,7 @@ TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETi
     if (EsExtension_Track(nom, extension)) return OBJ_Track;
     if (Is(e, {"3DR", "HDR", "DAT", "VDEM"}) || plug.EsFicheroDEMf(nom) || plug.EsFicheroDEMp(nom))
         return OBJ_ElevationModel;
-    if (e == "JPG") return OBJ_Photo;
+    if (IsSameExtension(extension, "JPG")) return OBJ_Photo;
     if (!withoutDisk && nom.strlen() && TFitxUtils::Verifica_Existencia_Carpeta(nom)) return OBJ_PhotoFolder;
     if (Is(e, {"AVI", "WMV", "MPG", "MPEG", "ASF", "VOB", "3GP", "MOV", "MP4", "OGV"})) return OBJ_Video;
     if (Is(e, {"WAV", "WMA", "MP3", "OGG"})) return OBJ_Sound;

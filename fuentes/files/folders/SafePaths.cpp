@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/ExtensionSpellings.h"
 #include "files/folders/TFitxUtils.h"
 
 namespace {
@@ -71,6 +72,10 @@ bool FindSideFile(const TStringNomFitx& file, const char* extension, TStringNomF
         found = side;
         return true;
     }
+    if (FindInAnyCase(side, found)) return true;
+    const char* other = OtherSpelling(extension);
+    if (!other) return false;
+    side.Cambia_Ext(other);
     return FindInAnyCase(side, found);
 }
 

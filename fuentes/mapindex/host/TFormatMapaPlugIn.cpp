@@ -1,5 +1,6 @@
 #include "mapindex/host/TFormatMapaPlugIn.h"
 
+#include "base/ExtensionSpellings.h"
 #include "mapindex/host/Channels.h"
 #include "settings/TConfig.h"
 
@@ -76,7 +77,7 @@ void TFormatMapaPlugIn::Cierra() {
 
 bool TFormatMapaPlugIn::Serves(int kind, const char* extension, bool writing) const {
     for (const TTipotFitxPlugIn& type : types)
-        if (type.kind == kind && *extension && !type.extension.Strcmpi(extension))
+        if (type.kind == kind && *extension && IsSameExtension(type.extension, extension))
             return type.writable || !writing;
     return false;
 }

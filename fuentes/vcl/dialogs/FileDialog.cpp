@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "base/ExtensionSpellings.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "files/translations/TIdiomaDef.h"
 #include "vcl/dialogs/MessageBox.h"
@@ -149,7 +150,8 @@ static wxString Wildcard(const wxString& filter, int& entries) {
         for (bool first = true; patterns.HasMoreTokens(); first = false) {
             const wxString pattern = patterns.GetNextToken();
             wildcard << (first ? "" : ";") << Pattern(pattern);
-            if (pattern.IsSameAs("*.jpg", false)) wildcard << ";" << Pattern("*.jpeg");
+            if (const char* other = OtherSpelling(pattern.AfterFirst('.').utf8_str()))
+                wildcard << ";" << Pattern(wxString("*.") << other);
         }
     }
     return wildcard;
