@@ -25,6 +25,7 @@
 #include "polylines/convert/DrawingFiles.h"
 #include "polylines/convert/TDibujoVectorial.h"
 #include "polylines/feature/Pieces.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "routing/network/TRedesMapa.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
@@ -374,7 +375,7 @@ bool TMapaVectorial::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& param
         if (track) Convierte_Track_Polilinea(*track, lines->NewFeature(), section.first, section.last);
     } else if (child.Tipo() == OBJ_Track) {
         Convierte_Track_Polilineas(static_cast<const TVolGPS&>(child), *lines);
-        const int layer = std::max(features.capas.GetNumCapaActiva(true, true), 0);
+        const int layer = LayerOfNewFeatures(features.capas);
         for (TPolilineaCoords& line : lines->lineas) line.capa_id = layer;
     } else if (child.Tipo() == OBJ_Route) {
         Convierte_Ruta_Polilineas(static_cast<const TRuta&>(child), *lines);
@@ -391,7 +392,7 @@ bool TMapaVectorial::Asocia_Icono(const TDibIGyMask& icon, long long, const TPun
     auto feature = std::make_unique<TPolilineaCoords>();
     feature->tipo = POLIL__PUNTO;
     feature->AddVertex(point);
-    feature->capa_id = std::max(features.capas.GetNumCapaActiva(true, true), 0);
+    feature->capa_id = LayerOfNewFeatures(features.capas);
     feature->Asocia_Icono(icon, -1, point);
     feature->Crea_Rects();
     features.Anyade(*feature.release());

@@ -1,5 +1,6 @@
 #include "WithFeatures.h"
 #include "formats/dbf/TParserDBF.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 
 using Layers = WithFeatures;
@@ -49,6 +50,19 @@ TEST_F(Layers, NamesAndIds) {
     Change(*line.capa, CAMPO_LayerType, 0, "8");
     EXPECT_EQ(line.capa_id, 8);
     EXPECT_EQ(set.EliminaCapasVacias(), 4);
+}
+
+TEST_F(Layers, WhatIsDrawnDoesntVanishInTheGround) {
+    const TColorIG sea(10, 20, 200), land(200, 220, 180);
+    EXPECT_EQ(LayerOfNewFeatures(set.capas), 0);
+    set.capas.Anyade(7, true, 0, &sea, &land, 1);
+    EXPECT_EQ(LayerOfNewFeatures(set.capas), 7);
+    set.capas.lista[0].attr_dia.color = land;
+    const int own = LayerOfNewFeatures(set.capas);
+    EXPECT_STREQ(set.capas.Busca(own)->nombre, "My drawings");
+    EXPECT_EQ(LayerOfNewFeatures(set.capas), own);
+    set.capas.SetCapaActiva(set.capas.Busca(7));
+    EXPECT_EQ(LayerOfNewFeatures(set.capas), 7);
 }
 
 TEST_F(Layers, FeaturesOutliveTheirLayers) {

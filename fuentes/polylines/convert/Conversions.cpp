@@ -3,6 +3,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "files/folders/SafePaths.h"
 #include "files/translations/TIdiomaDef.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackWidth.h"
@@ -192,7 +193,7 @@ void Convierte_Baliza_Polilinea(TBaliza& waypoint, TPolilineaCoords& feature, in
 }
 
 void Convierte_Balizas_Polilineas(TBalizas& waypoints, TCjtoPolilineasCoords& set, int layerId) {
-    if (layerId < 0) layerId = set.capas.GetNumCapaActiva(true, true);
+    if (layerId < 0) layerId = LayerOfNewFeatures(set.capas);
     for (TBaliza& waypoint : waypoints) {
         auto feature = NewInLayer(layerId);
         Convierte_Baliza_Polilinea(waypoint, *feature, layerId);

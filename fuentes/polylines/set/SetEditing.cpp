@@ -1,5 +1,6 @@
 #include "canvas/IDCcoord.h"
 #include "polylines/feature/ClosedAreas.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -50,7 +51,7 @@ void TCjtoPolilineasCoords::Nueva_Linea(const TPuntoCoord& p, bool withPoint, ID
                                         ETipoPolil kind) {
     auto feature = std::make_unique<TPolilineaCoords>();
     feature->tipo = kind;
-    feature->capa_id = capas.GetNumCapaActiva(true, true);
+    feature->capa_id = LayerOfNewFeatures(capas);
     if (withPoint) (feature->puntos.Anyade() = p).alt = float(altitude);
     if (kind == POLIL__NIVEL) feature->Act_AttrLines().altura = float(altitude);
     ResetEditing();

@@ -18,6 +18,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/ClosedAreas.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "polylines/set/TUndoEditLineas.h"
 #include "settings/TConfig.h"
@@ -115,7 +116,7 @@ TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
     e.view.Anula_ZoomPan();
     auto* const line = new TPolilineaCoords(&e.lines);
     line->tipo = kind;
-    line->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
+    line->capa_id = LayerOfNewFeatures(e.lines.capas);
     if (TPuntoCoord place; call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
         line->AddVertex(place);
     line->Crea_Rects();
@@ -376,7 +377,7 @@ bool CopyPolygonAt(Editing& e, const TPuntoCoord& place, const TStringNomFitx& m
     for (TPolilineaCoords& polygon : features->lineas) {
         if (!polygon.IsArea() || !polygon.Punto_Interior(place)) continue;
         auto* const copy = new TPolilineaCoords(polygon);
-        copy->capa_id = std::max(e.lines.capas.GetNumCapaActiva(true, true), 0);
+        copy->capa_id = LayerOfNewFeatures(e.lines.capas);
         if (e.lines.dbf) copy->datos_dbf = std::move(polygon.datos_dbf);
         const int position = e.lines.Anyade(*copy);
         copy->TeModifique();

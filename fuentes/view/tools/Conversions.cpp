@@ -9,6 +9,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "online/friends/TFriend.h"
+#include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/editing/TrackTools.h"
@@ -87,7 +88,7 @@ bool WaypointsToLines(Drop& drop) {
     } else {
         auto* const point = new TPolilineaCoords;
         Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
-                                   layer == kActiveLayer ? lines.capas.GetNumCapaActiva(true, true) : layer);
+                                   layer == kActiveLayer ? LayerOfNewFeatures(lines.capas) : layer);
         lines.Anyade(*point);
     }
     lines.Crea_Rects();
