@@ -60,6 +60,7 @@ void TSimulador3D::Empieza(const TTempsUTC& now, const TPuntoCoord& place, doubl
     recording = climbsByAngle = false;
     track = nullptr;
     active = true;
+    paintedAbove_ = 0;
 }
 
 void TSimulador3D::Empieza_3Dp(const TTempsUTC& now, IDC_VarnoGPS& view) {
@@ -143,6 +144,7 @@ bool TSimulador3D::GetCoordsView(int, TPuntoCoord& place, float& bearing, bool& 
     const double seconds = aheadMs / 1000.0;
     predicted = aheadMs ? Ahead(seconds, std::max(speed + acceleration * seconds, 0.0)) : TPuntoCoord();
     place = aheadMs ? predicted : position;
+    place.alt += paintedAbove_;  // else it climbs out of the picture
     return true;
 }
 
@@ -227,6 +229,7 @@ void TSimulador3D::Pinta(IDCcoord& idc) {
     // The painted ground is coarser than the models, so it may lie above them.
     if (const auto painted = idc.alt_server ? idc.alt_server->PaintedAtWatched() : std::nullopt)
         at.z = std::max(at.z, *painted + Clearance());
+    paintedAbove_ = float(at.z - position.alt);
     vehicle_->Pinta(at, *idc.InOpenGL(), float(heading), Config->_3D.Escala_Objetos3D, float(bankAngle),
                     1 / Config->_3D.Z_Proportion, float(climbAngle));
     if (!inScene) idc.Desactiva_Matrix4x4_OpenGL();
@@ -234,6 +237,7 @@ void TSimulador3D::Pinta(IDCcoord& idc) {
 
 // The picture has its nose up; it is turned to where the vehicle is heading on the screen.
 void TSimulador3D::PaintFlat(IDCcoord& idc) {
+    paintedAbove_ = 0;
     if (!icon_) icon_ = CacheBMP->Carga_DIB_nomfitx(SymbolFile("Helicoptero2D.png"), false, false);
     TPointIG at;
     if (!*icon_ || !idc.cvar(position, at)) return;

@@ -66,6 +66,7 @@ private:
 
     TTempsUTC lastTime_;
     double leftBrake_ = -1, rightBrake_ = -1;
+    float paintedAbove_ = 0;              // metres, where the painted ground lies higher than the models
     std::unique_ptr<TObjeto3D> vehicle_;  // null: not tried yet
     std::optional<TDibIGyMask*> icon_;    // the cache's
 };
