@@ -1,6 +1,7 @@
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
 
 #include <algorithm>
+#include <numbers>
 #include <ranges>
 
 #include "canvas/IDC_VarnoGPS.h"
@@ -195,6 +196,15 @@ static void WidenInItsRow(TCFrame_Calibrar_Inferior& panel) {
     }
 }
 
+// How the view is turned to see a photo as it was taken, by its mark of orientation.
+static float UprightHeading(const TStringNomFitx& image) {
+    constexpr float kQuarter = float(std::numbers::pi / 2);
+    TDibIG photo;
+    photo.LeeOrientacion_Exif(image);
+    const int mark = photo.GetOrientation();
+    return mark == 3 ? 2 * kQuarter : mark == 6 ? kQuarter : mark == 8 ? -kQuarter : 0;
+}
+
 void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     WidenInItsRow(*this);
     map_ = &map;
@@ -213,7 +223,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
 
     view.Aborta2();
     if (view.idc.modo != MODE_Flat) view.Ejecuta_Comanda(CMD_View3D, false, "0");
-    view.idc.SetRumboVista(0);  // the image as it was scanned
+    view.idc.SetRumboVista(UprightHeading(map.imageFile));  // the pixels stay: other programs count them, too
     view.SetEstado(VIEW_Calibrating);
     view.Datos().Mapas().Set_Primario(&map);
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
@@ -255,6 +265,7 @@ void TCFrame_Calibrar_Inferior::Closing() {
     map_ = view_ = {};
     view.Tool<ViewMouse>().takesClicks = nullptr;
     view.idc.calibrating = false;
+    view.idc.SetRumboVista(0);
     if (view.Estado() == VIEW_Calibrating) view.SetEstado(VIEW_Normal);
     if (map && !saved_ && !before_) {
         view.Datos().Mapas().Cierra__Chart(map, false);
