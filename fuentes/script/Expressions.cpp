@@ -117,7 +117,7 @@ TTokenCS TVarnoScriptBase::Ejecuta3_Linea_SimpleM(const TTokenCS& node) {
 
     TTokenCS left(node.kind);
     left.children = std::move(list);
-    throw TXErrorScript{DString(kSyntaxErrorIn.c_str()) << left.StrDescript() << " " << left.StrUnCompile()};
+    throw TXErrorScript{DString(kSyntaxErrorIn.c_str()) << left.StrUnCompile()};
 }
 
 void TVarnoScriptBase::JoinDotsAndCall(const TTokenCS& node, Tokens& list) {

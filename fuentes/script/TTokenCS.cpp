@@ -29,8 +29,8 @@ std::string_view PrintedName(ETokenCS kind) {
                                                                   {TK_Block, "{}"},
                                                                   {TK_Group, "()"},
                                                                   {TK_Index, "[]"},
-                                                                  {TK_Statement, "linea"},
-                                                                  {TK_Item, "item,"},
+                                                                  {TK_Statement, ""},
+                                                                  {TK_Item, ""},
                                                                   {TK_For, "for"},
                                                                   {TK_While, "while"},
                                                                   {TK_If, "if"},
@@ -128,22 +128,11 @@ DString TTokenCS::StrTk(bool withValue) const {
     return Of(std::string(PrintedName(kind)) + (withValue ? Text() : ""));
 }
 
-DString TTokenCS::StrDescript() const {
-    static constexpr std::pair<ETokenCS, const char*> kWords[] = {
-        {TK_Null, "null"},  {TK_Word, "word"},          {TK_Number, "num"},      {TK_Raw, "alfanum"},
-        {TK_Symbol, "sym"}, {TK_DottedWord, "dotword"}, {TK_Call, "function()"}, {TK_String, "\"string\""}};
-    std::string description(PrintedName(kind));
-    for (const auto& [named, word] : kWords)
-        if (named == kind) description = word;
-    if (description.empty()) description = "tipo=" + std::to_string(kind);
-    if (const std::string value = Text(); !value.empty()) description += " " + value;
-    return Of(description);
-}
-
 DString TTokenCS::StrUnCompile() const {
     constexpr int kLongestMessage = 2000;
     DString written = StrTk(true);
     for (const TTokenCS& child : source ? source->children : children)
-        if (written.strlen() < kLongestMessage) written << " " << child.StrUnCompile();
+        if (written.strlen() < kLongestMessage)
+            written << (written.strlen() ? " " : "") << child.StrUnCompile();
     return written;
 }

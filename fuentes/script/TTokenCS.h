@@ -144,7 +144,6 @@ public:
 
     std::string Text() const;  // as scripts see it: "3.000000000000000", "$12"
     DString StrTk(bool withValue) const;
-    DString StrDescript() const;
     DString StrUnCompile() const;
 };
 

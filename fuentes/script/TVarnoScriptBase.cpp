@@ -2,6 +2,8 @@
 
 #include "script/TVarnoScriptGrammarParser.h"
 
+static constexpr auto kNoSemicolon = TIdiomaDefGPS::Menu(22663);  // "A semicolon is missing"
+
 bool TVarnoScriptBase::Ejecuta(const DString& text, DString& error) {
     constexpr char kUndefined[] = "Undef Error in TVarnoScriptBase::Ejecuta";
     bool done = false;
@@ -47,7 +49,7 @@ bool TVarnoScriptBase::Ejecuta3(const TTokenCS& node) {
     CheckCancel();
     if (node.kind == TK_Block) return Ejecuta3_Bloque(node);
     if (node.kind == TK_Statement) return Ejecuta3_Linea(node);
-    Verifica(node.kind == TK_Functions, "Unknown token to execute");
+    Verifica(node.kind == TK_Functions, kNoSemicolon);
     return false;
 }
 
