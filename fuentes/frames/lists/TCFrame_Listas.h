@@ -40,4 +40,5 @@ public:
 
 private:
     void CloseWhenFree();
+    bool IsForTheView(int command) const;
 };
