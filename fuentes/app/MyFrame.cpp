@@ -25,6 +25,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/lists/ListKinds.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
 #include "frames/shell/Appearance.h"
@@ -75,8 +76,10 @@ const MyFrame::Paso MyFrame::kSteps[] = {
              t << texto;
              if (Registro.EsModoProto()) t << " (" << codigo << ")";
              wxTheApp->CallAfter([&v, t] {
-                 if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr)
+                 if (TVisor_VarnoGPS* view = MainWindow == &v ? v.View() : nullptr) {
                      view->Tool<StatusTexts>().Tell(t, true);
+                     v.ShowWhole(t);
+                 }
              });
          };
          return true;
@@ -127,8 +130,8 @@ private:
     MyFrame& window_;
 };
 
-// The list of all tracks, waypoint files, routes or maps comes back; those of a file's parts don't.
-constexpr const char *kPanels = "Panels", *kList = "List";
+// The list of all tracks, waypoint files, routes or maps comes back, and that of one file.
+constexpr const char *kPanels = "Panels", *kList = "List", *kListedFile = "ListedFile";
 
 int CommandOfList(const TCFrame_Listas* panel) {
     const TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
@@ -144,6 +147,12 @@ int CommandOfList(const TCFrame_Listas* panel) {
         default:
             return 0;
     }
+}
+
+DString ListedFile(const TCFrame_Listas* panel) {
+    TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
+    const bool usual = listed && listed->IsFile() && panel->list.Kind() == KindOfList(*listed, 0, -1);
+    return usual ? listed->nombre : DString();
 }
 
 // The window manager's borders are only known some time after the window is shown. With them, the window
@@ -208,6 +217,7 @@ MyFrame::MyFrame(const Place& place)
     Bind(wxEVT_MENU, &MyFrame::OnMenuClick, this);
     Bind(wxEVT_MENU_OPEN, [this](wxMenuEvent& e) {  // the position or a job may have changed what can be done
         e.Skip();
+        if (!e.IsPopup()) TakeTyped();
         if (e.GetMenu() && !e.IsPopup()) menus_.Actualiza(*e.GetMenu());
     });
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
@@ -278,12 +288,20 @@ void MyFrame::FormCreate() {
     }
 }
 
+void MyFrame::ReopenListOfFile() {
+    DString file;
+    Config->GetValorStr(kPanels, kListedFile, file);
+    if (TElementoGPS* const e = file.strlen() ? Datos()->Busca_Elemento_GPS_nom(file) : nullptr)
+        View()->Muestra_Lista(e);
+}
+
 bool MyFrame::ReopenPanels() {
     const bool known = frames_->ReadLayout([this](int command) {
         if (command == CMD_ListOfPoints) {  // once there is something to list
             DString list;
             Config->GetValorStr(kPanels, kList, list);
             command = View()->Tool<AutomaticSaving>().started ? list.atoi() : 0;
+            if (!command) ReopenListOfFile();
         }
         const bool takesOff = command == CMD_Simulator3D, asksForPage = command == CMD_WebBrowser;
         if (command && !takesOff && !asksForPage) Ejecuta_Comanda(command, nullptr);
@@ -356,6 +374,11 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
 
 // Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
 // needs them. All others belong to the panel that has the focus.
+// So that it can be saved.
+void MyFrame::TakeTyped() {
+    if (dynamic_cast<wxTextEntry*>(FindFocus())) frames_->ForEach([](TFrameFlotante& p) { p.TakeTyped(); });
+}
+
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
     const int key = PressedKey(e);
@@ -373,7 +396,7 @@ void MyFrame::OnKey(wxKeyEvent& e) {
         !keycode::BelongsToFocus(key) || (!inText && (inCentre || key & (keycode::Ctrl | keycode::Alt)));
     if (key && free)
         for (const TItemComanda& item : CjtoComandas_Teclas)
-            if (item.key == key && GetCommandState(item.id, item.param) & CommandActive) {
+            if (item.key == key && (TakeTyped(), GetCommandState(item.id, item.param) & CommandActive)) {
                 const TItemComanda copia = item;
                 Ejecuta_Comanda(copia.id, copia.param);
                 return Actu_Checks_Global();
@@ -524,6 +547,13 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
     constexpr int kLeastSecondsToRead = 5;
     const DString notice = TextOfAlert(campo, valor, unidad);
     if (!hasForms_) return Estado(0, notice), 0;
+    TellInStatusBar(notice);
+    ShowNews(*valor ? campo : PtrIdiomaDef->ProgramName(), notice,
+             std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead));
+    return 0;
+}
+
+void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds) {
     if (!news_) {
         news_ = std::make_unique<TForm_Notificaciones>();
         news_->Bind(wxEVT_SHOW, [this](wxShowEvent& e) {  // what it told isn't true for ever
@@ -533,13 +563,18 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
         });
     }
     news_->Reset();
-    TellInStatusBar(notice);
-    news_->title = *valor ? campo : PtrIdiomaDef->ProgramName();
+    news_->title = title;
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
-    news_->displayTime = std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead);
+    news_->displayTime = seconds;
     news_->AnyadeTexto(notice);
     news_->Start();
-    return 0;
+}
+
+// The status bar has room for one line, and cuts a list off.
+void MyFrame::ShowWhole(const DString& notice) {
+    constexpr int kSecondsForLine = 8;
+    const int lines = int(std::ranges::count(notice.View(), '\n'));
+    if (lines && hasForms_) ShowNews(PtrIdiomaDef->ProgramName(), notice, (lines + 1) * kSecondsForLine);
 }
 
 void MyFrame::TellInStatusBar(const DString& news) {
@@ -591,7 +626,9 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         StopMovingMapUnasked(*View());
         View()->Guarda_Elementos_autoguardar();
     }
-    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(frames_->Find<TCFrame_Listas>()));
+    const auto* const list = frames_->Find<TCFrame_Listas>();
+    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(list));
+    Config->SetValorStr(kPanels, kListedFile, ListedFile(list));
     frames_->SaveLayout();  // some panels close with the data that they show
     if ((!frames_->QueryClose() || !core_->MayClose()) && e.CanVeto()) return e.Veto();
     beat_.Stop();

@@ -78,6 +78,8 @@ private:
 
     void FormCreate();
     bool ReopenPanels();  // false: it is the first start
+    void ReopenListOfFile();
+    void TakeTyped();
     void SetProgramIcon();
     void CreateMenus();
     void OnMenuClick(wxCommandEvent& e);
@@ -87,6 +89,8 @@ private:
     void OnClose(wxCloseEvent& e);
     void MakeRoomInStatusBar(int field, const wxString& text);
     void TellInStatusBar(const DString& news);
+    void ShowNews(const DString& title, const DString& notice, int seconds);  // in the map's corner
+    void ShowWhole(const DString& notice);
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
     void Pon_Posicion(const Place& place);

@@ -237,6 +237,7 @@ bool TProtocolo_Externo::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuert
         reason = "nmea-string = NULL. (VarnoPlugIn_GPS_GetRealTimeData only works with nmea string...)";
     if (!answer || !sentence.strlen()) return error.Fail({false, reason, ""});
     TErrorPr problem;
+    link.sentences.ForgetOldValues(fixes.Ultimo());
     if (link.sentences.Trata_Sentencia_NMEA(sentence, fixes.Ultimo(), port.Config_Puerto, problem))
         return true;
     return error.Fail(problem.message.strlen() ? problem

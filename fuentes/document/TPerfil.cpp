@@ -124,6 +124,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         if (*file["transp"]) entry.transparency = std::atoi(file["transp"]);
         entry.colour = file["color"];
         entry.main = std::atoi(file["main"]) != 0;
+        entry.filter = file["filter"];
         for (int k = 0; k < file.Numero(); k++) {
             const TItemXML& about = *file.at(k);
             if (about.Nombre.View() == "hidden") entry.hiddenMembers.push_back(about["member"]);
@@ -150,6 +151,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (entry.transparency != -1) file.AddInt("transp", entry.transparency, true);
     if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
     if (entry.main) file.AddInt("main", 1, true);
+    if (entry.filter.strlen()) file.AddStr("filter", entry.filter, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
     for (const auto& [member, colour] : entry.memberColours) {
@@ -170,7 +172,7 @@ void Guarda_Punto_xml(TItemXML& parent, const char* name, TPuntoCoord point, boo
 
 }  // namespace
 
-std::array<TPerfil::Files*, 7> TPerfil::Lists() {
+std::array<TPerfil::Files*, TPerfil::kLists> TPerfil::Lists() {
     return {&maps, &elevations, &tracks, &waypoints, &routes, &sets, &photos};
 }
 
@@ -240,8 +242,11 @@ bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
     if (!TGestorXML().Lee(file, root, error)) return false;
     // "The workspace is damaged."
     if (root.Nombre.View() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
-    for (size_t i = 0; i < std::size(kListNames); i++)
-        Lee_Lista_xml(Child(&root, kListNames[i]), *Lists()[i]);
+    for (size_t i = 0; i < std::size(kListNames); i++) {
+        const TItemXML* const list = Child(&root, kListNames[i]);
+        Lee_Lista_xml(list, *Lists()[i]);
+        hidden[i] = list && (*list)["visible"] == std::string_view("0");
+    }
     std::ranges::reverse(maps);
     if (const TItemXML* book = Child(Child(&root, "logbook"), "file")) logBook.name = (*book)["name"];
 
@@ -349,6 +354,7 @@ bool TPerfil::Graba_XCJT(const TStringNomFitx& name, DString& error) const {
     for (size_t i = 0; i < std::size(kListNames); i++) {
         const Files& files = *inFileOrder.Lists()[i];
         TItemXML* list = files.empty() ? nullptr : root.NewItem(kListNames[i]);
+        if (list && hidden[i]) list->AddInt("visible", 0, true);
         for (const TFitxPerfil& entry : files) Guarda_Path_xml(*list, entry);
     }
     if (logBook.name.strlen()) Guarda_Path_xml(*root.NewItem("logbook"), logBook);

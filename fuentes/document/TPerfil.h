@@ -14,12 +14,14 @@ class TItemXML;
 struct TFitxPerfil {
     TStringNomFitx name;
     bool visible = true;
-    int transparency = -1;                              // a map's opacity; -1: its own
-    std::vector<std::string> hiddenMembers = {};        // of a set: "trk1" is its first track, at any depth
+    int transparency = -1;  // a map's opacity; -1: its own
+    // Of a set "trk1" is the first track, at any depth; of a folder of photos it is the path below it.
+    std::vector<std::string> hiddenMembers = {};
     DString colour = {};                                // a track's and its sections': "#rrggbb #rrggbb"
     std::map<std::string, DString> memberColours = {};  // of a set's tracks, named in the same way
     bool absent = false;                                // its disk isn't there: it is listed on
     bool main = false;                                  // the main map, or the active waypoint file
+    DString filter = {};                                // the formula that chooses a vector map's shapes
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.
@@ -46,7 +48,9 @@ public:
     int mode3D = 0;
     float heading = 0, tilt = 0;  // radians
 
-    std::array<Files*, 7> Lists();  // all of them
+    static constexpr size_t kLists = 7;
+    std::array<Files*, kLists> Lists();    // all of them
+    std::array<bool, kLists> hidden = {};  // a whole list is, by one tick
 
 private:
     bool Abre_CJT(TFicheroZKV& file, DString& error);

@@ -366,6 +366,7 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgr
         val = &own;
     }
     constexpr int kWidth = 130;
+    constexpr TColorIG kBlueOnDark(180, 215, 255);
     TRectIG celda = r;
     celda.right = std::min(r.right, r.left + kWidth);
     const bool degrees = campo == CAMPO_CoordLatitude || campo == CAMPO_CoordLongitude;
@@ -391,7 +392,8 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgr
         const int desde = std::max(0, (punto < 0 ? right.strlen() : punto) - blue);
         const DString left = right.SubString(0, desde);
         right = right.SubString(desde);
-        idc.SetTextColor(TColoresIG::LtBlue);
+        const bool onDark = ink.OppositeBW() == TColoresIG::Black;  // the row is selected, or it is night
+        idc.SetTextColor(onDark ? kBlueOnDark : TColoresIG::LtBlue);
         const int ancho = idc.GetTextExtent(right).cx;
         idc.DrawTextA(right, celda, TextFormat::kRight);
         celda.right -= ancho + 1;

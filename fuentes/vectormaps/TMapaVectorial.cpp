@@ -293,6 +293,8 @@ bool TMapaVectorial::SetQuery_DBF(const DString& text, TMonitorProc* monitor) {
     for (TLectorFormulas::Var& variable : formula.Vars) {
         variable.columna =
             features.dbf->Busca_Campo(BuscaCampoRegistrado(DString("ShapesDBF::") << variable.nombre));
+        if (variable.columna < 0 && features.dbf->table)
+            variable.columna = features.dbf->table->GetNumCampo(variable.nombre);
         if (variable.columna < 0) return false;
     }
     TMonitorProc::Start(monitor, Numero());

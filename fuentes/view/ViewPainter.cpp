@@ -80,6 +80,14 @@ constexpr int kWarningOpenGL = 26001;
 constexpr double kLoadingRepaintMs = 40;
 constexpr float kLargestKeptScale = 1.1f;
 
+// It has its tick, and so has what it lies in.
+bool IsTicked(TElementoGPS& e) {
+    if (!e.bits.visible) return false;
+    for (TElementoGPS* above = e.padre; above && above->Visible_Modificable(); above = above->padre)
+        if (!above->bits.visible && above->Tipo() != OBJ_DataFolder) return false;
+    return true;
+}
+
 void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
     if (e.Tipo() == OBJ_WaypointFile) return;  // its names would stand there twice, side by side
     TTElementoGPS_Sels sels;
@@ -448,7 +456,7 @@ void ViewPainter::PaintMultipleSelection(IDCcoord& dc) {
     TElementoGPSMultipleProps& several = view_.Datos().selection;
     if (several.Numero() < 2) return;
     for (TElementoGPS& e : several.elems)
-        if (view_.Verifica_Objeto(&e) && e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Waypoint)
+        if (view_.Verifica_Objeto(&e) && IsTicked(e) && e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Waypoint)
             PaintElement(e, dc, !several.actual || several.actual == &e ? AS_Selected : AS_Pointed, -1);
 }
 
@@ -518,7 +526,7 @@ void ViewPainter::PaintHighlights() {
 
 void ViewPainter::Pinta_Objeto_Focus_Seleccionado() {
     TElementoGPS* e = view_.GetObjetoSeleccionado();
-    if (!e || e->Tipo() == OBJ_Multiple || e->Tipo() == OBJ_Layer || !e->bits.visible) return;
+    if (!e || e->Tipo() == OBJ_Multiple || e->Tipo() == OBJ_Layer || !IsTicked(*e)) return;
     if (e->Tipo() == OBJ_Polyline && view_.Tool<LineEditor>().lines) return;
     if (auto* track = dynamic_cast<TVolGPS*>(e)) return PaintHighlightedTrack(*track);
     PaintElement(*e, view_.idc, AS_Selected, view_.selectedPart);

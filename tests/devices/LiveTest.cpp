@@ -56,6 +56,7 @@ protected:
 
     PseudoTerminal cable;
     Live live;
+    const std::string gga = Sentence("GPGGA,120000,4100.000,N,00200.000,E,1,08,0.9,545.4,M,46.9,M,,");
 };
 
 TEST_F(LivePositions, OfNmeaAreThoseOfGpsd) {
@@ -124,7 +125,6 @@ TEST_F(LivePositions, ThatAreSentAreReadByGpsd) {
 
 TEST_F(LivePositions, FollowTheRulesOfTheStream) {
     Open("NMEA");
-    const std::string gga = Sentence("GPGGA,120000,4100.000,N,00200.000,E,1,08,0.9,545.4,M,46.9,M,,");
     const std::string gll = Sentence("GPGLL,4200.000,N,00200.000,E,120001,A");
     cable.Write("noise" + std::string(gga).replace(15, 1, "3") + Sentence("SDDBT,10,M,,") +
                 gga.substr(0, 30));
@@ -146,6 +146,39 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
     EXPECT_STREQ(live.error.message, "No se reciben mensajes NMEA de posicion");
     ASSERT_TRUE(live.Poll());
     EXPECT_NEAR(live.Fix().Coord.Lat(), 42, 1e-6);
+}
+
+TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
+    Open("NMEA");
+    const auto after = [&](const std::string& instruments) -> const TDatosGPSActual& {
+        cable.Write(instruments + gga);
+        EXPECT_TRUE(live.Poll());
+        return live.Fix();
+    };
+    const TDatosGPSActual& fix = after(Sentence("SDDBT,4.9,f,1.5,M,0.8,F") + Sentence("SDDPT,1.5,0.4,") +
+                                       Sentence("SDMTW,,C") + Sentence("WIMWV,90.0,R,36.0,K,A") +
+                                       Sentence("WIMWV,90.0,T,20.0,N,V") + Sentence("HEHDT,180.0,T"));
+    EXPECT_FLOAT_EQ(fix.Profundidad, 1.5f);
+    EXPECT_FLOAT_EQ(fix.Viento_Rel_Vel, 10);
+    EXPECT_NEAR(fix.Viento_Rel_Ang, M_PI / 2, 1e-6);
+    EXPECT_TRUE(fix.Hay_Profundidad && fix.Hay_Viento_Rel && fix.Hay_Rumbo_Proa);
+    EXPECT_FALSE(fix.Hay_Temp_Agua || fix.Hay_Viento);  // blank, and declared invalid
+
+    Config->Com.Comm_NNEA_Timeout = 30;
+    Line::Rest(100);
+    const TDatosGPSActual& silent = after("");
+    EXPECT_FALSE(silent.Hay_Profundidad || silent.Hay_Viento_Rel || silent.Hay_Rumbo_Proa);
+    EXPECT_FLOAT_EQ(silent.Coord.alt, 545.4f);  // no longer the depth
+}
+
+TEST_F(LivePositions, KnowTheDepthBelowTheSurfaceOrTheKeel) {
+    Open("NMEA");
+    for (const auto& [sentence, depth] :
+         {std::pair("SDDPT,5.3,0.4,", 5.7f), {"SDDPT,5.3,-1.1", 4.2f}, {"SDDPT,5.3,", 5.3f}}) {
+        cable.Write(Sentence(sentence) + gga);
+        ASSERT_TRUE(live.Poll());
+        EXPECT_FLOAT_EQ(live.Fix().Profundidad, depth) << sentence;
+    }
 }
 
 TEST_F(LivePositions, AreJoinedByTheAuxiliaryPortAndRepeated) {

@@ -138,10 +138,12 @@ TEST_F(DocumentTest, AWorkspaceKeepsAddressesButNoPassword) {
     const std::string addresses[] = {"http://a.org/b@c.trk", "https://a.org/d.trk"};
     for (const std::string& name : {addresses[0], addresses[1], std::string("http://ana:sesame@a.org/e.trk")})
         stored.tracks.emplace_back().name = name.c_str();
+    const DString filter = stored.tracks[0].filter = "LANES = 2 & \"A\" < 3";
     const TStringNomFitx file = (raiz / "a.cjt").c_str();
     ASSERT_TRUE(stored.GravateComo(file, error) && read.Abre(file, error)) << error.c_str();
     ASSERT_EQ(read.tracks.size(), std::size(addresses));
     for (size_t i = 0; i < std::size(addresses); i++) EXPECT_EQ(read.tracks[i].name, addresses[i].c_str());
+    EXPECT_EQ(read.tracks[0].filter, filter);
 }
 
 TEST_F(DocumentTest, RenamesAnElementWithItsFile) {

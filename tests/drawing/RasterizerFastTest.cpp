@@ -341,4 +341,21 @@ TEST(FastRaster, AVeilLiesOverAllThatAPictureCovers) {
     EXPECT_EQ(dim.Pixels(), want);
 }
 
+TEST(FastRaster, AVeilLeavesWhatShinesThroughAPicture) {
+    constexpr uint32_t kGround = 0x804020, kRed = 0xff0000;
+    Sheet sheet(40, 10, kGround);
+    Picture p(4, 1, 32);
+    const uint32_t clearHalfAndFull[] = {0, 0x80800000, 0xff000000 | kRed, 0xff000000 | kRed};
+    std::memcpy(p.bytes.data(), clearHalfAndFull, sizeof clearHalfAndFull);
+    sheet.r.smooth_scaling = false;
+    sheet.r.veil = 128;
+    sheet.r.Blt({0, 0, 40, 10}, {0, 0, 4, 1}, p.view, nullptr);
+    const std::vector<uint32_t> pixels = sheet.Pixels();
+    EXPECT_EQ(pixels[5] & 0xffffff, kGround);
+    EXPECT_NEAR(int(pixels[15] >> 16 & 255), 64 + 64,
+                2);  // half of the red is dimmed, half of the ground not
+    EXPECT_NEAR(int(pixels[15] >> 8 & 255), 32, 2);
+    EXPECT_NEAR(int(pixels[25] >> 16 & 255), 127, 2);
+}
+
 }  // namespace

@@ -57,7 +57,8 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
         {112, 12341, UNI_Kilometre, "12.35"},
         {112, 5.25, UNI_Metre, "5.3"},
         {10, -0.7, UNI_MetrePerSecond, "-0.7"},
-        {10, -1.52, UNI_MetrePerSecond, "-1.6"},
+        {10, -1.52, UNI_MetrePerSecond, "-1.5"},  // only ways are rounded up
+        {3, 2.9, UNI_KilometrePerHour, "10"},
         {3, 3, UNI_KilometrePerHour, "11"},
         {300, 551, UNI_Metre, "600"},  // something ahead
         {300, 1500, UNI_Metre, "1.6"},
@@ -87,7 +88,12 @@ TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
     };
     for (const Case& c : {Case{UNI_NauticalMile, 9, "9 m"},
                           {UNI_NauticalMile, 409, "400 m"},
-                          {UNI_NauticalMile, 1000, "0.6 nm"},
+                          {UNI_NauticalMile, 1000, "0.54 nm"},
+                          {UNI_NauticalMile, 34, "34 m", CAMPO_NavDistanceToDestination},
+                          {UNI_Kilometre, 203, "200 m", CAMPO_NavDistanceToDestination},
+                          {UNI_Metre, 203, "200 m", CAMPO_NavDistanceToNextPoint},
+                          {UNI_Kilometre, 680, "700 m", CAMPO_NavDistanceToDestination},
+                          {UNI_Metre, 680, "700 m", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 30.48, "100 ft"},
                           {UNI_Metre, 1500, "1.5 km"},
                           {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError}}) {

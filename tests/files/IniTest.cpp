@@ -69,8 +69,8 @@ TEST_F(Settings, EveryKindSurvivesARestart) {
 
 TEST_F(Settings, ReadsWhatOthersWrote) {
     PutFile(datos / "gps.default", "[General]\nnum=1\nrango=2\n[Files]\ntexto=fabrica\n");
-    Ini("; mine\n[General]\nnum=0x10\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1"
-        "a\n[Other]\nk=v");
+    Ini("; mine\n[General]\nnum=99\nrango=5000\nunknown line\ncolor=255\n\n[Files]\ntexto=Espa\xF1"
+        "a\n[Other]\nk=v\n[General]\nnum=0x10");  // people add lines at the end
     {
         IniSettings a;
         a.Init();
@@ -82,9 +82,9 @@ TEST_F(Settings, ReadsWhatOthersWrote) {
         a.num = 5;
     }
     EXPECT_EQ(Ini(),
-              "; mine\r\n[General]\r\nnum=5\r\nnum=99\r\nrango=5000\r\nunknown "
-              "line\r\ncolor=255\r\nreal=2.0000000000\r\n\r\n"
-              "[Files]\r\ntexto=España\r\n[Other]\r\nk=v\r\n");
+              "; mine\r\n[General]\r\nnum=99\r\nrango=5000\r\nunknown line\r\ncolor=255\r\n\r\n"
+              "[Files]\r\ntexto=España\r\n[Other]\r\nk=v\r\n"
+              "[General]\r\nnum=5\r\nreal=2.0000000000\r\n");
 
     Ini("[General]\nnum=3\n");
     PutFile(appdata / "gps.ini2", "[General]\nnum=4\n");  // a save that was interrupted

@@ -153,6 +153,13 @@ TEST_F(MapFrame, AnEdgePansAndKeepsTheTool) {
     EXPECT_EQ(view->idc.target.x, stopped);
 }
 
+TEST_F(MapFrame, TheTabKeyStopsOnlyWhereItShows) {
+    Click(*map->PaintBoxGPS, 200, 200);
+    wxUIActionSimulator().Char(WXK_TAB);
+    Wait(200);
+    EXPECT_FALSE(dynamic_cast<TPanel*>(wxWindow::FindFocus()));
+}
+
 TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
     OpenTrack();
     view->idc.ZoomProp(0.2f, nullptr, false);

@@ -269,6 +269,11 @@ TEST_F(Properties, EditsTextsInPlace) {
     EXPECT_STREQ((*e)[texto].texto, "c");
     EXPECT_EQ(messages, std::vector<std::string>{"Not that name"});
     EXPECT_STREQ(Row(texto).valor, "c");
+    e->refusal = "";
+    EditInPlace(texto);  // what was typed is there again, to be mended
+    wxUIActionSimulator().Char(WXK_END);
+    Keys("e\n");
+    EXPECT_STREQ((*e)[texto].texto, "de");
 }
 
 TEST_F(Properties, ChoosesFromListsAndSliders) {

@@ -5,8 +5,12 @@
 #include "frames/properties/ElementEditing.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
+#include "geo/positions/TRectCoord.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "support/MouseDrag.h"
+#include "support/TestFolder.h"
 #include "vcl/input/DragAndDrop.h"
 
 class DataTree : public WithPanels {
@@ -222,6 +226,28 @@ TEST_F(DataTree, MovesElementsIntoOthers) {
     TDragDropDataZKV files;  // from outside: the window opens them
     files.files.Anyade(TStringNomFitx("/tmp/x.trk"));
     EXPECT_FALSE(panel->DropFiles(files));
+}
+
+TEST_F(DataTree, AMapIsSavedBeforeItBecomesALayerOfAHyperMapAndStaysInFront) {
+    const TestFolder files;
+    TCjtoCharts maps(nullptr);
+    TRectCoord extent;
+    extent.Importa_LatLon84(1, 41, 2, 42);
+    DString error;
+    for (const char* name : {"below.mpv", "drawn.mpv"}) {
+        auto* map = new TMapa(&maps);
+        ASSERT_TRUE(map->Crea_Mapa_Vectorial(files / name, error, &extent, nullptr) &&
+                    maps.Anyade_Chart(map, error, nullptr, nullptr))
+            << error.c_str();
+    }
+    TMapa &drawn = *maps.DisplayOrder()[0], &joined = *maps.Crea_Hipermapa();
+    drawn.TeModifique();
+    panel->copia = false;
+    EXPECT_TRUE(panel->frame->TreeViewDatosDragDrop2(joined, drawn, true, error)) << error.c_str();
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_FALSE(drawn.Modificado());
+    EXPECT_EQ(drawn.GetPadre(), &joined);
+    EXPECT_EQ(maps.DisplayOrder()[0], &joined);
 }
 
 TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {

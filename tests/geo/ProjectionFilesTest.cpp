@@ -77,6 +77,8 @@ TEST_F(ProjectionDefinition, ServesPointsAndTheirTexts) {
     EXPECT_STREQ(t, "x=30  y=450");
     p.Coord_a_String(t, true);
     EXPECT_STREQ(t, "30\t450");
+    TPuntoCoord(TPuntoGrados(-3.06, 45)).Coord_a_String(t);
+    EXPECT_STREQ(t, "x=-31  y=450");
     south.Coord_a_String(t);
     EXPECT_STREQ(t, "---");
     ListaProyecciones->Vacia();

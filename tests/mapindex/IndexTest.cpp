@@ -51,8 +51,10 @@ protected:
 };
 
 TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
-    Write("tracks/walk.gpx",
-          "<gpx><trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/></trkseg></trk></gpx>");
+    Write(
+        "tracks/walk.gpx",
+        "<gpx><trk><name>Sunday round</name><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/>"
+        "</trkseg></trk></gpx>");
     Write("tracks/flight.igc",  // its header doesn't tell where it was
           "AXXX\r\nHFDTE010623\r\nB1200004100000N00200000EA0010000100\r\nB1201004100600N00200600EA0010000100"
           "\r\n");
@@ -69,7 +71,7 @@ TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
         EXPECT_EQ(Best(*each, At(2.05, 41.05), BEST_NextFiner), "coarse.tif");
         EXPECT_EQ(Best(*each, At(1, 43)), "coarse.tif");
         EXPECT_EQ(Best(*each, At(20, 43)), "web.vosm");
-        for (const char* track : {"Walk", "Flight"})
+        for (const char* track : {"Walk", "Flight", "sunday"})
             EXPECT_EQ(each->Busca_Lista_Objetos_EnK(At(2.005, 41.005), track, 100).size(), 1u) << track;
         EXPECT_TRUE(each->Busca_Lista_Objetos_EnK(At(3, 41), nullptr, 100).empty());
     }

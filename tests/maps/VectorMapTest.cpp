@@ -64,6 +64,18 @@ TEST_F(VectorMaps, ADrawnMapIsSavedOpenedAndPaintedOverAnImage) {
     EXPECT_TRUE(Shows(Seen(Ground(1500, 1000)), Sheet().At(150, 100)));
 }
 
+TEST_F(VectorMaps, WhatIsDrawnOnALayerIsSavedWithItsHyperMap) {
+    TMapa& map = Open(file);
+    TMapa& joined = *maps.Crea_Hipermapa();
+    TParamsInsertaHijo atEnd;
+    ASSERT_WORKS(maps.Saca_Hijo(map) && joined.Inserta_Hijo(map, atEnd, error));
+    map.vectorMap->GetPolilineas()->lineas[0].nombre = "New mill";
+    map.vectorMap->GetPolilineas()->TeModifique();
+    ASSERT_WORKS(joined.GravateComo(files / "joined.imp", error, &monitor, nullptr));
+    EXPECT_FALSE(map.Modificado());
+    EXPECT_THAT(Names(Open(file)), testing::Contains("New mill"));
+}
+
 // The places of the other map lie a little off, as those of another source do.
 TEST_F(VectorMaps, WhereMapsOverlapEachPlaceIsNamedOnceAndInFull) {
     const TStringNomFitx fast = files / "town.mpvf", park = files / "park.mpv";
@@ -141,6 +153,17 @@ TEST_F(VectorMaps, AMapFileNamesItsVectors) {
     EXPECT_TRUE(vectors.Modificado());
     EXPECT_STREQ(LostInMapFile(vectors, vectors.nombre), "limits of scale");
     EXPECT_EQ(vectors.Get_Nom_Guardar_Como(), files / "town.imp");
+
+    // It frames what was drawn beyond the old frame.
+    auto hut = std::make_unique<TPolilineaCoords>();
+    hut->tipo = POLIL__PUNTO;
+    hut->AddVertex(Ground(9000, 2000));
+    vectors.GetMapaVectorialEd()->features.Anyade(*hut.release());
+    vectors.vectorMap->TeModifique();
+    ASSERT_WORKS(vectors.GravateComo(files / "town.imp", error, &monitor, nullptr));
+    vector2D pixel;
+    EXPECT_TRUE(vectors.Coord_a_bitmap(Ground(9000, 2000), pixel));
+    EXPECT_LE(pixel.x, vectors.imageWidth + 1);
 }
 
 TEST_F(VectorMaps, ALineFromContinentToContinentOpensAgain) {

@@ -177,6 +177,9 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
             EXPECT_THAT(Instructions(), ElementsAre(first + exit, NAV_RoundaboutExitTaken));
             EXPECT_EQ(route[1].SubCodigo, ways[exit]);
         }
+        ASSERT_TRUE(Find(Towards(180 + sense * 45, 25), Towards(180 + sense * 180, 200))) << "from the ring";
+        EXPECT_THAT(Instructions(), ElementsAre(NAV_RoundaboutExitTaken));
+        EXPECT_THAT(route[1].GetSubString(TBaliza::Symbol), testing::EndsWith("/Roundpoint_2"));
     }
 }
 

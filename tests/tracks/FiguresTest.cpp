@@ -1,4 +1,5 @@
 #include "base/TMonitorProc.h"
+#include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
@@ -345,6 +346,17 @@ TEST_F(Figures, RangesAreKeptUntilTheTrackChanges) {
     ASSERT_TRUE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, false, -1, -1));
     EXPECT_NEAR(high, 72, 0.1);
     EXPECT_FALSE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, true, 5, 4));
+}
+
+TEST_F(Figures, TheActivityOfANewTrackIsThatOfTheEdition) {
+    using Edition = TRegistroUsuario::Edition;
+    for (const auto& [edition, activity] : {std::pair(Edition::Perdo, kActivityCar),
+                                            {Edition::Ulsen, kActivityFlying},
+                                            {Edition::Vuz, kActivityBoat}}) {
+        Registro.SetEdition(edition);
+        EXPECT_EQ(TCategoria::Get_Default_Value(CAMPO_CategoryActivity), activity);
+    }
+    Registro.SetEdition(Edition::Perdo);
 }
 
 TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {

@@ -67,6 +67,8 @@ TEST_F(Painting, APauseIsAGapAndSectionsHaveTheirColours) {
                                  {350, TColoresIG::LtRed},
                                  {650, TColoresIG::LtBlue}})
         EXPECT_TRUE(Looks(Ink(At(0, north)), colour)) << north;
+    Paint([&] { track.Pinta_Elemento(view, nullptr, nullptr); });  // a layer of a hyper map
+    EXPECT_TRUE(Looks(Ink(At(0, 150)), TColoresIG::LtRed));
     Paint({.inicio = 3.5, .fin = 4.25});
     for (auto [north, inked] : {std::pair(340, false), {360, true}, {415, true}, {435, false}})
         EXPECT_EQ(Ink(At(0, north)) != TColoresIG::White, inked) << north;

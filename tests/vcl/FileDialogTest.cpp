@@ -12,11 +12,11 @@ namespace {
 using FileDialogs = WithWindows;
 
 // GTK shows what fits the filter; it selects the only file there is.
-TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
+TEST_F(FileDialogs, FindFilesInAnySpelling) {
     const std::filesystem::path folder = std::filesystem::path(getenv("HOME")) / "file-dialog";
     std::filesystem::remove_all(folder);
     std::filesystem::create_directories(folder);
-    for (const char* name : {"a.txt", "b.Trk"}) std::ofstream(folder / name) << "x";
+    for (const char* name : {"a.txt", "b.Trk", "p.Jpeg"}) std::ofstream(folder / name) << "x";
     FileDialog d;
     d.title = "Open it";
     d.folder = folder.c_str();
@@ -26,6 +26,12 @@ TEST_F(FileDialogs, FindFilesInAnyLetterCase) {
     ASSERT_EQ(d.names.Numero(), 1);
     EXPECT_STREQ(d.names[0].c_str(), (folder / "b.Trk").c_str());
     EXPECT_EQ(d.entry, 0);
+
+    d.filter = "Pictures|*.JPG|All files|*.*";
+    Later([] { wxUIActionSimulator().Char(WXK_RETURN); }, 1500);
+    EXPECT_TRUE(d.Show());
+    ASSERT_EQ(d.names.Numero(), 1);
+    EXPECT_STREQ(d.names[0].c_str(), (folder / "p.Jpeg").c_str());
 
     d.mode = FileDialog::Save;
     d.name = "c";

@@ -75,8 +75,9 @@ TEST_F(ViewFiles, ARefusalSaysWhy) {
            "huts.csv is a table. For waypoints choose Data, Waypoints, Import waypoints from text; "
            "for a track, Data, Tracks, Import tracks."},
           {"land.osm.pbf",
-           "land.osm.pbf is an extract of OpenStreetMap. "
-           "The guide tells a driver how to make a road map of it."},
+           "land.osm.pbf is a packed extract of OpenStreetMap. Unpack it to a file that ends in .osm, and "
+           "open "
+           "that. The program osmium does so: osmium cat map.osm.pbf -o map.osm"},
           {"capabilities.xml", "Unknown kind of file: capabilities.xml"}}) {
         std::ofstream(docs / name) << "text";
         messages.clear();

@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "dem3d/relief/GroundHeights.h"
 #include "devices/TListaProtocolos.h"
+#include "document/TPerfil.h"
 #include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"
@@ -363,6 +364,16 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     Go({800, 300}), Paint(), Paint();
     EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
     EXPECT_FALSE(view->idc.follow_suspended);
+
+    Go({1000, 500}), Paint(), Paint();
+    // The view comes back after each file that opens, and doesn't grow.
+    const double scale = view->idc.Escala();
+    TPerfil shown;
+    EXPECT_TRUE(view->Guarda_Vista_Perfil(shown) && view->Set_Vista_Perfil(shown));
+    EXPECT_NEAR(view->idc.Escala() / scale, 1, 0.01);
+    TRectCoord seen;
+    EXPECT_TRUE(view->Obten_Rect_Pantalla(seen));
+    EXPECT_NEAR(seen.Ancho() / shown.viewRect.Ancho(), 1, 0.02);
 }
 
 TEST_F(MovingMap, NorthStaysUpOnTheWayToTheMobile) {

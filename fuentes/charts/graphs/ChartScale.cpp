@@ -13,7 +13,7 @@ constexpr double kFarthestPixel = 16000;
 
 DString ChartQuantity::WithUnit(double value) const {
     DString text;
-    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1));
+    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1), magnitude);
     return text << " " << Unidades.Nombre_Unidad(unit);
 }
 

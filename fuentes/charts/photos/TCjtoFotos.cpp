@@ -1,6 +1,7 @@
 #include "charts/photos/TCjtoFotos.h"
 
 #include "commands/Commands.h"
+#include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -24,6 +25,17 @@ std::vector<TFotos*> TCjtoFotos::AllFolders() const {
     return all;
 }
 
+std::vector<TFotos*> TCjtoFotos::Groups() const {
+    std::vector<TFotos*> groups = AllFolders();
+    if (!loose_.Numero()) groups.pop_back();
+    return groups;
+}
+
+TFotos* TCjtoFotos::GroupOf(const TElementoGPS& e) {
+    if (e.Tipo() == OBJ_Photo && e.padre == this) return &loose_;
+    return dynamic_cast<TFotos*>(e.Tipo() == OBJ_Photo ? e.padre : const_cast<TElementoGPS*>(&e));
+}
+
 void TCjtoFotos::Vacia() {
     loose_.Vacia();
     for (const auto& folder : std::exchange(folders_, {})) folder->Vacia();  // the view lets go of each photo
@@ -39,9 +51,19 @@ bool TCjtoFotos::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStrin
     if (auto* photo = dynamic_cast<TFoto*>(&child)) return Anyade_Suelta(*photo), true;
     auto* const folder = dynamic_cast<TFotos*>(&child);
     if (!folder) return false;
+    KeepOpenPhotos(*folder);
     folder->SetPadre(this);
     folders_.emplace_back(folder);
     return true;
+}
+
+void TCjtoFotos::KeepOpenPhotos(TFotos& opened) {
+    TFotos::PhotosByPath open;
+    for (TFotos* folder : AllFolders()) folder->ListPhotos(open);
+    if (open.empty()) return;
+    opened.TakeOver(open, *this);
+    const auto isLeftEmpty = [](const auto& folder) { return !folder->HasPhotos(); };
+    std::erase_if(folders_, isLeftEmpty);  // it was a sub-folder
 }
 
 bool TCjtoFotos::Saca_Hijo(TElementoGPS& child) {
@@ -70,7 +92,7 @@ bool TCjtoFotos::Busca_Elemento_GPS(const TElementoGPS& e) const {
 
 TElementoGPS* TCjtoFotos::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
     for (TFotos* folder : AllFolders()) {
-        if (folder != &loose_ && folder->nombre == name) return folder;
+        if (folder != &loose_ && SameFile(folder->nombre, name)) return folder;
         if (TElementoGPS* photo = folder->Busca_Elemento_GPS_nom(name)) return photo;
     }
     return nullptr;

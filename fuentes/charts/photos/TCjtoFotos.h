@@ -4,6 +4,7 @@
 class TDatos_VarnoGPS;
 
 // All photos of the document: the folders that the user opened, then the photos that he opened one by one.
+// A photo is open once: a folder that is opened takes over those of its photos that are open already.
 class TCjtoFotos : public TElementoGPS {
 public:
     explicit TCjtoFotos(TElementoGPS* parent);
@@ -11,7 +12,9 @@ public:
     static TCjtoFotos& Of(TDatos_VarnoGPS& document);
 
     const std::vector<std::unique_ptr<TFotos>>& Folders() const { return folders_; }
-    void Anyade_Suelta(TFoto& photo);                        // takes it over
+    std::vector<TFotos*> Groups() const;     // the folders, then what was opened one by one, if any
+    TFotos* GroupOf(const TElementoGPS& e);  // null: neither a photo nor a folder of them
+    void Anyade_Suelta(TFoto& photo);        // takes it over
     void Obten_Modificados(VectorP<TElementoGPS>& changed);  // appends photos
     void Pinta(IDCcoord& dc);
     TFoto* Localiza_Foto(IDCcoord& dc, const TPointIG& pixel);
@@ -37,6 +40,7 @@ public:
 
 private:
     std::vector<TFotos*> AllFolders() const;  // `loose_` last
+    void KeepOpenPhotos(TFotos& opened);
 
     std::vector<std::unique_ptr<TFotos>> folders_;
     TFotos loose_;  // the parent of its photos is this

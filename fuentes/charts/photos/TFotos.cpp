@@ -1,7 +1,5 @@
 #include "charts/photos/TFotos.h"
 
-#include <unordered_map>
-
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
 #include "commands/Commands.h"
@@ -61,6 +59,28 @@ void TFotos::Add(std::unique_ptr<TFoto> photo) {
     members_.insert(photo.get());
     photos_.push_back(std::move(photo));
     index_.reset();
+}
+
+void TFotos::ListPhotos(PhotosByPath& photos) const {
+    for (const auto& photo : photos_) photos.emplace(ResolvedPath(photo->nombre), photo.get());
+    for (const auto& folder : folders_) folder->ListPhotos(photos);
+}
+
+bool TFotos::HasPhotos() const {
+    return !photos_.empty() || std::ranges::any_of(folders_, &TFotos::HasPhotos);
+}
+
+void TFotos::TakeOver(const PhotosByPath& open, TElementoGPS& owner) {
+    for (auto& photo : photos_) {
+        const auto known = open.find(ResolvedPath(photo->nombre));
+        if (known == open.end() || !owner.Saca_Hijo(*known->second)) continue;
+        members_.erase(photo.get());
+        photo.reset(known->second);
+        photo->SetPadre(this);
+        members_.insert(photo.get());
+    }
+    Changed();
+    for (const auto& folder : folders_) folder->TakeOver(open, owner);
 }
 
 void TFotos::Vacia() {
@@ -202,9 +222,14 @@ bool TFotos::Busca_Elemento_GPS(const TElementoGPS& e) const {
 }
 
 TElementoGPS* TFotos::Busca_Elemento_GPS_nom(const TStringNomFitx& name) {
-    const auto found =
-        std::ranges::find(photos_, name.View(), [](const auto& photo) { return photo->nombre.View(); });
-    return found == photos_.end() ? nullptr : found->get();
+    const DString file = name.nom_fitx_ext();
+    for (int i = 0; i < TFotos::Numero(); i++)
+        if (TElementoGPS* child = TFotos::ElemN(i);
+            child->nombre.View().ends_with(file.View()) && SameFile(child->nombre, name))
+            return child;
+    for (const auto& folder : folders_)
+        if (TElementoGPS* found = folder->Busca_Elemento_GPS_nom(name)) return found;
+    return nullptr;
 }
 
 bool TFotos::Saca_Hijo(TElementoGPS& child) {

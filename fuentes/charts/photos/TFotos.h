@@ -1,5 +1,7 @@
 #pragma once
 #include <optional>
+#include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "charts/photos/TFoto.h"
@@ -16,6 +18,13 @@ public:
     const std::vector<std::unique_ptr<TFoto>>& Photos() const { return photos_; }
     void Add(std::unique_ptr<TFoto> photo);                  // its parent stays as it is
     void Obten_Modificados(VectorP<TElementoGPS>& changed);  // appends photos, also of sub-folders
+
+    // Of sub-folders, too.
+    using PhotosByPath = std::unordered_map<std::string, TFoto*>;
+    void ListPhotos(PhotosByPath& photos) const;
+    bool HasPhotos() const;
+    // The open photos take the place of those that were read anew from the same files.
+    void TakeOver(const PhotosByPath& open, TElementoGPS& owner);
 
     // Reads the files that are new, on all cores, and drops the photos whose file has gone. The others stay
     // as they are, also after a cancel. Those that can't be read stay in the list, and are told in one
@@ -44,7 +53,7 @@ public:
     bool TieneHijos() const override { return Numero() > 0; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;
     bool Busca_Elemento_GPS(const TElementoGPS& e) const override;
-    TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;  // a photo of its own
+    TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;  // a photo or a sub-folder
     bool Saca_Hijo(TElementoGPS& child) override;                               // wherever it lies below
     bool Incre_Extremos(TRectCoord& area) override;
     void Cambia_Datums_Todo(int from, int to) override;

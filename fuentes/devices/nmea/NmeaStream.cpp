@@ -31,11 +31,14 @@ bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, co
     return complete;
 }
 
+bool NmeaStream::IsOld(double tick) {
+    constexpr int kTimeOuts = 3;
+    return GetTickCountAdvD() - tick > kTimeOuts * double(Config->Com.Comm_NNEA_Timeout);
+}
+
 // A plotter sends ten headings a second between two positions: only the time tells.
 bool NmeaStream::LacksPosition(int sentences) const {
-    constexpr int kTimeOuts = 3;
-    return withoutPosition >= sentences &&
-           GetTickCountAdvD() - lastPosition_ > kTimeOuts * double(Config->Com.Comm_NNEA_Timeout);
+    return withoutPosition >= sentences && IsOld(lastPosition_);
 }
 
 // False: it is no sentence that may give one.
@@ -58,18 +61,46 @@ bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, b
         return false;
     if (complete && kind != "GLL") Usar_GLL = false;
     if (complete) lastPosition_ = GetTickCountAdvD();
-    if (complete && depth_ >= 0) fix.Coord.alt = fix.Profundidad = depth_;
+    if (complete && fix.Hay_Profundidad) fix.Coord.alt = fix.Profundidad;
     return true;
 }
 
-// False: it is no instrument's sentence.
+void NmeaStream::ForgetOldValues(TDatosGPSActual& fix) {
+    for (size_t i = 0; i < kValues.size(); i++)
+        if (heard_[i] > 0 && IsOld(heard_[i])) heard_[i] = fix.*kValues[i] = false;
+}
+
+// A value that this sentence lacks stays what it was. False: it is no instrument's sentence.
 bool NmeaStream::ReadInstrument(TDatosGPSActual& fix, bool& complete) {
+    std::array<bool, kValues.size()> known;
+    for (size_t i = 0; i < kValues.size(); i++) known[i] = std::exchange(fix.*kValues[i], false);
+    const bool read = ReadValues(fix, complete);
+    for (size_t i = 0; i < kValues.size(); i++)
+        if (fix.*kValues[i])
+            heard_[i] = GetTickCountAdvD();
+        else
+            fix.*kValues[i] = known[i];
+    return read;
+}
+
+// Of a boat with both, the depth below the transducer is taken, so that it doesn't jump to and fro.
+bool NmeaStream::ReadDepth(TDatosGPSActual& fix) {
+    if (sentence_.kind.View() == "DBT") {
+        if (!sentence_.Lee_Punto_Sonda_DBT(fix.Profundidad)) return false;
+        plainDepth_ = GetTickCountAdvD();
+        return true;
+    }
+    return (plainDepth_ <= 0 || IsOld(plainDepth_)) && sentence_.Lee_Profundidad_DPT(fix.Profundidad);
+}
+
+bool NmeaStream::ReadValues(TDatosGPSActual& fix, bool& complete) {
     using Reader = void (*)(const TComandaNMEA&, TDatosGPSActual&);
-    static constexpr std::pair<std::string_view, Reader> kValues[] = {
+    static constexpr std::pair<std::string_view, Reader> kInstruments[] = {
         {"VTG", [](auto& s, auto& f) { s.Lee_Velocidad_Rumbo_Real_VTG(f.Velocidad, f.Rumbo); }},
         {"VWR", [](auto& s,
                    auto& f) { f.Hay_Viento_Rel = s.Lee_Relative_Wind(f.Viento_Rel_Vel, f.Viento_Rel_Ang); }},
         {"VWT", [](auto& s, auto& f) { f.Hay_Viento = s.Lee_Relative_Wind(f.Viento_Vel, f.Viento_Dir); }},
+        {"MWV", [](auto& s, auto& f) { s.Lee_Viento_MWV(f); }},
         {"MTW", [](auto& s, auto& f) { f.Hay_Temp_Agua = s.Lee_Water_Temperature(f.Temp_Agua); }},
         {"VHW", [](auto& s, auto& f) { f.Hay_Vel_Agua = s.Lee_Corredera(f.Vel_Agua); }},
         {"HDT", [](auto& s, auto& f) { f.Hay_Rumbo_Proa = s.Lee_Rumbo_Aparente_HDT(f.Rumbo_Proa); }},
@@ -81,13 +112,13 @@ bool NmeaStream::ReadInstrument(TDatosGPSActual& fix, bool& complete) {
         {"VABD", &TComandaNMEA::Lee_Datos_VABD},
     };
     const std::string_view kind = sentence_.kind.View();
-    for (const auto& [name, read] : kValues)
+    for (const auto& [name, read] : kInstruments)
         if (kind == name) return read(sentence_, fix), true;
     for (const auto& [name, read] : kFixes)
         if (kind == name) return complete = (sentence_.*read)(fix), true;
-    if (kind == "DBT" && sentence_.Lee_Punto_Sonda_DBT(depth_))
-        fix.Profundidad = depth_, fix.Hay_Profundidad = true;
-    return kind == "DBT";
+    if (kind != "DBT" && kind != "DPT") return false;
+    fix.Hay_Profundidad = ReadDepth(fix);
+    return true;
 }
 
 void NmeaStream::GatherSatellites(TDatosGPSActual& fix) {

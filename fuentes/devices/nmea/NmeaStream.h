@@ -1,9 +1,11 @@
 #pragma once
+#include <array>
 #include <map>
 #include <string>
 
 #include "base/Platform.h"
 #include "formats/sentences/TComandaNMEA.h"
+#include "formats/sentences/TDatosGPSActual.h"
 
 // Turns the sentences of one receiver into fixes, and remembers what they need of each other. All talkers
 // count alike. Its memory is bounded.
@@ -13,6 +15,9 @@ public:
     // settings ask for checksums.
     bool Trata_Sentencia_NMEA(const char* sentence, TDatosGPSActual& fix, const TConfigPuerto& port,
                               TErrorPr& error);
+
+    // What its instruments have told isn't known any more once they are silent.
+    void ForgetOldValues(TDatosGPSActual& fix);
 
     // It talks, but for some seconds, and so many sentences of no use, it has given no position.
     bool LacksPosition(int sentences) const;
@@ -26,14 +31,26 @@ private:
         DString gathering, complete;
     };
 
+    static constexpr std::array kValues = {
+        &TDatosGPSActual::Hay_Vario,       &TDatosGPSActual::Hay_Altura_Baro,
+        &TDatosGPSActual::Hay_Vel_Aire,    &TDatosGPSActual::Hay_Temperatura,
+        &TDatosGPSActual::Hay_Viento,      &TDatosGPSActual::Hay_Instr_F,
+        &TDatosGPSActual::Hay_Vel_Agua,    &TDatosGPSActual::Hay_Temp_Agua,
+        &TDatosGPSActual::Hay_Profundidad, &TDatosGPSActual::Hay_Viento_Rel,
+        &TDatosGPSActual::Hay_Rumbo_Proa};
+
+    static bool IsOld(double tick);
     bool ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, bool& complete);
     bool ReadInstrument(TDatosGPSActual& fix, bool& complete);
+    bool ReadValues(TDatosGPSActual& fix, bool& complete);
+    bool ReadDepth(TDatosGPSActual& fix);
     void GatherSatellites(TDatosGPSActual& fix);
     void GatherActiveSatellites(TDatosGPSActual& fix);
 
     TComandaNMEA sentence_;
-    double lastPosition_ = GetTickCountAdvD();  // also one that a sentence declares invalid
-    float depth_ = -1;                          // of a sounder; it stands for the altitude
-    std::map<std::string, Cycle> cycles_;       // of GSV sentences, by talker
-    unsigned activeTick_ = 0;                   // of the last GSA sentence
+    double lastPosition_ = GetTickCountAdvD();    // also one that a sentence declares invalid
+    std::array<double, kValues.size()> heard_{};  // tick counts; 0: not from this stream
+    double plainDepth_ = 0;                       // tick count: the last one without an offset
+    std::map<std::string, Cycle> cycles_;         // of GSV sentences, by talker
+    unsigned activeTick_ = 0;                     // of the last GSA sentence
 };

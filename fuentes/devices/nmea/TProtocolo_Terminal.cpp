@@ -53,6 +53,11 @@ bool IsRepetition(const DString& damaged, const DString& good) {
 struct LiveStreams {
     NmeaStream main, auxiliary;
     DString sentence;
+
+    void ForgetOldValues(TDatosGPSActual& fix) {
+        main.ForgetOldValues(fix);
+        auxiliary.ForgetOldValues(fix);
+    }
 };
 
 // A failing auxiliary port doesn't stop the main one.
@@ -199,6 +204,7 @@ bool TProtocolo_Terminal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuer
     stream.withoutPosition = 0;
     while (Obten_rx_NMEA_MovingMap(port, streams.sentence, true, fix.Valor_Entero2, error) &&
            !monitor.Cancelled()) {
+        streams.ForgetOldValues(fix);
         const bool complete = stream.Trata_Sentencia_NMEA(streams.sentence, fix, port.Config_Puerto, error);
         ServeAuxiliaryPorts(port, streams, fix);
         if (complete) return true;
@@ -208,5 +214,6 @@ bool TProtocolo_Terminal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuer
             return error.Fail({true, "No se reciben mensajes NMEA de posicion", ""});
         }
     }
+    streams.ForgetOldValues(fix);
     return monitor.Cancelled() && error.Fail(CancelledError());
 }

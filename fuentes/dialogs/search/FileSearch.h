@@ -28,7 +28,10 @@ struct FoundItem : TItemElemRectRet {
     DString name;  // of what was found within the file; empty: the file itself
     SearchKinds sort = FIND_Maps;
 
-    DString GetNom() const { return name.strlen() ? name : file.nom_fitx_ext(); }
+    DString GetNom() const {
+        if (name.strlen()) return name;
+        return title.strlen() ? DString(title) << " (" << file.nom_fitx_ext() << ")" : file.nom_fitx_ext();
+    }
 };
 
 // It remembers the waypoints of the files that it has read: a further search reads only those that changed.

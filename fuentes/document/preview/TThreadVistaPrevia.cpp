@@ -15,6 +15,7 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "geo/colours/PresetsFromFirst.h"
 
 namespace {
 
@@ -43,12 +44,15 @@ struct TThreadVistaPrevia::Reading {
     bool Lee_Archivo() {
         TMonitorProcHijo monitor(&stop, 1);  // a reader that starts it anew takes no cancel back
         const TElemsIO::Unattended askNothing;
+        const PresetsFromFirst sameColours;
         DString error;
         if (!file.strlen() || TFitxUtils::Verifica_Existencia_Carpeta(file)) return true;
         const TTipoObjetoGPS type = TipoExtension(file, OBJ_None, kind, true);
         if (kind == TA_ImagenesImportar || type == OBJ_Photo) {
             image = std::make_unique<TDibIGformat>();
-            return image->Lee(file, error, &monitor);
+            if (!image->Lee(file, error, &monitor)) return false;
+            image->DesOrienta();
+            return true;
         }
         if (type == OBJ_Exchange) {
             if (!ReadParts(error, monitor)) return false;

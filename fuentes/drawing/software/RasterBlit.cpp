@@ -58,7 +58,17 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
     const bool may_filter =
         smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
     const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
+    const bool shines_through = row.source->bits == 32 || row.mask || row.alpha != 255;
     TStretchedRows stretched;
+    std::vector<uint32_t> added;
+    const auto draw = [&] {
+        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+            stretched.Draw(row);
+        else if (TFuncBltLine fast = GetFunc_BltLine(row))
+            fast(row);
+        else
+            BltLine(row);
+    };
     for (row.row = std::max(top, box.top); row.row < std::min(bottom, box.bottom); row.row++) {
         const int64_t w = m[7] * row.row + m[8];
         if (w <= 0) continue;
@@ -78,15 +88,19 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         row.x += row.from * row.x_step;
         row.y += row.from * row.y_step;
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
-            stretched.Draw(row);
-        else if (TFuncBltLine fast = GetFunc_BltLine(row))
-            fast(row);
-        else
-            BltLine(row);
+        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride + row.from;
+        const int count = row.to - row.from;
+        if (veil && shines_through) {  // drawn on black it tells what it adds: only that gets darker
+            added.assign(size_t(count), 0);
+            std::swap_ranges(pixels, pixels + count, added.begin());
+            draw();
+            std::swap_ranges(pixels, pixels + count, added.begin());
+        }
+        draw();
         if (!veil) continue;
-        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride;
-        for (int x = row.from; x < row.to; x++) pixels[x] = AlphaFuncM2(0, pixels[x], veil);
+        for (int i = 0; i < count; i++)
+            pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
+                                       : AlphaFuncM2(0, pixels[i], veil);
     }
 }
 

@@ -57,23 +57,36 @@ void Fetch(const TDataFunc_BltLine& row, int n, uint32_t* out) {
 }
 
 // Turned letters are filtered, or they would be ragged.
+bool IsTurnedLetter(const TDataFunc_BltLine& row) {
+    return row.mask && row.source->colourise && row.x_step && row.y_step && row.target->smooth_scaling;
+}
+
+// Calls put(i, keep) for each pixel, with the mean of the four around it.
+template <class Put>
+void EachFiltered(const TDataFunc_BltLine& row, int n, Put put) {
+    const int64_t stride = row.source->MaskStride();
+    const int lastColumn = row.source->width - 1, lastRow = row.source->height - 1;
+    int64_t x = row.x, y = row.y;
+    for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step) {
+        const int column = int(x >> 16), line = int(y >> 16), right = int(x >> 8 & 255),
+                  below = int(y >> 8 & 255);
+        const uint8_t* a = row.mask + line * stride + column;
+        const int aside = column < lastColumn;
+        const int64_t down = line < lastRow ? stride : 0;
+        if ((a[0] & a[aside] & a[down] & a[down + aside]) == 255) {  // most are blank
+            put(i, 255);
+            continue;
+        }
+        const int upper = a[0] * (256 - right) + a[aside] * right,
+                  lower = a[down] * (256 - right) + a[down + aside] * right;
+        put(i, uint8_t((upper * (256 - below) + lower * below) >> 16));
+    }
+}
+
 void FetchMask(const TDataFunc_BltLine& row, int n, uint8_t* out) {
+    if (IsTurnedLetter(row)) return EachFiltered(row, n, [out](int i, uint8_t keep) { out[i] = keep; });
     const int64_t stride = row.source->MaskStride();
     int64_t x = row.x, y = row.y;
-    if (row.source->colourise && row.x_step && row.y_step && row.target->smooth_scaling) {
-        const int lastColumn = row.source->width - 1, lastRow = row.source->height - 1;
-        for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step) {
-            const int column = int(x >> 16), line = int(y >> 16), right = int(x >> 8 & 255),
-                      below = int(y >> 8 & 255);
-            const uint8_t* a = row.mask + line * stride + column;
-            const int aside = column < lastColumn;
-            const int64_t down = line < lastRow ? stride : 0;
-            const int upper = a[0] * (256 - right) + a[aside] * right,
-                      lower = a[down] * (256 - right) + a[down + aside] * right;
-            out[i] = uint8_t((upper * (256 - below) + lower * below) >> 16);
-        }
-        return;
-    }
     for (int i = 0; i < n; i++, x += row.x_step, y += row.y_step)
         out[i] = row.mask[(y >> 16) * stride + (x >> 16)];
 }
@@ -107,6 +120,12 @@ void PutFiltered(const TDataFunc_BltLine& row, uint32_t* dst, const uint32_t* co
 
 void BltLine(const TDataFunc_BltLine& whole) {
     const TRasterizerZKV& s = *whole.source;
+    if (whole.alpha == 255 && !whole.bilinear && IsTurnedLetter(whole)) {  // a few pixels, many of them blank
+        uint32_t* const dst = Target(whole);
+        return EachFiltered(whole, whole.to - whole.from, [&](int i, uint8_t keep) {
+            if (keep < 255) dst[i] = AlphaFuncPreM2(dst[i], PreMultM2(s.text_pixel, 255 - keep), keep);
+        });
+    }
     InChunks(whole, [&s](const TDataFunc_BltLine& row, uint32_t* dst, int n) {
         uint32_t colours[kChunk];
         uint8_t keep[kChunk];

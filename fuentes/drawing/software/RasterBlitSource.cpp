@@ -22,7 +22,7 @@ bool TRasterizerZKV::InitEx(int new_width, int new_height, int new_format, const
     if (indexed) {
         palette = new_palette;
         palette_count = std::clamp(count, 0, 256);
-        std::fill(std::begin(palette_pixels), std::end(palette_pixels), 0);
+        std::fill(palette_pixels + palette_count, std::end(palette_pixels), 0);
         for (int i = 0; i < palette_count; i++) palette_pixels[i] = palette[i] & 0xffffff;
     }
     return true;

@@ -97,7 +97,7 @@ public:
     TRectIG clip;       // in force: a thick line narrows it while it is drawn
     int stencil_mode = 0;
     BlitsTogether* together = nullptr;  // keeps the pictures for a while
-    int veil = 0;                       // black of that opacity over all that a picture covers
+    int veil = 0;                       // black of that opacity over pictures, not over what shines through
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
     uint32_t pen_pixel = 0, previous_pen_pixel = 0;

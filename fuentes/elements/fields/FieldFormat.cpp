@@ -12,8 +12,8 @@
 
 constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
 
-static bool IsNavigationDistance(int campo) {
-    switch (campo) {
+bool IsNavigationDistance(TEnumCampo campo) {
+    switch (int(campo)) {
         case CAMPO_NavDistanceToNextPoint:
         case CAMPO_NavDistanceToDestination:
         case CAMPO_NavDistanceToRoute:
@@ -80,23 +80,22 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
 }
 
 TEnumUnidades FieldFormat::UnitFor(double n) const {
-    constexpr double kBesideRoute = 500;
-    return field_ == CAMPO_NavDistanceToRoute && std::abs(n) < kBesideRoute ? UnitBesideRoute(ofUser_)
-                                                                            : ofUser_;
+    const double shortest = ofUser_ == UNI_Kilometre ? 1000 : 500;
+    const bool mayDiffer = p_.con_unidad || field_ == CAMPO_NavDistanceToRoute;  // not below a column's unit
+    return navigation_ && mayDiffer && std::abs(n) < shortest ? UnitBesideRoute(ofUser_) : ofUser_;
 }
 
 // Converts the value, and n, which may have been rounded for the eye.
 void FieldFormat::ToUnit(TValCampo& val, double& n) const {
-    if (navigation_ && val.unidad == UNI_Metre) {  // to the nearest hundred
-        if (n > 500) n += 49;
-        if (n < -500) n -= 49;
-    }
     int& unidad = val.unidad;
+    const bool wantsMetres = unidad == UNI_Metre;
     if (unidad == UNI_None || unidad == -1) unidad = UnitFor(n);
     if (unidad == UNI_Hour)
         unidad = std::abs(n) < 120 ? UNI_Second : std::abs(n) < 4000 ? UNI_Minute : UNI_Hour;
     if (unidad == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > 1000)
         unidad = UNI_Kilometre;
+    if (navigation_ && (wantsMetres || unidad == UNI_Metre) && std::abs(n) > 500)
+        n += std::copysign(49, n);  // to the nearest hundred
     const auto a = TEnumUnidades(unidad);
     if (a != international_) {
         const double exacto = Unidades.Convierte(val.valor, magnitude_, international_, a);
@@ -117,7 +116,8 @@ int FieldFormat::Decimals(double& n, int unidad) const {
         if (unidad == UNI_Metre) d = std::min(d, 1);
     }
     if (navigation_) {
-        d = tamanyo < fewDigitsFrom_ && unidad != UNI_Metre ? 1 : 0;
+        const bool small = unidad == UNI_Metre || unidad == UNI_Foot;
+        d = small || tamanyo >= fewDigitsFrom_ ? 0 : tamanyo < 1 ? 2 : 1;
         if (unidad == UNI_Metre && tamanyo > 99) {
             const int paso = tamanyo > 500 ? 100 : 10;
             n = std::trunc(n / paso) * paso;
@@ -135,7 +135,13 @@ int FieldFormat::Decimals(double& n, int unidad) const {
     return d;
 }
 
-void WriteFigure(DString& texto, double n, int decimals) {
+// To the nearest one, and never "-0".
+static double Rounded(double n, int decimals) {
+    const double scale = std::pow(10.0, decimals), whole = std::round(n * scale);
+    return whole == 0 ? 0 : whole / scale;
+}
+
+void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes magnitude) {
     static constexpr float kRises[] = {0.49f, 0.049f, 0.0049f, 0.00049f};
     if (decimals < 0) {
         texto << n;
@@ -143,7 +149,10 @@ void WriteFigure(DString& texto, double n, int decimals) {
     }
     const double rise = kRises[std::min(decimals, 3)];
     const double least_negative = decimals > 0 ? std::pow(10.0, -decimals) / 2 : 1;  // never "-0"
-    n = n > 0 ? n + rise : n <= -least_negative ? n - rise : 0;
+    if (magnitude == MAG_Distance || magnitude == MAG_Radio)
+        n = n > 0 ? n + rise : n <= -least_negative ? n - rise : 0;
+    else
+        n = Rounded(n, decimals);
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals == 1 && fin - t >= 3 && fin[-1] == '0') fin -= 2;
@@ -166,7 +175,7 @@ void FieldFormat::Format(TValCampo& val) const {
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteFigure(val.texto, n, decimals);
+        WriteFigure(val.texto, n, decimals, magnitude_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

@@ -6,15 +6,19 @@
 // Between points that may lie beside each other, or a day's drive apart: metres, and from 1000 on kilometres.
 bool IsStretchDistance(TEnumCampo field);
 
-// Writes a figure as all fields do: its last digit goes up as soon as anything visible is left behind it.
-void WriteFigure(DString& text, double n, int decimals);
+// To something ahead: near it in metres, and with few figures.
+bool IsNavigationDistance(TEnumCampo field);
+
+// Writes a figure as all fields do. No way is longer than told: the last digit of a distance goes up as soon
+// as anything visible is left behind it.
+void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude);
 
 bool StartsNumber(const DString& text);  // a unit may follow
 
 // The number of a value that was written for the user, in the international unit again.
 double InInternationalUnit(TEnumCampo field, const TValCampo& written);
 
-// Of small distances to the route: a tenth of a mile is too coarse, as its alarm warns much earlier.
+// Of small distances to the route or a goal: a tenth of a mile is too coarse for alarms and anchorages.
 TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser);
 // In which the user reads the field's numbers. The error of a position is always small.
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude);
@@ -37,7 +41,7 @@ private:
     TEnumCampo field_;
     TEnumTipoMagnitudes magnitude_;
     TParamsRetValCampo p_;
-    bool isText_, navigation_;  // a distance to something ahead: fewer figures
+    bool isText_, navigation_;
     TEnumUnidades ofUser_ = UNI_None, international_ = UNI_None;
     int decimals_ = 0, digits_ = 0;
     double fewDigitsFrom_ = 0;

@@ -32,7 +32,7 @@ static size_t TightenAroundEquals(std::string& line, size_t equals) {
     return length;
 }
 
-IniText::IniText(std::string_view texto) {
+IniText::IniText(std::string_view texto, Doubled doubled) {
     if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
     keys_.reserve(texto.size() / 32);
     decltype(sections_)::pointer section = nullptr;
@@ -48,10 +48,17 @@ IniText::IniText(std::string_view texto) {
         } else if (const size_t equal = t.find('='); section && equal != t.npos && !t.starts_with(';')) {
             linea.section = &section->first;
             linea.keyLength = TightenAroundEquals(linea.texto, equal);
-            if (keys_.insert(&linea).second)
-                section->second = std::prev(lines_.end());
-            else
-                linea.section = nullptr;
+            if (const auto former = keys_.find(&linea); former != keys_.end()) {
+                if (doubled == FIRST_Counts) {
+                    linea.section = nullptr;
+                    continue;
+                }
+                Line* const outdated = *former;
+                keys_.erase(former);
+                outdated->section = nullptr;
+            }
+            keys_.insert(&linea);
+            section->second = std::prev(lines_.end());
         }
     }
 }

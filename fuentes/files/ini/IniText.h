@@ -8,12 +8,13 @@
 
 // The text of an ini file: lines `[Section]` and `key=value`.
 //
-// Names are exact, a value goes to the line's end, the first of two equal keys counts. All other lines, and
-// the order, stay as they are. Texts are UTF-8; lines that aren't are read in the 8-bit page. A line end
-// inside a value is kept as U+2028 and comes back as CR LF.
+// Names are exact, a value goes to the line's end. The first of two equal keys counts, or the last one where
+// people add lines by hand. All other lines, and the order, stay as they are. Texts are UTF-8; lines that
+// aren't are read in the 8-bit page. A line end inside a value is kept as U+2028 and comes back as CR LF.
 class IniText {
 public:
-    explicit IniText(std::string_view texto = {});
+    enum Doubled { FIRST_Counts, LAST_Counts };
+    explicit IniText(std::string_view texto = {}, Doubled doubled = FIRST_Counts);
 
     // The value, until the next change of it; null without that key. `hueco` is room for one with line ends.
     const char* Lee(std::string_view section, std::string_view clave, std::string& hueco) const;
@@ -34,7 +35,7 @@ private:
     };
     struct Line {
         std::string texto;
-        const std::string* section = nullptr;  // null: no `key=value`, or not the first one
+        const std::string* section = nullptr;  // null: no `key=value`, or one that doesn't count
         size_t keyLength = 0;
         operator Key() const { return {*section, std::string_view(texto).substr(0, keyLength)}; }
     };

@@ -88,7 +88,7 @@ DString TConfiguracion::Abre(const char* seed) {
     texto.clear();
     const bool legible = ReadFile(*seed ? TStringNomFitx(seed) : nombre, texto, error) || *seed;
     path_ = legible ? nombre.c_str() : "";
-    text_ = std::make_unique<IniText>(texto);
+    text_ = std::make_unique<IniText>(texto, IniText::LAST_Counts);
     changed_ = text_->changes.whole = *seed;
     written_ = std::chrono::steady_clock::now();
     return error;
@@ -238,7 +238,7 @@ void TConfiguracion::Guarda() {
         // Another copy of the program may have changed other keys.
         std::string itsOwn;
         if (DString ignored; !changes.whole && ReadFile(path.c_str(), itsOwn, ignored) && !itsOwn.empty()) {
-            IniText disk(itsOwn);
+            IniText disk(itsOwn, IniText::LAST_Counts);
             for (const auto& [nombre, valor] : changes.values) disk.Set(nombre.first, nombre.second, valor);
             texto = disk.Texto();
         }

@@ -163,6 +163,10 @@ DString GivenGpxName(const TBalizasBase& element, const TStringNomFitx& file) {
     return renamed ? DString() : name->Value;
 }
 
+DString TitleOrGpxName(const TVolGPS& track) {
+    return track.nombre_corto.strlen() ? track.nombre_corto : GivenGpxName(track, track.nombre);
+}
+
 void KeepGpxName(TBalizasBase& element, const DString& name) {
     TItemXML item;
     item.Nombre = "name";

@@ -12,6 +12,7 @@ class TBaliza;
 class TBalizasBase;
 class TItemXML;
 class TPuntVol;
+class TVolGPS;
 class XmlSink;
 
 // What a GPX file holds beside what the program understands. It is kept as text where it stood, and written
@@ -23,6 +24,7 @@ void KeepGpx(TBalizasBase& element, const TItemXML& item);
 const TItemXML* KeptGpx(const TBalizasBase& element, const char* name);  // the first; null: none
 // The name that it came with, "" when there was none or it was renamed within a set since.
 DString GivenGpxName(const TBalizasBase& element, const TStringNomFitx& file);
+DString TitleOrGpxName(const TVolGPS& track);  // the user's title, else the name that it came with
 void KeepGpxName(TBalizasBase& element, const DString& name);
 DString NameInGpx(const TBalizasBase& element, const TStringNomFitx& file);  // without one, its file's
 void ForgetGpxName(TBalizasBase& element);

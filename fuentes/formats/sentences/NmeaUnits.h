@@ -7,6 +7,7 @@ namespace nmea {
 
 inline constexpr double kMsPerKnot = 0.5148111111111111;  // the program's knot, as in TUnidades
 inline constexpr double kKmhPerMs = 3.6;
+inline constexpr double kMsPerMph = 0.44704;
 inline constexpr double kRadiansPerDegree = std::numbers::pi / 180;
 inline constexpr double kZeroCelsius = 273.15;
 inline constexpr int kWgs84 = 0, kInternalDatum = -1;

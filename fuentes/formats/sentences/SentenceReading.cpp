@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/TUnidades.h"
 #include "formats/RecordText.h"
 #include "formats/sentences/NmeaUnits.h"
 #include "formats/sentences/TComandaNMEA.h"
@@ -259,32 +260,57 @@ bool TComandaNMEA::Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course) con
 }
 
 bool TComandaNMEA::Lee_Rumbo_Aparente_HDT(float& heading) const {
-    if (words.Numero < 3) return false;
+    if (words.Numero < 3 || !*words[1]) return false;
     heading = FromDegrees(words[1]);
     return true;
 }
 
+// It tells the same in feet and in metres, each rounded: whoever reads metres wants those of his instrument.
 bool TComandaNMEA::Lee_Punto_Sonda_DBT(float& depth) const {
-    if (words.Numero < 3 || ParseReal(words[1]) <= 0) return false;  // without a bottom: nothing, or 0
-    depth = float(Metres(ParseInt(words[1]), words[2]));
+    const bool inFeet = Unidades.Unidad_Por_Defecto(MAG_Altitude) == UNI_Foot;
+    for (const int word : {inFeet ? 1 : 3, inFeet ? 3 : 1})
+        if (const double figure = ParseReal(words[word]); figure > 0) {  // without a bottom: nothing, or 0
+            depth = float(Metres(figure, words[word + 1]));
+            return true;
+        }
+    return false;
+}
+
+bool TComandaNMEA::Lee_Profundidad_DPT(float& depth) const {
+    const double belowTransducer = ParseReal(words[1]);
+    if (belowTransducer <= 0) return false;
+    depth = float(std::max(belowTransducer + ParseReal(words[2]), 0.0));
     return true;
 }
 
 bool TComandaNMEA::Lee_Corredera(float& waterSpeed) const {
-    if (words.Numero < 7) return false;
+    if (words.Numero < 7 || !*words[5]) return false;
     waterSpeed = FromKnots(words[5]);
     return true;
 }
 
 bool TComandaNMEA::Lee_Relative_Wind(float& speed, float& angle) const {
-    if (words.Numero < 5) return false;
+    if (words.Numero < 5 || !*words[1] || !*words[3]) return false;
     angle = float(Normaliza_AnguloRad(*words[2] == 'L' ? -FromDegrees(words[1]) : FromDegrees(words[1])));
     speed = FromKnots(words[3]);
     return true;
 }
 
+bool TComandaNMEA::Lee_Viento_MWV(TDatosGPSActual& fix) const {
+    const std::string_view status = words[5], reference = words[2], unit = words[4];
+    if (status != "A" || !*words[1] || !*words[3]) return false;
+    const float angle = float(Normaliza_AnguloRad(FromDegrees(words[1])));
+    const float speed = unit == "N"   ? FromKnots(words[3])
+                        : unit == "K" ? FromKmh(words[3])
+                        : unit == "S" ? float(ParseReal(words[3]) * kMsPerMph)
+                                      : Real(words[3]);
+    if (reference == "R") fix.Viento_Rel_Vel = speed, fix.Viento_Rel_Ang = angle, fix.Hay_Viento_Rel = true;
+    if (reference == "T") fix.Viento_Vel = speed, fix.Viento_Dir = angle, fix.Hay_Viento = true;
+    return reference == "R" || reference == "T";
+}
+
 bool TComandaNMEA::Lee_Water_Temperature(float& temperature) const {
-    if (words.Numero < 3) return false;
+    if (words.Numero < 3 || !*words[1]) return false;
     temperature = FromCelsius(words[1]);
     return true;
 }

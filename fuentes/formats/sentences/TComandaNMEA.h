@@ -62,11 +62,14 @@ public:
     // GGA, RMC and GGAM, as far as the settings allow them; GSV and GSA are gathered, and answer false.
     bool Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port, const char* previousKind) const;
 
+    // False: it has no such value. What instruments don't know they leave blank.
     bool Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course) const;
     bool Lee_Rumbo_Aparente_HDT(float& heading) const;
     bool Lee_Punto_Sonda_DBT(float& depth) const;
+    bool Lee_Profundidad_DPT(float& depth) const;  // with its offset: from the surface, or below the keel
     bool Lee_Corredera(float& waterSpeed) const;
     bool Lee_Relative_Wind(float& speed, float& angle) const;
+    bool Lee_Viento_MWV(TDatosGPSActual& fix) const;  // apparent or true, as it says
     bool Lee_Water_Temperature(float& temperature) const;
     bool Lee_Datos_Difigly_D(TDatosGPSActual& fix) const;
     bool Lee_Datos_Difigly_d(TDatosGPSActual& fix) const;

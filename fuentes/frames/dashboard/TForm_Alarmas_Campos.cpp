@@ -16,7 +16,7 @@ using Limit = TForm_Alarmas_Campos::Limit;
 // As the field itself is shown about there.
 TEnumUnidades UnitOf(TEnumCampo field) {
     const TEnumUnidades ofUser = UsersUnit(field, Magnitud_Campo(field));
-    return field == CAMPO_NavDistanceToRoute ? UnitBesideRoute(ofUser) : ofUser;
+    return IsNavigationDistance(field) ? UnitBesideRoute(ofUser) : ofUser;
 }
 
 void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field) {
@@ -79,7 +79,7 @@ void TForm_Alarmas_Campos::Actu_Enables(TvclObject*) {
         limit->edit->Enabled = limit->unit->Enabled = limit->on->Checked;
     GetVCL_control<TButton>("BotSelectSonido")->Enabled = CheckBoxSonidos->Checked;
     LabelNomSonido->Caption = sound_.nom_fitx_ext();
-    LabelNomSonido->Visible = CheckBoxSonidos->Checked;
+    LabelNomSonido->Enabled = CheckBoxSonidos->Checked;  // hidden, it would change the width
 }
 
 void TForm_Alarmas_Campos::BotSelectSonidoClick(TvclObject*) {

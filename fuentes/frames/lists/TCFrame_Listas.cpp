@@ -32,6 +32,8 @@ bool TCFrame_Listas::QueryClose() {
     return true;
 }
 
+void TCFrame_Listas::TakeTyped() { frame->table->TakeTyped(); }
+
 // The list is the window of the route's editor.
 void TCFrame_Listas::Closing() {
     TElementoGPS* const element = list.Element();

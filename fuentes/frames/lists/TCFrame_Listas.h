@@ -21,6 +21,7 @@ public:
     TFrame* GetFrame() override;
     TElementoGPS* GetMainElem() override { return list.Element(); }
     bool QueryClose() override;
+    void TakeTyped() override;
     void Closing() override;
 
     void Datos_Modificados(TElementoGPS* changed, EFlgaDatosModificados what) override;

@@ -24,6 +24,7 @@ public:
     void Invalidate2();  // the bars follow the list, and it is painted soon
     void StringGrid_SetFocus();
     void EndEditor() { editor_.ControlExit(); }
+    void TakeTyped() { editor_.TakeTyped(); }
     bool IsEditing() const { return editor_.IsActive(); }
     bool IsAsking() const { return asking_; }  // a dialog or a drag is open: it mustn't be deleted now
 

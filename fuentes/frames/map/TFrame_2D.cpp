@@ -122,7 +122,9 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     });
     BindInput();
     const int thickness = ScrollBarVertical->Width = ScrollBarVertical->GetBestSize().x;
-    PanelScrollHoriz->Height = GetVCL_control<TPanel>("PanelHorizDerecha")->Width = thickness;
+    auto& corner = *GetVCL_control<TPanel>("PanelHorizDerecha");
+    PanelScrollHoriz->Height = corner.Width = thickness;
+    corner.SetCanFocus(false);  // else the Tab key stops there, and shows nothing
 
     toolbar = new TFrame_ToolBarVarno(PanelToolBars);
     toolbar->onScale = [this](float scale) { onChangeComboEscala(scale); };

@@ -27,6 +27,7 @@ public:
     void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool own);
     void ReInit(TElementoGPS* e);  // shows another element; null: none
     void EndEditors() { editor.ControlExit(); }
+    void TakeTyped() override { editor.TakeTyped(); }
     void EscapeCloses(wxWindow& form);      // unless a value is being edited
     void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
     void NewPosition();                     // of a live receiver: its values are read again, once a second

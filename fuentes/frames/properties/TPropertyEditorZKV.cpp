@@ -144,14 +144,15 @@ bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo campo) {
     return !WantsDialog(m) || Dialogs.contains(m);
 }
 
-void TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
+bool TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
     static bool dentro = false;  // a change may cause others
     TElementoGPS* e = element_;
-    if (!e || dentro) return;
+    if (!e || dentro) return true;
     dentro = true;
-    Modifica_Campo_Global3(*e, field_, val);
+    const bool done = Modifica_Campo_Global3(*e, field_, val);
     if (tell) Changed();
     dentro = false;
+    return done;
 }
 
 void TPropertyEditorZKV::Paste(TElementoGPS& e, TEnumCampo campo) {
@@ -305,7 +306,9 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int ke
     }
     PlaceParts(*memo, r);
     previousText_ = texto;
-    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(texto));
+    const TElementoGPS *const edited = element_, *const former = refused_.element;
+    const bool again = former && former == edited && refused_.field == field_;
+    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : texto));
     memo->Show();
     memo->wxTextCtrl::SetFocus();
     if (key)
@@ -438,14 +441,16 @@ void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
 
 void TPropertyEditorZKV::ReadText() {
     const DString texto(memo_->GetValue());
+    refused_ = {};
     if (texto == previousText_) return;
+    refused_ = {element_, field_, texto};
     // ""%s" is not a number."
     if (WantsNumber(magnitude_) && texto.strlen() && !StartsNumber(texto))
         return ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], texto.c_str()));
     TValCampo val(texto.atof(true), texto, nullptr);
     if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
         (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
-    Modifica_Campo_Global2(val, true);
+    if (Modifica_Campo_Global2(val, true)) refused_ = {};
 }
 
 void TPropertyEditorZKV::ReadDate() {
@@ -461,6 +466,13 @@ void TPropertyEditorZKV::ReadDate() {
     TValCampo val(t.Segs1970(), "", nullptr);
     t.A_str_aaaa_mm_dd_hora(val.texto);
     Modifica_Campo_Global2(val, false);
+}
+
+void TPropertyEditorZKV::TakeTyped() {
+    if (!Abierto(memo_)) return;
+    const DString typed(memo_->GetValue());
+    ReadText();
+    previousText_ = typed;
 }
 
 bool TPropertyEditorZKV::IsActive() const {

@@ -40,6 +40,7 @@ public:
     bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
                   TVisor_VarnoGPS* visor, int key);
     void ControlExit();  // ends the edit and writes its value
+    void TakeTyped();    // writes the text as it is now, and goes on
     bool IsActive() const;
     void Resize(const TRectIG& r);
 
@@ -48,7 +49,7 @@ public:
     void PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto);
 
 private:
-    void Modifica_Campo_Global2(TValCampo& val, bool tell);
+    bool Modifica_Campo_Global2(TValCampo& val, bool tell);  // false: the value was refused
     void Changed() {
         if (onChange) onChange();
     }
@@ -104,6 +105,11 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
+    struct {
+        RefElemento element;
+        TEnumCampo field{};
+        DString text;
+    } refused_;                    // what was typed last, to be mended
     TTemps previousDate_;          // that the user has found there
     bool follows_ = false;         // the element has followed a slider
     TValCampo before_;             // its value until then

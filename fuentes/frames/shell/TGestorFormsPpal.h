@@ -73,6 +73,8 @@ public:
     virtual int GetCommandState(int, const char*) { return -1; }
     virtual bool Ejecuta_Comanda(int, const char*) { return false; }  // true: it was for this panel
 
+    virtual void TakeTyped() {}  // a text that is being typed counts as it is now, and goes on
+
     // What happens in the window.
     virtual void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) {}  // null: anything
     virtual void Set_Seleccionado(TElementoGPS&, long long) {}               // which part of it: -1 all

@@ -9,12 +9,15 @@
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "maps/element/TMapa.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
+#include "view/files/Saving.h"
 #include "view/tools/Insertion.h"
 
 namespace {
@@ -279,6 +282,9 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
     if (!panel_.copia && !destino.Aceptas_Drag(fuente, false)) panel_.copia = true;
     // A section is put there by a change that asks itself.
     if (fuente.Tipo() != OBJ_TrackSection && !MayBePutInto(destino, fuente)) return false;
+    // A hyper map's file only names those of its layers.
+    if (!panel_.copia && destino.Tipo() == OBJ_Map && fuente.IsFile() && !SavedOrGivenUp(fuente))
+        return false;
     const TRelojTierra clock;
     const bool joinsTracks = fuente.Tipo() == OBJ_Track && destino.Tipo() == OBJ_Track;
     const auto show = [&](TElementoGPS* e) {
@@ -307,6 +313,30 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElemento
     return true;
 }
 
+// What was in front of other maps stays so within a hyper map, which comes there.
+class InFront {
+public:
+    InFront(TElementoGPS& list, TElementoGPS& layer, TElementoGPS& target)
+        : maps_(dynamic_cast<TCjtoCharts*>(&list)), target_(&target), place_(PlaceOf(layer)) {}
+
+    void Keep() {
+        const ptrdiff_t now = PlaceOf(*target_);
+        if (place_ >= 0 && now > place_) maps_->Desplaza_Orden_hijo(target_, int(place_ - now));
+    }
+
+private:
+    ptrdiff_t PlaceOf(const TElementoGPS& map) const {
+        if (!maps_) return -1;
+        const auto& order = maps_->DisplayOrder();
+        const auto found = std::ranges::find(order, &map);
+        return found == order.end() ? -1 : found - order.begin();
+    }
+
+    TCjtoCharts* const maps_;
+    TElementoGPS* const target_;
+    const ptrdiff_t place_;
+};
+
 // Copies or moves it. False only when its parent doesn't let it go; other failures leave a text.
 bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done,
                                  DString& error) {
@@ -319,11 +349,15 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TE
     };
     TParamsInsertaHijo turn;
     turn.pos = padre.Indice_Subobjeto(&fuente);
+    InFront order(padre, fuente, destino);
     if (!padre.Saca_Hijo(fuente)) {
         cancel();
         return false;
     }
-    if ((done = Insert(destino, fuente, pushed, error))) return true;
+    if ((done = Insert(destino, fuente, pushed, error))) {
+        order.Keep();
+        return true;
+    }
     if (padre.Inserta_Hijo(fuente, turn, error)) cancel();  // else undoing brings it back
     return true;
 }

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "base/DString.h"
 #include "base/Vectors.h"
+#include "geo/colours/PresetsFromFirst.h"
 #include "geo/math/Rounding.h"
 
 TColorIG TColoresIG::predeterminados[128];
@@ -211,15 +213,21 @@ void TColoresIG::Guarda_Prederminados(DString& text) {
     }
 }
 
+static thread_local int* ownPreset = nullptr;
+
+PresetsFromFirst::PresetsFromFirst() : outer_(std::exchange(ownPreset, &next_)) {}
+PresetsFromFirst::~PresetsFromFirst() { ownPreset = outer_; }
+
 TColorIG TColoresIG::Siguiente_Color_Predeterminado() {
     if (num_colores_predeterminados <= 0) {
         TColorIG random;
         random.SetRandom();
         return random;
     }
-    if (num_predeterminado_select >= num_colores_predeterminados) num_predeterminado_select = 0;
-    TColorIG next = predeterminados[num_predeterminado_select];
-    num_predeterminado_select = (num_predeterminado_select + 1) % num_colores_predeterminados;
+    int& position = ownPreset ? *ownPreset : num_predeterminado_select;
+    if (position >= num_colores_predeterminados) position = 0;
+    TColorIG next = predeterminados[position];
+    position = (position + 1) % num_colores_predeterminados;
     return next;
 }
 

@@ -75,7 +75,7 @@ void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compa
         texto << p.zona << (compact ? "\t" : "  ") << "x=";
     else if (!compact)
         texto << "x=";
-    texto << TruncInt(p.x + 0.5) << (compact ? "\t" : "  y=") << TruncInt(p.y + 0.5);
+    texto << TruncInt(std::floor(p.x + 0.5)) << (compact ? "\t" : "  y=") << TruncInt(std::floor(p.y + 0.5));
 }
 
 void TPuntoCoord::Coord_a_String_Debug(DString& texto) const { texto << " x=" << Lon() << " y=" << Lat(); }

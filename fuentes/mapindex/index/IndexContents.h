@@ -18,6 +18,7 @@ struct TIndexElemRect {
     TRectCoord extent;
     TTempsUTC date;                       // of the file, when it was read
     std::optional<TVolGPSresum> summary;  // of a track
+    DString title;                        // what its tracks and routes are called, where that isn't its name
 };
 
 // A country that a vector map covers.

@@ -115,6 +115,30 @@ bool ReadUnreadable(TFicheroZKV& file, IndexContents& contents) {
     return true;
 }
 
+// Files of earlier versions end before them: then all are read anew by the next scan.
+bool ReadTitles(TFicheroZKV& file, IndexContents& contents) {
+    int count = 0;
+    if (!Left(file)) {
+        for (TIndexElemRect& entry : contents.objects) entry.date = {};
+        return true;
+    }
+    if (!ReadCount(file, count)) return false;
+    while (count--) {
+        int position;
+        DString title;
+        file >> position >> title;
+        if (position < 0 || size_t(position) >= contents.objects.size()) return false;
+        contents.objects[size_t(position)].title = title;
+    }
+    return true;
+}
+
+void WriteTitles(TFicheroZKV& file, const std::vector<TIndexElemRect>& objects) {
+    file << int(std::ranges::count_if(objects, [](const auto& entry) { return entry.title.strlen() > 0; }));
+    for (size_t i = 0; i < objects.size(); i++)
+        if (objects[i].title.strlen()) file << int(i) << objects[i].title;
+}
+
 IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
     using enum IndexFileState;
     constexpr double kSameBordersSeconds = 86400;
@@ -138,7 +162,8 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
         return Outdated;
     }
     const bool whole = ReadCountries(file, contents, error) && ReadModels(file, contents, error) &&
-                       ReadObjects(file, contents) && ReadUnreadable(file, contents);
+                       ReadObjects(file, contents) && ReadUnreadable(file, contents) &&
+                       ReadTitles(file, contents);
     return whole ? Read : Damaged;
 }
 
@@ -217,5 +242,6 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     for (const TIndexElemRect& entry : contents.objects) WriteObject(file, entry);
     file << int(contents.unreadable.size());
     for (const UnreadableMap& map : contents.unreadable) file << map.file << map.date;
+    WriteTitles(file, contents.objects);
     return file.CierraEx(true, &error);
 }

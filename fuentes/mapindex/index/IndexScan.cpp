@@ -7,6 +7,7 @@
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
+#include "formats/gpx/KeptGpx.h"
 #include "mapindex/index/IndexContents.h"
 #include "mapindex/index/TDemIndex.h"
 #include "maps/mapfiles/ImageMapFile.h"
@@ -243,8 +244,22 @@ bool LooksAtAllPoints(TVolGPS& track) {
     return true;
 }
 
+// What the tracks and routes of a file are called, unless that is the file's name.
+DString TitleOf(const TStringNomFitx& file, const VectorP<TElementoGPS>& read) {
+    DString all;
+    for (const TElementoGPS& element : read) {
+        const auto* const track = dynamic_cast<const TVolGPS*>(&element);
+        const auto* const line = dynamic_cast<const TTrackRutaBase*>(&element);
+        const DString title = track ? TitleOrGpxName(*track) : line ? GivenGpxName(*line, file) : DString();
+        constexpr int kLongest = 1000;  // of a file with very many
+        if (!title.strlen() || title == file.nom_fitx_sinext() || all.strlen() > kLongest) continue;
+        all << (all.strlen() ? ", " : "") << title;
+    }
+    return all;
+}
+
 std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
-    TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}};
+    TIndexElemRect entry{file.name, KindOf(file.name), {}, file.date, {}, {}};
     VectorP<TElementoGPS> read;
     DString ignored;
     if (entry.kind != OBJ_Exchange) read.Anyade(CreateElement(entry.kind, nullptr));
@@ -257,6 +272,7 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
         if (!entry.extent.filled && LooksAtAllPoints(track)) track.Incre_Extremos(entry.extent);
         entry.summary.emplace(track);
     }
+    entry.title = TitleOf(file.name, read);
     return entry.extent.filled || entry.summary ? std::optional(entry) : std::nullopt;
 }
 

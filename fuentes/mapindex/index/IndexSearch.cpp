@@ -60,8 +60,9 @@ public:
         text_.A_Mayusculas();
         text_.SimplificaAcentosEnyesEtc();
     }
-    bool operator()(const TStringNomFitx& file) const {
-        return !text_.strlen() || file.nom_fitx_ext().strstrpos(text_, 0, false, true, true) >= 0;
+    bool operator()(const TStringNomFitx& file) const { return IsIn(file.nom_fitx_ext()); }
+    bool IsIn(const DString& name) const {
+        return !text_.strlen() || name.strstrpos(text_, 0, false, true, true) >= 0;
     }
 
 private:
@@ -194,7 +195,7 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
     std::vector<const TIndexElemRect*> found;
     for (const TIndexElemRect& entry : contents_.objects)
         if ((radius < kAnywhere || (entry.extent.filled && entry.extent.Rect_Contacto(around))) &&
-            passes(entry.file))
+            (passes(entry.file) || passes.IsIn(entry.title)))
             found.push_back(&entry);
     return found;
 }

@@ -9,6 +9,8 @@
 #include "elements/fields/TValCampo.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TParserDBF.h"
+#include "formats/dbf/TShapesDBFParser.h"
 #include "geo/datums/TListaDatums.h"
 #include "maps/element/MapConstants.h"
 #include "maps/element/TMapa.h"
@@ -217,6 +219,17 @@ Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value)
     }
 }
 
+DString ColumnsOf(const TMapaVectorial& vectors) {
+    constexpr int kMostNamed = 40;
+    DString names;
+    if (!vectors.features.dbf->table) return names;
+    const auto& columns = vectors.features.dbf->table->columns;
+    for (int i = 0; i < std::min(columns.Numero(), kMostNamed); i++)
+        names << (i ? ", " : "") << columns[i].name;
+    if (columns.Numero() > kMostNamed) names << "...";
+    return names;
+}
+
 // A formula over the columns of a vector map's table: only features for which it is true are shown.
 TEnumCampo FilterField() {
     return RegistraCampo("VectorMap::Filter", PtrIdiomaDef->Mapas[21404], MAG_None, -1, -1, 1);  // "Filter"
@@ -409,7 +422,8 @@ bool TMapa::Campo_Global_Editable(TEnumCampo field) const {
 bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
     if (TMapaVectorial* vectors = field == FilterField() ? WithTable(*this) : nullptr) {
         if (vectors->SetQuery_DBF(value.texto, nullptr)) return true;
-        error = PtrIdiomaDef->Mapas[21405];  // "The filter names a column that..."
+        // "'%s' isn't a formula of numbers and of these..."
+        error.Dsprintf(PtrIdiomaDef->Mapas[21405], value.texto.c_str(), ColumnsOf(*vectors).c_str());
         return false;
     }
     switch (field) {

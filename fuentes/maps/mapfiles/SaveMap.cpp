@@ -13,6 +13,7 @@
 #include "geo/projections/WellKnownText.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
+#include "maps/element/TVecSubMapas.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
 #include "maps/raster/CellPixels.h"
@@ -235,6 +236,19 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
            files.Commit(error);
 }
 
+// A hyper map's file only names those of its layers: what was drawn on them goes there first.
+static bool SaveDrawnLayers(TVecSubMapas& layers, const TStringNomFitx& target, DString& error,
+                            TMonitorProc* monitor) {
+    for (TMapa& layer : layers.maps) {
+        if (layer.subMaps && !SaveDrawnLayers(*layer.subMaps, target, error, monitor)) return false;
+        if (!layer.vectorMap || !layer.vectorMap->Modificado()) continue;
+        const bool named = layer.nombre.Path_Absoluto() && !layer.bits.nuevo;
+        if (!layer.GravateComo(named ? layer.nombre : FreeNameFor(target, "mpv"), error, monitor, nullptr))
+            return false;
+    }
+    return true;
+}
+
 bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                         const char* options) {
     const TStringNomFitx target = name;  // which may be this map's own
@@ -242,6 +256,9 @@ bool TMapa::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
         const std::lock_guard change(ShownData);
         MakeNamesAbsolute();
     }
+    if (subMaps && HasExtension(target, {"IMP", "HMAP"}) &&
+        !SaveDrawnLayers(*subMaps, target, error, monitor))
+        return false;
     return vectorMap ? GravateComo_Vector(target, error, monitor, options)
                      : GravateComo_Raster(target, error, monitor, options);
 }
@@ -372,7 +389,8 @@ bool TMapa::GravateComo_Vector(const TStringNomFitx& target, DString& error, TMo
                           !HasExtension(vectorFile, {"MPV", "ZNA", "SHP"});
     if (vectorFile.strlen() && !inNoFile ? onlyRead : !image || !vectorMap->EsVacia())
         vectorFile = FreeNameFor(target, "mpv");
-    if (inNoFile && !image) {  // nobody has framed what was added
+    if ((inNoFile || vectorMap->Modificado()) && !image &&
+        !explicitZone) {  // nobody has framed what was added
         vectorMap->Crea_Rects(monitor);
         Set_Extremos_Mapa_Vectorial();
     }

@@ -156,7 +156,9 @@ void TCjtoCharts::Pinta(IDCcoord& idc, TParamsPintarCharts& params, TParamsSubTD
     idc.avoid_color = background;
     MapsPainter(std::move(shown), idc, params, request).Paint();
 
-    // The tracks, waypoints and photos of hyper maps lie over all maps.
+    // The tracks, waypoints and photos of hyper maps lie over all maps, and their names over those of the
+    // maps.
+    idc.ClearLabels();
     for (TMapa* map : displayOrder_)
         for (int i = map->IsVisible() && map->HasSubMaps() ? map->subMaps->others.Numero() : 0; i-- > 0;)
             map->subMaps->others[i].Pinta_Elemento(idc, nullptr, nullptr);

@@ -199,7 +199,7 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
     const int mode = Config->_3D._3DRenderMode;
     const bool textured = mode == Textured || mode == TexturedWithWires;
     TColorIG colour = textured ? TColoresIG::White : TColorIG(uint32_t(Config->_3D.Surface_3D_Color));
-    colour.MultiplicaPor(float(255 - NightVeil(*idc, image)) / 255);
+    colour.MultiplicaPor(float(255 - NightVeil(*idc)) / 255);
     colour.SetAlpha(std::min(params.alpha, 255));
     const Look look{colour.color, dib_sombras.GetBits() && WantsShading(cell)};
 

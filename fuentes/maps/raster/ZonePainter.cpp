@@ -314,9 +314,9 @@ private:
 }  // namespace
 
 // A bright map would blind.
-int NightVeil(const IDC& idc, const TDibIG& image) {
+int NightVeil(const IDC& idc) {
     constexpr int kOpacity = 136;
-    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() && !image.Tiene_Alphas() ? kOpacity : 0;
+    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() ? kOpacity : 0;
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
@@ -327,7 +327,7 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     options.alpha = alpha;
     options.matriz = &toScreen;
     // An image that only darkens what lies below, as relief shading does, gets no veil.
-    const int veil = alpha <= 255 ? NightVeil(idc, image) : 0;
+    const int veil = alpha <= 255 ? NightVeil(idc) : 0;
     if (idc.map_names && idc.map_names->AnyWaits() && alpha == kOpaque)
         idc.map_names->Hide(part, toScreen, bounds, OpaquenessOf(image, part));
     const bool opengl = idc.InOpenGL();
@@ -339,7 +339,7 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
     // line.
     TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
-    if (software) software->veil = veil * alpha / 255;  // a faint one over a faint image
+    if (software) software->veil = veil;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
     if (software) software->veil = 0;
     return drawn;

@@ -16,4 +16,4 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
                const TMatriz3& toScreen, int alpha);
 
 // How dark the veil is that lies over a map's image at night, from 0 to 255; 0 also by day.
-int NightVeil(const IDC& idc, const TDibIG& image);
+int NightVeil(const IDC& idc);

@@ -47,6 +47,15 @@ void TAlarmaCampo::Reset() {
     Rearm();
 }
 
+void TAlarmaCampo::GiveBack() {
+    Reset();
+    command = kNoCommand;
+    popupOn = true;
+    soundOn = extraNotice = false;
+    repeatSeconds = 0;
+    LeeConfig(field);
+}
+
 void TAlarmaCampo::Rearm() {
     rearmed_ = true;
     lastTold_ = -1;

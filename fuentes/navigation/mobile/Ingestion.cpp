@@ -219,7 +219,7 @@ void TDatosMovilMovingMap::UpdateMotion(bool hadPosition) {
     else if (!Parado && last > 0 && !Extrapolado_Timer)
         Rumbo_Real = Trail.Calcula_Rumbo_Punto(last);
     knowsCourse |= Velocidad > kSlowestMoving / 2 && (reported || (!Parado && last > 0));
-    if (Ultimo_Fix.Hay_Rumbo_Proa) Rumbo_Proa = Ultimo_Fix.Rumbo_Proa;
+    Rumbo_Proa = Ultimo_Fix.Hay_Rumbo_Proa ? Ultimo_Fix.Rumbo_Proa : -1;
 
     if (!Parado || Hora_Movimiento.Es_NULL()) Hora_Movimiento = UtcNow();
     if (!Parado && EsPrimario()) Verificar_Limite_Velocidad();

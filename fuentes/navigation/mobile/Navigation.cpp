@@ -122,10 +122,10 @@ void TDatosMovilMovingMap::Reset_Navegacion() {
     lookTakenFrom_ = {};
     if (!EsPrimario()) return;  // the alarms are the user's
     if (Alarma_Entrenamiento && Alarma_Entrenamiento->field != CAMPO_None)
-        std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+        std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
     if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
         arrival && arrival->command != TAlarmaCampo::kNoCommand)
-        arrival->Reset();
+        arrival->GiveBack();
 }
 
 void TDatosMovilMovingMap::Ini_Navegacion(TBaliza& waypoint) {

@@ -50,7 +50,7 @@ TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
 
 TAlarmaCampo& TDatosMovilMovingMap::Ini_Alarma_Navegacion(TEnumCampo field, std::optional<double> minimum,
                                                           std::optional<double> maximum) {
-    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
     return Anyade_Alarma(field, CMD_Arrival, minimum, maximum);
 }
 
@@ -71,10 +71,15 @@ void TDatosMovilMovingMap::KeepLapAlarms() {
     const double size = mode == TVolGPS::kDistanceLegs ? double(tracks.TrackLegDistanceInterval)
                                                        : double(tracks.TrackLegTimeInterval);
     if (std::exchange(armedLaps_, {mode, size}) == std::pair(mode, size)) return;
-    const auto limitIf = [&](int kind) { return mode == kind ? std::optional(size) : std::nullopt; };
+    const auto watch = [&](TEnumCampo field, int kind) {
+        if (mode == kind)
+            Anyade_Alarma(field, CMD_NewLap, {}, size);
+        else if (TAlarmaCampo* alarm = fleet.Busca_Alarma(field); alarm && alarm->command == CMD_NewLap)
+            alarm->GiveBack();
+    };
     Anyade_Alarma(CAMPO_CurrentSectionName, CMD_NewLap, {}, {});
-    Anyade_Alarma(CAMPO_CurrentSectionDistance, CMD_NewLap, {}, limitIf(TVolGPS::kDistanceLegs));
-    Anyade_Alarma(CAMPO_CurrentSectionTime, CMD_NewLap, {}, limitIf(TVolGPS::kTimeLegs));
+    watch(CAMPO_CurrentSectionDistance, TVolGPS::kDistanceLegs);
+    watch(CAMPO_CurrentSectionTime, TVolGPS::kTimeLegs);
 }
 
 // ---- Trainings
@@ -101,10 +106,10 @@ void TDatosMovilMovingMap::Ini_Training_Free() {
 }
 
 void TDatosMovilMovingMap::End_Training() {
-    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
     if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
         arrival && arrival->command != TAlarmaCampo::kNoCommand)
-        arrival->Reset();
+        arrival->GiveBack();
     if (!Wpt_Destino) Dist_Siguiente = Dist_Destino = -1, Tiempo_Siguiente = Tiempo_Destino = -1;
 }
 

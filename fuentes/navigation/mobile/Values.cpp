@@ -436,6 +436,7 @@ Answer TDatosMovilMovingMap::Values::Altitudes() {
     const auto orShown = [&](float metres) {
         return altitude(metres >= kLowestAltitude ? metres : Altitude());
     };
+    const bool knowsWind = Fix().Hay_Viento || m.Viento_Movil_Vel > 0;
     switch (int(field)) {
         case CAMPO_LiveAltitude: {
             TDatosPuntoTrack then;
@@ -476,12 +477,15 @@ Answer TDatosMovilMovingMap::Values::Altitudes() {
             return true;
         }
         case CAMPO_LiveWindSpeed:
-            return Number(Fix().Hay_Viento ? Fix().Viento_Vel : m.Viento_Movil_Vel);
-        case CAMPO_SeaWindFromBow:
-            if (!Fix().Hay_Viento && !(m.Viento_Movil_Vel > 0)) return Empty();
-            [[fallthrough]];
+            return NumberIf(knowsWind, Fix().Hay_Viento ? Fix().Viento_Vel : m.Viento_Movil_Vel);
+        case CAMPO_SeaWindFromBow:  // as instruments tell it
+            return NumberIf(knowsWind, Fix().Hay_Viento
+                                           ? Fix().Viento_Dir
+                                           : Normaliza_AnguloRad(m.Viento_Movil_Dir - m.Rumbo_Aparente()));
         case CAMPO_LiveWindDirection:
-            return Number(Fix().Hay_Viento ? Fix().Viento_Dir : m.Viento_Movil_Dir);
+            return NumberIf(knowsWind, Fix().Hay_Viento
+                                           ? Normaliza_AnguloRad(Fix().Viento_Dir + m.Rumbo_Aparente())
+                                           : m.Viento_Movil_Dir);
     }
     return {};
 }

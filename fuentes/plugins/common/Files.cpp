@@ -25,7 +25,7 @@ std::string DataFile(const std::string& name) {
 std::string Setting::Value() const {
     const std::string folder(GetSystemFolders().appdata);
     for (const std::string& file : {folder + "/gps.ini", DataFile("gps.default")}) {
-        const IniText settings(ReadWholeFile(file).value_or(""));
+        const IniText settings(ReadWholeFile(file).value_or(""), IniText::LAST_Counts);
         std::string room;
         if (const char* value = settings.Lee(section, key, room)) return ClearSecret(value, folder).c_str();
     }

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kSmallestFont = 12, kLargestFont = 18;
+constexpr int kSmallestFont = 13, kLargestFont = 18;  // turned, smaller letters lose their dots
 constexpr double kJoiningGap = 2, kSlidingStep = 30;  // pixels
 constexpr double kLeastStraightness = 0.85;           // the cosine between two letters
 constexpr double kLeastAccord = 0.25;                 // the same between the first and any other
@@ -116,8 +116,10 @@ public:
         double pen = middle - sense * width_ / 2.0;
         const vector2D ends[] = {path.At(pen), path.At(pen + sense * width_)};
         if (MapNames::IsHidden(dc_, ends[0]) || MapNames::IsHidden(dc_, ends[1])) return false;
+        TRectIG room = dc_.GetClientRectV();
+        room.Inflate(-height_ / 2, -height_ / 2 - dc_.shared_rows);  // a neighbour would place it otherwise
         TRectIG box{TPointIG(ends[0]), TPointIG(ends[1])};
-        const double start = std::min(pen, pen + sense * width_);
+        if (!room.Contains(box)) return false;
         const Letter* previous = nullptr;
         for (Letter& letter : letters_) {
             const double at = pen + sense * letter.advance / 2.0;
@@ -136,14 +138,12 @@ public:
         const vector2D onwards = path.Direction(pen + sense * kArrowRoom / 2.0, kArrowRoom / 2.0);
         if (oneWay_ && previous && previous->along * onwards * sense < kLeastStraightness) return false;
         arrowAlong_ = onwards * oneWay_;
-        box.Inflate(height_ / 2, height_ / 2);
-        TRectIG room = dc_.GetClientRectV();
-        room.Inflate(0, -dc_.shared_rows);  // a neighbour would place it otherwise
         if (!room.Contains(box)) return false;
         std::vector<TRectIG> squares;
         const int reach = height_ / 3;  // so that neighbours don't touch, whatever the direction
-        for (double at = start + height_ / 2.0; at < start + width_; at += height_) {
-            const TPointIG centre(path.At(at));
+        const int steps = width_ / std::max(height_, 1) + 1;
+        for (int i = 0; i <= steps; i++) {  // beyond both ends: the next name on the same line keeps away
+            const TPointIG centre(path.At(middle + (i - steps / 2.0) * height_));
             squares.emplace_back(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
         }
         return places.Take(squares);

@@ -254,15 +254,21 @@ void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool i
 void Calcula_Rotondas(TRuta& route, int from, int to) {
     for (int entry = from; entry <= to; entry++) {
         int& symbol = route[entry].Codigo;
-        if (symbol != NAV_RoundaboutEntry && symbol != NAV_LeftRoundaboutEntry) continue;
+        const bool enters = symbol == NAV_RoundaboutEntry || symbol == NAV_LeftRoundaboutEntry;
+        if (!enters && entry > 0) continue;
         int exits = 0;
         for (int k = entry + 1; k <= to; k++) {
             const int passed = route[k].Codigo;
             if (passed == NAV_RoundaboutNoExit) continue;
             exits += passed == NAV_RoundaboutExitPassed || passed == NAV_RoundaboutExitTaken;
+            // The way begins on the roundabout, and no entry tells the exit.
+            if (TStringNomFitx picture; !enters && passed == NAV_RoundaboutExitTaken &&
+                                        exits <= kMostRoundaboutExits &&
+                                        GetNavigateSymbol(NAV_RoundaboutExit1 + exits - 1, picture))
+                route[k].SetSubString(TBaliza::Symbol, picture);
             if (passed != NAV_RoundaboutExitPassed) break;
         }
-        if (exits >= 1 && exits <= kMostRoundaboutExits)
+        if (enters && exits >= 1 && exits <= kMostRoundaboutExits)
             symbol =
                 (symbol == NAV_RoundaboutEntry ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1) + exits - 1;
     }

@@ -5,6 +5,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
@@ -482,6 +483,7 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
     }
     const TextField* row = FindTextField(field);
     if (!row || !row->editable) return false;
+    if (field == CAMPO_TrackTitle && value.texto == TitleOrGpxName(t)) return true;  // it stays as it is
     if (TVolGPS::IsSignedField(field) && t.*row->member != value.texto) t.CancelaFirmaIGC_PropsPiloto();
     t.*row->member = value.texto;
     return true;
@@ -525,6 +527,7 @@ TCategoria* TVolGPS::Category(TEnumCampo field) {
 
 bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     value.valor = 0, value.texto = "";
+    if (field == CAMPO_TrackTitle) return value.texto = TitleOrGpxName(*this), true;
     if (const TextField* row = FindTextField(field)) return value.texto = this->*row->member, true;
     if (const TCategoria* category = Category(field)) {
         value.valor = category->valor;

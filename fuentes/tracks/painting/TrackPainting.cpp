@@ -183,8 +183,12 @@ int TVolGPS::Espesor_Punto(IDCcoord& dc, int i, const TDatosPintarTrack& request
 }
 
 void TVolGPS::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
-    if (!sels || sels->flags_pintar != TDatosPintarTrack::kMarked) return;
     TDatosPintarTrack request;
+    if (!sels) {  // a layer of a hyper map; the others are painted all together
+        request.guardar_pantalla = false;
+        return Pinta(dc, request);
+    }
+    if (sels->flags_pintar != TDatosPintarTrack::kMarked) return;
     request.resalte = TDatosPintarTrack::kMarked;
     Pinta(dc, request);
     if (!puntos.Existe(int(sels->indice_sub))) return;

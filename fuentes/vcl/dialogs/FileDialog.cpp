@@ -105,6 +105,23 @@ void AcceptOnlyFiles(wxFileDialog& dialog) {
 
 }  // namespace
 
+void KeepWithinScreen(wxDialog& dialog) {
+    const auto fit = +[](GtkWidget* window, gpointer) {
+        constexpr int kBorders = 40;  // the window manager's
+        GdkRectangle screen;
+        gdk_monitor_get_workarea(
+            gdk_display_get_monitor_at_window(gtk_widget_get_display(window), gtk_widget_get_window(window)),
+            &screen);
+        int width, height;
+        gtk_window_get_size(GTK_WINDOW(window), &width, &height);
+        const int fittingWidth = std::min(width, screen.width - kBorders),
+                  fittingHeight = std::min(height, screen.height - kBorders);
+        if (fittingWidth != width || fittingHeight != height)
+            gtk_window_resize(GTK_WINDOW(window), fittingWidth, fittingHeight);
+    };
+    g_signal_connect_after(dialog.GetHandle(), "map", G_CALLBACK(fit), nullptr);
+}
+
 // GTK tells letters of a pattern apart, and takes "*.*" at its word. Programs have no extension here.
 static wxString Pattern(const wxString& pattern) {
     if (pattern == "*.*" || pattern.IsSameAs("*.exe", false)) return "*";
@@ -129,8 +146,11 @@ static wxString Wildcard(const wxString& filter, int& entries) {
         if (entries++) wildcard << '|';
         wildcard << description << '|';
         wxStringTokenizer patterns(parts.GetNextToken(), ";");
-        for (bool first = true; patterns.HasMoreTokens(); first = false)
-            wildcard << (first ? "" : ";") << Pattern(patterns.GetNextToken());
+        for (bool first = true; patterns.HasMoreTokens(); first = false) {
+            const wxString pattern = patterns.GetNextToken();
+            wildcard << (first ? "" : ";") << Pattern(pattern);
+            if (pattern.IsSameAs("*.jpg", false)) wildcard << ";" << Pattern("*.jpeg");
+        }
     }
     return wildcard;
 }
@@ -152,6 +172,7 @@ bool FileDialog::Show() {
     if (preview) pane.emplace(dialog, preview);
     std::optional<NameByFormat> follower;
     if (mode == Save) follower.emplace(dialog, filter, name);
+    KeepWithinScreen(dialog);
     if (dialog.ShowModal() != wxID_OK) return false;
 
     if (mode == OpenSeveral) {

@@ -5,6 +5,7 @@
 #include "base/Vectors.h"
 
 class TDibIGrasterizable;
+class wxDialog;
 
 // The toolkit's dialog that asks for the name of a file. Main thread only.
 //
@@ -28,3 +29,7 @@ struct FileDialog {
     // Tests answer here in the user's place.
     static inline std::function<bool(FileDialog&)> Answer;
 };
+
+// The toolkit makes its own dialogs for files as wide as its letters and the preview want, or as they were
+// last, whatever the screen.
+void KeepWithinScreen(wxDialog& ofToolkit);

@@ -13,6 +13,7 @@
 #include "view/NorthUp.h"
 #include "view/commands/Edits.h"
 #include "view/files/Backdrops.h"
+#include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -97,7 +98,8 @@ void Click_Command_Popup_Mapas_Recargar(CommandCall& call, TMapa& map) {
 void Click_Command_Popup_Mapas_Quitar(CommandCall& call) {
     TElementoGPS& e = *call.element;
     TElementoGPS* const map = e.GetPadre();
-    if (!map || map->Tipo() != OBJ_Map || map->bits.solo_lectura || !map->Saca_Hijo(e)) return;
+    if (!map || map->Tipo() != OBJ_Map || map->bits.solo_lectura || !SavedOrGivenUp(e) || !map->Saca_Hijo(e))
+        return;
     call.view.Cancela_Referencias_A(&e, true);
     call.view.PostDeleteElem(e);
     call.view.Modificado_Objetos(true, nullptr);

@@ -98,21 +98,25 @@ T* Selected(TElementoGPS* selection) {
 
 void Click_Command_Fotos_Asistente_Foto_Track(CommandCall& call) {
     const auto& texts = PtrIdiomaDef->Fotos;
-    const auto& folders = PhotosOf(call).Folders();
+    std::vector<TFotos*> groups = PhotosOf(call).Groups();
     TVecVuelos& tracks = call.view.Datos().Tracks();
     auto* track = Selected<TVolGPS>(call.element);
     auto* folder = Selected<TFotos>(call.element);
+    if (auto* photo = Selected<TFoto>(call.element); photo && !folder)
+        folder = PhotosOf(call).GroupOf(*photo);
     // "No photo folder is open. Open one now?"
-    if (folders.empty() && ShowMessage(texts[28], MB_OkCancel) == ANSWER_Ok)
+    if (groups.empty() && ShowMessage(texts[28], MB_OkCancel) == ANSWER_Ok) {
         call.view.Ejecuta_Comanda(CMD_OpenPhotoFolder);
-    if (folders.empty()) return;
-    if ((!folder && folders.size() > 1) || (!track && tracks.Numero() > 1))
+        groups = PhotosOf(call).Groups();
+    }
+    if (groups.empty()) return;
+    if ((!folder && groups.size() > 1) || (!track && tracks.Numero() > 1))
         return void(ShowMessage(texts[24], MB_Error));  // "Several tracks or photo folders are open...."
     // "No track is open. Open one now?"
     if (!tracks.Numero() && ShowMessage(texts[29], MB_OkCancel) == ANSWER_Ok)
         call.view.Ejecuta_Comanda(CMD_OpenTracks);
     if (!track && tracks.Numero() == 1) track = &*tracks.begin();
-    if (!folder && folders.size() == 1) folder = &*folders[0];
+    if (!folder && groups.size() == 1) folder = groups[0];
     if (!track || !folder) return;
     TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(*track, *folder);
     call.view.Modificado_Objetos(false, nullptr);

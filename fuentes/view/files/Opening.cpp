@@ -349,7 +349,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
                !Has("/passive")) {
         Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.name.es_extension("PBF")) {
-        // "%s is an extract of OpenStreetMap. The guide..."
+        // "%s is a packed extract of OpenStreetMap. Unpack..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22623], name);
     } else if (file.name.es_extension("CSV")) {
         // "%s is a table. For waypoints choose Data,..."

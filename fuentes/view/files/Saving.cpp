@@ -50,14 +50,6 @@ bool GivesUpCalibration(const TElementoGPS* file) {
     return !file || !IsBeingCalibrated(*file) || AskCarefully(PtrIdiomaDef->Mapas[41]);
 }
 
-// False: it is to stay open.
-bool SavedOrGivenUp(TElementoGPS& file) {
-    if (!GivesUpCalibration(&file)) return false;
-    if (!file.Modificado() || (HoldsNothing(file) && NeedsName(file))) return true;
-    if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
-    return ElemsIO.Guarda_Elemento_Preguntando(file);
-}
-
 bool SaveAllToClose(TVisor_VarnoGPS& view) {
     if (const QuietChanges quiet(view); view.GuardarTodo(true)) return true;
     view.Modificado_Objetos(false, nullptr);  // all stays open, and some may be saved under new names
@@ -72,6 +64,13 @@ bool IsBeingCalibrated(const TElementoGPS& e) {
 }
 
 bool NeedsName(const TElementoGPS& file) { return !file.nombre.strlen() || file.bits.nuevo; }
+
+bool SavedOrGivenUp(TElementoGPS& file) {
+    if (!GivesUpCalibration(&file)) return false;
+    if (!file.Modificado() || (HoldsNothing(file) && NeedsName(file))) return true;
+    if (file.Tipo() == OBJ_PhotoFolder) return SavePhotosOrGiveUp(file);
+    return ElemsIO.Guarda_Elemento_Preguntando(file);
+}
 
 bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
     Tool<Removals>().Finish();

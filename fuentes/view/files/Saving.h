@@ -8,6 +8,8 @@ class TVisor_VarnoGPS;
 
 bool NeedsName(const TElementoGPS& file);       // saving it asks for one
 bool IsBeingCalibrated(const TElementoGPS& e);  // a map whose new calibration isn't saved yet
+// Asks before its changes are lost. False: it is to stay as it is.
+bool SavedOrGivenUp(TElementoGPS& file);
 // Closes all that is open, without a question. `closing`: the program ends, and keeps its workspace first.
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing);
 

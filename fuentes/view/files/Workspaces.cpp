@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TFotos.h"
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
@@ -24,6 +25,7 @@
 #include "tracks/BoxTree.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/TrackCache.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/CameraFollow.h"
 #include "view/FittedView.h"
 #include "view/NorthUp.h"
@@ -71,11 +73,32 @@ void NameMembers(TElementoGPS& e, std::map<std::string, int>& counts, NamedMembe
     }
 }
 
+void NamePhotos(TFotos& folder, const std::string& path, NamedMembers& named) {
+    for (int i = 0; i < folder.Numero(); i++) {
+        TElementoGPS* const member = folder.ElemN(i);
+        const std::string name = path + member->nombre.nom_fitx_ext().c_str();
+        named.emplace_back(name, member);
+        if (auto* below = dynamic_cast<TFotos*>(member)) NamePhotos(*below, name + "/", named);
+    }
+}
+
 NamedMembers MembersOf(TElementoGPS& e) {
     std::map<std::string, int> counts;
     NamedMembers named;
     NameMembers(e, counts, named);
+    if (auto* folder = dynamic_cast<TFotos*>(&e)) NamePhotos(*folder, "", named);
     return named;
+}
+
+// Those whose files a workspace lists, as TPerfil::Lists().
+std::array<TElementoGPS*, TPerfil::kLists> Collections(TDatos_VarnoGPS& document) {
+    return {&document.Mapas(),
+            document.Collection(OBJ_ElevationModelSet),
+            &document.Tracks(),
+            &document.Balizas(),
+            &document.Rutas(),
+            &document.ElementSets(),
+            document.Collection(OBJ_PhotoSet)};
 }
 
 std::vector<TDatosTramoTrack*> SectionsOf(const TVolGPS& track) {
@@ -131,6 +154,11 @@ void List(TElementoGPS* collection, TPerfil::Files& list, bool recorded = false)
     }
 }
 
+DString FilterOf(const TMapa& map) {
+    const auto* const vectors = dynamic_cast<const TMapaVectorial*>(map.vectorMap.get());
+    return vectors ? vectors->filter : DString();
+}
+
 // Gives the entries their whole names.
 void Complete(TPerfil::Files& list, const char* folder) {
     for (TFitxPerfil& entry : list) {
@@ -152,7 +180,7 @@ bool IsThere(const TFitxPerfil& entry) {
 void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& list) {
     for (const TFitxPerfil& entry : list) {
         if (entry.visible && entry.transparency == -1 && entry.hiddenMembers.empty() &&
-            !entry.colour.strlen() && entry.memberColours.empty())
+            !entry.colour.strlen() && entry.memberColours.empty() && !entry.filter.strlen())
             continue;
         TElementoGPS* e = document.Busca_Elemento_GPS_nom(entry.name);
         if (!e) continue;
@@ -165,10 +193,14 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
                 SetColours(*track, colour->second);
         }
         if (auto* track = dynamic_cast<TVolGPS*>(e)) SetColours(*track, entry.colour);
-        if (auto* map = dynamic_cast<TMapa*>(e); map && entry.transparency >= 0) {
+        auto* const map = dynamic_cast<TMapa*>(e);
+        if (map && entry.transparency >= 0) {
             map->opacity = std::min(entry.transparency, int(TMapa::kMultiply));
             map->RecalcTransparente();
         }
+        if (auto* vectors = map ? dynamic_cast<TMapaVectorial*>(map->vectorMap.get()) : nullptr;
+            vectors && entry.filter.strlen())
+            vectors->SetQuery_DBF(entry.filter, nullptr);
     }
 }
 
@@ -198,13 +230,32 @@ void AbsentFiles::AddTo(TPerfil& workspace) const {
 
 // ---- The view
 
+// What the view would show if it hadn't been turned.
+static bool RectWithNorthUp(IDC_VarnoGPS& idc, TRectCoord& area) {
+    const TRectIG client = idc.GetClientRect();
+    const TPointIG centre = client.Centro();
+    const double sine = std::sin(idc.Rumbo()), cosine = std::cos(idc.Rumbo());
+    area.Vacia();
+    for (const int x : {client.left - centre.x, client.right - centre.x})
+        for (const int y : {client.top - centre.y, client.bottom - centre.y}) {
+            TPuntoCoord place;
+            const vector2D turned(x * cosine - y * sine, y * cosine + x * sine);
+            if (!idc.cvar_inv(TPointIG(turned + centre.vec2D()), place)) return false;
+            area.Incrementa(place);
+        }
+    return area.filled;
+}
+
 bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
     if (!(workspace.viewValid = Obten_Rect_Pantalla(workspace.viewRect))) return false;
     workspace.mode3D = idc.modo;
     workspace.eye = idc.GetCoordEye();
     workspace.centre = idc.GetCoordCenter();
-    workspace.heading = Tool<CameraFollow>().HasTurned() ? 0 : Tool<ViewAnimator>().FinalHeading();
+    const bool turned = Tool<CameraFollow>().HasTurned();
+    workspace.heading = turned ? 0 : Tool<ViewAnimator>().FinalHeading();
     workspace.tilt = float(idc.AnguloX());
+    if (TRectCoord area; turned && idc.modo == MODE_Flat && RectWithNorthUp(idc, area))
+        workspace.viewRect = area;
     return true;
 }
 
@@ -241,7 +292,8 @@ TPerfil OpenMaps(TVisor_VarnoGPS& view) {
             workspace.maps.push_back({.name = map->nombre,
                                       .visible = bool(map->bits.visible),
                                       .transparency = map->opacity,
-                                      .main = map == main});
+                                      .main = map == main,
+                                      .filter = FilterOf(*map)});
     return workspace;
 }
 
@@ -265,6 +317,9 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
     for (TFitxPerfil& entry : workspace.elevations) entry.main = main && main->nombre == entry.name;
     List(document.Collection(OBJ_PhotoSet), workspace.photos);
+    const auto collections = Collections(document);
+    for (size_t i = 0; i < collections.size(); i++)
+        workspace.hidden[i] = collections[i] && !collections[i]->bits.visible;
     Tool<AbsentFiles>().AddTo(workspace);
     return workspace.GravateComo(name, error);
 }
@@ -299,6 +354,10 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const TFitxPerfil& entry : found.maps)
         if (TMapa* map = document.Mapas().Busca_Mapa(entry.name)) document.Mapas().Pon_Delante(map);
     for (const auto& [list, folder] : lists) ActuElemsVisiblePerfil(document, *list);
+    const auto collections = Collections(document);
+    for (size_t i = 0; i < collections.size(); i++)
+        if (collections[i] && !found.Lists()[i]->empty() && collections[i]->bits.visible == found.hidden[i])
+            collections[i]->Modifica_Visible(!found.hidden[i]);
     // Not simply the first one: an empty active file isn't listed.
     for (const TFitxPerfil& entry : found.waypoints)
         if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)

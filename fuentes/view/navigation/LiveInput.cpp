@@ -545,7 +545,8 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
 bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
     TControlFlota& fleet = Fleet(view);
     const Mobile* const own = fleet.MovilPropio();
-    const bool hasTrip = own && own->Track_Grabacion;
+    const TVolGPS* const trip = own ? own->Track_Grabacion.get() : nullptr;
+    const bool hasTrip = trip && (IsRecording() || trip->Modificado());
     // "The GPS is running. Stop it, save the trip and leave?", "The GPS is running. Stop it and leave?"
     const char* question = PtrIdiomaDef->Vuelos[hasTrip ? 35 : 22612];
     // "The GPS is running. Stop it, save the trip...", "The GPS is running. Stop it and close the open data?"

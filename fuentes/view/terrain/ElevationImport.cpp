@@ -95,8 +95,11 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     }
     import.target = import.source;
     import.target.Cambia_Ext("hdr");
-    // "Save the elevation model as"
-    if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, PtrIdiomaDef->Relieves[100]) ||
+    const DString title = *call.param
+                              // "Save %s as an elevation model to open it; Cancel leaves it closed"
+                              ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
+                              : DString(PtrIdiomaDef->Relieves[100]);  // "Save the elevation model as"
+    if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, title) ||
         (import.needsProjection && !AskProjection(import, grid)))
         return;
     const auto convert = [&](DString& error, TMonitorProc* monitor) {

@@ -174,6 +174,34 @@ TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     EXPECT_FALSE(document->HayFotos());
 }
 
+TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
+    Photo("trip/b.jpg");
+    const TStringNomFitx trip = (docs / "trip").c_str(), workspace = (docs / "w.cjt").c_str();
+    TFoto& photo = Show<TFoto>(Photo("trip/a.jpg", placed).c_str());
+    TCjtoFotos& all = TCjtoFotos::Of(*document);
+    ASSERT_EQ(all.Groups().size(), 1u);
+    EXPECT_EQ(all.GroupOf(photo), all.Groups()[0]);
+
+    view->Ejecuta_Comanda(CMD_OpenPhotoFolder, false, trip);
+    EXPECT_EQ(Names(all), "trip");
+    EXPECT_EQ(photo.padre, &Folder());
+    EXPECT_EQ(Folder().Numero(), 2);
+    EXPECT_EQ(view->Abre_Archivo(photo.nombre), &photo);
+    EXPECT_EQ(Names(all), "trip");
+
+    all.Modifica_Visible(false);
+    photo.Modifica_Visible(false);
+    ASSERT_TRUE(view->Guarda_Perfil(workspace, error));
+    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
+    all.Modifica_Visible(true);
+    ASSERT_TRUE(view->Abrir_Perfil(workspace, error, nullptr, false));
+    EXPECT_FALSE(all.bits.visible);
+    std::string shown;
+    for (const auto& known : Folder().Photos())
+        if (known->bits.visible) shown += known->nombre.nom_fitx_ext().c_str();
+    EXPECT_EQ(shown, "b.jpg");
+}
+
 TEST_F(Photos, TheMarkKeepsItsPlaceOnAFittedPicture) {
     TDibIG photo;
     photo.Crea(800, 600, 8);

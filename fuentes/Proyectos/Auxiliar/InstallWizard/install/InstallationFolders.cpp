@@ -6,7 +6,7 @@
 namespace downloader {
 
 InstallationFolders InstallationFolders::Of(const DevicePath& settings) {
-    const IniText ini(SmallFile(Below(settings, "gps.ini")));
+    const IniText ini(SmallFile(Below(settings, "gps.ini")), IniText::LAST_Counts);
     const auto value = [&](const char* section, const char* key) {
         std::string room;
         const char* const text = ini.Lee(section, key, room);

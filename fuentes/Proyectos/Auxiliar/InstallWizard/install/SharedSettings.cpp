@@ -37,7 +37,7 @@ TCryptZKV OwnCipher() {
 // As the main program has it in its settings, which are only read.
 ProxySettings MainProgramsProxy() {
     const DevicePath folder = GetSystemFolders().appdata.c_str();
-    const IniText ini(SmallFile(Below(folder, "gps.ini")));
+    const IniText ini(SmallFile(Below(folder, "gps.ini")), IniText::LAST_Counts);
     const auto value = [&](const char* key) {
         std::string room;
         const char* const text = ini.Lee("Internet", key, room);
