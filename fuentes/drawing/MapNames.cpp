@@ -2,6 +2,7 @@
 
 #include "base/TCodePageHelper.h"
 #include "drawing/IDC.h"
+#include "geo/plane/Segments.h"
 
 namespace {
 
@@ -74,4 +75,27 @@ bool MapNames::MayStand(const IDC& dc, const DString& name, const vector2D& at, 
 void MapNames::Note(IDC& dc, const DString& name, const vector2D& at) {
     if (dc.map_names && dc.map_names->maps_.size() > 1)  // others follow
         dc.map_names->ownNamed_[KeyOf(name)].push_back(at);
+}
+
+void MapNames::Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain) {
+    MapNames* names = dc.map_names;
+    while (names && names->outer_) names = names->outer_;
+    if (names && !letters.empty()) names->lineNames_.push_back({std::move(letters), std::move(writeAgain)});
+}
+
+void MapNames::WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach) {
+    if (!dc.map_names || path.size() < 2) return;
+    const int margin = int(reach) + 1;
+    for (const LineName& name : dc.map_names->lineNames_) {
+        TRectIG around{TPointIG(name.letters.front()), TPointIG(name.letters.back())};
+        for (const vector2D& letter : name.letters) around.Crece_Incluyendo(TPointIG(letter), false);
+        around.Inflate(margin, margin);
+        const auto covers = [&](const TPointIG& a, const TPointIG& b) {
+            const segmento2D segment(a.vec2D(), (b - a).vec2D());
+            return around.Touches({a, b}) && std::ranges::any_of(name.letters, [&](const vector2D& letter) {
+                       return Distancia_Punto_Segmento_X(letter, segment) < reach;
+                   });
+        };
+        if (std::ranges::adjacent_find(path, covers) != path.end()) name.write();
+    }
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,9 @@ class IDC;
 // They wait until all maps are painted, so that none covers those of another, and then the front map writes
 // first. What it has named, maps behind it don't name again, and no name stands on a picture that hides its
 // place. While this lives, its context holds it as `map_names`; without one, a map writes at once.
+//
+// One that lives longer than the painting of the maps, around it, knows where their lines are named: who then
+// paints a feature over the picture writes the names again that it covers.
 class MapNames {
 public:
     explicit MapNames(IDC& dc);
@@ -40,6 +44,11 @@ public:
     static bool MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing = 0);
     static bool IsHidden(const IDC& dc, const vector2D& at);             // by a picture
     static void Note(IDC& dc, const DString& name, const vector2D& at);  // it stands there now
+    // A line's name was written, with its letters there.
+    static void Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain);
+
+    // The names of lines with a letter within `reach` of that path.
+    static void WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach);
 
 private:
     struct Map {
@@ -53,6 +62,10 @@ private:
         Opaqueness opaque;
         bool Hides(const vector2D& p) const;
     };
+    struct LineName {
+        std::vector<vector2D> letters;
+        std::function<void()> write;
+    };
     using Places = std::map<std::u16string, std::vector<vector2D>>;
 
     IDC& dc_;
@@ -60,4 +73,5 @@ private:
     std::vector<Map> maps_;
     std::vector<Picture> pictures_;
     Places named_, ownNamed_;  // by the maps in front, and by the one that writes
+    std::vector<LineName> lineNames_;
 };

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 #include "base/Platform.h"
 #include "base/TMonitorProc.h"
@@ -18,6 +19,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizasPOIs.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
+#include "drawing/MapNames.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/TRasterizerZKV.h"
@@ -79,6 +81,11 @@ constexpr int kIntoWindow = 3;
 constexpr int kWarningOpenGL = 26001;
 constexpr double kLoadingRepaintMs = 40;
 constexpr float kLargestKeptScale = 1.1f;
+
+// Of the base image; what is selected is painted over them.
+struct NamesInView {
+    std::optional<MapNames> names;
+};
 
 // It has its tick, and so has what it lies in.
 bool IsTicked(TElementoGPS& e) {
@@ -325,6 +332,8 @@ bool ViewPainter::ShowHeldPicture() {
 
 void ViewPainter::Pinta_Elementos_Fijos(IDC_VarnoGPS& dc, bool withCompass) {
     const double start = paintTicks_[fixedPaints++ % paintTicks_.size()] = GetTickCountAdvD();
+    NamesInView ofOther;
+    (&dc == &view_.idc ? view_.Tool<NamesInView>() : ofOther).names.emplace(dc);
     tr2d = STEP_Maps;
     Pinta_Charts(dc);
     if (view_.Visor2DVacio() || dc.calibrating) return;

@@ -152,7 +152,7 @@ void TBaliza::SetAllSubStrings(const char* name, const char* description, const 
 
 void TBaliza::SetURL(const char* url) {
     const bool whole = !url || !*url || HasScheme(url);
-    SetSubString(Url, DString(whole ? "" : "http://") << url);
+    SetSubString(Url, DString(whole ? "" : *url == '/' ? "file://" : "http://") << url);
 }
 
 void TBaliza::ForgetIcon() {

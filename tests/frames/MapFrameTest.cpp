@@ -1,6 +1,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/collections/TVecBalizas.h"
 #include "frames/WithMapFrame.h"
+#include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
 #include "frames/map/SelectionMenu.h"
 #include "frames/map/TForm_Lupa.h"
@@ -248,6 +249,14 @@ TEST_F(MapFrame, TheTransparencyPanelGoesWithItsMap) {
 
     view->Elimina_Objeto(sheet);
     EXPECT_TRUE(WaitUntil([&] { return !panels->Find<TCFrame_Transparencia>(); }));
+}
+
+TEST_F(MapFrame, AListTakesTheWebPageOnlyWhileItIsWorkedIn) {
+    TCFrame_Listas* const list = TCFrame_Listas::ShowList(*panels, *view, OpenTrack());
+    ASSERT_TRUE(list);
+    EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") >= 0; }));
+    map->PaintBoxGPS->Window()->SetFocus();
+    EXPECT_TRUE(WaitUntil([&] { return panels->GetCommandState(CMD_SaveAsWebPage, "") < 0; }));
 }
 
 }  // namespace

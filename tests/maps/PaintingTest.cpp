@@ -1,5 +1,7 @@
 #include "WithMaps.h"
 #include "canvas/TAltServer.h"
+#include "maps/element/TVecSubMapas.h"
+#include "polylines/feature/TPolilineaCoords.h"
 #include "support/GLContext.h"
 
 namespace {
@@ -42,6 +44,19 @@ TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
             EXPECT_NEAR(grey, night ? 60 : 128, night ? 25 : 8) << x;
         }
     }
+}
+
+TEST_F(MapPainting, WhatAMapHoldsBesidesMapsLiesOverAllMaps) {
+    auto* line = new TPolilineaCoords;
+    line->AddVertex(Ground(1000, 2000)), line->AddVertex(Ground(5000, 2000));
+    line->Act_AttrLines() = {.color = TColoresIG::LtRed, .ancho_pix = 9};
+    for (const char* name : {"one", "two"}) Open(UsualMap(name));
+    TMapa& behind = *maps.GetChartsPintar().back();
+    behind.subMaps = std::make_unique<TVecSubMapas>();
+    behind.subMaps->others.Anyade(line);
+    Look(utm, Ground(3000, 2000), 0.1f);
+    Paint();
+    EXPECT_TRUE(Shows(Seen(Ground(3000, 2000)), TColoresIG::LtRed));
 }
 
 // In the middle between two pixels of a fine board lies their mean, also where the cells of the map meet.

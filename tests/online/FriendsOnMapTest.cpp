@@ -162,7 +162,9 @@ TEST_F(FriendsOnMap, AnAppointmentTellsEachWhoIsInvited) {
     meeting.Retorna_Val_Campo_Global2(FieldNumberOf(FF_Time), time, how);
     EXPECT_EQ(time.texto, before);
 
+    EXPECT_FALSE(meeting.Valida(error));
     meeting.place.position = Place(2.16871667, 41.3909333);
+    EXPECT_TRUE(meeting.Valida(error));
     meeting.time = TTempsUTC(2012, 5, 2, 14, 30, 0);
     meeting.comment = "plaza";
     DString text;

@@ -1,4 +1,5 @@
 #include "WithFeatures.h"
+#include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/text/TFontRender.h"
 #include "support/GLContext.h"
@@ -82,6 +83,27 @@ TEST_F(Painting, ATownLooksLikeAMap) {
     Paint();
     EXPECT_EQ(ColourAt(70, 150), kGrass.color);
     EXPECT_NE(ColourAt(0, -150), kPaper.color);
+}
+
+TEST_F(Painting, ASelectedPieceOfAStreetLeavesItsNameWhereItStands) {
+    constexpr int kDark = 0x60;
+    TPolilineaCoords& piece = Line({{-300, 0}, {100, 0}}, 2, "High Street");
+    Line({{100, 0}, {300, 0}}, 2, "High Street");
+    set.Crea_Rects();
+    set.OrdenarPoligs_Por_Capa();
+    const auto letters = [&] {
+        const MapNames ofPicture(view);
+        Paint();
+        std::vector<Spot> dark;
+        for (int east = -290; east < 90; east++)
+            for (int north = -4; north <= 4; north++)
+                if (TColorIG(ColourAt(east, north)).MediaGris() < kDark) dark.emplace_back(east, north);
+        return dark;
+    };
+    const std::vector<Spot> before = letters();
+    EXPECT_GT(before.size(), 50u);
+    set.Set_Modo_Edit_Polilinea(set.Busca_Polilinea(&piece), -1, view);
+    EXPECT_EQ(letters(), before);
 }
 
 TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {

@@ -57,6 +57,15 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     EXPECT_THAT(Output("gdalinfo " + (docs / "all.png").string()), testing::HasSubstr("Size is 600, 800"));
     EXPECT_THAT(messages, testing::IsEmpty());
 
+    // At the map's own resolution its pixels stay where they are.
+    TDibIGformat original, copy;
+    ASSERT_TRUE(original.Lee(File("sheet.png"), error) && copy.Lee(File("all.png"), error));
+    int others = 0;
+    for (int y = 0; y < kRows; y++)
+        for (int x = 0; x < kColumns; x++)
+            others += original.GetPixel(x, y).color != copy.GetPixel(x, y).color;
+    EXPECT_EQ(others, 0);
+
     Run(CMD_JoinMaps, File("all.rmap"));
     for (const char* name : {"all.rmap", "all.imp", "all.png.imp"}) {
         TMapa joined;

@@ -112,6 +112,10 @@ TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
     EXPECT_NEAR(Distancia(Fleet().MovilVirtualPartner()->Ultimo(), At({0, 1000})), 0, 25);
     EXPECT_NEAR(std::abs(Field(CAMPO_NavDistanceToPartner).valor), 250, 25);
 
+    Fleet().Desactivate(PORT_Gps);
+    EXPECT_EQ(Fleet().MovilSeleccionado(), &Own());  // the partner doesn't stand for the user
+    EXPECT_FALSE(Fleet().EsActivoPos());
+
     Run(CMD_EndNavigation);
     EXPECT_EQ(Fleet().Numero(), 1);
     EXPECT_FALSE(Own().Navegacion_Activada() || IsRecording());

@@ -2,6 +2,7 @@
 #include "devices/TListaProtocolos.h"
 #include "elements/fields/Fields.h"
 #include "online/friends/TFriends.h"
+#include "online/friends/TManagerCita.h"
 #include "support/TestServer.h"
 #include "view/options/RowNumbers.h"
 #include "view/options/TCampoConfigRaro.h"
@@ -105,6 +106,14 @@ TEST_F(Online, FriendsStayAsTheUserHasSortedThemAndTheViewFollowsOne) {
     Show<TVolGPS>(SavedTrack("a.gpx"));
     view->Ejecuta_Comanda_Obj(CMD_AnchorHere, &eva);
     EXPECT_EQ(document->cameraAnchor, &eva);
+
+    TBalizas* const file = new TBalizas(nullptr);
+    AddWaypoint(*file, "Hut", 2, 41);
+    Save(file, docs / "places.wpt");
+    view->SetObjetoSeleccionado(&Show<TBalizas>((docs / "places.wpt").c_str())[0], -1, true);
+    view->SetObjetoSeleccionado(&eva, -1, true);  // as her menu does
+    view->Ejecuta_Comanda_Obj(CMD_SendAppointment, &eva);
+    EXPECT_STREQ(TManagerCita::GetGlobalManagerCita().place.city, "Hut");
 
     messages.clear();
     view->Ejecuta_Comanda_Obj(CMD_NavigateToFriend, &eva);

@@ -55,7 +55,7 @@ TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
     }
 }
 
-TEST_F(WaypointFiles, OnlyALinkWithoutASchemeBecomesAWebAddress) {
+TEST_F(WaypointFiles, ALinkWithoutASchemeGetsOne) {
     TBaliza hut;
     for (const auto& [typed, kept] :
          std::map<const char*, const char*>{{"", ""},
@@ -63,6 +63,7 @@ TEST_F(WaypointFiles, OnlyALinkWithoutASchemeBecomesAWebAddress) {
                                             {"example.org:8080/hut", "http://example.org:8080/hut"},
                                             {"HTTPS://example.org", "HTTPS://example.org"},
                                             {"file:///tmp/x.vgs", "file:///tmp/x.vgs"},
+                                            {"/home/me/hut.html", "file:///home/me/hut.html"},
                                             {"mailto:hut@example.org", "mailto:hut@example.org"}}) {
         hut.SetURL(typed);
         EXPECT_STREQ(hut.GetURL(), kept);

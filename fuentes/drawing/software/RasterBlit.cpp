@@ -14,7 +14,8 @@ constexpr int64_t kOne = 65536;
 using TMatrix = std::array<int64_t, 9>;
 
 // Nearly singular matrices stay where sums with them fit into 64 bits.
-int64_t Fixed(double x) { return TruncInt64(std::clamp(x, -0x1p44, 0x1p44)); }
+// The nearest, as 0.999… must not be less than 1: a column would be lost on the way across a picture.
+int64_t Fixed(double x) { return TruncInt64(std::round(std::clamp(x, -0x1p44, 0x1p44))); }
 
 int64_t FloorDiv(int64_t a, int64_t b) { return a / b - (a % b != 0 && (a < 0) != (b < 0)); }
 
@@ -205,8 +206,6 @@ bool TRasterizerZKV16::BltMatrix(const TRectIG& dest, const TRectIG& source_rect
     if (!seen) return false;
     TMatrix m{};
     for (int i = 0; i < 9; i++) m[i] = Fixed(kOne * inverse.m[i / 3][i % 3]);
-    // 0.999… must not be less than 1: each of several pictures that meet would be scaled a little otherwise.
-    m[8] = Fixed(std::round(kOne * inverse.m[2][2]));
     TRectIG src = source_rect;
     return Draw(*this, box, src, source, m, mask, alpha);
 }

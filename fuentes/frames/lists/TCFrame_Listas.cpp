@@ -79,7 +79,19 @@ void TCFrame_Listas::Actu_Checks_Global_Frame() {
 }
 
 void TCFrame_Listas::TranslateTexts() { frame->Traduce_Todo(); }
-int TCFrame_Listas::GetCommandState(int command, const char*) { return frame->GetCommandState(command); }
-bool TCFrame_Listas::Ejecuta_Comanda(int command, const char*) { return frame->Ejecuta_Comanda(command); }
+
+// A page of the list while the user works in it, else one that replays the flights.
+bool TCFrame_Listas::IsForTheView(int command) const {
+    return command == CMD_SaveAsWebPage && !frame->HasFocusInside();
+}
+
+int TCFrame_Listas::GetCommandState(int command, const char*) {
+    return IsForTheView(command) ? -1 : frame->GetCommandState(command);
+}
+
+bool TCFrame_Listas::Ejecuta_Comanda(int command, const char*) {
+    return !IsForTheView(command) && frame->Ejecuta_Comanda(command);
+}
+
 bool TCFrame_Listas::DropFiles(TDragDropDataZKV& drag) { return frame->table->DropFiles(drag); }
 bool TCFrame_Listas::DragOver(TDragDropDataZKV& drag) { return frame->table->iDragOver(drag); }

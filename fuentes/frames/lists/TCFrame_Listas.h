@@ -41,4 +41,5 @@ public:
 
 private:
     void CloseWhenFree();
+    bool IsForTheView(int command) const;
 };

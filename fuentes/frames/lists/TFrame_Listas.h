@@ -29,6 +29,7 @@ public:
     void EnableButtons();
     void Traduce_Todo();
     bool IsAsking() const;  // it waits for the user: it mustn't be deleted now
+    bool HasFocusInside() const;
     std::function<void()> onElementGone;
 
     // ---- Commands (ListCommands.cpp)
@@ -51,7 +52,6 @@ private:
     void Actu_Status_Bar();
     int PlaceButtons(const wxSize& room, bool wide);  // answers the width or height that they take
     void ShowContextMenu(const TPointIG& p, bool onHeader);
-    bool HasFocusInside() const;
 
     void Click_Command_EditPol_Buscar_DBF();
     void BuscarCerrar();

@@ -268,8 +268,6 @@ bool TMapa::Pinta(IDCcoord& idc, bool halftone, TMonitorProc* monitor, TParamsSu
     if (Es_Dem() && !Config->DEM.Pintar_Grid_Todo__DEM) return false;
     bool painted = !(what & PAINT_Raster) || Pinta_Mapa_Raster(idc, halftone, monitor, params);
     painted |= Pinta_Mapa_Vectorial(idc, what);
-    for (int i = subMaps ? subMaps->others.Numero() : 0; i-- > 0;)
-        subMaps->others[i].Pinta_Elemento(idc, nullptr, nullptr);
     lastPaintTick = GetTickCount();
     return painted;
 }

@@ -27,6 +27,15 @@ void AddShown(TMapa& map, std::vector<TMapa*>& shown) {
     for (TMapa& layer : map.subMaps->maps) AddShown(layer, shown);
 }
 
+// The tracks, waypoints and photos in maps lie over all maps, and their names over those of the maps.
+void PaintDataOf(TMapa& map, IDCcoord& idc) {
+    const bool inSight = map.HasSubMaps() ? map.IsVisible() : map.Visible(idc.EscalaMpix(), idc.Rumbo());
+    if (!map.subMaps || !inSight) return;
+    for (int i = map.subMaps->others.Numero(); i-- > 0;)
+        map.subMaps->others[i].Pinta_Elemento(idc, nullptr, nullptr);
+    for (TMapa& layer : map.subMaps->maps) PaintDataOf(layer, idc);
+}
+
 void LogSlowPaint(const TMapa& map, unsigned ms) {
     static std::atomic<int> logged = 0;
     if (EsModoProto() && ms > kSlowPaintMs && logged++ < kMostSlowPaintLines)
@@ -156,12 +165,8 @@ void TCjtoCharts::Pinta(IDCcoord& idc, TParamsPintarCharts& params, TParamsSubTD
     idc.avoid_color = background;
     MapsPainter(std::move(shown), idc, params, request).Paint();
 
-    // The tracks, waypoints and photos of hyper maps lie over all maps, and their names over those of the
-    // maps.
     idc.ClearLabels();
-    for (TMapa* map : displayOrder_)
-        for (int i = map->IsVisible() && map->HasSubMaps() ? map->subMaps->others.Numero() : 0; i-- > 0;)
-            map->subMaps->others[i].Pinta_Elemento(idc, nullptr, nullptr);
+    for (TMapa* map : displayOrder_) PaintDataOf(*map, idc);
 }
 
 bool TCjtoCharts::EstadoProcesos(double& progress, DString& names, double& download, bool& reloading) {

@@ -194,8 +194,9 @@ bool TControlFlota::EsActivoNoSim() const { return !simulator_ && !IsPortSimulat
 bool TControlFlota::EsActivoSim() const { return simulator_ && simulator_->EsActivo(); }
 
 bool TControlFlota::EsActivoPos() const {
+    const Mobile* const partner = MovilVirtualPartner();
     for (const Mobile& mobile : mobiles_)
-        if (mobile.EsActivo() && mobile.Posicion_Ok()) return true;
+        if (mobile.EsActivo() && mobile.Posicion_Ok() && &mobile != partner) return true;
     return false;
 }
 

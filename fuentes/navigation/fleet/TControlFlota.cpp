@@ -144,10 +144,12 @@ int TControlFlota::nMovilSeleccionado() { return MovilSeleccionado() ? selected_
 
 TElementoGPS* TControlFlota::ObtenHijoSelect() { return MovilSeleccionado(); }
 
+// A virtual partner never stands for the user.
 void TControlFlota::Selecciona_Otro() {
     selected_ = nullptr;
+    const Mobile* const partner = MovilVirtualPartner();
     for (Mobile& mobile : mobiles_)
-        if (mobile.EsActivo()) return Cambia_Seleccionado(&mobile);
+        if (mobile.EsActivo() && &mobile != partner) return Cambia_Seleccionado(&mobile);
 }
 
 void TControlFlota::Cambia_Seleccionado(int number) {

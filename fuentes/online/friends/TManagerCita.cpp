@@ -100,6 +100,12 @@ void TManagerCita::Obten_Campos_Props(TCampos& fields) {
     AddFriendFields(fields, {FF_Comment, FF_Date, FF_Time});
 }
 
+bool TManagerCita::Valida(DString& error) {
+    if (place.position.Rellenado()) return true;
+    error = PtrIdiomaDef->Menu[40022];  // "An appointment needs a place. ..."
+    return false;
+}
+
 bool TManagerCita::PropiedadDeleteable(TEnumCampo field) {
     const int slot = SlotOf(field), invited = int(Invited().size());
     return slot >= 0 && slot < invited && invited > 1;

@@ -29,6 +29,7 @@ public:
     void Obten_Campos_Props(TCampos& fields) override;
     bool Campo_Global_Editable(TEnumCampo) const override { return true; }
     int PuedeEmpilarPropUndo(TEnumCampo) override { return 3; }
+    bool Valida(DString& error) override;  // it has a place
     bool PropiedadDeleteable(TEnumCampo field) override;
     bool Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>& choices) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;

@@ -209,7 +209,8 @@ void FeaturePainter::PaintLine(TPolilineaCoords& feature, Look look, const Reque
     const int leastWidth = std::max(look.width, 1);
     look.WidenToGround(scale_);
     path_.TraceLines(feature, look.width);
-    if (request.stroke != Stroke::Inside && mode != PAINT_Highlighted && !feature.IsArea())
+    if (request.stroke != Stroke::Inside && mode != PAINT_Highlighted && !IsEditing(mode) &&
+        !feature.IsArea())
         Annotate(feature, look);
     if (path_.points.size() > kMostWidePoints) look.width = 1;
     if (mode == PAINT_Highlighted) {
@@ -302,12 +303,24 @@ void FeaturePainter::PaintSelection(TPolilineaCoords& feature, const Look& look,
         axis.line = look.line.Negative();
         StrokePath(axis, 0);
     }
+    WriteCoveredNames(look.width);
     constexpr int kPlain = 1, kSelected = 2;
     const bool withAltitudes = feature.tipo == POLIL__ARISTA || feature.tipo == POLIL__RIO;
     TPointIG previous(INT_MIN, INT_MIN);
     for (int i = 0; i < feature.puntos.Numero(); i++)
         feature.Pinta_Punto(dc_, i, i == first || (i > first && i <= last) ? kSelected : kPlain,
                             withAltitudes, previous);
+}
+
+// The feature was painted over the finished picture. Alone it would be named elsewhere than its whole street
+// is.
+void FeaturePainter::WriteCoveredNames(int width) {
+    constexpr double kHalfLetter = 9;
+    const TPointIG* piece = path_.points.data();
+    for (const int count : path_.counts) {
+        MapNames::WriteAgain(dc_, {piece, size_t(count)}, width / 2.0 + kHalfLetter * dc_.screen_scale);
+        piece += count;
+    }
 }
 
 // ---- Points

@@ -46,6 +46,7 @@ private:
     void PaintKilometres(TPolilineaCoords& feature);
     void Annotate(const TPolilineaCoords& feature, const Look& look);
     void PaintRoutingInfo(TPolilineaCoords& feature, int width);
+    void WriteCoveredNames(int width);
     void PaintSelection(TPolilineaCoords& feature, const Look& look, const Request& request);
     void PaintPointLabel(const Label& label);
     bool PixelOf(const TPolilineaCoords& feature, int vertex, TPointIG& pixel) const;

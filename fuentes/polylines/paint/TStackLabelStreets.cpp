@@ -109,6 +109,12 @@ public:
     }
 
     int Width() const { return width_; }
+    std::vector<vector2D> Centres() const {
+        std::vector<vector2D> centres;
+        for (const Letter& letter : letters_) centres.push_back(letter.centre);
+        if (oneWay_) centres.push_back(arrowCentre_);
+        return centres;
+    }
 
     // Around that place of the path, so that it reads from left to right. False: there is no room.
     bool Place(const MeasuredPath& path, double middle, TakenPlaces& places) {
@@ -215,6 +221,7 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
                 continue;
             label.Paint(ink, halo);
             MapNames::Note(dc, name, centre);
+            MapNames::Keep(dc, label.Centres(), [label, ink, halo] { label.Paint(ink, halo); });
             taken.push_back(centre);
         }
 }

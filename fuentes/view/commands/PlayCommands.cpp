@@ -55,7 +55,7 @@ void Click_Command_Vuelos_Play(CommandCall& call) {
 
 void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int point) {
     if (track.NumeroPuntos() < 2) return;
-    // "A track without times cannot be played."
+    // "A track without times cannot be played. ..."
     if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
     TAnimador09& play = call.view.Datos().animator;
     play.track = &track;

@@ -178,7 +178,7 @@ void Click_Command_MovingMap_Training_Trackattack(CommandCall& call) {
         if (chosen < 0) return;
         rival = &view.Datos().Tracks()[chosen];
     }
-    // "A track without times cannot be played."
+    // "A track without times cannot be played. ..."
     if (rival->Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
 
     Click_Command_MovingMap_Cancel_Navigation(view, true, true);

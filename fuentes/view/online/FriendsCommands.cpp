@@ -127,14 +127,15 @@ void Click_Command_Friends_Send_Beep(CommandCall& call, TFriend& receiver) {
     Friends_SendMessage(call.view, receiver, PtrIdiomaDef->Menu[40025], MSG_Beep);  // "Beep!"
 }
 
-// The place that the user has clicked since the last appointment, as an address; without one that stays.
+// The place that the user has chosen since the last appointment, as an address; without one that stays.
 void ProposePlace(TVisor_VarnoGPS& view, TGeoCode& address) {
-    const TPuntoCoord place = std::exchange(view.Tool<ClickedPlace>().place, TPuntoCoord());
-    if (!place.Rellenado()) return;
+    const ClickedPlace chosen = std::exchange(view.Tool<ClickedPlace>(), {});
+    if (!chosen.place.Rellenado()) return;
     address = TGeoCode();
     address.kind = TGeoCode::MapPosition;
-    address.position = place;
-    place.Coord_a_String(address.city);
+    address.position = chosen.place;
+    address.city = chosen.waypoint;
+    if (!address.city.strlen()) chosen.place.Coord_a_String(address.city);
 }
 
 void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
@@ -146,7 +147,7 @@ void Click_Command_Friends_Send_Cita(CommandCall& call, TFriend& invited) {
     if (!call.view.Muestra_Propiedades(&appointment, true)) return;
     for (TFriend* receiver : appointment.Invited()) {
         DString text;
-        // "An appointment needs a place."
+        // "An appointment needs a place. ..."
         if (!appointment.CodificaTx(text, *receiver)) return call.view.ShowError(PtrIdiomaDef->Menu[40022]);
         if (!Friends_SendMessage(call.view, *receiver, text, MSG_Appointment)) return;
     }

@@ -1,9 +1,12 @@
 #include "view/tools/LineEditor.h"
 
+#include <optional>
+
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "drawing/MapNames.h"
 #include "elements/undo/MeasuredUndo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -485,7 +488,9 @@ void LineEditor::ShiftRelease(const TPointIG& p) {
 void LineEditor::PaintSelections() {
     if (EditsTrack()) view_.Tool<TEditTrack>().Refresh();
     if (!lines) return;
-    const bool ofFrames = !EditsTrack() && view_.Estado() != VIEW_EditingVectorMap;
+    const bool ofMap = view_.Estado() == VIEW_EditingVectorMap, ofFrames = !EditsTrack() && !ofMap;
+    std::optional<MapNames> none;  // tracks and frames lie over the names of the maps
+    if (!ofMap) none.emplace(view_.idc);
     lines->Pinta__Sels(view_.idc, ofFrames ? PAINT_Editing3D : PAINT_Editing);
 }
 

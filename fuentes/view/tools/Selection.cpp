@@ -14,8 +14,10 @@
 #include "view/navigation/LiveInput.h"
 #include "view/options/TConfigManager.h"
 #include "view/terrain/CameraGlide.h"
+#include "view/tools/ClickedPlace.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -91,6 +93,8 @@ void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool noti
     static bool notifying = false;  // panels that hear of it select it too
     TDatos_VarnoGPS& document = Datos();
     if (notifying || (e == document.selected && part == selectedPart && !document.selection.Numero())) return;
+    if (const auto* waypoint = dynamic_cast<TBaliza*>(e))
+        Tool<ClickedPlace>() = {waypoint->Coord, waypoint->GetSubString(TBaliza::Name)};
     if (std::exchange(document.selected, e) == &document.selection) Invalidate(nullptr);
     selectedPart = part;
     Objeto_Senyalado = nullptr;

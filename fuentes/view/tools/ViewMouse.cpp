@@ -280,8 +280,9 @@ void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     } else if (view_.Estado() == VIEW_Normal) {
         if (FoundPlace& found = view_.Tool<FoundPlace>(); found.Shown()) found.Hide(), view_.Repaint();
         view_.SetFocus_Objeto_Coords(p, false);
-        TPuntoCoord& place = view_.Tool<ClickedPlace>().place;
-        if (!view_.GetClickCoord(place)) place = TPuntoCoord();
+        if (dynamic_cast<TBaliza*>(view_.GetObjetoSeleccionado())) return;
+        ClickedPlace& clicked = view_.Tool<ClickedPlace>() = {};
+        if (!view_.GetClickCoord(clicked.place)) clicked = {};
     }
 }
 
