@@ -32,6 +32,7 @@
 #include "view/online/FriendsCommands.h"
 #include "view/online/FriendsService.h"
 #include "view/tools/Removals.h"
+#include "view/tools/ViewMouse.h"
 
 namespace {
 
@@ -94,6 +95,15 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
         view.Modificado_Objetos(false, nullptr);
     }
     if (const DString page = start.AutoOpen_Web.d_str(); page.strlen()) view.Start_Web_Navigator(page);
+}
+
+// Another place may have come under the mouse, which stands still, or is elsewhere.
+void FollowMap(TVisor_VarnoGPS& view) {
+    const TPuntoCoord before = view.Datos().raton;
+    if (!before.Rellenado() || view.Visor2DVacio()) return;
+    StatusTexts& status = view.Tool<StatusTexts>();
+    status.Calcula_Datos_Ptr_Status(view.Tool<ViewMouse>().mouse);
+    if (!(view.Datos().raton == before)) status.Actu_Barras_Status();
 }
 
 }  // namespace
@@ -167,6 +177,7 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     if (busy || Procesos_Lentos_On()) return;
     Datos().garbage.TimerBeat();
     BeatMovingMap(*this);
+    FollowMap(*this);
     Tool<StatusTexts>().DropOldNotices();
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();

@@ -121,6 +121,20 @@ TEST_F(Guidance, TheVirtualPartnerKeepsTheTracksOwnPace) {
     EXPECT_FALSE(Own().Navegacion_Activada() || IsRecording());
 }
 
+TEST_F(Guidance, NoRaceEndsUnaskedWhenATrackIsPlayed) {
+    TVolGPS& trail = Trail();
+    Stand({0, 0});
+    view->SetObjetoSeleccionado(&trail, -1, true);
+    Run(CMD_RaceAgainstTrack);
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        answer = reply;
+        view->Ejecuta_Comanda_Obj(CMD_PlayTrack, &trail);
+        EXPECT_EQ(Fleet().MovilVirtualPartner() != nullptr, reply == ANSWER_No);
+    }
+    EXPECT_EQ(Told("racing against"), 2);
+    EXPECT_TRUE(Fleet().EsActivoSim());
+}
+
 TEST_F(Guidance, APlayedTrackMovesAMobileOfItsOwn) {
     view->Ejecuta_Comanda_Obj(CMD_PlayTrack, &Trail());
     bool repaint = false;

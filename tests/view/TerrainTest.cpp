@@ -316,3 +316,19 @@ TEST_F(OverTerrain, AModelGivesContoursAndAMapAndCloses) {
 }
 
 }  // namespace
+
+TEST_F(OverTerrain, TheSimulatorComesCloseAndLeavesTheMapAtItsScale) {
+    Show<TRelieve>(Model());
+    const double flat = view->idc.Escala();
+    for (const bool stopsFirst : {false, true}) {
+        view->Ejecuta_Comanda(CMD_View3D, false, "2");
+        Settle();
+        StartSimulator3D(*view);
+        EXPECT_GT(view->idc.Escala(), 4 * flat);
+        if (stopsFirst) StopSimulator3D(*view);
+        view->Ejecuta_Comanda(CMD_View3D, false, "0");
+        Settle();
+        EXPECT_NEAR(view->idc.Escala(), flat, flat / 1000) << stopsFirst;
+        StopSimulator3D(*view);
+    }
+}

@@ -49,7 +49,19 @@ void PlacePlayers(TVisor_VarnoGPS& view) {
     }
 }
 
+// A track that is played takes the virtual partner's place. False: the user would rather go on with the race.
+bool MayEndRace(TVisor_VarnoGPS& view) {
+    if (!Fleet(view).MovilVirtualPartner()) return true;
+    // "You are racing against a track. Do you want to end the race, and play?"
+    if (!AskYesNo(PtrIdiomaDef->MovingMap[234])) return false;
+    Click_Command_MovingMap_Cancel_Navigation(view);
+    return true;
+}
+
 void Click_Command_Vuelos_Play(CommandCall& call) {
+    const TAnimador09& play = call.view.Datos().animator;
+    const bool goesOn = play.paused || play.rewinding || play.advancing;
+    if (!goesOn && !MayEndRace(call.view)) return;
     if (call.view.Tool<ViewAnimator>().Play()) StartPlay(call.view);
 }
 
@@ -57,6 +69,7 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
     if (track.NumeroPuntos() < 2) return;
     // "A track without times cannot be played. ..."
     if (track.Track_sin_Fecha()) return void(ShowMessage(PtrIdiomaDef->MovingMap[233], MB_Error));
+    if (!MayEndRace(call.view)) return;
     TAnimador09& play = call.view.Datos().animator;
     play.track = &track;
     play.tiempo = track.Temps_Punt_UTC(point);

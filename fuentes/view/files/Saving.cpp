@@ -27,6 +27,7 @@
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
 #include "view/navigation/LiveInput.h"
+#include "view/terrain/SceneCommands.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -194,10 +195,12 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
     EmptyMovingMap(view, closing);
     view.Tool<Removals>().Finish();
     view.Tool<BackgroundListing>().CancelAll();
-    if (closing)
+    if (closing) {
+        StopSimulator3D(view);  // the next start has none
         if (const DString error = SaveAutomaticWorkspace(view);
             error.strlen())  // nobody will see the status line
             ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
+    }
     if (!closing) view.Aborta2();
     view.Tool<LineEditor>().lines = nullptr;  // they go with their map
     document.selection.elems.Vacia();

@@ -33,6 +33,7 @@ using Call = const CommandCall&;
 enum ButtonSteps { STEPS_All = 1, STEPS_FlatAnd3D = 2, STEPS_ByMaps = 3, STEPS_FlatAndTilted = 4 };
 constexpr float kTiltSpeed = 1, kTilted = 0.1f;  // radians per second; radians
 constexpr float kChaseDistance = 150;            // metres, from which the vehicle is well seen
+constexpr float kStillChasing = 4;               // times that: the user has zoomed a little
 
 int StepsOfButton(TVisor_VarnoGPS& view) {
     const int steps = Config->_3D.Mode3Dbutton3;
@@ -185,6 +186,31 @@ void StepBackForTilt(TVisor_VarnoGPS& view) {
     view.Tool<StepBack>() = {camera.Escala(), float(before / camera.Escala())};  // the scale has its limits
 }
 
+// The scale from which the camera came close to the simulator's vehicle, where maps are only a blur.
+struct Chase {
+    double scale = 0;          // 0: it didn't
+    bool steppedBack = false;  // the scale was that of StepBack
+};
+
+void StartChase(TVisor_VarnoGPS& view) {
+    IDC_VarnoGPS& camera = view.idc;
+    const TSimulador3D& simulator = view.Datos().Simulator3D();
+    if (!simulator.active || camera.modo != MODE_3D || camera.eye_distance <= kChaseDistance) return;
+    view.Tool<Chase>() = {camera.Escala(), view.Tool<StepBack>().scale == camera.Escala()};
+    camera.Posiciona_Centro_y_Escala(simulator.position,
+                                     float(camera.DistOjo_to_Pixelsmetro(kChaseDistance)));
+}
+
+// A scale that the user has chosen meanwhile stays.
+void EndChase(TVisor_VarnoGPS& view) {
+    IDC_VarnoGPS& camera = view.idc;
+    const Chase chase = std::exchange(view.Tool<Chase>(), {});
+    if (chase.scale <= 0 || camera.modo != MODE_3D) return;
+    if (camera.eye_distance > kStillChasing * kChaseDistance) return;
+    camera.Modifica_Escala(float(chase.scale / camera.Escala()), nullptr);
+    if (chase.steppedBack) view.Tool<StepBack>().scale = camera.Escala();
+}
+
 // The camera goes on looking at the same place.
 void Enter3D(TVisor_VarnoGPS& view) {
     IDC_VarnoGPS& camera = view.idc;
@@ -200,6 +226,7 @@ void Enter3D(TVisor_VarnoGPS& view) {
 void SetViewMode(TVisor_VarnoGPS& view, int wanted) {
     IDC_VarnoGPS& camera = view.idc;
     ViewAnimator& animator = view.Tool<ViewAnimator>();
+    if (wanted != MODE_3D) EndChase(view);
     if (wanted == MODE_Flat) {
         if (const StepBack back = view.Tool<StepBack>(); back.scale == camera.Escala())
             camera.Modifica_Escala(back.growth, nullptr);
@@ -214,6 +241,7 @@ void SetViewMode(TVisor_VarnoGPS& view, int wanted) {
     }
     Config->Vistas.Preferred_3Dmode = camera.modo = wanted;
     if (flat) StepBackForTilt(view);
+    if (wanted == MODE_3D) StartChase(view);
     if (camera.AnguloX() <= kTilted || animator.Flattening()) animator.StartTilting(kTiltSpeed);
 }
 
@@ -290,9 +318,7 @@ void StartSimulator3D(TVisor_VarnoGPS& view) {
     TSimulador3D& simulator = view.Datos().Simulator3D();
     view.Tool<HeightServer>();
     simulator.Empieza_3Dp(view.Tool<ViewAnimator>().Hora_Actual_Play(), view.idc);
-    if (IDC_VarnoGPS& camera = view.idc; camera.modo == MODE_3D && camera.eye_distance > kChaseDistance)
-        camera.Posiciona_Centro_y_Escala(simulator.position,
-                                         float(camera.DistOjo_to_Pixelsmetro(kChaseDistance)));
+    StartChase(view);
     view.Datos().cameraAnchor = &simulator;
     view.idc.follow_suspended = 0;
     view.StartTimerPlay(true);
@@ -313,6 +339,7 @@ void StopSimulator3D(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
     TSimulador3D& simulator = document.Simulator3D();
     simulator.active = simulator.recording = false;
+    EndChase(view);
     view.Tool<HeightServer>().Watch(std::nullopt);
     simulator.track = nullptr;
     if (document.cameraAnchor == &simulator) document.cameraAnchor = nullptr;
