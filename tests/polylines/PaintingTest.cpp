@@ -154,20 +154,26 @@ TEST_F(Painting, ADoubleLineWithoutAFillColourIsWhiteInside) {
 TEST_F(Painting, In3DAPolygonIsItsClosedOutline) {
     GLContext context(800, 600);
     ASSERT_TRUE(context.ok);
-    Polygon({{{-100, -100}, {-100, 100}, {100, 100}, {100, -100}}});
+    TPolilineaCoords& polygon = Polygon({{{-100, -100}, {-100, 100}, {100, 100}, {100, -100}}});
     view.opengl = context.dc.opengl, view.opengl_active = true;
     view.Set_Vista_3D(2, At(0, -600), At(0, 0), 0, 0.6f);
-    context.gl().IniPaint();
-    context.gl().SetClearColor(kPaper);
-    view.Activa_Matrix4x4_OpenGL(0, false);
-    set.Pinta(view);
-    view.Desactiva_Matrix4x4_OpenGL();
     const auto inked = [&](double east, double north) {
         const TPointIG p = Pixel(east, north);
         return std::ranges::any_of(std::array{-2, -1, 0, 1, 2},
                                    [&](int d) { return !Looks(context.At(p.x + d, p.y + d), kPaper); });
     };
-    EXPECT_TRUE(inked(0, -100) && inked(0, 100) && inked(100, 0) && inked(-100, 0));
-    EXPECT_FALSE(inked(20, 0));
+    for (const bool withItsMap : {true, false}) {
+        context.gl().IniPaint();
+        context.gl().SetClearColor(kPaper);
+        if (withItsMap) {
+            view.Activa_Matrix4x4_OpenGL(0, false);
+            set.Pinta(view);
+            view.Desactiva_Matrix4x4_OpenGL();
+        } else {
+            polygon.Pinta(view, PAINT_Normal, -1, -1, nullptr, false);
+        }
+        EXPECT_TRUE(inked(0, -100) && inked(0, 100) && inked(100, 0) && inked(-100, 0)) << withItsMap;
+        EXPECT_FALSE(inked(20, 0));
+    }
     view.opengl_active = false, view.opengl = nullptr;
 }

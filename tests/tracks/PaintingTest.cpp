@@ -9,6 +9,7 @@
 #include "support/Pictures.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
+#include "tracks/painting/ScreenTransform.h"
 #include "tracks/painting/TrackLayer.h"
 
 class Painting : public WithTracks {
@@ -280,6 +281,24 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     EXPECT_TRUE(Looks(seen_at(50), TColoresIG::Gray));
     EXPECT_LT(ground.asked, 500);
     view.opengl_active = false, view.opengl = nullptr;
+}
+
+TEST_F(Painting, InThreeDimensionsALineGoesStraightOnWhereAltitudesAreMissing) {
+    constexpr int kCount = 5000, kLastKnown = 4899;
+    for (int i = 0; i < kCount; i++) {
+        const bool missing = i % 10 == 5 || (i > 2000 && i < 3000) || i > kLastKnown;
+        track.puntos.Anyade(Point(At(0, i), i, missing ? TPuntVol::kNoAltitude : 1000 + float(i)));
+    }
+    track.Recalculate();
+    Config->_3D.Modo_Pintar_Track_Suelo_3D = kAltitudesOrGround;
+    Look(At(0, 0), 0.2);
+    view.Set_Vista_3D(2, At(0, -3000), At(0, 0), 0, 1.1f);
+    const auto view_now = ScreenTransform::Of(view);
+    for (const auto& [i, height] :
+         {std::pair(5, 1005), {14, 1014}, {15, 1015}, {2100, 3100}, {2995, 3995}, {4999, 1000 + kLastKnown}})
+        EXPECT_NEAR(view_now->Height(track.puntos[i]), height, 0.5) << i;
+    track.puntos[15].AlturaSuelo = 700;
+    EXPECT_EQ(view_now->Height(track.puntos[15]), 700);
 }
 
 TEST_F(Painting, AViewLargerThanTheWorldSeesItsMiddle) {

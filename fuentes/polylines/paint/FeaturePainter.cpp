@@ -128,7 +128,10 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
         return false;
 
     if (in3D) {
+        const bool inScene = dc_.modo3D;  // who paints symbols, like a route, has left it
+        if (!inScene) dc_.Set_Z_Level_OpenGL(1, 1);
         PaintIn3D(feature, look, mode);
+        if (!inScene) dc_.Desactiva_Matrix4x4_OpenGL();
     } else if (count == 1) {
         PaintPoint(feature, look, mode);
     } else {

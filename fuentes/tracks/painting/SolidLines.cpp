@@ -59,7 +59,7 @@ double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
         point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt : kNoAnswer;
         pending_ = std::max(pending_, pending);
     }
-    return StandsAtAltitudes() ? std::max(point.AlturaSuelo, point.Altura()) : point.AlturaSuelo;
+    return StandsAtAltitudes() ? view_.Height(point) : point.AlturaSuelo;
 }
 
 void LinePainter::DrawSolid(const Drawn& drawn) {
