@@ -100,7 +100,7 @@ bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc
                                                stored.alt == position.alt))
         exif.GuardaCoordinates(position);
     if (!exif.SaveCopy(nombre, file, error)) {
-        error = DString("Error saving file ") << file << ": " << error;
+        if (error.strstr(file) < 0) error = DString(file) << ": " << error;
         return false;
     }
     nombre = file;

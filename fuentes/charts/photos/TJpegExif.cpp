@@ -26,7 +26,8 @@ bool Fail(DString& error, const char* text) {
 bool Open(TFicheroZKV& file, const TStringNomFitx& name, ExifSegment& segment, ExifBlock& block,
           DString& error) {
     std::string bytes;
-    if (!file.Abre(name, kRead)) return Fail(error, "File not found!");
+    // "The file can't be read."
+    if (!file.Abre(name, kRead)) return Fail(error, PtrIdiomaDef->DudazUZI[20805]);
     return segment.Find(file, bytes, error) && block.Parse(std::move(bytes), error);
 }
 
@@ -138,7 +139,7 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
         old.CierraEx();
         return copied;
     });
-    if (!saved) return Fail(error, DString("Cannot create file! ") << error);
+    if (!saved) return false;
     tags_ = WithoutLargeValues(std::move(block.tags));
     removed_.clear();
     return true;

@@ -123,6 +123,11 @@ TEST_F(Exif, WhatIsDamagedOrTooLargeIsNeverWritten) {
         EXPECT_THAT(error.c_str(), HasSubstr(reason ? reason : ""));
         EXPECT_EQ(Bytes(docs / "b.jpg") == file, reason != nullptr);
     }
+    TFoto photo;
+    ASSERT_TRUE(photo.Lee((docs / "a.jpg").c_str(), error));
+    const std::string nowhere = docs / "none/a.jpg";
+    EXPECT_FALSE(photo.GravateComo(nowhere.c_str(), error));
+    EXPECT_THAT(error.c_str(), testing::StartsWith("The file " + nowhere + " can't be written"));
 }
 
 TEST_F(Exif, MutatedPhotosAreSurvived) {
