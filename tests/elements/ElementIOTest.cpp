@@ -197,9 +197,20 @@ TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, false));
     EXPECT_THAT(messages, ElementsAre("16 Disk full"));
     EXPECT_TRUE(!a.bits.modificado && b.bits.modificado && !c.bits.modificado);
+    a.ok = false;
+    a.error = "No room in " + F("a.trk");
     c.bits.modificado = true;
-    EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));  // one by one stops there
+    messages.clear();
+    EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));
+    EXPECT_THAT(messages, ElementsAre("16 No room in " + F("a.trk") + "\r\n" + F("b.trk") + ": Disk full"));
+    EXPECT_FALSE(c.bits.modificado);
+    b.bits.nuevo = c.bits.modificado = true;  // one by one, a cancelled question is the last
+    EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));
     EXPECT_TRUE(c.bits.modificado);
+    EXPECT_EQ(messages.back(), "16 No room in " + F("a.trk"));
+    a.ok = true;
+    a.error = "";
+    b.bits.nuevo = false;
     b.ok = true;
     b.error = "@Without heights";
     messages.clear();

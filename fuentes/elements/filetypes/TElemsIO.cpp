@@ -9,12 +9,16 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/io/FileStamps.h"
+#include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/dialogs/MessageBox.h"
 
 TElemsIO ElemsIO;
+
+// Gets why the next file can't be saved, instead of the user.
+static thread_local DString* reasonTaker = nullptr;
 
 static DString WithName(const char* formato, const TStringNomFitx& nom) {
     DString t = formato;
@@ -265,19 +269,35 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
     const ReplacedElement replaced(nom, e);
     Saving work{&e, nullptr, &nom, opciones};
     DString error;
+    DString* const taker = std::exchange(reasonTaker, nullptr);
     // "Saving %s"
     const bool ok = Ejecuta_Proceso_Lento(
         func_guardar, &work, error, WithName(PtrIdiomaDef->DudazUZI[122], nom), PtrIdiomaDef->ProgramName());
     if (ok) replaced.FileWasReplaced();
-    MessageBoxIO2(ok, error);
+    if (!ok && taker)
+        *taker = error;
+    else
+        MessageBoxIO2(ok, error);
     return ok;
 }
 
 bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
     if (!oneByOne) return Guarda_Elementos_Dir(lista);
-    for (TElementoGPS& e : lista)
-        if (!Guarda_Elemento(e)) return false;
-    return true;
+    std::vector<DString> failures;
+    bool ok = true;
+    for (TElementoGPS& e : lista) {
+        DString reason;
+        reasonTaker = &reason;
+        const bool saved = Guarda_Elemento(e);
+        reasonTaker = nullptr;
+        if (saved) continue;
+        ok = false;
+        if (!reason.strlen() || reason == PtrIdiomaDef->DudazUZI[81]) break;  // "Cancelled by the user"
+        if (reason.strstr(e.nombre) < 0) reason = DString(e.nombre) << ": " << reason;
+        failures.push_back(reason);
+    }
+    MessageBoxIO2(ok, FirstLines(failures));
+    return ok;
 }
 
 bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones) {

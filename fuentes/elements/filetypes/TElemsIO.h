@@ -68,7 +68,7 @@ public:
     // Under a name that the user chooses, which it keeps unless the format can't hold all of it.
     bool Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo = TA_None);
     bool Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones = nullptr);
-    bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne);  // one by one: up to a failure
+    bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne);  // one by one: up to a cancel
     bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
     // One line for each point of a track or child of another element.
     bool Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos);

@@ -66,8 +66,9 @@ void ShowChanged(TVisor_VarnoGPS& view, TRelieve& relief) {
 
 void Click_Command_Mapa3D_Guardar(CommandCall& call) {
     call.view.Anula_ZoomPan();
-    for (int i = 0; i < Models(call).OwnCount(); i++)
-        if (!ElemsIO.Guarda_Elemento(*Models(call).ElemN(i))) break;
+    VectorP<TElementoGPS> models(10, 10, false);
+    for (int i = 0; i < Models(call).OwnCount(); i++) models.Anyade(Models(call).ElemN(i));
+    ElemsIO.Guarda_Elementos(models, true);
     call.view.Modificado_Objetos(false, nullptr);
 }
 
