@@ -104,7 +104,7 @@ TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
 
 TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     TVolGPS& track = TimedTrack(5);
-    TFotos& photos = OpenPhotos(2);
+    TFotos& photos = OpenPhotos(7);
     InForm<TForm_wizard_fotos>([](TForm_wizard_fotos& form) {
         for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente"})
             Press(form, button);
@@ -117,8 +117,10 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     });
     EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr));
     EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
-    EXPECT_THAT(messages,
-                testing::ElementsAre(testing::HasSubstr("Placed: 0"), testing::HasSubstr("Placed: 2")));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Placed: 0"),
+                                                              testing::HasSubstr("\r\n4.jpg: "),
+                                                              testing::HasSubstr("\r\nand 2 more\r\n")),
+                                               testing::HasSubstr("Placed: 7")));
 }
 
 TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {

@@ -26,7 +26,7 @@ void Geotag(TDades& run, TFoto& photo) {
     const double along = track.Posicion_TiempoF(moment, false);
     TDatosPuntoTrack there;
     if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) {
-        if (!run.outside++) run.firstOutside = TTempsLocal(moment, track.Hora_Local_Vol());
+        run.outside.push_back(&photo);
         return;
     }
     if (run.attach) {
@@ -63,7 +63,8 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 }  // namespace
 
 void unir(TDades& run, TMonitorProc* monitor) {
-    run.placed = run.attached = run.undated = run.outside = 0;
+    run.placed = run.attached = run.undated = 0;
+    run.outside.clear();
     TMonitorProc::Start(monitor, int(run.photos.size()));
     if (run.track->NumeroPuntos() < 2) return;
     for (TFoto* photo : run.photos) {

@@ -18,8 +18,8 @@ struct TDades {
     TDifTemps offset = {};  // added to the camera's clock, which shows the track's local time
     bool attach = false;    // each file to the track's next point, whose place the photo then takes
     bool place = false;
-    int placed = 0, attached = 0, undated = 0, outside = 0;
-    TTempsLocal firstOutside = {};  // when the first photo was taken that doesn't belong to the track
+    int placed = 0, attached = 0, undated = 0;
+    std::vector<const TFoto*> outside = {};  // taken before or after the track
 };
 
 // Photos without a date, or taken before or after the track, stay as they are. No file is written. Main

@@ -1,10 +1,14 @@
 #include "dialogs/photos/TForm_wizard_fotos.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "base/threads/TProcesosLentos.h"
 #include "charts/photos/TFotos.h"
 #include "dialogs/FormFields.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/TTimer.h"
@@ -26,23 +30,33 @@ DString ClockText(const TTemps& time) {
     return text;
 }
 
+DString DateText(const TTemps& time) {
+    DString text = PtrIdiomaDef->Vuelos[102];  // "No date"
+    if (time.Es_Valido()) time.A_str_dd_mm_aaaa_hora(text);
+    return text;
+}
+
+// With the time at which the camera's clock says that it was taken.
+DString Dated(const TFoto* photo) {
+    TTempsLocal taken;
+    DString error;
+    photo->exif.GetDate(taken, error);
+    return photo->nombre.nom_fitx_ext() << ": " << DateText(taken);
+}
+
 // Why some photos were left out; the times show a wrong clock, or the wrong track.
 void AddReasons(DString& note, const TDades& run) {
     const auto& texts = PtrIdiomaDef->Fotos;
     if (run.undated) note << "\r\n" << texts[21709] << " " << run.undated;  // "Without a date:"
-    if (!run.outside) return;
-    note << "\r\n" << texts[21710] << " " << run.outside;  // "Taken before or after the track:"
-    const std::pair<const char*, TTempsLocal> times[] = {
-        {texts[21711], run.firstOutside},                  // "The first of them:"
-        {texts[21712], run.track->Hora__Salida_Local()},   // "The track begins:"
-        {texts[21713], run.track->Hora__Llegada_Local()},  // "The track ends:"
-    };
-    note << "\r\n";
-    for (const auto& [what, time] : times) {
-        DString text = PtrIdiomaDef->Vuelos[102];  // "No date"
-        if (time.Es_Valido()) time.A_str_dd_mm_aaaa_hora(text);
-        note << "\r\n" << what << " " << text;
-    }
+    if (run.outside.empty()) return;
+    std::vector<DString> photos;
+    std::ranges::transform(run.outside, std::back_inserter(photos), Dated);
+    // "Taken before or after the track:"
+    note << "\r\n\r\n" << texts[21710] << " " << photos.size() << "\r\n" << FirstLines(photos);
+    // "The track begins:"
+    note << "\r\n\r\n" << texts[21712] << " " << DateText(run.track->Hora__Salida_Local());
+    // "The track ends:"
+    note << "\r\n" << texts[21713] << " " << DateText(run.track->Hora__Llegada_Local());
 }
 
 }  // namespace
@@ -144,7 +158,7 @@ void TForm_wizard_fotos::Geotag() {
     note << "\r\n" << texts[44] << " " << run_.attached;  // "Attached to the track:"
     AddReasons(note, run_);
     forms::ShowNote(note);
-    if (run_.placed || run_.attached || !run_.outside) return Finish();
+    if (run_.placed || run_.attached || run_.outside.empty()) return Finish();
     clockWrong_->Checked = true;  // the likeliest reason
     ShowPage(Clock);
 }

@@ -119,7 +119,8 @@ TEST_F(Photos, ATrackPlacesThemWhereExiftoolDoes) {
     for (const auto& photo : Folder().Photos()) run.photos.push_back(photo.get());
     unir(run);
     EXPECT_EQ(run.placed, 2);
-    EXPECT_EQ(run.outside, 1);
+    ASSERT_EQ(run.outside.size(), 1u);
+    EXPECT_STREQ(run.outside[0]->nombre.nom_fitx_ext(), "late.jpg");
     EXPECT_EQ(run.undated, 1);
     EXPECT_FALSE(track.Modificado());
     EXPECT_TRUE(document->Guardar_Todo(true));
