@@ -372,6 +372,7 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     const TPointIG clicks[] = {{100, 100}, {200, 300}, {300, 150}};
     auto& drawn = Made<TVolGPS>(CMD_NewTrack);
     for (const TPointIG& p : clicks) {
+        EXPECT_EQ(view->Obten_Estado_Boton_2(CMD_FollowRoads).enabled, drawn.NumeroPuntos() > 0);
         Click(p);
         view->Tool<LineEditor>().Selecciona_Polilinea_Click({600, 500}, true, false);  // as for a menu
     }

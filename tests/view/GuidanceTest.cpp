@@ -487,4 +487,16 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
 }
 
+TEST_F(Driving, ARouteDrawnFarFromRoadsIsFollowedAsItIs) {
+    auto* crossing = new TRuta(nullptr);
+    crossing->Anyade_coord(At({0, 0}), "Harbour"), crossing->Anyade_coord(At({0, 20000}), "Island");
+    Save(crossing, docs / "crossing.rte");
+    TRuta& route = Show<TRuta>((docs / "crossing.rte").c_str());
+    Stand({0, 9000}), Stand({0, 9000});
+    messages.clear();
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    EXPECT_EQ(Own().Ruta_Nav, &route);
+    EXPECT_TRUE(messages.empty());
+}
+
 }  // namespace

@@ -283,6 +283,11 @@ bool TCjtoCharts::RefreshItinerary(TListaGeoCodes& list, const TPuntoCoord& star
     return whole;
 }
 
+bool IsNearRoad(TCjtoCharts& maps, const TPuntoCoord& place) {
+    TPuntoCoord onRoad;
+    return maps.BuscaPuntoVectorial(place, -1, kRoadDistance2, false, onRoad, nullptr);
+}
+
 TRedMapaRedes& TCjtoCharts::GetRedes() {
     if (!networks_) networks_ = std::make_unique<TRedMapaRedes>(*this);
     networks_->Refresh();

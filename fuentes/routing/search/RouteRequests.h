@@ -3,6 +3,7 @@
 
 #include "routing/search/TDadesCamiCurt.h"
 
+class TCjtoCharts;
 class TListaGeoCodes;
 class TRedMapaRedes;
 
@@ -11,6 +12,8 @@ class TRedMapaRedes;
 // Locates both ends, and searches the fast networks and then the detailed ones. False without an error text:
 // cancelled.
 bool FindRoute(TRedMapaRedes& networks, TDadesCamiCurt& request);
+
+bool IsNearRoad(TCjtoCharts& maps, const TPuntoCoord& place);  // so that a route may begin or end there
 
 // The way through a list of places, in three steps of which only Compute may run on another thread.
 class Itinerary {

@@ -8,6 +8,7 @@
 #include "routing/creation/TRedCreator.h"
 #include "routing/network/TRedesMapa.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -119,12 +120,19 @@ void Click_Command_EditPol_Usar_Red_Vectorial(CommandCall& call) {
         call.view.Actu_Checks_Global();
         return void(ShowMessage(PtrIdiomaDef->Mapas[199], MB_Error));  // "No map with a road network is open"
     }
-    editor.mode = editor.mode == LineEditor::AlongRoads ? LineEditor::Plain : LineEditor::AlongRoads;
-    if (follower.Actu_Alternativas_TrackEdit())
+    const LineEditor::Mode before = editor.mode;
+    const bool begins = before != LineEditor::AlongRoads;
+    editor.mode = begins ? LineEditor::AlongRoads : LineEditor::Plain;
+    const bool found = follower.Actu_Alternativas_TrackEdit();
+    if (found)
         call.view.StartTransicionadorCoord(follower.ways.Nodo, TVisor_VarnoGPS::kKeepScale,
                                            TVisor_VarnoGPS::kKeepHeading);
+    else if (begins)
+        editor.mode = before;
     call.view.Invalidate(nullptr);
     call.view.Actu_Checks_Global();
+    // "There is no road near the end of the track."
+    if (begins && !found) ShowMessage(PtrIdiomaDef->Mapas[21971], MB_Error);
 }
 
 }  // namespace
@@ -137,7 +145,8 @@ CommandRows RoadCommands() {
          withEditableMap},
         {CMD_FollowRoads, TABLE_Desktop, Click_Command_EditPol_Usar_Red_Vectorial,
          [](Call call) {
-             return CommandState{call.view.Tool<TEditTrack>().Track() != nullptr,
+             const TVolGPS* const track = call.view.Tool<TEditTrack>().Track();
+             return CommandState{track && track->NumeroPuntos(),  // the roads start at its end
                                  call.view.Tool<LineEditor>().mode == LineEditor::AlongRoads};
          }},
     };

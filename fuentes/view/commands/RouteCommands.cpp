@@ -52,6 +52,7 @@ void Click_Command_Popup_Rutas_Editar(CommandCall& call) {
     if (TElementoGPS* list = EditableList(call)) Pon_Frame_EditorRuta(call.view, *list);
 }
 
+// It opens the list, which takes its place from the map: users are told only then where to click.
 void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
     call.view.Aborta();  // with what was only begun before
     auto route = std::make_unique<TRuta>(&call.view.Datos().Rutas());
@@ -69,9 +70,9 @@ void Crea_Nueva_Ruta(CommandCall& call, std::unique_ptr<TBaliza> first) {
 
 void NewRoute(CommandCall& call) {
     if (!HasMapToDrawOn(call.view)) return;
-    // "Click on the map, or on waypoints, to add..."
-    ShowNotice(PtrIdiomaDef->Rutas[18], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
     Crea_Nueva_Ruta(call, nullptr);
+    // "Click on the map, or on waypoints, to add..."
+    if (call.made) ShowNotice(PtrIdiomaDef->Rutas[18], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
 }
 
 struct RoadNetworkAdvice {
@@ -89,10 +90,10 @@ void NewRoadRoute(CommandCall& call) {
             ShowMessage(advice, MB_Information);
         return NewRoute(call);
     }
-    // "Click on the start on the map, then on the..."
-    ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
     Crea_Nueva_Ruta(call, nullptr);
     call.view.Tool<RoadRouteDraft>().route = call.made;
+    // "Click on the start on the map, then on the..."
+    if (call.made) ShowNotice(PtrIdiomaDef->Rutas[22300], Config->Windows.Mostrar_Aviso_Rutas_Cntr);
 }
 
 void Click_Command_Popup_Rutas_Empezar_Nueva_Aqui(CommandCall& call) {

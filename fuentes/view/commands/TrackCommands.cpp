@@ -79,8 +79,8 @@ void Muestra_Aviso_Edit_Track() {
 
 void Click_Command_Vuelos_Crear_Track(CommandCall& call) {
     if (!HasMapToDrawOn(call.view)) return;
-    Muestra_Aviso_Edit_Track();
     CreaNuevoTrack(call, nullptr);
+    if (call.made) Muestra_Aviso_Edit_Track();
 }
 
 void Click_Command_Popup_Vuelos_Empezar_Track_Aqui(CommandCall& call) {

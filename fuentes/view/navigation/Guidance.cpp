@@ -10,6 +10,7 @@
 #include "navigation/services/TKelmLogger.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/guidance/TRedMapaRutas.h"
+#include "routing/search/RouteRequests.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
 #include "view/Messages.h"
@@ -163,6 +164,14 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
     if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true)) return false;
     Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
     return true;
+}
+
+// As at sea. What was drawn there is followed as it is, and needs no word about roads.
+bool LeadsOffRoads(TVisor_VarnoGPS& view, const TPuntoCoord& target) {
+    Mobile* const mobile = SelectedMobile(view);
+    TCjtoCharts& maps = view.Datos().Mapas();
+    return mobile && mobile->Posicion_Ok() && Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads) &&
+           (!IsNearRoad(maps, mobile->Ultimo()) || !IsNearRoad(maps, target));
 }
 
 // It gets its start and its end; a recording that goes on begins another track.
@@ -391,7 +400,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
 
     const ElementRef<TTrackRutaBase> kept = &line;
     const bool wantsRoads = byRoad && IsOnRoad() && !line.EsRutaOnRoad();
-    const bool driven = wantsRoads && DriveToWaypointOf(view, line, waypoint, &address);
+    const bool driven = wantsRoads && !LeadsOffRoads(view, address.position) &&
+                        DriveToWaypointOf(view, line, waypoint, &address);
     if (!kept) return false;
     if (!driven) {
         EndNavigation(view, &line, false);
