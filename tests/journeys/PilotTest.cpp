@@ -80,8 +80,11 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     EXPECT_EQ(Count(Read(home / "flight.kml"), "<altitudeMode>absolute<"), 1) << "it lies on no ground";
 
     EXPECT_FALSE(Arrows());
-    Do(CMD_ComputeWind);
-    EXPECT_TRUE(program->WaitUntil(Arrows)) << "they show the wind";
+    const auto wind = [&] {  // the file dialog may just have closed, and taken the key
+        Do(CMD_ComputeWind);
+        return program->WaitUntil(Arrows, 5000);
+    };
+    EXPECT_TRUE(program->WaitUntil(wind)) << "they show the wind";
     Do(CMD_WaypointsAtThermals);
     ASSERT_TRUE(WaitForWindow("Waypoints: "));
     RunningProgram::Keys("ctrl+s");
