@@ -208,9 +208,10 @@ TEST_F(Panels, AllOfASharedDockCanBeReached) {
     auto* panel = new TCFrame_Control_Simulador;
     frames->Muestra_Frame(panel, CMD_Simulator3D);
     const auto* last = panel->frame->GetVCL_control<TCheckBox>("CheckBoxSimCoches");
-    const auto isWhole = [&] {
+    const auto isWhole = [&] {  // and at rest
         const wxRect room = panel->GetScreenRect();
-        return room.height > 1 && room.Contains(last->GetScreenRect());
+        Wait(100);
+        return room.height > 1 && room == panel->GetScreenRect() && room.Contains(last->GetScreenRect());
     };
     ASSERT_TRUE(WaitUntil(isWhole));
     const int before = panel->GetSize().y;
