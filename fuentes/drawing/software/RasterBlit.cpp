@@ -45,7 +45,7 @@ struct TBlit {
     TMatrix m;
     const uint8_t* mask;
     int alpha, veil;
-    bool smooth;
+    bool smooth, ground;
 
     void DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const;
 };
@@ -60,15 +60,32 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
     const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
     const bool shines_through = row.source->bits == 32 || row.mask || row.alpha != 255;
+    const bool overlaps = ground && !shines_through;  // painted twice it would look darker
     TStretchedRows stretched;
     std::vector<uint32_t> added;
     const auto draw = [&] {
-        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+        if (straight && !row.mask && row.to - row.from > 1 && (row.bilinear || std::abs(m[4]) < kOne))
             stretched.Draw(row);
         else if (TFuncBltLine fast = GetFunc_BltLine(row))
             fast(row);
         else
             BltLine(row);
+    };
+    const auto paint = [&] {
+        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride + row.from;
+        const int count = row.to - row.from;
+        if (ground && row.bilinear) row.x -= kOne / 2, row.y -= kOne / 2;
+        if (veil && shines_through) {  // drawn on black it tells what it adds: only that gets darker
+            added.assign(size_t(count), 0);
+            std::swap_ranges(pixels, pixels + count, added.begin());
+            draw();
+            std::swap_ranges(pixels, pixels + count, added.begin());
+        }
+        draw();
+        if (!veil) return;
+        for (int i = 0; i < count; i++)
+            pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
+                                       : AlphaFuncM2(0, pixels[i], veil);
     };
     for (row.row = std::max(top, box.top); row.row < std::min(bottom, box.bottom); row.row++) {
         const int64_t w = m[7] * row.row + m[8];
@@ -79,29 +96,32 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         const int64_t rounding = w == kOne ? 127 : 0;
         row.x_step = k[0];
         row.y_step = k[3];
-        row.x = k[1] * row.row + k[2] + rounding;
-        row.y = k[4] * row.row + k[5] + rounding;
-        row.from = box.left;
-        row.to = box.right;
-        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
-        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
-        if (row.from >= row.to) continue;
-        row.x += row.from * row.x_step;
-        row.y += row.from * row.y_step;
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride + row.from;
-        const int count = row.to - row.from;
-        if (veil && shines_through) {  // drawn on black it tells what it adds: only that gets darker
-            added.assign(size_t(count), 0);
-            std::swap_ranges(pixels, pixels + count, added.begin());
-            draw();
-            std::swap_ranges(pixels, pixels + count, added.begin());
-        }
-        draw();
-        if (!veil) continue;
-        for (int i = 0; i < count; i++)
-            pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
-                                       : AlphaFuncM2(0, pixels[i], veil);
+        const int64_t left = src.left * kOne, upper = src.top * kOne;
+        const int64_t beside = overlaps ? (std::abs(k[0]) + std::abs(k[1])) / 4 : 0,
+                      above = overlaps ? (std::abs(k[3]) + std::abs(k[4])) / 4 : 0;
+        const int64_t x = k[1] * row.row + k[2] + rounding;
+        int64_t y = k[4] * row.row + k[5] + rounding;
+        if (row.y_step == 0 && y >= upper - above) y = std::max(y, upper);
+        const auto cut = [&](int64_t beyond_x, int64_t beyond_y) {
+            int from = box.left, to = box.right;
+            CutColumns(x, row.x_step, left - beyond_x, src.right * kOne - 1, from, to);
+            CutColumns(y, row.y_step, upper - beyond_y, src.bottom * kOne - 1, from, to);
+            return std::pair(from, std::max(from, to));
+        };
+        const auto columns = [&](int from, int to) {
+            if (from >= to) return;
+            row.from = from, row.to = to;
+            row.x = std::max(x + from * row.x_step, left);
+            row.y = std::max(y + from * row.y_step, upper);
+            paint();
+        };
+        const auto [from, to] = cut(0, 0);
+        columns(from, to);
+        if (!overlaps) continue;
+        const auto [first, end] = cut(beside, above);
+        for (int i = first; i < std::min(from, end); i++) columns(i, i + 1);
+        for (int i = std::max(to, first); i < end; i++) columns(i, i + 1);
     }
 }
 
@@ -149,10 +169,11 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
            min_i(box.right, target.clip.right), min_i(box.bottom, target.clip.bottom)};
     if (box.left >= box.right || box.top >= box.bottom) return false;
     if (m[6] != 0) return true;
-    src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
-           src.bottom + (src.bottom < source.height - 1)};
+    if (!target.ground)
+        src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
+               src.bottom + (src.bottom < source.height - 1)};
 
-    const TBlit blit{box, src, m, mask, alpha, target.veil, target.smooth_scaling};
+    const TBlit blit{box, src, m, mask, alpha, target.veil, target.smooth_scaling, target.ground};
     if (target.together) {
         target.together->Keep(source, blit);
         return true;

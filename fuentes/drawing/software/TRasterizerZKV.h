@@ -98,6 +98,9 @@ public:
     int stencil_mode = 0;
     BlitsTogether* together = nullptr;  // keeps the pictures for a while
     int veil = 0;                       // black of that opacity over pictures, not over what shines through
+    // Pictures are ground, of which each pixel covers a square: smoothed ones count from their middles, and
+    // a quarter of a target pixel beside a picture still shows its border, so that maps meet without a gap.
+    bool ground = false;
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
     uint32_t pen_pixel = 0, previous_pen_pixel = 0;

@@ -4,6 +4,7 @@
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/SafePaths.h"
+#include "formats/text/ElevationPoints.h"
 #include "mapindex/import/MapImport.h"
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
@@ -46,8 +47,9 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 
 bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     constexpr int kWgs84 = 0;
+    const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
     TStringNomFitx beside;
-    if (DString ignored; FindSideFile(import.source, "PRJ", beside)) {
+    if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
         import.projection.Lee_PRJ(beside, ignored, import.datum);
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
