@@ -97,12 +97,12 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         row.x_step = k[0];
         row.y_step = k[3];
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        const int64_t left = src.left * kOne, upper = src.top * kOne;
+        const int64_t left = src.left * kOne;
         const int64_t beside = overlaps ? (std::abs(k[0]) + std::abs(k[1])) / 4 : 0,
                       above = overlaps ? (std::abs(k[3]) + std::abs(k[4])) / 4 : 0;
-        const int64_t x = k[1] * row.row + k[2] + rounding;
-        int64_t y = k[4] * row.row + k[5] + rounding;
-        if (row.y_step == 0 && y >= upper - above) y = std::max(y, upper);
+        const int64_t x = k[1] * row.row + k[2] + rounding, y = k[4] * row.row + k[5] + rounding;
+        int64_t upper = src.top * kOne;
+        if (row.y_step == 0 && y >= upper - above) upper = std::min(y, upper);  // the whole row at once
         const auto cut = [&](int64_t beyond_x, int64_t beyond_y) {
             int from = box.left, to = box.right;
             CutColumns(x, row.x_step, left - beyond_x, src.right * kOne - 1, from, to);
@@ -112,8 +112,8 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         const auto columns = [&](int from, int to) {
             if (from >= to) return;
             row.from = from, row.to = to;
-            row.x = std::max(x + from * row.x_step, left);
-            row.y = std::max(y + from * row.y_step, upper);
+            row.x = std::max(x + from * row.x_step, int64_t{0});
+            row.y = std::max(y + from * row.y_step, int64_t{0});
             paint();
         };
         const auto [from, to] = cut(0, 0);

@@ -8,6 +8,7 @@
 #include "mapindex/import/MapImport.h"
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {
@@ -97,6 +98,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     }
     import.target = import.source;
     import.target.Cambia_Ext("hdr");
+    import.target = UnusedName(call.view, import.target);  // a list of points lies beside its model
     const DString title = *call.param
                               // "Save %s as an elevation model to open it; Cancel leaves it closed"
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
