@@ -45,7 +45,7 @@ struct TBlit {
     TMatrix m;
     const uint8_t* mask;
     int alpha, veil;
-    bool smooth, ground;
+    bool smooth, ground, at_border;
 
     void DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const;
 };
@@ -60,7 +60,7 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
     const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
     const bool shines_through = row.source->bits == 32 || row.mask || row.alpha != 255;
-    const bool overlaps = ground && !shines_through;  // painted twice it would look darker
+    const bool overlaps = at_border && !shines_through;
     TStretchedRows stretched;
     std::vector<uint32_t> added;
     const auto draw = [&] {
@@ -87,6 +87,7 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
             pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
                                        : AlphaFuncM2(0, pixels[i], veil);
     };
+    std::pair within(-1, -1), wider(within);  // the columns that lie on the source, and those near it
     for (row.row = std::max(top, box.top); row.row < std::min(bottom, box.bottom); row.row++) {
         const int64_t w = m[7] * row.row + m[8];
         if (w <= 0) continue;
@@ -97,31 +98,30 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         row.x_step = k[0];
         row.y_step = k[3];
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        const int64_t left = src.left * kOne;
+        const int64_t x = k[1] * row.row + k[2] + rounding, y = k[4] * row.row + k[5] + rounding;
         const int64_t beside = overlaps ? (std::abs(k[0]) + std::abs(k[1])) / 4 : 0,
                       above = overlaps ? (std::abs(k[3]) + std::abs(k[4])) / 4 : 0;
-        const int64_t x = k[1] * row.row + k[2] + rounding, y = k[4] * row.row + k[5] + rounding;
-        int64_t upper = src.top * kOne;
-        if (row.y_step == 0 && y >= upper - above) upper = std::min(y, upper);  // the whole row at once
-        const auto cut = [&](int64_t beyond_x, int64_t beyond_y) {
-            int from = box.left, to = box.right;
-            CutColumns(x, row.x_step, left - beyond_x, src.right * kOne - 1, from, to);
-            CutColumns(y, row.y_step, upper - beyond_y, src.bottom * kOne - 1, from, to);
-            return std::pair(from, std::max(from, to));
-        };
-        const auto columns = [&](int from, int to) {
-            if (from >= to) return;
+        if (!straight || within.first < 0) {  // else it is the same for all rows
+            within = wider = {box.left, box.right};
+            CutColumns(x, row.x_step, src.left * kOne, src.right * kOne - 1, within.first, within.second);
+            if (overlaps)
+                CutColumns(x, row.x_step, src.left * kOne - beside, src.right * kOne - 1, wider.first,
+                           wider.second);
+        }
+        const auto paint_columns = [&](int from, int to) {
             row.from = from, row.to = to;
             row.x = std::max(x + from * row.x_step, int64_t{0});
             row.y = std::max(y + from * row.y_step, int64_t{0});
             paint();
         };
-        const auto [from, to] = cut(0, 0);
-        columns(from, to);
+        auto [from, to] = within;
+        CutColumns(y, row.y_step, src.top * kOne, src.bottom * kOne - 1, from, to);
+        if (from < to) paint_columns(from, to);
         if (!overlaps) continue;
-        const auto [first, end] = cut(beside, above);
-        for (int i = first; i < std::min(from, end); i++) columns(i, i + 1);
-        for (int i = std::max(to, first); i < end; i++) columns(i, i + 1);
+        auto [first, end] = wider;
+        CutColumns(y, row.y_step, src.top * kOne - above, src.bottom * kOne - 1, first, end);
+        for (int i = first; i < std::min(from, end); i++) paint_columns(i, i + 1);
+        for (int i = std::max({from, to, first}); i < end; i++) paint_columns(i, i + 1);
     }
 }
 
@@ -173,7 +173,8 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
         src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
                src.bottom + (src.bottom < source.height - 1)};
 
-    const TBlit blit{box, src, m, mask, alpha, target.veil, target.smooth_scaling, target.ground};
+    const TBlit blit{
+        box, src, m, mask, alpha, target.veil, target.smooth_scaling, target.ground, target.at_border};
     if (target.together) {
         target.together->Keep(source, blit);
         return true;

@@ -216,7 +216,8 @@ private:
             if (picture.cell) DrawTerrain(picture);
         } else {
             const TMatriz3 toScreen = *params_.matriz * picture.toSource;
-            DrawImage(*params_.idc, dest_, picture.part, *picture.image, toScreen, params_.alpha);
+            DrawImage(*params_.idc, dest_, picture.part, *picture.image, toScreen, params_.alpha,
+                      !picture.place.x || !picture.place.y);
             if (picture.marked && params_.mostrar_estado) DrawMark(toScreen, picture.part);
         }
         params_.pintado = PAINTED_Context;
@@ -325,7 +326,7 @@ int NightVeil(const IDC& idc) {
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
-               const TMatriz3& toScreen, int alpha) {
+               const TMatriz3& toScreen, int alpha, bool atBorder) {
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
@@ -344,9 +345,9 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
     // line.
     TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
-    if (software) software->veil = veil, software->ground = true;
+    if (software) software->veil = veil, software->ground = true, software->at_border = atBorder;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (software) software->veil = 0, software->ground = false;
+    if (software) software->veil = 0, software->ground = software->at_border = false;
     return drawn;
 }
 
