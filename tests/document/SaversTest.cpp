@@ -151,7 +151,8 @@ protected:
          [](const TStringNomFitx& file, int size, DString& error) {
              const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", size));
              TCampos fields;
-             fields.Anyade(CAMPO_PointCoordinates);
+             for (const TEnumCampo field : {CAMPO_PointCoordinates, CAMPO_Speed, CAMPO_DistanceFromStart})
+                 fields.Anyade(field);
              ElemsIO.SetCallbackMessageBox(
                  [&](const char* text, const char*, int) { return error = text, ANSWER_Ok; });
              return ElemsIO.Guarda_Elemento_CSV(file, *track, fields);
@@ -210,7 +211,9 @@ protected:
              VectorP<TElementoGPS> elements(10, 10, false);
              for (TBaliza& waypoint : list) elements.Anyade(waypoint);
              TCampos fields;
-             fields.Anyade(CAMPO_WaypointName);
+             for (const TEnumCampo field :
+                  {CAMPO_WaypointName, CAMPO_WaypointAltitude, CAMPO_WaypointBearing})
+                 fields.Anyade(field);
              return TShapesDBFParser().Crea(file, fields, elements, error, nullptr);
          }},
         {"photo.jpg",
@@ -320,6 +323,16 @@ TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
         std::filesystem::remove(file);
         EXPECT_TRUE(std::filesystem::is_empty(folder)) << std::filesystem::directory_iterator(folder)->path();
         std::filesystem::remove_all(folder), std::filesystem::create_directories(folder);
+    }
+}
+
+TEST_F(Savers, WriteTheSameInEveryLanguage) {
+    constexpr int kEnglish = 0, kSpanish = 1;
+    for (const Saver& saver : table) {
+        const std::string english = Saved(saver, kSmall);
+        TIdiomaDef::Cambia_Idioma(kSpanish);
+        EXPECT_TRUE(Saved(saver, kSmall) == english) << saver.name;  // a decimal comma would end a value
+        TIdiomaDef::Cambia_Idioma(kEnglish);
     }
 }
 

@@ -207,7 +207,8 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
         return file.nom_fitx_ext();
     value.texto.Sustituye('\t', ' ');
     const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
-    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && value.texto.is_numeric());
+    const bool isFigure = value.texto.View().find_first_not_of("-0123456789.,") == std::string_view::npos;
+    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && isFigure);
     if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || told))
         value.texto << " " << Unidades.Nombre_Unidad(unit);
     return std::move(value.texto);

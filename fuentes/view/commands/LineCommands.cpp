@@ -158,7 +158,7 @@ void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
     DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
     question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitude) << "]";
     if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return;
-    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitude));
+    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(true), MAG_Altitude));
     TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
     line.Act_AttrLines().altura = height;
     if (line.puntos.Numero()) line.puntos[0].alt = height;
