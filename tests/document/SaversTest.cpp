@@ -51,7 +51,7 @@ protected:
         return SaveElement(*track, file, error);
     }
     static void Fill(TBalizasBase& list, int size) {
-        for (int i = 0; i < size; i++) AddWaypoint(list, "Hut", 2 + i * 1e-4, 41);
+        for (int i = 0; i < size; i++) AddWaypoint(list, "Hut", 2 + i * 1e-4, 41).Radio.Set(2.5f);
     }
     template <class List>
     static bool SaveWaypoints(const TStringNomFitx& file, int size, DString& error) {
@@ -211,9 +211,8 @@ protected:
              VectorP<TElementoGPS> elements(10, 10, false);
              for (TBaliza& waypoint : list) elements.Anyade(waypoint);
              TCampos fields;
-             for (const TEnumCampo field :
-                  {CAMPO_WaypointName, CAMPO_WaypointAltitude, CAMPO_WaypointBearing})
-                 fields.Anyade(field);
+             fields.Anyade(CAMPO_WaypointName);
+             fields.Anyade(CAMPO_ProximityRadius)->etiqueta = "RADIUS";
              return TShapesDBFParser().Crea(file, fields, elements, error, nullptr);
          }},
         {"photo.jpg",
