@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "dialogs/FormFields.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -207,8 +208,7 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
         return file.nom_fitx_ext();
     value.texto.Sustituye('\t', ' ');
     const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
-    const bool isFigure = value.texto.View().find_first_not_of("-0123456789.,") == std::string_view::npos;
-    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && isFigure);
+    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && forms::ParseNumber(value.texto));
     if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || told))
         value.texto << " " << Unidades.Nombre_Unidad(unit);
     return std::move(value.texto);
