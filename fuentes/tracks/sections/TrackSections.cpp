@@ -1,7 +1,6 @@
 // How a track is cut into sections, and the edits of their borders.
 #include <map>
 
-#include "base/DecimalMark.h"
 #include "elements/attachments/TContenedor.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
@@ -68,7 +67,7 @@ void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
 void NameLeg(TTramoTrack& leg, double size) {
     DString name;
     if (leg.kind == SECTION_DistanceLeg)
-        name = WithDecimalMark(DString() << leg.number * size / 1000 + 0.01 << " Km");
+        name << leg.number * size / 1000 + 0.01 << " Km";
     else
         TDifTemps(leg.number * size).A_str_Hora(name, true, true, true, false);
     leg.nombre = name;
