@@ -100,6 +100,15 @@ bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
 
 void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {
     PendingDialogs& pending = Tool<PendingDialogs>();
+    if (!pending.onFileOpen) {  // names are asked for at once
+        VectorP<TElementoGPS> due(10, 10, false);
+        for (const TElementoGPS& file : files)
+            if (!file.bits.autoguardar) due.Anyade(const_cast<TElementoGPS*>(&file));
+        ElemsIO.SaveEach(due, [this](TElementoGPS& file) {
+            return !Verifica_Objeto(&file) || SaveFile(file) || !file.GetPersistentElem();
+        });
+        return;
+    }
     for (const TElementoGPS& file : files)
         if (!file.bits.autoguardar) pending.PushDlgStats(DLG_Save, const_cast<TElementoGPS*>(&file));
     pending.PopDlgStats();
