@@ -118,8 +118,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     // "tracks"; the extensions are those of kTrackSteps
     {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
-    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
-     "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
+    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv,*.zna)",  // "Maps"
+     "IMP,MAP,MPV,ZNA,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
     {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},   // "Elevation models"
     {ST_WPT, "{L0}", "WPT", "Balizas*"},                                 // "Waypoints (*.WPT)"
     {ST_TXT_Balizas, "{E83}", "TXT", ""},                                // "Text files (*.TXT)"
