@@ -150,10 +150,6 @@ void TVolGPS::Nom__Elemento(DString& text) {
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
-    // The title "To St. Anton" of a track in a set has no extension.
-    if (!name.Path_Absoluto() && name.extension().strlen() &&
-        TipoExtension(name, OBJ_Track, TA_None, true) == OBJ_None)
-        name.Texto() << ".TRK";
     const auto loses = [&] { return LostInTrackFile(*this, name).strlen() > 0; };
     if (HasExtension(name, {"PLT", "CMP"}) || loses()) name.Cambia_Ext("TRK");
     if (loses()) name.Cambia_Ext("GPX");

@@ -68,6 +68,8 @@ TEST_F(FileNames, SavedNamesAndFormatsFitEachOther) {
         {"a stem with a dot", TA_Rutas, "a.gpx.rte", -1, "a.gpx.rte", 0, 0, "a.gpx.rte", "a.gpx.rte", 800},
         {"same extension, other format", TA_Rutas, "a.rte", -1, "a.rte", 0, 2, "a.rte", "a.rte", 804},
         {"a date at the end", TA_Rutas, "a.rte", -1, "a.rte", 0, 1, "28.12", "28.12.gpx", 803},
+        {"a title", TA_Rutas, "To St. Anton", -1, "To St. Anton", 0, 0, "To St. Anton", "To St. Anton.rte",
+         800},
         {"... no list", TA_Html, "", -1, "", 0, 0, "28.12", "28.12.html", -1},
         {"a format of others", TA_Recordings, "", -1, "", 0, 0, "a.kml", "a.kml", 0},
         {"all files, extension typed", TA_VuelosTexto, "", -1, "", 0, 2, "a.xyz", "a.xyz", 1000},

@@ -50,7 +50,7 @@ static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo&
     return own || !typed.extension().strlen() || !known ? nom : typed;
 }
 
-// "Walk 28.12" has no extension.
+// "Mt.Blanc" has no extension.
 static bool TellsFormat(const TStringNomFitx& nom) {
     if (TipoExtension(nom, OBJ_None, TA_None, true) != OBJ_None) return true;
     for (const file_types::SubtypeRow& row : file_types::kSubtypes) {
