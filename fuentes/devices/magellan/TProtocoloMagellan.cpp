@@ -264,9 +264,12 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
 
 void TProtocoloMagellan::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
     if (const auto* disk = DiskOf(port)) return WriteToUnit(route, disk->routes.path, disk->routes.extension);
-    Enviar_Balizas(monitor, route, port);
+    TRuta named;
+    named = route;
+    GiveMagellanNames(named);
+    Enviar_Balizas(monitor, named, port);
     TComandaNMEA_Tx sentence("PMGNRTE", "");
-    sentence.Pon_Ruta_Mag(route, 1, 1);
+    sentence.Pon_Ruta_Mag(named, 1, 1);
     SendSentence(port, sentence);
     port.Pause(kPauseAfterRoute);
 }

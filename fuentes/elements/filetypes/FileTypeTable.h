@@ -167,6 +167,7 @@ inline constexpr Paso kDemSteps[] = {
     {ST_VDEM}, {ST_HDR}, {ST_TXT_Dem, SAVING}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING}};
 inline constexpr TypeRow kTypes[] = {
     {TA_Vuelos, "TRK", "Vuelos", {{AllTrackFilters}}},
+    {TA_Recordings, "TRK", "Vuelos", {{ST_TRK}, {ST_IGC}, {ST_GPX_Track}}},
     {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
     // "Maps"
     {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, OPENING}, {ST_MPVF, OPENING}, {ST_HMAP, OPENING},

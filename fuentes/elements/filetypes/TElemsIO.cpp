@@ -110,6 +110,19 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
     return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), withNo ? 35 : 33);
 }
 
+// One UTM zone holds what lies around it. Across the 180th meridian an extent goes round the world.
+static void ProposeProjection(TElementoGPS& e) {
+    constexpr double kWidestInUtm = 12;  // degrees
+    if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
+    TRectCoord place;
+    if (!e.Incre_Extremos(place) || !place.filled) return;
+    double west, south, east, north;
+    place.Exporta_LatLon84(west, south, east, north);
+    if (ProyeccionExport.Get_Proyeccion() == PROY_UTM && east - west > kWidestInUtm)
+        ProyeccionExport.Set_Proyeccion(PROY_LatLon);
+    ProyeccionExport.SetZonaOptima(place.Centro());
+}
+
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
                                      ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
     nuevo = e.Get_Nom_Guardar_Como();
@@ -118,9 +131,7 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
-        if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
-        if (TRectCoord place; e.Incre_Extremos(place) && place.filled)
-            ProyeccionExport.SetZonaOptima(place.Centro());
+        ProposeProjection(e);
         if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
