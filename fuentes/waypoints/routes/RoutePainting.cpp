@@ -142,7 +142,11 @@ private:
         style.color = colour;
         style.ancho_pix = pixels;
         style.ancho_metros = metres;
+        // Where the map names its streets, a second name beside theirs would make both unreadable.
+        const bool named = MapNames::LinesAreNamed(dc_);
+        const TStringNomFitx name = named ? std::exchange(line.nombre, {}) : TStringNomFitx();
         line.Pinta(dc_, mode, -1, -1, nullptr, false);
+        if (named) line.nombre = name;
         style = own;
     }
 
@@ -155,7 +159,7 @@ private:
     // Those that lie under the line.
     void NameStreetsAgain(const TPolilineaCoords& path) {
         constexpr double kHalfLetter = 9;
-        if (!dc_.map_names || dc_.modo == View3D) return;
+        if (!MapNames::LinesAreNamed(dc_) || dc_.modo == View3D) return;
         std::vector<TPointIG> pixels;
         for (const TPuntoCoord& vertex : path.Vertices())
             if (TPointIG at; Pixel(vertex, at)) pixels.push_back(at);
