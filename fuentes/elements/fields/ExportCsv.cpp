@@ -1,3 +1,4 @@
+#include "base/DecimalMark.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
@@ -46,6 +47,7 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
 
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
     const TRelojTierra clock;
+    const FiguresForPrograms plain;
     const auto fail = [this](const DString& error) {
         MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
         return false;

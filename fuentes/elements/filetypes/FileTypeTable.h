@@ -188,10 +188,11 @@ inline constexpr TypeRow kTypes[] = {
     // "Workspaces"
     {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},
     // "Elevation models"
-    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {All, OPENING, "{M85}"}, {ST_Cualquiera, OPENING}}},
+    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {All, OPENING, "{M85}"}, {ST_TXT_Dem, OPENING},
+     {ST_Cualquiera, OPENING}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
     {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING},
-     {All, OPENING, "{M85}"}, {ST_TXT_Dem, SAVING}}},  // "Elevation models"
+     {All, OPENING, "{M85}"}, {ST_TXT_Dem}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
      {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
     // "Elevation models"

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/MapNames.h"
@@ -491,5 +492,5 @@ void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAlti
     }
     if (!withAltitude || !(puntos[i].alt > -0.5)) return;
     dc.SetBkColor(TColoresIG::White);
-    dc.TextOut(p + TPointIG(kMarkerSpacing, 0), DString() << puntos[i].alt);
+    dc.TextOut(p + TPointIG(kMarkerSpacing, 0), WithDecimalMark(DString() << puntos[i].alt));
 }

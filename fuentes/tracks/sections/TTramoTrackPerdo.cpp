@@ -1,5 +1,6 @@
 #include "tracks/sections/TTramoTrackPerdo.h"
 
+#include "base/DecimalMark.h"
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedorManager.h"
 #include "elements/fields/Fields.h"
@@ -24,7 +25,7 @@ void TTramoTrackPerdo::Init(int from, int to, int n) {
 
 void TTramoTrackPerdo::Nom__Elemento(DString& text) {
     constexpr int kLongestName = 50;
-    text = nombre;
+    text = WithDecimalMark(nombre);
     if (text.strlen()) return;
     text << PtrIdiomaDef->Vuelos[302] << " " << number;  // "Section"
     if (!Datos() || !Datos()->Nombre.strlen()) return;
