@@ -115,7 +115,8 @@ bool TProtocoloMagellan::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVers
         if (!Obten_rx_NMEA(port, sentence, wait ? kPatient : kHastyAttempts))
             return error.Fail(SilenceError());
         if (sentence.firstField != "PMGNVER" || sentence.words.Numero < 3) continue;
-        version.version = DString(sentence.words[2]) << " " << sentence.words[3];
+        version.software = sentence.words[2], version.name = sentence.words[3];
+        version.version = DString(version.software) << " " << version.name;
         Envia_Checksum(port, sentence);
         return true;
     }

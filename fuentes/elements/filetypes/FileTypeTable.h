@@ -196,7 +196,8 @@ inline constexpr TypeRow kTypes[] = {
      {All, OPENING, "{M85}"}, {ST_TXT_Dem}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
      {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
-    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {All, OPENING, "DEM files!!"}}},
+    // "Elevation models"
+    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {All, OPENING, "{M85}"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
      // "Elevation data "
      {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc"},
@@ -227,7 +228,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_OLC, "OLC", "", {{Literal, ALWAYS, "{I165}|*.OLC"}}},  // "Contest files (*.OLC)"
     {TA_Zip, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP)|*.ZIP"}}},
     // "Sounds (*.WAV)"
-    {TA_SonidosAlarma, "WAV", "", {{Literal, ALWAYS, "{E125}|*.WAV|Executable files (*.EXE)|*.EXE"}}},
+    {TA_SonidosAlarma, "WAV", "", {{Literal, ALWAYS, "{E125}|*.WAV"}}},
     {TA_Ejecutables, "EXE", "", {{Literal, ALWAYS, "Executable files (*.EXE)|*.EXE"}}},
     {TA_ZipTar, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
     {TA_General, "", "Vuelos*;Maps2*", {{ST_Grupo_Mapas}, {ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil},
@@ -250,7 +251,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_Hipsometricos, "", "", {{ST_HIPCOLRS}}},
     {TA_Capas, "VLAY", "", {{ST_VLAY}, {ST_VLAYB, PROTO}}},
     {TA_RutasVuelos, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
-     {ST_GPX_Rutas}, {TrackFilters}, {All, ALWAYS, "Routes & Tracks"}}},
+     {ST_GPX_Rutas}, {TrackFilters}, {All, ALWAYS, "{E24181}"}}},  // "Routes and tracks"
     {TA_Esquemas, "SCHEMA_TXT", "", {{ST_SCHEMA_TXT}}},
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},

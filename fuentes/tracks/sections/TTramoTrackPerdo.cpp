@@ -51,10 +51,9 @@ int TTramoTrackPerdo::PuedeCopiarCortarPegarBorrar() {
 
 int TTramoTrackPerdo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (!(flags & CME_OnlyElement2) && flags & (CME_OnlyElement | kMenuOnlyProperties)) return false;
-    menu.Anyade_Comanda(CMD_Properties);
-    if (flags & CME_OnlyElement2) return true;
-    menu.Anyade_Comanda(CMD_SaveSectionAs);
-    menu.Anyade_Comanda(CMD_ZoomToElement);
+    if (flags & CME_OnlyElement2) return menu.Anyade_Comanda(CMD_Properties), true;
+    for (const int command : {CMD_ZoomToElement, CMD_Properties, CMD_SaveSectionAs})
+        menu.Anyade_Comanda(command);
     if (kind == SECTION_User)
         for (int command : {CMD_DeleteSection, CMD_JoinWithPreviousSection, CMD_JoinWithNextSection})
             menu.Anyade_Comanda(command);

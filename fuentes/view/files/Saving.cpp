@@ -195,6 +195,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();
+    view.Modificado_Objetos(false, nullptr, DM_Opened);  // the window's title and the properties name it
     view.Zoom_To_it(map, -1, 0, false, false);
 }
 
