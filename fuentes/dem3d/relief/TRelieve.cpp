@@ -258,7 +258,7 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     if (flags & CME_OnlyElement2) return add(menu, {CMD_Properties});
     if (flags & CME_OnlyElement) return false;
     if (flags & kMenuOfMapList)
-        return add(menu, {kCommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+        return add(menu, {kCommandOpenListedMap, CMD_ZoomToThisPoint, CMD_PropertiesOfThisMap});
 
     if (flags & CME_Tree) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     add(menu,

@@ -298,11 +298,7 @@ private:
         if (params_.pintado) return true;
         // Where a set of tiles has none, a bitmap is blank.
         if (!params_.idc && cellCount && viewer_.EsTransparente()) return CreateBitmap(TDibIG());
-        if (params_.texto_error.strlen()) return false;
-        if (params_.texto_estado.strlen())
-            params_.texto_error = params_.texto_estado;
-        else if (!params_.pending && !params_.solo_buscar)
-            params_.texto_error = PtrIdiomaDef->Mapas[22505];  // "The map has nothing here."
+        if (!params_.texto_error.strlen()) params_.texto_error = params_.texto_estado;
         return false;
     }
 
