@@ -46,6 +46,8 @@ ETipoArchivo DialogForSaving(TElementoGPS& e) {
     if (map->subMaps) return TA_HyperMaps;
     if (map->vectorMap) return map->vectorMap->EsFast() ? TA_CalibracionIMP : TA_MapasVectoriales;
     if (map->ModoChartRemoto() != REMOTE_None) return TA_CalibracionIMP;
+    // Other programs can't show the image that a MAP file of theirs would name.
+    if (map->imageFile.es_extension("RMAP") || map->imageFile.es_extension("RTMAP")) return TA_MapasConvertir;
     DString name, parameters, ignored;
     return map->projection.Guarda_Ozi(name, parameters, ignored) ? TA_Mapas : TA_MapasConvertir;
 }
