@@ -16,7 +16,7 @@ object Form_Imprimir_Mapa: TForm_Imprimir_Mapa
   end
   object RadioGroupOrientacion: TRadioGroup { Caption = '{C7}'; Layout = loRow; OnClick = RadioGroupOrientacionClick }
   object BotonSelectImpresora: TButton { Caption = '{C10}'; OnClick = BotonSelectImpresoraClick }
-  object LabelError: TLabel { WordWrap = True; Width = 200 }
+  object LabelError: TLabel { WordWrap = True; Width = 200; Height = 30 }
   object PanelButtons: TButtonsPanel
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }

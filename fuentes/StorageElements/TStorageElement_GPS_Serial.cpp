@@ -142,7 +142,7 @@ bool TStorageElement_GPS_Serial::Connect() {
     } else {
         garmin::GarminDisk disk;
         if (!disk.Lee_GarminDevices_xml((VolumeRoot(volume) + "/").c_str())) return false;
-        answer.version = disk.model, answer.serial = disk.serial;
+        disk.Identify(answer);
     }
     version_ = answer;
     identity_.id = answer.serial.c_str(), identity_.version = answer.version.c_str();
@@ -229,9 +229,11 @@ int TStorageElement_GPS_Serial::Icon() const {
 
 std::vector<TStorageElementBase::Property> TStorageElement_GPS_Serial::Properties() const {
     auto& menu = PtrIdiomaDef->Menu;
-    std::vector<Property> rows = {{"DeviceId", menu[174], version_.serial},              // "Identifier"
-                                  {"SoftVer", menu[663], version_.version},              // "Software version"
-                                  {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};  // "Owner"
+    std::vector<Property> rows = {
+        {"DeviceId", menu[174], version_.serial},  // "Identifier"
+        {"SoftVer", menu[663],
+         version_.software.strlen() ? version_.software : version_.version},  // "Software version"
+        {"Owner", PtrIdiomaDef->Mapas[241], version_.pilot}};                 // "Owner"
     if (!volume.empty()) return rows;
     // "Detect automatically"
     const DString port = version_.port >= 0          ? DString(SerialDeviceName(version_.port).c_str())

@@ -13,7 +13,9 @@ public:
     const std::string volume;
 
     bool EsHardDrive() const override { return !volume.empty(); }
-    void Nom__Elemento(DString& text) override { text = version_.version; }
+    void Nom__Elemento(DString& text) override {
+        text = version_.name.strlen() ? version_.name : version_.version;
+    }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     bool Aceptas_Drag(TElementoGPS& e, bool copy) override;
     bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) override;  // only as a copy

@@ -28,11 +28,17 @@ int NameStart(const CDString& n) {
     return i;
 }
 
+// What stands behind the last dot of "To St. Anton" or "Walk 28.12".
+bool EndsTitle(std::string_view text) {
+    const size_t letters = text.find_last_not_of(' ') + 1;
+    return text.find(' ') < letters || (letters > 0 && text.find_first_not_of("0123456789") == text.npos);
+}
+
 // Where the extension's dot stands, -1 without extension. A name that begins with its only dot has none.
 int DotPosition(const CDString& n) {
     const int ini = NameStart(n);
     for (int i = n.strlen() - 1; i > ini; --i)
-        if (n[i] == '.') return i;
+        if (n[i] == '.') return EndsTitle(n.View().substr(size_t(i) + 1)) ? -1 : i;
     return -1;
 }
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 
 namespace {
@@ -73,7 +74,7 @@ void TDifTemps::A_str_Simple(DString& t) const {
     DString numero;
     numero.Print_Float_NoZeros(std::round(v * 10) / 10);
     t = segs < 0 ? "-" : "";
-    t << numero << " " << u->nombre;
+    t << WithDecimalMark(numero) << " " << u->nombre;
 }
 
 bool TDifTemps::Lee_Hora(const char* t) {

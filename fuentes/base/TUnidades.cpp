@@ -5,6 +5,8 @@
 #include <numbers>
 #include <vector>
 
+#include "base/DecimalMark.h"
+
 namespace {
 
 struct Unit {
@@ -307,6 +309,7 @@ void TUnidades::Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, 
     }
     if (rounding == 1) v = RoundScale(v);
     t.Print_Float_Cifras(v, 4);
+    t = WithDecimalMark(t);
     if (con_unidad) t << " " << Nombre_Unidad(unidad);
 }
 

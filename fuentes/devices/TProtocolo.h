@@ -20,7 +20,8 @@ class TVolGPS;
 
 // What a device says of itself.
 struct TDatosVersionGPS {
-    DString version;  // empty: it hasn't answered yet
+    DString version;         // name and software; empty: it hasn't answered yet
+    DString name, software;  // each alone, of a device that tells them apart
     DString serial, pilot;
     DString protocol;
     int port = 0;  // as the settings have it

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/CarefulQuestion.h"
+#include "base/DecimalMark.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/MessageBox.h"
 
@@ -37,7 +38,7 @@ bool ReadNumber(TEdit& edit, double& value) {
 }
 
 void NumberField::Show(TEdit* edit, double value, int decimals) {
-    Show(edit, value, DString().Dsprintf("%.*f", decimals, value));
+    Show(edit, value, WithDecimalMark(DString().Dsprintf("%.*f", decimals, value)));
 }
 
 void NumberField::Show(TEdit* edit, double value, const DString& text) {

@@ -1,5 +1,6 @@
 #include "document/TDatos_VarnoGPS.h"
 
+#include "base/DecimalMark.h"
 #include "document/Losses.h"
 #include "elements/filetypes/Losses.h"
 
@@ -157,7 +158,7 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
 bool TDatos_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
     const auto da = [&](double valor, const DString& texto) {
         val.valor = valor;
-        val.texto = texto;
+        val.texto = WithDecimalMark(texto);
         return true;
     };
     switch (int(campo)) {

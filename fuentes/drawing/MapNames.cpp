@@ -80,8 +80,12 @@ void MapNames::Note(IDC& dc, const DString& name, const vector2D& at) {
 void MapNames::Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain) {
     MapNames* names = dc.map_names;
     while (names && names->outer_) names = names->outer_;
-    if (names && !letters.empty()) names->lineNames_.push_back({std::move(letters), std::move(writeAgain)});
+    if (!names || letters.empty()) return;
+    names->mapsNameLines_ |= names != dc.map_names;
+    names->lineNames_.push_back({std::move(letters), std::move(writeAgain)});
 }
+
+bool MapNames::LinesAreNamed(const IDC& dc) { return dc.map_names && dc.map_names->mapsNameLines_; }
 
 void MapNames::WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach) {
     if (!dc.map_names || path.size() < 2) return;

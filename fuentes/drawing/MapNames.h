@@ -47,6 +47,7 @@ public:
     // A line's name was written, with its letters there.
     static void Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain);
 
+    static bool LinesAreNamed(const IDC& dc);  // by the maps, which are painted
     // The names of lines with a letter within `reach` of that path.
     static void WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach);
 
@@ -74,4 +75,5 @@ private:
     std::vector<Picture> pictures_;
     Places named_, ownNamed_;  // by the maps in front, and by the one that writes
     std::vector<LineName> lineNames_;
+    bool mapsNameLines_ = false;
 };

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "base/DecimalMark.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldHooks.h"
 #include "elements/fields/Fields.h"
@@ -13,6 +14,7 @@
 
 bool TElementoGPS::Retorna_Val_Campo_Global1(TEnumCampo campo, TValCampo& val, bool internacional,
                                              bool con_unidad) {
+    const FiguresForPrograms plain(internacional);  // also those that an element writes itself
     TParamsRetValCampo p{internacional, con_unidad, false, true};
     return Retorna_Val_Campo_Global2(campo, val, p);
 }

@@ -58,8 +58,8 @@ int TElementoGPSMultipleProps::SetMenuPopup(TVectorComandas& menu, EFlagsContext
         deletables |= bool(e.PuedeCopiarCortarPegarBorrar() & 8);
     }
     if (tipo == OBJ_DataFolder && Todos_Mismo_Tipo()) menu.Anyade_Comanda(CMD_ShowFile, true);
-    if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
+    if (Registro.EsModoProto()) menu.Anyade_Comanda(CMD_Properties);
     if (tipo == OBJ_DataFolder)
         menu.Anyade_Comanda(CMD_DeleteFromDisk);
     else if (files)

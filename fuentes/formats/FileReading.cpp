@@ -17,6 +17,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RecordText.h"
 #include "formats/gpx/TGestorGPXvarno.h"
+#include "formats/text/ElevationPoints.h"
 #include "geo/positions/TRectCoord.h"
 #include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
@@ -81,6 +82,7 @@ bool ReadCopy(TTipoObjetoGPS kind, const TStringNomFitx& address, const char* op
 
 TTipoObjetoGPS KindByContent(const TStringNomFitx& name, TTipoObjetoGPS byExtension) {
     if (byExtension != OBJ_Map || !name.es_extension("txt") || IsWebAddress(name.View())) return byExtension;
+    if (IsElevationPoints(name)) return OBJ_ElevationModel;
     TFicheroZKV file;
     DString line;
     if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return byExtension;

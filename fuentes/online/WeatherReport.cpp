@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TUnidades.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/JsonReading.h"
@@ -43,7 +44,8 @@ DString Description(const CJSON& now) {
             "%.*f", std::max(Unidades.Decimales_Display(row.magnitude), 0),
             Unidades.Convierte_a_Usuario(Value(now, row.key) * row.factor + row.offset, row.magnitude));
         text << "\n"
-             << row.label.c_str() << ": " << number << " " << Unidades.Nombre_Unidad_Mag(row.magnitude);
+             << row.label.c_str() << ": " << WithDecimalMark(number) << " "
+             << Unidades.Nombre_Unidad_Mag(row.magnitude);
         if (const DString from = JsonText(now, "wind_dir"); row.magnitude == MAG_Speed && from.strlen())
             text << ", " << from << " (" << std::lround(Value(now, "wind_degrees")) << "º)";
     }

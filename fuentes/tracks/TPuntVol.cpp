@@ -455,7 +455,7 @@ bool TPuntVol::Aceptas_Drag(TElementoGPS& e, bool drop) {
 }
 
 int TPuntVol::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
+    menu.Anyade_Comanda(CMD_Properties);
     return true;
 }

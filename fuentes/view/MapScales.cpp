@@ -1,5 +1,6 @@
 #include "view/MapScales.h"
 
+#include "base/DecimalMark.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TValCampo.h"
@@ -18,6 +19,7 @@ constexpr int kRoundScales[] = {2000000, 1000000, 500000, 250000, 125000, 100000
 DString Str_Escala(bool finest, double scale, double current, bool isCurrent) {
     DString text;
     text.Dsprintf("%.*f m/pix   ", scale > 4 ? 0 : scale > 1 ? 1 : 2, scale);
+    text = WithDecimalMark(text);
     if (isCurrent) return text << PtrIdiomaDef->DudazUZI[185];  // "Current scale"
     text << DString().Dsprintf("1:%.0f", scale * kPixelsPerMetreOfPaper);
     if (current <= kLeastScale) return text;

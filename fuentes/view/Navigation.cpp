@@ -171,7 +171,7 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     if (animated && !idc.calibrating && !Visor2DVacio() &&
         Tool<CameraGlide>().Start(all.Centro(), scale(), 0, altitude))
         return Tool<FittedView>().FitOnArrival([this, all, scale] { LookAt(idc, all, scale()); });
-    idc.SetRumboVista(0);
+    if (!idc.calibrating) idc.SetRumboVista(0);  // a photo stays upright
     idc.roll = 0;
     ZoomRect(all, -1, false);
     if (holdFollow) idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);

@@ -2,6 +2,7 @@
 
 #include <GL/gl.h>
 
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "base/TUnidades.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -153,7 +154,8 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
         dc.TextOut(label.x + (dense ? 0 : kRatioToTheRight), below,
                    Ratio(metres, length / (kPixelsPerMm * dc.screen_scale)));
     if (const double scale = PixelsPerMetre(dc, client.Alto() / 2); !dense && scale > 0.00001)
-        dc.TextOut(label.x, below, DString().Dsprintf(scale > 0.1 ? "%.2f m/pix" : "%.0f m/pix", 1 / scale));
+        dc.TextOut(label.x, below,
+                   WithDecimalMark(DString().Dsprintf(scale > 0.1 ? "%.2f m/pix" : "%.0f m/pix", 1 / scale)));
 }
 
 // ---- In the 3D view

@@ -1,5 +1,6 @@
 #include "waypoints/TBasedatosDespegues.h"
 
+#include "base/DecimalMark.h"
 #include "base/TUnidades.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
@@ -39,7 +40,8 @@ bool TBasedatosDespegues::Obten_Todos(VectorS<DString>& names, VectorS<DString>&
     for (const TBaliza& site : Init()) {
         DString distance, line;
         if (point.Rellenado())
-            distance << Unidades.Convierte_a_Usuario(Distancia(point, site.Coord), MAG_Distance);
+            distance = WithDecimalMark(
+                DString() << Unidades.Convierte_a_Usuario(Distancia(point, site.Coord), MAG_Distance));
         distance << " " << Unidades.Nombre_Unidad_Mag(MAG_Distance);
         if (!distanceFirst)
             line << site.nombre << "\t" << distance;

@@ -25,7 +25,7 @@ bool AddShortMenu(const TBaliza& waypoint, TVectorComandas& menu, unsigned flags
     if (flags & CME_OnlyElement2)
         AddCommands(menu, {CMD_Properties});
     else if (flags & MenuOfSearchResult)
-        AddCommands(menu, {CMD_Properties, CMD_ZoomToThisPoint});
+        AddCommands(menu, {CMD_ZoomToThisPoint, CMD_Properties});
     else if (flags & CME_OnlyElement)
         AddCommands(menu, {CMD_GoToWaypoint, CMD_ZoomToThisPoint});
     else if (flags & MenuOfListRow)

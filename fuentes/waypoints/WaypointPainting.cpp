@@ -2,6 +2,7 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "base/DecimalMark.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -43,7 +44,7 @@ DString Obten_String_Altura(const TBaliza& w) {
     const double altitude = Unidades.Convierte_a_Usuario(w.Coord.alt, MAG_Altitude);
     DString text;
     std::abs(altitude) > kWholeFrom ? text << int(std::lround(altitude)) : text << altitude;
-    return text << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
+    return WithDecimalMark(text) << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitude);
 }
 
 DString LabelText(const TBaliza& w, bool name, bool description) {

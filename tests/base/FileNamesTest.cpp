@@ -37,6 +37,8 @@ TEST(TStringNomFitx, TakesNamesApart) {
         {".profile", "", "", ".profile", ".profile", "", 0},
         {"a/", "a", "a/", "", "", "", 1},
         {"/b.x", "", "/", "b.x", "b", "x", 0},
+        {"To St. Anton", "", "", "To St. Anton", "To St. Anton", "", 0},
+        {"Walk 28.12", "", "", "Walk 28.12", "Walk 28.12", "", 0},
         {"", "", "", "", "", "", 0},
     };
     for (const auto& c : cases) {

@@ -1,5 +1,6 @@
 #include "dem3d/Terrains.h"
 #include "dem3d/grid/Tdem.h"
+#include "geo/datums/TListaDatums.h"
 #include "maps/WithMaps.h"
 #include "support/Mutations.h"
 // clang-format off
@@ -114,6 +115,52 @@ TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
     EXPECT_EQ(At(grid, 400300, 4600000 - 90 * 30), 1.5);
     EXPECT_FALSE(grid.Importa_DEM(files.Set("cut.asc", t.Ascii().substr(0, 20000)), needs, error, &utm,
                                   &datum, nullptr));
+}
+
+TEST_F(GridFiles, AListOfPointsComesBackWhateverItWasWrittenIn) {
+    const Terrain degrees = WithHole({}, 0.125),
+                  metres = WithHole({.west = 400000, .north = 4600000, .cell = 30}, 0.125);
+    constexpr double kGrain = 0.005;  // a centimetre aside on this slope
+    const int wgs84 = 0, ed50 = Datums->Obten_Datum_Str("European 1950");
+    const struct {
+        const Terrain& terrain;
+        int epsg;
+        const char* written;
+        int datum;
+        double tolerance;
+    } cases[] = {{degrees, 4326, "", 0, kGrain},
+                 {metres, 32631, "", 0, kGrain},
+                 {degrees, 4326, "UTM 31N", wgs84, kGrain},
+                 {metres, 32631, "Latitude/Longitude", wgs84, kGrain},
+                 {metres, 23031, "UTM 31N", wgs84, kGrain},
+                 {metres, 32631, "UTM 30N", ed50, 0.05}};  // between the nodes of a new lattice
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.written + std::to_string(c.epsg));
+        const auto grid = Read(c.terrain.ByGdal(Base("a"), "Float32", c.epsg));
+        ProyeccionExport = *c.written ? Named(c.written) : TProyeccion();
+        DatumExport = c.datum;
+        ASSERT_WORKS(grid->GravateComo(files / "a.txt", error, nullptr, nullptr));
+        const TProyeccion written = *c.written ? ProyeccionExport : grid->projection;
+        const int datum = *c.written ? c.datum : grid->datum;
+        ProyeccionExport.Vacia();
+
+        Tdem back;
+        bool needs = false;
+        ASSERT_WORKS(back.Importa_DEM(files / "a.txt", needs, error, nullptr, nullptr, nullptr) && needs);
+        ASSERT_WORKS(back.Importa_DEM(files / "a.txt", needs, error, &written, &datum, nullptr));
+        const auto heightAt = [&](int column, int row) {
+            TPuntoCoord place;
+            grid->Obten_Coord(column, row, place);
+            return back.Calcula_Altura_Punto(place, ALT_Bilinear, kUnknown);
+        };
+        for (const auto& [column, row] : {std::pair{3, 4}, {98, 50}, {17, 97}})
+            EXPECT_NEAR(heightAt(column, row), 7 * column + row - 50 + 0.125, c.tolerance);
+        EXPECT_EQ(heightAt(31, 31), kUnknown);
+    }
+    const std::string text = files.Lee("a.txt");
+    bool needs;
+    EXPECT_FALSE(Tdem().Importa_DEM(files.Set("a.txt", text.substr(0, text.size() - 9)), needs, error, &utm,
+                                    &wgs84, nullptr));
 }
 
 TEST_F(GridFiles, LieWhereGdalPutsThemByEveryKey) {

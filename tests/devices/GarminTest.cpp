@@ -139,10 +139,12 @@ TEST_F(Garmins, ADiskGivesItsTracksTakesNewOnesAndLeavesTheSerialPortsAlone) {
     {
         const TListaProtocolos::DirectUnit direct(UNIT_Garmin, "HIKER");
         EXPECT_TRUE(Protocolo.Pregunta_Version(version) && version.version == "Hiker 290");
+        EXPECT_TRUE(version.name == "Hiker" && version.software == "2.90");
         remove_all(unit);
         EXPECT_FALSE(Protocolo.Pregunta_Version(version));
     }
     EXPECT_TRUE(Protocolo.Pregunta_Version(version) && version.version == "Stand-in 3.01");
+    EXPECT_TRUE(version.name == "Stand-in" && version.software == "3.01");
 }
 
 }  // namespace

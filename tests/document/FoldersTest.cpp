@@ -30,14 +30,14 @@ TEST_F(Folders, LargeOnesAreGroupedByDate) {
     for (const char* name : {"2014-01-01.plt", "walk.plt"}) PutFile(tracks / name, "");
     for (int day = 1; day <= 8; day++) PutFile(tracks / ("2015-06-0" + std::to_string(day) + ".plt"), "");
     EXPECT_EQ(Children(Shown()).size(), 10u);
-    for (const char* name : {"2015-07-01.plt", "2015-07-02.plt", "2015-07-03.plt"})
+    for (const char* name : {"2015-07-01.plt", "2015-07-02.plt", "2015-07-03.plt", "Hill.plt"})
         PutFile(tracks / name, "");
     document->ClearManagerFiles();
-    EXPECT_EQ(Names(Shown()), "2015|2014|walk.plt");
+    EXPECT_EQ(Names(Shown()), "2015|2014|Hill.plt|walk.plt");
     TManagerFiles& year = Child(Shown(), 0);
     EXPECT_EQ(Names(year), "2015-07|2015-06");
     VectorP<TElementoGPS> flat(10, 10, false);
-    EXPECT_EQ(Shown().ObtenHijos_MF(flat, false, nullptr), 13);
+    EXPECT_EQ(Shown().ObtenHijos_MF(flat, false, nullptr), 14);
     Shown().DirModificat();
     EXPECT_EQ(&Child(Shown(), 0), &year);
 }
@@ -85,8 +85,8 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
 
     for (int day = 11; day <= 21; day++)
         fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));
-    EXPECT_EQ(listedWith(4), "2015|plain.gpx|4.gpx|-1.trk");
-    EXPECT_EQ(listedWith(5), "plain.gpx|-1.trk");
+    EXPECT_EQ(listedWith(4), "2015|-1.trk|4.gpx|plain.gpx");
+    EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
 }
 
 TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {

@@ -51,7 +51,7 @@ protected:
         return SaveElement(*track, file, error);
     }
     static void Fill(TBalizasBase& list, int size) {
-        for (int i = 0; i < size; i++) AddWaypoint(list, "Hut", 2 + i * 1e-4, 41);
+        for (int i = 0; i < size; i++) AddWaypoint(list, "Hut", 2 + i * 1e-4, 41).Radio.Set(2.5f);
     }
     template <class List>
     static bool SaveWaypoints(const TStringNomFitx& file, int size, DString& error) {
@@ -151,7 +151,8 @@ protected:
          [](const TStringNomFitx& file, int size, DString& error) {
              const std::unique_ptr<TVolGPS> track(NewTrack("a.trk", size));
              TCampos fields;
-             fields.Anyade(CAMPO_PointCoordinates);
+             for (const TEnumCampo field : {CAMPO_PointCoordinates, CAMPO_Speed, CAMPO_DistanceFromStart})
+                 fields.Anyade(field);
              ElemsIO.SetCallbackMessageBox(
                  [&](const char* text, const char*, int) { return error = text, ANSWER_Ok; });
              return ElemsIO.Guarda_Elemento_CSV(file, *track, fields);
@@ -211,6 +212,7 @@ protected:
              for (TBaliza& waypoint : list) elements.Anyade(waypoint);
              TCampos fields;
              fields.Anyade(CAMPO_WaypointName);
+             fields.Anyade(CAMPO_ProximityRadius)->etiqueta = "RADIUS";
              return TShapesDBFParser().Crea(file, fields, elements, error, nullptr);
          }},
         {"photo.jpg",
@@ -320,6 +322,16 @@ TEST_F(Savers, KeepTheOldFileOnAFullDiskAndSayWhy) {
         std::filesystem::remove(file);
         EXPECT_TRUE(std::filesystem::is_empty(folder)) << std::filesystem::directory_iterator(folder)->path();
         std::filesystem::remove_all(folder), std::filesystem::create_directories(folder);
+    }
+}
+
+TEST_F(Savers, WriteTheSameInEveryLanguage) {
+    constexpr int kEnglish = 0, kSpanish = 1;
+    for (const Saver& saver : table) {
+        const std::string english = Saved(saver, kSmall);
+        TIdiomaDef::Cambia_Idioma(kSpanish);
+        EXPECT_TRUE(Saved(saver, kSmall) == english) << saver.name;  // a decimal comma would end a value
+        TIdiomaDef::Cambia_Idioma(kEnglish);
     }
 }
 

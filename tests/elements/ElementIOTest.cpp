@@ -162,7 +162,8 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     EXPECT_EQ(e.nombre, F("sub/b.trk").c_str());
     EXPECT_EQ(e.opciones, "/subtipo=0");
     EXPECT_FALSE(e.bits.modificado || e.bits.nuevo);
-    EXPECT_THAT(messages, ElementsAre("64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
+    EXPECT_THAT(messages, ElementsAre("16 The file " + F("b.trk") + " can't be written",  // no reason given
+                                      "64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
 }
 
 TEST_F(TestElemsIO, TellsOfAFileThatSomebodyElseHasChanged) {
@@ -203,6 +204,12 @@ TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
     messages.clear();
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));
     EXPECT_THAT(messages, ElementsAre("16 No room in " + F("a.trk") + "\r\n" + F("b.trk") + ": Disk full"));
+    EXPECT_FALSE(c.bits.modificado);
+    b.error = "";  // a writer that doesn't say why
+    a.bits.modificado = c.bits.modificado = true;
+    EXPECT_FALSE(ElemsIO.SaveEach(lista, [](auto& e) { return ElemsIO.Guarda_Elemento_Preguntando(e); }));
+    EXPECT_EQ(messages.back(),
+              "16 No room in " + F("a.trk") + "\r\nThe file " + F("b.trk") + " can't be written");
     EXPECT_FALSE(c.bits.modificado);
     b.bits.nuevo = c.bits.modificado = true;  // one by one, a cancelled question is the last
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));

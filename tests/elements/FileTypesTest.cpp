@@ -77,7 +77,7 @@ TEST_F(FileKinds, TellsWhichElementReadsAFile) {
 TEST_F(FileKinds, OffersTheFormatsOfEachKind) {
     EXPECT_THAT(Subtypes(Formats(TA_Balizas)), ElementsAre(-1, 700, 705, 710, 707, 702, 709, 706));
     EXPECT_THAT(Subtypes(Formats(TA_Balizas, true)), ElementsAre(700, 705, 710, 707, 305, 4));
-    EXPECT_THAT(Subtypes(Formats(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503));
+    EXPECT_THAT(Subtypes(Formats(TA_RelievesDEM)), ElementsAre(-1, 500, 502, 503, 504));
     EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600));
     Registro.SetPrototypeMode(true);
     EXPECT_THAT(Subtypes(Formats(TA_Capas)), ElementsAre(1600, 1601));

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <set>
 
+#include "base/DecimalMark.h"
 #include "drawing/IDC.h"
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
@@ -102,6 +103,36 @@ TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
         FieldFormat(c.field, MAG_Radio, {.con_unidad = true}).Format(v);
         EXPECT_STREQ(v.texto, c.text);
         EXPECT_NEAR(InInternationalUnit(c.field, v), c.metres, 1e-6);  // what alarms compare
+    }
+}
+
+TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {
+    constexpr int kEnglish = 0, kSpanish = 1;
+    struct Case {
+        int campo;
+        double valor;
+        int unidad;
+        const char *english, *spanish;
+    };
+    for (const Case& c : {Case{112, 4000.5, UNI_Kilometre, "4.001 km", "4,001 km"},
+                          {112, 12341, UNI_Kilometre, "12.35 km", "12,35 km"},
+                          {10, -1.52, UNI_MetrePerSecond, "-1.5 m/s", "-1,5 m/s"},
+                          {300, 1500, 0, "1.5 km", "1,5 km"},
+                          {300, 551, 0, "600 m", "600 m"}}) {
+        EXPECT_EQ(Texto(c.campo, c.valor, c.unidad, true), c.english);
+        TIdiomaDef::Cambia_Idioma(kSpanish);
+        const std::string shown = Texto(c.campo, c.valor, c.unidad, true);
+        EXPECT_EQ(shown, c.spanish);
+        EXPECT_EQ(Datof(shown.c_str(), true), Datof(c.english, true));
+        TValCampo stored;
+        Elemento(c.valor).Retorna_Val_Campo_Global1(TEnumCampo(c.campo), stored, true, false);
+        EXPECT_EQ(stored.texto.strchr(','), -1) << stored.texto.c_str();
+        EXPECT_STREQ(WithDecimalMark("No. 2.5 m x .5"), "No. 2,5 m x .5");
+        {
+            const FiguresForPrograms plain;
+            EXPECT_EQ(Texto(c.campo, c.valor, c.unidad, true), c.english);
+        }
+        TIdiomaDef::Cambia_Idioma(kEnglish);
     }
 }
 

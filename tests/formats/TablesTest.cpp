@@ -60,6 +60,9 @@ TEST_F(Tables, GoToAndComeFromGdal) {
     float elevation = 0, top = 0;
     ASSERT_TRUE(shapes.GetDatosShape(0, view) && view.GetElevation(elevation, top));
     EXPECT_EQ(elevation, 1234.56f);
+    TValCampo typed(12.5, "12,5", nullptr);
+    EXPECT_TRUE(view.Modifica_Campo_Global2(FieldOf("ELEVATION"), typed, error));
+    EXPECT_EQ(Column(*shapes.table, 1), "12.5;");
     {
         const FullDisk full(100);
         EXPECT_FALSE(shapes.Crea(files / "a.dbf", fields, elements, error, nullptr));

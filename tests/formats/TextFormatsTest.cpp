@@ -132,6 +132,9 @@ TEST_F(TextFormats, AnNmeaExportHasAFixEachSecond) {
     EXPECT_THAT(Save(track, "a.nmea"),
                 StartsWith("$GPGGA,120000.000,4100.00000,N,00300.00000,E,1,4,0,100.0,M,0,M,0,0*"));
     EXPECT_EQ(Open(files / "a.nmea")->NumeroPuntos(), 30);
+    for (TPuntVol& point : track.puntos) point.Temps = 0;
+    Save(track, "drawn.nmea");
+    EXPECT_EQ(Open(files / "drawn.nmea")->NumeroPuntos(), 4);
 }
 
 TEST_F(TextFormats, AMagellanLogHasItsDateInEitherField) {

@@ -285,6 +285,15 @@ TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {
     EXPECT_STREQ(found[0].GetNom().c_str(), "Río");
 }
 
+TEST_F(Lists, AHitIsAsFarAsItsMiddleAndNoMetreFromAPlaceWithin) {
+    FoundItem track;
+    EXPECT_LT(track.DistanceFrom(Place(2, 41)), 0);
+    track.extent.Incrementa(Place(2, 41)), track.extent.Incrementa(Place(2.2, 41.2));
+    EXPECT_EQ(track.DistanceFrom(Place(2.01, 41.15)), 0);
+    EXPECT_NEAR(track.DistanceFrom(Place(2.1, 42.1)), 111060, 300);
+    EXPECT_LT(track.DistanceFrom({}), 0);
+}
+
 // Knows every town of its country.
 struct CountryMap : TMapaVectorial {
     CountryMap(TMapa* map, const char* country) : TMapaVectorial(map) {

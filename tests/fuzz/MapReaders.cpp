@@ -5,6 +5,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/grid/Tdem.h"
 #include "dem3d/gridfiles/Dem9.h"
+#include "dem3d/gridfiles/PointList.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/io/ByteReader.h"
 #include "files/io/TFicheroThreaded.h"
@@ -157,6 +158,17 @@ void ImportGrid(const Input& in) {
     Tdem().Importa_DEM(in.file, needsProjection, error, &degrees, &datum, nullptr);
 }
 
+void ReadPoints(const Input& in) {
+    Tdem grid;
+    DString error;
+    grid.nombre = in.file;
+    PointList points(grid, nullptr);
+    if (!points.Measure(error)) return;
+    grid.projection.Set_Proyeccion("UTM 31N");
+    grid.datum = 0;
+    points.Read(error);
+}
+
 void UnpackTile(const Input& in) {
     std::vector<int16_t> heights(64 * 64);
     DecodificaDEM9({reinterpret_cast<const uint8_t*>(in.bytes.data()), in.bytes.size()}, 64, 64, 64,
@@ -254,6 +266,7 @@ std::vector<Reader> MapReaders() {
         {"hdr", "a.hdr", OpenHeader},
         {"rimini", "a.dat", OpenGrid},
         {"asc", "a.asc", ImportGrid},
+        {"points", "a.txt", ReadPoints},
         {"dem9", nullptr, UnpackTile},
         {"openair", "a.txt", OpenZone<&Lee_OpenAir>},
         {"dbx", "a.dbx", OpenZone<&Lee_DBX>},

@@ -149,6 +149,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     ASSERT_TRUE(RunningProgram::WaitUntil([] { return !IsShown("Save map as"); }));
     AnswerBox("Return");
     EXPECT_TRUE(exists(home / "scan.IMP"));
+    EXPECT_TRUE(WaitForWindow("Map: scan.IMP"));
 
     Do(CMD_NewRoute);
     AnswerBox("Return");

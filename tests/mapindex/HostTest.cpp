@@ -38,6 +38,8 @@ TEST_F(Host, LoadsAllTwelveAndOffersTheirFormats) {
     DialogFormats dialog;
     ASSERT_TRUE(Obten_Strings_Tipo(TA_Vuelos, true, "", dialog));
     EXPECT_THAT(dialog.filtro.c_str(), HasSubstr("FIT Tracks (*.fit)|*.fit"));
+    ASSERT_TRUE(Obten_Strings_Tipo(TA_ImagenesImportar, false, "", dialog));
+    EXPECT_THAT(dialog.filtro.c_str(), testing::Not(HasSubstr("VWDEM")));  // heights are no picture
 }
 
 TEST_F(Host, BadPlugInsGiveALineEach) {

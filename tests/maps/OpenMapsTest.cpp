@@ -1,5 +1,7 @@
 #include "WithMaps.h"
+#include "charts/photos/TJpegExif.h"
 #include "commands/Commands.h"
+#include "drawing/DrawingHooks.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -53,6 +55,25 @@ TEST_F(OpenMaps, ANewMapReplacesOnlyEmptyOnesUntilTheLimit) {
 
     maps.Cierra_Todos_Nuevo();
     EXPECT_TRUE(maps.Numero() == 1 && maps.Primario()->Es_Vacio());
+}
+
+// The corners of the upright picture are the same on the ground, wherever they are stored.
+TEST_F(OpenMaps, APhotoOfAMapIsSeenUpright) {
+    DrawingHooks.NewExif = [] { return std::make_unique<TJpegExif>(); };
+    for (const auto& [orientation, first, last] : {std::tuple(1, "0,0", "600,400"),
+                                                   {3, "600,400", "0,0"},
+                                                   {6, "0,600", "400,0"},
+                                                   {8, "400,0", "0,600"}}) {
+        std::string text = MapText("Bitmap=photo.bmp");
+        text.replace(text.find("P0=0,0"), 6, std::string("P0=") + first);
+        text.replace(text.find("P1=600,400"), 10, std::string("P1=") + last);
+        UsualMap("photo");
+        TMapa& map = Open(files.Set("photo.imp", text));
+        ASSERT_TRUE(map.image);
+        map.image->SetOrientation(orientation);
+        EXPECT_NEAR(map.Get_Angulo_Proy_BMP(), 0, 0.01) << orientation;
+        maps.Cierra__Chart(&map, false);
+    }
 }
 
 TEST_F(OpenMaps, AnImageIsFetchedAnewByItsPeriod) {

@@ -13,14 +13,19 @@ protected:
     }
     void Tile(const std::string& name, int blue) { Sheet{256, 256, blue}.Save(files / ("Tiles/" + name)); }
 
-    TStringNomFitx Describe(const std::string& pattern) {
+    TStringNomFitx Describe(const std::string& pattern, int side = 256, int cell = 256) {
+        const auto square = [](const std::string& name, int pixels) {
+            const std::string size = std::to_string(pixels);
+            return "<" + name + "x>" + size + "</" + name + "x><" + name + "y>" + size + "</" + name + "y>";
+        };
         return files.Set(
             "set.imp",
             MapText("",
                     "<BitmapData>\r\n<rtile><set><pixelstotx>600</pixelstotx><pixelstoty>400</pixelstoty>"
-                    "<level><nlevel>0</nlevel><filetilex>256</filetilex><filetiley>256</filetiley>"
-                    "<tilex>256</tilex><tiley>256</tiley><tx0>10</tx0><ty0>5</ty0><dtx>1</dtx>"
-                    "<dty>1</dty><filename>" +
+                    "<level><nlevel>0</nlevel>" +
+                        square("filetile", side) + square("tile", cell) +
+                        "<tx0>10</tx0><ty0>5</ty0><dtx>1</dtx>"
+                        "<dty>1</dty><filename>" +
                         pattern + "</filename></level></set></rtile>\r\n</BitmapData>\r\n"));
     }
     void ExpectTiles(TColorIG missing) {
@@ -56,6 +61,18 @@ TEST_F(TiledSet, ItStillShowsWhenSavedElsewhereOrAsRmap) {
         ExpectTiles(kPaper);
         maps.Vacia();
     }
+}
+
+TEST_F(TiledSet, AFileThatIsSmallerEndsWithoutAnError) {
+    const Sheet narrow{100, 400, 50};
+    narrow.Save(files / "Tiles/s10_05.png");
+    TMapa& map = Open(Describe("Tiles/s%d_%02d.png", 1024, 64));
+    Look(utm, Ground(3000, 2000), 0.1f);
+    Paint();
+    EXPECT_TRUE(Shows(Seen(Ground(500, 500)), narrow.At(50, 50)));
+    EXPECT_TRUE(Shows(Seen(Ground(4160, 320)), kPaper));  // the middle of a cell
+    EXPECT_EQ(map.lastMessage.View().find_first_not_of(' '), std::string_view::npos)
+        << map.lastMessage.c_str();
 }
 
 TEST_F(TiledSet, APatternHoldsTwoNumbersAndNothingElse) {

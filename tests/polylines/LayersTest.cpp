@@ -60,7 +60,10 @@ TEST_F(Layers, WhatIsDrawnDoesntVanishInTheGround) {
     set.capas.lista[0].attr_dia.color = land;
     const int own = LayerOfNewFeatures(set.capas);
     EXPECT_STREQ(set.capas.Busca(own)->nombre, "My drawings");
+    set.capas.Busca(own)->attr_dia.ancho_pix = 8;
+    set.capas.SetCapaActiva(nullptr);  // as files do that don't keep it
     EXPECT_EQ(LayerOfNewFeatures(set.capas), own);
+    EXPECT_EQ(set.capas.Busca(own)->attr_dia.ancho_pix, 8);
     set.capas.SetCapaActiva(set.capas.Busca(7));
     EXPECT_EQ(LayerOfNewFeatures(set.capas), 7);
 }

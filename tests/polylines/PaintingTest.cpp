@@ -5,6 +5,7 @@
 #include "support/GLContext.h"
 #include "support/Looks.h"
 #include "support/Pictures.h"
+#include "waypoints/routes/TRuta.h"
 
 class Painting : public WithFeatures {
 protected:
@@ -42,6 +43,16 @@ protected:
             for (const int y : {-1, 0, 1})
                 if (ColourAt(east + x * pixel, north + y * pixel) != kPaper.color) return true;
         return false;
+    }
+
+    // The ink of a name on a street that leads east.
+    std::vector<Spot> Letters() const {
+        constexpr int kDark = 0x60;
+        std::vector<Spot> dark;
+        for (int east = -290; east < 90; east++)
+            for (int north = -4; north <= 4; north++)
+                if (TColorIG(ColourAt(east, north)).MediaGris() < kDark) dark.emplace_back(east, north);
+        return dark;
     }
 
     TDibIGrasterizable picture;
@@ -86,7 +97,6 @@ TEST_F(Painting, ATownLooksLikeAMap) {
 }
 
 TEST_F(Painting, ASelectedPieceOfAStreetLeavesItsNameWhereItStands) {
-    constexpr int kDark = 0x60;
     TPolilineaCoords& piece = Line({{-300, 0}, {100, 0}}, 2, "High Street");
     Line({{100, 0}, {300, 0}}, 2, "High Street");
     set.Crea_Rects();
@@ -94,16 +104,44 @@ TEST_F(Painting, ASelectedPieceOfAStreetLeavesItsNameWhereItStands) {
     const auto letters = [&] {
         const MapNames ofPicture(view);
         Paint();
-        std::vector<Spot> dark;
-        for (int east = -290; east < 90; east++)
-            for (int north = -4; north <= 4; north++)
-                if (TColorIG(ColourAt(east, north)).MediaGris() < kDark) dark.emplace_back(east, north);
-        return dark;
+        return Letters();
     };
     const std::vector<Spot> before = letters();
     EXPECT_GT(before.size(), 50u);
     set.Set_Modo_Edit_Polilinea(set.Busca_Polilinea(&piece), -1, view);
     EXPECT_EQ(letters(), before);
+}
+
+TEST_F(Painting, ARouteAlongAStreetLeavesItsNameReadable) {
+    Line({{-300, 0}, {300, 0}}, 2, "High Street");
+    set.Crea_Rects();
+    TRuta route;
+    route.color = TColoresIG::LtGreen;
+    route.width = 7;
+    route.Anyade_coord(At(-300, 0), ""), route.Anyade_coord(At(300, 0), "");
+    auto way = std::make_unique<TPolilineaCoords>();
+    way->SetVertices(std::array{At(-300, 0), At(300, 0)});
+    way->nombre = "High Street";
+    route.Inserta_Polilinea(way.release(), 0, false);
+
+    const MapNames ofPicture(view);
+    ASSERT_TRUE(picture.Crea(800, 600) && view.BeginPaint(picture));
+    view.Clear(kPaper);
+    view.CalculaZonaRect0();
+    {
+        MapNames ofMaps(view);
+        ofMaps.BeginMap(1);
+        set.Pinta(view);
+        ofMaps.Write();
+    }
+    const std::vector<Spot> before = Letters();
+    route.Pinta_(view, nullptr, 0, -1, true);
+    view.EndPaint();
+    KeepPicture(picture);
+    EXPECT_GT(before.size(), 50u);
+    EXPECT_TRUE(std::ranges::includes(Letters(), before));
+    EXPECT_NEAR(double(Letters().size()), double(before.size()), 0.1 * double(before.size()));  // once
+    EXPECT_EQ(ColourAt(-250, 0), TColorIG(TColoresIG::LtGreen).color);
 }
 
 TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {

@@ -42,8 +42,8 @@ TEST_F(FileDialogs, FindFilesInAnySpelling) {
     EXPECT_STREQ(d.names[0].c_str(), (folder / "c").c_str());
     EXPECT_EQ(d.entry, 1);
 
-    d.name = "c.TRK";
-    d.filter = "Tracks|*.TRK|Exchange|*.GPX";
+    d.name = "c.JPEG";
+    d.filter = "Pictures|*.JPG|Exchange|*.GPX";
     d.entry = 0;
     Later(
         [] {

@@ -466,6 +466,25 @@ TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
     }
 }
 
+TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+    lines.capas.Anyade("Ground", false, 0, nullptr, nullptr, 1, -1);
+    lines.capas.SetCapaActiva(nullptr);
+    lines.capas.lista[0].bits.visible = false;
+    const int layers = lines.capas.lista.Numero();
+    Run(CMD_NewLine);
+    for (const TPointIG p : {TPointIG(100, 100), TPointIG(300, 200)}) Click(p);
+    const auto drawn = [&] { return std::pair(lines.Numero(), lines.capas.lista.Numero() - layers); };
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    while (lines.Numero()) Run(CMD_Undo);
+    EXPECT_EQ(drawn(), std::pair(0, 0));
+    Run(CMD_Redo);
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    EXPECT_STREQ(lines.LayerOf(lines[0])->nombre, "My drawings");
+}
+
 TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {
     Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
     Run(CMD_EditVectorMap);

@@ -2,6 +2,7 @@
 #include "WithSheet.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
+#include "maps/mapfiles/ImageMapFile.h"
 #include "support/Output.h"
 #include "view/export/PageLayout.h"
 #include "view/export/ViewImages.h"
@@ -73,6 +74,65 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
         EXPECT_TRUE(Shows(joined.GetColor(Place(415000, 4540000), nullptr), ColourAt(415000, 4540000)))
             << name;
     }
+}
+
+TEST_F(Export, JoinedMapsAreRightToHalfAPixelAndMeetWithoutAGap) {
+    constexpr int kSide = 200, kSquare = 9, kGround = 0x60;
+    constexpr double kMetres = kSide * kPixel, kPaper = 255, kSeam = kWest + kMetres;
+    map->bits.visible = false;
+    for (const double west : {kWest, kSeam}) {  // with a dark square in the middle
+        TDibIGformat image;
+        ASSERT_TRUE(image.Crea(kSide, -kSide, 24, 321));
+        for (int y = 0; y < kSide; y++)
+            for (int x = 0; x < kSide; x++) {
+                const bool dark = 2 * std::max(std::abs(x - kSide / 2), std::abs(y - kSide / 2)) < kSquare;
+                std::fill_n(image.mem->Row(y) + 3 * x, 3, uint8_t(dark ? 0 : kGround));
+            }
+        const std::string name = "square" + std::to_string(int(west));
+        ASSERT_TRUE(image.Guarda(File(name + ".png"), error));
+        std::ofstream(docs / (name + ".imp"))
+            << "VarnoGPS MAP File\n<Header>\nVersion=2\nProjection=0,UTM,31,\nCoordinates=0\nDatum=WGS 84\n"
+               "</Header>\n<Map>\nBitmap="
+            << name << ".png\nBitmapWidth=200\nBitmapHeight=200\n</Map>\n<Calibration>\nP0=0,0,31T," << west
+            << "," << kNorth << "\nP1=200,200,31T," << west + kMetres << "," << kNorth - kMetres
+            << "\n</Calibration>\n";
+        Show<TMapa>(File(name + ".imp"));
+    }
+    for (const char* projection : {"UTM 31N", "UTM 32N"})
+        for (const char* metres : {"2.5", "7", "13", "33"}) {
+            SCOPED_TRACE(DString(projection) << " " << metres);
+            TProyeccion wanted;
+            ASSERT_TRUE(wanted.Set_Proyeccion(projection));
+            view->idc.Set_Proyeccion(wanted);
+            Run(CMD_JoinMaps, DString(File("joined.png")) << ",," << metres);
+            TMapa joined;
+            TDibIGformat picture;
+            ASSERT_TRUE(joined.LeeTot(MapFileOf(File("joined.png")), nullptr) &&
+                        picture.Lee(File("joined.png"), error));
+            for (const double west : {kWest, kSeam}) {
+                constexpr double kToMiddle = (kSide / 2 + 0.5) * kPixel, kReach = kSquare * kPixel;
+                vector2D wantedAt, sum(0, 0);
+                ASSERT_TRUE(joined.Coord_a_bitmap(Place(west + kToMiddle, kNorth - kToMiddle), wantedAt));
+                double weight = 0;
+                const int reach = int(kReach / atof(metres)) + 2;
+                for (int y = int(wantedAt.y) - reach; y <= int(wantedAt.y) + reach; y++)
+                    for (int x = int(wantedAt.x) - reach; x <= int(wantedAt.x) + reach; x++) {
+                        const double dark = kGround - picture.GetPixel(x, y).Red();
+                        sum = sum + vector2D(x + 0.5, y + 0.5) * dark;
+                        weight += dark;
+                    }
+                const vector2D miss = sum / weight - wantedAt;
+                EXPECT_LE(std::max(std::abs(miss.x), std::abs(miss.y)), 0.5);
+            }
+            int gaps = 0;
+            for (double south = 2 * atof(metres); south < kMetres - 2 * atof(metres); south += atof(metres)) {
+                vector2D at;
+                ASSERT_TRUE(joined.Coord_a_bitmap(Place(kSeam, kNorth - south), at));
+                for (const int aside : {-1, 0, 1})
+                    gaps += picture.GetPixel(int(at.x) + aside, int(at.y)).Red() == kPaper;
+            }
+            EXPECT_EQ(gaps, 0);
+        }
 }
 
 TEST_F(Export, CornersOrATrackGiveTheAreaToJoin) {

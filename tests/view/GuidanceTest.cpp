@@ -487,6 +487,39 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
 }
 
+TEST_F(Driving, LegsWithoutARoadAreStraightAndTold) {
+    auto* tour = new TRuta(nullptr);
+    for (const auto& [name, spot] : {std::pair("Town", Spot{0, 200}),
+                                     {"Buoy", {-4000, 200}},
+                                     {"Harbour", {0, 700}},
+                                     {"Market", {0, 900}},
+                                     {"Reef", {-4000, 900}},
+                                     {"Island", {-4200, 900}}})
+        tour->Anyade_coord(At(spot), name);
+    Save(tour, docs / "tour.rte");
+    TRuta& route = Show<TRuta>((docs / "tour.rte").c_str());
+    messages.clear(), alerts->seen.clear();
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    const auto byRoad = [&] { return Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad(); };
+    EXPECT_TRUE(byRoad());
+    Go({0, 210}, 10), Go({-500, 200}, 20);
+    EXPECT_FALSE(byRoad());
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_EQ(Alerted("No road leads to Buoy. You are guided there in a straight line."), 1);
+    EXPECT_NEAR(Own().Dist_Destino, 3500, 30);
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 3500 + 4031 + 200 + 4000 + 200, 60);
+    Go({-4000, 200}, 20), Go({-2000, 400}, 20);
+    EXPECT_FALSE(byRoad());  // it begins at sea
+    EXPECT_EQ(Own().Itinerario_Paso, 2);
+    Go({0, 700}, 20), Go({0, 750}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 3);
+    EXPECT_TRUE(byRoad());
+    Go({0, 950}, 10);
+    EXPECT_EQ(Own().Ruta_Nav, &route);  // from here on as it was drawn
+    EXPECT_EQ(Alerted("No road leads to Reef, Island. You are guided there in a straight line."), 1);
+    EXPECT_TRUE(messages.empty()) << messages[0];
+}
+
 TEST_F(Driving, ARouteDrawnFarFromRoadsIsFollowedAsItIs) {
     auto* crossing = new TRuta(nullptr);
     crossing->Anyade_coord(At({0, 0}), "Harbour"), crossing->Anyade_coord(At({0, 20000}), "Island");

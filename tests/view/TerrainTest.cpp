@@ -103,6 +103,7 @@ TEST_F(OverTerrain, TheCameraGlidesToAWaypoint) {
     TBaliza& waypoint = *Show<TBalizas>(SavedWaypoints("a.wpt")).begin();
     view->Ejecuta_Comanda_Obj(CMD_ZoomToElement, &waypoint);
     ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+    EXPECT_LE(view->Tool<CameraGlide>().transition.Duration(), 1500);  // however far it is, nobody waits
     for (bool repaint; view->Tool<CameraGlide>().Advance(repaint);) Paint();
     EXPECT_NEAR(view->idc.GetCoordCenter().Lat(), waypoint.Coord.Lat(), 1e-4);
     EXPECT_FALSE(document->cameraAnchor);

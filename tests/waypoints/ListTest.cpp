@@ -174,6 +174,8 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
 TEST_F(WaypointList, SymbolsAreTranslatedBothWays) {
     EXPECT_STREQ(GarminIcons.MapSourceText("Lodgind"), "Lodging");
     EXPECT_STREQ(GarminIcons.Busca_StrIconMapsource("lodging"), "Lodgind");
+    EXPECT_STREQ(GarminIcons.Busca_StrIconMapsource("Flag, Blue"), "Blue Flag");
+    EXPECT_STREQ(GarminIcons.MapSourceText("Blue Flag"), "Flag, Blue");
     EXPECT_EQ(GarminIcons.Busca_StrIcon(GarminIcons.Busca_GarminID("Lodgind")), "Lodgind");
     EXPECT_EQ(GarminIcons.Busca_StrIcon(54321), "_garminID54321");
     EXPECT_STREQ(GarminIcons.MapSourceText("my own"), "my own");

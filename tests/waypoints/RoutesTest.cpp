@@ -91,6 +91,18 @@ TEST_F(Routes, AreSavedAndReadBack) {
     }
 }
 
+TEST_F(Routes, InAMagellanFileFindTheirWaypointsByPlainNames) {
+    const char* const names[] = {"山", "Ñ1", "É1", "Hut, old "};
+    for (int i = 0; i < 4; i++) route[i].nombre = names[i];
+    const DString magellan = DString("/subtipo=") << int(ST_RTE_Magellan);
+    ASSERT_TRUE(route.GravateComo((raiz / "m.rte").c_str(), error, nullptr, magellan)) << error.c_str();
+    EXPECT_THAT(Lee(raiz / "m.rte"), testing::HasSubstr("$PMGNRTE,1,1,c,1,m,1,ai,12,ai,13,ai,HUT  OLD,ai*"));
+    TRuta back;
+    ASSERT_TRUE(back.Lee((raiz / "m.rte").c_str(), error)) << error.c_str();
+    ASSERT_EQ(back.Numero(), 4);
+    for (int i = 0; i < 4; i++) EXPECT_LT(Distancia(back[i].Coord, route[i].Coord), 2) << i;
+}
+
 TEST_F(Routes, OddOnesAnswerEveryField) {
     TRuta odd;
     for (const double lon : {179.9, 179.9, -179.9, -179.8}) {

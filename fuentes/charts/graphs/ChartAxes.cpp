@@ -1,6 +1,7 @@
 // The layout of a chart, and its axes with their ticks, labels, titles and grid.
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "charts/graphs/ChartInk.h"
 #include "charts/graphs/TVarnoCharts.h"
@@ -19,7 +20,7 @@ constexpr double kRowSpacing = 1.5;  // heights of a label
 DString NumberText(double value) {
     DString text;
     text.Dsprintf("%.10g", value);
-    return text;
+    return WithDecimalMark(text);
 }
 
 // Empty for those that have no name in the user's language.

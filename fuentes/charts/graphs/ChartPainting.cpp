@@ -175,10 +175,21 @@ void TVarnoCharts::pintaGraficaLinear(const Grafica& series, const Lines& lines,
         FillBelow(dc, first ? lines.y1 : lines.y2, first ? series.colour : series.colour2, kFillAlpha);
         FillBelow(dc, lines.ground, kGround, kGroundAlpha);
     }
-    dc.SetPen(series.colour, kLineWidth);
-    for (const Line& line : lines.y1)
-        dc.Polyline(line.points.data(), int(line.points.size()), line.colours.data(), kLineWidth);
-    dc.SetPen(series.colour2, kLineWidth);
+    // Dark paper would swallow a dark line, as it would its title.
+    TColorIG of, shade = TitleColour(of);
+    const auto legible = [&](const TColorIG& colour) {
+        if (colours.inkInTitles <= 0) return colour;
+        if (!(colour == of)) shade = TitleColour(of = colour);
+        shade.SetAlpha(255);
+        return shade;
+    };
+    dc.SetPen(legible(series.colour), kLineWidth);
+    for (const Line& line : lines.y1) {
+        std::vector<TColorIG> shades(line.colours.size());
+        std::ranges::transform(line.colours, shades.begin(), legible);
+        dc.Polyline(line.points.data(), int(line.points.size()), shades.data(), kLineWidth);
+    }
+    dc.SetPen(legible(series.colour2), kLineWidth);
     for (const Line& line : lines.y2)
         dc.Polyline(line.points.data(), int(line.points.size()), nullptr, kLineWidth);
     PaintHighlights(dc, series);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "elements/fields/FieldFormat.h"
 
@@ -13,7 +14,7 @@ constexpr double kFarthestPixel = 16000;
 
 DString ChartQuantity::WithUnit(double value) const {
     DString text;
-    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1), magnitude);
+    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1), magnitude, DecimalMark());
     return text << " " << Unidades.Nombre_Unidad(unit);
 }
 

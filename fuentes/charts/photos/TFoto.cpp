@@ -54,8 +54,22 @@ const ShownTag* ShownTagOf(int held) {  // null: it isn't shown
     return found != std::end(kShownTags) ? found : nullptr;
 }
 
+// "5.9" for "5.9000".
+DString WithoutLastZeros(const DString& number) {
+    std::string_view digits = number.View();
+    if (digits.find_first_of(".,") == digits.npos) return number;
+    digits = digits.substr(0, digits.find_last_not_of('0') + 1);
+    if (digits.ends_with('.') || digits.ends_with(',')) digits.remove_suffix(1);
+    return DString(digits.data(), int(digits.size()));
+}
+
 DString TextOf(const TTifTag& tag) {
     DString text = tag.StrDescriptDatos();
+    if (ShownTagOf(tag.HeldNumber())) {
+        // Some cameras fill a number up with a zero: "100,0".
+        if (tag.type == TTifTag::Short) text = DString() << tag.GetValue();
+        if (tag.type == TTifTag::Rational || tag.type == TTifTag::SRational) text = WithoutLastZeros(text);
+    }
     if (tag.number == TAG_DateTime || tag.number == TAG_DateTimeOriginal)  // as all dates are shown
         if (TTemps time; time.Lee_Fecha_aaaa_mm_dd_hora(text, " :")) time.A_str_dd_mm_aaaa_hora(text);
     return text;
@@ -133,8 +147,8 @@ size_t TFoto::MemoriaUsada() {
 
 int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     menu.Anyade_Comanda(CMD_ShowPhoto, true);
-    menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
+    menu.Anyade_Comanda(CMD_Properties);
     if (!(flags & kMenuWithoutFileCommands))
         for (const int command : {CMD_SaveFile, CMD_SaveAs, CMD_ShowInFileBrowser})
             menu.Anyade_Comanda(command);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/DecimalMark.h"
 #include "geo/positions/TPuntoGrados.h"
 
 namespace {
@@ -96,7 +97,7 @@ DString RationalsText(const TTifTag& tag) {
         text << DString().Dsprintf(values[i] == std::trunc(values[i]) ? "%.0f" : "%.4f", values[i]);
         if (angle && i < std::size(signs)) text << signs[i];
     }
-    return text;
+    return angle ? text : WithDecimalMark(text);
 }
 
 }  // namespace

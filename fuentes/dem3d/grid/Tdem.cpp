@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/DecimalMark.h"
 #include "dem3d/grid/TFiltroDibDem.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
@@ -250,7 +251,8 @@ bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParams
             double kx, ky;
             projection.Calcula_K(extent.ExtremoSW(), kx, ky);
             value.valor = meanCell;
-            value.texto << cellWidth * kx << " x " << std::abs(cellHeight) * ky << " m";
+            value.texto =
+                WithDecimalMark(DString() << cellWidth * kx << " x " << std::abs(cellHeight) * ky << " m");
             break;
         }
         case CAMPO_GridRows:

@@ -9,6 +9,7 @@
 // What the readers and writers of grid files share.
 namespace gridtext {
 
+constexpr int kWgs84 = 0;  // datum
 constexpr int kReadingText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
 constexpr int kReadingBytes = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kWritingBytes = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;

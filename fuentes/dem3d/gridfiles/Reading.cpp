@@ -4,6 +4,7 @@
 #include "base/TMonitorProc.h"
 #include "dem3d/grid/Tdem.h"
 #include "dem3d/gridfiles/GridText.h"
+#include "dem3d/gridfiles/PointList.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/archives/Zip.h"
 #include "files/folders/SafePaths.h"
@@ -13,8 +14,6 @@
 using namespace gridtext;
 
 namespace {
-
-constexpr int kWgs84 = 0;
 
 bool HasOption(const char* options, const char* word) { return options && std::strstr(options, word); }
 
@@ -36,6 +35,13 @@ TStringNomFitx HeaderOfArchive(TStringNomFitx archive) {
     archive.Cambia_Ext("HDR");
     FindInAnyCase(TStringNomFitx(archive), archive);
     return archive;
+}
+
+// Nothing writes it back as it was.
+bool WantsNewName(Tdem& grid) {
+    grid.bits.nuevo = true;
+    if (grid.padre && grid.padre->Tipo() == OBJ_ElevationModel) grid.padre->bits.nuevo = true;
+    return true;
 }
 
 template <class Word>
@@ -79,6 +85,8 @@ bool Tdem::Lee2(const TStringNomFitx& file, DString& error, TMonitorProc* monito
     try {
         if (nombre.es_extension("GZ") && !Lee_Comprimido_TAR_GZ(error)) return false;
         if (nombre.es_extension("DAT")) return Lee_DEM_Rimini(error);
+        if (nombre.es_extension("TXT"))
+            return PointList(*this, monitor).Open(withHeights, error) && WantsNewName(*this);
         if (!nombre.es_extension("HDR")) {
             if (ListaMapasPlugIn->EsFicheroDEMf(nombre)) return Lee_DEM_PlugIn(error, withHeights, monitor);
             return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " ", nombre);  // "Unknown kind of file:"
@@ -291,7 +299,5 @@ bool Tdem::Lee_DEM_PlugIn(DString& error, bool withHeights, TMonitorProc* monito
     if (!ListaMapasPlugIn->Lee_DEMf(nombre, header, projectionText, data, error, withHeights, monitor) ||
         !ReadHeaderTexts(header, projectionText, error) || (data && !TakeSamples(std::move(data), error)))
         return false;
-    bits.nuevo = true;  // no plug-in writes it back
-    if (padre && padre->Tipo() == OBJ_ElevationModel) padre->bits.nuevo = true;
-    return true;
+    return WantsNewName(*this);
 }

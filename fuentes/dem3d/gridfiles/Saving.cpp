@@ -194,12 +194,14 @@ bool Tdem::Grava_TXT_Punts(const TStringNomFitx& target, DString& error, TMonito
         ReadRow(row, 0, heights);
         for (int column = 0; column < columns; column++) {
             const float height = heights[size_t(column)];
-            TPuntoCoord point;
-            if (!(height > kLowestWritten) || !Obten_Coord(column, row, point)) continue;
-            point.Convierte_Datum(-1, writtenDatum);
-            if (vector2D at; written.Coords_a_Proyeccion(point, at, writtenDatum))
-                file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y,
-                             height);
+            if (!(height > kLowestWritten)) continue;
+            vector2D at = NodePlace(column, row);
+            if (TPuntoCoord point; chosen) {
+                if (!Obten_Coord(column, row, point)) continue;
+                point.Convierte_Datum(-1, writtenDatum);
+                if (!written.Coords_a_Proyeccion(point, at, writtenDatum)) continue;
+            }
+            file.fprintf("%lld  %.*f  %.*f  %.3f  0\r\n", ++count, decimals, at.x, decimals, at.y, height);
         }
         if (monitor && !monitor->Incre()) return file.CierraEx(false), Cancelled(error);
     }

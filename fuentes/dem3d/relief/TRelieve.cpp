@@ -22,7 +22,8 @@ using gridtext::Fail;
 namespace {
 
 bool IsElevationFile(const TStringNomFitx& file) {
-    constexpr const char* kExtensions[] = {"HDR", "AUX", "PRJ", "GZ", "DAT", "FIL", "TIF", "USGS", "VDEM"};
+    constexpr const char* kExtensions[] = {"HDR", "AUX", "PRJ",  "GZ",   "DAT",
+                                           "FIL", "TIF", "USGS", "VDEM", "TXT"};
     return std::ranges::any_of(kExtensions,
                                [&](const char* extension) { return file.es_extension(extension); }) ||
            ListaMapasPlugIn->EsFicheroDEMf(file) || ListaMapasPlugIn->EsFicheroDEMp(file);
@@ -88,7 +89,7 @@ bool TRelieve::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
     if (target.es_extension("3DR")) return grid && Fail(error, "This landscape cannot be saved as 3DR");
     if (!grid) return Fail(error, "This is a void DEM");
     if (!grid->GravateComo(target, error, monitor, options)) return false;
-    if (!IsOwnFormat(target)) return true;  // an export, which can't be opened again
+    if (!IsOwnFormat(target)) return true;  // an export
     nombre = grid->nombre;
     bits.nuevo = false;
     TeGuarde();
@@ -257,7 +258,7 @@ int TRelieve::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags
     if (flags & CME_OnlyElement2) return add(menu, {CMD_Properties});
     if (flags & CME_OnlyElement) return false;
     if (flags & kMenuOfMapList)
-        return add(menu, {kCommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+        return add(menu, {kCommandOpenListedMap, CMD_ZoomToThisPoint, CMD_PropertiesOfThisMap});
 
     if (flags & CME_Tree) add(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     add(menu,

@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "elements/TElementoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 #include "geo/math/Vector3D.h"
@@ -22,6 +24,7 @@ public:
     Progress EvTimer(IDCcoord& view);
     Progress Step(IDCcoord& view, int elapsedMs);  // the same for a time since its start
     int Duration() const { return duration_; }
+    void Shorten(int longestMs) { duration_ = std::min(duration_, longestMs); }
 
     bool GetCoordsView(int mode, TPuntoCoord& place, float& heading, bool& withoutTurning, float& size,
                        EPreferedPosView& preferred, int, float& scale) override;

@@ -1,7 +1,9 @@
 #include "devices/garmin/GarminDisk.h"
 
 #include "devices/TEventoGPSMonitor.h"
+#include "devices/TProtocolo.h"
 #include "devices/UnitFiles.h"
+#include "devices/garmin/RecordFields.h"
 #include "files/folders/SafePaths.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -48,9 +50,9 @@ bool GarminDisk::Lee_GarminDevices_xml(const TStringNomFitx& root) {
     TStringNomFitx file;
     TItemXML device("Device");
     if (DString error; !FindDescription(root, file) || !TGestorXML().Lee(file, device, error)) return false;
-    serial = device["Id"];
+    serial_ = device["Id"];
     if (const TItemXML* item = device.Busca_Item("Model"))
-        model << (*item)["Description"] << " " << (*item)["SoftwareVersion"];
+        model_ = (*item)["Description"], software_ = (*item)["SoftwareVersion"];
     const TItemXML* storage = device.Busca_Item("MassStorageMode");
     for (int i = 0; storage && i < storage->Numero(); i++) {
         const TItemXML& type = (*storage)[i];
@@ -58,6 +60,13 @@ bool GarminDisk::Lee_GarminDevices_xml(const TStringNomFitx& root) {
             if (type[j].Nombre == "File") Lee_Item_File_XML(type["Name"], type[j], root);
     }
     return read_ = true;
+}
+
+void GarminDisk::Identify(TDatosVersionGPS& version) const {
+    version.serial = serial_;
+    version.name = model_;
+    version.software = software_.strstr(".") < 0 ? SoftwareText(software_.atoi()) : software_;
+    version.version = model_.strlen() || software_.strlen() ? DString(model_) << " " << software_ : DString();
 }
 
 void GarminDisk::Lee_Item_File_XML(const DString& dataType, const TItemXML& file,

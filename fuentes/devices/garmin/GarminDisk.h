@@ -8,6 +8,7 @@ class TBalizasBase;
 class TItemXML;
 class TRuta;
 class TVolGPS;
+struct TDatosVersionGPS;
 struct TEventoGPSMonitor;
 
 namespace garmin {
@@ -21,7 +22,7 @@ public:
     bool Lee_GarminDevices_xml(const TStringNomFitx& root);  // false: there is none that can be read
     bool IsRead() const { return read_; }
 
-    DString model, serial;
+    void Identify(TDatosVersionGPS& version) const;
 
     void ReadTracks(VectorP<TVolGPS>& tracks, TEventoGPSMonitor& monitor) const;
     void ReadWaypoints(VectorP<TBalizas>& files, TEventoGPSMonitor& monitor) const;
@@ -44,6 +45,7 @@ private:
     static const Entry& Target(const TFileTypeGarminUSB& type, const char* extension);
 
     bool read_ = false;
+    DString model_, software_, serial_;
     TFileTypeGarminUSB gpx_a_unidad, gpx_de_unidad, cursos_a_unidad, fit_de_unidad, historial_de_unidad;
 };
 

@@ -59,6 +59,10 @@ DString FromDevice(std::string_view bytes) {
     return text;
 }
 
+DString SoftwareText(int hundredths) {
+    return hundredths > 0 ? DString().Dsprintf("%d.%02d", hundredths / 100, hundredths % 100) : DString();
+}
+
 std::string ToDevice(DString text) {
     text.ChangeCodepage(kDevicePage);
     return text.c_str();

@@ -39,6 +39,7 @@ uint32_t Transforma_Tiempo_Garmin(double secondsSince1970);
 double Inv_Transforma_Tiempo_Garmin(double garminSeconds);
 
 DString FromDevice(std::string_view bytes);  // up to a zero
+DString SoftwareText(int hundredths);        // "3.20"
 std::string ToDevice(DString text);
 DString Str_de_GarminFijo(std::string_view record, size_t at, size_t width);
 void Str_a_GarminFijo(std::string& record, size_t at, size_t width, DString text);  // capitals, up to a "."

@@ -28,6 +28,14 @@ void ReadCapabilities(TPuertoCom& port, TProtCaps& capabilities) {
     if (packet.pid == PID_Capabilities) capabilities.Set_Capacidades_Por_Rx(packet.datos);
 }
 
+// Units describe themselves as "Hiker Software Version 3.20".
+DString NameAlone(std::string_view description, std::string_view software) {
+    for (const std::string_view end : {software, std::string_view("Software Version")})
+        if (description.ends_with(end))
+            description = Trimmed(description.substr(0, description.size() - end.size()));
+    return DString(description.data(), int(description.size()));
+}
+
 void Pregunta_Pos_Actual(TPuntoCoord& position, TPuertoCom& port) {
     constexpr double kSmallestLatitude = 0.00001;
     SendCommand(port, COMMAND_Position, false);
@@ -113,11 +121,10 @@ bool TProtocoloGarmin::ConectaP_Files(TEventoGPSMonitor& monitor, TPuertoCom& po
 bool TProtocoloGarmin::Pregunta_Version(TEventoGPSMonitor&, TDatosVersionGPS& version, TPuertoCom& port, bool,
                                         DeviceOrder, TErrorPr&) {
     if (const auto& disk = port.State<GarminDisk>(); disk.IsRead()) {
-        version.version = disk.model;
-        version.serial = disk.serial;
+        disk.Identify(version);
         return true;
     }
-    constexpr size_t kDescriptionAt = 4;  // behind the product's number and the software's
+    constexpr size_t kSoftwareAt = 2, kDescriptionAt = 4;  // behind the product's number
     TransrecACK(port, {PID_ProductRequest, {}}, true);
     const TPaqueteDatosGarmin product = RecibeTh(port);
     if (product.pid != PID_ProductData || product.datos.size() < kDescriptionAt)
@@ -127,6 +134,8 @@ bool TProtocoloGarmin::Pregunta_Version(TEventoGPSMonitor&, TDatosVersionGPS& ve
     ReadCapabilities(port, capabilities);
     version.version = FromDevice(From(product.datos, kDescriptionAt));
     if (!version.version.strlen()) version.version << kName << " " << capabilities.producto;
+    version.software = SoftwareText(Get<uint16_t>(product.datos, kSoftwareAt));
+    version.name = NameAlone(version.version.View(), version.software.View());
     return true;
 }
 

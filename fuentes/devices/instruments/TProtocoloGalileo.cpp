@@ -106,10 +106,9 @@ bool TProtocoloGalileo::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVersi
     }
     if (reply.words.Numero <= kFirmware) return error.Fail({true, "Error Galileo-2", reply.text});
     const DString model = reply.words[kModel];
-    version.version = model == "GALILEO" ? "Brauniger Compeo"
-                      : model == "5030"  ? "Flytech 5030"
-                                         : model.c_str();
-    version.version << " " << reply.words[kFirmware];
+    version.name = model == "GALILEO" ? "Brauniger Compeo" : model == "5030" ? "Flytech 5030" : model.c_str();
+    version.software = reply.words[kFirmware];
+    version.version = DString(version.name) << " " << version.software;
     version.pilot = TrimmedText(reply.words[kPilot]);
     version.serial = reply.words[kSerial];
     port.State<Instrument>().firmware = ParseReal(reply.words[kFirmware]);

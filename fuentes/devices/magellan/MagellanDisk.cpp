@@ -51,8 +51,11 @@ bool MagellanDisk::Open(const TStringNomFitx& root) {
 void MagellanDisk::ReadIdentity(TDatosVersionGPS& version) const {
     const TDiccionarioZKV values = ReadValues(identity);
     const bool gpx = format == kGpx;
-    version.version = values[gpx ? "Model name" : "Model"] << " ";
-    if (const DString device = values["USB Device"]; !gpx && device.strlen())
-        version.version << values["SW Version"] << " " << device;
+    version.name = values[gpx ? "Model name" : "Model"];
+    version.version = DString(version.name) << " ";
+    if (const DString device = values["USB Device"]; !gpx && device.strlen()) {
+        version.software = values["SW Version"];
+        version.version << version.software << " " << device;
+    }
     version.serial = values[gpx ? "Serial number" : "Serial Number"];
 }

@@ -115,7 +115,8 @@ bool TProtocoloMagellan::Pregunta_Version(TEventoGPSMonitor& monitor, TDatosVers
         if (!Obten_rx_NMEA(port, sentence, wait ? kPatient : kHastyAttempts))
             return error.Fail(SilenceError());
         if (sentence.firstField != "PMGNVER" || sentence.words.Numero < 3) continue;
-        version.version = DString(sentence.words[2]) << " " << sentence.words[3];
+        version.software = sentence.words[2], version.name = sentence.words[3];
+        version.version = DString(version.software) << " " << version.name;
         Envia_Checksum(port, sentence);
         return true;
     }
@@ -264,9 +265,12 @@ void TProtocoloMagellan::Enviar_Tracks(TEventoGPSMonitor& monitor, const VectorP
 
 void TProtocoloMagellan::Enviar_Ruta(TEventoGPSMonitor& monitor, const TRuta& route, TPuertoCom& port) {
     if (const auto* disk = DiskOf(port)) return WriteToUnit(route, disk->routes.path, disk->routes.extension);
-    Enviar_Balizas(monitor, route, port);
+    TRuta named;
+    named = route;
+    GiveMagellanNames(named);
+    Enviar_Balizas(monitor, named, port);
     TComandaNMEA_Tx sentence("PMGNRTE", "");
-    sentence.Pon_Ruta_Mag(route, 1, 1);
+    sentence.Pon_Ruta_Mag(named, 1, 1);
     SendSentence(port, sentence);
     port.Pause(kPauseAfterRoute);
 }

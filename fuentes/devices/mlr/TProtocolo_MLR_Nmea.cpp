@@ -17,8 +17,9 @@ bool ReadIdentity(const TComandaNMEA& reply, TDatosVersionGPS& version, TErrorPr
     if (std::string_view(words[kKind]) != "IDGPS") return error.Fail({true, "Error MLR-16", reply.text});
     if (words.Numero <= kModel)
         return error.Fail({true, DString("Error MLR-18 > ") << words.Numero, reply.text});
-    version.version = words[kModel];
+    version.version = version.name = words[kModel];
     for (int i = kFirstRemark; i <= kLastRemark && i < words.Numero; i++) version.version << " " << words[i];
+    if (words.Numero > kFirstRemark) version.software = words[kFirstRemark];
     version.serial = words[kSerial];
     version.pilot = *words[kPilot] == '\xFF' ? "" : words[kPilot];
     return true;

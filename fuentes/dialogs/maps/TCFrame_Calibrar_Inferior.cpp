@@ -196,7 +196,8 @@ static void WidenInItsRow(TCFrame_Calibrar_Inferior& panel) {
     }
 }
 
-// How the view is turned to see a photo as it was taken, by its mark of orientation.
+// How the view is turned to see a photo as it was taken, by its mark of orientation. Once the map is
+// calibrated the view does so by itself.
 static float UprightHeading(const TStringNomFitx& image) {
     constexpr float kQuarter = float(std::numbers::pi / 2);
     TDibIG photo;
@@ -223,7 +224,6 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
 
     view.Aborta2();
     if (view.idc.modo != MODE_Flat) view.Ejecuta_Comanda(CMD_View3D, false, "0");
-    view.idc.SetRumboVista(UprightHeading(map.imageFile));  // the pixels stay: other programs count them, too
     view.SetEstado(VIEW_Calibrating);
     view.Datos().Mapas().Set_Primario(&map);
     view.Tool<ViewMouse>().takesClicks = [this](const TPointIG& window) { Click(window); };
@@ -490,6 +490,9 @@ void TCFrame_Calibrar_Inferior::Recalcula_Pinta_Mapa(bool force) {
     const ImageInWindow shown(*Map(), view.idc);
     const bool wasCalibrated = std::exchange(calibrated_, FitMap());
     view.idc.calibrating = !calibrated_;
+    // The pixels stay as they are stored: other programs count them, too.
+    if (force || calibrated_ != wasCalibrated)
+        view.idc.SetRumboVista(calibrated_ ? 0 : UprightHeading(Map()->imageFile));
     view.Set_IDC_Projection();
     if (force || (wasCalibrated && !calibrated_) || !shown.ShowAgain(*Map(), view.idc)) {
         TRectCoord whole;

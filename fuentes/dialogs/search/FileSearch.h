@@ -32,6 +32,11 @@ struct FoundItem : TItemElemRectRet {
         if (name.strlen()) return name;
         return title.strlen() ? DString(title) << " (" << file.nom_fitx_ext() << ")" : file.nom_fitx_ext();
     }
+    // Metres to the middle of what it covers, none from a place within; negative: unknown.
+    double DistanceFrom(const TPuntoCoord& place) const {
+        if (!extent.filled || !place.Rellenado()) return -1;
+        return extent.Punto_Interior(place) ? 0 : extent.Distancia(place);
+    }
 };
 
 // It remembers the waypoints of the files that it has read: a further search reads only those that changed.

@@ -185,7 +185,7 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
 void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
     TListItem* chosenLine = nullptr;
     for (FoundItem& item : results_) {
-        const double distance = point_.Rellenado() ? item.extent.Distancia(point_) : -1;
+        const double distance = item.DistanceFrom(point_);
         TListItem* line = ListViewObjs->Items.Add();
         line->Data = &item;
         line->Caption = item.GetNom();

@@ -284,7 +284,7 @@ int TConjuntoElemsGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElem
         FileCollection::AddRecentFiles(menu, "P");
         return 0;
     }
-    for (const TComandasVarnoGPS command : {CMD_Properties, CMD_ZoomToThisPoint, CMD_SaveFile, CMD_SaveAs})
+    for (const TComandasVarnoGPS command : {CMD_ZoomToThisPoint, CMD_Properties, CMD_SaveFile, CMD_SaveAs})
         menu.Anyade_Comanda(command);
     Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
     menu.Anyade_Comanda(CMD_CloseFile);

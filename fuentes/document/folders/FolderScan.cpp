@@ -241,7 +241,7 @@ void FolderScan::AgrupaPorFechas(TManagerFiles& node, int level) {
         if (level < kDayLevel && group->hijos.size() > kMostUngrouped) AgrupaPorFechas(*group, level + 1);
         node.hijos.push_back(std::move(group));
     }
-    std::ranges::move(undated, std::back_inserter(node.hijos));
+    std::ranges::move(undated | std::views::reverse, std::back_inserter(node.hijos));  // by name, from A to Z
 }
 
 FolderScan::Node FolderScan::TakeGroup(TManagerFiles& parent, const DString& shown) {

@@ -27,9 +27,8 @@ void AddChanged(TElementoGPS* collection, VectorP<TElementoGPS>& changed) {
 }
 
 bool AskToSave(VectorP<TElementoGPS>& changed, bool ask) {
-    for (TElementoGPS& e : changed)
-        if (!ElemsIO.Guarda_Elemento_Preguntando(e, ask)) return false;
-    return true;
+    return ElemsIO.SaveEach(changed,
+                            [ask](TElementoGPS& e) { return ElemsIO.Guarda_Elemento_Preguntando(e, ask); });
 }
 
 bool AskToSave(TElementoGPS* collection, bool ask) {

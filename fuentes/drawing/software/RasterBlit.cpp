@@ -45,7 +45,7 @@ struct TBlit {
     TMatrix m;
     const uint8_t* mask;
     int alpha, veil;
-    bool smooth;
+    bool smooth, ground, at_border;
 
     void DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int top, int bottom) const;
 };
@@ -60,16 +60,34 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
     const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
     const bool shines_through = row.source->bits == 32 || row.mask || row.alpha != 255;
+    const bool overlaps = at_border && !shines_through;
     TStretchedRows stretched;
     std::vector<uint32_t> added;
     const auto draw = [&] {
-        if (straight && !row.mask && (row.bilinear || std::abs(m[4]) < kOne))
+        if (straight && !row.mask && row.to - row.from > 1 && (row.bilinear || std::abs(m[4]) < kOne))
             stretched.Draw(row);
         else if (TFuncBltLine fast = GetFunc_BltLine(row))
             fast(row);
         else
             BltLine(row);
     };
+    const auto paint = [&] {
+        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride + row.from;
+        const int count = row.to - row.from;
+        if (ground && row.bilinear) row.x -= kOne / 2, row.y -= kOne / 2;
+        if (veil && shines_through) {  // drawn on black it tells what it adds: only that gets darker
+            added.assign(size_t(count), 0);
+            std::swap_ranges(pixels, pixels + count, added.begin());
+            draw();
+            std::swap_ranges(pixels, pixels + count, added.begin());
+        }
+        draw();
+        if (!veil) return;
+        for (int i = 0; i < count; i++)
+            pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
+                                       : AlphaFuncM2(0, pixels[i], veil);
+    };
+    std::pair within(-1, -1), wider(within);  // the columns that lie on the source, and those near it
     for (row.row = std::max(top, box.top); row.row < std::min(bottom, box.bottom); row.row++) {
         const int64_t w = m[7] * row.row + m[8];
         if (w <= 0) continue;
@@ -79,29 +97,31 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         const int64_t rounding = w == kOne ? 127 : 0;
         row.x_step = k[0];
         row.y_step = k[3];
-        row.x = k[1] * row.row + k[2] + rounding;
-        row.y = k[4] * row.row + k[5] + rounding;
-        row.from = box.left;
-        row.to = box.right;
-        CutColumns(row.x, row.x_step, src.left * kOne, src.right * kOne - 1, row.from, row.to);
-        CutColumns(row.y, row.y_step, src.top * kOne, src.bottom * kOne - 1, row.from, row.to);
-        if (row.from >= row.to) continue;
-        row.x += row.from * row.x_step;
-        row.y += row.from * row.y_step;
         row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
-        uint32_t* const pixels = target.pixels + int64_t{row.row} * target.stride + row.from;
-        const int count = row.to - row.from;
-        if (veil && shines_through) {  // drawn on black it tells what it adds: only that gets darker
-            added.assign(size_t(count), 0);
-            std::swap_ranges(pixels, pixels + count, added.begin());
-            draw();
-            std::swap_ranges(pixels, pixels + count, added.begin());
+        const int64_t x = k[1] * row.row + k[2] + rounding, y = k[4] * row.row + k[5] + rounding;
+        const int64_t beside = overlaps ? (std::abs(k[0]) + std::abs(k[1])) / 4 : 0,
+                      above = overlaps ? (std::abs(k[3]) + std::abs(k[4])) / 4 : 0;
+        if (!straight || within.first < 0) {  // else it is the same for all rows
+            within = wider = {box.left, box.right};
+            CutColumns(x, row.x_step, src.left * kOne, src.right * kOne - 1, within.first, within.second);
+            if (overlaps)
+                CutColumns(x, row.x_step, src.left * kOne - beside, src.right * kOne - 1, wider.first,
+                           wider.second);
         }
-        draw();
-        if (!veil) continue;
-        for (int i = 0; i < count; i++)
-            pixels[i] = shines_through ? pixels[i] - (PreMultM2(added[i], veil) & 0xffffff)
-                                       : AlphaFuncM2(0, pixels[i], veil);
+        const auto paint_columns = [&](int from, int to) {
+            row.from = from, row.to = to;
+            row.x = std::max(x + from * row.x_step, int64_t{0});
+            row.y = std::max(y + from * row.y_step, int64_t{0});
+            paint();
+        };
+        auto [from, to] = within;
+        CutColumns(y, row.y_step, src.top * kOne, src.bottom * kOne - 1, from, to);
+        if (from < to) paint_columns(from, to);
+        if (!overlaps) continue;
+        auto [first, end] = wider;
+        CutColumns(y, row.y_step, src.top * kOne - above, src.bottom * kOne - 1, first, end);
+        for (int i = first; i < std::min(from, end); i++) paint_columns(i, i + 1);
+        for (int i = std::max({from, to, first}); i < end; i++) paint_columns(i, i + 1);
     }
 }
 
@@ -149,10 +169,12 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
            min_i(box.right, target.clip.right), min_i(box.bottom, target.clip.bottom)};
     if (box.left >= box.right || box.top >= box.bottom) return false;
     if (m[6] != 0) return true;
-    src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
-           src.bottom + (src.bottom < source.height - 1)};
+    if (!target.ground)
+        src = {src.left - (src.left > 0), src.top - (src.top > 0), src.right + (src.right < source.width - 1),
+               src.bottom + (src.bottom < source.height - 1)};
 
-    const TBlit blit{box, src, m, mask, alpha, target.veil, target.smooth_scaling};
+    const TBlit blit{
+        box, src, m, mask, alpha, target.veil, target.smooth_scaling, target.ground, target.at_border};
     if (target.together) {
         target.together->Keep(source, blit);
         return true;

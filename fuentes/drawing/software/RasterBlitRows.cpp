@@ -173,15 +173,16 @@ void TStretchedRows::Draw(const TDataFunc_BltLine& row) {
 const uint32_t* TStretchedRows::Line(const TDataFunc_BltLine& row, int y, int64_t& x) {
     const int64_t end = row.x + (row.to - row.from - 1) * row.x_step;
     const int first = int(std::min(row.x, end) >> 16), last = int(std::max(row.x, end) >> 16);
-    const int there = min_i(last + 1, row.source->width - 1) - first + 1;
+    const int there = min_i(last + 1, row.source->width - 1) - first + 1, before = first < 0;
     line_.resize(last - first + 2);
     TDataFunc_BltLine line = row;
-    line.x = int64_t{first} << 16;
+    line.x = int64_t{first + before} << 16;
     line.y = int64_t{y} << 16;
     line.x_step = 65536;
-    Fetch(line, there, line_.data());
-    line_.back() = line_[there - 1];  // the last column has itself for a neighbour
-    x = row.x - line.x;
+    Fetch(line, there - before, line_.data() + before);
+    line_.front() = line_[before];  // the first and the last column have themselves for neighbours
+    line_.back() = line_[there - 1];
+    x = row.x - (int64_t{first} << 16);
     return line_.data();
 }
 
@@ -221,7 +222,7 @@ TStretchedRows::TStretched& TStretchedRows::Widened(const TDataFunc_BltLine& row
 void TStretchedRows::DrawFiltered(const TDataFunc_BltLine& whole) {
     const int y = int(whole.y >> 16), next = min_i(y + 1, whole.source->height - 1),
               part = whole.y >> 8 & 255;
-    TStretched& a = Widened(whole, y, next);
+    TStretched& a = Widened(whole, max_i(y, 0), next);
     TStretched& b = Widened(whole, next, y);
     if (whole.source->bits != 32 && whole.alpha == 255)
         return MixRows(Target(whole), {a.even.data(), a.odd.data()}, {b.even.data(), b.odd.data()}, part,

@@ -55,7 +55,8 @@ uint32_t TRasterizerZKV::GetColor24EXP(int64_t pos) const { return GetColor16EXP
 int TRasterizerZKV::GetAlphaEXP(int64_t pos) const { return 255 - (words[pos] >> 24); }
 
 uint32_t TRasterizerZKV::LeePixelBiLineal(int x, int y, int shift) const {
-    const int x0 = x >> shift, x1 = min_i(x0 + 1, width - 1), y0 = y >> shift, y1 = min_i(y0 + 1, height - 1);
+    const int x0 = max_i(x >> shift, 0), x1 = min_i((x >> shift) + 1, width - 1);
+    const int y0 = max_i(y >> shift, 0), y1 = min_i((y >> shift) + 1, height - 1);
     const uint64_t one = uint64_t{1} << shift, right = x & (one - 1), low = y & (one - 1);
     auto at = [this](int px, int py) {
         return GetColor16EXP(int64_t{py} * stride + int64_t{px} * pixel_step);

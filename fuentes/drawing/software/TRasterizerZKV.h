@@ -98,6 +98,12 @@ public:
     int stencil_mode = 0;
     BlitsTogether* together = nullptr;  // keeps the pictures for a while
     int veil = 0;                       // black of that opacity over pictures, not over what shines through
+    // Pictures are ground, of which each pixel covers a square: smoothed ones count from their middles.
+    bool ground = false;
+    // ... and this one lies at a map's border, which a quarter of a target pixel beside it still shows, so
+    // that maps meet without a gap. One that lets something shine through doesn't: painted twice it would be
+    // darker.
+    bool at_border = false;
 
     // The pen. Alphas are 0 for opaque; only then the prepared colour means nothing.
     uint32_t pen_pixel = 0, previous_pen_pixel = 0;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
@@ -29,7 +30,7 @@ void TColorVariableParams::GetStringYLegend(TEnumCampo campo, double valor, doub
         if (maximo > 20)
             texto.Dsprintf("%.0f", valor);
         else
-            texto << valor;
+            texto = WithDecimalMark(DString() << valor);
     } else if (paso < kDay) {
         TTemps(valor).A_str_Hora(texto, true, true, true, false);
     } else {

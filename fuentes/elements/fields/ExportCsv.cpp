@@ -1,3 +1,4 @@
+#include "base/DecimalMark.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
@@ -46,13 +47,10 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
 
 bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
     const TRelojTierra clock;
-    const auto fail = [this](const DString& error) {
-        MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
-        return false;
-    };
+    const FiguresForPrograms plain;
     DString error;
     TFicheroZKV f;
-    if (!f.Abre(nom, 10, &error)) return fail(error);
+    if (!f.Abre(nom, 10, &error)) return TellFailure(error);
 
     TProyeccion proyeccion = ProyeccionExport;
     if (proyeccion.Es_NULL()) {
@@ -101,5 +99,5 @@ bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, c
         linea << "\r\n";
         ok = f.PonTokenBin(linea.c_str(), linea.strlen());
     }
-    return f.CierraEx(ok, &error) && ok ? true : fail(error);
+    return (f.CierraEx(ok, &error) && ok) || TellFailure(error);
 }

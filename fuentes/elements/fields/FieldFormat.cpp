@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -76,6 +77,7 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
     international_ = Unidades.Unidad_Internacional(magnitud);
     decimals_ = Unidades.Decimales_Display(magnitud);
     digits_ = Unidades.Cifras_Display(magnitud);
+    if (!p.internacional) mark_ = DecimalMark();
     if (navigation_) fewDigitsFrom_ = Config->TiempoReal.XX_OffRoadOnRoadMode == 0 ? 1000 : 5;
 }
 
@@ -141,7 +143,7 @@ static double Rounded(double n, int decimals) {
     return whole == 0 ? 0 : whole / scale;
 }
 
-void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes magnitude) {
+void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark) {
     static constexpr float kRises[] = {0.49f, 0.049f, 0.0049f, 0.00049f};
     if (decimals < 0) {
         texto << n;
@@ -155,6 +157,7 @@ void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes mag
         n = Rounded(n, decimals);
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
+    if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
     if (decimals == 1 && fin - t >= 3 && fin[-1] == '0') fin -= 2;
     texto.Anyade(t, size_t(fin - t));
 }
@@ -175,7 +178,7 @@ void FieldFormat::Format(TValCampo& val) const {
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteFigure(val.texto, n, decimals, magnitude_);
+        WriteFigure(val.texto, n, decimals, magnitude_, mark_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

@@ -11,7 +11,7 @@ bool IsNavigationDistance(TEnumCampo field);
 
 // Writes a figure as all fields do. No way is longer than told: the last digit of a distance goes up as soon
 // as anything visible is left behind it.
-void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude);
+void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark);
 
 bool StartsNumber(const DString& text);  // a unit may follow
 
@@ -45,4 +45,5 @@ private:
     TEnumUnidades ofUser_ = UNI_None, international_ = UNI_None;
     int decimals_ = 0, digits_ = 0;
     double fewDigitsFrom_ = 0;
+    char mark_ = '.';
 };

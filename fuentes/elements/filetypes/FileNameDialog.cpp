@@ -7,6 +7,7 @@
 #include "base/TAppIcon.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/filetypes/FileTypeTable.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
@@ -49,6 +50,18 @@ static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo&
     return own || !typed.extension().strlen() || !known ? nom : typed;
 }
 
+// "Mt.Blanc" has no extension.
+static bool TellsFormat(const TStringNomFitx& nom) {
+    if (TipoExtension(nom, OBJ_None, TA_None, true) != OBJ_None) return true;
+    for (const file_types::SubtypeRow& row : file_types::kSubtypes) {
+        VectorS<DString> extensions;
+        DString(row.extensiones).Separa_En_Palabras(",", extensions);
+        for (const DString& e : extensions)
+            if (nom.es_extension(e)) return true;
+    }
+    return false;
+}
+
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
 // (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
 // user chose another format and left the proposed extension.
@@ -60,8 +73,11 @@ static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int c
     if (!extension.strlen() || extension == "*") extension = defecto;
     extension.A_Minusculas();
 
+    const bool listed = s && (s->subtipo == ST_All || Has(*s, nom));
     if (!nom.extension().strlen()) {
         nom.Cambia_Ext(extension);
+    } else if (extension.strlen() && !listed && !nom.es_extension(extension) && !TellsFormat(nom)) {
+        nom.Texto() << "." << extension;
     } else if (s && s->subtipo != ST_All && !Has(*s, nom)) {
         if (otherFormat && nom.es_extension(proposed.extension()))
             nom.Cambia_Ext(extension);

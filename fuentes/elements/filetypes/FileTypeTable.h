@@ -118,8 +118,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     // "tracks"; the extensions are those of kTrackSteps
     {ST_Grupo_Vuelos, "{I0} (*.trk,*.igc,*.plt,*.gpx,*.tcx,*.btrk,...)", "", "Vuelos*"},
     {ST_Grupo_Balizas, "Waypoints (*.wpt,*.bwpt)", "WPT,BWPT", ""},
-    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv)",  // "Maps"
-     "IMP,MAP,MPV,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
+    {ST_Grupo_Mapas, "{K2} (*.imp,*.map,*.mpvf,*.vmap,*.rmap,*.rtmap,*.mpv,*.zna)",  // "Maps"
+     "IMP,MAP,MPV,ZNA,RMAP,RTMAP,MPVF,VMAP", "Maps2*"},
     {ST_Grupo_Relieves, "{M85} (*.hdr,*.vdem)", "HDR,VDEM", "Maps2*"},   // "Elevation models"
     {ST_WPT, "{L0}", "WPT", "Balizas*"},                                 // "Waypoints (*.WPT)"
     {ST_TXT_Balizas, "{E83}", "TXT", ""},                                // "Text files (*.TXT)"
@@ -167,6 +167,7 @@ inline constexpr Paso kDemSteps[] = {
     {ST_VDEM}, {ST_HDR}, {ST_TXT_Dem, SAVING}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING}};
 inline constexpr TypeRow kTypes[] = {
     {TA_Vuelos, "TRK", "Vuelos", {{AllTrackFilters}}},
+    {TA_Recordings, "TRK", "Vuelos", {{ST_TRK}, {ST_IGC}, {ST_GPX_Track}}},
     {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
     // "Maps"
     {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, OPENING}, {ST_MPVF, OPENING}, {ST_HMAP, OPENING},
@@ -188,13 +189,15 @@ inline constexpr TypeRow kTypes[] = {
     // "Workspaces"
     {TA_Perfiles, "CJT", "Perfiles", {{ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil}, {All, OPENING, "{H27}"}}},
     // "Elevation models"
-    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {All, OPENING, "{M85}"}, {ST_Cualquiera, OPENING}}},
+    {TA_Relieves, "VDEM", "Maps2*", {{DemFilters}, {All, OPENING, "{M85}"}, {ST_TXT_Dem, OPENING},
+     {ST_Cualquiera, OPENING}}},
     {TA_Relieve3DR, "", "Maps2*", {{ST_3DR}}},
     {TA_RelievesDEM, "VDEM", "Maps2*", {{ST_HDR}, {ST_VDEM}, {ST_RIMINI, OPENING}, {PlugInDEM, OPENING},
-     {All, OPENING, "{M85}"}, {ST_TXT_Dem, SAVING}}},  // "Elevation models"
+     {All, OPENING, "{M85}"}, {ST_TXT_Dem}}},  // "Elevation models"
     {TA_DibujosVectoriales, "DXF", "", {
      {Literal, ALWAYS, "Vector Pictures, (*.DXF, *.DWG, *.E00)|*.DXF;*.DWG;*.SHP"}}},
-    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {All, OPENING, "DEM files!!"}}},
+    // "Elevation models"
+    {TA_RelievesCrear, "", "Maps2*", {{ST_HDR}, {ST_VDEM}, {All, OPENING, "{M85}"}}},
     {TA_RelievesImportar, "txt", "Maps2*", {
      // "Elevation data "
      {Literal, ALWAYS, "{M101}(*.txt ;*.dtm; *.fil; *.agr; *.asc)|*.fil;*.txt;*.dtm;*.agr;*.asc"},
@@ -225,7 +228,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_OLC, "OLC", "", {{Literal, ALWAYS, "{I165}|*.OLC"}}},  // "Contest files (*.OLC)"
     {TA_Zip, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP)|*.ZIP"}}},
     // "Sounds (*.WAV)"
-    {TA_SonidosAlarma, "WAV", "", {{Literal, ALWAYS, "{E125}|*.WAV|Executable files (*.EXE)|*.EXE"}}},
+    {TA_SonidosAlarma, "WAV", "", {{Literal, ALWAYS, "{E125}|*.WAV"}}},
     {TA_Ejecutables, "EXE", "", {{Literal, ALWAYS, "Executable files (*.EXE)|*.EXE"}}},
     {TA_ZipTar, "ZIP", "", {{Literal, ALWAYS, "ZIP Compressed file (*.ZIP,*.TAR.GZ)|*.ZIP;*.TAR.GZ"}}},
     {TA_General, "", "Vuelos*;Maps2*", {{ST_Grupo_Mapas}, {ST_CJT}, {ST_GPX_Perfil}, {ST_KMZ_Perfil},
@@ -248,7 +251,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_Hipsometricos, "", "", {{ST_HIPCOLRS}}},
     {TA_Capas, "VLAY", "", {{ST_VLAY}, {ST_VLAYB, PROTO}}},
     {TA_RutasVuelos, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
-     {ST_GPX_Rutas}, {TrackFilters}, {All, ALWAYS, "Routes & Tracks"}}},
+     {ST_GPX_Rutas}, {TrackFilters}, {All, ALWAYS, "{E24181}"}}},  // "Routes and tracks"
     {TA_Esquemas, "SCHEMA_TXT", "", {{ST_SCHEMA_TXT}}},
     {TA_Multimedia, "", "", {{ST_Imagenes}, {ST_Sonidos}, {ST_Videos}, {ST_Textos}, {ST_Html},
      {ST_Cualquiera}}},

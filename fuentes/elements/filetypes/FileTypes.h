@@ -69,6 +69,7 @@ enum ETipoArchivo : int {
     TA_Creadores = 60,           // map-creation scripts
     TA_HyperMaps = 70,           // maps made of others
     TA_NewVectorMap = 71,        // a vector map to draw on
+    TA_Recordings = 72,          // tracks that grow while they are recorded
 };
 
 enum ESubtipoArchivo : int {

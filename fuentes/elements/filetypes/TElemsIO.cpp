@@ -6,6 +6,7 @@
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/Losses.h"
+#include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
 #include "files/io/FileStamps.h"
@@ -109,6 +110,19 @@ int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
     return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), withNo ? 35 : 33);
 }
 
+// One UTM zone holds what lies around it. Across the 180th meridian an extent goes round the world.
+static void ProposeProjection(TElementoGPS& e) {
+    constexpr double kWidestInUtm = 12;  // degrees
+    if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
+    TRectCoord place;
+    if (!e.Incre_Extremos(place) || !place.filled) return;
+    double west, south, east, north;
+    place.Exporta_LatLon84(west, south, east, north);
+    if (ProyeccionExport.Get_Proyeccion() == PROY_UTM && east - west > kWidestInUtm)
+        ProyeccionExport.Set_Proyeccion(PROY_LatLon);
+    ProyeccionExport.SetZonaOptima(place.Centro());
+}
+
 bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
                                      ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
     nuevo = e.Get_Nom_Guardar_Como();
@@ -117,9 +131,7 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     if (!t.strlen()) Titulo_Guardar(e, t);
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
-        if (ProyeccionExport.Es_NULL()) ProyeccionExport.Set_Proyeccion(PROY_UTM);
-        if (TRectCoord place; e.Incre_Extremos(place) && place.filled)
-            ProyeccionExport.SetZonaOptima(place.Centro());
+        ProposeProjection(e);
         if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
     }
@@ -186,6 +198,8 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
     const TStringNomFitx old = e.nombre;
     const bool modificado = e.bits.modificado, kNoName = e.bits.nuevo;
     if (!e.GravateComo(nom, error, m, opciones)) {
+        if (!error.strlen() && !TMonitorProc::HayStop(m))  // not every writer says why
+            TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Write, nom);
         e.bits.autoguardar = false;
         return false;
     }
@@ -269,26 +283,37 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
     const ReplacedElement replaced(nom, e);
     Saving work{&e, nullptr, &nom, opciones};
     DString error;
-    DString* const taker = std::exchange(reasonTaker, nullptr);
+    DString* const taker = std::exchange(reasonTaker, nullptr);  // what fails meanwhile isn't its business
     // "Saving %s"
     const bool ok = Ejecuta_Proceso_Lento(
         func_guardar, &work, error, WithName(PtrIdiomaDef->DudazUZI[122], nom), PtrIdiomaDef->ProgramName());
-    if (ok) replaced.FileWasReplaced();
-    if (!ok && taker)
-        *taker = error;
-    else
-        MessageBoxIO2(ok, error);
+    reasonTaker = taker;
+    if (!ok) return TellFailure(error);
+    replaced.FileWasReplaced();
+    MessageBoxIO2(ok, error);
     return ok;
+}
+
+bool TElemsIO::TellFailure(const DString& error) {
+    if (reasonTaker)
+        *reasonTaker = error;
+    else
+        MessageBoxIO2(false, error);
+    return false;
 }
 
 bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
     if (!oneByOne) return Guarda_Elementos_Dir(lista);
+    return SaveEach(lista, [this](TElementoGPS& e) { return Guarda_Elemento(e); });
+}
+
+bool TElemsIO::SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(TElementoGPS&)>& save) {
     std::vector<DString> failures;
     bool ok = true;
     for (TElementoGPS& e : lista) {
         DString reason;
         reasonTaker = &reason;
-        const bool saved = Guarda_Elemento(e);
+        const bool saved = save(e);
         reasonTaker = nullptr;
         if (saved) continue;
         ok = false;

@@ -69,6 +69,9 @@ public:
     bool Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo = TA_None);
     bool Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones = nullptr);
     bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne);  // one by one: up to a cancel
+    // By `save`, which is one of the above. A file that can't be written doesn't stop the others: one message
+    // at the end names each and tells why. A question that is cancelled does.
+    bool SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(TElementoGPS&)>& save);
     bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
     // One line for each point of a track or child of another element.
     bool Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos);
@@ -95,6 +98,7 @@ public:
     static inline std::function<bool(TProyeccion&, int& datum)> ChooseProjection;
 
 private:
+    bool TellFailure(const DString& error);  // or notes it for SaveEach; false
     bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e);
 
     FuncMessageBox message_;

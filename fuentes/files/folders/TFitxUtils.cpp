@@ -4,6 +4,7 @@
 #include <sys/statvfs.h>
 #include <filesystem>
 
+#include "base/DecimalMark.h"
 #include "base/System.h"
 #include "base/TMonitorProc.h"
 #include "files/archives/TArchivoMultiple.h"
@@ -232,6 +233,7 @@ static void ReadableSize(double tam, bool inKb, DString& numero, DString& unidad
     numero = "";
     numero.SetPrecision_Floats(2);
     numero << kb;
+    numero = WithDecimalMark(numero);
     unidad = units[i];
 }
 

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/DecimalMark.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "files/translations/LanguageTexts.h"
@@ -21,6 +22,9 @@ static constexpr const char* kButtons[] = {"&Aceptar", "&Cancelar",     "&Nuevo"
 
 static constexpr const char* kShortNames[] = {"en", "es", "fr", "it", "de", "ja", "pt", "pl", "ca",
                                               "ar", "eu", "zh", "tk", "fi", "he", "gl", "hu", "nl"};
+
+// Of these, the ones that write "4.2"; the others write "4,2".
+static constexpr std::string_view kWithPoint[] = {"en", "ja", "ar", "zh", "he"};
 
 static constexpr const char* kNoText = "_???_";
 
@@ -113,6 +117,10 @@ bool TIdiomaDef::Init2(int idioma, DString& error, int, int) {
         Loaded().push_back(t.get());
     }
     Choose(t.release());
+    MarkOfLanguage = [] {
+        const std::string_view language = NomCurtIdioma2(Idioma());
+        return std::ranges::find(kWithPoint, language) == std::end(kWithPoint) ? ',' : '.';
+    };
     // "Cancelled by the user"
     TProcesosLentos::CancelledText = [] { return DString(PtrIdiomaDef->DudazUZI[81]); };
     return true;

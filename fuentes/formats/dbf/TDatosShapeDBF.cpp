@@ -1,5 +1,6 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 
+#include "base/DecimalMark.h"
 #include "base/TLectorFormulas.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
@@ -34,6 +35,10 @@ void TDatosShapeDBF::SetFirstName(const DString& name) {
     if (const int column = table.GetNumCampo("NAME");
         column >= 0 && table.columns[column].type == TCampoDBF::kText)
         table.SetValorCampo(record, column, name);
+}
+
+static bool HoldsNumbers(const TDatosShapeDBF& row, TEnumCampo field) {
+    return row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kNumber;
 }
 
 // Many programs write "18081.000000000000000".
@@ -273,12 +278,15 @@ void TDatosShapeDBF::Vacia() {
     }
 }
 
-bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (!Cell(field, value.texto)) return false;
     value.valor = value.texto.atof();
     const TDatosPRT* pattern = PatternOf(*this);
     const bool named = pattern && pattern->Resuelve_Str_Campo(field, value);
-    if (!named && parser->table->columns[Busca(field)].type == TCampoDBF::kNumber) LoseLastZeros(value.texto);
+    if (!named && HoldsNumbers(*this, field)) {
+        LoseLastZeros(value.texto);
+        if (!p.internacional) value.texto = WithDecimalMark(value.texto);
+    }
     return true;
 }
 
@@ -304,6 +312,8 @@ bool TDatosShapeDBF::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, 
     if (const TDatosPRT* pattern = PatternOf(*this); pattern && pattern->Es_Lista(field)) {
         const int position = TruncInt(value.valor + 0.001);
         pattern->SubsValorPorId(field, position, text = position);
+    } else if (HoldsNumbers(*this, field)) {
+        text.Sustituye(',', '.');
     }
     if (!SetCell(field, text)) {
         // "... only be read"

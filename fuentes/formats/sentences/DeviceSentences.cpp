@@ -1,5 +1,7 @@
 // The sentences in which Magellan and MLR receivers and flight instruments exchange waypoints, tracks and
 // routes.
+#include <map>
+
 #include "files/folders/SafePaths.h"
 #include "formats/RecordText.h"
 #include "formats/sentences/NmeaUnits.h"
@@ -51,7 +53,7 @@ void TComandaNMEA::Lee_Baliza_Mag(TBaliza& waypoint) const {
     RequireWords(8, "NMEA-Mag: Error en el mensaje WPL");
     RequirePosition(waypoint.Coord, kWgs84, "NMEA-Mag: Position syntax Error");
     waypoint.Coord.alt = float(Metres(ParseReal(words[5]), words[6]));
-    waypoint.SetSubString(TBaliza::Name, words[7]);
+    waypoint.SetSubString(TBaliza::Name, TrimmedText(words[7]));
     waypoint.SetSubString(TBaliza::Description, words[8]);
     if (words.Numero > 9) waypoint.SetSubString(TBaliza::Symbol, TGarminIcons::Busca_StrIconMag(words[9]));
 }
@@ -117,10 +119,25 @@ void TComandaNMEA::Pon_Ruta_Mag(const TRuta& route, int total, int index) {
     AddFields({"c"});
     AddNumber(std::max(route.number, 1), 0);
     AddText(route.nombre.nom_fitx_sinext());
-    for (const TBaliza& waypoint : route) {
-        DString name = waypoint.GetSubString(TBaliza::Name);
-        name.A_Mayusculas();
-        AddText(name);
+    for (const TBaliza& waypoint : route) {  // as Pon_Baliza_Mag tells them
+        AddText(waypoint.nom_curt_GPS());
+        AddFields({TGarminIcons::Busca_Mag_ID(waypoint.GetSubString(TBaliza::Symbol))});
+    }
+}
+
+void GiveMagellanNames(TRuta& route) {
+    std::map<DString, TPuntoCoord> known;
+    for (int i = 0; i < route.Numero(); i++) {
+        TBaliza& waypoint = route[i];
+        const DString own = TrimmedText(waypoint.nom_curt_GPS().View());
+        DString name = own;
+        const auto isTaken = [&] {
+            const auto other = known.find(name);
+            return !name.strlen() || (other != known.end() && !(other->second == waypoint.Coord));
+        };
+        for (int number = i + 1; isTaken(); number++) name = DString(own) << number;
+        known.emplace(name, waypoint.Coord);
+        waypoint.SetSubString(TBaliza::Name, name);
     }
 }
 

@@ -126,3 +126,7 @@ struct TComandaNMEA_Tx : TComandaNMEA {
 struct TComandaNMEA_Tx_Galileo : TComandaNMEA_Tx {
     explicit TComandaNMEA_Tx_Galileo(const char* name) : TComandaNMEA_Tx(name, "PBR") {}
 };
+
+// Magellan's routes tell their waypoints by name, of which only plain capitals are sent: gives each place
+// such a name, and its own. For a copy that is to be written.
+void GiveMagellanNames(TRuta& route);

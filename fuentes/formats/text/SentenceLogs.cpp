@@ -205,10 +205,12 @@ bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
         track.NumeroPuntos() ? std::round(track.puntos.Last().Temps - track.puntos[0].Temps) : 0;
     if (duration > 0 && duration < 2 * kSecondsPerDay)
         return WriteEverySecond(track, file, int(duration), error, monitor);
+    double time = 0;
     return WriteEveryPoint(track, error, monitor, [&](const TPuntVol& point) {
         TPuntoCoord position = point.Coord;
         position.alt = point.Altura();
-        return WriteFix(file, position, point.Temps, point.Estado.satellites);
+        time = HasTime(point) ? double(point.Temps) : time + 1;  // sentences of one second are one point
+        return WriteFix(file, position, time, point.Estado.satellites);
     });
 }
 

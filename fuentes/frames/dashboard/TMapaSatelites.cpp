@@ -4,6 +4,7 @@
 #include <charconv>
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "drawing/IDC.h"
 #include "drawing/text/TPDAUIEngineFont.h"
 #include "files/translations/TIdiomaDef.h"
@@ -131,7 +132,7 @@ void TMapaSatelites::Pintar_Visor_Valores(IDC& dc, const TRectIG& rect, const Ti
     DString dilution;
     dc.SetTextColor(colours.Ink(0.7f));
     if (hasData)
-        PaintFittedText(dc, dilution.Dsprintf("PDOP=%.1f", pdop),
+        PaintFittedText(dc, WithDecimalMark(dilution.Dsprintf("PDOP=%.1f", pdop)),
                         {rect.left, middle, rect.right, rect.bottom}, kPanelFontSize, false, 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "drawing/IDC.h"
 #include "drawing/text/TPDAUIEngineFont.h"
 #include "elements/fields/FieldFormat.h"
@@ -70,7 +71,7 @@ void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> 
     shapes.Polygon({foot + across, AngToPoint(centre, angle, radius * kNeedleTip), foot - across}, needle);
     shapes.Disc(centre, radius * kHub, colours.background);
     shapes.Ring(centre, radius * kHub, needle, 1.5);
-    TValCampo figures(0, DString().Dsprintf("%.1f", *value), nullptr);
+    TValCampo figures(0, WithDecimalMark(DString().Dsprintf("%.1f", *value)), nullptr);
     if (closed) {  // as all fields write a course
         figures.valor = Unidades.Convierte_a_Metrico(*value, MAG_Angle);
         FieldFormat(CAMPO_Course, MAG_Angle, {}).Format(figures);

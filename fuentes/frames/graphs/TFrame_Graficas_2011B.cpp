@@ -241,6 +241,11 @@ void TFrame_Graficas_2011B::abreSeleccionEjeY() {
     model.resetZoom();
     PaintBoxGraficas->Invalidate();
     if (view_) view_->Datos_Modificados(nullptr);  // the panel brings the waypoints back
+    TCampos chosen;
+    chosen << Config->Campos.Graficas;
+    constexpr int kMostShown = 2;
+    if (chosen.Numero() > kMostShown)
+        forms::ShowNote(PtrIdiomaDef->Menu[867]);  // "A graph shows two fields..."
 }
 
 // ---- The mouse

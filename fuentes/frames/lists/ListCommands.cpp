@@ -122,7 +122,10 @@ bool TFrame_Listas::CreaBalizasSelect(TBalizas& file) const {
 }
 
 void TFrame_Listas::ExportWaypoints() {
-    if (TBalizas chosen; CreaBalizasSelect(chosen)) ElemsIO.Guarda_Elemento_Como(chosen);
+    TBalizas chosen;
+    if (!CreaBalizasSelect(chosen)) return;
+    chosen.Set_Default_New_Name();
+    ElemsIO.Guarda_Elemento_Como(chosen);
 }
 
 void TFrame_Listas::ImportWaypoints() {

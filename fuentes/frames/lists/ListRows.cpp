@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "dialogs/FormFields.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -207,7 +208,7 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
         return file.nom_fitx_ext();
     value.texto.Sustituye('\t', ' ');
     const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
-    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && value.texto.is_numeric());
+    const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && forms::ParseNumber(value.texto));
     if (otherUnit && value.texto.strlen() && (unit != Unidad_Campo(field) || told))
         value.texto << " " << Unidades.Nombre_Unidad(unit);
     return std::move(value.texto);

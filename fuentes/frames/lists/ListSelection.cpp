@@ -137,7 +137,8 @@ bool TFrameListasDatos::Carga_Menu_Popup(TVectorComandas& menu, bool onHeader) {
         } else {
             view_->SetMenuPopup1(menu, CME_Tree, GetSelPtr());
             if (SelCount() > 1 && menu.Busca(CMD_Properties) < 0)
-                menu.Anyade_Comanda(CMD_Properties, false, nullptr, nullptr, nullptr, 0);
+                menu.Anyade_Comanda(CMD_Properties, false, nullptr, nullptr, nullptr,
+                                    menu.Busca(CMD_ZoomToElement) + 1);
         }
         if (kind_ == LIST_Tracks && SelCount() > 1) menu.Anyade_Comanda(CMD_JoinTracks);
         if (kind_ == LIST_Waypoints) menu.Anyade_Comanda(CMD_ExportSelectedWaypoints);

@@ -1,5 +1,6 @@
 #include "frames/photos/TFrame_Lista_Fotos.h"
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "charts/photos/TCjtoFotos.h"
@@ -43,7 +44,8 @@ std::vector<DString> Details(const TFoto& photo) {
     if (!isGrid) std::swap(lines[lines.size() - 2], lines.back());  // latitude first, as everywhere
     // "Altitude"
     if (photo.position.alt >= 0)
-        lines.push_back(DString(PtrIdiomaDef->DudazUZI[20]) << ": " << photo.position.alt << " m");
+        lines.push_back(DString(PtrIdiomaDef->DudazUZI[20])
+                        << ": " << WithDecimalMark(DString() << photo.position.alt) << " m");
     return lines;
 }
 

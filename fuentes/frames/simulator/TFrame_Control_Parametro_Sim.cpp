@@ -127,7 +127,7 @@ void TFrame_Control_Parametro_Sim::PaintBoxParamDblClick(TvclObject*) {
 void TFrame_Control_Parametro_Sim::EditValorExit(TvclObject*) {
     if (!EditValor->Visible) return;
     EditValor->Visible = false;
-    SetValor(Unidades.Convierte_a_Metrico(std::atof(DString(EditValor->Text)), Magnitud_Campo(field_)));
+    SetValor(Unidades.Convierte_a_Metrico(Datof(DString(EditValor->Text), true), Magnitud_Campo(field_)));
 }
 
 void TFrame_Control_Parametro_Sim::EditValorKeyDown(TvclObject*, unsigned short& key, TShiftState) {

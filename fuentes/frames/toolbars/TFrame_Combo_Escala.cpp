@@ -2,6 +2,7 @@
 
 #include <wx/menu.h>
 
+#include "base/DecimalMark.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -62,7 +63,7 @@ void TFrame_Combo_Escala::Set_Escala(double scale, double reference, const char*
     percentage_ = DString() << percent;
 
     TValCampo resolution(scale > kSmallestInverted ? 1 / scale : scale, "", nullptr);
-    resolution_.Dsprintf("%.2f", resolution.valor);
+    resolution_ = WithDecimalMark(DString().Dsprintf("%.2f", resolution.valor));
     TParamsRetValCampo withUnit{.con_unidad = true};
     TElementoGPS::Prepara_String_Campo_S(CAMPO_MapScale, resolution, withUnit,
                                          Magnitud_Campo(CAMPO_MapScale));

@@ -43,8 +43,12 @@ bool TListaMapasPlugIn::EsFicheroRaster(const TStringNomFitx& file, bool writing
 
 void TListaMapasPlugIn::GetListaFormatosRaster(TVecDatosSubtipo& formats, DString& filter,
                                                bool writing) const {
+    // Heights from a server come as cells of an image, too, but they are no picture.
+    const auto isPicture = [this](const Type& type) {
+        return !IsHidden(type) && !EsFicheroDEMp(DString("any.") << type.extension);
+    };
     for (const Type& type : TypesOf(*this, {PLUGIN_TYPE_Raster}))
-        if (type.writable || (!writing && !IsHidden(type))) Offer(type, formats, filter);
+        if (type.writable || (!writing && isPicture(type))) Offer(type, formats, filter);
 }
 
 void TListaMapasPlugIn::GetListaFormatosMapas(TVecDatosSubtipo& formats, DString& filter,

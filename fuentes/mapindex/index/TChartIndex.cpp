@@ -86,7 +86,7 @@ bool SetMenuPopupIndex(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, TE
     if (TElementoGPS* index = entry.padre; index && index->padre && index->padre->Tipo() == OBJ_Device)
         menu.Anyade_Comanda(CMD_FindMapsOfThisFolder);
     menu.Anyade_Comanda(CMD_OpenThisMap, true);
-    for (const TComandasVarnoGPS id : {CMD_Properties, CMD_ZoomToElement, CMD_ShowInFileBrowser})
+    for (const TComandasVarnoGPS id : {CMD_ZoomToElement, CMD_Properties, CMD_ShowInFileBrowser})
         menu.Anyade_Comanda(id);
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &entry, OBJ_None);
     menu.Anyade_Comanda(CMD_DeleteFromDisk);

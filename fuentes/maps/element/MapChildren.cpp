@@ -80,16 +80,16 @@ int TMapa::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
     if (flags & CME_OnlyElement2) {
         Add(menu, {CMD_Properties});
     } else if (flags & kMenuOfSearchResult) {
-        Add(menu, {CMD_Properties, CMD_ZoomToThisPoint});
+        Add(menu, {CMD_ZoomToThisPoint, CMD_Properties});
     } else if (flags & CME_OnlyElement) {
         return false;
     } else if (padre && padre->Tipo() == OBJ_Map) {
-        Add(menu, {CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+        Add(menu, {CMD_ZoomToThisPoint, CMD_PropertiesOfThisMap});
         if (!padre->bits.solo_lectura) Add(menu, {CMD_TakeMapOffView});
     } else if (!named && flags & CME_Tree) {
         return false;
     } else if (flags & kMenuOfMapList) {
-        Add(menu, {kCommandOpenListedMap, CMD_PropertiesOfThisMap, CMD_ZoomToThisPoint});
+        Add(menu, {kCommandOpenListedMap, CMD_ZoomToThisPoint, CMD_PropertiesOfThisMap});
     } else {
         AddFullMenu(*this, menu, named, flags & CME_Tree, flags & CME_3D);
     }

@@ -1,6 +1,7 @@
 // A map's fields: its property sheet and its hint.
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -42,7 +43,7 @@ Answer Text(TValCampo& value, const char* text) {
 
 template <class... Values>
 Answer Printed(TValCampo& value, const char* format, Values... values) {
-    value.texto.Dsprintf(format, values...);
+    value.texto = WithDecimalMark(DString().Dsprintf(format, values...));
     return Answer::Final;
 }
 
@@ -182,7 +183,7 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
             double west, south, east, north;
             map.Incre_Extremos(extent);
             extent.Exporta_LatLon84(west, south, east, north);
-            return Printed(value, "%.6f, %.6f, %.6f, %.6f", west, south, east, north);
+            return Text(value, DString().Dsprintf("%.6f, %.6f, %.6f, %.6f", west, south, east, north));
         }
         default:
             return Answer::None;

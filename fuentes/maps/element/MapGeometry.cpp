@@ -299,8 +299,16 @@ float TMapa::Escala_Mpix() const {
     return scale > kLeastScale ? 1 / scale : scale;
 }
 
+// Such a photo of a map is seen with north about up, not as it lies in its file.
+static bool IsStoredTurned(const TDibIGformat* image) {
+    const int orientation = image ? image->GetOrientation() : 0;
+    return orientation == 3 || orientation == 6 || orientation == 8;
+}
+
 float TMapa::Get_Angulo_Proy_BMP() const {
     vector2D east = projToPixel * vector2D(1, 0) - projToPixel * vector2D(0, 0);
+    if (!calibrationMode && IsStoredTurned(image.get()))
+        return float(std::remainder(std::atan2(east.y, east.x), M_PI / 2));
     return east.Normalizate() && std::abs(east.y) < 1 ? float(std::asin(east.y)) : 0;
 }
 

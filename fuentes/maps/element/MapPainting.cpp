@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double kWarpTolerance = 0.5;    // pixels
+constexpr double kWarpTolerance = 0.5, kWarpToleranceOfFiles = 0.02;  // pixels
 constexpr double kCoordinateGrain = 0.1;  // metres: stored positions are no finer than a few times this
 constexpr int kLargestTexture = 2048;
 constexpr float kLeastLimit = 0.000001f;
@@ -41,7 +41,8 @@ public:
         if (idc_.modo != VIEW_Flat) return PaintInPerspective(client);
         if (OnViewPlane()) return PaintFlat({client, idc_.world_to_screen * map_.PixelsToProjected()});
 
-        const double tolerance = std::max(kWarpTolerance, kCoordinateGrain * idc_.Escala());
+        const double tolerance = std::max(idc_.IsExportBMP() ? kWarpToleranceOfFiles : kWarpTolerance,
+                                          kCoordinateGrain * idc_.Escala());
         const std::vector<WarpPiece> pieces =
             CutIntoPieces(ScreenBounds(client), size_, tolerance,
                           [&](const vector2D& p) { return PixelAt(idc_.screen_to_world * p); });

@@ -1,4 +1,5 @@
 // The set of open maps in the data tree.
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "dem3d/relief/TRelieves.h"
 #include "elements/fields/Fields.h"
@@ -85,7 +86,7 @@ bool TCjtoCharts::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
             return true;
         case CAMPO_MapMemoryInUse:
             value.valor = double(Memoria_Total_Usada()) / 1e6;
-            value.texto << value.valor << " MB";
+            value.texto = WithDecimalMark(DString() << value.valor << " MB");
             return true;
         case CAMPO_ElementMemoryInUse:
             return Amount(value, Memoria_Total_Usada(), "");

@@ -140,32 +140,39 @@ void FillWhite(TDibIG& dib) {
         std::memcpy(dib.mem->Row(y), dib.mem->Row(0), size_t(dib.mem->row_bytes));
 }
 
-std::unique_ptr<TDibIG> WithNextPixels(const TDibIG& image, const NextCells& next) {
+std::unique_ptr<TDibIG> WithPixelsAround(const CellsAround& cells) {
+    constexpr size_t kSide = 3, kMiddle = 4;
+    const TDibIG& image = *cells[kMiddle];
     const int bits = image.Bits_Per_Pixel(), width = image.Width();
     if ((bits != 8 && bits != 16 && bits != 24) || !image.GetBits() || image.transparency) return nullptr;
     const int rows = image.mem->Rows(), pixel = bits / 8;
     auto larger = std::make_unique<TDibIG>();
-    if (!larger->Crea(width + 1, image.Height() < 0 ? -rows - 1 : rows + 1, bits, image.format,
+    if (!larger->Crea(width + 2, image.Height() < 0 ? -rows - 2 : rows + 2, bits, image.format,
                       image.GetPallete()))
         return nullptr;
 
     const PixelFormat format{bits, image.GetPallete(), image.GetNumColorsPallete()};
-    const auto usable = [&](const TDibIG* other) {
-        return other && other->GetBits() && format.Matches(*other) ? other : nullptr;
+    const auto usable = [&](size_t place) {
+        const TDibIG* const cell = cells[place];
+        return cell && cell->GetBits() && format.Matches(*cell) ? cell : nullptr;
     };
-    const TDibIG *const right = usable(next.right), *const below = usable(next.below),
-                        *const corner = usable(next.corner);
-    for (int y = 0; y <= rows; y++) {
-        const bool beyond = y == rows, fromBelow = beyond && below && below->Width() == width;
-        const uint8_t* const row = fromBelow ? below->mem->Row(0) : image.mem->Row(std::min(y, rows - 1));
-        const TDibIG* const aside = beyond ? corner : right;
-        const int asideRow = beyond ? 0 : y;
-        uint8_t* const out = larger->mem->Row(y);
-        std::memcpy(out, row, size_t(width * pixel));
-        std::memcpy(
-            out + width * pixel,
-            aside && asideRow < aside->mem->Rows() ? aside->mem->Row(asideRow) : row + (width - 1) * pixel,
-            size_t(pixel));
+    for (int y = -1; y <= rows; y++) {
+        const size_t band = y < 0 ? 0 : y < rows ? 1 : 2;
+        const auto rowOf = [&](const TDibIG& cell) {
+            return cell.mem->Row(band == 0 ? cell.mem->Rows() - 1 : band == 2 ? 0 : y);
+        };
+        const TDibIG *const left = usable(band * kSide), *const right = usable(band * kSide + 2),
+                            *const own = usable(band * kSide + 1);
+        const uint8_t* const row =
+            own && own->Width() == width ? rowOf(*own) : image.mem->Row(std::clamp(y, 0, rows - 1));
+        uint8_t* const out = larger->mem->Row(y + 1);
+        const auto copy = [&](int x, const uint8_t* from, int count) {
+            std::memcpy(out + x * pixel, from, size_t(count * pixel));
+        };
+        const auto reaches = [&](const TDibIG* cell) { return cell && (band != 1 || y < cell->mem->Rows()); };
+        copy(1, row, width);
+        copy(0, reaches(left) ? rowOf(*left) + (left->Width() - 1) * pixel : row, 1);
+        copy(width + 1, reaches(right) ? rowOf(*right) : row + (width - 1) * pixel, 1);
     }
     return larger;
 }

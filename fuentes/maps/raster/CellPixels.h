@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <span>
 
@@ -25,11 +26,9 @@ struct PixelFormat {
 bool ConvertPixels(const TDibIG& source, const PixelFormat& format, TDibIG& result);
 void FillWhite(TDibIG& dib);  // with alpha: transparent
 
-// The cells to the right, below, and below to the right; null where there is none.
-struct NextCells {
-    const TDibIG *right = nullptr, *below = nullptr, *corner = nullptr;
-};
+// A cell in the middle of those around it, row by row; null where there is none.
+using CellsAround = std::array<const TDibIG*, 9>;
 
-// The image with one more column and row, from the cells that follow it, so that enlarged pixels fade into
+// The middle one with one more pixel on every side, from the cells there, so that enlarged pixels fade into
 // those of the next cell too. Null: images of its kind aren't smoothed, or there is no memory.
-std::unique_ptr<TDibIG> WithNextPixels(const TDibIG& image, const NextCells& next);
+std::unique_ptr<TDibIG> WithPixelsAround(const CellsAround& cells);

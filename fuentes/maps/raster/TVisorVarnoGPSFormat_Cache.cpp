@@ -3,7 +3,6 @@
 #include "canvas/TAltServer.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/opengl/IDCOpenGL.h"
-#include "files/translations/TIdiomaDef.h"
 #include "maps/raster/RequestModes.h"
 #include "maps/raster/TCacheCeldas_GENERAL.h"
 #include "maps/raster/TDiskCacheRaster.h"
@@ -135,10 +134,8 @@ int TVisorVarnoGPSFormat_Cache::ChooseLevel(const TRectIG& source, const TRectIG
 bool TVisorVarnoGPSFormat_Cache::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest,
                                              TParamsSubTDib& params) {
     if (lectura_entera) return fuente && fuente->Lee_Zona_Ex(source, dest, params);
-    if (niveles.empty() || std::min({dest.Ancho(), dest.Alto(), source.Ancho(), source.Alto()}) <= 0) {
-        params.texto_error = PtrIdiomaDef->Mapas[22505];  // "The map has nothing here."
+    if (niveles.empty() || std::min({dest.Ancho(), dest.Alto(), source.Ancho(), source.Alto()}) <= 0)
         return false;
-    }
     params.pintado = PAINTED_Nothing;
     const int level = ChooseLevel(source, dest, params);
     if (!params.idc) {

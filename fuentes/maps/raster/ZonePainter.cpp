@@ -38,7 +38,7 @@ struct Picture {
     bool own = false;
     bool marked = false;  // something went wrong here
     TBlockerCelda blocker, coarserBlocker;
-    std::unique_ptr<TDibIG> joined;  // the image with the first pixels of the next cells
+    std::unique_ptr<TDibIG> joined;  // the image with the nearest pixels of the cells around it
 };
 
 bool IsBlank(const DString& text) { return text.View().find_first_not_of(' ') == std::string_view::npos; }
@@ -95,7 +95,7 @@ private:
 
     std::vector<TPointIG> RowByRow() const {
         TRectIGd zone = zone_;
-        if (enlarged_) zone.right++, zone.top++;  // the last pixel in sight fades into the next one
+        if (enlarged_) zone.Inflate(1, 1);  // the last pixel in sight fades into the next one
         const TRectIG range = level_.CellRange(zone);
         std::vector<TPointIG> places;
         for (int y = range.top; y <= range.bottom; y++)
@@ -192,8 +192,13 @@ private:
         ParallelFor(pictures.size(), [&](size_t i) {
             Picture& picture = pictures[i];
             const auto [x, y] = picture.place;
-            picture.joined = WithNextPixels(*picture.image, {at(x + 1, y), at(x, y + 1), at(x + 1, y + 1)});
-            if (picture.joined) picture.image = picture.joined.get();
+            CellsAround around;
+            for (int i = 0; i < int(around.size()); i++) around[size_t(i)] = at(x - 1 + i % 3, y - 1 + i / 3);
+            picture.joined = WithPixelsAround(around);
+            if (!picture.joined) return;
+            picture.image = picture.joined.get();
+            picture.part.Desplaza(1, 1);
+            picture.toSource = picture.toSource * TMatriz3Desp({-1, -1});
         });
     }
 
@@ -211,7 +216,8 @@ private:
             if (picture.cell) DrawTerrain(picture);
         } else {
             const TMatriz3 toScreen = *params_.matriz * picture.toSource;
-            DrawImage(*params_.idc, dest_, picture.part, *picture.image, toScreen, params_.alpha);
+            DrawImage(*params_.idc, dest_, picture.part, *picture.image, toScreen, params_.alpha,
+                      !picture.place.x || !picture.place.y);
             if (picture.marked && params_.mostrar_estado) DrawMark(toScreen, picture.part);
         }
         params_.pintado = PAINTED_Context;
@@ -292,11 +298,7 @@ private:
         if (params_.pintado) return true;
         // Where a set of tiles has none, a bitmap is blank.
         if (!params_.idc && cellCount && viewer_.EsTransparente()) return CreateBitmap(TDibIG());
-        if (params_.texto_error.strlen()) return false;
-        if (params_.texto_estado.strlen())
-            params_.texto_error = params_.texto_estado;
-        else if (!params_.pending && !params_.solo_buscar)
-            params_.texto_error = PtrIdiomaDef->Mapas[22505];  // "The map has nothing here."
+        if (!params_.texto_error.strlen()) params_.texto_error = params_.texto_estado;
         return false;
     }
 
@@ -320,7 +322,7 @@ int NightVeil(const IDC& idc) {
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,
-               const TMatriz3& toScreen, int alpha) {
+               const TMatriz3& toScreen, int alpha, bool atBorder) {
     TAdvStetchDIBitsData options;
     options.flags = TAdvStetchDIBitsData::Alpha;
     if (Config->Mapa.UseTrapezoidMatrix) options.flags |= TAdvStetchDIBitsData::Projective;
@@ -339,9 +341,9 @@ bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibI
     // In software it is drawn by the same steps: at a seam of two tiles a gap or an overlap would show as a
     // line.
     TRasterizerZKV16s* const software = opengl ? nullptr : idc.rasterizer;
-    if (software) software->veil = veil;
+    if (software) software->veil = veil, software->ground = true, software->at_border = atBorder;
     const bool drawn = idc.StretchDIBits_Adv(bounds, part, image, &options);
-    if (software) software->veil = 0;
+    if (software) software->veil = 0, software->ground = software->at_border = false;
     return drawn;
 }
 

@@ -159,14 +159,18 @@ bool TRasterFileTiles::Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, T
         params.texto_error = PtrIdiomaDef->DudazUZI[253];  // "The format is not supported"
         return false;
     }
+    TRectIG part = source;
+    part.Desplaza(-tile.x * filetilex, -tile.y * filetiley);
+    if (file->imagen->Height() > 0) part.FlipaY(file->imagen->Height());
+    TRectIG there = part;
+    there.ClipWith({0, 0, file->imagen->Width(), std::abs(file->imagen->Height())});
+    if (there.Ancho() <= 0 || there.Alto() <= 0) return false;  // the last files of a set may be smaller
+
     params.texto_error = "";
     TParamsSubTDib inFile;
     inFile.dib = params.dib;
     inFile.monitor = params.monitor;
     inFile.multithread = inFile.usar_madre = false;
-    TRectIG part = source;
-    part.Desplaza(-tile.x * filetilex, -tile.y * filetiley);
-    if (file->imagen->Height() > 0) part.FlipaY(file->imagen->Height());
     const bool read = file->imagen->largeImage->Lee_Zona_Ex(part, dest, inFile);
     params.pintado = inFile.pintado;
     params.texto_error = inFile.texto_error;

@@ -185,13 +185,14 @@ bool TDatosMovilMovingMap::Navegacion_Activada() const {
 
 bool TDatosMovilMovingMap::Puede_Navegar_Atras() const {
     if (!Ruta_Nav) return false;
-    return Ruta_Nav->EsRutaOnRoad() ? Itinerario && Itinerario_Paso > 0 : Indice_Ruta >= 0;
+    if (Itinerario) return Itinerario_Paso > 0;
+    return !Ruta_Nav->EsRutaOnRoad() && Indice_Ruta >= 0;
 }
 
 bool TDatosMovilMovingMap::Puede_Navegar_Siguiente() const {
     if (!Ruta_Nav) return false;
-    if (!Ruta_Nav->EsRutaOnRoad()) return float(WaypointsOf(*Ruta_Nav).Numero() - 2) > Indice_Ruta;
-    return Itinerario && Itinerario_Paso < WaypointsOf(*Itinerario).Numero() - 1;
+    if (Itinerario) return Itinerario_Paso < WaypointsOf(*Itinerario).Numero() - 1;
+    return !Ruta_Nav->EsRutaOnRoad() && float(WaypointsOf(*Ruta_Nav).Numero() - 2) > Indice_Ruta;
 }
 
 TPuntoCoord TDatosMovilMovingMap::Destino() const {

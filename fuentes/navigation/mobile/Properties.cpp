@@ -1,4 +1,5 @@
 // What is said about a mobile: in its property sheet, in the settings, and by its sender.
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "devices/TListaProtocolos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -38,7 +39,7 @@ void Calibrate(const DString& name, DString& label, TValCampo& value) {
         const TPalabrasStr parts(calibration, ":", -1, true);
         label = parts[0];
         value.valor = value.valor * Datof(parts[2]) + Datof(parts[1]);
-        value.texto = DString() << value.valor;
+        value.texto = WithDecimalMark(DString() << value.valor);
     }
 }
 

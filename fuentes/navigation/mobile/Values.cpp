@@ -568,17 +568,19 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
 }
 
 // Of an itinerary, what follows on the waypoint that is driven to. Its roads are only found then: they are
-// taken to wind, and to be as fast, as those of this leg.
+// taken to wind, and to be as fast, as those of this leg. A leg without a road has the pace of the journey.
 auto TDatosMovilMovingMap::Values::BeyondThisLeg() const -> Rest {
     constexpr double kWindingMost = 2;
     const TTrackRutaBase* const whole = m.Itinerario;
     const auto* const leg = dynamic_cast<const TRuta*>(m.Ruta_Nav.get());
-    if (!whole || !leg || !leg->roadPath || leg->Numero() < 2) return {};
+    if (!whole || !leg || leg->Numero() < 2) return {};
     const double straight = Distancia((*leg)[0].Coord, (*leg)[leg->Numero() - 1].Coord);
     const double winding = whole->EsTrack() || straight < 1
                                ? 1
                                : std::clamp(leg->Distancia_Total() / straight, 1.0, kWindingMost);
     const double metres = std::max(whole->Distancia_desde_wpt(m.Itinerario_Paso), 0.0) * winding;
+    if (!leg->roadPath)
+        return {metres, m.Dist_Destino > 0 ? metres * m.Tiempo_Destino.segs / m.Dist_Destino : 0};
     const double length = leg->roadPath->DistanciaTotal();
     return {metres, length > 0 ? metres * leg->roadPath->DuracionTotal() / length : 0};
 }

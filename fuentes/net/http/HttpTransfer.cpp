@@ -5,6 +5,7 @@
 #include <map>
 #include <mutex>
 
+#include "base/DecimalMark.h"
 #include "base/Platform.h"
 #include "base/TMonitorProc.h"
 #include "files/folders/SafePaths.h"
@@ -152,7 +153,7 @@ void AppendSize(DString& text, long long bytes) {
     const auto [unit, name] = bytes > kGb   ? std::pair{kGb, "GB"}
                               : bytes > kMb ? std::pair{kMb, "MB"}
                                             : std::pair{kKb, "KB"};
-    text << DString().Dsprintf("%.2f (%s)", double(bytes) / double(unit), name);
+    text << WithDecimalMark(DString().Dsprintf("%.2f (%s)", double(bytes) / double(unit), name));
 }
 
 }  // namespace

@@ -215,7 +215,7 @@ int TFriend::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
     if (flags & CME_OnlyElement2) {
         menu.Anyade_Comanda(unread > 0 ? CMD_Chat : CMD_Properties, true);
     } else if (flags & MENU_Map) {
-        Add(menu, {CMD_Properties, CMD_ZoomToThisPoint});
+        Add(menu, {CMD_ZoomToThisPoint, CMD_Properties});
     } else if (flags & CME_OnlyElement) {
         Add(menu, {CMD_RemoveFriend, CMD_Chat});
     } else if (flags & MENU_Page) {
@@ -223,9 +223,10 @@ int TFriend::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
         Add(menu, {CMD_AddFriend, CMD_Properties, CMD_Chat});
         if (onMap) menu.Anyade_Comanda(CMD_ZoomToElement);
     } else {
+        if (onMap) menu.Anyade_Comanda(CMD_ZoomToElement);
         Add(menu, {CMD_Properties, CMD_RemoveFriend, CMD_Chat, CMD_DeleteAllMessages, CMD_SendMessage,
                    CMD_SendAppointment});
-        if (onMap) Add(menu, {CMD_ZoomToElement, CMD_AnchorHere, CMD_NavigateToFriend});
+        if (onMap) Add(menu, {CMD_AnchorHere, CMD_NavigateToFriend});
     }
     return true;
 }

@@ -1,3 +1,4 @@
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
@@ -158,12 +159,13 @@ bool TPolilineaCoords::GetEditStringParam(int vertex, DString& label, DString& v
     if (tipo_dato_aux != kKilometreValues || !puntos.Existe(vertex)) return false;
     const double kilometre = puntos[vertex].GetDatoAux(kKilometreValues);
     label = "Pk";
-    value << (std::isnan(kilometre) ? -1.0 : kilometre);  // a vertex that was added later has none
+    const bool known = !std::isnan(kilometre);  // not of a vertex that was added later
+    value = WithDecimalMark(DString() << (known ? kilometre : -1.0));
     return true;
 }
 
 void TPolilineaCoords::SetEditStringParam(int vertex, const DString& value) {
-    if (puntos.Existe(vertex)) puntos[vertex].SetDatoAux(tipo_dato_aux, value.atof());
+    if (puntos.Existe(vertex)) puntos[vertex].SetDatoAux(tipo_dato_aux, value.atof(true));
 }
 
 bool TPolilineaCoords::Asocia_Icono(const TDibIGyMask& icon, long long, const TPuntoCoord&) {

@@ -20,8 +20,11 @@ int LayerOfNewFeatures(TCapasPolilineasMain& layers) {
     constexpr float kOpacity = 0.4f;
     const TColorIG red(200, 0, 60);
     const char* name = PtrIdiomaDef->Mapas[21958];  // "My drawings"
-    TCapaPolilineas* own = layers.Busca(layers.Anyade(name, true, 0, &red, &red, kOpacity, -1));
-    own->attr_dia.ancho_pix = own->attr_noche.ancho_pix = kWidth;
+    TCapaPolilineas* own = layers.Busca(layers.BuscaId(name, -1));
+    if (!own) {
+        own = layers.Busca(layers.Anyade(name, true, 0, &red, &red, kOpacity, -1));
+        own->attr_dia.ancho_pix = own->attr_noche.ancho_pix = kWidth;
+    }
     layers.SetCapaActiva(own);
     return own->idcapa;
 }

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/MapNames.h"
@@ -268,10 +269,13 @@ void FeaturePainter::Annotate(const TPolilineaCoords& feature, const Look& look)
     const std::string_view name = feature.nombre.View();
     const double width = std::max<double>(look.metres * scale_, look.width);
     const int oneWay = (feature.sentido > 0) - (feature.sentido < 0);
+    // The letters of a leg's road stand on the line, which is as wide as they are high.
+    const bool ofRoute = feature.padre && feature.padre->Tipo() == OBJ_Waypoint;
+    const TColorIG ink = ofRoute ? NameInk() : look.line;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName({piece, size_t(count)}, name.substr(0, name.find('|')), width, oneWay,
-                                       look.line, look.IsCased());
+                                       ink, look.IsCased());
         piece += count;
     }
 }
@@ -488,5 +492,5 @@ void TPolilineaCoords::Pinta_Punto(IDCcoord& dc, int i, int state, bool withAlti
     }
     if (!withAltitude || !(puntos[i].alt > -0.5)) return;
     dc.SetBkColor(TColoresIG::White);
-    dc.TextOut(p + TPointIG(kMarkerSpacing, 0), DString() << puntos[i].alt);
+    dc.TextOut(p + TPointIG(kMarkerSpacing, 0), WithDecimalMark(DString() << puntos[i].alt));
 }

@@ -147,6 +147,12 @@ void TUndoEditLineas::KeepChanges(TCjtoPolilineasCoords& set, const std::functio
     if (!std::ranges::is_sorted(order)) push({.orden = std::move(order)});
 }
 
+void TUndoEditLineas::KeepLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+    auto layers = std::make_unique<LayerLists>(set);
+    change();
+    if (!(*layers == LayerLists(set))) Push(set, {.capas = std::move(layers)});
+}
+
 void TUndoEditLineas::KeepPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
     Push(set, {.linea = NumberOfElement(&feature), .place = set.lineas.Busca_Numero(&feature)});
 }

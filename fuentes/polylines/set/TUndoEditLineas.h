@@ -25,6 +25,8 @@ public:
     // Makes the change, which may be one of all features and layers but adds no feature, and keeps as one
     // edit what it has changed. For commands on a whole map: all is copied first.
     void KeepChanges(TCjtoPolilineasCoords& set, const std::function<void()>& change);
+    void KeepLayers(TCjtoPolilineasCoords& set,
+                    const std::function<void()>& change);                   // which touches only them
     void KeepPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
     bool Undo(TCjtoPolilineasCoords& set);                                  // false: there was nothing
     bool Redo(TCjtoPolilineasCoords& set);

@@ -1,5 +1,6 @@
 #include "routing/search/TAlternativasRuta.h"
 
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/TAltServer.h"
@@ -11,7 +12,7 @@
 
 DString TAlternativaRuta::Kilometres() const {
     const double km = Polilinea.longitud / 1000;
-    return DString().Dsprintf("%.*f", km < 0.1 ? 3 : km < 1 ? 2 : 1, km);
+    return WithDecimalMark(DString().Dsprintf("%.*f", km < 0.1 ? 3 : km < 1 ? 2 : 1, km));
 }
 
 // The arrow points at where the road is some way ahead, not along its first bend.

@@ -1,4 +1,5 @@
 // A claim as the contest takes it, in a file, and as the user reads it.
+#include "base/DecimalMark.h"
 #include "base/TUnidades.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
@@ -121,7 +122,7 @@ DString PlaceText(const TPuntoCoord& place) {
     return text;
 }
 
-DString TwoDecimals(double number) { return DString().Dsprintf("%.2f", number); }
+DString TwoDecimals(double number) { return WithDecimalMark(DString().Dsprintf("%.2f", number)); }
 
 void DescribeLegs(DString& text, const ContestScore& score) {
     const size_t count = score.legs.size();

@@ -1,4 +1,5 @@
 // The fields of a point: what it knows itself, and what its track knows of it.
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TThreadZKV.h"
 #include "elements/TCoordsManager.h"
@@ -202,8 +203,10 @@ void FormatComputed(TVolGPS& track, TEnumCampo field, TValCampo& value, TParamsR
         value.texto << int(number);
     } else if (field >= CAMPO_FirstRegistered) {
         value.texto.Dsprintf("%.2f", number);
+        if (!p.internacional) value.texto = WithDecimalMark(std::move(value.texto));
     } else {
         value.texto << number;  // for fields without a magnitude
+        if (!p.internacional) value.texto = WithDecimalMark(std::move(value.texto));
         track.Prepara_String_Campo(field, value, p);
     }
     if (field == CAMPO_SpeedToFlyDifference && number != 0) {

@@ -1,4 +1,5 @@
 // The fields of a whole track: their values, and their edits.
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
@@ -325,6 +326,7 @@ bool Describe(TVolGPS& t, TEnumCampo field, TValCampo& value) {
             value.valor = t.intervalo_medio;
             value.texto.Dsprintf(value.valor < 2.5 ? "%.1f s" : "%.0f s",
                                  value.valor < 2.5 ? value.valor : std::trunc(value.valor));
+            value.texto = WithDecimalMark(value.texto);
             break;
         case CAMPO_TrackWithAltitudes:
             yes_no(t.Vuelo_3D());
@@ -422,8 +424,8 @@ bool ShiftStart(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
 void SetTypedFigure(TVolGPS& track, TEnumCampo field, const TValCampo& value) {
     // A number is in the international unit already; a text is as the user typed it.
     const bool typed = value.texto.strlen() && std::abs(value.valor) < 0.0001;
-    const float number =
-        float(typed ? Unidades.Convierte_a_Metrico(Datof(value.texto), Magnitud_Campo(field)) : value.valor);
+    const float number = float(
+        typed ? Unidades.Convierte_a_Metrico(Datof(value.texto, true), Magnitud_Campo(field)) : value.valor);
     TDifTemps duration;
     if (field == CAMPO_TrackHighestClimbRate) track.vario_max_fijo = number;
     if (field == CAMPO_TrackHighestSinkRate) track.vario_min_fijo = number;

@@ -178,7 +178,7 @@ int TVolGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
     } else if (flags & kMenuOnlyProperties) {
         Add(menu, {CMD_PropertiesOfTrack});
     } else if (flags & kMenuOfPreview) {
-        Add(menu, {CMD_Properties, CMD_GraphsOfTrack, CMD_ZoomToThisPoint});
+        Add(menu, {CMD_ZoomToThisPoint, CMD_Properties, CMD_GraphsOfTrack});
     } else {
         AddFullMenu(menu, *this, flags, point);
     }

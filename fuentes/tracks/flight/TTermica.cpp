@@ -130,8 +130,8 @@ TDibIG* TTermica::GetIcon(int& index, TStringNomFitx& file) {
 }
 
 int TTermica::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
+    menu.Anyade_Comanda(CMD_Properties);
     return true;
 }
 

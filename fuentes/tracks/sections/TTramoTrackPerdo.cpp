@@ -1,5 +1,6 @@
 #include "tracks/sections/TTramoTrackPerdo.h"
 
+#include "base/DecimalMark.h"
 #include "commands/Commands.h"
 #include "elements/attachments/TContenedorManager.h"
 #include "elements/fields/Fields.h"
@@ -24,7 +25,7 @@ void TTramoTrackPerdo::Init(int from, int to, int n) {
 
 void TTramoTrackPerdo::Nom__Elemento(DString& text) {
     constexpr int kLongestName = 50;
-    text = nombre;
+    text = WithDecimalMark(nombre);
     if (text.strlen()) return;
     text << PtrIdiomaDef->Vuelos[302] << " " << number;  // "Section"
     if (!Datos() || !Datos()->Nombre.strlen()) return;
@@ -50,10 +51,9 @@ int TTramoTrackPerdo::PuedeCopiarCortarPegarBorrar() {
 
 int TTramoTrackPerdo::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (!(flags & CME_OnlyElement2) && flags & (CME_OnlyElement | kMenuOnlyProperties)) return false;
-    menu.Anyade_Comanda(CMD_Properties);
-    if (flags & CME_OnlyElement2) return true;
-    menu.Anyade_Comanda(CMD_SaveSectionAs);
-    menu.Anyade_Comanda(CMD_ZoomToElement);
+    if (flags & CME_OnlyElement2) return menu.Anyade_Comanda(CMD_Properties), true;
+    for (const int command : {CMD_ZoomToElement, CMD_Properties, CMD_SaveSectionAs})
+        menu.Anyade_Comanda(command);
     if (kind == SECTION_User)
         for (int command : {CMD_DeleteSection, CMD_JoinWithPreviousSection, CMD_JoinWithNextSection})
             menu.Anyade_Comanda(command);

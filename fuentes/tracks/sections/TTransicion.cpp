@@ -61,8 +61,8 @@ void TTransicion::Obten_Campos_Props(TCampos& fields) {
 }
 
 int TTransicion::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
-    menu.Anyade_Comanda(CMD_Properties);
     menu.Anyade_Comanda(CMD_ZoomToElement);
+    menu.Anyade_Comanda(CMD_Properties);
     return true;
 }
 

@@ -58,21 +58,33 @@ public:
     NameByFormat(wxFileDialog& dialog, const wxString& filter, DString& name)
         : dialog_(dialog), chooser_(GTK_FILE_CHOOSER(dialog.GetHandle())), name_(name) {
         const wxArrayString parts = wxSplit(filter, '|', 0);
-        for (size_t i = 1; i < parts.size(); i += 2)
-            extensions_.push_back(parts[i].BeforeFirst(';').AfterLast('.').Lower());
+        for (size_t i = 1; i < parts.size(); i += 2) {
+            formats_.emplace_back();
+            for (const wxString& pattern : wxSplit(parts[i], ';', 0))
+                formats_.back().push_back(pattern.AfterLast('.').Lower().utf8_string());
+        }
         g_signal_connect_swapped(chooser_, "notify::filter", G_CALLBACK(Follow), this);
     }
     ~NameByFormat() { g_signal_handlers_disconnect_by_data(chooser_, this); }
 
 private:
+    using Extensions = std::vector<std::string>;  // "*": any
+
     static void Follow(NameByFormat* self) {
-        const auto format = size_t(self->dialog_.GetFilterIndex());
+        const auto chosen = size_t(self->dialog_.GetFilterIndex());
         g_autofree char* shown = gtk_file_chooser_get_current_name(self->chooser_);
         const wxString name = wxString::FromUTF8(shown ? shown : "");
-        const bool known = std::ranges::count(self->extensions_, name.AfterLast('.').Lower());
-        if (!known || format >= self->extensions_.size() || self->extensions_[format] == "*") return;
+        const std::string extension = name.AfterLast('.').utf8_string();
+        const auto has = [&extension](const Extensions& format) {
+            return std::ranges::any_of(
+                format, [&](const std::string& e) { return IsSameExtension(e.c_str(), extension.c_str()); });
+        };
+        const auto& formats = self->formats_;
+        if (chosen >= formats.size() || formats[chosen].front() == "*" || has(formats[chosen]) ||
+            std::ranges::none_of(formats, has))
+            return;
         const wxString stem = name.BeforeLast('.');
-        self->name_ = stem + "." + self->extensions_[format];
+        self->name_ = stem + "." + wxString::FromUTF8(formats[chosen].front());
         gtk_file_chooser_set_current_name(self->chooser_, self->name_);
         // What is typed next replaces the stem, as at first.
         self->dialog_.CallAfter([chooser = self->chooser_, letters = int(stem.length())] {
@@ -84,7 +96,7 @@ private:
     wxFileDialog& dialog_;
     GtkFileChooser* const chooser_;
     DString& name_;
-    std::vector<wxString> extensions_;  // of the formats; "*": any
+    std::vector<Extensions> formats_;
 };
 
 // A name may have been typed. The toolkit would check it, too, but speaks only English.

@@ -50,7 +50,7 @@ bool IsWindow(const TControl& control) {
 // Hidden controls, empty messages and containers with nothing to show take no room.
 bool TakesRoom(TControl& control) {
     if (!IsWindow(control) || !control.Window()->IsShown()) return false;
-    if (Wraps(control)) return control.DfmData.Caption.strlen() > 0;
+    if (Wraps(control)) return control.DfmData.Caption.strlen() > 0 || control.DfmData.LeastHeight > 0;
     if (!HasLayout(control)) return true;
     for (TControl& child : control.ChildControls())
         if (TakesRoom(child)) return true;

@@ -190,7 +190,7 @@ bool TZonaMapa::Campo_Global_Editable(TEnumCampo field) const {
 
 bool TZonaMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (field == CAMPO_MapScale)
-        Set_Escala_Mpix(value.texto.atof());
+        Set_Escala_Mpix(value.texto.atof(true));
     else if (field == CAMPO_Map3D)
         paintable3D = value.AsInteger() != 0;
     else if (field == CAMPO_MapIconSet)

@@ -1,6 +1,7 @@
 // The commands that move the camera.
 #include <numbers>
 
+#include "base/DecimalMark.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -101,7 +102,7 @@ void Click_Command_Vistas_Zoom_Previo(CommandCall& call) {
 }
 
 void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degrees) {
-    const double heading = std::atof(degrees) * kDegree;
+    const double heading = Datof(degrees, true) * kDegree;
     if (!std::isfinite(heading)) return;
     view.Tool<ViewAnimator>().SetRumboVistaAnim(float(std::remainder(heading, 360 * kDegree)));
     if (std::fabs(heading) > 0.01) Config->TiempoReal.TrackUp_MovingMap = 1;
@@ -111,7 +112,8 @@ void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degr
 void Click_Command_Vistas_Girar(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Tool<PendingDialogs>().AskText(
-        PtrIdiomaDef->Mapas[39], DString() << view.idc.Rumbo() / kDegree,  // "Heading of the map, in degrees"
+        PtrIdiomaDef->Mapas[39],
+        WithDecimalMark(DString() << view.idc.Rumbo() / kDegree),  // "Heading of the map, in degrees"
         [&view](const DString& degrees) { Click_Command_Vistas_Girar_paso2(view, degrees); });
 }
 

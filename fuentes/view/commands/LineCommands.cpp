@@ -53,6 +53,10 @@ struct Editing {
     void WasAdded(TPolilineaCoords& line, bool chained) {
         editor.Remember(lines, line, false, true, chained);
     }
+    // True: it was made for it, and WasAdded has to be chained.
+    bool PutIntoLayer(TPolilineaCoords& line) {
+        return editor.ChangeLayers(lines, [&] { line.capa_id = LayerOfNewFeatures(lines.capas); });
+    }
 
     // Positions: of the multiple selection, else of the current line.
     std::vector<int> Chosen() const {
@@ -116,13 +120,13 @@ TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
     e.view.Anula_ZoomPan();
     auto* const line = new TPolilineaCoords(&e.lines);
     line->tipo = kind;
-    line->capa_id = LayerOfNewFeatures(e.lines.capas);
+    const bool newLayer = e.PutIntoLayer(*line);
     if (TPuntoCoord place; call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
         line->AddVertex(place);
     line->Crea_Rects();
     const int position = e.lines.Anyade(*line);
     line->TeModifique();
-    e.WasAdded(*line, false);
+    e.WasAdded(*line, newLayer);
     e.view.Tool<NewDrawing>().Begin(*line);
     e.editor.Edita_Polilinea(position, 0);
     e.editor.mode = LineEditor::Appending;
@@ -158,7 +162,7 @@ void Click_Command_EditPol_Nueva_LineaRelieve(Editing& e, CommandCall& call) {
     DString question = PtrIdiomaDef->Relieves[36], answer = call.param;  // "Height of the line"
     question << "\r\n[" << Unidades.Nombre_Unidad_Mag(MAG_Altitude) << "]";
     if (!answer.strlen() && !Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer)) return;
-    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(), MAG_Altitude));
+    const float height = float(Unidades.Convierte_a_Metrico(answer.atof(true), MAG_Altitude));
     TPolilineaCoords& line = StartLine(e, call, POLIL__NIVEL);
     line.Act_AttrLines().altura = height;
     if (line.puntos.Numero()) line.puntos[0].alt = height;
@@ -377,11 +381,11 @@ bool CopyPolygonAt(Editing& e, const TPuntoCoord& place, const TStringNomFitx& m
     for (TPolilineaCoords& polygon : features->lineas) {
         if (!polygon.IsArea() || !polygon.Punto_Interior(place)) continue;
         auto* const copy = new TPolilineaCoords(polygon);
-        copy->capa_id = LayerOfNewFeatures(e.lines.capas);
+        const bool newLayer = e.PutIntoLayer(*copy);
         if (e.lines.dbf) copy->datos_dbf = std::move(polygon.datos_dbf);
         const int position = e.lines.Anyade(*copy);
         copy->TeModifique();
-        e.WasAdded(*copy, false);
+        e.WasAdded(*copy, newLayer);
         e.editor.Edita_Polilinea(position, 0);
         return true;
     }

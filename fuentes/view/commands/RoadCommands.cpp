@@ -1,4 +1,5 @@
 // The commands on road networks: making one, and drawing along it.
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -38,7 +39,7 @@ void ReadOptions(const DString& text, TRedCreator::Options& options) {
 
 bool AskOptions(TRedCreator::Options& options) {
     DString tolerance;
-    tolerance.Dsprintf("%g", options.tolerance);
+    tolerance = WithDecimalMark(DString().Dsprintf("%g", options.tolerance));
     // "Join the ends of roads that lie closer..."
     if (!Execute_Dialog_Input(PtrIdiomaDef->Menu[933], PtrIdiomaDef->ProgramName(), tolerance)) return false;
     tolerance.Sustituye(",", ".");

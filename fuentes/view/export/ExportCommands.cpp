@@ -1,4 +1,5 @@
 // The commands that write the view, or the maps, as an image.
+#include "base/DecimalMark.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -141,7 +142,8 @@ bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx
 
 bool AskResolution(JoinedMaps& joined) {
     const Sheet usual = Sheet::Covering(joined.projection, joined.box, joined.scale);
-    const DString proposed = DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale);
+    const DString proposed =
+        WithDecimalMark(DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale));
     // "Metres per pixel (as proposed, the image has..."
     const DString question = DString().Dsprintf(PtrIdiomaDef->Mapas[21906], usual.width, usual.height);
     for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer);) {

@@ -37,6 +37,7 @@ Sheet Sheet::Covering(const TProyeccion& projection, const TRectIGd& box, double
     sheet.scale = scale;
     sheet.width = PixelsFor(box.Ancho(), scale), sheet.height = PixelsFor(box.Alto(), scale);
     sheet.centre = {box.left + sheet.width / scale / 2, box.top - sheet.height / scale / 2};
+    sheet.shownAt = 0.5;  // other programs place it by its pixels' middles
     return sheet;
 }
 
@@ -72,7 +73,8 @@ void Sheet::Aim(IDC_VarnoGPS& dc) const {
     dc.map_angle = mapAngle;
     dc.SetRumboVista(heading);
     const TPointIG middle(width / 2, height / 2);
-    dc.PosicionaP(vector3D(PlaneAt(middle.vec2D()), 0), &middle, float(scale), &kQuietly);
+    dc.PosicionaP(vector3D(PlaneAt(middle.vec2D() + vector2D(shownAt, shownAt)), 0), &middle, float(scale),
+                  &kQuietly);
     dc.CalculaZonaRect0();
 }
 

@@ -143,6 +143,9 @@ int ImportThatAsks(const FileToOpen& file) {
     if (file.kind == OBJ_Map && (HasWorldFile(file.name) || PlugInFormats.EsFicheroVectImport(file.name)) &&
         file.error.View().find(kForTheProgram) != std::string_view::npos)
         return CMD_ImportMap;
+    const bool cancelled = !file.error.strlen();
+    if (file.kind == OBJ_ElevationModel && file.name.es_extension("TXT") && !cancelled)
+        return CMD_ImportElevations;
     if (file.kind != OBJ_ElevationModel || !file.name.es_extension("HDR")) return 0;
     TStringNomFitx beside;
     DString ignored;

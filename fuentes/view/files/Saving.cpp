@@ -100,6 +100,15 @@ bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
 
 void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {
     PendingDialogs& pending = Tool<PendingDialogs>();
+    if (!pending.onFileOpen) {  // names are asked for at once
+        VectorP<TElementoGPS> due(10, 10, false);
+        for (const TElementoGPS& file : files)
+            if (!file.bits.autoguardar) due.Anyade(const_cast<TElementoGPS*>(&file));
+        ElemsIO.SaveEach(due, [this](TElementoGPS& file) {
+            return !Verifica_Objeto(&file) || SaveFile(file) || !file.GetPersistentElem();
+        });
+        return;
+    }
     for (const TElementoGPS& file : files)
         if (!file.bits.autoguardar) pending.PushDlgStats(DLG_Save, const_cast<TElementoGPS*>(&file));
     pending.PopDlgStats();
@@ -186,6 +195,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();
+    view.Modificado_Objetos(false, nullptr, DM_Opened);  // the window's title and the properties name it
     view.Zoom_To_it(map, -1, 0, false, false);
 }
 

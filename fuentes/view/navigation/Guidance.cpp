@@ -130,14 +130,8 @@ void Moving_Map_Goto_Waypoint_Dir(TVisor_VarnoGPS& view, TBaliza& waypoint, cons
     ShowChange(view);
 }
 
-// The navigation that is under way ends only once there is a route.
-bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, bool silent) {
-    TGeoCode from;
-    from.position = mobile.Ultimo();
-    if (const float course = CourseOf(mobile); course >= 0) from.bearing = float(course / kRightAngle * 90);
-    auto found = std::make_unique<TRuta>();
-    if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol)) return false;
-
+// In place of the navigation that is under way.
+void FollowFound(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> found, const TGeoCode& to, bool silent) {
     const bool simulated = view.Datos().Busca_Ruta(view.Datos().GetAnimationTrack());
     EndNavigation(view, nullptr, false);
     TRuta& route = AddRoadRoute(view, std::move(found), TRuta::kNavigationName, true);
@@ -147,11 +141,24 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
     Fleet(view).Reset_Odometro(ODO_Navigation);
     if (!silent) CheckStartTripLog(view, false, false);
     ShowChange(view);
+}
+
+// Who takes the reason of a failure tells it himself.
+bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, bool silent,
+             DString* failure = nullptr) {
+    TGeoCode from;
+    from.position = mobile.Ultimo();
+    if (const float course = CourseOf(mobile); course >= 0) from.bearing = float(course / kRightAngle * 90);
+    auto found = std::make_unique<TRuta>();
+    if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol, true, false, failure))
+        return false;
+    FollowFound(view, std::move(found), to, silent);
     return true;
 }
 
-// One leg of an itinerary. False: there are no roads to it.
-bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+// One leg of an itinerary. False: there are no roads to it, or the user didn't want them.
+bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
+                       DString* failure = nullptr) {
     Mobile* const mobile = SelectedMobile(view);
     TBalizasBase& all = *line.waypoint_holder;
     if (!mobile || !mobile->Posicion_Ok() || !IsPlausible(all[index].Coord) ||
@@ -161,17 +168,70 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
                        : all.Existe(index + 1) ? NAV_WaypointReached
                                                : NAV_None;
     const ElementRef<TTrackRutaBase> itinerary = &line;
-    if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true)) return false;
+    if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true, failure)) return false;
     Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
     return true;
 }
 
-// As at sea. What was drawn there is followed as it is, and needs no word about roads.
+// As at sea.
 bool LeadsOffRoads(TVisor_VarnoGPS& view, const TPuntoCoord& target) {
     Mobile* const mobile = SelectedMobile(view);
     TCjtoCharts& maps = view.Datos().Mapas();
     return mobile && mobile->Posicion_Ok() && Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads) &&
            (!IsNearRoad(maps, mobile->Ultimo()) || !IsNearRoad(maps, target));
+}
+
+// Some leg after that waypoint begins and ends near roads.
+bool HasRoadsAfter(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoint) {
+    if (line.EsTrack()) return false;
+    TBalizasBase& all = *line.waypoint_holder;
+    for (bool before = false; all.Existe(waypoint); waypoint++) {
+        const bool here = IsNearRoad(view.Datos().Mapas(), all[waypoint].Coord);
+        if (before && here) return true;
+        before = here;
+    }
+    return false;
+}
+
+void GoStraightTo(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+    const TGeoCode to = AddressOf((*line.waypoint_holder)[index], address);
+    auto direct = std::make_unique<TRuta>();
+    if (!Crea_Ruta_Directa(SelectedMobile(view)->Ultimo(), to.position, *direct)) return;
+    FollowFound(view, std::move(direct), to, true);
+    SelectedMobile(view)->Navegacion_Ruteada = false;  // there is nothing to compute when he leaves it
+    Fleet(view).Ini_Navegacion_Itinerario(&line, index);
+}
+
+// The waypoints to which no road leads: this one, or all from it on.
+void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bool onlyThis) {
+    constexpr int kMostNames = 4;
+    TBalizasBase& all = *line.waypoint_holder;
+    DString names;
+    for (int i = index; all.Existe(i) && (i == index || !onlyThis); i++) {
+        if (i == index + kMostNames) {
+            names << "...";
+            break;
+        }
+        const DString& name = all[i].nombre;
+        names.AddCommaSical(", ");
+        name.strlen() ? names << name : names << i + 1;
+    }
+    // "No road leads to %s. You are guided there in a straight line."
+    view.Datos().AlertPopup(DString().Dsprintf(PtrIdiomaDef->MovingMap[22213], names.c_str()), "", "", 0);
+}
+
+// By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
+// and the line itself is to be followed.
+bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+    const ElementRef<TTrackRutaBase> kept = &line;
+    DString failure;
+    const bool offRoads = LeadsOffRoads(view, (*line.waypoint_holder)[index].Coord);
+    if (!offRoads && DriveToWaypointOf(view, line, index, address, &failure)) return true;
+    if (!kept || (!offRoads && !failure.strlen())) return false;
+    const bool roadsLater = HasRoadsAfter(view, line, index);
+    if (roadsLater) GoStraightTo(view, line, index, address);
+    TellStraightLegs(view, line, index, roadsLater || line.EsTrack());
+    return roadsLater;
 }
 
 // It gets its start and its end; a recording that goes on begins another track.
@@ -216,7 +276,8 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
         Ini_Navegacion_Ruta(view, *line, 0, false);
     } else if (line && line->Existe(next)) {
-        DriveToWaypointOf(view, *line, next, nullptr);
+        if (!BeginLeg(view, *line, next, nullptr) && view.Datos().Busca_TrackRuta(line))
+            Fleet(view).Ini_Navegacion(line, next, false);
     } else {
         view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     }
@@ -400,8 +461,10 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
 
     const ElementRef<TTrackRutaBase> kept = &line;
     const bool wantsRoads = byRoad && IsOnRoad() && !line.EsRutaOnRoad();
-    const bool driven = wantsRoads && !LeadsOffRoads(view, address.position) &&
-                        DriveToWaypointOf(view, line, waypoint, &address);
+    // What was drawn far from roads, as at sea, needs no word about them.
+    const bool drawnOffRoads =
+        wantsRoads && LeadsOffRoads(view, address.position) && !HasRoadsAfter(view, line, waypoint);
+    const bool driven = wantsRoads && !drawnOffRoads && BeginLeg(view, line, waypoint, &address);
     if (!kept) return false;
     if (!driven) {
         EndNavigation(view, &line, false);
@@ -432,8 +495,11 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
     if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads() ||
         (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag))
         return;
-    if (TTrackRutaBase* itinerary = mobile->Itinerario)
-        return void(DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr));
+    if (TTrackRutaBase* itinerary = mobile->Itinerario) {
+        if (!LeadsOffRoads(view, (*itinerary->waypoint_holder)[mobile->Itinerario_Paso].Coord))
+            DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr);
+        return;
+    }
 
     TGeoCode goal;
     const bool routed =
@@ -454,14 +520,15 @@ void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
         if (!IsOnRoad()) EndNavigation(view, nullptr, false);
     } else if (Config->TiempoReal.Outdoor_Routing) {
         RecalculaRutaRouting(view);
+    } else if (TTrackRutaBase* itinerary = mobile->Itinerario;
+               itinerary && !(IsOnRoad() && line && line->EsRutaOnRoad())) {
+        Ini_Navegacion_Ruta(view, *itinerary, mobile->Itinerario_Paso);
     } else if (IsOnRoad()) {
         if (!line && mobile->Wpt_Destino) Moving_Map_Goto_Waypoint(view, *mobile->Wpt_Destino);
         if (line && line->EsRuta() && !line->EsRutaOnRoad())
             Ini_Navegacion_Ruta(view, *line, line->Busca(mobile->WaypointAhead()));
     } else if (line && mobile->Navegacion_Ruteada) {
-        if (TTrackRutaBase* itinerary = mobile->Itinerario)
-            Ini_Navegacion_Ruta(view, *itinerary, mobile->Itinerario_Paso);
-        else if (TBaliza target; Fleet(view).GetDestination(goal))
+        if (TBaliza target; Fleet(view).GetDestination(goal))
             Moving_Map_Goto_Waypoint(view, target = goal, &goal);
     }
     ShowChange(view);

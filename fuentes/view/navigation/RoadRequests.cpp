@@ -58,20 +58,21 @@ void SetRoadRouteStyle(TRuta& route) {
     route.SetColor(uint32_t(int(Config->Colores.Color_Routing)));
 }
 
-bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request) {
+bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request, DString* failure) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TDatos_func_BuscaTramoVectorial job{view.Datos().Mapas(), request};
     DString error;
     // "Computing the route..."
     if (Ejecuta_Proceso_Lento(func_BuscaTramoVectorial, &job, error, texts[128], PtrIdiomaDef->ProgramName()))
         return true;
-    // "No route was found."
-    if (!job.cancelled) ShowMessage(error.strlen() ? error.c_str() : texts[192], MB_Error);
+    if (job.cancelled) return false;
+    if (!error.strlen()) error = texts[192];  // "No route was found."
+    failure ? void(*failure = error) : void(ShowMessage(error, MB_Error));
     return false;
 }
 
 bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRuta& route, int detailed,
-                       int symbol, bool retry, bool show) {
+                       int symbol, bool retry, bool show, DString* failure) {
     const auto& texts = PtrIdiomaDef->MovingMap;
     TGeoCode ends[] = {from, to};
     bool placed = true;
@@ -90,7 +91,7 @@ bool Crea_Ruta_Routing(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, TRut
     request.Puntos_Detalle = detailed;
     request.Reintentar = retry ? -1 : 0;
     // "The route uses roads that are restricted..."
-    if (!BuscaTramoVectorial_Thr(view, request) || (request.Restriccion && !AskYesNo(texts[164])))
+    if (!BuscaTramoVectorial_Thr(view, request, failure) || (request.Restriccion && !AskYesNo(texts[164])))
         return false;
 
     from = ends[0], to = ends[1];

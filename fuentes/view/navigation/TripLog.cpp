@@ -141,12 +141,14 @@ void Carga_Track_Movingmap(TVisor_VarnoGPS& view) {
 
     TStringNomFitx name;
     // "File for the recorded track"
-    if (!Get_Nombre_Archivo(TA_Vuelos, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
+    if (!Get_Nombre_Archivo(TA_Recordings, name, GNA_Guardar, PtrIdiomaDef->MovingMap[22200], nullptr,
                             Config->Directorios.Recorded_Tracks4.d_str()) ||
         !own) {
         Config->Estado_Ploteo = RECORDING_Off;
         return;
     }
+    const bool canGrow = name.es_extension("TRK") || name.es_extension("IGC") || name.es_extension("GPX");
+    if (!canGrow) name.Texto() << ".trk";
     bool created = false;
     own->Configura_Vuelo_Moving_Map(view.Datos().Crea_Track_MovingMap(name, created));
     view.Datos_Modificados(nullptr);

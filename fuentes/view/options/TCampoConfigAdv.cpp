@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
@@ -90,7 +91,10 @@ bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad)
     val.texto.SetPrecision_Floats(7);
     Config->GetValorStr(sec_, key_, val.texto);
     val.valor = val.texto.atof();
-    if (class_ == CO_Number) val.texto.Print_Float_NoZeros(val.valor);
+    if (class_ == CO_Number) {
+        val.texto.Print_Float_NoZeros(val.valor);
+        val.texto = WithDecimalMark(val.texto);
+    }
     if (magnitude_ == MAG_Duration) {
         TDifTemps t;
         t.Lee_Hora(val.texto);
@@ -201,8 +205,9 @@ bool TCampoConfigAdv::Modifica_Campo_Global(TValCampo& val, DString& error) {
     if (const double typed = magnitude_ == MAG_None ? t.atof() : val.valor;
         IsNumber() && !values_.Numero() && !(typed >= least && typed <= most)) {
         // "The number must be between %s and %s."
-        error.Dsprintf(PtrIdiomaDef->Opciones[20100], DString().Dsprintf("%.10g", least).c_str(),
-                       DString().Dsprintf("%.10g", most).c_str());
+        error.Dsprintf(PtrIdiomaDef->Opciones[20100],
+                       WithDecimalMark(DString().Dsprintf("%.10g", least)).c_str(),
+                       WithDecimalMark(DString().Dsprintf("%.10g", most)).c_str());
         return false;
     }
     switch (magnitude_) {

@@ -1,4 +1,5 @@
 // The methods of every object, and those of waypoints, tracks, lines and elevation models.
+#include "base/DecimalMark.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/GridContours.h"
@@ -99,6 +100,7 @@ void Add(Call call) {
 
 TValCampo FieldOf(Call call, TEnumCampo field, bool international, bool withUnit) {
     TValCampo value;
+    const FiguresForPrograms plain(!withUnit);  // with its unit it goes to a page
     Verifica(call.Self().Retorna_Val_Campo_Global1(field, value, international, withUnit),
              "Error in GetPropertyStr");
     return value;

@@ -8,12 +8,15 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 
+constexpr int kLongestWaitMs = 1500;  // for who asked to see a place
+
 bool CameraGlide::Flying() const { return view_.DatosC && view_.Datos().cameraAnchor == &transition; }
 
 bool CameraGlide::Start(TPuntoCoord to, float scale, float heading, std::optional<float> altitude) {
     to.alt = altitude ? *altitude : view_.Datos().Altura_Suelo(to, false, 0);
     transition.onScreen = POSV_Centre;
     if (!transition.Init2(view_.idc, nullptr, to, -1, scale, heading)) return false;
+    transition.Shorten(kLongestWaitMs);
     if (!Flying()) followedBefore_ = view_.Datos().cameraAnchor;
     return TakeOff();
 }

@@ -8,6 +8,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -169,11 +170,15 @@ void WithAnswer(CommandCall& call, TRelieve& relief, const char* question, const
         });
 }
 
+// "12.5, 3", "12,5 3" or "12,5; 3". A comma alone stands between the two: "12,3".
 void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth) {
-    vector3D offset(0, 0, 0);
-    if (std::sscanf(eastAndNorth, "%lf%*[ ,;]%lf", &offset.x, &offset.y) < 1 ||
-        !std::isfinite(offset.x + offset.y))
-        return;
+    DString text = eastAndNorth;
+    text.Sustituye(", ", " ");
+    text.Saca_Espacios_AntesDespues();
+    const TPalabrasStr words(text, text.strchrs(0, " ;") < 0 ? "," : " ;");
+    if (!StartsNumber(words[0])) return;
+    const vector3D offset(Datof(words[0], true), Datof(words[1], true), 0);
+    if (!std::isfinite(offset.x + offset.y)) return;
     relief.grid->Efectua_Offset(offset);
     relief.TeModifique();
     view.Datos().Relieves().Actu_Lista_Refs();
@@ -194,7 +199,7 @@ void MakeContours(TVisor_VarnoGPS& view, TRelieve& relief, const DString& metres
         TMonitorProc unwatched;
         TMapaVectorial* lines =
             map->Crea_Mapa_Vectorial(name.nom_fitx_ext(), error, nullptr, &relief.grid->projection);
-        return lines && Crea_Curvas_Nivel_Vectorial(*relief.grid, *lines, std::atof(metres), error,
+        return lines && Crea_Curvas_Nivel_Vectorial(*relief.grid, *lines, Datof(metres, true), error,
                                                     monitor ? *monitor : unwatched);
     };
     if (!RunSlowJob(PtrIdiomaDef->Relieves[21307], trace)) return;  // "Making contour lines"

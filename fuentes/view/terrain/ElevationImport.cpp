@@ -4,9 +4,11 @@
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/SafePaths.h"
+#include "formats/text/ElevationPoints.h"
 #include "mapindex/import/MapImport.h"
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {
@@ -46,8 +48,9 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 
 bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     constexpr int kWgs84 = 0;
+    const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
     TStringNomFitx beside;
-    if (DString ignored; FindSideFile(import.source, "PRJ", beside)) {
+    if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
         import.projection.Lee_PRJ(beside, ignored, import.datum);
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
@@ -95,6 +98,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     }
     import.target = import.source;
     import.target.Cambia_Ext("hdr");
+    import.target = UnusedName(call.view, import.target);  // a list of points lies beside its model
     const DString title = *call.param
                               // "Save %s as an elevation model to open it; Cancel leaves it closed"
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())

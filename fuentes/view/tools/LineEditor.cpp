@@ -143,6 +143,12 @@ void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>&
     view_.Modificado_Objetos(false, nullptr);
 }
 
+bool LineEditor::ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+    const int former = UndoOf(set).LastEdit();
+    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepLayers(set, change); });
+    return UndoOf(set).LastEdit() != former;
+}
+
 void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature) {
     Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepPlace(set, feature); });
 }

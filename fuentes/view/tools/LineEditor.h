@@ -51,6 +51,7 @@ public:
                   bool chained);
     // Makes a change of the whole set; see TUndoEditLineas::KeepChanges. What may go is selected no more.
     void Change(TCjtoPolilineasCoords& set, const std::function<void()>& change);
+    bool ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change);  // true: it did
     void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
     TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);
     void ForgetUndo();  // of all sets

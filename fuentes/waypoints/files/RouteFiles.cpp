@@ -300,12 +300,15 @@ bool TRuta::Guarda_RTE(TFicheroZKV& file, DString&, TMonitorProc* monitor) {
 bool TRuta::Guarda_RTE_Magellan(const TStringNomFitx& file, DString& error) {
     TComandaNMEA_Tx sentence("PMGNRTE", "");
     DString legs;
-    sentence.Pon_Ruta_Mag(*this, 1, 1);  // one sentence holds the whole route
+    TRuta named;
+    named = *this;
+    GiveMagellanNames(named);
+    sentence.Pon_Ruta_Mag(named, 1, 1);  // one sentence holds the whole route
     sentence.Forma_Str_Enviar(legs);
     return WriteMagellanFile(file,
                              "$PMGNFMT,%RTE,NUM_MSG,ID,FLAG,NUM,NAME,WPT_NAME1,ICON1,WPT_NAME2,ICON2,CHKSUM"
                              "%WPL,LAT,HEMI,LON,HEMI,ALT,UNIT,NAME,MSG,ICON,CHKSUM,%META,ASCII",
-                             *this, legs, error);
+                             named, legs, error);
 }
 
 bool TRuta::Guarda_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {

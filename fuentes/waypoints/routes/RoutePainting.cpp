@@ -4,6 +4,7 @@
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
 #include "canvas/TAltServer.h"
+#include "drawing/MapNames.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "waypoints/WaypointTools.h"
@@ -141,13 +142,29 @@ private:
         style.color = colour;
         style.ancho_pix = pixels;
         style.ancho_metros = metres;
+        // Where the map names its streets, a second name beside theirs would make both unreadable.
+        const bool named = MapNames::LinesAreNamed(dc_);
+        const TStringNomFitx name = named ? std::exchange(line.nombre, {}) : TStringNomFitx();
         line.Pinta(dc_, mode, -1, -1, nullptr, false);
+        if (named) line.nombre = name;
         style = own;
     }
 
     void Path(TPolilineaCoords& path) {
-        if (!dc_.visible_rect.Lleno() || path.rect.Rect_Contacto(TRectCoordi(dc_.visible_rect)))
-            Line(path, NightInk(dc_, route_.color), route_.width + extra_, route_.widthMetres, PAINT_Normal);
+        if (dc_.visible_rect.Lleno() && !path.rect.Rect_Contacto(TRectCoordi(dc_.visible_rect))) return;
+        Line(path, NightInk(dc_, route_.color), route_.width + extra_, route_.widthMetres, PAINT_Normal);
+        NameStreetsAgain(path);
+    }
+
+    // Those that lie under the line.
+    void NameStreetsAgain(const TPolilineaCoords& path) {
+        constexpr double kHalfLetter = 9;
+        if (!MapNames::LinesAreNamed(dc_) || dc_.modo == View3D) return;
+        std::vector<TPointIG> pixels;
+        for (const TPuntoCoord& vertex : path.Vertices())
+            if (TPointIG at; Pixel(vertex, at)) pixels.push_back(at);
+        const double width = std::max(double(width_), route_.widthMetres * dc_.Escala());
+        MapNames::WriteAgain(dc_, pixels, width / 2 + kHalfLetter * dc_.screen_scale);
     }
 
     void TurnArrow(int i) {

@@ -69,7 +69,7 @@ TEST_F(Photos, ThumbnailsStandUprightInTheChosenSize) {
 
 TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     Show<TVolGPS>(SavedTrack("t.trk"));
-    TFoto& photo = Show<TFoto>(Photo("loose.jpg", placed + "-UserComment=old").c_str());
+    TFoto& photo = Show<TFoto>(Photo("loose.jpg", placed + "-UserComment=old -FNumber=5.6").c_str());
     Paint("photo");
     const TPointIG centre = Pixel(photo.position);
     EXPECT_GT(picture.GetPixel(centre.x - 40, centre.y).Red(), 200);
@@ -90,6 +90,12 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
         EXPECT_FALSE(e->Campo_Global_Visible(TFoto::GetCampoDeExifTag({EXIF_Main, TAG_XResolution})));
     }
     TValCampo value;
+    photo.exif.SetTag(TTifTag::Shorts(EXIF_Photo, TAG_PictureWidth, {100, 0}));  // as some cameras do
+    constexpr uint16_t kFNumber = 33437;
+    for (const auto& [tag, shown] : {std::pair(uint16_t(TAG_PictureWidth), "100"), {kFNumber, "5.6"}}) {
+        photo.Retorna_Val_Campo_Global1(TFoto::GetCampoDeExifTag({EXIF_Photo, tag}), value, false, false);
+        EXPECT_STREQ(value.texto, shown);
+    }
     EXPECT_TRUE(photo.Retorna_Val_Campo_Global1(comment, value, false, false) && value.texto == "old");
     value.texto = "The hut";
     EXPECT_TRUE(photo.Modifica_Campo_Global2(comment, value, error));
