@@ -5,8 +5,6 @@
 #include <cstring>
 #include <span>
 
-#include "base/CpuClones.h"
-
 // A pixel's word holds how much of it is covered in the upper byte, 255 being all, and in the lower one the
 // direction from it to the middle of the line. Where two pieces cover a pixel, this tells whether they do so
 // from the same side, as at a joint, or from two, as where a walker comes back along the street: then the
@@ -19,13 +17,22 @@ constexpr int kGroup = 4;   // pixels that are painted together
 constexpr int kAhead = 12;  // groups between asking for a pixel and painting it
 typedef uint16_t Lanes __attribute__((vector_size(2 * kStep)));
 typedef uint64_t Halves __attribute__((vector_size(2 * kStep)));
-typedef float Floats __attribute__((vector_size(4 * kStep)));
-typedef int32_t WideInts __attribute__((vector_size(4 * kStep)));
 typedef int32_t Ints __attribute__((vector_size(16)));
 typedef uint16_t Shorts __attribute__((vector_size(8)));
 
 constexpr int kFull = 255;
 constexpr int kHalfTurn = 128;  // of directions
+
+// What a processor works out at a time: four pixels, or eight.
+template <int pixels>
+struct Wide {
+    typedef float Floats __attribute__((vector_size(4 * pixels)));
+    typedef int32_t Ints __attribute__((vector_size(4 * pixels)));
+    typedef uint16_t Shorts __attribute__((vector_size(2 * pixels)));
+};
+#ifdef __x86_64__
+const bool kEightAtOnce = __builtin_cpu_supports("avx2");
+#endif
 
 template <class V>
 [[gnu::always_inline]] inline V Load(const void* from) {
@@ -74,10 +81,16 @@ struct StrokeMask::Placed {
 
     template <class Put>
     void EachRow(int width, int height, Put put) const;
-    // Of kStep pixels, the first of which lies so far from the start.
-    Lanes Words(float from_x, float from_y) const;
+    // The first pixel lies so far from the start.
+    template <int pixels>
+    typename Wide<pixels>::Shorts Words(float from_x, float from_y) const;
+    template <int pixels>
+    void RowBy(int row, int left, int count, uint16_t* words) const;
     // So many, filled up with zeros to whole steps.
     void Row(int row, int left, int count, uint16_t* words) const;
+#ifdef __x86_64__
+    [[gnu::target("avx2")]] void RowByEight(int row, int left, int count, uint16_t* words) const;
+#endif
 
     float x, y, length, ux, uy;
     float half, widening, reach;
@@ -102,15 +115,20 @@ void StrokeMask::Placed::EachRow(int width, int height, Put put) const {
     }
 }
 
-[[gnu::always_inline]] inline Lanes StrokeMask::Placed::Words(float from_x, float from_y) const {
-    constexpr Floats kSteps = {0, 1, 2, 3, 4, 5, 6, 7}, kNone = {};
-    const Floats px = from_x + kSteps;
+template <int pixels>
+[[gnu::always_inline]] inline typename Wide<pixels>::Shorts StrokeMask::Placed::Words(float from_x,
+                                                                                      float from_y) const {
+    using Floats = typename Wide<pixels>::Floats;
+    using Ints = typename Wide<pixels>::Ints;
+    constexpr Floats kNone = {};
+    Floats px;
+    for (int i = 0; i < pixels; i++) px[i] = from_x + float(i);
     const Floats along = px * ux + from_y * uy, aside = from_y * ux - px * uy;
     const Floats beyond = along < 0 ? along : along > length ? along - length : kNone;
     // To the middle of the line.
     const Floats to_x = aside * uy - beyond * ux, to_y = -aside * ux - beyond * uy;
     Floats away;
-    for (int i = 0; i < kStep; i++) away[i] = std::sqrt(to_x[i] * to_x[i] + to_y[i] * to_y[i]);
+    for (int i = 0; i < pixels; i++) away[i] = std::sqrt(to_x[i] * to_x[i] + to_y[i] * to_y[i]);
     const Floats wide = half + widening * (along - beyond);
     Floats cover;
     if (fading > 0) {
@@ -129,20 +147,42 @@ void StrokeMask::Placed::EachRow(int width, int height, Put put) const {
     // Of the four quarters of a turn, each has 64 directions.
     const Floats sum = (to_x < 0 ? -to_x : to_x) + (to_y < 0 ? -to_y : to_y) + 1e-6f;
     const Floats turn = to_y / sum * 64, whole = to_x < 0 ? 128 - turn : turn;
-    const WideInts ink = __builtin_convertvector(cover + 0.5f, WideInts),
-                   direction = __builtin_convertvector(whole, WideInts);
-    const WideInts words = ink << 8 | (fading > 0 ? WideInts{} : direction & 255);
-    return __builtin_convertvector(ink > 0 ? words : WideInts{}, Lanes);
+    const Ints ink = __builtin_convertvector(cover + 0.5f, Ints),
+               direction = __builtin_convertvector(whole, Ints);
+    const Ints words = ink << 8 | (fading > 0 ? Ints{} : direction & 255);
+    return __builtin_convertvector(ink > 0 ? words : Ints{}, typename Wide<pixels>::Shorts);
 }
 
-CPU_CLONES("avx2") void StrokeMask::Placed::Row(int row, int left, int count, uint16_t* words) const {
+template <int pixels>
+[[gnu::always_inline]] inline void StrokeMask::Placed::RowBy(int row, int left, int count,
+                                                             uint16_t* words) const {
     constexpr Lanes kOrder = {0, 1, 2, 3, 4, 5, 6, 7};
     const Placed own = *this;  // which no word changes
     for (int i = 0; i < count; i += kStep) {
-        const Lanes some =
-            own.Words(float(left + i) - own.x, float(row) - own.y) & (Lanes)(kOrder < uint16_t(count - i));
-        std::memcpy(words + i, &some, sizeof some);
+        const float x = float(left + i) - own.x, y = float(row) - own.y;
+        Lanes all;
+        if constexpr (pixels == kStep)
+            all = own.Words<pixels>(x, y);
+        else
+            all = __builtin_shufflevector(own.Words<pixels>(x, y),
+                                          own.Words<pixels>(float(left + i + pixels) - own.x, y), 0, 1, 2, 3,
+                                          4, 5, 6, 7);
+        all &= (Lanes)(kOrder < uint16_t(count - i));
+        std::memcpy(words + i, &all, sizeof all);
     }
+}
+
+#ifdef __x86_64__
+void StrokeMask::Placed::RowByEight(int row, int left, int count, uint16_t* words) const {
+    RowBy<8>(row, left, count, words);
+}
+#endif
+
+void StrokeMask::Placed::Row(int row, int left, int count, uint16_t* words) const {
+#ifdef __x86_64__
+    if (kEightAtOnce) return RowByEight(row, left, count, words);
+#endif
+    RowBy<4>(row, left, count, words);
 }
 
 // The short pieces of which most lines consist, drawn once for each width.
