@@ -1,12 +1,14 @@
 #include "view/tools/Insertion.h"
 
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
-#include "elements/undo/TUndoEditElementoGPS.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/tools/LineEditor.h"
 
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
@@ -27,8 +29,10 @@ bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e) {
     return !flight || flight->Tipo_Firma() != TVolGPS::kForeignSignature || AskToLoseSignature(*flight);
 }
 
-TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
+TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
+    TUndoEditElementoGPS unused;
+    TUndoEditElementoGPS& undo = view ? view->Datos().undo : unused;
     const CompleteEdit complete(undo, target);
     // Only a copy of the whole flight brings its signature back.
     TElementoGPS* const flight = SignedFlight(target, e);
@@ -39,7 +43,13 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
     const RefElemento inserted = &e;
-    if (!target.Inserta_Hijo(e, where, error)) {
+    bool taken = false, newLayers = false;
+    const auto insert = [&] { taken = target.Inserta_Hijo(e, where, error); };
+    if (view && features && e.Tipo() != OBJ_Layer)
+        newLayers = view->Tool<LineEditor>().ChangeLayers(*features, insert, join);
+    else
+        insert();
+    if (!taken) {
         if (remembered) undo.UndoCancel(target);
         return nullptr;
     }
@@ -47,7 +57,7 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
         flight->Cancela_Firma(TVolGPS::kDropAnySignature);
     TElementoGPS* const child = inserted ? &e : where.copied;
     if (features && features->Numero() > known) {
-        RememberAdded(undo, *features, known, join);
+        RememberAdded(undo, *features, known, join || newLayers);
         return child ? child : &target;
     }
     if (merges || !child) return &target;

@@ -3,12 +3,14 @@
 
 class TCjtoPolilineasCoords;
 class TUndoEditElementoGPS;
+class TVisor_VarnoGPS;
 
 // Puts an element that has no parent into a target, as a step of undo; `join` adds it to the step before.
+// Without a view, which has the undo, it can't be undone.
 //
 // Some targets merge what they are given and delete it, so the caller goes on with the answer: the new child,
 // or the target that merged it. Null: it was refused, and is still the caller's.
-TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
+TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error);
 
 // Before something is put into the target: whether a signed flight may lose its signature for it.
