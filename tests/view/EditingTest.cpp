@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "WithController.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -486,6 +487,11 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     EXPECT_STREQ(lines.LayerOf(lines[0])->nombre, "My drawings");
 
     Run(CMD_Undo);
+    static const TDibIGyMask icon;  // points refer to it
+    ASSERT_TRUE(view->DropIconHere({300, 200}, icon));
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    Run(CMD_Undo);
+    EXPECT_EQ(drawn(), std::pair(0, 0));
     view->Aborta();
     TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("dropped.wpt"));
     ASSERT_TRUE(view->Convierte_Objeto(&waypoints, &map, map.Tipo_Obj_Hijo(), nullptr));

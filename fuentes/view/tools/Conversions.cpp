@@ -19,7 +19,6 @@
 #include "view/commands/Edits.h"
 #include "view/online/FriendsCommands.h"
 #include "view/tools/Insertion.h"
-#include "view/tools/LineEditor.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -81,20 +80,20 @@ bool WaypointsToLines(Drop& drop) {
         drop.view.ShowError(PtrIdiomaDef->Mapas[22400]);  // "This shapefile holds another kind of shapes..."
         return false;
     }
-    const int known = lines.Numero();
     const int layer =
         drop.Onto(OBJ_Layer) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
-    const bool newLayer = drop.view.Tool<LineEditor>().ChangeLayers(lines, [&] {
-        if (drop.source.Tipo() == OBJ_WaypointFile)
-            return Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
-        auto* const point = new TPolilineaCoords;
-        Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
-                                   layer == kActiveLayer ? LayerOfNewFeatures(lines.capas) : layer);
-        lines.Anyade(*point);
+    AddFeatures(drop.view, lines, false, [&] {
+        if (drop.source.Tipo() == OBJ_WaypointFile) {
+            Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
+        } else {
+            auto* const point = new TPolilineaCoords;
+            Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
+                                       layer == kActiveLayer ? LayerOfNewFeatures(lines.capas) : layer);
+            lines.Anyade(*point);
+        }
+        lines.Crea_Rects();
     });
-    lines.Crea_Rects();
     lines.TeModifique();
-    RememberAdded(drop.view.Datos().undo, lines, known, newLayer);
     return true;
 }
 
@@ -146,15 +145,13 @@ bool LayerOntoOtherLines(const Drop& drop) {
 bool CopyLinesOfLayer(Drop& drop) {
     auto& layer = drop.Source<TCapaPolilineas>();
     TCjtoPolilineasCoords* const lines = FeaturesOf(drop.target);
-    const int known = lines->Numero();
     bool copied = false;
-    const bool newLayer = drop.view.Tool<LineEditor>().ChangeLayers(*lines, [&] {
+    AddFeatures(drop.view, *lines, false, [&] {
         copied = Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
                                            dynamic_cast<TCapaPolilineas*>(drop.target));
     });
     if (copied) {
         lines->TeModifique();
-        RememberAdded(drop.view.Datos().undo, *lines, known, newLayer);
         drop.view.Modificado_Objetos(false, drop.target);
     }
     return false;

@@ -43,12 +43,9 @@ TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int po
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
     const RefElemento inserted = &e;
-    bool taken = false, newLayers = false;
+    bool taken = false;
     const auto insert = [&] { taken = target.Inserta_Hijo(e, where, error); };
-    if (view && features && e.Tipo() != OBJ_Layer)
-        newLayers = view->Tool<LineEditor>().ChangeLayers(*features, insert, join);
-    else
-        insert();
+    view&& features&& e.Tipo() != OBJ_Layer ? AddFeatures(*view, *features, join, insert) : insert();
     if (!taken) {
         if (remembered) undo.UndoCancel(target);
         return nullptr;
@@ -56,10 +53,7 @@ TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int po
     if (flight && flight->Tipo_Firma() == TVolGPS::kForeignSignature)
         flight->Cancela_Firma(TVolGPS::kDropAnySignature);
     TElementoGPS* const child = inserted ? &e : where.copied;
-    if (features && features->Numero() > known) {
-        RememberAdded(undo, *features, known, join || newLayers);
-        return child ? child : &target;
-    }
+    if (features && features->Numero() > known) return child ? child : &target;
     if (merges || !child) return &target;
     undo.Empila(*child, TUndoEditElementoGPS::CREATES, join);
     return child;
@@ -76,7 +70,10 @@ TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e) {
     return map && map->VectorialEditable() ? map->vectorMap->GetPolilineas() : nullptr;
 }
 
-void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join) {
+void AddFeatures(TVisor_VarnoGPS& view, TCjtoPolilineasCoords& features, bool join,
+                 const std::function<void()>& add) {
+    const int known = features.Numero();
+    const bool newLayers = view.Tool<LineEditor>().ChangeLayers(features, add, join);
     for (int i = known; i < features.Numero(); i++)
-        undo.Empila(features[i], TUndoEditElementoGPS::CREATES, join || i > known);
+        view.Datos().undo.Empila(features[i], TUndoEditElementoGPS::CREATES, join || newLayers || i > known);
 }
