@@ -82,6 +82,7 @@ bool WaypointsToLines(Drop& drop) {
     }
     const int layer =
         drop.Onto(OBJ_Layer) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
+    const CompleteEdit complete(drop.view.Datos().undo, *drop.target);
     AddFeatures(drop.view, lines, false, [&] {
         if (drop.source.Tipo() == OBJ_WaypointFile) {
             Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
@@ -146,6 +147,7 @@ bool CopyLinesOfLayer(Drop& drop) {
     auto& layer = drop.Source<TCapaPolilineas>();
     TCjtoPolilineasCoords* const lines = FeaturesOf(drop.target);
     bool copied = false;
+    const CompleteEdit complete(drop.view.Datos().undo, *drop.target);
     AddFeatures(drop.view, *lines, false, [&] {
         copied = Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
                                            dynamic_cast<TCapaPolilineas*>(drop.target));
