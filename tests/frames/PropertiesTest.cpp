@@ -514,6 +514,19 @@ TEST_F(Properties, ShowsSeveralElementsAtOnce) {
     Keys("both\n");
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
+
+    const auto chooseTheNext = [&] {
+        EditInPlace(lista);
+        Wait(200);
+        for (const int key : {WXK_DOWN, WXK_RETURN}) wxUIActionSimulator().Char(key), Wait(200);
+        panel->EndEditors();
+        return (*e)[lista].valor;
+    };
+    otro.values[lista] = {};
+    const float first = chooseTheNext();
+    otro.values[lista] = {};
+    EXPECT_EQ(chooseTheNext(), first);  // they differ: none is chosen, and both may get what the first has
+    EXPECT_EQ(otro[lista].valor, first);
 }
 
 TEST_F(Properties, AsksInADialogUntilTheElementIsComplete) {
