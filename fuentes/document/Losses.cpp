@@ -38,6 +38,13 @@ DString LossesOfMembers(TElementoGPS& set, const TStringNomFitx& file, const cha
     return all;
 }
 
+// Only such a one can be named by a MAP file, which is for other programs. A tiled set has no file of its
+// own.
+bool IsPictureOfOthers(const TStringNomFitx& image) {
+    return std::ranges::any_of(std::initializer_list{"PNG", "JPG", "TIF", "BMP", "GIF"},
+                               [&](const char* extension) { return image.es_extension(extension); });
+}
+
 }  // namespace
 
 ETipoArchivo DialogForSaving(TElementoGPS& e) {
@@ -47,7 +54,9 @@ ETipoArchivo DialogForSaving(TElementoGPS& e) {
     if (map->vectorMap) return map->vectorMap->EsFast() ? TA_CalibracionIMP : TA_MapasVectoriales;
     if (map->ModoChartRemoto() != REMOTE_None) return TA_CalibracionIMP;
     DString name, parameters, ignored;
-    return map->projection.Guarda_Ozi(name, parameters, ignored) ? TA_Mapas : TA_MapasConvertir;
+    return IsPictureOfOthers(map->imageFile) && map->projection.Guarda_Ozi(name, parameters, ignored)
+               ? TA_Mapas
+               : TA_MapasConvertir;
 }
 
 DString LossesOf(TElementoGPS& e, const TStringNomFitx& file, const char* options) {

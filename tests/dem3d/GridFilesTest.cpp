@@ -119,21 +119,23 @@ TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
 
 TEST_F(GridFiles, AListOfPointsComesBackWhateverItWasWrittenIn) {
     const Terrain degrees = WithHole({}, 0.125),
-                  metres = WithHole({.west = 400000, .north = 4600000, .cell = 30}, 0.125);
-    constexpr double kGrain = 0.005;  // a centimetre aside on this slope
+                  metres = WithHole({.west = 400000, .north = 4600000, .cell = 30}, 0.125),
+                  turned = WithHole({.west = 900000, .north = 4600000, .cell = 30}, 0.125);
+    constexpr double kTolerance = 0.02;  // some centimetres aside on this slope
     const int wgs84 = 0, ed50 = Datums->Obten_Datum_Str("European 1950");
     const struct {
         const Terrain& terrain;
         int epsg;
         const char* written;
         int datum;
-        double tolerance;
-    } cases[] = {{degrees, 4326, "", 0, kGrain},
-                 {metres, 32631, "", 0, kGrain},
-                 {degrees, 4326, "UTM 31N", wgs84, kGrain},
-                 {metres, 32631, "Latitude/Longitude", wgs84, kGrain},
-                 {metres, 23031, "UTM 31N", wgs84, kGrain},
-                 {metres, 32631, "UTM 30N", ed50, 0.05}};  // between the nodes of a new lattice
+        bool exact = true;  // else between the nodes of a new lattice
+    } cases[] = {{degrees, 4326, "", 0},
+                 {metres, 32631, "", 0},
+                 {degrees, 4326, "UTM 31N", wgs84},
+                 {metres, 32631, "Latitude/Longitude", wgs84},
+                 {metres, 23031, "UTM 31N", wgs84},
+                 {metres, 32631, "UTM 30N", ed50},
+                 {turned, 32630, "UTM 31N", wgs84, false}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.written + std::to_string(c.epsg));
         const auto grid = Read(c.terrain.ByGdal(Base("a"), "Float32", c.epsg));
@@ -153,8 +155,11 @@ TEST_F(GridFiles, AListOfPointsComesBackWhateverItWasWrittenIn) {
             grid->Obten_Coord(column, row, place);
             return back.Calcula_Altura_Punto(place, ALT_Bilinear, kUnknown);
         };
-        for (const auto& [column, row] : {std::pair{3, 4}, {98, 50}, {17, 97}})
-            EXPECT_NEAR(heightAt(column, row), 7 * column + row - 50 + 0.125, c.tolerance);
+        for (const auto& [column, row] : {std::pair{3, 4}, {97, 50}, {17, 97}}) {
+            const double height = 7 * column + row - 50 + 0.125;
+            EXPECT_NEAR(heightAt(column, row), height, kTolerance);
+            EXPECT_TRUE(!c.exact || back.Obten_Altura(column, row) == height);
+        }
         EXPECT_EQ(heightAt(31, 31), kUnknown);
     }
     const std::string text = files.Lee("a.txt");

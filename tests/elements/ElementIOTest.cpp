@@ -59,16 +59,17 @@ public:
     TPuntoCoord* CoordPtr(int i) override {
         return i < 0 ? &place : hijos.Existe(i) ? hijos[i].CoordPtr(-1) : nullptr;
     }
+    static constexpr auto kHeading = TEnumCampo(2700);
     void Obten_Campos_Props(TCampos& c) override {
-        c.Anyade(TEnumCampo(24));
+        c.Anyade(kHeading)->Anyade(TEnumCampo(24));
         c.Anyade(TEnumCampo(2701));
     }
     bool Retorna_Val_Campo_Punto(TEnumCampo, int i, TValCampo& v, TParamsRetValCampo&) override {
         v.texto = hijos[i].nombre;
         return true;
     }
-    bool Retorna_Val_Campo_Global1(TEnumCampo, TValCampo& v, bool, bool) override {
-        v.texto = nombre;
+    bool Retorna_Val_Campo_Global1(TEnumCampo field, TValCampo& v, bool, bool) override {
+        if (field != kHeading) v.texto = nombre;
         return true;
     }
 };

@@ -51,6 +51,9 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
         Open(map, In("streets.osm"));
         for (const char* made : {"own.mpv", "fast.vmap"})
             ASSERT_TRUE(map.GravateComo(In(made), error, nullptr, nullptr)) << error;
+        TMapa sheet;
+        Open(sheet, In("sheet.tif"));
+        ASSERT_TRUE(sheet.GravateComo(In("pack.rmap"), error, nullptr, nullptr)) << error;
     }
     const struct {
         const char* file;
@@ -61,6 +64,7 @@ TEST_F(SavedMaps, LieWhereTheyWereInEachFormatOfTheirDialog) {
                  {"own.mpv", {"MPV", "MPVF", "SHP", "IMP"}},
                  {"fast.vmap", {"*.imp"}},
                  {"sheet.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP", "MAP"}},
+                 {"pack.rmap", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP"}},
                  {"cone.tif", {"IMP", "RMAP", "TIF", "PNG", "JPG", "BMP"}}};
     for (const auto& [file, formats] : cases) {
         TMapa original;

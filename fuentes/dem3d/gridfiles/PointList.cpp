@@ -132,7 +132,7 @@ bool PointList::Measure(const Tdem* written, DString& error) {
     });
     if (!read || !isLattice_) return read;
 
-    // A list whose rows bend gets square cells.
+    // Where the rows tell no height of a cell, as they bend, cells are square.
     double columns = 0, rows = 0;
     const auto fits = [&](double height) {
         columns = CountOf(box->Ancho(), across.Mean()), rows = CountOf(box->Alto(), height);
@@ -161,7 +161,6 @@ bool PointList::Read(DString& error) {
     TPuntoCoord middle;
     written.ToCoord(written.plane.Centro(), middle);
 
-    grid_.Calcula_Proyeccion();
     if (isLattice_ && !Fill(nullptr, error)) return false;
     for (const EProyeccion usual : {PROY_LatLon, PROY_UTM}) {
         if (isLattice_) return true;
@@ -170,7 +169,6 @@ bool PointList::Read(DString& error) {
         grid_.datum = kWgs84;
         grid_.Calcula_Proyeccion();
         if (!Measure(&written, error) || (isLattice_ && !Fill(&written, error))) return false;
-        grid_.Calcula_Proyeccion();
     }
     if (isLattice_) return true;
     grid_.projection = written.projection, grid_.datum = written.datum;
@@ -186,6 +184,7 @@ bool PointList::MakeHeights(DString& error) {
 
 bool PointList::Fill(const Tdem* written, DString& error) {
     constexpr double kTolerance = 0.1, kMostMetres = 4;  // of a cell
+    grid_.Calcula_Proyeccion();
     const double tolerance = std::min(kTolerance, kMostMetres / double(grid_.meanCell));
     return MakeHeights(error) && EachPoint(error, [&](vector2D place, double height) {
                if (written) Convert(*written, place);

@@ -21,9 +21,10 @@ bool TRasterizerZKV::InitEx(int new_width, int new_height, int new_format, const
     words = static_cast<const uint32_t*>(data);
     if (indexed) {
         palette = new_palette;
-        palette_count = std::clamp(count, 0, 256);
-        std::fill(palette_pixels + palette_count, std::end(palette_pixels), 0);
-        for (int i = 0; i < palette_count; i++) palette_pixels[i] = palette[i] & 0xffffff;
+        count = std::clamp(count, 0, 256);
+        palette_count = count;
+        for (int i = 0; i < count; i++) palette_pixels[i] = new_palette[i] & 0xffffff;
+        std::fill(palette_pixels + count, std::end(palette_pixels), 0);
     }
     return true;
 }

@@ -17,12 +17,22 @@ constexpr int kGroup = 4;   // pixels that are painted together
 constexpr int kAhead = 12;  // groups between asking for a pixel and painting it
 typedef uint16_t Lanes __attribute__((vector_size(2 * kStep)));
 typedef uint64_t Halves __attribute__((vector_size(2 * kStep)));
-typedef float Floats __attribute__((vector_size(16)));
 typedef int32_t Ints __attribute__((vector_size(16)));
 typedef uint16_t Shorts __attribute__((vector_size(8)));
 
 constexpr int kFull = 255;
 constexpr int kHalfTurn = 128;  // of directions
+
+// What a processor works out at a time: four pixels, or eight.
+template <int pixels>
+struct Wide {
+    typedef float Floats __attribute__((vector_size(4 * pixels)));
+    typedef int32_t Ints __attribute__((vector_size(4 * pixels)));
+    typedef uint16_t Shorts __attribute__((vector_size(2 * pixels)));
+};
+#ifdef __x86_64__
+const bool kEightAtOnce = __builtin_cpu_supports("avx2");
+#endif
 
 template <class V>
 [[gnu::always_inline]] inline V Load(const void* from) {
@@ -71,14 +81,16 @@ struct StrokeMask::Placed {
 
     template <class Put>
     void EachRow(int width, int height, Put put) const;
-    // Of four pixels, the first of which lies so far from the start.
-    Shorts Words(float from_x, float from_y) const;
-    void Row(int row, int left, int steps, uint16_t* words) const {
-        for (int i = 0; i < steps * kStep; i += 4) {
-            const Shorts four = Words(float(left + i) - x, float(row) - y);
-            std::memcpy(words + i, &four, sizeof four);
-        }
-    }
+    // The first pixel lies so far from the start.
+    template <int pixels>
+    typename Wide<pixels>::Shorts Words(float from_x, float from_y) const;
+    template <int pixels>
+    void RowBy(int row, int left, int count, uint16_t* words) const;
+    // So many, filled up with zeros to whole steps.
+    void Row(int row, int left, int count, uint16_t* words) const;
+#ifdef __x86_64__
+    [[gnu::target("avx2")]] void RowByEight(int row, int left, int count, uint16_t* words) const;
+#endif
 
     float x, y, length, ux, uy;
     float half, widening, reach;
@@ -86,7 +98,7 @@ struct StrokeMask::Placed {
     float fading;
 };
 
-// Calls put(row, left, steps) for the rows that it reaches.
+// Calls put(row, left, right) for the rows that it reaches.
 template <class Put>
 void StrokeMask::Placed::EachRow(int width, int height, Put put) const {
     const float end_x = x + ux * length, end_y = y + uy * length;
@@ -99,19 +111,24 @@ void StrokeMask::Placed::EachRow(int width, int height, Put put) const {
         const float middle = x + (float(row) - y) * slope;
         const int left = std::max(0, Up(std::max(low, middle - aside)));
         const int right = std::min(width - 1, Down(std::min(high, middle + aside)));
-        if (left <= right) put(row, left, (right - left) / kStep + 1);
+        if (left <= right) put(row, left, right);
     }
 }
 
-Shorts StrokeMask::Placed::Words(float from_x, float from_y) const {
-    constexpr Floats kSteps = {0, 1, 2, 3}, kNone = {};
-    const Floats px = from_x + kSteps;
+template <int pixels>
+[[gnu::always_inline]] inline typename Wide<pixels>::Shorts StrokeMask::Placed::Words(float from_x,
+                                                                                      float from_y) const {
+    using Floats = typename Wide<pixels>::Floats;
+    using Ints = typename Wide<pixels>::Ints;
+    constexpr Floats kNone = {};
+    Floats px;
+    for (int i = 0; i < pixels; i++) px[i] = from_x + float(i);
     const Floats along = px * ux + from_y * uy, aside = from_y * ux - px * uy;
     const Floats beyond = along < 0 ? along : along > length ? along - length : kNone;
     // To the middle of the line.
     const Floats to_x = aside * uy - beyond * ux, to_y = -aside * ux - beyond * uy;
     Floats away;
-    for (int i = 0; i < 4; i++) away[i] = std::sqrt(to_x[i] * to_x[i] + to_y[i] * to_y[i]);
+    for (int i = 0; i < pixels; i++) away[i] = std::sqrt(to_x[i] * to_x[i] + to_y[i] * to_y[i]);
     const Floats wide = half + widening * (along - beyond);
     Floats cover;
     if (fading > 0) {
@@ -133,7 +150,39 @@ Shorts StrokeMask::Placed::Words(float from_x, float from_y) const {
     const Ints ink = __builtin_convertvector(cover + 0.5f, Ints),
                direction = __builtin_convertvector(whole, Ints);
     const Ints words = ink << 8 | (fading > 0 ? Ints{} : direction & 255);
-    return __builtin_convertvector(ink > 0 ? words : Ints{}, Shorts);
+    return __builtin_convertvector(ink > 0 ? words : Ints{}, typename Wide<pixels>::Shorts);
+}
+
+template <int pixels>
+[[gnu::always_inline]] inline void StrokeMask::Placed::RowBy(int row, int left, int count,
+                                                             uint16_t* words) const {
+    constexpr Lanes kOrder = {0, 1, 2, 3, 4, 5, 6, 7};
+    const Placed own = *this;  // which no word changes
+    for (int i = 0; i < count; i += kStep) {
+        const float x = float(left + i) - own.x, y = float(row) - own.y;
+        Lanes all;
+        if constexpr (pixels == kStep)
+            all = own.Words<pixels>(x, y);
+        else
+            all = __builtin_shufflevector(own.Words<pixels>(x, y),
+                                          own.Words<pixels>(float(left + i + pixels) - own.x, y), 0, 1, 2, 3,
+                                          4, 5, 6, 7);
+        all &= (Lanes)(kOrder < uint16_t(count - i));
+        std::memcpy(words + i, &all, sizeof all);
+    }
+}
+
+#ifdef __x86_64__
+void StrokeMask::Placed::RowByEight(int row, int left, int count, uint16_t* words) const {
+    RowBy<8>(row, left, count, words);
+}
+#endif
+
+void StrokeMask::Placed::Row(int row, int left, int count, uint16_t* words) const {
+#ifdef __x86_64__
+    if (kEightAtOnce) return RowByEight(row, left, count, words);
+#endif
+    RowBy<4>(row, left, count, words);
 }
 
 // The short pieces of which most lines consist, drawn once for each width.
@@ -157,11 +206,12 @@ struct StrokeMask::Stamps {
         constexpr int kStart = 2 * kWidestStamp;
         const double at = kStart + shift;
         const Placed piece({at, at, at + dx, at + dy, half, half}, float(fading));
-        piece.EachRow(2 * kStart, 2 * kStart, [&](int row, int left, int steps) {
+        piece.EachRow(2 * kStart, 2 * kStart, [&](int row, int left, int right) {
+            const int steps = (right - left) / kStep + 1;
             stamp.rows.push_back({left - kStart, row - kStart, steps, words.size()});
             words.resize(words.size() + size_t(steps * kStep));
             Row& made = stamp.rows.back();
-            piece.Row(row, left, steps, &words[made.words]);
+            piece.Row(row, left, steps * kStep, &words[made.words]);
             made.first = steps * kStep;
             for (int i = 0; i < steps * kStep; i++)
                 if (words[made.words + size_t(i)]) made.first = std::min(made.first, i), made.last = i;
@@ -240,8 +290,9 @@ inline void StrokeMask::Touch(int row, int64_t first, int64_t last) {
     Group* const groups = groups_.data();
     const int64_t shift = row * (pixel_stride_ - stride_);
     size_t count = group_count_;
-    for (int64_t i = first / kGroup; i <= last / kGroup; i++) {
-        groups[count] = {uint32_t(i), int32_t(i * kGroup + shift)};
+    const size_t end = size_t(last) / kGroup;
+    for (size_t i = size_t(first) / kGroup; i <= end; i++) {
+        groups[count] = {uint32_t(i), int32_t(int64_t(i) * kGroup + shift)};
         count += !touched[i];
         touched[i] = 1;
     }
@@ -309,18 +360,17 @@ void StrokeMask::PutPiece(const Piece& piece, Mix mix, uint32_t* colours, Change
                   piece.flat_a && from == 0,
                   piece.flat_b && to == 1};
     const Placed placed(p, float(fading_));
-    placed.EachRow(width_, height_, [&](int row, int left, int steps) {
-        constexpr int kSome = 16;
-        uint16_t words[kSome * kStep];
-        for (; steps > 0; steps -= kSome, left += kSome * kStep) {
-            const int count = std::min(steps, kSome);
+    placed.EachRow(width_, height_, [&](int row, int left, int right) {
+        constexpr int kSome = 16 * kStep;
+        uint16_t words[kSome];
+        for (; left <= right; left += kSome) {
+            const int count = std::min(right - left + 1, kSome);
             placed.Row(row, left, count, words);
-            change(left, row, words, count * kStep);
+            change(left, row, words, count);
             const size_t at = size_t(row) * size_t(stride_) + size_t(left);
-            const int inside = std::min(count * kStep, width_ - left);
-            std::fill(words + inside, words + count * kStep, 0);
-            Touch(row, int64_t(at), int64_t(at) + inside - 1);
-            PutRow(&cover_[at], colours ? colours + at : nullptr, words, count, mix, piece.colour);
+            Touch(row, int64_t(at), int64_t(at) + count - 1);
+            PutRow(&cover_[at], colours ? colours + at : nullptr, words, (count - 1) / kStep + 1, mix,
+                   piece.colour);
         }
     });
 }

@@ -38,6 +38,12 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
     TCampos available, chosen;
     hijos[0].Obten_Campos_Props(available);
     available.Cancela_Forma_Arbol();
+    for (int i = available.Numero() - 1; i >= 0; i--) {
+        TValCampo value;
+        if (available[i].subcampos)
+            hijos[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
+        if (available[i].subcampos && !value.texto.strlen()) available.Elimina(i);  // a mere heading
+    }
     if (!ChooseFields)
         chosen = available;
     else if (!ChooseFields(chosen, available))

@@ -212,9 +212,10 @@ bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
     TStringNomFitx imagePath;
     TFicheroZKV file;
     if (!projection.Guarda_Ozi(projectionName, setup, error)) return false;
+    // "The map can't be saved in that format"
+    if (!Obten_Path_Dib(imagePath)) return Fail(error, PtrIdiomaDef->Mapas[50]);
     Crea_Matriz();
     Calculos_Mundiales();
-    Obten_Path_Dib(imagePath);
     Datums->Obten_Str(datumName, datum);
     if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
 

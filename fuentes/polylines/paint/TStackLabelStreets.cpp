@@ -21,14 +21,19 @@ constexpr int kArrowRoom = 22;
 
 class MeasuredPath {
 public:
-    explicit MeasuredPath(std::span<const vector2D> points) : points_(points), reached_(points.size()) {
+    explicit MeasuredPath(std::span<const vector2D> points)
+        : points_(points), reached_(points.size()), ends_(points.size(), points.size() - 1) {
         for (size_t i = 1; i < points.size(); i++)
             reached_[i] = reached_[i - 1] + distancia(points[i - 1], points[i]);
+        perPixel_ = double(points.size() - 1) / std::max(Length(), 1.0);
+        for (size_t i = 1, k = 0; i < points.size(); i++)
+            while (k < ends_.size() && double(k) <= reached_[i] * perPixel_) ends_[k++] = i;
     }
     double Length() const { return reached_.back(); }
     vector2D At(double distance) const {
-        const size_t i = std::clamp<size_t>(std::ranges::upper_bound(reached_, distance) - reached_.begin(),
-                                            1, reached_.size() - 1);
+        size_t i = ends_[size_t(std::clamp(distance, 0.0, Length()) * perPixel_)];
+        while (i > 1 && reached_[i - 1] > distance) i--;
+        while (i + 1 < reached_.size() && reached_[i] <= distance) i++;
         const double length = reached_[i] - reached_[i - 1];
         return length > 0
                    ? points_[i - 1] + (points_[i] - points_[i - 1]) * ((distance - reached_[i - 1]) / length)
@@ -42,6 +47,8 @@ public:
 private:
     std::span<const vector2D> points_;
     std::vector<double> reached_;
+    std::vector<size_t> ends_;  // where to look for a segment: about those at even distances
+    double perPixel_;
 };
 
 // Where texts stand. A street's name takes a row of small squares instead of the box around it, in which
@@ -52,30 +59,33 @@ public:
         for (const TRectIG& symbol : symbols) Note(symbol);
         for (int i = 0; i < dc.labels.Numero(); i++) Note(dc.labels[i]);
     }
-    bool Take(const std::vector<TRectIG>& squares) {
+    bool AreFree(const std::vector<TRectIG>& squares) const {
         const auto taken = [&](const TRectIG& square) {
             bool touched = false;
-            EachTile(square, [&](std::vector<TRectIG>& rects) {
-                touched |=
-                    std::ranges::any_of(rects, [&](const TRectIG& rect) { return rect.Touches(square); });
+            EachTile(square, [&](const std::pair<int, int>& tile) {
+                const auto found = tiles_.find(tile);
+                touched |= found != tiles_.end() &&
+                           std::ranges::any_of(found->second,
+                                               [&](const TRectIG& rect) { return rect.Touches(square); });
             });
             return touched;
         };
-        if (std::ranges::any_of(squares, taken)) return false;
+        return std::ranges::none_of(squares, taken);
+    }
+    void Take(const std::vector<TRectIG>& squares) {
         for (const TRectIG& square : squares) dc_.InsertLabel(square), Note(square);
-        return true;
     }
 
 private:
     static constexpr int kTileBits = 6;
 
     template <class Visit>
-    void EachTile(const TRectIG& rect, Visit visit) {
+    static void EachTile(const TRectIG& rect, Visit visit) {
         for (int y = rect.top >> kTileBits; y <= rect.bottom >> kTileBits; y++)
-            for (int x = rect.left >> kTileBits; x <= rect.right >> kTileBits; x++) visit(tiles_[{x, y}]);
+            for (int x = rect.left >> kTileBits; x <= rect.right >> kTileBits; x++) visit(std::pair(x, y));
     }
     void Note(const TRectIG& rect) {
-        EachTile(rect, [&](std::vector<TRectIG>& rects) { rects.push_back(rect); });
+        EachTile(rect, [&](const std::pair<int, int>& tile) { tiles_[tile].push_back(rect); });
     }
 
     IDC& dc_;
@@ -126,6 +136,8 @@ public:
         room.Inflate(-height_ / 2, -height_ / 2 - dc_.shared_rows);  // a neighbour would place it otherwise
         TRectIG box{TPointIG(ends[0]), TPointIG(ends[1])};
         if (!room.Contains(box)) return false;
+        const std::vector<TRectIG> squares = SquaresAlong(path, middle);
+        if (!places.AreFree(squares)) return false;
         const Letter* previous = nullptr;
         for (Letter& letter : letters_) {
             const double at = pen + sense * letter.advance / 2.0;
@@ -145,14 +157,8 @@ public:
         if (oneWay_ && previous && previous->along * onwards * sense < kLeastStraightness) return false;
         arrowAlong_ = onwards * oneWay_;
         if (!room.Contains(box)) return false;
-        std::vector<TRectIG> squares;
-        const int reach = height_ / 3;  // so that neighbours don't touch, whatever the direction
-        const int steps = width_ / std::max(height_, 1) + 1;
-        for (int i = 0; i <= steps; i++) {  // beyond both ends: the next name on the same line keeps away
-            const TPointIG centre(path.At(middle + (i - steps / 2.0) * height_));
-            squares.emplace_back(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
-        }
-        return places.Take(squares);
+        places.Take(squares);
+        return true;
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
@@ -176,6 +182,17 @@ private:
         int advance = 0, drop = 0;
         vector2D centre, along;
     };
+
+    std::vector<TRectIG> SquaresAlong(const MeasuredPath& path, double middle) const {
+        std::vector<TRectIG> squares;
+        const int reach = height_ / 3;  // so that neighbours don't touch, whatever the direction
+        const int steps = width_ / std::max(height_, 1) + 1;
+        for (int i = 0; i <= steps; i++) {  // beyond both ends: the next name on the same line keeps away
+            const TPointIG centre(path.At(middle + (i - steps / 2.0) * height_));
+            squares.emplace_back(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
+        }
+        return squares;
+    }
 
     void PaintLetters(TColorIG colour, bool halos) const {
         for (const Letter& letter : letters_) {
@@ -216,13 +233,14 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
         for (const double middle : {path.Length() / 2 + shift, path.Length() / 2 - shift}) {
             const vector2D centre = path.At(middle);
             const auto near = [&](const vector2D& other) { return distancia(other, centre) < spacing; };
-            if (std::ranges::any_of(taken, near) || !MapNames::MayStand(dc, name, centre, spacing) ||
-                !label.Place(path, middle, places))
-                continue;
-            label.Paint(ink, halo);
-            MapNames::Note(dc, name, centre);
-            MapNames::Keep(dc, label.Centres(), [label, ink, halo] { label.Paint(ink, halo); });
-            taken.push_back(centre);
+            if (std::ranges::none_of(taken, near) && MapNames::MayStand(dc, name, centre, spacing) &&
+                label.Place(path, middle, places)) {
+                label.Paint(ink, halo);
+                MapNames::Note(dc, name, centre);
+                MapNames::Keep(dc, label.Centres(), [label, ink, halo] { label.Paint(ink, halo); });
+                taken.push_back(centre);
+            }
+            if (!(shift > 0)) break;  // the same place
         }
 }
 
@@ -240,6 +258,7 @@ void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points,
         oneWay = 0;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
     Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line)};
+    added.points.reserve(points.size());
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
     std::vector<Street>& streets = byName_[name];
