@@ -9,6 +9,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "view/ExtentInView.h"
 #include "view/FittedView.h"
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
@@ -201,11 +202,12 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
 bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float minimumSize, bool animated,
                                  bool northUp) {
     constexpr double kNoScale = 1e-5;
-    TRectCoord extent;
     if (!e) return false;
-    if (!e->Incre_Extremos(extent) || !extent.filled) {
+    TRectCoord extent = ExtentInView(*e);
+    if (!extent.filled) {
         TElementoGPS* opened = e->nombre.strlen() ? Datos().Busca_Elemento_GPS_nom(e->nombre) : nullptr;
-        if (!opened || !opened->Incre_Extremos(extent) || !extent.filled) return false;
+        if (opened) extent = ExtentInView(*opened);
+        if (!extent.filled) return false;
     }
     Tool<NorthUp>().GoTo(extent);
     const int height = idc.GetClientRect().Alto();

@@ -3,6 +3,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -32,6 +33,13 @@ bool IsNorthUp(const TProyeccion& projection, const Places& seen) {
     return TurnOfNorth(projection, seen[0]) <= kMostTurn &&
            TurnOfNorth(projection, seen[1]) <= kMostTurnAtEnds &&
            TurnOfNorth(projection, seen[2]) <= kMostTurnAtEnds;
+}
+
+// Longitudes go on beyond the 180th meridian.
+bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east) {
+    constexpr int64_t kLimit = TPuntoCoord::Limit;
+    return int64_t{east.lon} - west.lon <= kWidestOnDateLine &&
+           ((west.lon < kLimit && east.lon > kLimit) || (west.lon < -kLimit && east.lon > -kLimit));
 }
 
 double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
@@ -93,8 +101,12 @@ void NorthUp::Check(const Places& seen) {
         if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
     }
     chosen_ = nullptr;
+    const bool across = ReachesAcrossDateLine(seen[1], seen[2]);
+    const auto shows = [&](const TProyeccion& projection) {
+        return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
+    };
     const auto suits = [&](TMapa& map) {
-        return map.bits.visible && map.Punto_Interior(seen[0], 0) && IsNorthUp(map.GetProyeccionView(), seen);
+        return map.bits.visible && map.Punto_Interior(seen[0], 0) && shows(map.GetProyeccionView());
     };
     if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
         home && home != primary && suits(*home)) {
@@ -102,16 +114,16 @@ void NorthUp::Check(const Places& seen) {
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
-    if (IsNorthUp(*view_.idc.Proyeccion(), seen)) return;
+    if (shows(*view_.idc.Proyeccion())) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
         if (!home_ && !primary->placeholder) home_ = primary;
         return Take(map);
     }
-    Take(nullptr);
+    Take(nullptr, across);
 }
 
-void NorthUp::Take(TMapa* map) {
+void NorthUp::Take(TMapa* map, bool acrossDateLine) {
     IDC_VarnoGPS& camera = view_.idc;
     TPuntoCoord centre;
     float scale = 0;
@@ -122,10 +134,12 @@ void NorthUp::Take(TMapa* map) {
         view_.Datos().Mapas().Set_Primario(map);
         view_.Set_IDC_Projection();
     } else {
-        TProyeccion mercator;
-        mercator.Set_Proyeccion(PROY_Mercator);
+        constexpr double kDateLine = 180;
+        TProyeccion projection;
+        acrossDateLine ? projection.Set_Proyeccion_TM_en(kDateLine)
+                       : void(projection.Set_Proyeccion(PROY_Mercator));
         camera.map_angle = 0;
-        camera.Set_Proyeccion(mercator);
+        camera.Set_Proyeccion(projection);
     }
     if (hadView)
         camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));

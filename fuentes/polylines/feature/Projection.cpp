@@ -1,5 +1,6 @@
 #include "geo/positions/Distances.h"
 #include "geo/positions/TRectCoordProy.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/TPolilinea3D.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/FeatureList.h"
@@ -18,6 +19,17 @@ int RepairVertices(std::span<TPuntoCoord> vertices) {
         repaired++;
     }
     return repaired;
+}
+
+// A feature on both sides of the 180th meridian is projected in one piece, on the eastern side of the map.
+// Empty: this isn't one.
+std::vector<TPuntoCoord> InOnePiece(std::span<const TPuntoCoord> vertices, const TRectCoordi& rect) {
+    if (int64_t{rect.e} - rect.w <= TPuntoCoord::Limit || int64_t{rect.n} - rect.s > kWidestOnDateLine)
+        return {};
+    std::vector<TPuntoCoord> moved(vertices.size());
+    std::ranges::transform(vertices, moved.begin(), CountedEastwards);
+    const auto [west, east] = std::ranges::minmax(moved, {}, &TPuntoCoord::lon);
+    return east.lon - west.lon > kWidestOnDateLine ? std::vector<TPuntoCoord>() : moved;
 }
 
 std::vector<IndexBox> ChunkBoxes(std::span<const vector2D> points) {
@@ -63,8 +75,10 @@ bool TPolilineaCoords::ProjectNow(const TProyeccion& projection, unsigned short 
         for (size_t i = 0; i < vertices.size(); i++) puntos_proy.Anyade();
     }
     proy_puntos = handle;
-    proy_error =
-        repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Block(), -1);
+    const std::vector<TPuntoCoord> moved = InOnePiece(vertices, rect);
+    proy_error = repaired < 0 || !rect.Lleno() ||
+                 !projection.Coords_a_Proyeccion(
+                     moved.empty() ? std::span<const TPuntoCoord>(vertices) : moved, puntos_proy.Block(), -1);
     if (proy_error) {
         puntos_proy.Vacia();
         return false;

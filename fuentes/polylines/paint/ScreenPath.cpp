@@ -2,6 +2,7 @@
 
 #include "canvas/IDCcoord.h"
 #include "geo/clipping/PerspectiveClip.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
 namespace {
@@ -101,6 +102,28 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
             return AddPiece(ring_, true);
         }
         if (closed) gathered_.push_back(ring[0]);
+        AddClipped(gathered_, window);
+    });
+    if (dc_.modo == 0 && int64_t{feature.rect.e} - feature.rect.w > TPuntoCoord::Limit)
+        TraceOtherSide(feature, window, filled, closed);
+}
+
+// What lies on both sides of the 180th meridian was projected in one piece, beyond the eastern edge of the
+// map. It shows at the western one, too.
+void ScreenPath::TraceOtherSide(const TPolilineaCoords& feature, const TRectIGd& window, bool filled,
+                                bool closed) {
+    const std::span<const vector2D> all = feature.puntos_proy.Block();
+    const auto [west, east] = std::ranges::minmax(all, {}, &vector2D::x);
+    const double turn = GapAtDateLine(*dc_.Proyeccion(), feature.Vertices()[0]);
+    if (east.x - west.x >= turn / 2) return;
+    feature.ForEachRing([&](int first, int count) {
+        gathered_.assign(all.begin() + first, all.begin() + first + count);
+        for (vector2D& p : gathered_) p.x -= turn;
+        if (filled) {
+            ClipRing(gathered_, window, ring_);
+            return AddPiece(ring_, true);
+        }
+        if (closed) gathered_.push_back(gathered_[0]);
         AddClipped(gathered_, window);
     });
 }
