@@ -12,9 +12,7 @@
 
 namespace {
 
-bool GoesRoundTheWorld(const TRectCoord& box) {
-    return box.filled && CrossesDateLine(box.ExtremoSW(), box.ExtremoNE());
-}
+bool IsWide(const TRectCoord& box) { return box.filled && CrossesDateLine(box.ExtremoSW(), box.ExtremoNE()); }
 
 // Grows around what lies near the 180th meridian. All answer false as soon as something lies farther off.
 class BoxOnDateLine {
@@ -31,7 +29,7 @@ public:
     bool Add(TElementoGPS& e) {
         TRectCoord own;
         if (!e.Incre_Extremos(own) || !own.filled) return true;
-        if (!GoesRoundTheWorld(own)) return Add(own.ExtremoSW()) && Add(own.ExtremoNE());
+        if (!IsWide(own)) return Add(own.ExtremoSW()) && Add(own.ExtremoNE());
         if (auto* track = dynamic_cast<TVolGPS*>(&e)) return AddPoints(*track, 0, track->puntos.Numero() - 1);
         if (auto* section = dynamic_cast<TTramoTrack*>(&e))
             return AddPoints(*section->track, section->first, section->last);
@@ -80,8 +78,7 @@ TRectCoord ExtentInView(std::span<TElementoGPS* const> elements) {
     TRectCoord all;
     for (TElementoGPS* e : elements) e->Incre_Extremos(all);
     BoxOnDateLine together;
-    if (GoesRoundTheWorld(all) &&
-        std::ranges::all_of(elements, [&](TElementoGPS* e) { return together.Add(*e); }))
+    if (IsWide(all) && std::ranges::all_of(elements, [&](TElementoGPS* e) { return together.Add(*e); }))
         together.ReplaceSides(all);
     return all;
 }

@@ -5,6 +5,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -277,9 +278,13 @@ bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
 
 bool TVisor_VarnoGPS::GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) {
     if (Visor2DVacio()) return false;
-    if (idc.modo == MODE_3D && Datos().Relieves().HasModels())
-        return Tool<HeightServer>().GroundInSight(pixel, place);
+    if (idc.modo == MODE_3D && Datos().Relieves().HasModels()) {
+        const bool found = Tool<HeightServer>().GroundInSight(pixel, place);
+        place = WithinHalfTurn(place);
+        return found;
+    }
     if (!idc.cvar_inv(pixel, place)) return false;
+    place = WithinHalfTurn(place);
     place.alt = Datos().Altura_Suelo(place, false, kNoGround);
     return true;
 }

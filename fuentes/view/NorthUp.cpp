@@ -54,7 +54,7 @@ double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
 void NorthUp::Chosen(TMapa& map) {
     home_ = nullptr;
     chosen_ = &map;
-    withoutMap_ = false;
+    withoutMap_ = acrossDateLine_ = false;
     float unused;
     view_.idc.Get_Centro_y_Escala(chosenAt_, unused);
 }
@@ -101,12 +101,13 @@ void NorthUp::Check(const Places& seen) {
         if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
     }
     chosen_ = nullptr;
+    const TPuntoCoord centre = WithinHalfTurn(seen[0]);
     const bool across = ReachesAcrossDateLine(seen[1], seen[2]);
     const auto shows = [&](const TProyeccion& projection) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };
     const auto suits = [&](TMapa& map) {
-        return map.bits.visible && map.Punto_Interior(seen[0], 0) && shows(map.GetProyeccionView());
+        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(map.GetProyeccionView());
     };
     if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
         home && home != primary && suits(*home)) {
@@ -114,7 +115,7 @@ void NorthUp::Check(const Places& seen) {
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
-    if (shows(*view_.idc.Proyeccion())) return;
+    if ((across || !acrossDateLine_) && shows(*view_.idc.Proyeccion())) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
         if (!home_ && !primary->placeholder) home_ = primary;
@@ -130,6 +131,7 @@ void NorthUp::Take(TMapa* map, bool acrossDateLine) {
     const bool hadView = camera.Get_Centro_y_Escala(centre, scale);
     const double before = hadView ? GroundMetres(camera, centre) : 1;
     withoutMap_ = !map;
+    acrossDateLine_ = acrossDateLine;
     if (map) {
         view_.Datos().Mapas().Set_Primario(map);
         view_.Set_IDC_Projection();

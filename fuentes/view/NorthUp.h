@@ -33,5 +33,5 @@ private:
     TVisor_VarnoGPS& view_;
     RefElemento home_, chosen_;
     TPuntoCoord chosenAt_;
-    bool withoutMap_ = false;
+    bool withoutMap_ = false, acrossDateLine_ = false;  // the projection in use is no map's
 };

@@ -22,7 +22,7 @@ public:
             for (const float dy : {-reach, reach}) {
                 TPuntoCoord corner;
                 bounded_ &= idc.cvar_inv(vector2D(pixel.x + dx, pixel.y + dy), corner);
-                lon_.Add(corner.lon);
+                lon_.Add(WithinHalfTurn(corner).lon);
                 lat_.Add(corner.lat);
             }
     }

@@ -24,6 +24,17 @@ std::pair<TPuntoCoord, TPuntoCoord> DateLineCrossing(const TPuntoCoord& a, const
     return {end, start};
 }
 
+std::vector<TPuntoCoord> TogetherOnDateLine(std::span<const TPuntoCoord> places) {
+    std::vector<TPuntoCoord> together;
+    TRectCoordi box;
+    for (const TPuntoCoord& place : places) {
+        const TPuntoCoord& p = together.emplace_back(CountedEastwards(place));
+        box.Incrementa(p);
+        if (box.e - box.w > kWidestOnDateLine || box.n - box.s > kWidestOnDateLine) return {};
+    }
+    return together;
+}
+
 double GapAtDateLine(const TProyeccion& projection, const TPuntoCoord& near) {
     TPuntoCoord place = near;
     vector2D east, west;

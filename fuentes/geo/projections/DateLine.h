@@ -1,8 +1,10 @@
 #pragma once
 #include <cstdlib>
+#include <span>
 #include <utility>
+#include <vector>
 
-#include "geo/positions/TPuntoCoord.h"
+#include "geo/positions/TRectCoordf.h"
 
 class TProyeccion;
 
@@ -33,6 +35,17 @@ void ForEachSideOfDateLine(const TPuntoCoord& a, const TPuntoCoord& b, Visit vis
 // The same place, with its longitude counted eastwards from 0 to 360 degrees.
 inline TPuntoCoord CountedEastwards(TPuntoCoord p) {
     if (p.lon < 0) p.lon = int32_t(int64_t{p.lon} + 2 * int64_t{TPuntoCoord::Limit});
+    return p;
+}
+
+inline bool GoesRoundTheWorld(const TRectCoordi& box) { return int64_t{box.e} - box.w > TPuntoCoord::Limit; }
+// What only seems to do so is counted eastwards, in one piece; empty: it really does.
+std::vector<TPuntoCoord> TogetherOnDateLine(std::span<const TPuntoCoord> places);
+
+// The same place, within 180 degrees. Views go on beyond them.
+inline TPuntoCoord WithinHalfTurn(TPuntoCoord p) {
+    constexpr int64_t kLimit = TPuntoCoord::Limit;
+    if (std::abs(int64_t{p.lon}) > kLimit) p.lon = int32_t(p.lon + (p.lon < 0 ? 2 : -2) * kLimit);
     return p;
 }
 

@@ -21,17 +21,6 @@ int RepairVertices(std::span<TPuntoCoord> vertices) {
     return repaired;
 }
 
-// A feature on both sides of the 180th meridian is projected in one piece, on the eastern side of the map.
-// Empty: this isn't one.
-std::vector<TPuntoCoord> InOnePiece(std::span<const TPuntoCoord> vertices, const TRectCoordi& rect) {
-    if (int64_t{rect.e} - rect.w <= TPuntoCoord::Limit || int64_t{rect.n} - rect.s > kWidestOnDateLine)
-        return {};
-    std::vector<TPuntoCoord> moved(vertices.size());
-    std::ranges::transform(vertices, moved.begin(), CountedEastwards);
-    const auto [west, east] = std::ranges::minmax(moved, {}, &TPuntoCoord::lon);
-    return east.lon - west.lon > kWidestOnDateLine ? std::vector<TPuntoCoord>() : moved;
-}
-
 std::vector<IndexBox> ChunkBoxes(std::span<const vector2D> points) {
     constexpr size_t kSize = TPolilineaCoords::kChunkSize;
     std::vector<IndexBox> boxes;
@@ -75,7 +64,8 @@ bool TPolilineaCoords::ProjectNow(const TProyeccion& projection, unsigned short 
         for (size_t i = 0; i < vertices.size(); i++) puntos_proy.Anyade();
     }
     proy_puntos = handle;
-    const std::vector<TPuntoCoord> moved = InOnePiece(vertices, rect);
+    const std::vector<TPuntoCoord> moved =
+        GoesRoundTheWorld(rect) ? TogetherOnDateLine(vertices) : std::vector<TPuntoCoord>();
     proy_error = repaired < 0 || !rect.Lleno() ||
                  !projection.Coords_a_Proyeccion(
                      moved.empty() ? std::span<const TPuntoCoord>(vertices) : moved, puntos_proy.Block(), -1);

@@ -104,8 +104,7 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
         if (closed) gathered_.push_back(ring[0]);
         AddClipped(gathered_, window);
     });
-    if (dc_.modo == 0 && int64_t{feature.rect.e} - feature.rect.w > TPuntoCoord::Limit)
-        TraceOtherSide(feature, window, filled, closed);
+    if (dc_.modo == 0 && GoesRoundTheWorld(feature.rect)) TraceOtherSide(feature, window, filled, closed);
 }
 
 // What lies on both sides of the 180th meridian was projected in one piece, beyond the eastern edge of the

@@ -1,6 +1,7 @@
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/MapNames.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 #include "polylines/paint/FeaturePainter.h"
 #include "polylines/set/ShownFilter.h"
@@ -29,8 +30,7 @@ void ProjectAhead(Features features, const TProyeccion& projection) {
 std::vector<TPolilineaCoords*> FeaturesIn(FeatureList& list, const TRectCoordi& ground) {
     constexpr int64_t kLimit = TPuntoCoord::Limit;
     std::vector<TPolilineaCoords*> seen = list.Touching(ground);
-    const bool wide = int64_t{ground.e} - ground.w > kLimit;
-    if (wide || (ground.w >= -kLimit && ground.e <= kLimit)) return seen;
+    if (GoesRoundTheWorld(ground) || (ground.w >= -kLimit && ground.e <= kLimit)) return seen;
     const int64_t turn = ground.e > kLimit ? -2 * kLimit : 2 * kLimit;
     const std::vector<TPolilineaCoords*> others =
         list.Touching({int32_t(ground.w + turn), ground.s, int32_t(ground.e + turn), ground.n});
