@@ -159,5 +159,13 @@ void Core::TranslateTexts() {
     view_->Tool<StatusTexts>().ForgetNotices();
 }
 
-void Core::Beat() { view_->OnTimerBeat(); }
+void Core::Beat() {
+    view_->OnTimerBeat();
+    TPuntoCoord centre;
+    if (!view_->GetCoordProximityCenter(centre) || centre == centre_) return;
+    centre_ = centre;
+    if (auto* tree = window_.Frames().Find<TCFrame_Arbol_Datos>()) tree->InvalidateAll(nullptr);
+    if (auto* properties = window_.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
+}
+
 bool Core::MayClose() { return !window_.HasForms() || view_->CanCloseV(); }

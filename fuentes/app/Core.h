@@ -5,6 +5,7 @@
 
 #include "base/TStringNomFitx.h"
 #include "base/Vectors.h"
+#include "geo/positions/TPuntoCoord.h"
 
 class MyFrame;
 class TDatos_VarnoGPS_PC;
@@ -35,5 +36,6 @@ private:
     MyFrame& window_;
     std::unique_ptr<TVisor_VarnoGPSwx> view_;  // the root of the data: made first, but it goes first too
     std::unique_ptr<TDatos_VarnoGPS_PC> data_;
+    TPuntoCoord centre_;   // where the panels' distances "from here" were read
     bool failed_ = false;  // texts or datums are missing: the last run's files stay as they are
 };

@@ -52,3 +52,9 @@ void TakeSport(TVolGPS& track, std::string_view name) {
     const auto* sport = std::ranges::find(kSports, std::string_view(plain), &Sport::name);
     if (sport != std::end(kSports)) *track.Category(CAMPO_CategoryActivity) = sport->activity;
 }
+
+std::string_view SportOf(const TVolGPS& track) {
+    const int activity = const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
+    const auto* sport = std::ranges::find(kSports, activity, &Sport::activity);
+    return sport == std::end(kSports) ? std::string_view() : sport->name;
+}

@@ -7,3 +7,5 @@ class TVolGPS;
 // The track's activity becomes what a file calls its sport ("cycling", "Biking", "trail_running"). A name
 // that says nothing to us changes nothing; "other" and "multisport" are an activity of their own.
 void TakeSport(TVolGPS& track, std::string_view name);
+
+std::string_view SportOf(const TVolGPS& track);  // the name for its activity; empty: there is none

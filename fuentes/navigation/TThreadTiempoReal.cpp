@@ -147,6 +147,9 @@ bool TThreadTiempoReal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuerto
         } catch (const TErrorPr& thrown) {
             error = thrown;
         }
+        if (!read && error.message == kUnsupportedMessage)
+            // "The GPS that is set up (%s) gives no positions this way. Unplug it, ..."
+            error.message.Dsprintf(PtrIdiomaDef->Comunicaciones[22118], Protocolo->NomProtocolo.c_str());
         Locked([&] { Texto_Error = read ? DString() : error.message; });
         if (read) return true;
         if (Parar) return false;

@@ -244,7 +244,7 @@ TEST_F(Coordinates, DegreesStayDegrees) {
     EXPECT_FALSE(projection.GetUsaMetros());
 }
 
-TEST_F(Coordinates, AHiddenBoxOfTheImportIsClear) {
+TEST_F(Coordinates, TheImportForgetsHiddenBoxesAndDatumsOfFiles) {
     TForm_Proyeccion_Datum form;
     TProyeccion projection;
     int datum = -1;
@@ -260,6 +260,15 @@ TEST_F(Coordinates, AHiddenBoxOfTheImportIsClear) {
     EXPECT_TRUE(
         form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, false, true));
     EXPECT_FALSE(whole || one || layers);
+
+    // A datum that one file told is not proposed for the next.
+    for (const auto& [told, proposed] : {std::pair{1, 1}, {-1, 0}}) {
+        datum = told;
+        InForm<TForm>([](auto& f) { Press(f, "BotOk"); });
+        EXPECT_TRUE(
+            form.Ejecuta(projection, datum, "", {}, true, "/maps/a.shp", whole, one, layers, false, true));
+        EXPECT_EQ(datum, proposed);
+    }
 }
 
 TEST_F(Coordinates, DatumsKeepTheirNumbersWhenOthersAreDeleted) {

@@ -157,8 +157,11 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     Picture(form, "Form_Imprimir_Mapa");
     EXPECT_EQ(TextOf(form.ComboBoxScale), "24100");
     EXPECT_EQ(form.scale, 24100);
-    for (const auto& [text, scale] :
-         {std::pair("25,000", 25000), {"1.000.000", 1000000}, {"500", 1000}, {"large", 1000}}) {
+    for (const auto& [text, scale] : {std::pair("25,000", 25000.0),
+                                      {"1.000.000", 1000000},
+                                      {"12500,5", 12500.5},
+                                      {"500", 1000},
+                                      {"large", 1000}}) {
         form.ComboBoxScale->SetValue(text);
         form.ComboBoxScale->DoEvent(eOnChange);
         EXPECT_EQ(form.scale, scale);

@@ -232,6 +232,12 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
              {"a.tcx", activity + "'Biking'>" + lap, 1},
              {"b.tcx", activity + "'Other'>" + lap, 23}})
         EXPECT_EQ(Open(name, text)->Category(CAMPO_CategoryActivity)->valor, expected) << name;
+
+    const auto track = Open("a.gpx", "<gpx><trk><type>Cycling</type>" + points);
+    constexpr int kTrailRunning = 24;
+    track->Category(CAMPO_CategoryActivity)->valor = kTrailRunning;
+    Save(*track, "changed.gpx");
+    EXPECT_THAT(Run("xmllint --noblanks changed.gpx"), testing::HasSubstr("<type>trail running</type>"));
 }
 
 // ---- KML

@@ -372,6 +372,7 @@ TEST_F(Properties, ReturnKeepsAndEscapeGivesBack) {
 
 TEST_F(Properties, TellsWhatIsNoNumberAndNoDate) {
     const int width = e->Campo("Width", MAG_Counter, 3, "3");
+    const int radius = e->Campo("Radius", MAG_Radio, 20, "20 m");
     panel->Actu_Propiedades();
     Wait(200);
     wxUIActionSimulator keyboard;
@@ -385,13 +386,15 @@ TEST_F(Properties, TellsWhatIsNoNumberAndNoDate) {
         keyboard.Char(WXK_TAB), Wait(200);
         return messages.size() - before;
     };
-    for (const auto& [field, wrong] : {std::pair{width, "ab"}, {fecha, "31-02-2024"}}) {
+    for (const auto& [field, wrong] : {std::pair{width, "ab"}, {width, "1.234,5"}, {fecha, "31-02-2024"}}) {
         EXPECT_EQ(type(field, wrong), 1) << wrong;
         EXPECT_EQ(e->changes, 0) << wrong;
     }
     EXPECT_EQ(type(fecha, ""), 0);  // told once only
     EXPECT_EQ(type(width, "2,5"), 0);
     EXPECT_EQ((*e)[width].valor, 2.5);
+    EXPECT_EQ(type(radius, "1,5 km"), 0);
+    EXPECT_EQ((*e)[radius].valor, 1500);  // metres are shown
     EXPECT_EQ(type(fecha, "29-02-96"), 0);
     EXPECT_EQ(TTemps((*e)[fecha].valor).Anyo, 1996);
 }
@@ -514,6 +517,19 @@ TEST_F(Properties, ShowsSeveralElementsAtOnce) {
     Keys("both\n");
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
+
+    const auto chooseTheNext = [&] {
+        EditInPlace(lista);
+        Wait(200);
+        for (const int key : {WXK_DOWN, WXK_RETURN}) wxUIActionSimulator().Char(key), Wait(200);
+        panel->EndEditors();
+        return (*e)[lista].valor;
+    };
+    otro.values[lista] = {};
+    const float first = chooseTheNext();
+    otro.values[lista] = {};
+    EXPECT_EQ(chooseTheNext(), first);  // they differ: none is chosen, and both may get what the first has
+    EXPECT_EQ(otro[lista].valor, first);
 }
 
 TEST_F(Properties, AsksInADialogUntilTheElementIsComplete) {

@@ -79,7 +79,8 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
 
     if (!Ask()) return false;
     projection = projection_;
-    Config->Coordenadas.Datum_Import = datum = datum_;
+    // What a file told says nothing of the next one.
+    if (datum != datum_) Config->Coordenadas.Datum_Import = datum = datum_;
     wholeFolder = CheckBoxImportWholeDir->Checked;
     allInOne = CheckBoxAllFilesInOne->Checked;
     layerPerFile = CheckBoxCreateLayerForFile->Checked;

@@ -2,6 +2,7 @@
 
 #include <wx/cmndata.h>
 #include <cmath>
+#include <cstring>
 
 #include "dialogs/FormFields.h"
 #include "dialogs/maps/PrinterSetup.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int kPortraitItem = 0, kLandscapeItem = 1;
 constexpr double kLargestScale = 1000;  // 1:1000
+constexpr int kThousand = 3;            // digits behind a mark
 constexpr const char* kUsualScales[] = {
     "1.000",   "2.000",   "3.000",   "5.000",   "10.000",    "20.000",    "25.000",    "30.000",    "50.000",
     "100.000", "200.000", "300.000", "500.000", "1.000.000", "2.000.000", "5.000.000", "10.000.000"};
@@ -75,7 +77,9 @@ bool TForm_Imprimir_Mapa::Lee_Escala() {
         return true;
     }
     DString digits = ComboBoxScale->Text;
-    digits.Elimina_Caracteres_Todos("., ");
+    // "25.000", "25,000" and "25 000" are one scale, but "12500,5" is no 125005.
+    const int last = digits.strlen() - kThousand - 1;
+    for (int i = last; i > 0 && std::strchr("., ", digits[i]); i -= kThousand + 1) digits.Elimina(i, 1);
     const std::optional<double> typed = digits.strlen() ? forms::ParseNumber(digits) : 0;
     if (typed) scale = std::max(*typed, kLargestScale);
     return typed.has_value();

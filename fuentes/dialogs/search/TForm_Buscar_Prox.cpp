@@ -278,7 +278,7 @@ void TForm_Buscar_Prox::ListViewObjsChange(TvclObject*, TListItem*, TItemChange)
 }
 
 void TForm_Buscar_Prox::ListViewObjsColumnClick(TvclObject*, TListColumn* column) {
-    if (column->Index < 0 || column->Index == kDistance) return;
+    if (column->Index < 0) return;
     ascending_ = std::exchange(sortColumn_, column->Index) != column->Index || !ascending_;
     ListViewObjs->AlphaSort();
 }
@@ -286,9 +286,11 @@ void TForm_Buscar_Prox::ListViewObjsColumnClick(TvclObject*, TListColumn* column
 void TForm_Buscar_Prox::ListViewObjsCompare(TvclObject*, TListItem* first, TListItem* second, int,
                                             int& order) {
     const FoundItem &a = ItemOf(first), &b = ItemOf(second);
-    order = sortColumn_ == kName     ? a.GetNom().Strcmpi(b.GetNom())
-            : sortColumn_ == kFolder ? a.file.Strcmpi(b.file)
-                                     : (a.scale > b.scale) - (a.scale < b.scale);
+    const auto byNumber = [](double x, double y) { return (x > y) - (x < y); };
+    order = sortColumn_ == kName       ? a.GetNom().Strcmpi(b.GetNom())
+            : sortColumn_ == kFolder   ? a.file.Strcmpi(b.file)
+            : sortColumn_ == kDistance ? byNumber(a.DistanceFrom(point_), b.DistanceFrom(point_))
+                                       : byNumber(a.scale, b.scale);
     if (!ascending_) order = -order;
     if (!order) order = (&a > &b) - (&a < &b);
 }

@@ -42,10 +42,32 @@ TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
 }
 
 bool StartsNumber(const DString& t) {
-    int i = 0;
-    while (t[i] == ' ') i++;
-    if (t[i] == '-' || t[i] == '+') i++;
-    return Disdigit(t[i]) || ((t[i] == '.' || t[i] == ',') && Disdigit(t[i + 1]));
+    constexpr const char* kDigits = "0123456789";
+    const std::string_view text = t.View();
+    const auto skip = [&](size_t from, const char* letters) {
+        return std::min(text.find_first_not_of(letters, from), text.size());
+    };
+    size_t i = skip(0, " ");
+    if (t[int(i)] == '-' || t[int(i)] == '+') i++;
+    const size_t whole = skip(i, kDigits);
+    const bool fraction = t[int(whole)] == '.' || t[int(whole)] == ',';
+    const size_t end = fraction ? skip(whole + 1, kDigits) : whole;
+    return end - i > size_t(fraction) && !Disdigit(t[int(skip(end, " .,'"))]);
+}
+
+TValCampo TypedNumber(const DString& text, TEnumTipoMagnitudes magnitude) {
+    TValCampo typed(text.atof(true), text, nullptr);
+    const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,"), text.View().size());
+    DString name = text.SubString(int(figure));
+    name.Saca_EspaciosTabs_AntesDespues();
+    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude), unit = Unidades.Busca_Unidad(name);
+    if (unit == UNI_None || unit == ofUser) return typed;
+    TEnumUnidades other = UNI_None;
+    for (int i = 0; (other = Unidades.UnitInList(magnitude, i)) != UNI_None && other != unit;) i++;
+    if (other == UNI_None) return typed;
+    typed.valor = Unidades.Convierte(typed.valor, magnitude, unit, ofUser);
+    typed.texto.Dsprintf("%.10g", typed.valor);
+    return typed;
 }
 
 double InInternationalUnit(TEnumCampo field, const TValCampo& written) {

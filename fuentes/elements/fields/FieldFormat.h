@@ -13,7 +13,11 @@ bool IsNavigationDistance(TEnumCampo field);
 // as anything visible is left behind it.
 void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark);
 
-bool StartsNumber(const DString& text);  // a unit may follow
+// A unit may follow, but no more digits: "1.234,5" and "3 000" would be read as 1.234 and 3.
+bool StartsNumber(const DString& text);
+
+// What a person has typed or pasted, in the user's unit: "1,5 km" is 1500 where metres are shown.
+TValCampo TypedNumber(const DString& text, TEnumTipoMagnitudes magnitude);
 
 // The number of a value that was written for the user, in the international unit again.
 double InInternationalUnit(TEnumCampo field, const TValCampo& written);

@@ -213,7 +213,7 @@ int Activity(const TVolGPS& track) {
 void DropOutdated(TItemXML& texts, const TVolGPS& track) {
     bool linked = false;
     for (int i = 0; i < texts.Numero();) {
-        const TItemXML& item = texts[i];
+        TItemXML& item = texts[i];
         const char* const link = item.Nombre == "link"  ? item["href"]
                                  : item.Nombre == "url" ? item.Value.c_str()
                                                         : "";
@@ -224,6 +224,10 @@ void DropOutdated(TItemXML& texts, const TVolGPS& track) {
             other.Category(CAMPO_CategoryActivity)->valor = Activity(track);
             TakeSport(other, item.Value.View());
             outdated = Activity(other) != Activity(track);
+            if (const std::string_view sport = SportOf(track); outdated && !sport.empty()) {
+                item.Value = DString(std::string(sport).c_str());
+                outdated = false;
+            }
         }
         outdated ? texts.Elimina(i) : void(i++);
         if (*link && outdated) linked = false;

@@ -7,6 +7,7 @@
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/TElementoGPS.h"
+#include "elements/TElementoGPSMultipleProps.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
@@ -124,6 +125,8 @@ bool TPropertyEditorZKV::OpenList(const TRectIG& r, const TValCampo& val) {
             Rellena_Combo_Valores(val);
             drawn = false;
     }
+    const bool several = dynamic_cast<const TElementoGPSMultipleProps*>(&*element_);
+    if (several && (!val.comun || !val.texto.strlen())) last_ = -1;  // they differ: any entry is a change
     CreateCombo(r, drawn);
     Combo_Activate();
     return true;

@@ -107,7 +107,8 @@ void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
 void TCFrame_Propiedades::NewPosition() {
     constexpr double kBetweenReadingsMs = 900;
     const TElementoGPS* e = elemento;
-    const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview);
+    const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview ||
+                            e->Tipo() == OBJ_Waypoint);  // tells its distance from here
     if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
     liveReadAt_ = GetTickCountAdvD();
     Actu_Propiedades();

@@ -166,7 +166,8 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
     element_ = &e;
     field_ = campo;
     magnitude_ = e.Magnitud_Campo(campo);
-    TValCampo val(texto.atof(true), texto, nullptr);
+    if (RefusesNumber(texto)) return;
+    TValCampo val = TypedNumber(texto, magnitude_);
     if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
         TPuntoGrados p;
         DString error;
@@ -439,15 +440,19 @@ void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
     Follow(val);
 }
 
+bool TPropertyEditorZKV::RefusesNumber(const DString& texto) {
+    if (!WantsNumber(magnitude_) || !texto.strlen() || StartsNumber(texto)) return false;
+    ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], texto.c_str()));  // ""%s" is not a number."
+    return true;
+}
+
 void TPropertyEditorZKV::ReadText() {
     const DString texto(memo_->GetValue());
     refused_ = {};
     if (texto == previousText_) return;
     refused_ = {element_, field_, texto};
-    // ""%s" is not a number."
-    if (WantsNumber(magnitude_) && texto.strlen() && !StartsNumber(texto))
-        return ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], texto.c_str()));
-    TValCampo val(texto.atof(true), texto, nullptr);
+    if (RefusesNumber(texto)) return;
+    TValCampo val = TypedNumber(texto, magnitude_);
     if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
         (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
     if (Modifica_Campo_Global2(val, true)) refused_ = {};

@@ -72,6 +72,7 @@ private:
     void GiveBack();
     void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
+    bool RefusesNumber(const DString& texto);
     void ReadText();
     void ReadDate();
 

@@ -610,7 +610,10 @@ bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
         ModificaVelocidadTramo(-1, -1, float(value.valor));
     else if (sin_track && puntos.Numero() == 2 && IsTypedFigure(field))
         SetTypedFigure(*this, field, value);
-    else if (SetDescription(*this, field, value) || SetProfile(*this, field, value))
+    else if (SetDescription(*this, field, value) || SetProfile(*this, field, value)) {
+        const bool unsaved = bits.modificado;
         MarkModified();
+        if (texto_firmado.strlen()) bits.modificado = unsaved;  // the recorder's file has no place for it
+    }
     return true;
 }
