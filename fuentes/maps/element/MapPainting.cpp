@@ -43,11 +43,11 @@ public:
         if (OnViewPlane()) return PaintFlat({client, idc_.world_to_screen * map_.PixelsToProjected()});
         bool painted = PaintInPieces(client);
         // The view may go on across the 180th meridian, where a world map begins anew.
-        if (map_.worldMap && !samePlane_ && !GapAtDateLine(*idc_.Proyeccion(), idc_.GetCoordCenter()))
-            for (const int turns : {-1, 1}) {
-                turns_ = turns;
-                painted |= PaintInPieces(client);
-            }
+        const TRectCoordf& seen = idc_.visible_rect;
+        turns_ = seen.e > 180 ? -1 : seen.w < -180 ? 1 : 0;
+        if (turns_ && map_.worldMap && !samePlane_ &&
+            !GapAtDateLine(*idc_.Proyeccion(), idc_.GetCoordCenter()))
+            painted |= PaintInPieces(client);
         turns_ = 0;
         return painted;
     }

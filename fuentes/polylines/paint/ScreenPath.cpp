@@ -111,13 +111,14 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
 // map. It shows at the western one, too.
 void ScreenPath::TraceOtherSide(const TPolilineaCoords& feature, const TRectIGd& window, bool filled,
                                 bool closed) {
-    const std::span<const vector2D> all = feature.puntos_proy.Block();
-    const auto [west, east] = std::ranges::minmax(all, {}, &vector2D::x);
-    const double turn = GapAtDateLine(*dc_.Proyeccion(), feature.Vertices()[0]);
-    if (east.x - west.x >= turn / 2) return;
+    std::vector<TPuntoCoord> places = TogetherOnDateLine(feature.Vertices());
+    for (TPuntoCoord& p : places) p.lon = int32_t(p.lon - 2 * int64_t{TPuntoCoord::Limit});
+    std::vector<vector2D> moved(places.size());
+    if (places.empty() || !dc_.Proyeccion()->Coords_a_Proyeccion(places, moved, -1) ||
+        distancia(moved[0], feature.puntos_proy[0]) < 1)
+        return;
     feature.ForEachRing([&](int first, int count) {
-        gathered_.assign(all.begin() + first, all.begin() + first + count);
-        for (vector2D& p : gathered_) p.x -= turn;
+        gathered_.assign(moved.begin() + first, moved.begin() + first + count);
         if (filled) {
             ClipRing(gathered_, window, ring_);
             return AddPiece(ring_, true);

@@ -56,7 +56,9 @@ std::vector<TRectIGd> CellPainter::MapInSight(const TRectIGd& wholeMap) const {
     std::vector<TRectIGd> boxes{*seen};
     if (const double turn = GapAtDateLine(plane_.projection, dc_.GetCoordCenter()))
         for (const double shift : {-turn, turn})
-            boxes.emplace_back(seen->left + shift, seen->right + shift, seen->top, seen->bottom);
+            if (const TRectIGd other(seen->left + shift, seen->right + shift, seen->top, seen->bottom);
+                other.Touches(wholeMap))
+                boxes.push_back(other);
     return boxes;
 }
 
