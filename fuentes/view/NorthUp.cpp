@@ -88,6 +88,13 @@ void NorthUp::Look() {
     for (const auto& [end, column] : {std::pair(1, client.left), {2, client.right}})
         if (camera.modo != MODE_Flat || !camera.cvar_inv(TPointIG(column, middle.y), seen[end]))
             seen[end] = seen[0];
+    // A near view that lies beyond the edge of the world is meant to show what is at the other edge.
+    if (std::abs(int64_t{seen[0].lon}) > TPuntoCoord::Limit &&
+        int64_t{seen[2].lon} - seen[1].lon <= kWidestOnDateLine &&
+        GapAtDateLine(*camera.Proyeccion(), seen[0])) {
+        camera.Posiciona_Centro_y_Escala(WithinHalfTurn(seen[0]), scale);
+        return Look();
+    }
     Check(seen);
 }
 
@@ -129,6 +136,7 @@ void NorthUp::Take(TMapa* map, bool acrossDateLine) {
     TPuntoCoord centre;
     float scale = 0;
     const bool hadView = camera.Get_Centro_y_Escala(centre, scale);
+    centre = WithinHalfTurn(centre);
     const double before = hadView ? GroundMetres(camera, centre) : 1;
     withoutMap_ = !map;
     acrossDateLine_ = acrossDateLine;

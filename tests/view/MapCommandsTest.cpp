@@ -277,6 +277,9 @@ TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
             const auto colourAt = [&](const TPointIG& p) { return picture.GetPixel(p.x, p.y).color; };
             EXPECT_NE(colourAt(Pixel(onLine)), colourAt(Pixel(onLine) + TPointIG(0, 50))) << longitude;
             EXPECT_EQ(view->Busca_Objeto_en(Pixel(onLine), part), &shown);
+            view->idc.Posiciona_Centro_y_Escala(Place(longitude < 0 ? 180.05 : -180.05, latitude), 0.1f);
+            Paint(), Paint("beyond");
+            EXPECT_LT(std::abs(Pixel(onLine).x - kWidth / 2), 3) << "the other edge of the world";
         }
         view->SetObjetoSeleccionado(nullptr, -1, true);
         view->ZoomFora(nullptr, true, 0.0005f, -1);
