@@ -88,6 +88,10 @@ void NorthUp::Look() {
     for (const auto& [end, column] : {std::pair(1, client.left), {2, client.right}})
         if (camera.modo != MODE_Flat || !camera.cvar_inv(TPointIG(column, middle.y), seen[end]))
             seen[end] = seen[0];
+    if (const TRectCoordf& ground = camera.visible_rect; camera.modo != MODE_Flat && ground.Lleno())
+        if (const TPuntoCoord west = ground.ExtremoSW(), east = ground.ExtremoNE();
+            ReachesAcrossDateLine(west, east))
+            seen[1] = west, seen[2] = east;
     // A near view that lies beyond the edge of the world is meant to show what is at the other edge.
     if (std::abs(int64_t{seen[0].lon}) > TPuntoCoord::Limit &&
         int64_t{seen[2].lon} - seen[1].lon <= kWidestOnDateLine &&
