@@ -6,6 +6,7 @@
 #include "geo/projections/DateLine.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/TBalizas.h"
 
@@ -31,8 +32,14 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
         target = files.Active() ? files.Active() : files.BalizasUserC();
         part = -1;
     }
-    const auto attach = [&] { return target->Asocia_Icono(icon, part, place); };
-    if (!target || !ChangeElement(*this, *target, attach)) return false;
+    if (!target) return false;
+    bool attached = false;
+    const auto attach = [&] {
+        attached = ChangeElement(*this, *target, [&] { return target->Asocia_Icono(icon, part, place); });
+    };
+    TCjtoPolilineasCoords* const features = FeaturesOf(target);  // get a point with the icon
+    features ? AddFeatures(*this, *features, false, attach) : attach();
+    if (!attached) return false;
     SetObjetoSeleccionado(target, int(part), true);
     return true;
 }
