@@ -7,6 +7,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/TThreadTiempoReal.h"
@@ -62,7 +63,7 @@ void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
     TPuntoCoord place;
     if (view_.idc.modo == MODE_3D ? view_.GetCoordsPantallaSuperf(mouse, place)
                                   : view_.idc.cvar_inv(mouse, place))
-        view_.Datos().raton = place;
+        view_.Datos().raton = place = WithinHalfTurn(place);
     TControlFlota& fleet = view_.Datos().Flota();
     const TDatosMovilMovingMap* const mobile = fleet.MovilSeleccionado();
     const bool lineMoved =

@@ -3,6 +3,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "frames/properties/ElementEditing.h"
+#include "geo/projections/DateLine.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/tools/Insertion.h"
@@ -19,6 +20,7 @@ TElementoGPS* TVisor_VarnoGPS::LeeElementoDrag_VCL(TvclObject* source) {
 bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& icon) {
     TPuntoCoord place;
     if (!idc.cvar_inv(pixel, place)) return false;
+    place = WithinHalfTurn(place);
     long long part = -1;
     TElementoGPS* target = Busca_Objeto_en(pixel, part);
     if (target && (target->Tipo() == OBJ_Map || target->Tipo() == OBJ_Tile)) {
