@@ -19,9 +19,32 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
         const int key = event.GetKeyCode();
         const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
                                               : rows_.empty() && std::ranges::count(kMoves, key) > 0;
+        if (MultiSelect && key == 'A' && event.GetModifiers() == wxMOD_CONTROL) {
+            if (SelectAll()) SendSelectedEvent();
+            return;
+        }
         event.Skip(!nothing);
     });
+    Bind(wxEVT_CHAR, &PaintableList::OnLetter, this);
     return true;
+}
+
+// Goes to the next row that begins with what is being typed.
+void PaintableList::OnLetter(wxKeyEvent& event) {
+    constexpr long kSameWord = 1000;  // milliseconds
+    const wxChar letter = event.GetUnicodeKey();
+    if (letter <= WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
+    if (event.GetTimestamp() - typedAt_ > kSameWord) typed_.clear();
+    typedAt_ = event.GetTimestamp();
+    typed_ += wxString(letter).Lower();
+    const bool oneLetter = typed_.find_first_not_of(typed_[0]) == wxString::npos;  // perhaps again and again
+    const wxString start = oneLetter ? typed_.Left(1) : typed_;
+    const int count = static_cast<int>(rows_.size()), from = std::max(GetSelection() + oneLetter, 0);
+    for (int i = 0; i < count; i++) {
+        const int row = (from + i) % count;
+        if (rows_[static_cast<size_t>(row)].text.Lower().StartsWith(start))
+            return DoHandleItemClick(row, ItemClick_Kbd);
+    }
 }
 
 // Comes before the handlers of a selection.
