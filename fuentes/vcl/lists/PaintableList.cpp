@@ -36,15 +36,20 @@ void PaintableList::OnLetter(wxKeyEvent& event) {
     if (letter <= WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
     if (event.GetTimestamp() - typedAt_ > kSameWord) typed_.clear();
     typedAt_ = event.GetTimestamp();
-    typed_ += wxString(letter).Lower();
-    const bool oneLetter = typed_.find_first_not_of(typed_[0]) == wxString::npos;  // perhaps again and again
-    const wxString start = oneLetter ? typed_.Left(1) : typed_;
-    const int count = static_cast<int>(rows_.size()), from = std::max(GetSelection() + oneLetter, 0);
-    for (int i = 0; i < count; i++) {
-        const int row = (from + i) % count;
-        if (rows_[static_cast<size_t>(row)].text.Lower().StartsWith(start))
-            return DoHandleItemClick(row, ItemClick_Kbd);
-    }
+    const auto goTo = [this](const wxString& start, int from) {
+        const int count = static_cast<int>(rows_.size());
+        for (int i = 0; i < count; i++) {
+            const int row = (from + i) % count;
+            if (!rows_[static_cast<size_t>(row)].text.Lower().StartsWith(start)) continue;
+            DoHandleItemClick(row, ItemClick_Kbd);
+            return true;
+        }
+        return false;
+    };
+    const wxString last = wxString(letter).Lower();
+    typed_ += last;
+    if (typed_.size() > 1 && goTo(typed_, std::max(GetSelection(), 0))) return;
+    goTo(typed_ = last, GetSelection() + 1);  // a new word, or the same letter again
 }
 
 // Comes before the handlers of a selection.
