@@ -5,6 +5,7 @@
 #include "frames/properties/ElementEditing.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/TBalizas.h"
 
@@ -29,8 +30,14 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
         target = files.Active() ? files.Active() : files.BalizasUserC();
         part = -1;
     }
-    const auto attach = [&] { return target->Asocia_Icono(icon, part, place); };
-    if (!target || !ChangeElement(*this, *target, attach)) return false;
+    if (!target) return false;
+    bool attached = false;
+    const auto attach = [&] {
+        attached = ChangeElement(*this, *target, [&] { return target->Asocia_Icono(icon, part, place); });
+    };
+    TCjtoPolilineasCoords* const features = FeaturesOf(target);  // get a point with the icon
+    features ? AddFeatures(*this, *features, false, attach) : attach();
+    if (!attached) return false;
     SetObjetoSeleccionado(target, int(part), true);
     return true;
 }
