@@ -44,7 +44,7 @@ object Form_Buscar_Prox: TForm_Buscar_Prox
     end
     inline PanelPrev: TFrame_PreVisualizacion { }
   end
-  object LabelNothing: TLabel { Caption = '{E21612}' }
+  object LabelFound: TLabel { Caption = '{E21612}' }
   object PanelInferior: TButtonsPanel
     object BotOk: TButton { Kind = bkOK; OnClick = BotOkClick }
     object BotCancel: TButton { Kind = bkCancel }

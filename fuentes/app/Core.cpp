@@ -5,6 +5,8 @@
 #include "base/TRegistroUsuario.h"
 #include "dialogs/choosers/TForm_Propiedades_Subtrack.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "elements/filetypes/TElemsIO.h"
+#include "files/translations/TIdiomaDef.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/graphs/TCFrame_Graficas_2011.h"
 #include "frames/lists/TCFrame_Listas.h"
@@ -18,6 +20,7 @@
 #include "frames/web/TCFrame_Web_Navigator.h"
 #include "navigation/LiveModes.h"
 #include "settings/TConfig.h"
+#include "view/Messages.h"
 #include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
@@ -67,6 +70,10 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onTitle = [&](const DString& title) { window.SetTitle(title); };
     w.onStatusBar = [&](const DString& text) { window.Estado(kPlace, text); };
     w.onStatusBarMovingMap = [&](const DString& text) { window.Estado(kMovingMap, text); };
+    TElemsIO::TellSaved = [&](const TStringNomFitx& file) {
+        // "Saved in %s."
+        view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->DudazUZI[21615], file), true);
+    };
     w.onEjecutaComandaPost = [&](int id, const char* param) { window.PostCommand(id, param); };
     w.onMuestraFrame = [&](TFrameFlotante* panel, int id) {
         return window.Frames().Muestra_Frame(panel, id);
@@ -126,7 +133,10 @@ Core::Core(MyFrame& ventana)
     data_->SetWindow(&ventana);
 }
 
-Core::~Core() { view_.reset(); }
+Core::~Core() {
+    TElemsIO::TellSaved = nullptr;
+    view_.reset();
+}
 
 bool Core::Initialise(DString& error) {
     Connect(*view_, window_);

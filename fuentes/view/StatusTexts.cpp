@@ -25,6 +25,7 @@
 namespace {
 
 constexpr float kNoGround = -1000;
+constexpr unsigned kTimeToRead = 15000;  // milliseconds
 
 // The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
 TEnumCampo InLocalTime(TEnumCampo field) {
@@ -109,12 +110,21 @@ void StatusTexts::SetStatusBar1(const DString& text) {
 
 void StatusTexts::Tell(const DString& text, bool first, const std::string& source) {
     constexpr size_t kMostAtOnce = 5;
-    constexpr unsigned kTimeToRead = 15000;  // milliseconds
     const Notice notice{text.c_str(), source, GetTickCount() + kTimeToRead};
     std::erase_if(telling_, [&](const Notice& old) { return old.text == notice.text; });
     telling_.insert(first ? telling_.begin() : telling_.end(), notice);
     if (telling_.size() > kMostAtOnce) telling_.pop_back();
     ShowNotices();
+}
+
+void StatusTexts::TellWhoReturns(const DString& text) {
+    Tell(text, true);
+    telling_.front().until.reset();
+}
+
+void StatusTexts::MouseMoved() {
+    for (Notice& notice : telling_)  // those of maps wait for something else
+        if (!notice.until && notice.source.empty()) notice.until = GetTickCount() + kTimeToRead;
 }
 
 void StatusTexts::DropOldNotices() {

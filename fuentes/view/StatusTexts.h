@@ -26,6 +26,8 @@ public:
     // Stands in place of what lies under the mouse for a while, beside what is being told already. What is
     // only about a file, `source`, follows the place.
     void Tell(const DString& text, bool first, const std::string& source = "");
+    void TellWhoReturns(const DString& text);  // that a long job has ended: waits for MouseMoved
+    void MouseMoved();
     void DropOldNotices();  // each second
     void ForgetNotices();   // what was told is in another language
     // Appends the fields that have a value. Null separates them by a blank.

@@ -85,8 +85,16 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
 
     for (int day = 11; day <= 21; day++)
         fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));
+    const auto share = [&] {
+        const auto [listed, all] = Shown().Filtered();
+        return std::to_string(listed) + " of " + std::to_string(all);
+    };
     EXPECT_EQ(listedWith(4), "2015|-1.trk|4.gpx|plain.gpx");
+    EXPECT_EQ(share(), "14 of 15");
     EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
+    EXPECT_EQ(share(), "2 of 15");
+    listedWith(-1);
+    EXPECT_EQ(share(), "0 of 0");
 }
 
 TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {

@@ -101,6 +101,7 @@ protected:
         ElemsIO.SetCallbackMessageBox({});
         ElemsIO.ChooseFields = nullptr;
         ElemsIO.ChooseProjection = nullptr;
+        ElemsIO.TellSaved = nullptr;
         ProyeccionExport.Vacia();
         WithSettings::TearDown();
     }
@@ -278,6 +279,24 @@ TEST_F(TestElemsIO, ExportsTables) {
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(ElemsIO.Guarda_Elemento_CSV("/dev/full", track, {}));
     EXPECT_EQ(messages.size(), 2u);
+}
+
+TEST_F(TestElemsIO, TellsWhereAnExportIs) {
+    std::vector<std::string> told;
+    ElemsIO.TellSaved = [&](const TStringNomFitx& file) { told.emplace_back(file.c_str()); };
+    File tracks("", OBJ_TrackSet), track(F("a.trk").c_str(), OBJ_Track);
+    track.padre = &tracks;
+    track.Point(45, 22.5, "Home");
+    for (const char* name : {"b.csv", "b.nmea", "b.trk"}) {  // the last is the track's own name from then on
+        chosen = F(name);
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
+    }
+    EXPECT_EQ(track.nombre, chosen.c_str());
+    EXPECT_THAT(told, ElementsAre(F("b.csv"), F("b.nmea")));
+    chosen = F("part.trk");
+    File part("", OBJ_Track);
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(part));
+    EXPECT_EQ(told.back(), chosen);
 }
 
 TEST_F(TestElemsIO, CopiesFiles) {

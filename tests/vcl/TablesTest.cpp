@@ -150,6 +150,9 @@ TEST_F(TablesTest, ItemsKeepTheirLineThroughSorting) {
     EXPECT_EQ(form.Heard(), "k132");
     PressOn(list, r.x + 100, r.y / 2);
     EXPECT_EQ(form.Heard(), "|1");
+    keys.Char('A', wxMOD_CONTROL);
+    EXPECT_TRUE(WaitUntil([&] { return list.GetSelectedItemCount() == 3; }));
+    EXPECT_THAT(form.Heard(), testing::EndsWith("k65~"));
     list.Selected = three;
     EXPECT_TRUE(list.IsSelected(2));
     EXPECT_EQ(list.GetSelectedItemCount(), 1);
@@ -281,6 +284,17 @@ TEST_F(TablesTest, AListBoxSelectsOneOrMore) {
     Wait();
     EXPECT_EQ(list.ItemIndex, 2);
     EXPECT_EQ(form.Heard(), "k40!");
+    for (const char letter : {'e', 'd'}) {  // one goes on below what is selected
+        keys.Char(letter);
+        Wait();
+        EXPECT_EQ(list.GetString(static_cast<unsigned>(list.ItemIndex)), letter);
+    }
+    list.MultiSelect = true;
+    keys.Char('A', wxMOD_CONTROL);
+    Wait();
+    EXPECT_EQ(list.GetSelectedCount(), 3);
+    list.MultiSelect = false;
+    form.Heard();
     PressOn(list, 20, row / 2, true);
     EXPECT_EQ(form.Heard(), "!2");
     list.Items->Clear();

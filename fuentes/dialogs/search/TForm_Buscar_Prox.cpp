@@ -195,7 +195,10 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
-    GetVCL_control<TLabel>("LabelNothing")->Visible = results_.empty();
+    GetVCL_control<TLabel>("LabelFound")->Caption =
+        results_.empty() ? DString(PtrIdiomaDef->DudazUZI[21612])  // "Nothing was found in the files..."
+                         : DString().Dsprintf(PtrIdiomaDef->DudazUZI[21614],  // "Found: %d"
+                                              int(results_.size()));
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
     FitColumns();
     ListViewObjs->Selected = chosenLine;

@@ -15,6 +15,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPSresum.h"
+#include "tracks/fields/CategoryFilters.h"
 
 namespace {
 
@@ -175,6 +176,19 @@ bool TManagerFiles::PassesFilters() const {
     if (tipo_nodo == NODE_DateGroup)
         return std::ranges::any_of(hijos, [](const auto& child) { return child->PassesFilters(); });
     return std::ranges::all_of(categories_, &TCategoria::TrackFiltrado);
+}
+
+TManagerFiles::Share TManagerFiles::Filtered() const {
+    Share share;
+    if (tipo_nodo == NODE_File || !raiz || raiz->tipo_raiz != OBJ_Track || !AnyCategoryFilter()) return share;
+    const auto lock = Lock();
+    for (const auto& child : hijos) {
+        const bool file = child->tipo_nodo == NODE_File;
+        const Share below = file ? Share{child->PassesFilters(), 1} : child->Filtered();
+        share.listed += below.listed;
+        share.all += below.all;
+    }
+    return share;
 }
 
 bool TManagerFiles::TieneHijos() const {

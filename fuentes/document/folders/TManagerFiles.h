@@ -42,6 +42,11 @@ public:
     int ObtenHijos_MF(VectorP<TElementoGPS>& children, bool folders, TMonitorProc* monitor);
     void AnyadeItemElem(TElementoGPS& e);  // takes it over
     void Elimina(const TStringNomFitx& name);
+    // Of a folder from which the user's filters leave out tracks: how many are listed, and of how many.
+    struct Share {
+        int listed = 0, all = 0;
+    };
+    Share Filtered() const;
     void CalculaImageIndex();
     virtual bool Is_Objeto(const char*, TTipoObjetoGPS kind) {
         return kind == OBJ_DataFolder || kind == tipo_objeto;

@@ -89,8 +89,7 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
         return void(MessageBoxGPS(error, title, MB_Error));
     cut.part.nombre = DString("sector-") << cut.source.nombre.nom_fitx_ext();
     cut.part.nombre.Cambia_Ext("VDEM");
-    if (ElemsIO.Guarda_Elemento_Como(cut.part, TA_None))
-        TellWhere(PtrIdiomaDef->Relieves[22620], cut.part.nombre);  // "The elevation model is in %s."
+    ElemsIO.Guarda_Elemento_Como(cut.part);
 }
 
 void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {

@@ -236,12 +236,17 @@ static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
 
 bool TElemsIO::Guarda_Elemento(TElementoGPS& e) { return e.Es_Vacio() || SaveInOwnFile(e); }
 
+// An open element that bears the new name shows it.
+static void TellUnlessShown(const TElementoGPS& e, const TStringNomFitx& file) {
+    if (TElemsIO::TellSaved && !(e.padre && e.nombre == file)) TElemsIO::TellSaved(file);
+}
+
 bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
     for (;;) {
         TStringNomFitx old, nuevo;
         ESubtipoArchivo subtipo = ST_All;
         if (!Pregunta_Guardar_Como(e, old, nuevo, tipo, nullptr, subtipo)) return false;
-        if (nuevo.es_extension("CSV")) return ExportCsv(nuevo, e);
+        if (nuevo.es_extension("CSV")) return ExportCsv(nuevo, e) && (TellUnlessShown(e, nuevo), true);
 
         DString opciones;
         if (subtipo != ST_All) opciones << "/subtipo=" << int(subtipo);
@@ -250,7 +255,9 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
         if (answer != ANSWER_No) return false;
         FileStamps::Remember(nuevo);  // what is there may go
         GestionAdjutosSaveAs(e, old, nuevo);
-        return Guarda_Elemento_Directo(nuevo, e, opciones);
+        if (!Guarda_Elemento_Directo(nuevo, e, opciones)) return false;
+        if (tipo == TA_None) TellUnlessShown(e, e.Tipo() == OBJ_Multiple ? nuevo.npath() : nuevo);
+        return true;
     }
 }
 

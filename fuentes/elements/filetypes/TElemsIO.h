@@ -97,6 +97,10 @@ public:
     static inline std::function<bool(TCampos& chosen, const TCampos& available)> ChooseFields;
     static inline std::function<bool(TProyeccion&, int& datum)> ChooseProjection;
 
+    // Hears where a file or folder is that was saved under a chosen name and that nothing else tells of, such
+    // as an export.
+    static inline std::function<void(const TStringNomFitx&)> TellSaved;
+
 private:
     bool TellFailure(const DString& error);  // or notes it for SaveEach; false
     bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e);

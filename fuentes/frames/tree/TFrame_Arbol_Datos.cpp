@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/folders/TManagerFiles.h"
 #include "drawing/IDC.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -33,6 +34,15 @@ DString ShownName(IDC& dc, const TTreeNodeAdv& n, int width) {
         name.strlen() == above->iGetText().strlen() || dc.GetTextExtent(name).cx <= width)
         return name;
     return DString("\u2026") << name.SubString(above->iGetText().strlen());
+}
+
+// Such as " (12 of 300 shown)", for a folder of tracks that the user has filtered.
+DString LeftOut(const TElementoGPS* e) {
+    const auto* const folder = dynamic_cast<const TManagerFiles*>(e);
+    const auto share = folder ? folder->Filtered() : TManagerFiles::Share();
+    if (share.listed == share.all) return {};
+    // "(%d of %d shown)"
+    return DString(" ") << DString().Dsprintf(PtrIdiomaDef->Menu[1153], share.listed, share.all);
 }
 
 }  // namespace
@@ -114,7 +124,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     if (!e || !e->Pinta_TreeItem(dc, place)) {
         dc.PushClipRect(texto);
         TRectIG r = place;
-        dc.DrawTextA(ShownName(dc, n, r.Ancho()), r, NoAnd);
+        dc.DrawTextA(ShownName(dc, n, r.Ancho()) << LeftOut(e), r, NoAnd);
         if (Registro.EsModoProto() && e && e->IsFile() && e->Modificado()) {
             r = place;
             r.left += dc.GetTextExtent(n.iGetText()).cx + 10;

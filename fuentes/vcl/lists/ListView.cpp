@@ -121,6 +121,10 @@ TvclObject* TListView::Creat(TControl* parent) {
     wxListView::Create(parent->Window(), GetID(), r.Pos(), r.Size(), Style_vcl_to_wx(style));
     if (style == vsReport) CreateColumns();
     BindEvent(eOnChange, &TListView::OnSelected, wxEVT_LIST_ITEM_SELECTED);
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        const bool all = e.GetKeyCode() == 'A' && e.GetModifiers() == wxMOD_CONTROL;
+        all ? SelectAll() : e.Skip();
+    });
     return this;
 }
 
@@ -145,6 +149,18 @@ bool TListView::PassesToToolkit(eTipoEventos kind) const { return kind != eOnKey
 
 void TListView::OnSelected(wxListEvent& e) {
     selected_ = reinterpret_cast<TListItem*>(GetItemData(e.GetIndex()));
+    TwxvclEventParams p;
+    DoEvent(eOnChange, nullptr, &p);
+}
+
+// One change, however many rows there are.
+void TListView::SelectAll() {
+    if (!GetItemCount()) return;
+    {
+        const wxEventBlocker quiet(this, wxEVT_LIST_ITEM_SELECTED);
+        for (int row = 0; row < GetItemCount(); row++) Select(row);
+    }
+    if (!selected_) selected_ = InRow(0);
     TwxvclEventParams p;
     DoEvent(eOnChange, nullptr, &p);
 }

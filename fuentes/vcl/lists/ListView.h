@@ -161,6 +161,7 @@ private:
     void CreateColumns();
     int Parse_Columns_String(const DString& columns);
     static int wxCALLBACK fnSortCallBack(wxIntPtr item1, wxIntPtr item2, wxIntPtr list);
+    void SelectAll();
     void OnSelected(wxListEvent& e);
     void OnActivated(wxListEvent&) { DoEvent(eOnDblClick); }
     void OnBeginDrag(wxListEvent&);

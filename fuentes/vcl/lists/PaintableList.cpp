@@ -19,9 +19,37 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
         const int key = event.GetKeyCode();
         const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
                                               : rows_.empty() && std::ranges::count(kMoves, key) > 0;
+        if (MultiSelect && key == 'A' && event.GetModifiers() == wxMOD_CONTROL) {
+            if (SelectAll()) SendSelectedEvent();
+            return;
+        }
         event.Skip(!nothing);
     });
+    Bind(wxEVT_CHAR, &PaintableList::OnLetter, this);
     return true;
+}
+
+// Goes to the next row that begins with what is being typed.
+void PaintableList::OnLetter(wxKeyEvent& event) {
+    constexpr long kSameWord = 1000;  // milliseconds
+    const wxChar letter = event.GetUnicodeKey();
+    if (letter <= WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
+    if (event.GetTimestamp() - typedAt_ > kSameWord) typed_.clear();
+    typedAt_ = event.GetTimestamp();
+    const auto goTo = [this](const wxString& start, int from) {
+        const int count = static_cast<int>(rows_.size());
+        for (int i = 0; i < count; i++) {
+            const int row = (from + i) % count;
+            if (!rows_[static_cast<size_t>(row)].text.Lower().StartsWith(start)) continue;
+            DoHandleItemClick(row, ItemClick_Kbd);
+            return true;
+        }
+        return false;
+    };
+    const wxString last = wxString(letter).Lower();
+    typed_ += last;
+    if (typed_.size() > 1 && goTo(typed_, std::max(GetSelection(), 0))) return;
+    goTo(typed_ = last, GetSelection() + 1);  // a new word, or the same letter again
 }
 
 // Comes before the handlers of a selection.

@@ -36,7 +36,10 @@ private:
         wxString text;
         void* data = nullptr;
     };
+    void OnLetter(wxKeyEvent& event);
     void Reselect(int from, int shift);  // after rows have come or gone there
 
     std::vector<Row> rows_;
+    wxString typed_;
+    long typedAt_ = 0;
 };

@@ -108,7 +108,7 @@ bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* 
     view.Modificado_Objetos(false, nullptr);
     // "The script has ended: %s"
     if (done)
-        view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->DudazUZI[24130], file.nom_fitx_ext()), true);
+        view.Tool<StatusTexts>().TellWhoReturns(WithName(PtrIdiomaDef->DudazUZI[24130], file.nom_fitx_ext()));
     return done;
 }
 

@@ -218,6 +218,7 @@ void ViewMouse::Hover(const TPointIG& p) {
 void ViewMouse::ShowStatus(const TPointIG& p) {
     StatusTexts& status = view_.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(p);
+    status.MouseMoved();
     if (onWaypoint_ && DistanciaTx(p, press) > kLongestClick)
         return status.SetStatusBar1(PtrIdiomaDef->Menu[2462]);  // "To move it, drag it with Ctrl+Shift"
     status.Actu_Barras_Status();
