@@ -231,7 +231,7 @@ bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParams
     switch (field) {
         case CAMPO_MapMemoryInUse:
             value.valor = InMemory() ? double(Tamanyo_Memoria()) / 1e6 : 0;
-            value.texto << value.valor << " MB";
+            value.texto = WithDecimalMark(DString() << value.valor << " MB");
             break;
         case CAMPO_MapProjection:
             value.texto = projection.Descripcion();
