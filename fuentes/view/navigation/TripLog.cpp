@@ -96,8 +96,11 @@ void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off)
     track.en_vivo = false;
     if (saved) {  // else its points would be lost
         // "Your last trip is saved as %s."
-        if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre))
-            view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->MovingMap[22214], track.nombre), true);
+        const DString where = WithName(PtrIdiomaDef->MovingMap[22214], track.nombre);
+        if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) {
+            Tell(view, where);
+            view.Tool<StatusTexts>().Tell(where, true);  // the next notice may follow at once
+        }
         view.CloseFile(track);
     }
     view.Datos().Tracks().folder->ClearScan();
