@@ -96,10 +96,10 @@ void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off)
     track.en_vivo = false;
     if (saved) {  // else its points would be lost
         // "Your last trip is saved as %s."
-        const DString where = WithName(PtrIdiomaDef->MovingMap[22214], track.nombre);
+        const char* const where = PtrIdiomaDef->MovingMap[22214];
         if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) {
-            Tell(view, where);
-            view.Tool<StatusTexts>().Tell(where, true);  // the next notice may follow at once
+            Tell(view, WithName(where, track.nombre.nom_fitx_ext()));            // a folder would be cut off
+            view.Tool<StatusTexts>().Tell(WithName(where, track.nombre), true);  // stays longer
         }
         view.CloseFile(track);
     }
