@@ -2,6 +2,7 @@
 
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
+#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -80,6 +81,22 @@ void TForm_Importar_TXT::ReadPreview(const TStringNomFitx& file) {
     DString error;
     if (!table.Open(file, error)) return;
     for (std::string_view line; lines_.size() < kPreviewLines && table.Next(line);) lines_.emplace_back(line);
+}
+
+TRectIGd TForm_Importar_TXT::Edges() const {
+    const int x = schema_->fields.Busca(CAMPO_CoordX), y = schema_->fields.Busca(CAMPO_CoordY);
+    std::optional<TRectIGd> edges;
+    std::vector<std::string_view> values;
+    for (const std::string& line : lines_) {
+        TextTable::Split(line, schema_->separators.View(), schema_->innerSeparators.View(), values);
+        if (std::max(x, y) >= std::ssize(values)) continue;
+        const auto east = TextTable::Coordinate(TextTable::Unquoted(values[x])),
+                   north = TextTable::Coordinate(TextTable::Unquoted(values[y]));
+        if (!east || !north) continue;
+        if (!edges) edges.emplace(*east, *east, *north, *north);
+        edges->Crece_Incluyendo(*east, *north);
+    }
+    return edges.value_or(TRectIGd());
 }
 
 // ---- Separators
@@ -201,4 +218,22 @@ void TForm_Importar_TXT::ButtonLoadClick(TvclObject*) {
     if (!ElemsIO.Abre_Elemento_Preguntando(*schema_)) return;
     Marca_Separadores();
     Actu_Separadores();
+}
+
+bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& offered,
+                 TSchemaImportDataGPS& schema) {
+    constexpr double kFullTurn = 360;
+    TForm_Importar_TXT columns;
+    if (!columns.Ejecuta(title, file, offered, schema)) return false;
+    TRectIGd edges = columns.Edges();
+    const bool degrees = std::max({-edges.left, edges.right, -edges.bottom, edges.top}) <= kFullTurn;
+    if (degrees || schema.projection.Get_Proyeccion() != PROY_LatLon)
+        edges = {};
+    else
+        schema.projection = {};
+    bool unasked = false;
+    // "Coordinate system of %s"
+    const DString question = forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
+    return TForm_Proyeccion_Datum().Ejecuta(schema.projection, schema.datum, question, edges, false, file,
+                                            unasked, unasked, unasked, false, false);
 }

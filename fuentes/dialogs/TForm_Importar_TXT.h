@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 #include "elements/fields/TCampos.h"
+#include "geo/plane/TRectIGd.h"
 #include "vcl/forms/Forms.h"
 
 class TCheckBox;
@@ -22,6 +23,8 @@ public:
     // proposes what the file seems to use. A column of UTM zones makes degrees UTM.
     bool Ejecuta(const char* title, const TStringNomFitx& file, const TCampos& offered,
                  TSchemaImportDataGPS& schema);
+
+    TRectIGd Edges() const;  // of the places in the preview, as it writes them
 
     const std::vector<TComboBox*>& Choosers() const { return choosers_; }
 
@@ -50,3 +53,7 @@ private:
     std::vector<std::string> lines_;
     std::vector<TComboBox*> choosers_;  // of the panel, one a column
 };
+
+// Asks that, then for the projection and datum, proposing some that can hold such numbers. False: given up.
+bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& offered,
+                 TSchemaImportDataGPS& schema);

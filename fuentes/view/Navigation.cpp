@@ -5,10 +5,12 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "view/ExtentInView.h"
 #include "view/FittedView.h"
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
@@ -201,11 +203,12 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
 bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float minimumSize, bool animated,
                                  bool northUp) {
     constexpr double kNoScale = 1e-5;
-    TRectCoord extent;
     if (!e) return false;
-    if (!e->Incre_Extremos(extent) || !extent.filled) {
+    TRectCoord extent = ExtentInView(*e);
+    if (!extent.filled) {
         TElementoGPS* opened = e->nombre.strlen() ? Datos().Busca_Elemento_GPS_nom(e->nombre) : nullptr;
-        if (!opened || !opened->Incre_Extremos(extent) || !extent.filled) return false;
+        if (opened) extent = ExtentInView(*opened);
+        if (!extent.filled) return false;
     }
     Tool<NorthUp>().GoTo(extent);
     const int height = idc.GetClientRect().Alto();
@@ -275,9 +278,13 @@ bool TVisor_VarnoGPS::Obten_Rect_Pantalla(TRectCoord& area, float share) {
 
 bool TVisor_VarnoGPS::GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& place) {
     if (Visor2DVacio()) return false;
-    if (idc.modo == MODE_3D && Datos().Relieves().HasModels())
-        return Tool<HeightServer>().GroundInSight(pixel, place);
+    if (idc.modo == MODE_3D && Datos().Relieves().HasModels()) {
+        const bool found = Tool<HeightServer>().GroundInSight(pixel, place);
+        place = WithinHalfTurn(place);
+        return found;
+    }
     if (!idc.cvar_inv(pixel, place)) return false;
+    place = WithinHalfTurn(place);
     place.alt = Datos().Altura_Suelo(place, false, kNoGround);
     return true;
 }

@@ -3,6 +3,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -34,6 +35,13 @@ bool IsNorthUp(const TProyeccion& projection, const Places& seen) {
            TurnOfNorth(projection, seen[2]) <= kMostTurnAtEnds;
 }
 
+// Longitudes go on beyond the 180th meridian.
+bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east) {
+    constexpr int64_t kLimit = TPuntoCoord::Limit;
+    return int64_t{east.lon} - west.lon <= kWidestOnDateLine &&
+           ((west.lon < kLimit && east.lon > kLimit) || (west.lon < -kLimit && east.lon > -kLimit));
+}
+
 double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
     vector2D middle;
     return camera.Proyeccion()->Coords_a_Proyeccion(place, middle, -1)
@@ -46,7 +54,7 @@ double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
 void NorthUp::Chosen(TMapa& map) {
     home_ = nullptr;
     chosen_ = &map;
-    withoutMap_ = false;
+    withoutMap_ = acrossDateLine_ = false;
     float unused;
     view_.idc.Get_Centro_y_Escala(chosenAt_, unused);
 }
@@ -80,6 +88,17 @@ void NorthUp::Look() {
     for (const auto& [end, column] : {std::pair(1, client.left), {2, client.right}})
         if (camera.modo != MODE_Flat || !camera.cvar_inv(TPointIG(column, middle.y), seen[end]))
             seen[end] = seen[0];
+    if (const TRectCoordf& ground = camera.visible_rect; camera.modo != MODE_Flat && ground.Lleno())
+        if (const TPuntoCoord west = ground.ExtremoSW(), east = ground.ExtremoNE();
+            ReachesAcrossDateLine(west, east))
+            seen[1] = west, seen[2] = east;
+    // A near view that lies beyond the edge of the world is meant to show what is at the other edge.
+    if (std::abs(int64_t{seen[0].lon}) > TPuntoCoord::Limit &&
+        int64_t{seen[2].lon} - seen[1].lon <= kWidestOnDateLine &&
+        GapAtDateLine(*camera.Proyeccion(), seen[0])) {
+        camera.Posiciona_Centro_y_Escala(WithinHalfTurn(seen[0]), scale);
+        return Look();
+    }
     Check(seen);
 }
 
@@ -93,8 +112,13 @@ void NorthUp::Check(const Places& seen) {
         if (primary->placeholder || Distancia(seen[0], chosenAt_) < 5 * pixel) return;
     }
     chosen_ = nullptr;
+    const TPuntoCoord centre = WithinHalfTurn(seen[0]);
+    const bool across = ReachesAcrossDateLine(seen[1], seen[2]);
+    const auto shows = [&](const TProyeccion& projection) {
+        return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
+    };
     const auto suits = [&](TMapa& map) {
-        return map.bits.visible && map.Punto_Interior(seen[0], 0) && IsNorthUp(map.GetProyeccionView(), seen);
+        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(map.GetProyeccionView());
     };
     if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
         home && home != primary && suits(*home)) {
@@ -102,30 +126,34 @@ void NorthUp::Check(const Places& seen) {
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
-    if (IsNorthUp(*view_.idc.Proyeccion(), seen)) return;
+    if ((across || !acrossDateLine_) && shows(*view_.idc.Proyeccion())) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
         if (!home_ && !primary->placeholder) home_ = primary;
         return Take(map);
     }
-    Take(nullptr);
+    Take(nullptr, across);
 }
 
-void NorthUp::Take(TMapa* map) {
+void NorthUp::Take(TMapa* map, bool acrossDateLine) {
     IDC_VarnoGPS& camera = view_.idc;
     TPuntoCoord centre;
     float scale = 0;
     const bool hadView = camera.Get_Centro_y_Escala(centre, scale);
+    centre = WithinHalfTurn(centre);
     const double before = hadView ? GroundMetres(camera, centre) : 1;
     withoutMap_ = !map;
+    acrossDateLine_ = acrossDateLine;
     if (map) {
         view_.Datos().Mapas().Set_Primario(map);
         view_.Set_IDC_Projection();
     } else {
-        TProyeccion mercator;
-        mercator.Set_Proyeccion(PROY_Mercator);
+        constexpr double kDateLine = 180;
+        TProyeccion projection;
+        acrossDateLine ? projection.Set_Proyeccion_TM_en(kDateLine)
+                       : void(projection.Set_Proyeccion(PROY_Mercator));
         camera.map_angle = 0;
-        camera.Set_Proyeccion(mercator);
+        camera.Set_Proyeccion(projection);
     }
     if (hadView)
         camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));

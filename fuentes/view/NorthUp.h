@@ -12,7 +12,8 @@ class TVisor_VarnoGPS;
 //
 // The view has the projection of the main map, in which far places lie on their side. When it goes there the
 // open map in front becomes the main one, and the former takes over again when the view is back on it. Where
-// no map is open the view turns to Mercator. What the user himself made the main map stays so until the view
+// no map is open the view turns to Mercator. Across the 180th meridian, where world maps end, it turns to a
+// projection that goes on there. What the user himself made the main map stays so until the view
 // moves. Main thread only.
 class NorthUp {
 public:
@@ -27,10 +28,10 @@ private:
     using Places = std::array<TPuntoCoord, 3>;  // the middle of what is seen, its west and its east end
 
     void Check(const Places& seen);
-    void Take(TMapa* map);  // null: Mercator
+    void Take(TMapa* map, bool acrossDateLine = false);  // null: none
 
     TVisor_VarnoGPS& view_;
     RefElemento home_, chosen_;
     TPuntoCoord chosenAt_;
-    bool withoutMap_ = false;
+    bool withoutMap_ = false, acrossDateLine_ = false;  // the projection in use is no map's
 };

@@ -7,10 +7,12 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/TThreadTiempoReal.h"
 #include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
@@ -61,9 +63,13 @@ void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
     TPuntoCoord place;
     if (view_.idc.modo == MODE_3D ? view_.GetCoordsPantallaSuperf(mouse, place)
                                   : view_.idc.cvar_inv(mouse, place))
-        view_.Datos().raton = place;
-    view_.Datos().Flota().Set_Punt_Mouse(place, mouse);
-    if (Config->TiempoReal.Elastic_Line && view_.Datos().Flota().EsActivo()) view_.Repaint();
+        view_.Datos().raton = place = WithinHalfTurn(place);
+    TControlFlota& fleet = view_.Datos().Flota();
+    const TDatosMovilMovingMap* const mobile = fleet.MovilSeleccionado();
+    const bool lineMoved =
+        mobile && (mobile->Punto_Elastico != mouse || mobile->mousePlace.Rellenado() != place.Rellenado());
+    fleet.Set_Punt_Mouse(place, mouse);
+    if (lineMoved && Config->TiempoReal.Elastic_Line && fleet.EsActivo()) view_.Repaint();
 }
 
 void StatusTexts::Actu_Barras_Status() {

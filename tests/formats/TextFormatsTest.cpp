@@ -126,12 +126,19 @@ TEST_F(TextFormats, AnNmeaLogGivesTheFixesThatGpsdFinds) {
     EXPECT_TRUE(Open("receiver.log", log)->bits.nuevo);
 }
 
-TEST_F(TextFormats, AnNmeaExportHasAFixEachSecond) {
+TEST_F(TextFormats, AnNmeaExportHasAFixEachSecondAndAtTheEnd) {
     TVolGPS track;
     FillStraight(track, 4);
     EXPECT_THAT(Save(track, "a.nmea"),
                 StartsWith("$GPGGA,120000.000,4100.00000,N,00300.00000,E,1,4,0,100.0,M,0,M,0,0*"));
-    EXPECT_EQ(Open(files / "a.nmea")->NumeroPuntos(), 30);
+    for (const double last : {30.0, 30.4, 30.6}) {
+        track.puntos.Last().Temps = track.puntos[0].Temps + last;
+        Save(track, "a.nmea");
+        const auto read = Open(files / "a.nmea");
+        EXPECT_EQ(read->NumeroPuntos(), last > 30 ? 32 : 31);
+        EXPECT_NEAR(read->Duracion().segs, last, 0.001);
+        EXPECT_LT(Distancia(read->puntos.Last().Coord, track.puntos.Last().Coord), 0.1);
+    }
     for (TPuntVol& point : track.puntos) point.Temps = 0;
     Save(track, "drawn.nmea");
     EXPECT_EQ(Open(files / "drawn.nmea")->NumeroPuntos(), 4);

@@ -69,6 +69,8 @@ TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
         ExpectExtent(*each->BuscaChartNom(In("maps/coarse.tif")), {0, 40, 4, 44}, 0.04);
         EXPECT_EQ(Best(*each, At(2.05, 41.05)), "fine.tif");
         EXPECT_EQ(Best(*each, At(2.05, 41.05), BEST_NextFiner), "coarse.tif");
+        const float finest = each->BuscaChartNom(In("maps/town/fine.tif"))->Escala_pixM();
+        EXPECT_EQ(Best(*each, At(2.05, 41.05), BEST_NextCoarser, finest), "coarse.tif");
         EXPECT_EQ(Best(*each, At(1, 43)), "coarse.tif");
         EXPECT_EQ(Best(*each, At(20, 43)), "web.vosm");
         for (const char* track : {"Walk", "Flight", "sunday"})

@@ -165,6 +165,10 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).valor, 515);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).valor, 544);
+    track.puntos[15].SetAlturaGPS(515.6f);
+    track.TeModifique();
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).texto,
+              Field(track, CAMPO_TrackLowestAltitude).texto);
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {

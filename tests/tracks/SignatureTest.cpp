@@ -66,6 +66,11 @@ TEST_P(Signature, ARecordersFileStaysUntilItIsEdited) {
     Read(track, foreign);
     track.Firma_Vuelo_VarnoGPS();
     EXPECT_EQ(Saved(track), foreign);
+    track.TeGuarde();
+    Edit(track, CAMPO_TrackPolar, 0, "club_glider.POL");
+    EXPECT_FALSE(track.Modificado());  // nothing to ask about at the end
+    Edit(track, CAMPO_TrackPilot, 0, "Eva");
+    EXPECT_TRUE(track.Modificado());
 }
 
 TEST_P(Signature, TheOwnOneIsTheDigestOfTheFileAndTheKey) {

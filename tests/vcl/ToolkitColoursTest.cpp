@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 #include <wx/colourdata.h>
+#include <wx/settings.h>
 
 #include "geo/colours/TColorIG.h"
+#include "vcl/toolkit/DesktopTheme.h"
 
 TEST(Colour, ToolkitColours) {
     wxColour red = TColorIG(0x800000FF);
@@ -20,4 +22,13 @@ TEST(Colour, ToolkitColours) {
     EXPECT_EQ(TColoresIG::predeterminados[1], 0x00FF00);
     EXPECT_EQ(TColoresIG::predeterminados[2], TColoresIG::White);
     EXPECT_EQ(TColoresIG::predeterminados[15], 0xFF0000);
+}
+
+TEST(Colour, TheToolkitKnowsTheNightWhenItBeginsAndWhenItEnds) {
+    for (const bool night : {false, true, false}) {
+        ReadDesktopTheme(night);
+        const wxColour list = wxSystemSettings::GetColour(wxSYS_COLOUR_LISTBOX);
+        EXPECT_EQ(list.GetLuminance() < 0.5, night);
+        EXPECT_EQ(wxSystemSettings::GetColour(wxSYS_COLOUR_LISTBOXTEXT).GetLuminance() > 0.5, night);
+    }
 }

@@ -201,7 +201,7 @@ TEST_F(Controller, ATrackThatTakesInAWaypointGivesItUpOnUndo) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("other.trk"));
     auto* waypoint = new TBaliza;
     waypoint->Coord = track.puntos[5].Coord;
-    EXPECT_EQ(InsertWithUndo(document->undo, track, -1, *waypoint, false, error), &track);
+    EXPECT_EQ(InsertWithUndo(view.get(), track, -1, *waypoint, false, error), &track);
     EXPECT_TRUE(track.puntos[5].Baliza());
     ASSERT_TRUE(document->undo.Undo());
     EXPECT_FALSE(track.puntos[5].Baliza());

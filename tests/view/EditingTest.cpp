@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "WithController.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
@@ -13,6 +14,7 @@
 #include "view/commands/ListOrder.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/FieldEdits.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -467,7 +469,7 @@ TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
 }
 
 TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
-    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    TMapa& map = Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
     Run(CMD_EditVectorMap);
     TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
     lines.capas.Anyade("Ground", false, 0, nullptr, nullptr, 1, -1);
@@ -483,6 +485,23 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     Run(CMD_Redo);
     EXPECT_EQ(drawn(), std::pair(1, 1));
     EXPECT_STREQ(lines.LayerOf(lines[0])->nombre, "My drawings");
+
+    Run(CMD_Undo);
+    static const TDibIGyMask icon;  // points refer to it
+    ASSERT_TRUE(view->DropIconHere({300, 200}, icon));
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    Run(CMD_Undo);
+    EXPECT_EQ(drawn(), std::pair(0, 0));
+    view->Aborta();
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("dropped.wpt"));
+    ASSERT_TRUE(view->Convierte_Objeto(&waypoints, &map, map.Tipo_Obj_Hijo(), nullptr));
+    EXPECT_EQ(drawn(), std::pair(3, 1));
+    Run(CMD_Undo);
+    EXPECT_EQ(drawn(), std::pair(0, 0));
+    ASSERT_TRUE(InsertWithUndo(view.get(), map, -1, *NewTrack(docs / "dropped.trk", 9), false, error));
+    EXPECT_EQ(drawn(), std::pair(1, 1));
+    Run(CMD_Undo);
+    EXPECT_EQ(drawn(), std::pair(0, 0));
 }
 
 TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {

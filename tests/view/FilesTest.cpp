@@ -93,13 +93,17 @@ TEST_F(ViewFiles, AMapThatLacksSomethingIsNotCalledDamaged) {
                           "OziExplorer Map Data File Version 2.2\nc\nc.png\n1 ,Map Code,\n"
                           "WGS 84,WGS 84,0,0,WGS 84\nReserved 1\nReserved 2\nMagnetic Variation,,,E\n";
     constexpr const char* kUnknown = "The map's projection isn't known";
+    std::string newBmp = "BM" + std::string(136, 0);
+    newBmp[10] = char(138), newBmp[14] = 124;
+    std::ofstream(docs / "e.bpw") << "0.001\n0\n0\n-0.001\n2\n42\n";
     for (const auto& [name, content, text] :
          {std::tuple{"a.imp", start + "99,Bonne\n</Header>\n<Map>\nBitmap=a.png\n" + end, kUnknown},
           {"b.map", ozi + "Map Projection,Bonne,PolyCal,No\n", kUnknown},
           {"c.imp", start + "1,Latitude/Longitude,\n</Header>\n<Map>\nBitmap=gone/c.png\n" + end,
            "File not found: gone/c.png"},
           {"d.imp", start + "1,Latitude/Longitude,\nDatum=Atlantis\n</Header>\n<Map>\nBitmap=a.png\n" + end,
-           "d.imp: Unknown datum: Atlantis"}}) {
+           "d.imp: Unknown datum: Atlantis"},
+          {"e.bmp", newBmp, "e.bmp: It is of a newer kind. Save the picture as PNG"}}) {
         std::ofstream(docs / name) << content;
         messages.clear();
         EXPECT_FALSE(view->Abre_Archivo((docs / name).c_str()));

@@ -233,6 +233,64 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     EXPECT_EQ(mainMap(), "sheet.imp");
 }
 
+TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
+    constexpr std::string_view kPlaces[][2] = {{"-16.8", "179.9"}, {"-16.7", "-179.9"}, {"-16.9", "-179.8"}};
+    const auto gpx = [&](std::string_view list, std::string_view point) {
+        std::stringstream text;
+        text << "<gpx version='1.1'><" << list << ">" << (list == "trk" ? "<trkseg>" : "");
+        for (const auto& [lat, lon] : kPlaces)
+            text << "<" << point << " lat='" << lat << "' lon='" << lon << "'/>";
+        text << (list == "trk" ? "</trkseg>" : "") << "</" << list << "></gpx>";
+        return text.str();
+    };
+    std::stringstream area;
+    area << "[IMG ID]\nID=1\nName=Reef\n[END-IMG ID]\n[POLYGON]\nType=0x28\nData0=";
+    for (const char* comma = ""; const auto& [lat, lon] : kPlaces)
+        area << std::exchange(comma, ",") << "(" << lat << "," << lon << ")";
+    area << "\n[END]\n";
+
+    Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
+    const EProyeccion ofWorld = view->idc.Proyeccion()->Get_Proyeccion();
+    const TPuntoCoord west = Place(179.9, -16.8), east = Place(-179.8, -16.9);
+    for (const auto& [name, text] : {std::pair("track.gpx", gpx("trk", "trkpt")),
+                                     {"route.gpx", gpx("rte", "rtept")},
+                                     {"area.mp", area.str()}}) {
+        SCOPED_TRACE(name);
+        std::ofstream(docs / name) << text;
+        TElementoGPS& shown = Show<TElementoGPS>(File(name));
+        Paint(name);
+        EXPECT_GE(Pixel(west).x, 0);
+        EXPECT_LT(Pixel(east).x, kWidth);
+        EXPECT_GT(Pixel(east).x - Pixel(west).x, kWidth / 3);
+        for (const double longitude : {179.92, -179.92}) {
+            const TPointIG land = Pixel(Place(longitude, -16.88));
+            EXPECT_NE(picture.GetPixel(land.x, land.y).color & 0xFFFFFF, 0xFFFFFFu)
+                << "no map at " << longitude;
+        }
+        for (const auto& [longitude, latitude] : {std::pair(179.95, -16.775), {-179.95, -16.725}}) {
+            long long part;
+            if (shown.Tipo() == OBJ_Map) continue;
+            const TPuntoCoord onLine = Place(longitude, latitude);
+            EXPECT_EQ(view->Busca_Objeto_en(Pixel(onLine), part), &shown);
+            view->idc.Posiciona_Centro_y_Escala(onLine, 0.1f);
+            Paint(), Paint("near");
+            const auto colourAt = [&](const TPointIG& p) { return picture.GetPixel(p.x, p.y).color; };
+            EXPECT_NE(colourAt(Pixel(onLine)), colourAt(Pixel(onLine) + TPointIG(0, 50))) << longitude;
+            EXPECT_EQ(view->Busca_Objeto_en(Pixel(onLine), part), &shown);
+            view->idc.Posiciona_Centro_y_Escala(Place(longitude < 0 ? 180.05 : -180.05, latitude), 0.1f);
+            Paint(), Paint("beyond");
+            EXPECT_LT(std::abs(Pixel(onLine).x - kWidth / 2), 3) << "the other edge of the world";
+        }
+        view->SetObjetoSeleccionado(nullptr, -1, true);
+        view->ZoomFora(nullptr, true, 0.0005f, -1);
+        Paint("world"), Paint("world-again");
+        EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), ofWorld);
+        const TPointIG line = Pixel(Place(0, -16.8)), sea = Pixel(Place(0, -25));
+        EXPECT_EQ(picture.GetPixel(line.x, line.y).color, picture.GetPixel(sea.x, sea.y).color);
+        view->CloseFile(shown);
+    }
+}
+
 TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
     TDibIGformat tile;
     ASSERT_TRUE(tile.Crea(256, -256, 24, 321) && tile.Guarda(File("tile.png"), error));

@@ -12,6 +12,7 @@
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
 #include "view/PendingDialogs.h"
+#include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/files/Saving.h"
@@ -382,6 +383,18 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     TRectCoord seen;
     EXPECT_TRUE(view->Obten_Rect_Pantalla(seen));
     EXPECT_NEAR(seen.Ancho() / shown.viewRect.Ancho(), 1, 0.02);
+}
+
+TEST_F(MovingMap, TheLineToTheMouseIsPaintedAnewOnlyWhenItMoves) {
+    Config->TiempoReal.Elastic_Line = true;
+    Stand({0, 0});
+    Mouse().MouseMove({300, 200}, 0, false);
+    ASSERT_TRUE(Fleet().EsActivo() && Fleet().MovilSeleccionado());
+    const int before = view->context.repaints;
+    view->Tool<StatusTexts>().Calcula_Datos_Ptr_Status(Mouse().mouse);  // as at each beat
+    EXPECT_EQ(view->context.repaints, before);
+    Mouse().MouseMove({310, 200}, 0, false);
+    EXPECT_GT(view->context.repaints, before);
 }
 
 TEST_F(MovingMap, NorthStaysUpOnTheWayToTheMobile) {

@@ -24,7 +24,10 @@ protected:
             posted.push_back(std::move(call));
         }
 
-        IDC_VarnoGPS context;
+        struct Context : IDC_VarnoGPS {
+            void InvalidateAll(const TTipoInvalidate*) override { repaints++; }
+            int repaints = 0;
+        } context;
         std::mutex mutex;  // ports post from their threads
         std::vector<std::function<void()>> posted;
     };

@@ -79,7 +79,7 @@ double PlaceOf(const GraphAbscissas& xs, double value, bool last) {
 
 double ValueAt(const GraphAbscissas& xs, double place) {
     const int i = int(place);
-    const bool goes_on = i + 1 < xs.Size() && xs[i + 1] >= xs[i];  // not so the time of day at midnight
+    const bool goes_on = i + 1 < xs.Size() && xs[i + 1] >= xs[i];  // not so where a clock was put back
     return goes_on ? std::lerp(xs[i], xs[i + 1], place - i) : xs[i];
 }
 

@@ -41,10 +41,6 @@ TColorIG SecondColour(TColorIG first, int series) {
     return second;
 }
 
-double OnTimeAxis(double seconds, bool timeOfDay) {
-    return timeOfDay ? seconds - std::floor(seconds / kDay) * kDay : seconds;
-}
-
 // One field along an element, in the user's unit. A point without a value repeats the one before.
 class FieldReader {
 public:
@@ -144,6 +140,13 @@ bool TGraficas_2011B::ChooseAxes() {
     return true;
 }
 
+// The time of day goes on past midnight, so that a night reads from left to right.
+double TGraficas_2011B::OnTimeAxis(double seconds, Source& source) const {
+    if (!timeOfDay_ || !std::isfinite(seconds)) return seconds;
+    if (!source.midnight) source.midnight = std::floor(seconds / kDay) * kDay;
+    return seconds - *source.midnight;
+}
+
 int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints,
                               const VectorS<int>& points, bool) {
     const TRelojTierra busy;
@@ -176,9 +179,9 @@ void TGraficas_2011B::Fill(int number, int first) {
     if (track) source.version = track->Version(), source.epoch = track->Cache().epoch;
     const int count = element.NumeroPuntos();
     series.Truncate(first);
-    if (first == 0) series.Reserve(count);
+    if (first == 0) series.Reserve(count), source.midnight.reset();
 
-    FieldReader distance(element, axisX1, series.x), time(element, axisX2, series.x2);
+    FieldReader distance(element, axisX1, series.x), time(element, axisX2, {});
     FieldReader y(element, axisY1, series.y), y2(element, secondField_, series.y2);
     std::optional<SectionWalk> sections;
     if (track) sections.emplace(*track);
@@ -186,7 +189,7 @@ void TGraficas_2011B::Fill(int number, int first) {
     TPuntoGraf point{.colour = first ? series.ColourAt(first - 1) : series.colour, .parent = &element};
     for (int i = first; i < count; i++) {
         point.position = i;
-        point.x = distance.At(i), point.x2 = OnTimeAxis(time.At(i), timeOfDay_);
+        point.x = distance.At(i), point.x2 = OnTimeAxis(time.At(i), source);
         point.y = y.At(i), point.y2 = y2.At(i);
         if (sections) sections->Visit(i, point);
         const bool passed = waypoint != source.waypoints.end() && waypoint->first == i;
@@ -247,7 +250,8 @@ bool TGraficas_2011B::Follow() {
 void TGraficas_2011B::ShowPlayed(TTrackRutaBase* element, const TTempsUTC& time) {
     const auto* track = dynamic_cast<TVolGPS*>(element);
     const double local = time.Segs1970() - (track ? track->Hora_Local_Vol() : hora_local_global);
-    setDeslizador(element, OnTimeAxis(local, timeOfDay_), true);
+    const auto source = std::ranges::find_if(sources_, [=](const Source& s) { return s.element == element; });
+    setDeslizador(element, source != sources_.end() ? OnTimeAxis(local, *source) : local, true);
 }
 
 void TGraficas_2011B::pintaMosca(TElementoGPS* element, int point) {

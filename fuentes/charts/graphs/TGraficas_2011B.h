@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "charts/graphs/TVarnoCharts.h"
 #include "elements/lifetime/RefElemento.h"
 
@@ -31,9 +33,11 @@ private:
         RefElemento element;
         unsigned long long version = 0, epoch = 0;    // of a track
         std::map<int, Grafica::Mark> waypoints = {};  // by point
+        std::optional<double> midnight = {};          // before its first time, where the time of day is shown
     };
     bool ChooseAxes();
     void Fill(int series, int first);
+    double OnTimeAxis(double seconds, Source& source) const;
 
     std::vector<Source> sources_;  // of each series
     ChartQuantity secondField_;    // also while it has no axis

@@ -231,7 +231,7 @@ bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParams
     switch (field) {
         case CAMPO_MapMemoryInUse:
             value.valor = InMemory() ? double(Tamanyo_Memoria()) / 1e6 : 0;
-            value.texto = WithDecimalMark(DString() << value.valor << " MB");
+            value.texto = WithDecimalMark(DString().Dsprintf("%.1f MB", value.valor));
             break;
         case CAMPO_MapProjection:
             value.texto = projection.Descripcion();

@@ -158,7 +158,9 @@ TFrame_Coordenada_Angular::Fields TFrame_Coordenada_Angular::Typed() const {
 bool TFrame_Coordenada_Angular::Touched() const { return Typed() != shown_; }
 
 bool TFrame_Coordenada_Angular::Lee(DString& text, bool messages) {
-    if (EditGr2->IsEmpty()) return Fail(*EditGr2, messages, latitude_ ? MissingY : MissingX);
+    if (EditGr2->IsEmpty())
+        return Fail(*EditGr2, messages, latitude_ ? MissingY : MissingX,
+                    Geographic() ? DString(St->Caption).c_str() : nullptr);
     text = DString(EditGr2->Text);
     return true;
 }
@@ -206,8 +208,10 @@ void TFrame_Coordenada_Angular::MsgError(int kind, const char* detail) {
     const TIdiomaSeccion& texts = PtrIdiomaDef->DudazUZI;
     DString message;
     if (kind == MissingX || kind == MissingY)
-        message.Dsprintf(PtrIdiomaDef->DudazUZI[24],     // "The %s coordinate is missing. Please type it."
-                         kind == MissingX ? "X" : "Y");  // "Type the %s coordinate"
+        message.Dsprintf(PtrIdiomaDef->DudazUZI[24],  // "The %s coordinate is missing. Please type it."
+                         detail             ? detail
+                         : kind == MissingX ? "X"
+                                            : "Y");
     // "This coordinate can't be read. "
     else if (kind == BadValue)
         message << texts[25] << detail;

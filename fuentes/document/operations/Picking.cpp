@@ -3,6 +3,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
 #include "geo/plane/Segments.h"
+#include "geo/projections/DateLine.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -21,12 +22,21 @@ public:
             for (const float dy : {-reach, reach}) {
                 TPuntoCoord corner;
                 bounded_ &= idc.cvar_inv(vector2D(pixel.x + dx, pixel.y + dy), corner);
-                lon_.Add(corner.lon);
+                lon_.Add(WithinHalfTurn(corner).lon);
                 lat_.Add(corner.lat);
             }
     }
 
     bool IsNearer(const TPuntoCoord& a, const TPuntoCoord& b) {
+        bool nearer = false;
+        ForEachSideOfDateLine(a, b,
+                              [&](const auto& from, const auto& to) { nearer |= IsNearerPart(from, to); });
+        return nearer;
+    }
+    float Best() const { return best_; }  // pixels
+
+private:
+    bool IsNearerPart(const TPuntoCoord& a, const TPuntoCoord& b) {
         if (bounded_ && !MayPassNear(a, b)) return false;
         vector2D from, to;
         if (!idc_.cvar(a, from) || !idc_.cvar(b, to)) return false;
@@ -35,9 +45,7 @@ public:
         best_ = float(distance);
         return true;
     }
-    float Best() const { return best_; }  // pixels
 
-private:
     struct Span {
         double low = HUGE_VAL, high = -HUGE_VAL;
         void Add(double v) { low = std::min(low, v), high = std::max(high, v); }

@@ -121,12 +121,16 @@ bool WriteFix(TFicheroZKV& file, TPuntoCoord position, double time, int satellit
     return WriteSentence(sentence, file);
 }
 
-bool WriteEverySecond(TVolGPS& track, TFicheroZKV& file, int seconds, DString& error, TMonitorProc* monitor) {
+// And at the end, which may lie between two seconds.
+bool WriteEverySecond(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     constexpr int kSatellites = 4;
+    constexpr double kMillisecond = 0.001;  // sentences tell no less
     const ExportedPositions positions;
-    StepCounter progress(monitor, seconds);
-    for (int i = 0; i < seconds; i++) {
-        const double time = track.puntos[0].Temps + i;
+    const double start = track.puntos[0].Temps, end = track.puntos.Last().Temps;
+    const int seconds = int(std::ceil(end - start - kMillisecond));
+    StepCounter progress(monitor, seconds + 1);
+    for (int i = 0; i <= seconds; i++) {
+        const double time = i < seconds ? start + i : end;
         TDatosPuntoTrack data;
         const bool placed = track.Datos_Por_Tiempo(TTemps(time), data) && positions.Has(data.position);
         if (placed && !WriteFix(file, data.position, time, kSatellites)) return false;
@@ -203,8 +207,7 @@ bool Lee_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* m
 bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
     const double duration =
         track.NumeroPuntos() ? std::round(track.puntos.Last().Temps - track.puntos[0].Temps) : 0;
-    if (duration > 0 && duration < 2 * kSecondsPerDay)
-        return WriteEverySecond(track, file, int(duration), error, monitor);
+    if (duration > 0 && duration < 2 * kSecondsPerDay) return WriteEverySecond(track, file, error, monitor);
     double time = 0;
     return WriteEveryPoint(track, error, monitor, [&](const TPuntVol& point) {
         TPuntoCoord position = point.Coord;

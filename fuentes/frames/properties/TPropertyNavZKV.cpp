@@ -59,18 +59,20 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     DString withoutExt = nombre;
     if (extension.strlen()) withoutExt = nombre.SubString(0, nombre.strlen() - extension.strlen() - 1);
     dc.PushClipRect(texto);
-    const auto write = [&](const DString& t, const TFontIG& f, const TColorIG& color) {
+    const auto write = [&](const DString& t, const TFontIG& f, const TColorIG& color, int right) {
         dc.SetFont(f);
         dc.SetTextColor(color);
-        const TSizeIG itsOwn = dc.GetTextExtent(t);
-        TRectIG place(texto.left, texto.top, std::min(texto.left + itsOwn.cx + 1, texto.right), texto.bottom);
-        if (t.strlen()) dc.DrawTextA(t, place, 0x800);
-        texto.left += itsOwn.cx;
+        const int end = std::min(texto.left + dc.GetTextExtent(t).cx, right);
+        TRectIG place(texto.left, texto.top, std::min(end + 1, right), texto.bottom);
+        if (t.strlen() && end > texto.left) dc.DrawTextA(t, place, 0x800);
+        texto.left = std::max(texto.left, end);
     };
+    dc.SetFont(textFont_);
+    const int nameEnd = texto.right - dc.GetTextExtent(count).cx;  // a long name is cut, not the count
     const TColorIG ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
-    write(withoutExt, nameFont_, ink);
-    if (extension.strlen()) write(DString(".") << extension, textFont_, ink);
-    write(count, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
+    write(withoutExt, nameFont_, ink, nameEnd);
+    if (extension.strlen()) write(DString(".") << extension, textFont_, ink, nameEnd);
+    write(count, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint], texto.right);
     dc.PopClipRect();
 
     Pinta_Flecha(dc, leftRect_, Left, number_ < 2 || first_);

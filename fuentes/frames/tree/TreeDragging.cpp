@@ -24,11 +24,8 @@ namespace {
 
 constexpr int kThreshold = 3;  // pixels that a press moves before it is a drag
 
-// As InsertWithUndo; a tree may also show elements that belong to no document.
 TElementoGPS* Insert(TElementoGPS& target, TElementoGPS& e, bool join, DString& error) {
-    TUndoEditElementoGPS unused;
-    TDatos_VarnoGPS* document = OpenData();
-    return InsertWithUndo(document ? document->undo : unused, target, -1, e, join, error);
+    return InsertWithUndo(MainView(), target, -1, e, join, error);
 }
 
 // Several are taken where each of them would be.

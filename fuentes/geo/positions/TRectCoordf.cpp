@@ -7,7 +7,8 @@
 
 namespace {
 constexpr double kRadiansPerDegree = 3.141592653589793 / 180;
-}
+constexpr float kTurn = 360;
+}  // namespace
 
 double WidthInDegrees(const TPuntoGrados& sw, const TPuntoGrados& ne) {
     const double lat = (sw.y < 0) != (ne.y < 0) ? 0 : std::min(std::fabs(sw.y), std::fabs(ne.y));
@@ -49,16 +50,19 @@ void TRectCoordf::Incrementa(const TRectCoordf& r) {
     w = std::min(w, r.w), s = std::min(s, r.s), e = std::max(e, r.e), n = std::max(n, r.n);
 }
 
+// That of a view may go on beyond 180 degrees.
 bool TRectCoordf::Punto_Interior(const TPuntoCoord& p, double margen) const {
     const float x = static_cast<float>(p.Lon()), y = static_cast<float>(p.Lat()),
                 m = static_cast<float>(margen);
-    return w - m < x && x < e + m && s - m < y && y < n + m;
+    const auto within = [&](float lon) { return w - m < lon && lon < e + m; };
+    return s - m < y && y < n + m && (within(x) || within(x + kTurn) || within(x - kTurn));
 }
 
 bool TRectCoordf::Linea_Contacto(const TPuntoCoord& a, const TPuntoCoord& b) const {
     const auto [x0, x1] = std::minmax({a.Lon(), b.Lon()});
     const auto [y0, y1] = std::minmax({a.Lat(), b.Lat()});
-    return !(x1 < w || x0 > e || y1 < s || y0 > n);
+    const auto beside = [&](double turn) { return x1 + turn < w || x0 + turn > e; };
+    return !(y1 < s || y0 > n || (beside(0) && beside(kTurn) && beside(-kTurn)));
 }
 
 TPuntoCoord TRectCoordf::ExtremoSW() const {

@@ -16,6 +16,7 @@ constexpr unsigned kAnyKind = 0xFFFF;
 // Lower is better; nothing: not eligible.
 std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, int mode) {
     constexpr double kFinerMargin = 0.0001, kCoarserMargin = 0.06001, kUnchartedShare = 0.1;
+    constexpr double kCoarserShare = 0.1;  // a margin that also overview maps leave
     const double scale = map.Escala_pixM(&point);
     const auto ifPositive = [](double value, double cost) {
         return value > 0 ? std::optional(cost) : std::nullopt;
@@ -31,7 +32,7 @@ std::optional<double> Cost(TMapa& map, const TPuntoCoord& point, float target, i
         case BEST_NextFiner:
             return ifPositive(scale - target - kFinerMargin, scale);
         case BEST_NextCoarser:
-            return ifPositive(target - scale - kCoarserMargin, -scale);
+            return ifPositive(target - scale - std::min(kCoarserMargin, kCoarserShare * target), -scale);
         default:
             return {};
     }

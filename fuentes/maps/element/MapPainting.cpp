@@ -6,6 +6,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "geo/datums/DatumShift.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "maps/element/TVecSubMapas.h"
 #include "maps/element/Warp.h"
 #include "maps/raster/CellPixels.h"
@@ -40,7 +41,26 @@ public:
         const TRectIG client = idc_.GetClientRect();
         if (idc_.modo != VIEW_Flat) return PaintInPerspective(client);
         if (OnViewPlane()) return PaintFlat({client, idc_.world_to_screen * map_.PixelsToProjected()});
+        bool painted = PaintInPieces(client);
+        // The view may go on across the 180th meridian, where a world map begins anew.
+        const TRectCoordf& seen = idc_.visible_rect;
+        turns_ = seen.e > 180 ? -1 : seen.w < -180 ? 1 : 0;
+        if (turns_ && map_.worldMap && !samePlane_ &&
+            !GapAtDateLine(*idc_.Proyeccion(), idc_.GetCoordCenter()))
+            painted |= PaintInPieces(client);
+        turns_ = 0;
+        return painted;
+    }
 
+    bool SamePlane() const {
+        return idc_.calibrating || map_.calibrationMode || !idc_.Proyeccion() ||
+               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Null());
+    }
+
+    double Completion() const { return requests_ ? completions_ / requests_ : 1; }
+
+private:
+    bool PaintInPieces(const TRectIG& client) {
         const double tolerance = std::max(idc_.IsExportBMP() ? kWarpToleranceOfFiles : kWarpTolerance,
                                           kCoordinateGrain * idc_.Escala());
         const std::vector<WarpPiece> pieces =
@@ -57,14 +77,6 @@ public:
         return painted;
     }
 
-    bool SamePlane() const {
-        return idc_.calibrating || map_.calibrationMode || !idc_.Proyeccion() ||
-               (map_.projection == *idc_.Proyeccion() && DatumShift(map_.datum, -1).Null());
-    }
-
-    double Completion() const { return requests_ ? completions_ / requests_ : 1; }
-
-private:
     bool OnViewPlane() const { return SamePlane() && !map_.pixelToProj.projective; }
 
     // The pixel at a point of the view's plane. Beyond its domain a projection may answer anything, so the
@@ -75,10 +87,13 @@ private:
         if (samePlane_) return map_.Proy_a_bitmap(plane, pixel), pixel;
         const TProyeccion& view = *idc_.Proyeccion();
         TPuntoCoord coord;
-        if (view.Proyeccion_a_Coords(plane, coord, -1) && view.Coords_a_Proyeccion(coord, back, -1) &&
-            distancia(plane, back) < kGreatestMissMetres && map_.Coord_a_bitmap(coord, pixel))
-            return pixel;
-        return {};
+        if (!view.Proyeccion_a_Coords(plane, coord, -1) || !view.Coords_a_Proyeccion(coord, back, -1) ||
+            !(distancia(plane, back) < kGreatestMissMetres))
+            return {};
+        const int64_t lon = coord.lon + turns_ * 2 * int64_t{TPuntoCoord::Limit};
+        coord.lon = int32_t(lon);
+        if (coord.lon != lon || !map_.Coord_a_bitmap(coord, pixel)) return {};
+        return pixel;
     }
 
     // Around the image in the view's plane; none when a part of it has no place there.
@@ -222,6 +237,7 @@ private:
     const bool samePlane_ = SamePlane();
     double completions_ = 0;
     int requests_ = 0;
+    int turns_ = 0;  // round the world, from the view's longitudes to the map's
 };
 
 void FillBehindCalibration(IDCcoord& idc) {

@@ -2,6 +2,7 @@
 
 #include "geo/clipping/Tgpc_polygon.h"
 #include "geo/plane/RingNesting.h"
+#include "geo/projections/DateLine.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
@@ -40,12 +41,20 @@ bool CrossesWestOf(const TPuntoCoord& a, const TPuntoCoord& b, const TPuntoCoord
            (double(p.lon) - low.lon) * (double(high.lat) - low.lat);
 }
 
+// Also across the 180th meridian; `moved` then holds the vertices.
+Ring InOnePiece(const TPolilineaCoords& feature, std::vector<TPuntoCoord>& moved) {
+    if (GoesRoundTheWorld(feature.rect)) moved = TogetherOnDateLine(feature.Vertices());
+    return moved.empty() ? feature.Vertices() : moved;
+}
+
 }  // namespace
 
 double TPolilineaCoords::Area(int) const {
-    if (!poly_counts) return RingArea(Vertices());
+    std::vector<TPuntoCoord> moved;
+    const Ring all = InOnePiece(*this, moved);
+    if (!poly_counts) return RingArea(all);
     std::vector<Ring> rings;
-    ForEachRing([&](int first, int count) { rings.push_back(Vertices().subspan(first, count)); });
+    ForEachRing([&](int first, int count) { rings.push_back(all.subspan(first, count)); });
     const std::vector<char> holes =
         FindHoles(rings, [](const TPuntoCoord& p) { return vector2D(p.lon, p.lat); });
     double total = 0, sign = 1;
@@ -60,11 +69,13 @@ double TPolilineaCoords::Area(int) const {
 bool TPolilineaCoords::Punto_Interior(const TPuntoCoord& p, float) {
     if (!rect.Lleno()) Crea_Rects();
     if (!rect.Lleno() || p.lon < rect.w || p.lon > rect.e || p.lat <= rect.s || p.lat >= rect.n) return false;
-    const Ring all = Vertices();
+    std::vector<TPuntoCoord> moved;
+    const Ring all = InOnePiece(*this, moved);
+    const TPuntoCoord place = moved.empty() ? p : CountedEastwards(p);
     bool inside = false;
     ForEachRing([&](int first, int count) {
         for (int i = first, former = first + count - 1; i < first + count; former = i++)
-            inside ^= CrossesWestOf(all[former], all[i], p);
+            inside ^= CrossesWestOf(all[former], all[i], place);
     });
     return inside;
 }

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/ClosedAreas.h"
 #include "settings/TConfig.h"
 
@@ -38,7 +39,7 @@ std::vector<TPuntoCoord> PlacesOf(const VectorP<vector3D>& stroke, IDCcoord& dc,
         TPuntoCoord place;
         if ((former && DistanciaTx(pixel, *former) <= spacing) || !dc.cvar_inv(pixel, place)) continue;
         place.alt = float(point.z);
-        places.push_back(place);
+        places.push_back(WithinHalfTurn(place));
         former = pixel;
     }
     return places;

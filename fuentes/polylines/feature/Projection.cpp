@@ -1,5 +1,6 @@
 #include "geo/positions/Distances.h"
 #include "geo/positions/TRectCoordProy.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/TPolilinea3D.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/FeatureList.h"
@@ -63,8 +64,11 @@ bool TPolilineaCoords::ProjectNow(const TProyeccion& projection, unsigned short 
         for (size_t i = 0; i < vertices.size(); i++) puntos_proy.Anyade();
     }
     proy_puntos = handle;
-    proy_error =
-        repaired < 0 || !rect.Lleno() || !projection.Coords_a_Proyeccion(vertices, puntos_proy.Block(), -1);
+    const std::vector<TPuntoCoord> moved =
+        GoesRoundTheWorld(rect) ? TogetherOnDateLine(vertices) : std::vector<TPuntoCoord>();
+    proy_error = repaired < 0 || !rect.Lleno() ||
+                 !projection.Coords_a_Proyeccion(
+                     moved.empty() ? std::span<const TPuntoCoord>(vertices) : moved, puntos_proy.Block(), -1);
     if (proy_error) {
         puntos_proy.Vacia();
         return false;

@@ -2,6 +2,7 @@
 
 #include "canvas/IDCcoord.h"
 #include "geo/clipping/PerspectiveClip.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
 namespace {
@@ -101,6 +102,28 @@ void ScreenPath::Trace(const TPolilineaCoords& feature, int width, bool filled) 
             return AddPiece(ring_, true);
         }
         if (closed) gathered_.push_back(ring[0]);
+        AddClipped(gathered_, window);
+    });
+    if (dc_.modo == 0 && GoesRoundTheWorld(feature.rect)) TraceOtherSide(feature, window, filled, closed);
+}
+
+// What lies on both sides of the 180th meridian was projected in one piece, beyond the eastern edge of the
+// map. It shows at the western one, too.
+void ScreenPath::TraceOtherSide(const TPolilineaCoords& feature, const TRectIGd& window, bool filled,
+                                bool closed) {
+    std::vector<TPuntoCoord> places = TogetherOnDateLine(feature.Vertices());
+    for (TPuntoCoord& p : places) p.lon = int32_t(p.lon - 2 * int64_t{TPuntoCoord::Limit});
+    std::vector<vector2D> moved(places.size());
+    if (places.empty() || !dc_.Proyeccion()->Coords_a_Proyeccion(places, moved, -1) ||
+        distancia(moved[0], feature.puntos_proy[0]) < 1)
+        return;
+    feature.ForEachRing([&](int first, int count) {
+        gathered_.assign(moved.begin() + first, moved.begin() + first + count);
+        if (filled) {
+            ClipRing(gathered_, window, ring_);
+            return AddPiece(ring_, true);
+        }
+        if (closed) gathered_.push_back(gathered_[0]);
         AddClipped(gathered_, window);
     });
 }

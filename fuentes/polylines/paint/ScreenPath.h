@@ -29,6 +29,7 @@ public:
 
 private:
     void Trace(const TPolilineaCoords& feature, int width, bool filled);
+    void TraceOtherSide(const TPolilineaCoords& feature, const TRectIGd& window, bool filled, bool closed);
     void Gather(const TPolilineaCoords& feature, int first, int count, const TRectIGd& window);
     void AddClipped(std::span<const vector2D> line, const TRectIGd& window);
     void AddPiece(std::span<const vector2D> piece, bool closed);

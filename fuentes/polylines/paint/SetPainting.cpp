@@ -1,6 +1,7 @@
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/MapNames.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 #include "polylines/paint/FeaturePainter.h"
 #include "polylines/set/ShownFilter.h"
@@ -24,6 +25,22 @@ void ProjectAhead(Features features, const TProyeccion& projection) {
     });
 }
 
+// In list order. A view across the 180th meridian reaches beyond its longitude, and has features at either
+// edge of the world.
+std::vector<TPolilineaCoords*> FeaturesIn(FeatureList& list, const TRectCoordi& ground) {
+    constexpr int64_t kLimit = TPuntoCoord::Limit;
+    std::vector<TPolilineaCoords*> seen = list.Touching(ground);
+    if (GoesRoundTheWorld(ground) || (ground.w >= -kLimit && ground.e <= kLimit)) return seen;
+    const int64_t turn = ground.e > kLimit ? -2 * kLimit : 2 * kLimit;
+    const std::vector<TPolilineaCoords*> others =
+        list.Touching({int32_t(ground.w + turn), ground.s, int32_t(ground.e + turn), ground.n});
+    seen.insert(seen.end(), others.begin(), others.end());
+    std::ranges::sort(seen, {},
+                      [](const TPolilineaCoords* feature) { return FeatureList::RankOf(*feature); });
+    seen.erase(std::unique(seen.begin(), seen.end()), seen.end());
+    return seen;
+}
+
 }  // namespace
 
 void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
@@ -32,7 +49,7 @@ void TCjtoPolilineasCoords::Pinta(IDCcoord& dc) {
     const float scale = float(dc.EscalaMpix());
     const auto painter = std::make_shared<FeaturePainter>(dc);
     ShownFilter filter(*this, scale);
-    std::vector<TPolilineaCoords*> seen = lineas.Touching(painter->GroundInSight());
+    std::vector<TPolilineaCoords*> seen = FeaturesIn(lineas, painter->GroundInSight());
     std::erase_if(seen, [&](TPolilineaCoords* feature) { return !filter.Shows(*feature); });
     ProjectAhead(seen, projection);
 

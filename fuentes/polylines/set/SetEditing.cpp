@@ -1,4 +1,5 @@
 #include "canvas/IDCcoord.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/ClosedAreas.h"
 #include "polylines/layers/LayerOfNewFeatures.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -142,6 +143,7 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
         if (!feature->Complex_Punto_Doble(i, twin)) continue;
         TPuntoCoord place;
         if (first != last || twin < 0 || !dc.cvar_inv(mouse, place)) return false;
+        place = WithinHalfTurn(place);
         place.alt = vertices[i].alt;
         feature->Desplaza_a(place, i, DESPL_Normal);
         dc.Invalidate(nullptr);
@@ -159,6 +161,7 @@ bool TCjtoPolilineasCoords::Click_Mover_Linea(const TPointIG& mouse, int line, i
             p.Set_xy_i({target->lon, target->lat});
             p.SetAux(target->Aux());
         } else if (dc.cvar(p, pixel) && dc.cvar_inv_superf(pixel + (mouse - held), place)) {
+            place = WithinHalfTurn(place);
             p.Set_xy_i({place.lon, place.lat});
         }
     }

@@ -26,7 +26,7 @@ public:
     // edit what it has changed. For commands on a whole map: all is copied first.
     void KeepChanges(TCjtoPolilineasCoords& set, const std::function<void()>& change);
     void KeepLayers(TCjtoPolilineasCoords& set,
-                    const std::function<void()>& change);                   // which touches only them
+                    const std::function<void()>& change);                   // what it does to them
     void KeepPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another place
     bool Undo(TCjtoPolilineasCoords& set);                                  // false: there was nothing
     bool Redo(TCjtoPolilineasCoords& set);

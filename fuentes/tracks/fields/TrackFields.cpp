@@ -111,8 +111,8 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
     int first = from, last = to;
     while (altitudes && first < to && unknown(first)) first++;
     while (altitudes && last > first && unknown(last)) last--;
-    const double start = std::trunc(points.AltitudeOf(points[first]));
-    const double end = std::trunc(points.AltitudeOf(points[last]));
+    const double departure = points.AltitudeOf(points[first]), start = std::trunc(departure);
+    const double arrival = points.AltitudeOf(points[last]), end = std::trunc(arrival);
     const bool known = start > -1001 && end > -1001;
     const double rise = known ? end - start : 0;
     const double direct = std::max(Distancia(points[from].Coord, points[to].Coord), 0.0);
@@ -123,11 +123,11 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
         case CAMPO_TrackStraightDistance:
             return straight;
         case CAMPO_TrackAltitudeFromStartToEnd:
-            return rise;
+            return known ? std::trunc(arrival - departure) : 0;
         case CAMPO_TrackAltitudeGainedOverStart:
-            return altitudes && start > -1001 ? std::trunc(highest - start) : 0;
+            return altitudes && start > -1001 ? std::trunc(highest - departure) : 0;
         case CAMPO_TrackAltitudeOfFirstPoint:
-            return altitudes ? start : 0;
+            return altitudes ? departure : 0;
         case CAMPO_TrackAltitudeOfSecondPoint:
             return altitudes ? end : 0;
         case CAMPO_TrackSpeedInStraightLine:
@@ -610,7 +610,10 @@ bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
         ModificaVelocidadTramo(-1, -1, float(value.valor));
     else if (sin_track && puntos.Numero() == 2 && IsTypedFigure(field))
         SetTypedFigure(*this, field, value);
-    else if (SetDescription(*this, field, value) || SetProfile(*this, field, value))
+    else if (SetDescription(*this, field, value) || SetProfile(*this, field, value)) {
+        const bool unsaved = bits.modificado;
         MarkModified();
+        if (texto_firmado.strlen()) bits.modificado = unsaved;  // the recorder's file has no place for it
+    }
     return true;
 }

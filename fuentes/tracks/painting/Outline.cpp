@@ -1,5 +1,6 @@
 #include "tracks/painting/Outline.h"
 
+#include "geo/projections/DateLine.h"
 #include "tracks/TrackCache.h"
 
 namespace {
@@ -41,18 +42,11 @@ private:
         down_ = true;
     }
 
-    // A step across 180° leaves the map at one side and comes back at the other.
     void CrossDateLine(int index, const TPuntoCoord& place) {
-        const TPuntoCoord before = out_.places.back();
-        const double edge = std::copysign(TPuntoCoord::Limit - 2.0, before.lon);
-        const double span = place.lon + std::copysign(2.0 * TPuntoCoord::Limit, before.lon) - before.lon;
-        TPuntoCoord crossing =
-            Between(before, place, span ? std::clamp((edge - before.lon) / span, 0.0, 1.0) : 0);
-        crossing.lon = int32_t(edge);
-        Push(index, crossing, 0);
+        const auto [end, start] = DateLineCrossing(out_.places.back(), place);
+        Push(index, end, 0);
         down_ = false;
-        crossing.lon = -crossing.lon;
-        Push(index, crossing, 0);
+        Push(index, start, 0);
     }
 
     void Add(int index, const TPuntoCoord& place, float fraction = 0) {
@@ -60,8 +54,7 @@ private:
             const int start = std::exchange(waiting_, -1);
             Push(start, points_[start].Coord, 0);
         }
-        if (down_ && std::abs(double(place.lon) - out_.places.back().lon) > TPuntoCoord::Limit)
-            CrossDateLine(index, place);
+        if (down_ && CrossesDateLine(place, out_.places.back())) CrossDateLine(index, place);
         Push(index, place, fraction);
     }
 

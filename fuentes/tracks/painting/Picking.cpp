@@ -1,6 +1,7 @@
 // Where the points of a track are on the screen, and which of them lie at a pixel.
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "geo/plane/Segments.h"
+#include "geo/projections/DateLine.h"
 #include "tracks/TrackCache.h"
 #include "tracks/painting/ScreenTransform.h"
 
@@ -50,11 +51,16 @@ bool TVolGPS::PickSegment(const IDCcoord& dc, const TPointIG& pixel, float& dist
                        [&](auto& view, auto& probe, double limit, int i) {
                            if (i == 0 || !puntos[i].Estado.joined) return -1.0;
                            const TPuntVol &from = puntos[i - 1], &to = puntos[i];
-                           const bool round_the_world =
-                               std::abs(double(from.Coord.lon) - to.Coord.lon) > TPuntoCoord::Limit;
-                           if (round_the_world || probe.To(from.Coord, to.Coord) > limit) return -1.0;
-                           const auto a = view.Pixel(from), b = view.Pixel(to);
-                           return a && b ? Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr) : -1.0;
+                           if (probe.To(from.Coord, to.Coord) > limit) return -1.0;
+                           double nearest = -1;
+                           ForEachSideOfDateLine(from.Coord, to.Coord, [&](const auto& p, const auto& q) {
+                               const auto a = view.Pixel(p, view.Height(from)),
+                                          b = view.Pixel(q, view.Height(to));
+                               if (!a || !b) return;
+                               const double away = Distancia_Punto_Segmento(pixel.vec2D(), *a, *b, nullptr);
+                               if (nearest < 0 || (away >= 0 && away < nearest)) nearest = away;
+                           });
+                           return nearest;
                        });
 }
 

@@ -54,6 +54,7 @@ double HeightWithoutAltitude(const TPuntVol& point) {
 double Gap(double low, double high, double value) { return std::max({low - value, value - high, 0.0}); }
 
 double LongitudeGap(double west, double east, double lon) {
+    if (east - west > kHalfTurn) return 0;  // a step across the 180th meridian lies outside of its ends
     const double gap = Gap(west, east, lon);
     return gap < kHalfTurn / 2 ? gap
                                : std::min({gap, Gap(west, east, lon - kTurn), Gap(west, east, lon + kTurn)});

@@ -128,10 +128,12 @@ TColorIG ThemeColour(GtkStyleContext* style, const char* name, wxSystemColour ot
 void PreferDarkVariant(bool dark) {
     static bool asked = false;
     if (std::exchange(asked, dark) == dark) return;
+    GtkSettings* const settings = gtk_settings_get_default();
     if (dark)
-        g_object_set(gtk_settings_get_default(), kPreferDark, true, nullptr);
+        g_object_set(settings, kPreferDark, true, nullptr);
     else
-        gtk_settings_reset_property(gtk_settings_get_default(), kPreferDark);
+        gtk_settings_reset_property(settings, kPreferDark);
+    g_object_notify(G_OBJECT(settings), "gtk-theme-name");  // or wxSystemSettings keeps the old colours
 }
 
 }  // namespace

@@ -170,17 +170,26 @@ void TMapaVectorialFast::Pinta(IDCcoord& idc, int what, int& level) {
 bool TMapaVectorialFast::PaintLevel(IDCcoord& idc, int index, bool lastResort) {
     TLevelVectorialFast& level = *levels_[index];
     const auto painter = std::make_shared<CellPainter>(idc, Plane(), *layers_, codepage_, nombre.npath());
-    const TRectIGd seen = painter->MapInSight(projectedRect_);
+    const std::vector<TRectIGd> seen = painter->MapInSight(projectedRect_);
     const TRectIG screen = idc.GetClientRectV();
     const size_t most =
         painter->InScene() ? kMostCellsInScene : std::max(kMostCells, screen.Area(false) / kPixelsPerCell);
-    if (!lastResort &&
-        size_t(level.CountCells(seen)) > most * (idc.modo == VIEW_Flat ? 1 : kCellsTowardsHorizon))
+    long long count = 0;
+    for (const TRectIGd& box : seen) count += level.CountCells(box);
+    if (!lastResort && size_t(count) > most * (idc.modo == VIEW_Flat ? 1 : kCellsTowardsHorizon))
         return false;
 
-    std::vector<int> cells = level.CellsTouching(seen);
+    std::vector<int> cells;
+    for (const TRectIGd& box : seen) {
+        const std::vector<int> more = level.CellsTouching(box);
+        cells.insert(cells.end(), more.begin(), more.end());
+    }
+    if (seen.size() > 1) {
+        std::ranges::sort(cells);
+        cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+    }
     if (cells.size() > most || painter->InScene()) {
-        const vector2D viewer = painter->ViewerOnMap(seen.Centro());
+        const vector2D viewer = painter->ViewerOnMap(seen[0].Centro());
         std::ranges::sort(cells, {}, [&](int cell) { return Distancia2(level.CentreOf(cell), viewer); });
         cells.resize(std::min(cells.size(), most));
     }

@@ -8,6 +8,7 @@
 #include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "geo/projections/DateLine.h"
 #include "maps/raster/RequestModes.h"
 #include "polylines/paint/RoadMarks.h"
 #include "settings/TConfig.h"
@@ -37,10 +38,10 @@ CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolili
 
 bool CellPainter::InScene() const { return dc_.modo == VIEW_Scene && dc_.InOpenGL(); }
 
-TRectIGd CellPainter::MapInSight(const TRectIGd& wholeMap) const {
+std::vector<TRectIGd> CellPainter::MapInSight(const TRectIGd& wholeMap) const {
     constexpr int kSteps = 8;
     const TRectIGd& window = path_.Window();
-    if (plane_.IsThatOf(*dc_.Proyeccion())) return window;
+    if (plane_.IsThatOf(*dc_.Proyeccion())) return {window};
     std::optional<TRectIGd> seen;
     for (int row = 0; row <= kSteps; row++)
         for (int column = 0; column <= kSteps; column++) {
@@ -48,11 +49,17 @@ TRectIGd CellPainter::MapInSight(const TRectIGd& wholeMap) const {
                        window.bottom + window.Alto() * row / kSteps);
             TPuntoCoord place;
             if (!dc_.Proyeccion()->Proyeccion_a_Coords(p, place, -1) || !plane_.Project(place, p))
-                return wholeMap;
+                return {wholeMap};
             if (!seen) seen.emplace(p, p);
             seen->Crece_Incluyendo(p.x, p.y);
         }
-    return *seen;
+    std::vector<TRectIGd> boxes{*seen};
+    if (const double turn = GapAtDateLine(plane_.projection, dc_.GetCoordCenter()))
+        for (const double shift : {-turn, turn})
+            if (const TRectIGd other(seen->left + shift, seen->right + shift, seen->top, seen->bottom);
+                other.Touches(wholeMap))
+                boxes.push_back(other);
+    return boxes;
 }
 
 vector2D CellPainter::ViewerOnMap(const vector2D& otherwise) const {

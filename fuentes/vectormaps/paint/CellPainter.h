@@ -17,8 +17,8 @@ public:
     CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolilineas& layers, int codepage,
                 const TStringNomFitx& mapFolder);
 
-    // In the map's plane.
-    TRectIGd MapInSight(const TRectIGd& wholeMap) const;
+    // In the map's plane. Across the 180th meridian it is a box at either edge of a world map.
+    std::vector<TRectIGd> MapInSight(const TRectIGd& wholeMap) const;
     vector2D ViewerOnMap(const vector2D& otherwise) const;
 
     bool InScene() const;  // in 3D, with OpenGL

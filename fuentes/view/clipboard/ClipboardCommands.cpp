@@ -77,7 +77,7 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     if (target.EsSoloLectura()) return nullptr;
     DString error;
     const bool taken = TakesOver(target, *e);
-    TElementoGPS* const child = InsertWithUndo(view.Datos().undo, target, position, *e, join, error);
+    TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
     if (!child) return nullptr;
     taken ? static_cast<void>(e.release()) : e.reset();
     if (child != &target && child->IsFile()) {

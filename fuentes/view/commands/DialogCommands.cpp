@@ -3,11 +3,9 @@
 
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
-#include "dialogs/FormFields.h"
 #include "dialogs/TForm_Importar_TXT.h"
 #include "dialogs/TForm_YoAbout.h"
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
-#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
 #include "dialogs/maps/ConvertMaps.h"
 #include "dialogs/maps/TCFrame_Calibrar_Inferior.h"
@@ -17,7 +15,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
-#include "geo/plane/TRectIGd.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
@@ -110,15 +107,6 @@ TCampos ColumnsOfWaypoints() {
     return fields;
 }
 
-bool AskSchema(const TStringNomFitx& file, const char* title, TSchemaImportDataGPS& schema) {
-    // "Coordinate system of %s"
-    const DString question = forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
-    bool unasked = false;
-    return TForm_Importar_TXT().Ejecuta(title, file, ColumnsOfWaypoints(), schema) &&
-           TForm_Proyeccion_Datum().Ejecuta(schema.projection, schema.datum, question, {}, false, file,
-                                            unasked, unasked, unasked, false, false);
-}
-
 // Null: it failed, which the user has been told.
 TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TSchemaImportDataGPS& schema) {
     struct Job {
@@ -161,7 +149,7 @@ void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
     TSchemaImportDataGPS schema;
     DString error;
     const bool given = bar != param.npos && schema.LeeEx(call.param + bar + 1, error);
-    if (!given && !AskSchema(files[0], title, schema)) return;
+    if (!given && !AskForTable(title, files[0], ColumnsOfWaypoints(), schema)) return;
     for (const TStringNomFitx& file : files) {
         TBalizas* imported = ImportTable(call.view, file, schema);
         if (!imported) break;

@@ -1,14 +1,12 @@
 // The commands that make tracks of tables in text files.
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_Importar_TXT.h"
-#include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
-#include "geo/plane/TRectIGd.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/commands/CommandFields.h"
@@ -108,12 +106,7 @@ struct TableImport {
 bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImportDataGPS& schema) {
     TCampos offered;
     for (const TEnumCampo field : kind.columns) offered.Anyade(field);
-    bool wholeFolder = false, allInOne = false, layerPerFile = false;
-    // "Coordinate system of %s"
-    return TForm_Importar_TXT().Ejecuta(kind.title, file, offered, schema) &&
-           TForm_Proyeccion_Datum().Ejecuta(
-               schema.projection, schema.datum, WithName(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext()),
-               TRectIGd(), false, file, wholeFolder, allInOne, layerPerFile, false, false);
+    return AskForTable(kind.title, file, offered, schema);
 }
 
 // The parameter is empty, "table", or "table|schema"; what it doesn't tell is asked.

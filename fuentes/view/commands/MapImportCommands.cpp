@@ -19,6 +19,7 @@
 #include "view/Messages.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
+#include "view/files/OpeningErrors.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -78,8 +79,12 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     TMapa map;
     DString error;
     if (!map.Busca_Calibraciones(first, error)) return OfferCalibration(view, first, error), false;
-    if (int depth; map.imageWidth < 0)
-        TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth);
+    if (int depth; map.imageWidth < 0 &&
+                   !TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth)) {
+        TDibIGformat picture;
+        if (!picture.Lee(first, error)) return Fail(WhyNotOpened(first, error));
+        map.imageWidth = picture.Width(), map.imageHeight = picture.Height();
+    }
     map.imageHeight = std::abs(map.imageHeight);
     map.Crea_Matriz();
     TRectIGd edges;

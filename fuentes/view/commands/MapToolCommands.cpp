@@ -194,6 +194,7 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
         wanted += int(levels.back().size());
     }
     bool cancelled = false;
+    std::string reason;  // why the last of those that failed did, without its address
     TMonitorProc::Start(monitor, wanted);
     for (int i = int(levels.size()) - 1; i >= 0 && !cancelled; i--) {
         for (const auto& [column, row] : levels[i]) {
@@ -204,8 +205,11 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
             request.monitor = &fetching;
             request.multithread = request.usar_madre = false;
             const int x = column * tile.cx, y = row * tile.cy;
-            (cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request) ? kept
-                                                                                               : failed)++;
+            const bool read =
+                cells->Level(i)->Lee_Zona_Ex(TRectIGd(x, x + 1, y + 1, y), {0, 0, 1, 1}, request);
+            (read ? kept : failed)++;
+            const std::string_view said = request.texto_estado.View();
+            if (!read && !said.empty()) reason = said.substr(0, said.find(" http"));
             cancelled = monitor && !monitor->Incre();
             if (cancelled) break;
         }
@@ -214,7 +218,8 @@ bool func_Command_Popup_Vistas_CacheMaps(const TMapa& map,
     if (cancelled)
         error << PtrIdiomaDef->DudazUZI[81] << "\n" << report;  // "Cancelled by the user"
     else if (failed)
-        error.Dsprintf(PtrIdiomaDef->Mapas[21908], failed, wanted);  // "%d of %d tiles..."
+        // "%d of %d tiles could not be fetched."
+        error.Dsprintf(PtrIdiomaDef->Mapas[21908], failed, wanted) << "\n" << reason.c_str();
     else if (!wanted)
         error = PtrIdiomaDef->Mapas[22501];  // "The web map doesn't reach there."
     return !error.strlen();

@@ -4,7 +4,7 @@
 
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
-#include "geo/positions/TRectCoord.h"
+#include "view/ExtentInView.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/ReceiverCommands.h"
 
@@ -13,10 +13,8 @@ namespace {
 constexpr float kSmallestShown = 100;  // metres
 
 void ZoomToAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
-    TRectCoord extent;
-    selection.Incre_Extremos(extent);
     view.Empila_Vista_Previa();
-    view.ZoomRect(extent, kSmallestShown, true);
+    view.ZoomRect(ExtentInView(selection), kSmallestShown, true);
 }
 
 // Files are closed with the question for changes, the rest is deleted with them.

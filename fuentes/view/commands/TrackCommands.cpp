@@ -188,7 +188,12 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
     std::vector<std::unique_ptr<TVolGPS>> owned;
     for (TVolGPS& piece : pieces) owned.emplace_back(&piece);
     if (owned.size() < 2) {
-        ShowMessage(PtrIdiomaDef->Vuelos[21902], MB_Information);  // "The track cannot be split that way."
+        const auto& texts = PtrIdiomaDef->Vuelos;
+        ShowMessage(mode == TVolGPS::kSplitAtPauses ? texts[21902]  // "The track has no long pauses."
+                    : mode == TVolGPS::kSplitBySize
+                        ? texts[21911]   // "The track has no more points than that."
+                        : texts[21910],  // "The track has only one section."
+                    MB_Information);
         return;
     }
     bool grouped = false;

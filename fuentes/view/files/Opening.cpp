@@ -32,6 +32,7 @@
 #include "net/http/HttpTransfer.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
+#include "view/ExtentInView.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -367,13 +368,14 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
 
 // Web maps are everywhere, so they count only when nothing else is opened.
 TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
-    TRectCoord data, web;
+    std::vector<TElementoGPS*> data, web;
     for (const FileToOpen& file : files_) {
         TElementoGPS* const e = file.element;
         const auto* map = dynamic_cast<const TMapa*>(e);
-        if (e) e->Incre_Extremos(map && map->ModoChartRemoto() ? web : data);
+        if (e) (map && map->ModoChartRemoto() ? web : data).push_back(e);
     }
-    return data.filled ? data : web;
+    const TRectCoord extent = ExtentInView(data);
+    return extent.filled ? extent : ExtentInView(web);
 }
 
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {

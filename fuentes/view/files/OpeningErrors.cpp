@@ -43,6 +43,8 @@ DString WhyNotOpened(const TStringNomFitx& file, const DString& told) {
         return texts[20805];  // "The file can't be read."
     if (const std::string missing = MissingPicture(told.View()); !missing.empty())
         return WithName(texts[50], missing.c_str());  // "File not found: %s"
+    if (const char* newerKind = texts[22601]; told.strstr(newerKind) >= 0)
+        return DString(file.nom_fitx_ext()) << ": " << newerKind;  // "... Save the picture as PNG, ..."
     const bool wronglyNamed = told.strstr("Wrong HGT file name") >= 0;
     if (!wronglyNamed && !IsStumble(told)) return told;
     RegistraComun(told);

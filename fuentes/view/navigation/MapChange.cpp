@@ -38,8 +38,8 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
         if (!map) return maps.mapIndex->Elimina_Chart(file), false;
         map->openedAutomatically = automatic;
     }
-    if (!map->backdrop || !automatic) maps.Pon_Delante(map);
     if (map->backdrop) KeepBackdropsBehind(view);
+    if (!map->backdrop || !automatic) maps.Pon_Delante(map);
     view.Modificado_Objetos(false, &maps, DM_Opened);
     return true;
 }
@@ -80,9 +80,8 @@ bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic
     if (best < 0) best = maps.mapIndex->Busca_Mejor_Mapa_En(place, automatic, target, mode, kAnyKind);
     if (best < 0) return false;
     TChartIndex& entry = maps.mapIndex->Map(best);
-    if (frontScale > 0 && mode != BEST_NextCoarser && !front->backdrop &&
-        (kind == MAPKIND_Any || front->kind & kind) && front->Punto_Interior(place, 0) &&
-        (frontScale > entry.Escala_pixM() || entry.kind & MAPKIND_Remote))
+    if (automatic && frontScale > 0 && !front->backdrop && (kind == MAPKIND_Any || front->kind & kind) &&
+        front->Punto_Interior(place, 0) && (frontScale > entry.Escala_pixM() || entry.kind & MAPKIND_Remote))
         return false;
     return BringToFront(view, entry.nombre, automatic);
 }

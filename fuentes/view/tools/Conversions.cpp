@@ -80,20 +80,21 @@ bool WaypointsToLines(Drop& drop) {
         drop.view.ShowError(PtrIdiomaDef->Mapas[22400]);  // "This shapefile holds another kind of shapes..."
         return false;
     }
-    const int known = lines.Numero();
     const int layer =
         drop.Onto(OBJ_Layer) ? static_cast<TCapaPolilineas*>(drop.target)->idcapa : kActiveLayer;
-    if (drop.source.Tipo() == OBJ_WaypointFile) {
-        Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
-    } else {
-        auto* const point = new TPolilineaCoords;
-        Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
-                                   layer == kActiveLayer ? LayerOfNewFeatures(lines.capas) : layer);
-        lines.Anyade(*point);
-    }
-    lines.Crea_Rects();
+    const CompleteEdit complete(drop.view.Datos().undo, *drop.target);
+    AddFeatures(drop.view, lines, false, [&] {
+        if (drop.source.Tipo() == OBJ_WaypointFile) {
+            Convierte_Balizas_Polilineas(drop.Source<TBalizas>(), lines, layer);
+        } else {
+            auto* const point = new TPolilineaCoords;
+            Convierte_Baliza_Polilinea(drop.Source<TBaliza>(), *point,
+                                       layer == kActiveLayer ? LayerOfNewFeatures(lines.capas) : layer);
+            lines.Anyade(*point);
+        }
+        lines.Crea_Rects();
+    });
     lines.TeModifique();
-    RememberAdded(drop.view.Datos().undo, lines, known, false);
     return true;
 }
 
@@ -145,11 +146,14 @@ bool LayerOntoOtherLines(const Drop& drop) {
 bool CopyLinesOfLayer(Drop& drop) {
     auto& layer = drop.Source<TCapaPolilineas>();
     TCjtoPolilineasCoords* const lines = FeaturesOf(drop.target);
-    const int known = lines->Numero();
-    if (Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
-                                  dynamic_cast<TCapaPolilineas*>(drop.target))) {
+    bool copied = false;
+    const CompleteEdit complete(drop.view.Datos().undo, *drop.target);
+    AddFeatures(drop.view, *lines, false, [&] {
+        copied = Copia_Polilineas_Por_Capa(layer.GetMapa(), &layer, lines,
+                                           dynamic_cast<TCapaPolilineas*>(drop.target));
+    });
+    if (copied) {
         lines->TeModifique();
-        RememberAdded(drop.view.Datos().undo, *lines, known, false);
         drop.view.Modificado_Objetos(false, drop.target);
     }
     return false;

@@ -3,8 +3,10 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "frames/properties/ElementEditing.h"
+#include "geo/projections/DateLine.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "waypoints/TBalizas.h"
 
@@ -18,6 +20,7 @@ TElementoGPS* TVisor_VarnoGPS::LeeElementoDrag_VCL(TvclObject* source) {
 bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& icon) {
     TPuntoCoord place;
     if (!idc.cvar_inv(pixel, place)) return false;
+    place = WithinHalfTurn(place);
     long long part = -1;
     TElementoGPS* target = Busca_Objeto_en(pixel, part);
     if (target && (target->Tipo() == OBJ_Map || target->Tipo() == OBJ_Tile)) {
@@ -29,8 +32,14 @@ bool TVisor_VarnoGPS::DropIconHere(const TPointIG& pixel, const TDibIGyMask& ico
         target = files.Active() ? files.Active() : files.BalizasUserC();
         part = -1;
     }
-    const auto attach = [&] { return target->Asocia_Icono(icon, part, place); };
-    if (!target || !ChangeElement(*this, *target, attach)) return false;
+    if (!target) return false;
+    bool attached = false;
+    const auto attach = [&] {
+        attached = ChangeElement(*this, *target, [&] { return target->Asocia_Icono(icon, part, place); });
+    };
+    TCjtoPolilineasCoords* const features = FeaturesOf(target);  // get a point with the icon
+    features ? AddFeatures(*this, *features, false, attach) : attach();
+    if (!attached) return false;
     SetObjetoSeleccionado(target, int(part), true);
     return true;
 }

@@ -1,12 +1,14 @@
 #include "view/tools/Insertion.h"
 
+#include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
-#include "elements/undo/TUndoEditElementoGPS.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/tools/LineEditor.h"
 
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {
@@ -27,8 +29,10 @@ bool MayBePutInto(TElementoGPS& target, const TElementoGPS& e) {
     return !flight || flight->Tipo_Firma() != TVolGPS::kForeignSignature || AskToLoseSignature(*flight);
 }
 
-TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
+TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error) {
+    TUndoEditElementoGPS unused;
+    TUndoEditElementoGPS& undo = view ? view->Datos().undo : unused;
     const CompleteEdit complete(undo, target);
     // Only a copy of the whole flight brings its signature back.
     TElementoGPS* const flight = SignedFlight(target, e);
@@ -39,17 +43,17 @@ TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, i
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
     const RefElemento inserted = &e;
-    if (!target.Inserta_Hijo(e, where, error)) {
+    bool taken = false;
+    const auto insert = [&] { taken = target.Inserta_Hijo(e, where, error); };
+    view&& features&& e.Tipo() != OBJ_Layer ? AddFeatures(*view, *features, join, insert) : insert();
+    if (!taken) {
         if (remembered) undo.UndoCancel(target);
         return nullptr;
     }
     if (flight && flight->Tipo_Firma() == TVolGPS::kForeignSignature)
         flight->Cancela_Firma(TVolGPS::kDropAnySignature);
     TElementoGPS* const child = inserted ? &e : where.copied;
-    if (features && features->Numero() > known) {
-        RememberAdded(undo, *features, known, join);
-        return child ? child : &target;
-    }
+    if (features && features->Numero() > known) return child ? child : &target;
     if (merges || !child) return &target;
     undo.Empila(*child, TUndoEditElementoGPS::CREATES, join);
     return child;
@@ -66,7 +70,10 @@ TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e) {
     return map && map->VectorialEditable() ? map->vectorMap->GetPolilineas() : nullptr;
 }
 
-void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join) {
+void AddFeatures(TVisor_VarnoGPS& view, TCjtoPolilineasCoords& features, bool join,
+                 const std::function<void()>& add) {
+    const int known = features.Numero();
+    const bool newLayers = view.Tool<LineEditor>().ChangeLayers(features, add, join);
     for (int i = known; i < features.Numero(); i++)
-        undo.Empila(features[i], TUndoEditElementoGPS::CREATES, join || i > known);
+        view.Datos().undo.Empila(features[i], TUndoEditElementoGPS::CREATES, join || newLayers || i > known);
 }

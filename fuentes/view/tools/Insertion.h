@@ -1,14 +1,17 @@
 #pragma once
+#include <functional>
+
 #include "elements/TElementoGPS.h"
 
 class TCjtoPolilineasCoords;
-class TUndoEditElementoGPS;
+class TVisor_VarnoGPS;
 
 // Puts an element that has no parent into a target, as a step of undo; `join` adds it to the step before.
+// Without a view, which has the undo, it can't be undone.
 //
 // Some targets merge what they are given and delete it, so the caller goes on with the answer: the new child,
 // or the target that merged it. Null: it was refused, and is still the caller's.
-TElementoGPS* InsertWithUndo(TUndoEditElementoGPS& undo, TElementoGPS& target, int position, TElementoGPS& e,
+TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int position, TElementoGPS& e,
                              bool join, DString& error);
 
 // Before something is put into the target: whether a signed flight may lose its signature for it.
@@ -21,5 +24,6 @@ bool TakesOver(const TElementoGPS& target, const TElementoGPS& e);
 
 // The features that a layer, a list of layers or an editable vector map shows; null for others.
 TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e);
-// Undo takes away again what the set has got since it had `known` features.
-void RememberAdded(TUndoEditElementoGPS& undo, TCjtoPolilineasCoords& features, int known, bool join);
+// Makes a change that adds features to a set. Undo takes them away again, with the layers made for them.
+void AddFeatures(TVisor_VarnoGPS& view, TCjtoPolilineasCoords& features, bool join,
+                 const std::function<void()>& add);

@@ -143,9 +143,9 @@ void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>&
     view_.Modificado_Objetos(false, nullptr);
 }
 
-bool LineEditor::ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change) {
+bool LineEditor::ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change, bool chained) {
     const int former = UndoOf(set).LastEdit();
-    Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepLayers(set, change); });
+    Keep(set, chained, [&](TUndoEditLineas& own, bool) { own.KeepLayers(set, change); });
     return UndoOf(set).LastEdit() != former;
 }
 

@@ -51,7 +51,9 @@ public:
                   bool chained);
     // Makes a change of the whole set; see TUndoEditLineas::KeepChanges. What may go is selected no more.
     void Change(TCjtoPolilineasCoords& set, const std::function<void()>& change);
-    bool ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change);  // true: it did
+    // Of what may also add features only the change of the layers is kept. True: they have changed, and what
+    // else was done has to be chained.
+    bool ChangeLayers(TCjtoPolilineasCoords& set, const std::function<void()>& change, bool chained = false);
     void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
     TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);
     void ForgetUndo();  // of all sets

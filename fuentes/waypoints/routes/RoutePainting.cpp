@@ -5,6 +5,7 @@
 #include "canvas/NightInk.h"
 #include "canvas/TAltServer.h"
 #include "drawing/MapNames.h"
+#include "geo/projections/DateLine.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "waypoints/WaypointTools.h"
@@ -75,12 +76,11 @@ public:
     void ContestTriangle() {
         constexpr TColorIG kGreen = 0x00AA00;
         const int last = route_.Numero() - 1;
-        TPointIG a, b;
         dc_.SetPen(kGreen, width_ + 2);
         for (int i = 1; i < last; i++)
-            if (Segment(i, i + 1 < last ? i + 1 : 1, a, b)) route_.Pinta_Flecha(dc_, a, b);
+            ForEachPart(i, i + 1 < last ? i + 1 : 1, [&](const Part& part) { PaintArrow(part); });
         dc_.SetPen(TColoresIG::LtRed, width_ + 1);
-        if (Segment(0, last, a, b)) dc_.Line(a, b);
+        ForEachPart(0, last, [&](const Part& part) { dc_.Line(part.a, part.b); });
     }
 
 private:
@@ -104,19 +104,34 @@ private:
                      : 0;
     }
 
-    bool Segment(int from, int to, TPointIG& a, TPointIG& b) const {
-        const TPuntoCoord &p = route_[from].Coord, &q = route_[to].Coord;
-        vector3D u, v;
-        return (!dc_.visible_rect.Lleno() || dc_.visible_rect.Linea_Contacto(p, q)) &&
-               dc_.cvarw(OnTheMap(p), u) && dc_.cvarw(OnTheMap(q), v) && dc_.ClipLineW(u, v, a, b);
+    // A straight line between two waypoints, or what it is on one side of the 180th meridian.
+    struct Part {
+        TPuntoCoord from, to;
+        TPointIG a, b;
+        bool arrives;  // at the second waypoint
+    };
+
+    // Of those in sight.
+    template <class Paint>
+    void ForEachPart(int from, int to, Paint paint) const {
+        const TPuntoCoord& end = route_[to].Coord;
+        ForEachSideOfDateLine(route_[from].Coord, end, [&](const TPuntoCoord& p, const TPuntoCoord& q) {
+            Part part{OnTheMap(p), OnTheMap(q), {}, {}, q == end};
+            vector3D u, v;
+            if ((!dc_.visible_rect.Lleno() || dc_.visible_rect.Linea_Contacto(p, q)) &&
+                dc_.cvarw(part.from, u) && dc_.cvarw(part.to, v) && dc_.ClipLineW(u, v, part.a, part.b))
+                paint(part);
+        });
+    }
+
+    void PaintArrow(const Part& part) {
+        part.arrives ? route_.Pinta_Flecha(dc_, part.a, part.b) : dc_.Line(part.a, part.b);
     }
 
     // Over the hills of the 3D view.
-    void OnTheGround(int from, int to) {
+    void OnTheGround(const Part& part) {
         std::vector<vector3D> leg(2);
-        if (!dc_.Coord_a_Proy(OnTheMap(route_[from].Coord), leg[0]) ||
-            !dc_.Coord_a_Proy(OnTheMap(route_[to].Coord), leg[1]))
-            return;
+        if (!dc_.Coord_a_Proy(part.from, leg[0]) || !dc_.Coord_a_Proy(part.to, leg[1])) return;
         GroundLine(dc_).Follow(leg);
         for (size_t i = 1; i < leg.size(); i++) {
             vector3D u, v;
@@ -127,13 +142,14 @@ private:
     }
 
     void Straight(int from, int to) {
-        TPointIG a, b;
-        if (!Segment(from, to, a, b)) return;
-        dc_.SetPen(NightInk(dc_, route_.color), width_);
-        if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return route_.Pinta_Flecha(dc_, a, b);
-        dc_.modo == View3D ? OnTheGround(from, to) : dc_.Line(a, b);
-        if (route_.roadPath && (InWindow(a) || InWindow(b)) && dc_.Escala() > kScaleOfVisibleLegs)
-            route_.roadPath->lastVisibleLeg = to + 1;
+        ForEachPart(from, to, [&](const Part& part) {
+            dc_.SetPen(NightInk(dc_, route_.color), width_);
+            if (!route_.roadPath && dc_.modo != View3D && to == from + 1) return PaintArrow(part);
+            dc_.modo == View3D ? OnTheGround(part) : dc_.Line(part.a, part.b);
+            if (route_.roadPath && (InWindow(part.a) || InWindow(part.b)) &&
+                dc_.Escala() > kScaleOfVisibleLegs)
+                route_.roadPath->lastVisibleLeg = to + 1;
+        });
     }
 
     void Line(TPolilineaCoords& line, TColorIG colour, int pixels, float metres, int mode) {
@@ -151,7 +167,9 @@ private:
     }
 
     void Path(TPolilineaCoords& path) {
-        if (dc_.visible_rect.Lleno() && !path.rect.Rect_Contacto(TRectCoordi(dc_.visible_rect))) return;
+        const TRectCoordf& seen = dc_.visible_rect;
+        const bool acrossDateLine = seen.w < -180 || seen.e > 180;
+        if (seen.Lleno() && !acrossDateLine && !path.rect.Rect_Contacto(TRectCoordi(seen))) return;
         Line(path, NightInk(dc_, route_.color), route_.width + extra_, route_.widthMetres, PAINT_Normal);
         NameStreetsAgain(path);
     }

@@ -127,10 +127,10 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     ASSERT_EQ(chart.addVuelo(track), 0);
     const TPuntoGraf last = chart[0].Point(199);
     EXPECT_NEAR(last.x, 22.1, 0.1);
-    EXPECT_EQ(last.x2, 990);
+    EXPECT_EQ(last.x2, 24 * 3600 + 990);
     EXPECT_EQ(last.y, 1095);
     EXPECT_NEAR(last.y2, 40, 0.2);
-    EXPECT_EQ(chart[0].x2.Runs().size(), 2u);
+    EXPECT_EQ(chart[0].x2.Runs().size(), 1u);
 
     TPuntVol next(track.puntos.Last());
     next.Temps += 10, next.Coord = Place(2, 41.3), next.SetAltura(3000);
@@ -138,6 +138,7 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     EXPECT_TRUE(chart.Follow());
     EXPECT_EQ(chart.getNumPoints(0), 201);
     EXPECT_EQ(chart.getMaxBound().y, 3000);
+    EXPECT_EQ(chart[0].x2[200], 24 * 3600 + 1000);
     EXPECT_FALSE(chart.Follow());
 
     chart.ShowPlayed(&track, track.Temps_Punt_UTC(150));
