@@ -110,8 +110,10 @@ void TListStorageElements::Apply(const VolumeScan& scan) {
     for (size_t i = devices_.size(); i--;) {
         const auto* unit = dynamic_cast<Unit*>(devices_[i].get());
         const bool installation = unit && VolumeOf(unit->Layout().settings).empty();
-        if (devices_[i]->EsHardDrive() && !installation && !std::ranges::count(present, devices_[i].get()))
-            Remove(*devices_[i]);
+        const auto* receiver = dynamic_cast<TStorageElement_GPS_Serial*>(devices_[i].get());
+        const bool unplugged =
+            devices_[i]->EsHardDrive() && !installation && !std::ranges::count(present, devices_[i].get());
+        if (unplugged || (receiver && DiskOf(*receiver))) Remove(*devices_[i]);
     }
     if (!first && withNewOnes > before)
         Beep(kConnected);
@@ -189,6 +191,14 @@ void TListStorageElements::Remove(TElementoGPS& device) {
     Changed();
 }
 
+TStorageElement_GPS_Serial* TListStorageElements::DiskOf(const TStorageElement_GPS_Serial& receiver) const {
+    for (const auto& device : devices_)
+        if (auto* disk = dynamic_cast<TStorageElement_GPS_Serial*>(device.get());
+            disk && receiver.AnsweredAs(*disk))
+            return disk;
+    return nullptr;
+}
+
 void TListStorageElements::Beep(const char* sound) const {
     if (!installations) ThreadPitidos->Ejecuta_WAV(sound);
 }
@@ -208,11 +218,14 @@ TStorageElement_GPS_Serial* TListStorageElements::Click_Command_Comm_Connect_Ser
     for (const auto& device : devices_)
         if (auto* known = dynamic_cast<TStorageElement_GPS_Serial*>(device.get());
             known && known->volume.empty()) {
-            if (!known->Connect()) Remove(*std::exchange(known, nullptr));
+            const bool connected = known->Connect();
+            TStorageElement_GPS_Serial* const disk = connected ? DiskOf(*known) : nullptr;
+            if (disk || !connected) Remove(*std::exchange(known, disk));
             return Changed(), known;
         }
     auto receiver = std::make_unique<TStorageElement_GPS_Serial>(*this, "");
     if (!receiver->Connect()) return nullptr;
+    if (auto* const disk = DiskOf(*receiver)) return disk;
     TStorageElement_GPS_Serial* const connected = receiver.get();
     devices_.push_back(std::move(receiver));
     Beep(kConnected);

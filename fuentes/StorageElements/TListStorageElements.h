@@ -96,6 +96,8 @@ private:
     void CheckDevices(const std::set<std::string>& plugged, bool first);
     void Manage_VarnoGPS_PC();
     void Remove(TElementoGPS& device);
+    // The mounted unit that answered as the GPS of the settings; null: another device did.
+    TStorageElement_GPS_Serial* DiskOf(const TStorageElement_GPS_Serial& receiver) const;
     void Beep(const char* sound) const;
 
     std::vector<std::unique_ptr<TStorageElementBase>> devices_;

@@ -160,6 +160,10 @@ bool TStorageElement_GPS_Serial::Connect() {
     return true;
 }
 
+bool TStorageElement_GPS_Serial::AnsweredAs(const TStorageElement_GPS_Serial& disk) const {
+    return volume.empty() && !disk.volume.empty() && version_.port == PORT_USB && identity_ == disk.identity_;
+}
+
 int TStorageElement_GPS_Serial::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
     for (size_t i = 0; i < folders_.size(); i++) {
         NameFolder(*folders_[i], int(i));

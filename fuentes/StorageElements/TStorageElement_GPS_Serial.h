@@ -11,6 +11,7 @@ public:
 
     bool Connect();
     const std::string volume;
+    bool AnsweredAs(const TStorageElement_GPS_Serial& disk) const;  // both are the same unit
 
     bool EsHardDrive() const override { return !volume.empty(); }
     void Nom__Elemento(DString& text) override {

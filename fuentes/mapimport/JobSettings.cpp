@@ -222,7 +222,7 @@ void JobSettings::LeeMapConfig() {
 
 // ---- What follows from them
 
-int JobSettings::SetMapName(const TStringNomFitx& folder) {
+void JobSettings::SetMapName(const TStringNomFitx& folder) {
     if (!nom_mapa.strlen()) nom_mapa = jobFile.nom_fitx_ext();
     nom_mapa << nombre_fecha << "_V" << version_mpvf;
     for (const Switch& part : kNameParts)
@@ -242,7 +242,6 @@ int JobSettings::SetMapName(const TStringNomFitx& folder) {
     MakeFolder(numbersFile.npath());
     WriteText(numbersFile, numbers.Texto().c_str());
     nom_mapa << "_" << number;
-    return number;
 }
 
 void JobSettings::SetParams(TParamsCreateVect& params, int width, int height) const {

@@ -53,7 +53,7 @@ struct JobSettings {
 
     // Completes `nom_mapa` with the map's options and its running number, so that no map in the folder has
     // it.
-    int SetMapName(const TStringNomFitx& folder);  // -> that number
+    void SetMapName(const TStringNomFitx& folder);
     void SetParams(TParamsCreateVect& levels, int widthMetres, int heightMetres) const;
     bool Has(JobBit bit) const { return bits >> bit & 1; }
     void Set(JobBit bit, bool on = true) { bits |= unsigned{on} << bit; }

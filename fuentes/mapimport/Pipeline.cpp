@@ -179,14 +179,14 @@ TRectCoord TMapImport::Zone(Maps& maps) const {
 }
 
 void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file,
-                          int number, TParamsCreateVect& params) {
+                          TParamsCreateVect& params) {
     constexpr double kNominalScale = 0.2;
     constexpr int kRoadMap = 1, kPlainMap = 2;
     const TRectCoord rect = Zone(maps);
     SetParams(params, TruncInt(rect.Ancho()), TruncInt(rect.Alto()));
     params.version = version_mpvf, params.iconFile = IconFile();
     params.flags = map_type ? map_type : Has(JOB_NotRoutable) || !maps.networks.EsOk() ? kPlainMap : kRoadMap;
-    params.description = DString(descripcion) << " " << number;
+    params.description = descripcion;
     writer.layers = layerDefinition;
     writer.layers.Reset_num_entidades();
     writer.layersName = nombre_capas, writer.codepage = outputCodepage, writer.nominalScale = kNominalScale;
@@ -198,11 +198,11 @@ void TMapImport::StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const T
     Require(writer.Crea(file, rect, proyeccion, error, params), monitor, error);
 }
 
-void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, int number, DString& report) {
+void TMapImport::WriteMap(Maps& maps, const TStringNomFitx& file, DString& report) {
     monitor.Process = PtrIdiomaDef->Fendrilo[11];  // "Writing the map"
     TMapaVectorialFastCreator writer;
     TParamsCreateVect params;
-    StartMap(writer, maps, file, number, params);
+    StartMap(writer, maps, file, params);
 
     // An OpenStreetMap file is drawn as it is; other sources also through the maps that were made of them.
     const bool asItIs = formatoFuentes == SourceFormat::OpenStreetMap;
@@ -279,7 +279,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
         return PrepareSources(process);
     }
 
-    const int number = SetMapName(outputFolder);
+    SetMapName(outputFolder);
     nom_mapa = PlainFileName(nom_mapa.View());
     const TStringNomFitx mapFile = Inside(outputFolder, DString(nom_mapa) << ".vmap");
     // "Making the map %s"
@@ -305,7 +305,7 @@ void TMapImport::GenerateMap(bool mayDelete) {
     MakeFolder(scratch);
     const TStringNomFitxDel unfinished = Inside(scratch, DString(nom_mapa) << ".part").c_str();
     DString report;
-    WriteMap(maps, unfinished, number, report);
+    WriteMap(maps, unfinished, report);
     unsigned checksum;
     Require(unfinished.FileCrc32(checksum, FCA_Add, &monitor), monitor, "CRC32 not Added");
     WriteReports(mapFile, report);

@@ -108,9 +108,9 @@ private:
     void CreateNetworks(Maps& maps);
     void CreateDetailedNetwork(Maps& maps);
     TRectCoord Zone(Maps& maps) const;
-    void StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file, int number,
+    void StartMap(TMapaVectorialFastCreator& writer, Maps& maps, const TStringNomFitx& file,
                   TParamsCreateVect& levels);
-    void WriteMap(Maps& maps, const TStringNomFitx& file, int number, DString& report);
+    void WriteMap(Maps& maps, const TStringNomFitx& file, DString& report);
     void WriteReports(const TStringNomFitx& mapFile, DString report);
 
     TMapStats stats_{"Map", true};

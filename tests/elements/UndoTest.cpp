@@ -132,7 +132,6 @@ TEST_F(Undo, PushesOnlyWhatCanComeBack) {
     EXPECT_FALSE(undo.IsRecent());
     EXPECT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false));
     EXPECT_TRUE(undo.IsRecent());
-    EXPECT_TRUE(undo.GetHint().View().ends_with(" a"));
     EXPECT_TRUE(undo.UndoCancel(a));
     EXPECT_EQ(undo.Numero(), 0);
 }

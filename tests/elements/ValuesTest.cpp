@@ -104,6 +104,13 @@ TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
         EXPECT_STREQ(v.texto, c.text);
         EXPECT_NEAR(InInternationalUnit(c.field, v), c.metres, 1e-6);  // what alarms compare
     }
+    Config->TiempoReal.XX_OffRoadOnRoadMode = 1;  // a driver reads whole ones: the nearest
+    for (const TEnumUnidades ofUser : {UNI_Kilometre, UNI_Metre}) {
+        Unidades.Cambia_Default_Unit(MAG_Radio, ofUser);
+        TValCampo v(5460, "", nullptr);
+        FieldFormat(CAMPO_NavDistanceToDestination, MAG_Radio, {.con_unidad = true}).Format(v);
+        EXPECT_STREQ(v.texto, "5 km");
+    }
 }
 
 TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {

@@ -139,6 +139,9 @@ TEST_F(Dashboard, LikesToBeAsHighAsItsTilesNeed) {
     Open(fields);
     for (const auto& [width, rows] : {std::pair(6 * cell.x - 2, 1), {3 * cell.x, 2}, {cell.x, 3}})
         EXPECT_EQ(board->HeightFor(width), rows * cell.y) << width;
+    window->SetClientSize(2 * cell.x + cell.x / 2, 2 * cell.y);
+    const wxWindow& scrolled = *board->tiles[0]->GetParent();
+    EXPECT_TRUE(WaitUntil([&] { return scrolled.GetClientSize().x < scrolled.GetSize().x; }));  // by its bar
     Config->TiempoReal.Campos_Status_MovingMap2 = fields << int(CAMPO_Compass) << ",";
     board->Init();
     EXPECT_EQ(board->HeightFor(6 * cell.x), 3 * cell.y);

@@ -556,6 +556,8 @@ def main():
         WRITERS[name](country, Part(country, "map", 1, country.pieces), folder)
         if options.halves and name in BATCHES:
             write_halves(country, WRITERS[name], folder, BATCHES[name])
+    print(f"Wrote the sources of a map with {len(country.pieces)} pieces of road and {len(country.towns)} towns:",
+          *(options.folder / name for name in options.formats))
 
 
 if __name__ == "__main__":

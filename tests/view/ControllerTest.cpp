@@ -155,8 +155,10 @@ TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     RunPosted();
     EXPECT_EQ(Names(*waypoints), "A|C");
 
+    EXPECT_STREQ(document->undo.GetHint(), "Undo: delete B");
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     EXPECT_EQ(Names(*waypoints), "A|B|C");
+    EXPECT_STREQ(document->undo.GetHint(), "Undo: change B");
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), from), 1);
 }

@@ -291,6 +291,14 @@ TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
     Paint();
     EXPECT_EQ(Read(first)->NumeroPuntos(), 20);
     EXPECT_GE(Recording().NumeroPuntos(), 20);
+
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    Run(CMD_StopRecording);
+    const TStringNomFitx second = Recording().nombre;
+    Run(CMD_StartRecording);
+    EXPECT_LT(document->Tracks().Pos_Vuelo(second), 0);
+    EXPECT_GE(status.strstr(DString("saved as ") << second), 0) << status.c_str();
 }
 
 TEST_F(MovingMap, ATripIsOpenAgainAfterAllWasClosedForAWhile) {

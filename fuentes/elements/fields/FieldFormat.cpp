@@ -184,6 +184,11 @@ void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes mag
     texto.Anyade(t, size_t(fin - t));
 }
 
+// Of a journey. One of them more or less matters: 5.2 km are 5.
+static bool IsLongUnit(int unit) {
+    return unit == UNI_Kilometre || unit == UNI_Mile || unit == UNI_NauticalMile;
+}
+
 void FieldFormat::Format(TValCampo& val) const {
     if (isText_) return;
     if (magnitude_ == MAG_Boolean) {
@@ -197,6 +202,7 @@ void FieldFormat::Format(TValCampo& val) const {
     if (!std::isfinite(n)) return;
     if (magnitude_ == MAG_MapScale && ofUser_ == UNI_MapScale) val.texto = "1:";
     const int decimals = Decimals(n, val.unidad);
+    if (decimals == 0 && IsLongUnit(val.unidad)) n = std::round(val.valor);
     if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else

@@ -379,13 +379,22 @@ bool TUndoEditElementoGPS::IsRecent() const {
 }
 
 DString TUndoEditElementoGPS::GetHint() {
-    DString texto = PtrIdiomaDef->DudazUZI[120];  // "Undo"
+    const auto& texts = PtrIdiomaDef->DudazUZI;
+    DString texto = texts[120];  // "Undo"
     if (steps_.empty()) return texto;
-    TElementoGPS* e = steps_.back()->copia.get();
-    if (!e) e = NumberedElement(steps_.back()->elemento);
+    const auto& last = *steps_.back();
+    TElementoGPS* e = last.copia.get();
+    if (!e) e = NumberedElement(last.elemento);
     DString nombre;
-    if (e && (e == steps_.back()->copia.get() || Knows(e))) e->Nom__Elemento(nombre);
-    return texto << " " << nombre;
+    if (e && (e == last.copia.get() || Knows(e))) e->Nom__Elemento(nombre);
+    if (!nombre.strlen()) return texto;
+    const bool alone = ActionSteps() == 1;  // several that differ change something: it was moved, say
+    texto = last.tipo == DELETES && e->IsFile() ? texts[24223]  // "Undo: close %s"
+            : last.tipo == DELETES              ? texts[24220]  // "Undo: delete %s"
+            : last.tipo == CREATES && alone     ? texts[24221]  // "Undo: new %s"
+                                                : texts[24222];     // "Undo: change %s"
+    texto.Sustituye("%s", nombre);
+    return texto;
 }
 
 TDibIG* TUndoEditElementoGPS::GetBotIcon() {

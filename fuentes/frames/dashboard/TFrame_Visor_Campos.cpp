@@ -121,17 +121,29 @@ int TFrame_Visor_Campos::HeightFor(int width) const {
     return std::max(std::min(rows, kMostRows) * cell.y, TallestTile());
 }
 
-void TFrame_Visor_Campos::Reubica() {
-    const wxSize room = PanelCampos->GetSize();
-    if (room.x < 1 || room.y < 1) return;
+std::vector<wxRect> TFrame_Visor_Campos::PlacesIn(const wxSize& room) const {
     wxSize cell = CellIn(room.x);
     cell.DecTo(room);
     const std::vector<TSizeIG> sizes = TileSizes(room.x / cell.x);
-    const std::vector<TPointIG> places = PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y});
+    std::vector<wxRect> places;
+    for (const TPointIG& at : PackTiles(sizes, {cell.x, cell.y}, {room.x, room.y})) {
+        const TSizeIG& size = sizes[places.size()];
+        places.emplace_back(at.x * cell.x, at.y * cell.y, size.cx * cell.x, size.cy * cell.y);
+    }
+    return places;
+}
+
+void TFrame_Visor_Campos::Reubica() {
+    wxSize room = PanelCampos->GetSize();
+    if (room.x < 1 || room.y < 1) return;
+    std::vector<wxRect> places = PlacesIn(room);
+    if (std::ranges::any_of(places, [&](const wxRect& place) { return place.GetBottom() >= room.y; })) {
+        room.x = std::max(room.x - wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, PanelCampos), 1);
+        places = PlacesIn(room);
+    }
     wxSize all(0, 0);
     for (size_t i = 0; i < tiles.size(); i++) {
-        const wxRect place(places[i].x * cell.x, places[i].y * cell.y, sizes[i].cx * cell.x,
-                           sizes[i].cy * cell.y);
+        const wxRect& place = places[i];
         tiles[i]->SetSize({PanelCampos->CalcScrolledPosition(place.GetPosition()), place.GetSize()},
                           wxSIZE_ALLOW_MINUS_ONE);
         all.IncTo({place.x + place.width, place.y + place.height});

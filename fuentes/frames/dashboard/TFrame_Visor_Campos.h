@@ -30,7 +30,8 @@ public:
 private:
     enum class Guidance { None, Turns, TurnsAndSigns };
     Guidance GuidanceNow() const;
-    std::vector<TSizeIG> TileSizes(int columns) const;  // none wider than those
+    std::vector<TSizeIG> TileSizes(int columns) const;       // none wider than those
+    std::vector<wxRect> PlacesIn(const wxSize& room) const;  // of the tiles
     void Reubica();
     void TimerActuTimer(TvclObject*);
     void pPupupCamposSeleccionarClick(void*);

@@ -2,6 +2,7 @@
 #include <wx/scrolwin.h>
 
 #include "vcl/TControl.h"
+#include "vcl/toolkit/Scrollbars.h"
 
 // A container with a Layout (a column, unless it says otherwise) that scrolls when its controls don't fit:
 // for docked panels, whose size isn't theirs to choose.
@@ -14,6 +15,7 @@ public:
         wxScrolledWindow::Create(parent->Window(), GetID(), wxDefaultPosition, wxDefaultSize,
                                  wxHSCROLL | wxVSCROLL | wxTAB_TRAVERSAL);
         SetScrollRate(kStep, kStep);
+        KeepScrollbarsInSight(*this);
         return this;
     }
 };

@@ -23,6 +23,10 @@ void AllowShortScrollbars() {
     toolkitsAllocate = std::exchange(scrollbars->size_allocate, AllocateAtLeastMinimum);
 }
 
+void KeepScrollbarsInSight(const wxWindow& scrolled) {
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(scrolled.GetHandle()), false);
+}
+
 void ScrollWithHiddenChildren(const wxWindow& window, const std::function<void()>& scroll) {
     std::vector<GtkWidget*> hidden;
     for (const wxWindow* child : window.GetChildren())

@@ -4,8 +4,10 @@
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/TFitxUtils.h"
 #include "navigation/TDatosNavigationPreview.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
@@ -92,7 +94,15 @@ void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off)
     const bool saved = mobile->SaveRecording();
     mobile->Configura_Vuelo_Moving_Map(nullptr);
     track.en_vivo = false;
-    if (saved) view.CloseFile(track);  // else its points would be lost
+    if (saved) {  // else its points would be lost
+        // "Your last trip is saved as %s."
+        const char* const where = PtrIdiomaDef->MovingMap[22214];
+        if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) {
+            Tell(view, WithName(where, track.nombre.nom_fitx_ext()));            // a folder would be cut off
+            view.Tool<StatusTexts>().Tell(WithName(where, track.nombre), true);  // stays longer
+        }
+        view.CloseFile(track);
+    }
     view.Datos().Tracks().folder->ClearScan();
 }
 

@@ -193,6 +193,24 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     EXPECT_EQ(document->Tracks().Numero(), 2);
 }
 
+TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {
+    TListStorageElements& devices = Devices(*view);
+    TConfigPuerto& gps = Config->puertos[0];
+    gps.puerto = PORT_USB, gps.protocolName = "Garmin";
+    TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
+    ASSERT_TRUE(disk);
+    EXPECT_EQ(devices.Click_Command_Comm_Connect_Serial_GPS(), disk);
+    EXPECT_EQ(devices.Numero(), 2);  // with the computer
+
+    devices.Click_Command_Popup_Archivo_DisconectDevice(*disk);
+    EXPECT_TRUE(devices.Click_Command_Comm_Connect_Serial_GPS());  // before its volume has been found
+    Scanned();
+    EXPECT_EQ(devices.Numero(), 2);
+    std::filesystem::remove_all(volumes / "GARMIN");
+    Scanned();
+    EXPECT_EQ(devices.Numero(), 1);
+}
+
 TEST_F(Storage, TheWayOfARouteGoesToAReceiverAsATrackOrIsLostKnowingly) {
     TStorageElement_GPS_Serial* const disk = PlugGarminDisk();
     ASSERT_TRUE(disk);
