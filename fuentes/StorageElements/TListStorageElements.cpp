@@ -204,15 +204,15 @@ void TListStorageElements::ClearScan() {
 
 // ---- Connections
 
-TStorageElement_GPS_Serial* TListStorageElements::Click_Command_Comm_Connect_Serial_GPS() {
+TStorageElement_GPS_Serial* TListStorageElements::Click_Command_Comm_Connect_Serial_GPS(bool asksVersion) {
     for (const auto& device : devices_)
         if (auto* known = dynamic_cast<TStorageElement_GPS_Serial*>(device.get());
             known && known->volume.empty()) {
-            if (!known->Connect()) Remove(*std::exchange(known, nullptr));
+            if (!known->Connect(asksVersion)) Remove(*std::exchange(known, nullptr));
             return Changed(), known;
         }
     auto receiver = std::make_unique<TStorageElement_GPS_Serial>(*this, "");
-    if (!receiver->Connect()) return nullptr;
+    if (!receiver->Connect(asksVersion)) return nullptr;
     TStorageElement_GPS_Serial* const connected = receiver.get();
     devices_.push_back(std::move(receiver));
     Beep(kConnected);
