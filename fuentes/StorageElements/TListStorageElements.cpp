@@ -214,17 +214,17 @@ void TListStorageElements::ClearScan() {
 
 // ---- Connections
 
-TStorageElement_GPS_Serial* TListStorageElements::Click_Command_Comm_Connect_Serial_GPS() {
+TStorageElement_GPS_Serial* TListStorageElements::Click_Command_Comm_Connect_Serial_GPS(bool asksVersion) {
     for (const auto& device : devices_)
         if (auto* known = dynamic_cast<TStorageElement_GPS_Serial*>(device.get());
             known && known->volume.empty()) {
-            const bool connected = known->Connect();
+            const bool connected = known->Connect(asksVersion);
             TStorageElement_GPS_Serial* const disk = connected ? DiskOf(*known) : nullptr;
             if (disk || !connected) Remove(*std::exchange(known, disk));
             return Changed(), known;
         }
     auto receiver = std::make_unique<TStorageElement_GPS_Serial>(*this, "");
-    if (!receiver->Connect()) return nullptr;
+    if (!receiver->Connect(asksVersion)) return nullptr;
     if (auto* const disk = DiskOf(*receiver)) return disk;
     TStorageElement_GPS_Serial* const connected = receiver.get();
     devices_.push_back(std::move(receiver));

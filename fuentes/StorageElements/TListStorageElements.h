@@ -57,7 +57,7 @@ public:
     void Changed();
 
     // ---- Connections. Null: it has failed. ----
-    TStorageElement_GPS_Serial* Click_Command_Comm_Connect_Serial_GPS();
+    TStorageElement_GPS_Serial* Click_Command_Comm_Connect_Serial_GPS(bool asksVersion = false);
     // With the address and the password of the settings, behind the wait window.
     TStorageElementDruvel_byIP* Click_Command_Comm_Connect_Druvel_byIP(DString& error);
     void Click_Command_Popup_Archivo_DisconectDevice(TElementoGPS& device);

@@ -135,10 +135,10 @@ TStorageElement_GPS_Serial::TStorageElement_GPS_Serial(TListStorageElements& lis
         folders_[i] = std::make_unique<TManagerFilesMainSEser>(*this, kKinds[i]);
 }
 
-bool TStorageElement_GPS_Serial::Connect() {
+bool TStorageElement_GPS_Serial::Connect(bool asksVersion) {
     TDatosVersionGPS answer;
     if (volume.empty()) {
-        if (const Job job(*this); !Protocolo.Pregunta_Version(answer, true)) return false;
+        if (const Job job(*this); !Protocolo.Pregunta_Version(answer, !asksVersion)) return false;
     } else {
         garmin::GarminDisk disk;
         if (!disk.Lee_GarminDevices_xml((VolumeRoot(volume) + "/").c_str())) return false;

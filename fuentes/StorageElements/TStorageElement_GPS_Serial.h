@@ -9,7 +9,7 @@ public:
     // "": the GPS of the settings
     TStorageElement_GPS_Serial(TListStorageElements& list, std::string volume);
 
-    bool Connect();
+    bool Connect(bool asksVersion = false);  // what the wait window says
     const std::string volume;
     bool AnsweredAs(const TStorageElement_GPS_Serial& disk) const;  // both are the same unit
 

@@ -50,7 +50,13 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/AutomaticWorkspace.h"
 
-wxIMPLEMENT_APP(MyApp);
+wxIMPLEMENT_APP_NO_MAIN(MyApp);
+
+// Help is for a terminal, which may have no display.
+int main(int argc, char** argv) {
+    if (WritesHelp(argc, argv)) return EXIT_SUCCESS;
+    return wxEntry(argc, argv);
+}
 
 namespace {
 

@@ -1,5 +1,9 @@
 #include "settings/CommandLine.h"
 
+#include <algorithm>
+#include <cstdio>
+#include <span>
+
 #include "base/TRegistroUsuario.h"
 #include "files/folders/TFitxUtils.h"
 #include "net/http/HttpTransfer.h"
@@ -14,6 +18,19 @@ bool Ejecuta_CmdLineP(int argc, char** argv) {
     for (int i = 1; i < argc; ++i)
         if (argv[i] == kPrototypeSwitch) Registro.SetPrototypeMode(true);
     return false;
+}
+
+bool WritesHelp(int argc, char** argv) {
+    const std::span given(argv + 1, argv + argc);
+    if (std::ranges::none_of(given, [](std::string_view a) { return a == "--help" || a == "-h"; }))
+        return false;
+    std::puts(
+        "Usage: VarnoGPSPerdo [FILE or web address]...\n"
+        "Shows maps, tracks, routes, waypoints and workspaces, and runs scripts (.vgs).\n"
+        "\n"
+        "  -h, --help   write this, and end\n"
+        "  /proto       with the tools for those who make maps");
+    return true;
 }
 
 bool GetFiles_CmdLine(VectorS<TStringNomFitx>& files) {

@@ -194,12 +194,15 @@ bool TBalizasBase::Busca_Elemento_GPS(const TElementoGPS& e) const {
     return false;
 }
 
+static std::atomic<int> defaultNames;  // given so far, in all lists
+
+void TakeBackDefaultName() { --defaultNames; }
+
 void TBalizasBase::Set_Nombre_porDefecto(TBaliza& waypoint, const char* prefix) {
-    static std::atomic<int> counter;
     if (!waypoint.nombre.strlen()) waypoint.Temps.Set_Ahora();
     const DString start = prefix ? DString(prefix) : Config->Balizas.Default_Wpt_Name.d_str();
     DString name;
-    do name.Dsprintf("%s%03d", start.c_str(), ++counter);
+    do name.Dsprintf("%s%03d", start.c_str(), ++defaultNames);
     while (Busca(name) >= 0);
     waypoint.nombre = name;
 }

@@ -52,9 +52,12 @@ DString LabelText(const TBaliza& w, bool name, bool description) {
     const auto add = [&](const char* separator, const char* piece) {
         if (*piece) text << (text.strlen() ? separator : "") << piece;
     };
-    if (name && w.Modo.Shows(ShowName)) add("", w.nombre);
+    const bool named = name && w.Modo.Shows(ShowName);
+    const char* const details = w.GetSubString(TBaliza::Description);
+    if (named) add("", w.nombre);
     if (w.Modo.Shows(ShowAltitude) && w.HasAltitude()) add("  ", Obten_String_Altura(w));
-    if (description && w.Modo.Shows(ShowDescription)) add("\r\n", w.GetSubString(TBaliza::Description));
+    if (description && w.Modo.Shows(ShowDescription) && !(named && w.nombre.View() == details))
+        add("\r\n", details);
     if (w.Modo.Shows(ShowUrl)) add("\r\n", w.GetURL());
     return text;
 }

@@ -30,6 +30,8 @@ enum : unsigned { MenuOfListRow = 0x08, MenuOfNewItems = 0x40, MenuOfSearchResul
 
 std::unique_ptr<TPolilineaCoords> CopyOfPath(const TPolilineaCoords& path, TElementoGPS* owner);
 
+void TakeBackDefaultName();  // the last one that a list gave, when its waypoint isn't made after all
+
 DString SymbolOfNewRoutePoints();   // by the settings; may be ""
 DString LengthText(double metres);  // in the unit that suits it
 void AddCommands(TVectorComandas& menu, std::initializer_list<int> commands);

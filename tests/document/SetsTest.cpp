@@ -40,6 +40,8 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     TValCampo value;
     EXPECT_TRUE(set.Retorna_Val_Campo_Global1(CAMPO_TracksNumberOfPoints, value, true, false));
     EXPECT_EQ(value.texto, "7");
+    EXPECT_TRUE(set.Retorna_Val_Campo_Global1(CAMPO_WaypointsCount, value, true, false));
+    EXPECT_EQ(value.texto, "2");  // without those of the route
 
     set.TeModifique();
     EXPECT_TRUE(document->Guarda_Vuelos_Preguntando(true));

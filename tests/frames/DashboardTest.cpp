@@ -147,6 +147,12 @@ TEST_F(Dashboard, LikesToBeAsHighAsItsTilesNeed) {
     EXPECT_EQ(board->HeightFor(6 * cell.x), 3 * cell.y);
 }
 
+TEST_F(Dashboard, PlaceAndAltitudeOfTheMouseAreNotShownAsThoseOfTheGps) {
+    Open(DString() << int(CAMPO_Coordinates) << "," << int(CAMPO_LiveAltitude) << ",");
+    ASSERT_EQ(board->tiles.size(), 2u);
+    for (const auto* tile : board->tiles) EXPECT_STREQ(tile->LabelValor, "");
+}
+
 TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
     Open("318,");
     view->values[CAMPO_NavDescriptionOfNextPoint].texto = "~412~1Vaduz";

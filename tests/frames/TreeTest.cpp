@@ -12,6 +12,7 @@
 #include "support/MouseDrag.h"
 #include "support/TestFolder.h"
 #include "vcl/input/DragAndDrop.h"
+#include "waypoints/TBalizas.h"
 
 class DataTree : public WithPanels {
 protected:
@@ -76,6 +77,17 @@ TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
     Nodo(Child(0)).Expand();
     datos->Modificado_Objetos(false, nullptr);
     EXPECT_EQ(Rows().size(), 504u);  // 500 of them, and a line that stands for the others
+}
+
+TEST_F(DataTree, AWaypointWithoutANameIsKnownByItsDescriptionOrNumber) {
+    TBalizas list;
+    for (const char* description : {"Turn left", ""})
+        list.Anyade().SetSubString(TBaliza::Description, description);
+    DString name;
+    TCFrame_Arbol_Datos::Get_Nom__Elemento(list[0], name);
+    EXPECT_STREQ(name, "Turn left");
+    TCFrame_Arbol_Datos::Get_Nom__Elemento(list[1], name);
+    EXPECT_STREQ(name, "#2");
 }
 
 TEST_F(DataTree, WhatWasOpenAtTheLastEndOpensEvenIfItIsFilledLater) {

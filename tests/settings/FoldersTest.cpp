@@ -139,6 +139,13 @@ TEST_F(Folders, TheCommandLineNamesFiles) {
     ASSERT_EQ(files.Numero(), 2);
     EXPECT_STREQ(files[0].c_str(), "/a/España.trk");
     Ejecuta_CmdLineP(0, nullptr);
+
+    testing::internal::CaptureStdout();
+    EXPECT_FALSE(WritesHelp(static_cast<int>(argv.size()), argv.data()));
+    args[1] = "--help";
+    argv[1] = args[1].data();
+    EXPECT_TRUE(WritesHelp(static_cast<int>(argv.size()), argv.data()));
+    EXPECT_TRUE(testing::internal::GetCapturedStdout().starts_with("Usage: "));
 }
 
 }  // namespace

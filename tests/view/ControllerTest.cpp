@@ -236,10 +236,13 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     Click(Pixel(Waypoint(2).Coord));
     Paint("measured");
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+    TLineaMedicionDistancia& line = view->Tool<TLineaMedicionDistancia>();
     TValCampo length;
-    ASSERT_TRUE(view->Tool<TLineaMedicionDistancia>().Retorna_Val_Campo_Global1(CAMPO_TrackDistance, length,
-                                                                                false, true));
+    ASSERT_TRUE(line.Retorna_Val_Campo_Global1(CAMPO_TrackDistance, length, false, true));
     EXPECT_TRUE(length.texto.View().starts_with("2.2")) << length.texto.c_str();  // geod: 2221.1 m
+    DString box;
+    line.Obten_Str(box, false);
+    EXPECT_NE(box.View().find(length.texto.View()), std::string_view::npos) << box.c_str();
 }
 
 TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {

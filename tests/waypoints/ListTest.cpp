@@ -12,6 +12,7 @@
 #include "waypoints/TBasedatosDespegues.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/TGeocache_Visits.h"
+#include "waypoints/WaypointTools.h"
 
 using WaypointList = WithDocument;
 
@@ -61,6 +62,15 @@ TEST_F(WaypointList, WaypointsKeepTheirAddressesAndKnowTheirPlaces) {
     list.Swap(other);
     EXPECT_EQ(first.padre, &other);
     EXPECT_EQ(list.Busca(&first), -1);
+}
+
+TEST_F(WaypointList, TheNameOfAWaypointThatIsNotMadeIsGivenToTheNext) {
+    TBalizas list;
+    TBaliza given, next;
+    list.Set_Nombre_porDefecto(given);
+    TakeBackDefaultName();
+    list.Set_Nombre_porDefecto(next);
+    EXPECT_STREQ(given.nombre, next.nombre);
 }
 
 TEST_F(WaypointList, AFileHasAZoomLimitOnlyWhenAllItsWaypointsHaveOne) {
@@ -123,6 +133,10 @@ TEST_F(WaypointList, WhatIsPaintedIsPickedAndAFoundGeocacheLeavesTheMap) {
     EXPECT_TRUE(rowOfName() == name);
     bridge.Pinta(view, true, true, TBaliza::Selected);
     EXPECT_FALSE(rowOfName() == name);
+    const std::vector<unsigned> once = rowOfName();
+    bridge.SetSubString(TBaliza::Description, "Old bridge");  // isn't written below the name
+    bridge.Pinta(view, true, true, TBaliza::Selected);
+    EXPECT_TRUE(rowOfName() == once);
 
     Config->Balizas.Hide_Found_Geocaches = true;
     TValCampo found(0, "Found it", nullptr);

@@ -261,6 +261,8 @@ bool TConjuntoElemsGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& v
     if (std::ranges::find(kSummedFields, field) == std::end(kSummedFields)) return false;
     value.valor = 0;
     for (TElementoGPS& member : members_) {
+        if (field == CAMPO_WaypointsCount && member.Tipo() == OBJ_Route)
+            continue;  // its points are no waypoints
         TValCampo own;
         TParamsRetValCampo international{.internacional = true};
         if (member.Retorna_Val_Campo_Global2(field, own, international))

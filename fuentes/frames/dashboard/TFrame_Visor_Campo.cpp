@@ -12,6 +12,7 @@
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/dashboard/TRelojAnalogico.h"
 #include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/PopupMenus.h"
@@ -85,6 +86,9 @@ wxSize TFrame_Visor_Campo::CellSize() { return {ScaledForText(kCellWidth), Scale
 // ---- The value
 
 TValCampo TFrame_Visor_Campo::ValueOf(TEnumCampo wanted) const {
+    // Until there is a fix, the status bar has these two from under the mouse.
+    const bool mayBeOfMouse = wanted == CAMPO_Coordinates || wanted == CAMPO_LiveAltitude;
+    if (const auto* mobile = Mobile(); mayBeOfMouse && !(mobile && mobile->EsActivo())) return {};
     TValCampo value;
     return view_.Retorna_Val_Campo_Global1(wanted, value, false, true) ? value : TValCampo();
 }

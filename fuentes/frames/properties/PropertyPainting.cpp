@@ -9,7 +9,7 @@ namespace {
 
 constexpr int kLineHeight = 22, kHeightWithButton = 24, kButtonHeight = 40;
 constexpr int kIndent = 17, kMargin = 5, kFrameMargin = 15, kFrameSpace = 12, kEditRoom = 20, kValueRoom = 60,
-              kCheckRoom = 30, kPicture = 30;
+              kCheckRoom = 30, kPicture = 36;
 enum { Centred = 1, Middle = 4, Wrap = 0x10, Measure = 0x400, NoAnd = 0x800 };
 constexpr TRectIG kNowhere(0, 0, 0, -10000);  // no point lies in it
 
@@ -104,7 +104,7 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     const DString texto = item.title ? item.nombre : isText ? item.GetValue() : DString();
     dc.SetFont(valueFont_);
     TSizeIG side = dc.GetTextExtent(texto);
-    if (item.paint) side.cx = SampleWidth(dc, item.valor);
+    if (item.paint) side.cx = SampleWidth(dc, item.shownText.strlen() ? item.shownText : item.valor);
     bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
         const int least = item.paint || (item.editable && texto.strlen()) ? ScaledForText(kValueRoom)

@@ -4,6 +4,8 @@
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "drawing/symbols/TCacheBMP.h"
+#include "elements/fields/FieldHooks.h"
 #include "elements/fields/Fields.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
@@ -193,6 +195,10 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
             if (val.texto.strncmp("http://") == 0 || val.texto.strncmp("https://") == 0) break;
             fila.fullText = val.texto;
             fila.shownText = TStringNomFitx(val.texto).nom_fitx_ext();
+            break;
+        case MAG_Icon3D:  // without one of its own, the usual one
+            if (FieldHooks.Icon3D)
+                fila.shownText = CacheBMP->ShownName(val.texto, FieldHooks.Icon3D(val.texto));
             break;
         case MAG_EncryptedText:
             fila.hidden = 1;

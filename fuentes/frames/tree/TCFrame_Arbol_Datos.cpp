@@ -17,6 +17,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
+#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -116,6 +117,11 @@ void TCFrame_Arbol_Datos::AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e) {
 void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
     e.Nom__Elemento(nombre);
     if (!nombre.strlen()) nombre = e.nombre;
+    const auto* waypoint = nombre.strlen() ? nullptr : dynamic_cast<const TBaliza*>(&e);
+    if (!waypoint) return;
+    nombre = waypoint->GetSubString(TBaliza::Description);
+    const TElementoGPS* const list = nombre.strlen() ? nullptr : e.GetPadre();
+    if (const int place = list ? list->Indice_Subobjeto(&e) : -1; place >= 0) nombre << "#" << place + 1;
 }
 
 void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {

@@ -126,7 +126,7 @@ void Click_Command_Comm_Autosearch_GPS(CommandCall& call) {
 }
 
 void Click_Command_Comm_Preguntar_Version(CommandCall& call) {
-    if (TElementoGPS* receiver = Devices(call.view).Click_Command_Comm_Connect_Serial_GPS())
+    if (TElementoGPS* receiver = Devices(call.view).Click_Command_Comm_Connect_Serial_GPS(true))
         call.view.Muestra_Propiedades(receiver);
 }
 

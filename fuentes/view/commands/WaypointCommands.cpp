@@ -142,6 +142,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!alive) return;
     if (confirmed) return Announce(call, waypoint);
     list->Elimina(list->Busca(&waypoint));
+    TakeBackDefaultName();
     list->bits.modificado = wasChanged;
     view.Modificado_Objetos(false, list);
 }

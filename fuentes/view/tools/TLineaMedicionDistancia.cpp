@@ -12,6 +12,7 @@
 #include "settings/TConfig.h"
 #include "view/tools/TextBox.h"
 #include "waypoints/TBaliza.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -190,7 +191,10 @@ bool TLineaMedicionDistancia::Retorna_Val_Campo_Global2(TEnumCampo field, TValCa
         default:
             return false;
     }
+    const double metres = value.valor;  // which turns into the user's unit
     Prepara_String_Campo(field, value, p);
+    if (!p.internacional && p.con_unidad && field != CAMPO_Heading)
+        value.texto = LengthText(metres);  // as in the box
     return true;
 }
 
