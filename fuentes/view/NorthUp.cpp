@@ -36,10 +36,11 @@ bool IsNorthUp(const TProyeccion& projection, const Places& seen) {
 }
 
 // Longitudes go on beyond the 180th meridian.
-bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east) {
+bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east, int64_t margin = 0) {
     constexpr int64_t kLimit = TPuntoCoord::Limit;
+    const int64_t from = west.lon - margin, to = east.lon + margin;
     return int64_t{east.lon} - west.lon <= kWidestOnDateLine &&
-           ((west.lon < kLimit && east.lon > kLimit) || (west.lon < -kLimit && east.lon > -kLimit));
+           ((from < kLimit && to > kLimit) || (from < -kLimit && to > -kLimit));
 }
 
 double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
@@ -113,7 +114,9 @@ void NorthUp::Check(const Places& seen) {
     }
     chosen_ = nullptr;
     const TPuntoCoord centre = WithinHalfTurn(seen[0]);
-    const bool across = ReachesAcrossDateLine(seen[1], seen[2]);
+    // The sides of the view move a little with its projection, which must not change to and fro.
+    constexpr int64_t kMargin = kWidestOnDateLine / 40;
+    const bool across = ReachesAcrossDateLine(seen[1], seen[2], acrossDateLine_ ? kMargin : 0);
     const auto shows = [&](const TProyeccion& projection) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };
@@ -132,10 +135,14 @@ void NorthUp::Check(const Places& seen) {
         if (!home_ && !primary->placeholder) home_ = primary;
         return Take(map);
     }
-    Take(nullptr, across);
+    if (!across) return Take(nullptr);
+    constexpr double kStep = 0.25;  // degrees; north turns by less than the compass shows
+    TProyeccion projection;
+    projection.Set_Proyeccion_TM_en(std::round(centre.Lon() / kStep) * kStep);
+    if (!(projection == *view_.idc.Proyeccion())) Take(nullptr, &projection);
 }
 
-void NorthUp::Take(TMapa* map, bool acrossDateLine) {
+void NorthUp::Take(TMapa* map, const TProyeccion* acrossDateLine) {
     IDC_VarnoGPS& camera = view_.idc;
     TPuntoCoord centre;
     float scale = 0;
@@ -148,12 +155,10 @@ void NorthUp::Take(TMapa* map, bool acrossDateLine) {
         view_.Datos().Mapas().Set_Primario(map);
         view_.Set_IDC_Projection();
     } else {
-        constexpr double kDateLine = 180;
-        TProyeccion projection;
-        acrossDateLine ? projection.Set_Proyeccion_TM_en(kDateLine)
-                       : void(projection.Set_Proyeccion(PROY_Mercator));
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
         camera.map_angle = 0;
-        camera.Set_Proyeccion(projection);
+        camera.Set_Proyeccion(acrossDateLine ? *acrossDateLine : mercator);
     }
     if (hadView)
         camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));

@@ -28,7 +28,7 @@ private:
     using Places = std::array<TPuntoCoord, 3>;  // the middle of what is seen, its west and its east end
 
     void Check(const Places& seen);
-    void Take(TMapa* map, bool acrossDateLine = false);  // null: none
+    void Take(TMapa* map, const TProyeccion* acrossDateLine = nullptr);  // null: none, and Mercator
 
     TVisor_VarnoGPS& view_;
     RefElemento home_, chosen_;

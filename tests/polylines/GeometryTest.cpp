@@ -55,6 +55,19 @@ TEST_F(Geometry, AnEighthOfTheEarthHasItsArea) {
     EXPECT_NEAR(octant.Area() / (510065621.724e6 / 8), 1, 1e-6);
 }
 
+TEST_F(Geometry, AnAreaAcrossThe180thMeridianReachesUpToItFromEitherSide) {
+    TPolilineaCoords area;
+    ASSERT_TRUE(area.CreatePolygonDegreesStr("179.9,-17,-179.9,-17,-179.9,-16.8,179.9,-16.8"));
+    for (const auto& [longitude, inside] :
+         {std::pair(179.95, true), {-179.95, true}, {179.8, false}, {0, false}}) {
+        TPuntoCoord place;
+        place.SetDegrees(longitude, -16.9);
+        EXPECT_EQ(area.Punto_Interior(place), inside) << longitude;
+        EXPECT_TRUE(!inside || area.rect.Punto_Interior(place))
+            << longitude << ": found in a view of this place";
+    }
+}
+
 TEST_F(Geometry, PolygonsAreJoinedAndCut) {
     const Shape window = Own(GEOSGeomFromWKT("POLYGON((400 300,400 1200,1300 1200,1300 300,400 300))"));
     for (const auto& [operation, reference] : {std::pair(POLY_Union, &GEOSUnion),

@@ -291,6 +291,24 @@ TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
     }
 }
 
+TEST_F(MapCommands, NorthStaysUpAndTheViewAtRestWhereItReachesAcrossThe180thMeridian) {
+    Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
+    constexpr double kMetresPerDegree = 111'320;
+    for (const auto& [longitude, latitude, width] :
+         {std::tuple(174.0, -41.0, 13.0), {-173.0, 52.0, 16.0}, {171.0, 65.0, 19.0}, {172.0, -45.0, 16.02}}) {
+        SCOPED_TRACE(longitude);
+        const double metres = width * kMetresPerDegree * std::cos(latitude * M_PI / 180);
+        view->idc.Posiciona_Centro_y_Escala(Place(longitude, latitude), float(kWidth / metres));
+        Paint(), Paint("across");
+        const TProyeccion atRest = *view->idc.Proyeccion();
+        const TPointIG south = Pixel(Place(longitude, latitude)),
+                       north = Pixel(Place(longitude, latitude + 1));
+        EXPECT_LE(std::abs(north.x - south.x), (south.y - north.y) / 20);
+        Paint();
+        EXPECT_TRUE(*view->idc.Proyeccion() == atRest);
+    }
+}
+
 TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
     TDibIGformat tile;
     ASSERT_TRUE(tile.Crea(256, -256, 24, 321) && tile.Guarda(File("tile.png"), error));

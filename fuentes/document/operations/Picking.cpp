@@ -25,6 +25,7 @@ public:
                 lon_.Add(WithinHalfTurn(corner).lon);
                 lat_.Add(corner.lat);
             }
+        bounded_ &= lon_.high - lon_.low < TPuntoCoord::Limit;  // not so on the 180th meridian
     }
 
     bool IsNearer(const TPuntoCoord& a, const TPuntoCoord& b) {

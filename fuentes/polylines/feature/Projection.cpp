@@ -95,6 +95,9 @@ void TPolilineaCoords::Crea_Rects() {
     const TRectCoordi former = std::exchange(rect, {});
     for (const TPuntoCoord& p : Vertices())
         if (p.Rellenado()) rect.Incrementa(p);
+    // What holds together on both sides of the 180th meridian reaches up to it from either.
+    if (GoesRoundTheWorld(rect) && !TogetherOnDateLine(Vertices()).empty())
+        rect.w = -TPuntoCoord::Limit, rect.e = TPuntoCoord::Limit - 1;
     if (list_) list_->RectChanged(*this, former);
 }
 

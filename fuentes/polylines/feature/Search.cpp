@@ -2,6 +2,7 @@
 
 #include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TPolilineaCoords.h"
 
@@ -71,6 +72,7 @@ void DescribeFind(TPolilineaCoords& feature, const NearestSearch& found, Search&
                 TProyeccionStock(search.proyeccion).Proyeccion_a_Coords(found.foot, search.punto, -1);
             else
                 search.punto.Set_xy(found.foot);
+            search.punto = WithinHalfTurn(search.punto);
             search.punto.alt = (first.alt + feature.puntos[found.segmentEnd].alt) / 2;
         }
     }

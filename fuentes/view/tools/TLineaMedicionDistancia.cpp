@@ -9,6 +9,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "settings/TConfig.h"
 #include "view/tools/TextBox.h"
 #include "waypoints/TBaliza.h"
@@ -141,7 +142,10 @@ bool TLineaMedicionDistancia::Desplaza_a(TPuntoCoord& place, int part, EMoveFlag
 }
 
 void TLineaMedicionDistancia::Pinta_Drag(IDCcoord& dc, const TPointIG& pixel, int part, int) {
-    if (TPuntoCoord place; dc.cvar_inv(pixel, place)) Desplaza_a(place, part, DESPL_Normal);
+    TPuntoCoord place;
+    if (!dc.cvar_inv(pixel, place)) return;
+    place = WithinHalfTurn(place);
+    Desplaza_a(place, part, DESPL_Normal);
 }
 
 void TLineaMedicionDistancia::TeModifique(TeModifiqueParam*) {
