@@ -114,9 +114,11 @@ void NorthUp::Check(const Places& seen) {
     }
     chosen_ = nullptr;
     const TPuntoCoord centre = WithinHalfTurn(seen[0]);
-    // The sides of the view move a little with its projection, which must not change to and fro.
+    // The sides of the view move a little with its projection, which must not change to and fro. The widest
+    // views have none.
     constexpr int64_t kMargin = kWidestOnDateLine / 40;
-    const bool across = ReachesAcrossDateLine(seen[1], seen[2], acrossDateLine_ ? kMargin : 0);
+    const bool keeps = acrossDateLine_ && seen[1].lon != seen[2].lon;
+    const bool across = ReachesAcrossDateLine(seen[1], seen[2], keeps ? kMargin : 0);
     const auto shows = [&](const TProyeccion& projection) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };
