@@ -547,9 +547,9 @@ int MyFrame::AlertPopup(const char* campo, const char* valor, const char* unidad
     constexpr int kLeastSecondsToRead = 5;
     const DString notice = TextOfAlert(campo, valor, unidad);
     if (!hasForms_) return Estado(0, notice), 0;
-    TellInStatusBar(notice);
     ShowNews(*valor ? campo : PtrIdiomaDef->ProgramName(), notice,
              std::max(int(Config->TiempoReal.PopupWake_Alert), kLeastSecondsToRead));
+    TellInStatusBar(notice);  // after the last notice has gone, which clears the bar
     return 0;
 }
 

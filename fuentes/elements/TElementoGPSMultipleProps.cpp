@@ -114,9 +114,9 @@ bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TVal
         if (!has) val = itsOwn;
         const bool sameText = itsOwn.texto == val.texto;
         if (!sameText) val.texto = "";
-        // A colour has no text.
-        if (Magnitud_Campo(campo) == MAG_Color && !(sameText && itsOwn.AsInteger() == val.AsInteger()))
-            val.comun = false;
+        // What is painted would still show the first one's. A colour has no text.
+        const bool otherColour = Magnitud_Campo(campo) == MAG_Color && itsOwn.AsInteger() != val.AsInteger();
+        if (otherColour || (!sameText && HayPintaPropiedad(campo))) val.comun = false;
         has = true;
     }
     return has;

@@ -187,6 +187,21 @@ TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
     EXPECT_FALSE(Panel() || document->Mapas().HayRasters() || view->idc.calibrating);
 }
 
+TEST_F(Calibration, WhatCannotBeReadStaysOnItsPageAndSavingGoesThere) {
+    Button("BotSiguiente");
+    AddPoint({200, 200});
+    TEdit& typed = *Panel()->ActivePoint()->Frame_Coordenadas->Frame_Coordenada_X_o_lat->EditGr2;
+    typed.Text = "43o";
+    Panel()->TabLeft();  // by a click on the next page
+    Panel()->TabEntered(TCFrame_Calibrar_Inferior::FirstPointPage + 1);
+    Click({900, 900});
+    TypePlaceOf({900, 900});
+    Button("BotOk");
+    EXPECT_EQ(Panel()->Map()->selectedPoint, 0);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("can't be read")));
+    EXPECT_EQ(DString(typed.Text), "43o");
+}
+
 TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {
     messageAnswer = wxID_NO;
     EXPECT_FALSE(view->CloseFile(*Panel()->Map()) || view->Clear_All_b(false));

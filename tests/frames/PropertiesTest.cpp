@@ -518,6 +518,11 @@ TEST_F(Properties, ShowsSeveralElementsAtOnce) {
     EXPECT_STREQ((*e)[texto].texto, "both");
     EXPECT_STREQ(otro[texto].texto, "both");
 
+    EXPECT_TRUE(Row(icono).hasValue);
+    otro.values[icono].texto = "flag";
+    panel->Actu_Propiedades();
+    EXPECT_FALSE(Row(icono).hasValue);  // the picture of the first would say that both have it
+
     const auto chooseTheNext = [&] {
         EditInPlace(lista);
         Wait(200);

@@ -252,7 +252,8 @@ TEST_F(Jobs, NobodyTurnsAcrossTheDividerOfANavteqRoad) {
                     way, way[0], way[1], way)
                 .c_str();
     Write("roads.osm", roads + "</osm>");
-    ASSERT_EQ(Shell(CONVERTER " roads.osm . --formats navteq"), "");
+    ASSERT_EQ(Shell(CONVERTER " roads.osm . --formats navteq"),
+              "Wrote the sources of a map (pieces of road: 5, towns: 1): navteq\n");
     Shell(
         "for n in 1 2; do ogrinfo navteq/sources/map/$n/Streets.shp -dialect SQLite -sql \"UPDATE Streets "
         "SET "

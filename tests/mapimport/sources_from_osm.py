@@ -556,7 +556,7 @@ def main():
         WRITERS[name](country, Part(country, "map", 1, country.pieces), folder)
         if options.halves and name in BATCHES:
             write_halves(country, WRITERS[name], folder, BATCHES[name])
-    print(f"Wrote the sources of a map with {len(country.pieces)} pieces of road and {len(country.towns)} towns:",
+    print(f"Wrote the sources of a map (pieces of road: {len(country.pieces)}, towns: {len(country.towns)}):",
           *(options.folder / name for name in options.formats))
 
 

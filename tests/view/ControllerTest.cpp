@@ -161,6 +161,10 @@ TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     EXPECT_STREQ(document->undo.GetHint(), "Undo: change B");
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), from), 1);
+
+    for (const bool grouped : {false, true})
+        document->undo.Empila(Waypoint(grouped), TUndoEditElementoGPS::MODIFIES, grouped);
+    EXPECT_STREQ(document->undo.GetHint(), "Undo: change 2 elements");
 }
 
 TEST_F(Controller, NoticesStayWhenTheMouseMovesOn) {

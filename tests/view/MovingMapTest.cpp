@@ -298,7 +298,7 @@ TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
     const TStringNomFitx second = Recording().nombre;
     Run(CMD_StartRecording);
     EXPECT_LT(document->Tracks().Pos_Vuelo(second), 0);
-    EXPECT_GE(status.strstr(DString("saved as ") << second), 0) << status.c_str();
+    EXPECT_GE(status.strstr(DString("saved as ") << second.nom_fitx_ext() << " ("), 0) << status.c_str();
 }
 
 TEST_F(MovingMap, ATripIsOpenAgainAfterAllWasClosedForAWhile) {

@@ -304,6 +304,11 @@ void TCFrame_Calibrar_Inferior::Save() {
     TMapa& map = *Map();
     const bool blank = ActivePoint() && ActivePoint()->IsBlank();
     if (!Lee_Pagina(!blank) && !blank) return;
+    if (const auto left = std::ranges::find_if(pointPages, &TFrame_Calibrar_Punto::IsUnfinished);
+        left != pointPages.end()) {
+        Set_Pagina_Activa(FirstPointPage + int(left - pointPages.begin()));
+        return void(Lee_Pagina(true));  // says what it lacks
+    }
     // "The map needs at least two points, each..."
     if (!calibrated_) return forms::ShowError(PtrIdiomaDef->Mapas[43]);
     for (int i = map.points.Numero() - 1; i >= 0; i--)
@@ -468,7 +473,7 @@ void TCFrame_Calibrar_Inferior::Calcula_datos_defecto() {
 // The active page keeps what the user is typing.
 void TCFrame_Calibrar_Inferior::Actu_Sistema_Coordenadas_Frames(const TFrame_Calibrar_Punto* except) {
     for (TFrame_Calibrar_Punto* page : pointPages)
-        if (page != except) page->Actu_Coords();
+        if (page != except && !page->IsUnfinished()) page->Actu_Coords();
 }
 
 // ---- The map in the view

@@ -75,6 +75,8 @@ bool TFrame_Calibrar_Punto::IsBlank() const {
     return Point().VacioTodo() && x_.Empty() && y_.Empty() && !Frame_Coordenadas->Touched();
 }
 
+bool TFrame_Calibrar_Punto::IsUnfinished() const { return !Point().usable && Frame_Coordenadas->Touched(); }
+
 bool TFrame_Calibrar_Punto::Lee_XY(bool messages) {
     const auto read = [](const forms::NumberField& field) {
         return field.Empty() ? kNotPlaced : field.Value().value_or(kNotPlaced);

@@ -21,7 +21,8 @@ public:
     bool Lee(bool messages);
     // A point without coordinates takes those that are offered, if any. False: refused.
     bool Click_Punto(const vector2D& pixel, const TPuntoCoord* offered);
-    bool IsBlank() const;  // nothing of it has been given or typed
+    bool IsBlank() const;       // nothing of it has been given or typed
+    bool IsUnfinished() const;  // what was typed can't be read, and stays for that
     void Actu_Coords();
 
     TEdit *EditX = nullptr, *EditY = nullptr;

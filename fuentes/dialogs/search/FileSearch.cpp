@@ -307,7 +307,10 @@ std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& 
     waypoints.reserve(size_t(read.Numero()));
     for (const TBaliza& waypoint : read) {
         DString text = waypoint.nombre;
-        if (const char* description = waypoint.GetSubString(TBaliza::Description); *description)
+        const char* const description = waypoint.GetSubString(TBaliza::Description);
+        if (!text.strlen())
+            text = description;
+        else if (*description && text.View() != description)
             text << "  " << description;
         waypoints.push_back({std::move(text), waypoint.Coord});
     }

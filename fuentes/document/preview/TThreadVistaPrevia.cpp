@@ -16,6 +16,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "geo/colours/PresetsFromFirst.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -176,7 +177,8 @@ void TThreadVistaPrevia::Pinta_Dib(const Look& look, const TDibIG* centred) {
     picture_.Crea(look.width, look.height);
     IDC idc;
     idc.BeginPaint(picture_);
-    idc.Clear(kBackground);
+    // Elements are drawn in the night's light colours.
+    idc.Clear(centred || !Config->Windows.Vision_Nocturna ? kBackground : TColoresIG::Black);
     if (const TRectIG source = centred ? RectOf(*centred) : TRectIG();
         centred && source.Ancho() > 0 && source.Alto() > 0) {
         const double scale =

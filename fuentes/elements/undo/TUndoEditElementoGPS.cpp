@@ -1,6 +1,7 @@
 #include "elements/undo/TUndoEditElementoGPS.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/Platform.h"
 #include "commands/Commands.h"
@@ -388,6 +389,11 @@ DString TUndoEditElementoGPS::GetHint() {
     DString nombre;
     if (e && (e == last.copia.get() || Knows(e))) e->Nom__Elemento(nombre);
     if (!nombre.strlen()) return texto;
+    const auto first = steps_.end() - ptrdiff_t(ActionSteps());
+    const bool alike = std::all_of(first, steps_.end(), [&](const auto& s) { return s->tipo == last.tipo; });
+    std::set<ElementNumber> elements;
+    std::for_each(first, steps_.end(), [&](const auto& s) { elements.insert(s->elemento); });
+    if (alike && elements.size() > 1) nombre.Dsprintf(texts[21035], int(elements.size()));  // "%d elements"
     const bool alone = ActionSteps() == 1;  // several that differ change something: it was moved, say
     texto = last.tipo == DELETES && e->IsFile() ? texts[24223]  // "Undo: close %s"
             : last.tipo == DELETES              ? texts[24220]  // "Undo: delete %s"

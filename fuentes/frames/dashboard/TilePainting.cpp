@@ -120,9 +120,10 @@ void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileCol
     std::string text(LabelValor.View());
     if (field == CAMPO_Coordinates || field == CAMPO_MouseCoordinates) BreakBetweenCoordinates(text);
     std::ranges::replace(text, '\t', ' ');
-    if (text.empty()) dc.SetTextColor(colours.Ink(0.3f));
+    const bool empty = text.empty() || text == kNoValue;
+    if (empty) dc.SetTextColor(colours.Ink(0.3f));
     const bool lines = text.find('\n') != text.npos;
-    PaintFittedText(dc, text.empty() ? "–" : text.c_str(), body, lines ? kTextSize : kValueSize, true,
+    PaintFittedText(dc, empty ? "–" : text.c_str(), body, lines ? kTextSize : kValueSize, true,
                     TextFormat::kMiddleVertical | (lines ? TextFormat::kBreakLines : 0));
 }
 

@@ -19,10 +19,13 @@ namespace {
 // Who is under way has no hand for a box.
 void Tell(TVisor_VarnoGPS& view, const char* text) { view.Datos().AlertPopup(text, "", "", 0); }
 
-void SetState(TVisor_VarnoGPS& view, RecordingState state) {
+DString CloseLastTrip(TVisor_VarnoGPS& view);  // what to tell about it
+
+// What to tell about the trip before.
+DString SetState(TVisor_VarnoGPS& view, RecordingState state) {
     const bool was = IsRecording();
-    if (Config->Estado_Ploteo == RECORDING_Off && state == RECORDING_On)
-        Click_Command_MovingMap_StopTrackSaveClose(view, false);
+    DString lastTrip;
+    if (Config->Estado_Ploteo == RECORDING_Off && state == RECORDING_On) lastTrip = CloseLastTrip(view);
     Config->Estado_Ploteo = state;
     if (was != IsRecording())
         for (Mobile& mobile : Fleet(view)) mobile.Activa_Desactiva_Ploteo();
@@ -31,6 +34,7 @@ void SetState(TVisor_VarnoGPS& view, RecordingState state) {
     view.Datos_Modificados(nullptr);  // the panels show the track's length, and that it is saved
     view.Invalidate(nullptr);
     view.Actu_Checks_Global();
+    return lastTrip;
 }
 
 void Stop(TVisor_VarnoGPS& view, bool withNavigation, bool interactive) {
@@ -55,13 +59,19 @@ void Start(TVisor_VarnoGPS& view, bool quietly, bool interactive) {
 
     if (before == RECORDING_Paused) PausePlay(view, false);
     if (told && !Fleet(view).EsActivo()) StartLivePositions(view);
-    SetState(view, RECORDING_On);
-    if (!told || !IsRecording()) return;
-    const Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
-    // "The recording begins with the first position...", "The recording goes on.", "The trip is being..."
-    Tell(view, PtrIdiomaDef->Menu[!mobile || !mobile->HasFix() ? 22613
-                                  : before == RECORDING_Paused ? 656
-                                                               : 684]);
+    const DString lastTrip = SetState(view, RECORDING_On);
+    DString notice;
+    if (told && IsRecording()) {
+        const Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
+        // "The recording begins with the first position...", "The recording goes on.", "The trip is being..."
+        notice = PtrIdiomaDef->Menu[!mobile || !mobile->HasFix() ? 22613
+                                    : before == RECORDING_Paused ? 656
+                                                                 : 684];
+    }
+    // In one notice: a second one would take the place of the first.
+    if (notice.strlen() && lastTrip.strlen()) notice << "\n";
+    notice << lastTrip;
+    if (notice.strlen()) Tell(view, notice);
 }
 
 // False: the window has refused it.
@@ -85,26 +95,38 @@ void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrde
 
 void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off) {
     if (off && Config->Estado_Ploteo != RECORDING_Off) SetState(view, RECORDING_Off);
+    if (const DString lastTrip = CloseLastTrip(view); lastTrip.strlen()) Tell(view, lastTrip);
+}
+
+namespace {
+
+DString CloseLastTrip(TVisor_VarnoGPS& view) {
     Click_Command_MovingMap_Resetear_Todos(view);
     Config->MayContinueTrack = false;
     Mobile* const mobile = Fleet(view).MovilSeleccionado(true);
-    if (!mobile || !mobile->Track_Grabacion) return;
+    if (!mobile || !mobile->Track_Grabacion) return {};
 
     TVolGPS& track = *mobile->Track_Grabacion;
     const bool saved = mobile->SaveRecording();
     mobile->Configura_Vuelo_Moving_Map(nullptr);
     track.en_vivo = false;
+    DString notice;
     if (saved) {  // else its points would be lost
         // "Your last trip is saved as %s."
         const char* const where = PtrIdiomaDef->MovingMap[22214];
         if (TFitxUtils::Verifica_Existencia_Archivo(track.nombre)) {
-            Tell(view, WithName(where, track.nombre.nom_fitx_ext()));            // a folder would be cut off
-            view.Tool<StatusTexts>().Tell(WithName(where, track.nombre), true);  // stays longer
+            DString name = track.nombre.nom_fitx_ext();
+            notice = WithName(where, name);  // a folder would be cut off
+            name << " (" << track.nombre.npath() << ")";
+            view.Tool<StatusTexts>().Tell(WithName(where, name), true);  // stays longer
         }
         view.CloseFile(track);
     }
     view.Datos().Tracks().folder->ClearScan();
+    return notice;
 }
+
+}  // namespace
 
 void Click_Command_MovingMap_Resetear_Todos(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);

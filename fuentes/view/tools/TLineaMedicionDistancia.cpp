@@ -165,9 +165,10 @@ void TLineaMedicionDistancia::Cambia_Datums_Todo(int from, int to) {
 void TLineaMedicionDistancia::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Menu[31]; }
 
 void TLineaMedicionDistancia::Obten_Campos_Props(TCampos& fields) {
-    for (const TEnumCampo field : {CAMPO_TrackDistance, CAMPO_TrackDistanceWithClimbs, CAMPO_Heading,
-                                   CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint})
-        fields.Anyade(field);
+    fields.Anyade(CAMPO_TrackDistance, PtrIdiomaDef->DudazUZI[7]);  // "Length"
+    fields.Anyade(CAMPO_TrackDistanceWithClimbs);
+    fields.Anyade(CAMPO_Heading, PtrIdiomaDef->DudazUZI[103]);  // "Bearing"
+    for (const TEnumCampo field : {CAMPO_TrackFirstPoint, CAMPO_TrackLastPoint}) fields.Anyade(field);
     if (state == Finished) fields.Anyade(CAMPO_NavElevationProfile);
 }
 
