@@ -26,6 +26,8 @@ std::shared_ptr<const LinePicture> PictureOfLine(const TDibIG* dib) {
         for (int x = 0; x < width; x++) {
             const int row = dib->Height() < 0 ? y : height - 1 - y;
             TColorIG colour = dib->GetPixel(x, row);
+            // Those from BMP files and palettes are blue first without saying so.
+            if (dib->Bits_Per_Pixel() > 16 && !dib->blue_first) colour.Invierte_Rojo_Azul();
             const int ink = dib->is_mask ? 255 - colour.MediaGrisQuick()
                             : free       ? 255 - free[row * dib->AlphaLineBytes() + x]
                                          : 255;

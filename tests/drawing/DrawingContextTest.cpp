@@ -120,6 +120,22 @@ TEST(DrawingContext, PictureKeepsItsPixelsAndMayBeReplaced) {
     EXPECT_EQ(saved.GetPixel(2, 2), kBlue);
 }
 
+TEST(DrawingContext, LinesKeepTheColoursOfTheirPicture) {
+    for (int order : {321, 0}) {  // pictures from BMP files are blue first, too, without saying so
+        TDibIG picture;
+        ASSERT_TRUE(picture.Crea(4, -4, 24, order));
+        for (int i = 2; i < picture.BitsSize(); i += 3) picture.GetBits()[i] = 255;
+        TDibIGrasterizable dib;
+        ASSERT_TRUE(dib.Crea(40, -20));
+        IDC dc;
+        ASSERT_TRUE(dc.BeginPaint(dib));
+        dc.SetPen(kBlue, 10, 14, &picture);
+        dc.Line(0, 10, 40, 10);
+        dc.EndPaint();
+        EXPECT_EQ(dib.GetPixel(20, 10).color & 0xFFFFFF, kRed.color) << order;
+    }
+}
+
 TEST(DrawingContext, PaintsIntoAPictureOfItsOwn) {
     IDC dc;
     ASSERT_TRUE(dc.BeginPaintDib({5, 5, 25, 15}));
