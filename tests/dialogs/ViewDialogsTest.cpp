@@ -92,6 +92,10 @@ protected:
         };
         view->Ejecuta_Comanda(CMD_CalibrateImage, false, (folder + "scan.bmp").c_str());
         ASSERT_TRUE(Panel());
+        ChooseUtm();
+    }
+
+    void ChooseUtm() {
         Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "UTM");
         for (TControl& parameter : Panel()->Frame().Frame_Proyecciones->PanelOpcionesProys->ChildControls())
             if (auto* zone = dynamic_cast<TEdit*>(&parameter)) zone->Text = "31";
@@ -152,6 +156,24 @@ TEST_F(Calibration, AScanIsOutlinedCalibratedAndOpensAgain) {
     DString error;
     ASSERT_TRUE(saved.Lee((folder + "scan.IMP").c_str(), error, nullptr)) << error.c_str();
     ExpectRight(saved);
+}
+
+TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
+    Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "Latitude/Longitude");  // a try
+    ChooseUtm();
+    Button("BotSiguiente");
+    for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}}) AddPoint(pixel);
+    Panel()->ActivePoint()->Frame_Coordenadas->Frame_Coordenada_X_o_lat->EditGr2->Text = "445000";
+    Button("BotSiguiente");
+    TPuntoCoord shown, opened;
+    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, shown));
+    Button("BotOk");
+    messages.clear();
+    TMapa saved;
+    DString error;
+    ASSERT_TRUE(saved.Lee((folder + "scan.IMP").c_str(), error, nullptr)) << error.c_str();
+    ASSERT_TRUE(saved.bitmap_a_Coord({1800, 200}, opened));
+    EXPECT_LT(Distancia(shown, opened), 1);
 }
 
 TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {

@@ -72,7 +72,8 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
 }
 
 bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
-    constexpr const char* kNoGrid = "This file seems not to be a TXT Arcview DEM";
+    const char* const noGrid =
+        PtrIdiomaDef->Relieves[21310];  // "This file seems not to be a TXT Arcview DEM"
     vector2D corner, inset(0, 0);
     cellWidth = cellHeight = 0;
     noData = kHole;
@@ -83,7 +84,7 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
             file.Posicionate64(start);
             break;
         }
-        if (!read || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0) return Fail(error, kNoGrid);
+        if (!read || !SplitKey(line, key, value) || value.strchrs(0, " \t") >= 0) return Fail(error, noGrid);
         const double number = Number(value.View());
         TakeInset(key, inset);
         if (key == "NCOLS")
@@ -103,11 +104,12 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
         else if (key == "NODATA_VALUE")
             noData = number;
         else if (key == "3DEM")
-            return Fail(error, "VarnoGPS cannot import this DEM format. (3DEM)");
+            return Fail(error,
+                        PtrIdiomaDef->Relieves[21311]);  // "VarnoGPS cannot import this DEM format. (3DEM)"
         else
-            return Fail(error, "Unknown line: ", line);
+            return Fail(error, PtrIdiomaDef->Relieves[21312], line);  // "Unknown line: "
     }
-    if (columns < 1 || rows < 1) return Fail(error, kNoGrid);
+    if (columns < 1 || rows < 1) return Fail(error, noGrid);
     PlaceFirstNode(corner + vector2D(inset.x * cellWidth, (inset.y + rows - 1) * cellHeight));
     return true;
 }

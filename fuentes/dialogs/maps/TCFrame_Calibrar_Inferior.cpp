@@ -483,6 +483,7 @@ bool TCFrame_Calibrar_Inferior::FitMap() {
     map.calibrationMode = false;
     map.projection = projection_;
     map.datum = datum_;
+    map.fitMode = MT_Turning;  // as the saved calibration is read again
     DString error;
     const bool fitted = map.Calcula_Proyecciones_Calibracion(error) && map.Crea_Matriz();
     if (!fitted) ShowAsPlainImage(map);

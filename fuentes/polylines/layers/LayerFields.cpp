@@ -171,6 +171,11 @@ bool TCapaPolilineas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
             if (TAttrLines::IsSet(uint32_t(value.valor))) break;
             value.texto = UnsetText();
             return true;
+        case CAMPO_LayerWidthPixels:
+        case CAMPO_LayerWidthOnGround:
+            if (value.valor >= 0) break;
+            value.texto = UnsetText();
+            return true;
         case CAMPO_LayerShowUpToScale:
         case CAMPO_LayerShowFromScale:
             if (value.valor >= 0.0001) break;
