@@ -1,4 +1,5 @@
 // Liechtenstein in each format of sources, beside an independent router.
+#include <algorithm>
 #include <random>
 
 #include "WithFactory.h"
@@ -22,7 +23,8 @@ protected:
     }
 
     void Convert(const std::string& options) {
-        ASSERT_EQ(Shell(CONVERTER " " + kExtract + " . " + options), "");
+        const std::string told = Shell(CONVERTER " " + kExtract + " . " + options);
+        ASSERT_TRUE(told.starts_with("Wrote the sources") && std::ranges::count(told, '\n') == 1) << told;
     }
 
     double OtherRoutersMetres(const Trip& trip) {
