@@ -578,7 +578,7 @@ TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
 
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
-        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";
+        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01 10:05:00;;\r";
     TSchemaImportDataGPS schema;
     schema.separators = ";";
     for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_GpsAltitude})
