@@ -114,7 +114,8 @@ bool IsTooLarge(const TMapa& map, DString& error) {
     constexpr double kMostPixels = 450e6;
     if (map.ModoChartRemoto() == REMOTE_None || double(map.imageWidth) * map.imageHeight <= kMostPixels)
         return false;
-    error.Dsprintf(PtrIdiomaDef->Mapas[21903], map.imageWidth, map.imageHeight);  // "... can't be made."
+    // "%s is too large to be saved whole...."
+    error.Dsprintf(PtrIdiomaDef->Mapas[21959], map.nombre.nom_fitx_ext().c_str());
     return true;
 }
 
