@@ -189,6 +189,27 @@ TEST_F(Calibration, ByTwoPointsInDegreesTheMapLiesAsItsFileOpens) {
     ExpectToLieAsItsFileOpens();
 }
 
+TEST_F(Calibration, AMapWithAWorldFileStaysWhenAnotherProjectionIsLookedAt) {
+    Button("BotCancelar");
+    std::ofstream(folder + "scan.bpw") << "5\n0\n0\n-5\n430002.5\n4589997.5\n";
+    std::ofstream(folder + "scan.prj")
+        << "PROJCS[\"\",GEOGCS[\"\",DATUM[\"WGS_1984\",SPHEROID[\"\",6378137,298.257223563]],PRIMEM[\"\",0],"
+           "UNIT[\"\",0.0174532925199433]],PROJECTION[\"Transverse_Mercator\"],PARAMETER[\"False_Easting\","
+           "500000],PARAMETER[\"False_Northing\",0],PARAMETER[\"Central_Meridian\",3],PARAMETER["
+           "\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0],UNIT[\"Meter\",1]]";
+    ASSERT_TRUE(view->Abre_Archivo((folder + "scan.bmp").c_str()));
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    ASSERT_TRUE(Panel());
+    TPuntoCoord before, after;
+    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1000, 800}, before));
+    for (const char* projection : {"Latitude/Longitude", "Elliptical Mercator", "Automatic (UTM)"}) {
+        Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, projection);
+        ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1000, 800}, after));
+        EXPECT_LT(Distancia(before, after), 20) << projection;
+    }
+    Button("BotCancelar");
+}
+
 TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
