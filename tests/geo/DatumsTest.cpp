@@ -204,9 +204,10 @@ TEST_F(DatumList, ByRegionPlacesLieWhereGdalPutsThem) {
         }
     EXPECT_EQ(Datums->ByRegion(0), 0);
 
-    // The settings keep it. With the official grid it gives way to that one.
+    // The settings keep it, whatever the user does to his own.
     const int chosen = Datums->ByRegion(Datum("European 1950"));
     GeoHooks.DatumDisplay = chosen;
+    EXPECT_TRUE(Datums->Elimina(Datums->Crea_Nuevo("Mars")));
     ASSERT_TRUE(Datums->Lee(error));
     EXPECT_EQ(GeoHooks.DatumDisplay, chosen);
 }

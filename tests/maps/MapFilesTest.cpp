@@ -78,6 +78,12 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
             TMapa opened;
             ASSERT_WORKS(opened.Lee(files / image, error, &monitor));
             EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, kMetre)) << image;
+            for (const char* copy : {"copy.imp", "copy.map"}) {
+                ASSERT_WORKS(opened.GravateComo(files / copy, error, nullptr, nullptr));
+                TMapa again;
+                ASSERT_WORKS(again.Lee(files / copy, error, &monitor));
+                EXPECT_TRUE(Near(Degrees(again, 450, 100), wanted.x, wanted.y, kMetre)) << copy;
+            }
         }
     }
 }

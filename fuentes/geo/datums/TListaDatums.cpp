@@ -56,9 +56,10 @@ bool TListaDatums::Existe(int i) const {
 
 TDatum* TListaDatums::At(int i, int errorCode) const {
     const Pointers& lista = Lista();
-    if (i < 0 || static_cast<size_t>(EverywhereAlike(i)) >= lista.size()) Error_Vectores_DG_i(0, errorCode);
+    if (static_cast<size_t>(i) < lista.size()) return lista[static_cast<size_t>(i)];  // projections ask a lot
+    if (i < 0 || !Existe(i)) Error_Vectores_DG_i(0, errorCode);
     TDatum* datum = lista[static_cast<size_t>(EverywhereAlike(i))];
-    return i >= kFirstByRegion && datum->byRegion ? datum->byRegion.get() : datum;
+    return datum->byRegion ? datum->byRegion.get() : datum;
 }
 
 const TDatum* TListaDatums::operator[](int i) const { return At(i == -1 ? GeoHooks.Datum.load() : i, 9); }
@@ -261,22 +262,22 @@ int TListaDatums::Crea_Nuevo(const char* nombre) {
 
 bool TListaDatums::Elimina(int i) {
     const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
-    if (i <= 0 || i >= Numero() || i == internalDatum) return false;
+    if (i <= 0 || i >= Numero() || i == EverywhereAlike(internalDatum)) return false;
     Pointers lista = Lista();
     lista.erase(lista.begin() + i);
     Publish(std::move(lista));
     if (i < firstUser_) firstUser_--;
-    if (internalDatum > i) GeoHooks.Set_Datum(internalDatum - 1);
-    if (shown >= i) GeoHooks.Set_DatumDisplay(shown == i ? 0 : shown - 1);
+    if (EverywhereAlike(internalDatum) > i) GeoHooks.Set_Datum(internalDatum - 1);
+    if (const int n = EverywhereAlike(shown); n >= i) GeoHooks.Set_DatumDisplay(n == i ? 0 : shown - 1);
     return true;
 }
 
 bool TListaDatums::Vacate(int i) {
-    if (i <= 0 || i >= Numero() || i == GeoHooks.Datum) return false;
+    if (i <= 0 || i >= Numero() || i == EverywhereAlike(GeoHooks.Datum)) return false;
     Pointers list = Lista();
     list[i] = Nuevo();
     Publish(std::move(list));
-    if (GeoHooks.DatumDisplay == i) GeoHooks.Set_DatumDisplay(0);
+    if (EverywhereAlike(GeoHooks.DatumDisplay) == i) GeoHooks.Set_DatumDisplay(0);
     return true;
 }
 
