@@ -131,7 +131,11 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
         auto zone = std::make_unique<TProyeccionTransversalMercator>();
         zone->datos.Set_UTM(utm->zona);
         definition = std::move(zone);
-        name = DString("UTM ") << utm->zona.numero << (utm->zona.Es_Sur() ? "S" : "N");
+        // West of 6 degrees others take a shift 9 m off in Spain, unless this name tells them the zone.
+        const bool european = Datums->See(datum).nombre == DString("European 1950")
+                                                               << TListaDatums::kByRegion;
+        name = european ? "ED_1950_UTM_Zone_" : "UTM ";
+        name << utm->zona.numero << (utm->zona.Es_Sur() ? "S" : "N");
     }
     const Method method = MethodOf(*definition);
     if (!method.name) {
