@@ -19,7 +19,8 @@ namespace {
 
 using namespace words;
 
-// By the names that a .prj has for them after "GCS_". Each is a name in datums.txt too.
+// By the names that a .prj has for them after "GCS_". Each is a name in datums.txt too. Indian 1975
+// isn't here: what counts as its best set leads 190 m away from all others.
 constexpr std::pair<const char*, const char*> kDatums[] = {{"European_1950", "EPSG:4230"},
                                                            {"North_American_1927", "EPSG:4267"},
                                                            {"RT_1990", "EPSG:4124"},
