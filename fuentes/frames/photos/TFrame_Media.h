@@ -60,5 +60,5 @@ public:
     TFrame_Media* frame = nullptr;
 
 private:
-    const bool isSign_;
+    bool isSign_;
 };
