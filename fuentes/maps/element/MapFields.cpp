@@ -158,9 +158,16 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
     }
 }
 
+// A map that holds nothing but points has none that says anything.
+bool HasScale(const TMapa& map) {
+    constexpr float kReadsAsNothing = 0.005f;  // metres in a pixel
+    return !map.vectorMap || map.Escala_Mpix() >= kReadsAsNothing;
+}
+
 Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value, const TParamsRetValCampo& params) {
     switch (field) {
         case CAMPO_MapScale:
+            if (!params.internacional && !HasScale(map)) return Text(value, "-");
             return Number(value, map.Escala_Mpix());
         case CAMPO_MapProjection:
             return Projection(value, &map.projection);
@@ -175,7 +182,7 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value, const TP
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
             constexpr double kLeastScale = 0.00001;
-            if (TRectCoord extent; map.HasSubMaps())  // the frame's pixels are no layer's
+            if (TRectCoord extent; map.HasSubMaps() || !HasScale(map))  // the frame's pixels are no layer's
                 return !map.Incre_Extremos(extent)
                            ? Answer::None
                            : SizeOnGround(value, extent.Ancho(), extent.Alto(), params);
