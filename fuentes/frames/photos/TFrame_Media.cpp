@@ -121,3 +121,9 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
 void TCFrame_Media::GetTitle(DString& title) {
     title = isSign_ ? PtrIdiomaDef->Balizas[1225] : PtrIdiomaDef->Fotos[54];  // "Speed camera", "Photo"
 }
+
+void TCFrame_Media::Set_Seleccionado(TElementoGPS& element, long long) {
+    if (element.Tipo() == OBJ_Photo && frame->Element() && frame->Element() != &element &&
+        frame->Element()->Tipo() == OBJ_Photo)
+        frame->Activate(element.nombre, &element);
+}
