@@ -11,6 +11,7 @@
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
 #include "net/http/HttpTransfer.h"
+#include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -291,7 +292,7 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     else if (accion == AP_Delete)
         ClearValue();
     else if (accion == AP_Link)
-        OpenAddress(visor, fila->valor);
+        OpenAddress(visor, fila->elemento ? LinkOf(*fila->elemento, fila->valor) : fila->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
@@ -366,7 +367,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
                         : 0);
         case CMD_MakeDefault:
             return CommandVisible | (elemento->PuedePredeterminar() ? CommandActive : 0);
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
         case CMD_Copy:
         case kActionCopyValue:
         case CMD_ShowInFileBrowser:
@@ -379,7 +380,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
 bool TCFrame_Propiedades::Ejecuta_Comanda(int id, const char*) {
     if (!IsMine() || editor.IsActive()) return false;
     switch (id) {
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
             frame->MenuExportWEBClick();
             return true;
         case CMD_Copy:
