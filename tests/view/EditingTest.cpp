@@ -220,7 +220,8 @@ TEST_F(Editing, ASignatureComesBackWithTheTrack) {
         return Lee(docs / "flight.igc");
     };
     RunAt(-1, CMD_MergeNeighbouringSections);
-    EXPECT_TRUE(messages.empty() && track->Vuelo_Firmado());
+    EXPECT_TRUE(messages.size() == 1 && track->Vuelo_Firmado());  // there was nothing to merge
+    messages.clear();
     answer = ANSWER_No;
     RunAt(5, CMD_DeleteThisPoint);
     EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
