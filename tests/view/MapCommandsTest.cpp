@@ -307,6 +307,13 @@ TEST_F(MapCommands, NorthStaysUpAndTheViewAtRestWhereItReachesAcrossThe180thMeri
         Paint();
         EXPECT_TRUE(*view->idc.Proyeccion() == atRest);
     }
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    view->idc.Posiciona_Centro_y_Escala(Place(-180, -45), 0.05f);
+    Paint();
+    view->idc.Posiciona_Centro_y_Escala(Place(-180.05, -45), 0.05f);
+    const auto* made = reinterpret_cast<TBaliza*>(view->Ejecuta_Comanda(CMD_NewWaypoint));
+    ASSERT_TRUE(made);  // in the middle of the view
+    EXPECT_NEAR(made->Coord.Lon(), 179.95, 0.001);
 }
 
 TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
