@@ -372,13 +372,13 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
     e.Skip();
 }
 
-// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
-// needs them. All others belong to the panel that has the focus.
 // So that it can be saved.
 void MyFrame::TakeTyped() {
     if (dynamic_cast<wxTextEntry*>(FindFocus())) frames_->ForEach([](TFrameFlotante& p) { p.TakeTyped(); });
 }
 
+// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
+// needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
     const int key = PressedKey(e);
