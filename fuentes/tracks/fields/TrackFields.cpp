@@ -484,9 +484,14 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
     }
     const TextField* row = FindTextField(field);
     if (!row || !row->editable) return false;
-    if (field == CAMPO_TrackTitle && value.texto == TitleOrGpxName(t)) return true;  // it stays as it is
-    if (TVolGPS::IsSignedField(field) && t.*row->member != value.texto) t.CancelaFirmaIGC_PropsPiloto();
-    t.*row->member = value.texto;
+    DString text = value.texto;
+    if (field == CAMPO_TrackTitle) {
+        if (text == TitleOrGpxName(t)) return true;  // it stays as it is
+        if (!text.strlen()) ForgetGpxName(t);        // else that would show again
+        if (text == GivenGpxName(t, t.nombre)) text = "";
+    }
+    if (TVolGPS::IsSignedField(field) && t.*row->member != text) t.CancelaFirmaIGC_PropsPiloto();
+    t.*row->member = text;
     return true;
 }
 
