@@ -387,6 +387,8 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     TElementoGPS* const route = view_.GetObjetoEditando();
     TPuntoCoord place;
     if (!route || !view_.GetCoordsPantallaSuperf(p, place)) return;
+    // "The next waypoint comes behind this one..."
+    view_.Tool<StatusTexts>().Withdraw(PtrIdiomaDef->Rutas[24]);
     DString text, error;
     long long part = -1, position = view_.selectedPart;
     TElementoGPS* model = view_.Busca_Objeto_en(p, part);
