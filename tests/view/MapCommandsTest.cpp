@@ -287,6 +287,9 @@ TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
         EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), ofWorld);
         const TPointIG line = Pixel(Place(0, -16.8)), sea = Pixel(Place(0, -25));
         EXPECT_EQ(picture.GetPixel(line.x, line.y).color, picture.GetPixel(sea.x, sea.y).color);
+        view->VerTodo(false, false);
+        Paint("all-data");
+        EXPECT_GT(Pixel(east).x - Pixel(west).x, kWidth / 3);
         view->CloseFile(shown);
     }
 }
