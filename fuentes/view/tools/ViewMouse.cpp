@@ -71,6 +71,8 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 }
 
 void TVisor_VarnoGPS::Aborta() {
+    if (Estado() == VIEW_Normal && Tool<TLineaMedicionDistancia>().state == TLineaMedicionDistancia::Finished)
+        Tool<ViewMouse>().RemoveMeasuringLine();
     Window().onAborta ? Window().onAborta() : Aborta2();
     Tool<NewDrawing>().End();
 }
@@ -297,6 +299,14 @@ void ViewMouse::EndMeasuring() {
     view_.SetObjetoSeleccionado(&measuring, -1, true);
     view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
     view_.Repaint();
+}
+
+void ViewMouse::RemoveMeasuringLine() {
+    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+    measuring.Cancel();
+    view_.Cancela_Referencias_A(&measuring, true);
+    view_.Tool<LineEditor>().Set_Estado_Normal();
+    view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
 }
 
 void ViewMouse::DropDragged(const TPointIG& p) {
