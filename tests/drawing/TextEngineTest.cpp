@@ -165,8 +165,9 @@ TEST(TextEngine, MissingFontsGiveWay) {
     EXPECT_EQ(letter->GetPixelIndex(rect.left - 1, rect.top), 255);
     EXPECT_LT(letter->GetPixelIndex(rect.Centro().x, rect.Centro().y), 60);
     const TRectIG halo = IDC::HaloOfLetter(rect);
-    EXPECT_LT(letter->GetPixelIndex(halo.left, halo.Centro().y), 255);
-    EXPECT_EQ(letter->GetPixelIndex(halo.left - 1, halo.Centro().y), 255);
+    EXPECT_LT(letter->GetPixelIndex(halo.right - 1, halo.Centro().y), 255);
+    EXPECT_EQ(letter->GetPixelIndex(halo.right, halo.Centro().y), 255);
+    EXPECT_EQ(letter->GetPixelIndex(rect.left, rect.Centro().y), 255);  // an I keeps away from its neighbour
 
     FontRender.image_folder = "/pictures";
     FontRender.load_image = [](const TStringNomFitx& file) -> TDibIG* {
