@@ -51,6 +51,11 @@ TEST(TextEngine, OpenGLDrawsTheSamePixels) {
         for (int x = 0; x < kNamesWidth; x++)
             apart += !Compara_Colores(l.dib.GetPixel(x, y), dib.GetPixel(x, y), 4);
     EXPECT_LT(apart, 100);
+
+    context.dc.avoid_color = kWhite;  // of the map below; the box around a text keeps its own
+    TRectIG box(0, 0, 50, 20);
+    l.Manager().Draw(context.dc, TPDAUIEngineFont("arial", 12), kBlack, &kWhite, "x", box, 0);
+    EXPECT_TRUE(Compara_Colores(context.At(45, 10), kWhite, 4));
 }
 
 TEST(TextEngine, AlignsInTheRectangle) {
