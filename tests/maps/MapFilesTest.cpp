@@ -58,15 +58,13 @@ protected:
 TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
     struct Case {
         const char *system, *numbers;
-        double tolerance = kMetre;
     };
     Sheet().Save(files / "scan.jpg");
-    for (const Case& c :
-         {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
-          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
-          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
-          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
-          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * kMetre}}) {  // shifts of ED50 differ
+    for (const Case& c : {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
+                          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
+                          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
+                          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
+                          {"EPSG:23030", "10 0 0 -10 370000 4065000"}}) {
         SCOPED_TRACE(std::string(c.system) + " " + c.numbers);
         Run(std::string("printf '%s\\n' ") + c.numbers +
             " > scan.JGW && gdalsrsinfo --single-line -o wkt_esri " + c.system + " > Scan.Prj");
@@ -76,11 +74,36 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         Run("cp scan.jpg ours.jpg && cp Scan.Prj ours.prj");
         for (const char* image : {"scan.jpg", "ours.jpg"}) {
             const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450, 100);
-            EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre)) << image;
             TMapa opened;
             ASSERT_WORKS(opened.Lee(files / image, error, &monitor));
-            EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, kMetre)) << image;
+            for (const char* copy : {"copy.imp", "copy.map"}) {
+                ASSERT_WORKS(opened.GravateComo(files / copy, error, nullptr, nullptr));
+                TMapa again;
+                ASSERT_WORKS(again.Lee(files / copy, error, &monitor));
+                EXPECT_TRUE(Near(Degrees(again, 450, 100), wanted.x, wanted.y, kMetre)) << copy;
+            }
         }
+    }
+}
+
+TEST_F(MapFiles, AChartOnAnOldDatumLiesWhereGdalPutsIt) {
+    Sheet().Save(files / "scan.bmp");
+    for (const char* projection : {"30,Elliptical Mercator,", "2,Mercator,"}) {
+        std::string text = MapText("Bitmap=scan.bmp");
+        text.replace(text.find("0,UTM,31,"), 9, projection);
+        text.replace(text.find("WGS 84"), 6, "European 1950");
+        TMapa map;
+        ASSERT_WORKS(map.Lee(files.Set("scan.imp", text), error, nullptr) &&
+                     map.Crea__TDib(error, false, &monitor, nullptr));
+        ASSERT_WORKS(map.GravateComo(files / "chart.png", error, nullptr, nullptr));
+        const vector2D wanted = GdalDegrees("chart.png", 450, 100);
+        EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre)) << projection;
+        std::filesystem::remove((files / "chart.imp").c_str());
+        TMapa opened;
+        ASSERT_WORKS(opened.Lee(files / "chart.png", error, &monitor));
+        EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, kMetre)) << projection;
     }
 }
 
@@ -127,6 +150,13 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     EXPECT_STREQ(LostInMapFile(ours, ours.nombre), "");
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
     EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
+
+    std::string askew = MapText("Bitmap=scan.bmp");
+    askew.replace(askew.find("4596000"), 7, "4596300");
+    TMapa& byTwoPoints = Open(files.Set("askew.imp", askew));
+    ASSERT_WORKS(byTwoPoints.GravateComo(files / "askew.map", error, nullptr, nullptr));
+    const vector2D corner = GdalDegrees("askew.map", 600, 0);
+    EXPECT_TRUE(Near(Degrees(byTwoPoints, 600, 0), corner.x, corner.y, kMetre));
 }
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {

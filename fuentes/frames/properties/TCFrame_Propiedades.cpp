@@ -11,6 +11,7 @@
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
 #include "net/http/HttpTransfer.h"
+#include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -164,6 +165,9 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
     else
         Nombre_Campo(d.campo, fila.nombre, 1);
     Hint_Campo(d.campo, fila.hint);
+    DString usual;
+    Nombre_Campo_Ex(d.campo, usual, false);
+    if (fila.hint == usual) fila.hint = "";  // which the row's own name may differ from
     AlturaProps_Campo(d.campo, fila.rowHeight, fila.lineHeight);
     TValCampo val;
     fila.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
@@ -283,10 +287,12 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
     else if (accion == AP_Edit)
         frame->Start_Editor(0);
+    else if (accion == AP_Choose && fila->elemento && TPropertyEditorZKV::HasList(*fila->elemento, campo))
+        frame->Start_Editor(0);
     else if (accion == AP_Delete)
         ClearValue();
     else if (accion == AP_Link)
-        OpenAddress(visor, fila->valor);
+        OpenAddress(visor, fila->elemento ? LinkOf(*fila->elemento, fila->valor) : fila->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
