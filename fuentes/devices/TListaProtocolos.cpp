@@ -239,9 +239,12 @@ bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& ve
     const bool search = settings.puerto == PORT_Automatic && connection.protocol.UsarPuertoSerie();
     if (!(search ? connection.Search() : connection.Try(settings.puerto, handshake, true))) return false;
 
-    if (search)
-        RunOnMainThread([portIndex, found = port.NumPuerto] {
-            Config->puertos[portIndex].firstPort = found;
+    const int heardAt = order == ORDER_Live && port.detected ? port.Baud() : TProtocolo::kAnyBaud;
+    if (search || heardAt > 0)
+        RunOnMainThread([portIndex, search, found = port.NumPuerto, heardAt] {
+            TConfigPuerto& kept = Config->puertos[portIndex];
+            if (search) kept.firstPort = found;
+            if (heardAt > 0) kept.velocidad = heardAt;
             Config->puertos.Guarda();
         });
     port.Version_Dispositivo = version.version;
