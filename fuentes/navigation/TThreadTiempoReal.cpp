@@ -75,8 +75,10 @@ bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
         text << "  " << stop_.Texto_Proceso(true);
         return true;
     }
-    if (Texto_Error.strlen()) return text = Texto_Error, true;
-    if (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait) return false;
+    // Of a cable the errors that are borne only say, in the words of a protocol, that nothing useful comes.
+    if (Texto_Error.strlen() && !Protocolo->UsarPuertoSerie()) return text = Texto_Error, true;
+    if (!Texto_Error.strlen() && (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait))
+        return false;
     return text = PtrIdiomaDef->MovingMap[95], true;  // "Waiting for data"
 }
 

@@ -153,7 +153,9 @@ void TDatosMovilMovingMap::Envia_Puntos_Servidor(const TPuntVol& point) {
 
 bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {
     const double step = point.Temps - UltimoV().Temps;
-    if (point.Altura() < kLowestAltitude && UltimoV().Altura() > 0) point.SetAltura(UltimoV().Altura());
+    // Receivers write 0 for an altitude that they don't know, and a boat comes through it again and again.
+    if (point.Altura() < kLowestAltitude && UltimoV().Altura() >= kLowestAltitude)
+        point.SetAltura(UltimoV().Altura());
     if (const int minute = TTemps(point.Temps).Minuto;
         IsOwnReceiver() && std::exchange(Minuto_Guardado, minute) != minute)
         Config->TiempoReal.LastGPSPosition = point.Coord;
