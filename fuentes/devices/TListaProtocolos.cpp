@@ -95,7 +95,7 @@ struct Connection {
     bool Search() {
         ListaPuertosCOM->Recalcula();
         const int first = ListaPuertosCOM->Puerto_Inicial(settings.firstPort);
-        if (first < 0) return TryQuietly(PORT_USB, true);
+        if (first < 0 && protocol.Acepta_USB()) return TryQuietly(PORT_USB, true);
         if (protocol.Acepta_USB() && TryQuietly(PORT_USB, false)) return true;
         const int count = int(ListaPuertosCOM->Ports().size()) - 1;
         for (int i = 0; i < count && !monitor.Cancelled(); i++) {
@@ -243,6 +243,7 @@ bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& ve
     if (search || heardAt > 0)
         RunOnMainThread([portIndex, search, found = port.NumPuerto, heardAt] {
             TConfigPuerto& kept = Config->puertos[portIndex];
+            if (search && !TConfigPuerto(kept).Lee(portIndex)) kept.puerto = PORT_Automatic;
             if (search) kept.firstPort = found;
             if (heardAt > 0) kept.velocidad = heardAt;
             Config->puertos.Guarda();

@@ -29,11 +29,10 @@ TThreadTiempoReal::TThreadTiempoReal(int port) : TThreadZKV("TThreadTiempoReal")
 bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     Parate();
     RegistraComun("Orden MovingMap thread Inicia");
-    TConfigPuerto& chosen = Config->puertos[Num_Puerto];
-    Protocolo = &LProtocolos->Of(chosen);
+    settings_ = Config->puertos[Num_Puerto];
+    Protocolo = &LProtocolos->Of(settings_);
     // Until the user has chosen a port, the GPS may be on any.
-    if (Searches() && !TConfigPuerto(chosen).Lee(Num_Puerto)) chosen.puerto = PORT_Automatic;
-    settings_ = chosen;
+    if (Searches() && !TConfigPuerto(settings_).Lee(Num_Puerto)) settings_.puerto = PORT_Automatic;
     Sink = sink;
     Parar = false;
     stop_.Reset();
