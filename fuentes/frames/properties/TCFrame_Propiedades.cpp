@@ -361,7 +361,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
                         : 0);
         case CMD_MakeDefault:
             return CommandVisible | (elemento->PuedePredeterminar() ? CommandActive : 0);
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
         case CMD_Copy:
         case kActionCopyValue:
         case CMD_ShowInFileBrowser:
@@ -374,7 +374,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
 bool TCFrame_Propiedades::Ejecuta_Comanda(int id, const char*) {
     if (!IsMine() || editor.IsActive()) return false;
     switch (id) {
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
             frame->MenuExportWEBClick();
             return true;
         case CMD_Copy:
