@@ -16,6 +16,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/files/Saving.h"
+#include "view/navigation/TripLog.h"
 #include "view/terrain/CameraGlide.h"
 
 namespace {
@@ -174,6 +175,17 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     Feed(other);
     Start();
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
+}
+
+TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {
+    Config->Estado_Ploteo = RECORDING_On;  // by a navigation that was given up
+    EXPECT_FALSE(IsTripRecorded(*view));
+    Run(CMD_RecordTrip);
+    EXPECT_TRUE(IsRecording());
+    Stand({0, 0});
+    EXPECT_TRUE(IsTripRecorded(*view));
+    Run(CMD_RecordTrip);
+    EXPECT_FALSE(IsRecording());
 }
 
 TEST_F(MovingMap, WhatNoUndoBringsBackGoesOnlyAfterAQuestion) {
