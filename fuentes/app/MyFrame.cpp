@@ -524,10 +524,10 @@ void MyFrame::Estado(int campo, const char* texto) {
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
 // grows until there is nothing to tell, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1, kGripAndBorders = 5;  // letters
+    constexpr int kRest = -1, kMargin = 6;  // in letters; with the grip of a window that isn't maximised
     wxStatusBar& bar = *GetStatusBar();
     const int wanted =
-        std::min(bar.GetTextExtent(text).x + kGripAndBorders * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
+        std::min(bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
     if (!field || (wanted <= movingMapWidth_ && !text.empty())) return;
     movingMapWidth_ = wanted;
     const int widths[] = {kRest, movingMapWidth_};
