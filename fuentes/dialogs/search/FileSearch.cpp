@@ -40,11 +40,6 @@ int KindsOf(const TItemElemRectRet& item) {
     }
 }
 
-void Simplify(DString& text) {  // as the names of files are compared
-    text.A_Mayusculas();
-    text.SimplificaAcentosEnyesEtc();
-}
-
 // An address names its map by the bare file name.
 TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
     TStringNomFitx file = address.source;
@@ -207,14 +202,15 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
 }  // namespace
 
 std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& question) {
-    const TIndiceMapas& index = *document.Mapas().mapIndex;
+    TIndiceMapas& index = *document.Mapas().mapIndex;
+    index.NoticeNewFiles();
     const bool named = question.name.strlen() > 0;
-    std::vector<FoundItem> found;
+    std::vector<FoundItem> found, byWords;  // those don't take the place of the others
     for (const TItemElemRectRet& item :
          index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius)) {
         const int kinds = KindsOf(item);
         if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
-            found.push_back({item, {}, SearchKinds(kinds & -kinds)});
+            (item.asTyped ? found : byWords).push_back({item, {}, SearchKinds(kinds & -kinds)});
     }
     if (!named) return found;
 
@@ -224,7 +220,7 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
             if (entry->kind == OBJ_WaypointFile || entry->kind == OBJ_Exchange) files.push_back(*entry);
         DString error;
         std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
-            FindWaypoints(files, question.name, found, m);
+            FindWaypoints(files, index.Sought(question.name), found, m);
         };
         const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
             return (*static_cast<decltype(job)*>(data))(monitor), true;
@@ -243,30 +239,35 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
                 places, {}, [&](const TGeoCode& place) { return Distancia(question.point, place.position); });
         AddAddresses(document, places, FIND_Places, found);
     }
+    const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
+    found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;
 }
 
-void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
+void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const SoughtName& sought,
                                std::vector<FoundItem>& found, TMonitorProc* monitor) {
     ReadChanged(files, monitor);
-    DString sought = name, text;
-    Simplify(sought);
+    std::vector<FoundItem> byWords;
     for (const TIndexElemRect& entry : files) {
         const auto file = known_.find(entry.file.c_str());
         if (file == known_.end()) continue;
+        const SoughtName::Words ofFile = sought.WordsOfFile(entry.file, entry.title);
         for (const Waypoint& waypoint : file->second.waypoints) {
             if (found.size() >= kMostResults) return;
-            Simplify(text = waypoint.text);
-            if (text.strstr(sought) < 0) continue;
-            FoundItem& item = found.emplace_back();
+            const SoughtName::Match match = sought.InText(waypoint.text, ofFile);
+            if (!match || (match == SoughtName::ByWords && byWords.size() >= kMostResults)) continue;
+            FoundItem& item = (match == SoughtName::AsTyped ? found : byWords).emplace_back();
             item.file = entry.file;
             item.kind = OBJ_Waypoint;
             item.date = entry.date;
             item.sort = FIND_Waypoints;
             item.name = waypoint.text;
+            item.asTyped = match == SoughtName::AsTyped;
             item.extent.Incrementa(waypoint.position);
         }
     }
+    const size_t room = kMostResults - std::min(kMostResults, found.size());
+    std::ranges::move(byWords | std::views::take(room), std::back_inserter(found));
 }
 
 // On all cores. After a cancel some are still unknown.
