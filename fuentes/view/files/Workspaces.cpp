@@ -411,6 +411,12 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     view.Abrir_Perfil(workspace, nullptr);
 }
 
+void OpenFileOfNewWaypoints(TVisor_VarnoGPS& view) {
+    if (!Config->Balizas.Use_Active_WPT_File) return;
+    view.Datos().Balizas().Abre_Baliza_Active();
+    view.Modificado_Objetos(false, nullptr);
+}
+
 void PutBackAutomaticWorkspace() {
     if (const TStringNomFitx name = AutomaticName(); !TFitxUtils::Verifica_Existencia_Archivo(name))
         TFitxUtils::Move_File(AsideName(), name);
