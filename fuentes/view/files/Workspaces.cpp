@@ -384,7 +384,10 @@ void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
         if (map->backdrop) maps.Pon_Detras(map);
         if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     }
-    if (primary && maps.Primario() != primary && maps.Primario()->backdrop) maps.Set_Primario(primary);
+    // A backdrop may only stand in for the main map, where that one lies far off.
+    const bool isMain = maps.HayChart() && view.Tool<NorthUp>().MainMap() == maps.Primario();
+    if (primary && isMain && maps.Primario() != primary && maps.Primario()->backdrop)
+        maps.Set_Primario(primary);
 }
 
 // ---- The automatic workspace
