@@ -1,5 +1,7 @@
 #include "dialogs/TForm_Importar_TXT.h"
 
+#include <wx/tokenzr.h>
+
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
@@ -16,7 +18,8 @@
 namespace {
 
 constexpr size_t kPreviewLines = 100, kMostColumns = 100, kLongestCell = 200;
-constexpr int kColumnWidth = 110;  // in the units of descriptions
+constexpr size_t kShortestBeginning = 3;  // of a word that tells it
+constexpr int kColumnWidth = 110;         // in the units of descriptions
 
 // Commas come last: they may stand before decimals.
 const char* LikelySeparator(const std::vector<std::string>& lines) {
@@ -65,6 +68,7 @@ bool TForm_Importar_TXT::Ejecuta(const char* title, const TStringNomFitx& file, 
     CheckBoxSeparadorTramos->Checked = schema.blankLinesEndLegs;
     ReadPreview(file);
     if (!schema.separators.strlen()) schema.separators = LikelySeparator(lines_);
+    if (!schema.fields.Numero()) FindNamedColumns();
     Marca_Separadores();
     Actu_Separadores();
 
@@ -81,6 +85,35 @@ void TForm_Importar_TXT::ReadPreview(const TStringNomFitx& file) {
     DString error;
     if (!table.Open(file, error)) return;
     for (std::string_view line; lines_.size() < kPreviewLines && table.Next(line);) lines_.emplace_back(line);
+}
+
+wxString TForm_Importar_TXT::NameOf(const TDatosCampo& field) const {
+    DString name = PtrIdiomaDef->DudazUZI[174];  // "(ignore)"
+    if (field.campo != TSchemaImportDataGPS::kIgnored) Nombre_Campo(field.campo, name);
+    name.Elimina_Umpersand();
+    return wxString::FromUTF8(name.c_str());
+}
+
+// "Latitude", "lat" and "y" all mean "Latitude or y (northing)".
+void TForm_Importar_TXT::FindNamedColumns() {
+    if (lines_.empty()) return;
+    std::vector<std::string_view> headings;
+    TextTable::Split(lines_[0], schema_->separators.View(), "", headings);
+    for (const std::string_view text : headings) {
+        const wxString heading = CellText(TextTable::Unquoted(text)).Lower();
+        const auto means = [&](const TDatosCampo& field, bool whole) {
+            const wxString name = NameOf(field).Lower();
+            if (whole || heading.empty() || schema_->fields.Busca(field.campo) >= 0) return name == heading;
+            return std::ranges::any_of(wxStringTokenize(name, " ()"), [&](const wxString& word) {
+                return heading.length() < kShortestBeginning ? word == heading : word.StartsWith(heading);
+            });
+        };
+        const TDatosCampo* found = &offered_[0];
+        for (const bool whole : {false, true})
+            for (int i = offered_.Numero() - 1; i > 0; i--)
+                if (means(offered_[i], whole)) found = &offered_[i];
+        schema_->fields.Anyade(found->campo);
+    }
 }
 
 TRectIGd TForm_Importar_TXT::Edges() const {
@@ -148,7 +181,7 @@ void TForm_Importar_TXT::Actu_Tabla() {
         for (size_t row = 0; row < rows.size(); row++)
             if (column < rows[row].size())
                 grid.SetCellValue(static_cast<int>(row), static_cast<int>(column),
-                                  CellText(rows[row][column]));
+                                  CellText(TextTable::Unquoted(rows[row][column])));
     }
     if (columns == 1) grid.AutoSizeColumn(0, false);
     MakeChoosers(static_cast<int>(columns));
@@ -161,12 +194,7 @@ void TForm_Importar_TXT::MakeChoosers(int count) {
         chooser->DfmData.Name << "ComboCampo" << choosers_.size() - 1;
         chooser->Parent = PanelCombos;
         chooser->Items->BeginUpdate();
-        for (const TDatosCampo& field : offered_) {
-            DString name = PtrIdiomaDef->DudazUZI[174];  // "(ignore)"
-            if (field.campo != TSchemaImportDataGPS::kIgnored) Nombre_Campo(field.campo, name);
-            name.Elimina_Umpersand();
-            chooser->Items->Add(name);
-        }
+        for (const TDatosCampo& field : offered_) chooser->Items->Add(NameOf(field));
         chooser->Items->EndUpdate();
         chooser->DropDownCount = offered_.Numero();
         chooser->SetPopupMinWidth(2 * TRectwxDlg(kColumnWidth, 0, *this).width);

@@ -20,7 +20,8 @@ public:
     void DeclareControls() override;
 
     // Fills the schema's separators and fields, out of those offered. Without separators of its own it
-    // proposes what the file seems to use. A column of UTM zones makes degrees UTM.
+    // proposes what the file seems to use, and without fields those that its first line names. A column of
+    // UTM zones makes degrees UTM.
     bool Ejecuta(const char* title, const TStringNomFitx& file, const TCampos& offered,
                  TSchemaImportDataGPS& schema);
 
@@ -40,6 +41,8 @@ private:
     void ButtonLoadClick(TvclObject*);
 
     void ReadPreview(const TStringNomFitx& file);
+    wxString NameOf(const TDatosCampo& field) const;
+    void FindNamedColumns();
     void Marca_Separadores();
     void Actu_Separadores();
     void Actu_Tabla();

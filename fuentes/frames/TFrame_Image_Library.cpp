@@ -108,10 +108,11 @@ void TFrame_Image_Library::Actu_List_View(const DString& collection) {
         named.emplace_back(friendly ? DString(friendly) : file.nom_fitx_sinext(), images_.back().get());
     }
     std::ranges::stable_sort(named, {}, [](const auto& entry) {
+        constexpr int kLongestCode = 2;  // "A" and "an", which only some units know, come last
         DString key = entry.first;
         key.A_Mayusculas();
         key.SimplificaAcentosEnyesEtc();
-        return std::string(key.View());
+        return std::pair(key.strlen() <= kLongestCode, std::string(key.View()));
     });
 
     ListView16->ViewStyle = kModes[mode];

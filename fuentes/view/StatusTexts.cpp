@@ -117,6 +117,11 @@ void StatusTexts::Tell(const DString& text, bool first, const std::string& sourc
     ShowNotices();
 }
 
+void StatusTexts::Withdraw(const DString& text) {
+    if (std::erase_if(telling_, [&](const Notice& notice) { return notice.text == text.View(); }))
+        Actu_Barra_Status_1();
+}
+
 void StatusTexts::TellWhoReturns(const DString& text) {
     Tell(text, true);
     telling_.front().until.reset();

@@ -26,6 +26,7 @@ public:
     // Stands in place of what lies under the mouse for a while, beside what is being told already. What is
     // only about a file, `source`, follows the place.
     void Tell(const DString& text, bool first, const std::string& source = "");
+    void Withdraw(const DString& text);        // it no longer holds
     void TellWhoReturns(const DString& text);  // that a long job has ended: waits for MouseMoved
     void MouseMoved();
     void DropOldNotices();  // each second

@@ -9,8 +9,7 @@
 
 namespace {
 
-constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;
-constexpr int kMostInMiniature = 20;
+constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000, kMostInMiniature = 20;
 constexpr int kLabelReach = 200;  // pixels beside the window from which a label may reach in
 
 struct Shown {
@@ -130,9 +129,7 @@ bool TBalizas::VisibleNivZoom(double pixelsPerMetre) const {
 }
 
 void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
-    if (!bits.visible || !Numero() || (dc.miniature && Numero() > kMostInMiniature) ||
-        !VisibleNivZoom(ScaleAtBottom(dc)))
-        return;
+    if (!bits.visible || !Numero() || !VisibleNivZoom(ScaleAtBottom(dc))) return;
     const bool in3D = dc.modo == View3D;
     if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
     const bool pushed = dc.modo == kFlatView && !dc.miniature && !namedOnly && dc.IsPanning();
@@ -143,7 +140,7 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
     }
     const std::vector<Shown> shown = ShownOf(*this, dc);
     const bool labels = !dc.miniature && shown.size() <= kMostWithLabels,
-               dots = shown.size() > kMostWithSymbols;
+               dots = shown.size() > (dc.miniature ? kMostInMiniature : kMostWithSymbols);
     paintedLabels_ = labels;
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
     std::vector<NamedWaypoint> named;

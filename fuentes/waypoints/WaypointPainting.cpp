@@ -326,7 +326,12 @@ void TBaliza::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* 
 
 bool TBaliza::Pinta2w(IDCcoord& dc, const TPointIG& at, int radiusPixels, bool name, bool description,
                       int selection, bool onlyDot, TPointIG* test) {
-    if (onlyDot && !test && !selection) return dc.SetPixel(at, TextColour()), false;
+    if (onlyDot && !test && !selection) {
+        const int reach = dc.miniature ? 1 : 0;  // one pixel is lost in a picture without a map
+        for (int y = -reach; y <= reach; y++)
+            for (int x = -reach; x <= reach; x++) dc.SetPixel({at.x + x, at.y + y}, TextColour());
+        return false;
+    }
     const Layout l = LayOut(*this, dc, at, name && !onlyDot, description && !onlyDot, selection);
     if (test) return Inside(l.symbolBox, *test) || Inside(l.labelBox, *test);
     if (dc.modo != View3D && radiusPixels > 1 && Modo.Shows(ShowCircle) && Config->Balizas.Draw_Circle)

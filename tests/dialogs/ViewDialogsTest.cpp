@@ -240,7 +240,7 @@ TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {
 
 TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     std::ofstream(folder + "metres.csv") << "name;x;y\nPeak;430000;4590000\n";
-    std::ofstream(folder + "peaks.csv") << "name;x;y\nPeak;2,5;41,25\n";
+    std::ofstream(folder + "peaks.csv") << "name;Lon;latitude\nPeak;2,5;41,25\n";  // known by their headings
     const auto chooseColumns = [](auto& form) {
         int column = 0;
         for (const char* field : {"Name", "Longitude or x (easting)", "Latitude or y (northing)"})
@@ -254,7 +254,7 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     });
     view->Ejecuta_Comanda(CMD_ImportWaypointsFromText, false, (folder + "metres.csv").c_str());
 
-    InForm<TForm_Importar_TXT>(chooseColumns);
+    InForm<TForm_Importar_TXT>([](auto& form) { Press(form, "BotOk"); });
     InForm<TForm_Proyeccion_Datum>([](auto& form) { Press(form, "BotOk"); });
     auto* file = reinterpret_cast<TBalizas*>(
         view->Ejecuta_Comanda(CMD_ImportWaypointsFromText, false, (folder + "peaks.csv").c_str()));

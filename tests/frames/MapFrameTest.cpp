@@ -180,8 +180,10 @@ TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
         EXPECT_FALSE(box.IsShownOnScreen());
     }
     Config->Vistas.Dock_Miniature = false;
-    view->Ejecuta_Comanda(CMD_OverviewInCorner);  // shows it, too
-    EXPECT_TRUE(map->Overview()->Active());
+    for (const bool shown : {true, false}) {  // docking shows it, too
+        view->Ejecuta_Comanda(CMD_OverviewInCorner);
+        EXPECT_EQ(map->Overview()->Active(), shown);
+    }
 }
 
 TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {

@@ -247,6 +247,8 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     DString box;
     line.Obten_Str(box, false);
     EXPECT_NE(box.View().find(length.texto.View()), std::string_view::npos) << box.c_str();
+    view->Aborta();
+    EXPECT_EQ(line.state, TLineaMedicionDistancia::Idle);
 }
 
 TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {

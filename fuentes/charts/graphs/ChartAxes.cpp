@@ -12,7 +12,7 @@ using namespace chart_ink;
 
 namespace {
 
-constexpr int kGap = 3, kLowestPlot = 120, kBareMargin = 5, kWidestWithMultiplier = 300;
+constexpr int kGap = 3, kLowestPlot = 100, kBareMargin = 5, kWidestWithMultiplier = 300;
 constexpr int kIconRoom = 32, kPinRoom = 8, kPinBackground = 2;
 constexpr int kUpwards = -90, kMinorSmaller = 2, kBold = 33;
 constexpr double kRowSpacing = 1.5;  // heights of a label

@@ -136,6 +136,7 @@ TDibIG* TCjtoFotos::GetIcon(int& index, TStringNomFitx&) {
 }
 
 int TCjtoFotos::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {
+    if (TRectCoord area; Incre_Extremos(area) && area.filled) menu.Anyade_Comanda(CMD_ZoomToElement);
     for (const int command : {CMD_OpenPhotoFolder, CMD_OpenPhotos, CMD_ClosePhotoFolder})
         menu.Anyade_Comanda(command);
     TVectorComandas recent;

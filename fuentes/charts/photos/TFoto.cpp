@@ -147,7 +147,7 @@ size_t TFoto::MemoriaUsada() {
 
 int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     menu.Anyade_Comanda(CMD_ShowPhoto, true);
-    menu.Anyade_Comanda(CMD_ZoomToElement);
+    if (Tiene_Coordenadas()) menu.Anyade_Comanda(CMD_ZoomToElement);
     menu.Anyade_Comanda(CMD_Properties);
     if (!(flags & kMenuWithoutFileCommands))
         for (const int command : {CMD_SaveFile, CMD_SaveAs, CMD_ShowInFileBrowser})

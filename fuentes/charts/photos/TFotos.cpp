@@ -269,6 +269,7 @@ int TFotos::Dragable(int, int) { return kMovable; }
 
 int TFotos::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int) {
     if (flags & kMenuWithoutFileCommands) return false;
+    if (TRectCoord area; Incre_Extremos(area) && area.filled) menu.Anyade_Comanda(CMD_ZoomToElement);
     menu.Anyade_Comanda(CMD_CloseThisPhotoFolder);
     menu.Anyade_Comanda(CMD_Photos, false, PtrIdiomaDef->Fotos[53]);  // "List of photos"
     menu.Anyade_Comanda(CMD_ShowInFileBrowser);

@@ -8,6 +8,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
+#include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -82,6 +83,7 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
         }
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = *position;
+        waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo.d_str());
         for (int i = 0; i < std::ssize(values); i++) SetField(*waypoint, schema.fields[i].campo, values[i]);
         waypoints->Anyade(*waypoint.release(), -1, false);
     }

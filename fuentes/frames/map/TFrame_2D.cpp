@@ -270,14 +270,24 @@ void TFrame_2D::RestoreWindows() {
 void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal() {
     if (!overview_) overview_ = new TForm_Vista_Total(*view_, *Panel_Mapa_2);
     Overview()->Activa(!Overview()->Active());
+    openedByDocking_ = false;
 }
 
+bool TFrame_2D::OverviewIsDocked() const {
+    return overview_ && Overview()->Active() && Config->Vistas.Dock_Miniature;
+}
+
+// Docking shows the overview where there was none, and the same command then takes it away again.
 void TFrame_2D::Click_Command_Vistas_Ver_MapaTotal_Docked() {
-    Config->Vistas.Dock_Miniature = !Config->Vistas.Dock_Miniature;
-    // its own menu may be open
-    if (overview_) Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);
-    const bool shown = overview_ && Overview()->Active();
-    if (Config->Vistas.Dock_Miniature && !shown) Click_Command_Vistas_Ver_MapaTotal();
+    const bool shown = overview_ && Overview()->Active(), docked = OverviewIsDocked();
+    if (shown && !(docked && openedByDocking_)) {
+        Config->Vistas.Dock_Miniature = !docked;
+        Overview()->CallAfter(&TForm_Vista_Total::Posiciona_Docked_o_Libre);  // its own menu may be open
+    } else {
+        Config->Vistas.Dock_Miniature = true;
+        Click_Command_Vistas_Ver_MapaTotal();
+        openedByDocking_ = !shown;
+    }
     view_->Actu_Checks_Global();
 }
 

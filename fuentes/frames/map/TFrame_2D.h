@@ -39,6 +39,7 @@ public:
     // ---- Overview and magnifier, which are made when first needed
     void Click_Command_Vistas_Ver_MapaTotal();
     void Click_Command_Vistas_Ver_MapaTotal_Docked();
+    bool OverviewIsDocked() const;
     void Click_Command_Vistas_Ver_Lupa(const char* param);  // see IsFreezeCommand
     // it holds the magnifier in its place, or lets it go
     static bool IsFreezeCommand(const char* param);
@@ -101,7 +102,7 @@ private:
     IDC_VarnoGPS* idc_ = nullptr;
     wxWeakRef<TForm> overview_, magnifier_;  // deleted with the frame, unless the toolkit was first
     wxTimer timer_;
-    bool followPosted_ = false;
+    bool followPosted_ = false, openedByDocking_ = false;
     int shownState_ = 0;  // of the view, as far as buttons show it
 
     bool left_pressed_ = false;

@@ -118,3 +118,9 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
 }
 
 void TCFrame_Media::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[54]; }  // "Photo"
+
+void TCFrame_Media::Set_Seleccionado(TElementoGPS& element, long long) {
+    if (element.Tipo() == OBJ_Photo && frame->Element() && frame->Element() != &element &&
+        frame->Element()->Tipo() == OBJ_Photo)
+        frame->Activate(element.nombre, &element);
+}

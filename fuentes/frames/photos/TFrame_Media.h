@@ -56,6 +56,7 @@ public:
         width = isSign_ ? 300 : 600, height = isSign_ ? 300 : 450;
     }
     TFrame* GetFrame() override { return frame; }
+    void Set_Seleccionado(TElementoGPS& element, long long) override;  // a photo is shown in place of another
 
     TFrame_Media* frame = nullptr;
 

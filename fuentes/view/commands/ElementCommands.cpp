@@ -125,6 +125,7 @@ void Refresh(CommandCall& call) {
 
 void SwapMaps(CommandCall& call) {
     call.view.Datos().Mapas().Alternar_Mapas();
+    KeepBackdropsBehind(call.view);
     call.view.Modificado_Objetos(false, nullptr);
 }
 

@@ -101,7 +101,7 @@ CommandRows FrameCommands() {
         FrameRow(
             CMD_OverviewInCorner,
             [](TFrame_2D& frame, const char*) { frame.Click_Command_Vistas_Ver_MapaTotal_Docked(); },
-            [](TFrame_2D&, const char*) -> bool { return Config->Vistas.Dock_Miniature; }),
+            [](TFrame_2D& frame, const char*) { return frame.OverviewIsDocked(); }),
         {CMD_LimitsOfColourScale, TABLE_Desktop, Show_DialogFixVColor,
          [](const CommandCall&) { return CommandState{Config->Campos.Colorear != kNoField}; }},
         {CMD_StartSimulatorHere, TABLE_AnyElement, Click_Command_Popup_Waypoints_StartEndSimulator,

@@ -6,6 +6,7 @@
 #include "view/tools/LineEditor.h"
 #include "view/tools/TCursorFlechas.h"
 #include "view/tools/TLineaMedicionDistancia.h"
+#include "view/tools/ViewMouse.h"
 
 namespace {
 
@@ -49,10 +50,7 @@ void Click_Command_Vistas_Demora_Distancia(CommandCall& call) {
         line.Start();
         view.Muestra_Propiedades(&line);
     } else {
-        line.Cancel();
-        view.Cancela_Referencias_A(&line, true);
-        view.Tool<LineEditor>().Set_Estado_Normal();
-        view.Datos_Modificados(&line, DM_OnlyOnTop);
+        view.Tool<ViewMouse>().RemoveMeasuringLine();
     }
     view.Repaint();
     view.Actu_Checks_Global();

@@ -227,8 +227,15 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
     int answer = ANSWER_No;
-    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha))  // "In the order of their times?"
-        answer = ShowMessage(PtrIdiomaDef->Vuelos[21907], MB_YesNoCancel | MB_Question);
+    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha)) {
+        DString question = PtrIdiomaDef->Vuelos[21907];  // "Join the tracks in the order of their times?"
+        constexpr size_t kMostNamed = 10;
+        question << "\n";
+        for (const TVolGPS* track : order | std::views::take(kMostNamed))
+            question << "\n" << track->nombre.nom_fitx_ext();
+        if (order.size() > kMostNamed) question << "\n… (" << order.size() << ")";
+        answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
+    }
     if (answer != ANSWER_Yes && answer != ANSWER_No) return;
     const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);

@@ -24,6 +24,18 @@ constexpr int kNoCommand = -11;
 
 TColorIG Ink() { return Config->Windows.Vision_Nocturna ? TColoresIG::White : TColoresIG::Black; }
 
+// In the middle of the line, or above it where it would hide most of it.
+TPointIG PlaceOfBox(IDCcoord& dc, const TPointIG& a, const TPointIG& b, const DString& text) {
+    constexpr double kGap = 12, kMostHidden = 0.5;
+    const vector2D span = b.vec2D() - a.vec2D(), middle = a.vec2D() + span / 2;
+    const TSizeIG size = SizeOfTextBox(dc, text);
+    const double x = std::fabs(span.x), y = std::fabs(span.y);
+    if (size.cx < x * kMostHidden || size.cy < y * kMostHidden) return TPointIG(middle);
+    const double away = kGap + (size.cx * y + size.cy * x) / (2 * std::hypot(x, y));
+    const vector2D up = vector2D(span.y, -span.x) * ((span.x < 0 ? -away : away) / std::hypot(x, y));
+    return TPointIG(middle + up);
+}
+
 void Pinta_Punto(IDCcoord& dc, const TPointIG& pixel) {
     dc.SetPen(TColoresIG::LtGreen);
     dc.SetBrush(TColoresIG::LtGreen);
@@ -54,7 +66,9 @@ bool TLineaMedicionDistancia::MoviendoMouse(const TPuntoCoord& place) {
 void TLineaMedicionDistancia::Fin(IDCcoord& dc, const TPuntoCoord& last) {
     anchor_ = end = last;
     state = Finished;
-    if (vector2D a, b; dc.cvar(start, a) && dc.cvar(end, b)) dc.cvar_inv((a + b) / 2, anchor_);
+    DString text;
+    Obten_Str(text, false);
+    if (TPointIG a, b; dc.cvar(start, a) && dc.cvar(end, b)) dc.cvar_inv(PlaceOfBox(dc, a, b, text), anchor_);
     CreaRuta();
 }
 
@@ -108,14 +122,14 @@ void TLineaMedicionDistancia::Pinta_Cuadro_Datos(IDCcoord& dc, const TPointIG& a
     box_ = {};
     const vector2D span = b.vec2D() - a.vec2D();
     if (std::fabs(span.x) <= kShortestWithBox && std::fabs(span.y) <= kShortestWithBox) return;
-    TPointIG centre(a.vec2D() + span / 2);
+    DString text;
+    Obten_Str(text, false);
+    TPointIG centre = PlaceOfBox(dc, a, b, text);
     if (vector2D foot; atAnchor && dc.cvar(anchor_, centre) &&
                        segmento2D(a.vec2D(), span).Proyeccion(centre.vec2D(), foot)) {
         dc.SetPen(Ink());
         dc.Line(TPointIG(foot), centre);
     }
-    DString text;
-    Obten_Str(text, false);
     box_ = PaintTextBox(dc, centre, text, TColoresIG::Black);
 }
 

@@ -4,18 +4,35 @@
 
 #include "drawing/IDC.h"
 
-TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& ink) {
-    constexpr int kFontSize = 14, kNoBackground = 4, kPlainAmpersand = 0x800;
-    dc.SetFont("Arial", kFontSize);
+namespace {
+
+std::vector<DString> LinesOf(const DString& text) {
     std::vector<DString> lines;
-    TSizeIG size{0, 0};
     for (const auto part : std::views::split(text.View(), '\n')) {
         std::string line(part.begin(), part.end());
         if (line.ends_with('\r')) line.pop_back();
-        const TSizeIG extent = dc.GetTextExtent(line.c_str());
-        size = {std::max(size.cx, extent.cx), size.cy + extent.cy};
         lines.emplace_back(line.c_str());
     }
+    return lines;
+}
+
+}  // namespace
+
+TSizeIG SizeOfTextBox(IDC& dc, const DString& text) {
+    constexpr int kFontSize = 14;
+    dc.SetFont("Arial", kFontSize);
+    TSizeIG size{0, 0};
+    for (const DString& line : LinesOf(text)) {
+        const TSizeIG extent = dc.GetTextExtent(line.c_str());
+        size = {std::max(size.cx, extent.cx), size.cy + extent.cy};
+    }
+    return size;
+}
+
+TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& ink) {
+    constexpr int kNoBackground = 4, kPlainAmpersand = 0x800;
+    const std::vector<DString> lines = LinesOf(text);
+    const TSizeIG size = SizeOfTextBox(dc, text);
     const TRectIG box(TPointIG(centre.x - size.cx / 2, centre.y - size.cy / 2), size);
     TRectIG frame = box;
     frame.Inflate(4, 2);

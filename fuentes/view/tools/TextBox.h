@@ -5,5 +5,7 @@
 class DString;
 class IDC;
 
+TSizeIG SizeOfTextBox(IDC& dc, const DString& text);
+
 // Lines of text on a white, framed box around a point of the map. Answers where the text stands.
 TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& ink);

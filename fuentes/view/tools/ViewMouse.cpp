@@ -71,6 +71,8 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 }
 
 void TVisor_VarnoGPS::Aborta() {
+    if (Estado() == VIEW_Normal && Tool<TLineaMedicionDistancia>().state == TLineaMedicionDistancia::Finished)
+        Tool<ViewMouse>().RemoveMeasuringLine();
     Window().onAborta ? Window().onAborta() : Aborta2();
     Tool<NewDrawing>().End();
 }
@@ -299,6 +301,14 @@ void ViewMouse::EndMeasuring() {
     view_.Repaint();
 }
 
+void ViewMouse::RemoveMeasuringLine() {
+    TLineaMedicionDistancia& measuring = view_.Tool<TLineaMedicionDistancia>();
+    measuring.Cancel();
+    view_.Cancela_Referencias_A(&measuring, true);
+    view_.Tool<LineEditor>().Set_Estado_Normal();
+    view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
+}
+
 void ViewMouse::DropDragged(const TPointIG& p) {
     TElementoGPS* const e = std::exchange(dragged, {});
     view_.Repaint();
@@ -387,6 +397,8 @@ void ViewMouse::RouteClick(const TPointIG& p) {
     TElementoGPS* const route = view_.GetObjetoEditando();
     TPuntoCoord place;
     if (!route || !view_.GetCoordsPantallaSuperf(p, place)) return;
+    // "The next waypoint comes behind this one..."
+    view_.Tool<StatusTexts>().Withdraw(PtrIdiomaDef->Rutas[24]);
     DString text, error;
     long long part = -1, position = view_.selectedPart;
     TElementoGPS* model = view_.Busca_Objeto_en(p, part);

@@ -36,6 +36,8 @@ public:
     bool pendingPan = false;                           // the press may become a pan
     std::function<void(const TPointIG&)> takesClicks;  // a panel that gets them all, under a cross cursor
 
+    void RemoveMeasuringLine();
+
 private:
     void StartDrag(const TPointIG& p, bool copy);
     void DropDragged(const TPointIG& p);
