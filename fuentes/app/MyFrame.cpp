@@ -402,10 +402,10 @@ void MyFrame::OnKey(wxKeyEvent& e) {
     e.Skip();
 }
 
-// What no form had a use for.
+// What no form had a use for. The window of a running job takes nothing.
 void MyFrame::OnKeyInForm(wxKeyEvent& e) {
     const int key = PressedKey(e);
-    if (!key || keycode::BelongsToFocus(key) || !RunCommandOfKey(key, true)) e.Skip();
+    if (!key || keycode::BelongsToFocus(key) || Procesos_Lentos_On() || !RunCommandOfKey(key, true)) e.Skip();
 }
 
 // In a form those that change only the program's look: what it asks about stays as it is.

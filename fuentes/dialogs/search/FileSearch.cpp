@@ -6,6 +6,10 @@
 #include "base/threads/Parallel.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -38,6 +42,46 @@ int KindsOf(const TItemElemRectRet& item) {
         default:
             return item.remote ? FIND_WebMaps : FIND_Maps;
     }
+}
+
+bool HoldsWaypoints(const TIndexElemRect& entry) {
+    return entry.kind == OBJ_WaypointFile || entry.kind == OBJ_Exchange;
+}
+
+// ---- What is open is found wherever its file lies, and comes first
+
+std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
+    std::vector<TItemElemRectRet> files;
+    for (TElementoGPS* collection :
+         std::initializer_list<TElementoGPS*>{&document.Mapas(), &document.Tracks(), &document.Balizas(),
+                                              &document.Rutas(), &document.ElementSets()})
+        for (int i = 0; i < collection->Numero(); i++) {
+            TElementoGPS* const e = collection->ElemN(i);
+            const auto* const map = dynamic_cast<TMapa*>(e);
+            if (!e || !e->nombre.strlen() || (e->padre && e->padre != collection) || (map && map->backdrop))
+                continue;
+            TItemElemRectRet& file = files.emplace_back();
+            file.file = e->nombre;
+            file.kind = TipoExtension(e->nombre, OBJ_None, TA_None, true);
+            e->Nom__Elemento(file.title);
+            if (file.title == file.file.nom_fitx_ext() || file.title == file.file.nom_fitx_sinext())
+                file.title = "";
+            e->Incre_Extremos(file.extent);
+        }
+    return files;
+}
+
+void PutFirst(std::vector<TItemElemRectRet> open, const SoughtName& sought,
+              std::vector<TItemElemRectRet>& items) {
+    std::erase_if(open, [&](TItemElemRectRet& file) {
+        const auto listed = std::ranges::find(items, file.file.View(),
+                                              [](const TItemElemRectRet& item) { return item.file.View(); });
+        if (listed != items.end()) return file = *listed, items.erase(listed), false;
+        const SoughtName::Match match = sought.InFile(file.file, file.title);
+        file.asTyped = match == SoughtName::AsTyped;
+        return match == SoughtName::No;
+    });
+    items.insert(items.begin(), open.begin(), open.end());
 }
 
 // An address names its map by the bare file name.
@@ -206,8 +250,11 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
     index.NoticeNewFiles();
     const bool named = question.name.strlen() > 0;
     std::vector<FoundItem> found, byWords;  // those don't take the place of the others
-    for (const TItemElemRectRet& item :
-         index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius)) {
+    std::vector<TItemElemRectRet> items =
+        index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius);
+    const std::vector<TItemElemRectRet> open = OpenFiles(document);
+    if (named) PutFirst(open, index.Sought(question.name), items);
+    for (const TItemElemRectRet& item : items) {
         const int kinds = KindsOf(item);
         if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
             (item.asTyped ? found : byWords).push_back({item, {}, SearchKinds(kinds & -kinds)});
@@ -217,7 +264,12 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
     if (question.kinds & FIND_Waypoints) {
         std::vector<TIndexElemRect> files;
         for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
-            if (entry->kind == OBJ_WaypointFile || entry->kind == OBJ_Exchange) files.push_back(*entry);
+            if (HoldsWaypoints(*entry)) files.push_back(*entry);
+        for (const TItemElemRectRet& file : open)
+            if (HoldsWaypoints(file) && std::ranges::none_of(files, [&](const TIndexElemRect& entry) {
+                    return entry.file.View() == file.file.View();
+                }))
+                files.push_back(file);
         DString error;
         std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
             FindWaypoints(files, index.Sought(question.name), found, m);

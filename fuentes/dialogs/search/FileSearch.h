@@ -7,8 +7,8 @@
 
 class TDatos_VarnoGPS;
 
-// Finds what the user may want to open: the files of the map index, the waypoints in them, addresses and
-// places.
+// Finds what the user may want to open or to go to: the files of the map index and those that are open, the
+// waypoints in them, addresses and places.
 
 // The bits of the setting `Search_Objects`.
 enum SearchKinds : int {
