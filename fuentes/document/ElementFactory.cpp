@@ -113,12 +113,21 @@ bool NamesItsSport(const TStringNomFitx& file) {
                                [&](const char* extension) { return file.es_extension(extension); });
 }
 
+// A file that names none is taken for a walk, or a flight, unless it is too fast for that.
+void FindActivity(TVolGPS& track) {
+    constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
+    constexpr int kNotSet = -1;
+    TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
+    const bool namesSport = NamesItsSport(track.nombre);
+    if (!activity || (track.SoportaCategorias() && !namesSport)) return;
+    const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
+    if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
+    if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)
+        activity->valor = kNotSet;
+}
+
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    if (!track.SoportaCategorias() && !NamesItsSport(track.nombre)) {
-        const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
-        if (TCategoria* activity = track.Category(CAMPO_CategoryActivity))
-            *activity = flight ? kActivityFlying : kActivityWalking;
-    }
+    FindActivity(track);
     all.Anyade_Trk(track);
     return true;
 }

@@ -2,7 +2,10 @@
 
 #include <filesystem>
 
+#include "base/UrlSchemes.h"
+#include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileTypes.h"
+#include "files/folders/SafePaths.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/HostSettings.h"
 
@@ -91,6 +94,23 @@ DString PathOf(const DString& fileAddress) {
         if (escape) i += 2;
     }
     return path;
+}
+
+DString LinkOf(const TElementoGPS& element, const DString& link) {
+    const TElementoGPS* const file = element.GetPersistentElem();
+    if (!file || !file->nombre.Path_Absoluto() || !IsFileReference(link.View())) return link;
+    // As the file is called, or as a page would have it: "my%20hut.html#way".
+    const DString name = WithoutQuery(link), place = link.SubString(name.strlen());
+    const std::pair<DString, DString> readings[] = {
+        {link, ""}, {name, place}, {PathOf(DString(kFileScheme.data()) << name), place}};
+    TStringNomFitx beside, found;
+    for (const auto& [path, rest] : readings) {
+        beside = path;
+        beside.Arregla_dir_carac();
+        beside.Set_Path_del_Fitx(file->nombre);
+        if (FindInAnyCase(beside, found)) return PageAddress(found) << rest;
+    }
+    return PageAddress(beside);
 }
 
 TStringNomFitx WebFolder() {

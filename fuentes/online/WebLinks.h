@@ -4,6 +4,8 @@
 
 // What the links of a web page mean to the program, and which pages it trusts.
 
+class TElementoGPS;
+
 struct WebLink {
     enum Kind {
         Page,        // the view's own business
@@ -23,6 +25,9 @@ struct WebLink {
 bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/…" or "file:/…"
 // With its "%20" as blanks. Files of another machine keep it: "//server/…".
 DString PathOf(const DString& fileAddress);
+
+// What an element's link leads to: "page.html" is the file beside the element's own.
+DString LinkOf(const TElementoGPS& element, const DString& link);
 
 TStringNomFitx WebFolder();  // the user's copy of the program's pages
 // Pages of the program's own folders, and of the maker's hosts over https.

@@ -369,7 +369,7 @@ public:
     bool Cambia_Inicio_Tramo(int start, int i);  // the section starts after point i instead
     bool CancelaCambioTramoTrackEn(int start);
     bool Cancela_Tramos(bool only_small_gaps);
-    void Tramos_Cancelar_Microcortes();
+    bool Tramos_Cancelar_Microcortes();
     void Elimina_Tramo(int i);         // with its points
     TDatosTramoTrack* SetHdrTramo0();  // the first section gets the track's line
     void LeeHdrTramo0();               // a lone section gives it back

@@ -16,6 +16,7 @@
 #include "view/VolumeChanges.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/DeviceCommands.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -145,7 +146,8 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
         else if (map->nombre.strlen() && !map->Es_Vacio() && !map->backdrop)
             detail(PtrIdiomaDef->Mapas[20802], name);  // "Map"
     }
-    if (const TElementoGPS* file = Datos().Balizas().ElemN(0); file && file->nombre.strlen())
+    // the file that takes new waypoints
+    if (const TBalizas* file = Datos().Balizas().Active(); file && file->nombre.strlen())
         detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());  // "Waypoints"
 }
 

@@ -151,7 +151,7 @@ void TBaliza::SetAllSubStrings(const char* name, const char* description, const 
 }
 
 void TBaliza::SetURL(const char* url) {
-    const bool whole = !url || !*url || HasScheme(url);
+    const bool whole = !url || !*url || HasScheme(url) || IsFileReference(url);
     SetSubString(Url, DString(whole ? "" : *url == '/' ? "file://" : "http://") << url);
 }
 

@@ -56,7 +56,7 @@ public:
                           const char* overlay = nullptr, const char* url = nullptr);
     void DeleteStrings() { SetAllSubStrings(nullptr, nullptr, nullptr); }
     const char* GetURL() const { return GetSubString(Url); }
-    void SetURL(const char* url);  // "http://" goes before one without a scheme
+    void SetURL(const char* url);  // "http://" goes before a host; a file beside its own stays as it is
     TColorIG TextColour() const;
     TColorIG BackgroundColour() const;
     void SetTextColour(TColorIG colour);

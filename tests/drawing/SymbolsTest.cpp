@@ -94,6 +94,13 @@ TEST_F(Symbols, FilesByName) {
     EXPECT_EQ(Color(cache_.Carga_DIB_nomfitx(Symbol("b"), false, true)), kBlue);
     EXPECT_EQ(warnings, 1);
 
+    // Any form of a symbol is the same, but not two pictures that are both there.
+    Write("green.png", Png(kGreen));
+    ASSERT_TRUE(cache_.Carga_DIB_nomfitx(Symbol("green"), false, true)->SaveFile_BMP(Symbol("a.bmp")));
+    EXPECT_EQ(Color(cache_.Carga_DIB_nomfitx(Symbol("a.bmp"), false, true)), kGreen);
+    EXPECT_EQ(cache_.Carga_DIB_nomfitx(Symbol("a.png"), false, true), a);
+    EXPECT_EQ(cache_.Carga_DIB_nomfitx(Symbol("a.jpg"), false, true), a);
+
     TDibIGyMask made = *a;
     TDibIGyMask* kept = cache_.Carga_DIB_TDibIG("made.png", made);
     EXPECT_EQ(cache_.Carga_DIB_TDibIG("made.png", *cache_.Carga_DIB_short("b")), kept);

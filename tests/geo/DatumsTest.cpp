@@ -67,7 +67,10 @@ TEST_F(DatumList, TheUsersOwn) {
     EXPECT_TRUE(Near(p, 2, 41));
     std::vector<TListaDatums::Opcion> choices;
     Datums->Opciones(choices);
-    EXPECT_EQ(choices.size(), static_cast<size_t>(first) + 2);
+    const auto byRegion = [](const auto& choice) {
+        return choice.texto.View().ends_with(TListaDatums::kByRegion);
+    };
+    EXPECT_EQ(choices.size() - std::ranges::count_if(choices, byRegion), static_cast<size_t>(first) + 2);
     EXPECT_STREQ(choices[0].texto, "Adindan");
 
     // Settings go on naming the same datums when one before them goes.
@@ -158,6 +161,55 @@ TEST_F(DatumList, GridsComeToTheirDatum) {
     TPuntoGrados outside(40, 10);  // by the formula then
     EXPECT_TRUE(shift(outside.x, outside.y));
     EXPECT_FALSE(Near(outside, 40, 10, 1e-5));
+}
+
+// Wanted: gdaltransform -s_srs EPSG:code -t_srs EPSG:4326; in south-west Spain UTM 30 on ED50, EPSG:23030
+TEST_F(DatumList, ByRegionPlacesLieWhereGdalPutsThem) {
+    const struct {
+        const char* datum;
+        double lon, lat, wantedLon, wantedLat;
+    } cases[] = {{"European 1950", -6.945596283, 37.250226213, -6.946956238, 37.248950341},
+                 {"European 1950", -8.4, 43.3, -8.401529595, 43.298864222},
+                 {"European 1950", 2.65, 39.6, 2.648870099, 39.598823869},
+                 {"European 1950", 32.9, 39.9, 32.899664705, 39.899021639},
+                 {"NAD27", -150, 61.2, -150.002220902, 61.199434408},
+                 {"NAD27", -105, 39.7, -105.000569919, 39.699979442},
+                 {"RT 90", 18, 59.3, 17.996563315, 59.299513596},
+                 {"S-JTSK", 18.3, 49.8, 18.298389198, 49.799385578},
+                 {"Pulkovo 1942", 37.6, 55.7, 37.598128235, 55.700041470},
+                 {"PSAD56", -70.6, -33.4, -70.602111696, -33.403852638},
+                 {"Austria MGI", 9.8, 47.4, 9.799751963, 47.399391442}};
+    constexpr double kFiveMetres = 4.5e-5, kDecimetre = 1e-6;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(DString(c.datum) << " " << c.lon);
+        const int plain = Datum(c.datum), datum = Datums->ByRegion(plain);
+        ASSERT_NE(datum, plain);
+        EXPECT_EQ(Datum(Datums->See(datum).nombre), datum);
+        EXPECT_EQ(Datums->EverywhereAlike(datum), plain);
+        TPuntoGrados p(c.lon, c.lat);
+        ASSERT_TRUE(Transforma_Grados_Datum(p, datum, 0, error));
+        EXPECT_TRUE(Near(p, c.wantedLon, c.wantedLat, kFiveMetres));
+        ASSERT_TRUE(Transforma_Grados_Datum(p, 0, datum, error));
+        EXPECT_TRUE(Near(p, c.lon, c.lat, kDecimetre));
+    }
+
+    // From region to region the shift changes by less than a thousandth of the way.
+    const DatumShift shift(Datums->ByRegion(Datum("European 1950")), 0);
+    constexpr double kStep = 0.01;
+    for (double lon = -12; lon < 6; lon += kStep)
+        for (const double lat : {34.3, 37.5, 39.5, 41.5, 43.9}) {
+            TPuntoGrados west(lon, lat), east(lon + kStep, lat);
+            shift(west.x, west.y), shift(east.x, east.y);
+            EXPECT_TRUE(Near(TPuntoGrados(east.x - west.x, east.y - west.y), kStep, 0, kStep / 1000)) << lon;
+        }
+    EXPECT_EQ(Datums->ByRegion(0), 0);
+
+    // The settings keep it, whatever the user does to his own.
+    const int chosen = Datums->ByRegion(Datum("European 1950"));
+    GeoHooks.DatumDisplay = chosen;
+    EXPECT_TRUE(Datums->Elimina(Datums->Crea_Nuevo("Mars")));
+    ASSERT_TRUE(Datums->Lee(error));
+    EXPECT_EQ(GeoHooks.DatumDisplay, chosen);
 }
 
 // A grid of 3 x 3 nodes over 2 x 2 degrees: longitude and latitude grow by a whole degree in the north.

@@ -228,6 +228,16 @@ TEST_F(ProjectionTexts, WellKnownText) {
         EXPECT_TRUE(written.find(origin) != written.npos && written.find(unit) != written.npos) << written;
     }
 
+    // Others shift an old datum as is published for the place, unless the file tells how.
+    const int ed50 = Datums->Obten_Datum_Str("European 1950");
+    for (const int written : {ed50, Datums->ByRegion(ed50)}) {
+        const DString text = WellKnownText(p, written, error);
+        EXPECT_EQ(text.View().find("TOWGS84") == std::string_view::npos, written != ed50);
+        EXPECT_NE(text.View().find("\"GCS_European_1950\""), std::string_view::npos) << text.c_str();
+        ASSERT_TRUE(p.Lee_PRJ(File(text.c_str()), error, datum)) << error.c_str();
+        EXPECT_EQ(datum, written);
+    }
+
     std::string deep;
     for (int i = 0; i < 100000; i++) deep += "A[1,";
     EXPECT_FALSE(p.Lee_PRJ(File(deep), error, datum));

@@ -58,15 +58,13 @@ protected:
 TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
     struct Case {
         const char *system, *numbers;
-        double tolerance = kMetre;
     };
     Sheet().Save(files / "scan.jpg");
-    for (const Case& c :
-         {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
-          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
-          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
-          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
-          {"EPSG:23031", "10 0 0 -10 400000 4600000", 15 * kMetre}}) {  // shifts of ED50 differ
+    for (const Case& c : {Case{"EPSG:32631", "10 0 0 -10 400000 4600000"},
+                          {"EPSG:32719", "5 0 0 -7 300000 6200000"},
+                          {"EPSG:4326", "0.001 0 0 -0.002 -70.5 -33"},
+                          {"EPSG:32631", "8 6 6 -8 400000 4600000"},
+                          {"EPSG:23030", "10 0 0 -10 370000 4065000"}}) {
         SCOPED_TRACE(std::string(c.system) + " " + c.numbers);
         Run(std::string("printf '%s\\n' ") + c.numbers +
             " > scan.JGW && gdalsrsinfo --single-line -o wkt_esri " + c.system + " > Scan.Prj");
@@ -76,10 +74,16 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
         Run("cp scan.jpg ours.jpg && cp Scan.Prj ours.prj");
         for (const char* image : {"scan.jpg", "ours.jpg"}) {
             const vector2D wanted = GdalDegrees(std::string("-s_srs ") + c.system + " " + image, 450, 100);
-            EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre)) << image;
             TMapa opened;
             ASSERT_WORKS(opened.Lee(files / image, error, &monitor));
-            EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, c.tolerance)) << image;
+            EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, kMetre)) << image;
+            for (const char* copy : {"copy.imp", "copy.map"}) {
+                ASSERT_WORKS(opened.GravateComo(files / copy, error, nullptr, nullptr));
+                TMapa again;
+                ASSERT_WORKS(again.Lee(files / copy, error, &monitor));
+                EXPECT_TRUE(Near(Degrees(again, 450, 100), wanted.x, wanted.y, kMetre)) << copy;
+            }
         }
     }
 }

@@ -3,6 +3,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "formats/FileReading.h"
 #include "online/WebLinks.h"
+#include "support/TestFolder.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -38,6 +40,24 @@ TEST_F(WebLinks, AreToldApart) {
         EXPECT_EQ(link.RunsSomething(), c.runs);
     }
     EXPECT_STREQ(WebLink::Read("http://a.example/r.vgs?a=%22b%22&c=2", "").prefix, "a=\"b\";c=2;\r\n");
+}
+
+TEST_F(WebLinks, ARelativeOneLeadsBesideTheFile) {
+    TestFolder files;
+    for (const char* name : {"walks/walk.gpx", "walks/my hut.html", "walks/50%.jpg", "hut #1.pdf"})
+        files.Set(name, "");
+    TBalizas list;
+    list.nombre = files / "walks/walk.gpx";
+    const TBaliza& hut = list.Anyade();
+    const DString folder = PageAddress(files / "");
+    for (const auto& [link, place] :
+         std::map<const char*, const char*>{{"my%20hut.html#way", "walks/my%20hut.html#way"},
+                                            {"My Hut.html", "walks/my%20hut.html"},
+                                            {"50%.jpg", "walks/50%25.jpg"},
+                                            {"../hut #1.pdf", "hut%20%231.pdf"},
+                                            {"gone.html", "walks/gone.html"}})
+        EXPECT_STREQ(LinkOf(hut, link), DString(folder) << place);
+    EXPECT_STREQ(LinkOf(hut, "https://example.org/hut.html"), "https://example.org/hut.html");
 }
 
 TEST_F(WebLinks, OnlyOwnPagesAreTrusted) {

@@ -46,7 +46,7 @@ TEST_F(GeoTiff, PlacesEveryProjectionOfTheProgram) {
         {"EPSG:3857", "EPSG:4326", 170000, 5250000, "WGS 84"},
         {"EPSG:3395", "EPSG:4326", 170000, 5250000, "WGS 84"},
         {"EPSG:27700", "EPSG:4277", 300000, 700000, "Ord Srvy Grt Britn"},
-        {"EPSG:26771", "EPSG:4267", 681480, 1913050, "NAD27 CONUS"},
+        {"EPSG:26771", "EPSG:4267", 681480, 1913050, "NAD27 (by region)"},
         {"EPSG:2263", "EPSG:4269", 1000000, 200000, "NAD83"},
         {"EPSG:27572", "EPSG:4275", 700000, 2300000, "NTF France"},
         {"EPSG:2154", "EPSG:4171", 800000, 6500000, "WGS 84"},

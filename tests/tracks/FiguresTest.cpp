@@ -265,7 +265,7 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
     ASSERT_EQ(track.tramos->Numero(), 3);
     TTramoTrack& second = (*track.tramos)[1];
     EXPECT_EQ(std::pair(second.first, second.last), std::pair(4, 7));
-    EXPECT_EQ(Text(second, CAMPO_ShownName), "2.0 Km");
+    EXPECT_EQ(Text(second, CAMPO_ShownName), "2.0 km");
     EXPECT_NEAR(Field(second, CAMPO_TrackDistance).valor, 900, 0.1);
     EXPECT_EQ(Text(second, CAMPO_TrackDuration), "00:00:30");
     EXPECT_FALSE(second.Campo_Global_Editable(CAMPO_TrackColour));

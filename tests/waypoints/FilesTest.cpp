@@ -55,7 +55,7 @@ TEST_F(WaypointFiles, EachFormatGivesBackWhatItHolds) {
     }
 }
 
-TEST_F(WaypointFiles, ALinkWithoutASchemeGetsOne) {
+TEST_F(WaypointFiles, ALinkToAHostGetsItsScheme) {
     TBaliza hut;
     for (const auto& [typed, kept] :
          std::map<const char*, const char*>{{"", ""},
@@ -64,6 +64,10 @@ TEST_F(WaypointFiles, ALinkWithoutASchemeGetsOne) {
                                             {"HTTPS://example.org", "HTTPS://example.org"},
                                             {"file:///tmp/x.vgs", "file:///tmp/x.vgs"},
                                             {"/home/me/hut.html", "file:///home/me/hut.html"},
+                                            {"www.example.org/hut.html", "http://www.example.org/hut.html"},
+                                            {"hut.html", "hut.html"},
+                                            {"photos/My%20Hut.JPG", "photos/My%20Hut.JPG"},
+                                            {"../huts#way", "../huts#way"},
                                             {"mailto:hut@example.org", "mailto:hut@example.org"}}) {
         hut.SetURL(typed);
         EXPECT_STREQ(hut.GetURL(), kept);

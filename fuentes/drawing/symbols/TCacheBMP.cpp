@@ -2,6 +2,7 @@
 
 #include <climits>
 #include <cstring>
+#include <filesystem>
 
 #include "drawing/TStandardIDCStyles.h"
 #include "drawing/symbols/SymbolSettings.h"
@@ -124,11 +125,24 @@ TElemDibCache& TCacheBMP::Guarda(const TStringNomFitx& clave, const char* nombre
     return elem;
 }
 
+// A symbol is the same in whatever form it comes, but two pictures of the user's may differ only in their
+// extension.
+bool TCacheBMP::IsAnotherPicture(std::string_view whole) const {
+    const auto known = byKey_.find(WithoutExtension(whole));
+    const std::string_view extension = Extension(whole);
+    if (extension.empty() || known == byKey_.end() || !known->second->cargado) return false;
+    std::error_code ignored;
+    return !NameEqual()(extension, Extension(known->second->dib.nom_fitx.View())) &&
+           std::filesystem::is_regular_file(whole, ignored);
+}
+
 TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool solo_cache, bool tell) {
-    const std::string_view whole = Nombre(nombre), clave = WithoutExtension(whole);
+    const std::string_view whole = Nombre(nombre);
+    std::string_view clave = WithoutExtension(whole);
     if (clave.empty()) return nullptr;
 
     std::unique_lock lock(lock_);
+    if (IsAnotherPicture(whole)) clave = whole;
     TElemDibCache* elem = nullptr;
     for (;;) {
         if (const auto it = byKey_.find(clave); it != byKey_.end()) {
@@ -155,7 +169,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 
     TStringNomFitx fichero = nombre;
     if (SymbolSettings.DecodeMacros) SymbolSettings.DecodeMacros(fichero);
-    const bool withExtension = clave.size() < whole.size();
+    const bool withExtension = !Extension(whole).empty();
     TDibIGyMask dib;
     DString error;
     bool readTime = false;
@@ -174,9 +188,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
 
     lock.lock();
     if (!elem) {
-        TStringNomFitx withoutExtension = nombre;
-        withoutExtension.Elimina_Ultima_Extension();
-        elem = &Guarda(withoutExtension, nombre.nom_fitx_sinext());
+        elem = &Guarda(DString(clave.data(), int(clave.size())), nombre.nom_fitx_sinext());
     }
     if (!readTime) {
         elem->failedExtensions << Attempt(Extension(whole));

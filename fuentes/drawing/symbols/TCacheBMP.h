@@ -14,7 +14,7 @@ class TValCampo;
 
 // One picture of the cache, or a failed try to read it.
 struct TElemDibCache {
-    TStringNomFitx clave;  // the file without its extension
+    TStringNomFitx clave;  // the file without its extension, unless that is another picture
     TDibIGyMask dib;
     DString nombre;            // without folder and extension
     DString shownName;         // for the user, before its translation; empty until somebody asks
@@ -37,7 +37,7 @@ struct TIndexBMP {
 //
 // A picture is read once and lives until the program ends; whoever asks for it gets a pointer and never
 // frees it. A file that can't be read is reported once and then answers null. Names are equal whatever their
-// letter case and extension.
+// letter case, and whatever their extension unless both files are there.
 //
 // Symbols lie in packs, in the folder "symbols" of the program's data: zip files ("varnogps.zip"), folders of
 // such a name, or compiled packs (".vbmp"), which stand in for the zip of their name. "symbols/a.zip/b.png"
@@ -134,6 +134,7 @@ private:
         std::atomic<int> lookedFor = -1;  // SymbolSettings.changes of that time
     };
 
+    bool IsAnotherPicture(std::string_view whole) const;  // under the lock
     TDibIGyMask* Mark(int which);
     TDibIGyMask* Simbolo(std::string_view nombre);
     TDibIGyMask* FindSymbol(const Symbol& symbol);

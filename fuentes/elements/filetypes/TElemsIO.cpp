@@ -12,6 +12,7 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/FirstLines.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
 #include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/dialogs/MessageBox.h"
@@ -134,6 +135,8 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
         ProposeProjection(e);
         if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
+        // Who reads it takes the published shift, even where the file tells another.
+        if (nuevo.es_extension("SHP")) DatumExport = Datums->ByRegion(DatumExport);
     }
     old = e.nombre;
     return true;

@@ -11,6 +11,7 @@
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
 #include "net/http/HttpTransfer.h"
+#include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -286,7 +287,7 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     else if (accion == AP_Delete)
         ClearValue();
     else if (accion == AP_Link)
-        OpenAddress(visor, fila->valor);
+        OpenAddress(visor, fila->elemento ? LinkOf(*fila->elemento, fila->valor) : fila->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
@@ -361,7 +362,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
                         : 0);
         case CMD_MakeDefault:
             return CommandVisible | (elemento->PuedePredeterminar() ? CommandActive : 0);
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
         case CMD_Copy:
         case kActionCopyValue:
         case CMD_ShowInFileBrowser:
@@ -374,7 +375,7 @@ int TCFrame_Propiedades::GetCommandState(int id, const char*) {
 bool TCFrame_Propiedades::Ejecuta_Comanda(int id, const char*) {
     if (!IsMine() || editor.IsActive()) return false;
     switch (id) {
-        case CMD_SaveAsWebPage:
+        case kActionSaveAsWebPage:
             frame->MenuExportWEBClick();
             return true;
         case CMD_Copy:

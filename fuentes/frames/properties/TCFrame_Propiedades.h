@@ -61,7 +61,8 @@ public:
     // A field's value as the table shows it. False: there is none.
     static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
 
-    static constexpr int kActionCopyValue = 1910;  // of its own menu: copies one value
+    // Of its own menu: copies one value, writes a page of them all. The main menu's page is of the map.
+    static constexpr int kActionCopyValue = 1910, kActionSaveAsWebPage = 1911;
 
     RefElemento elemento;
     TPropertyTableZKV table;

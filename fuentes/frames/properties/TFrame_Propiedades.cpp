@@ -389,7 +389,9 @@ bool TFrame_Propiedades::IsFile(TEnumCampo campo) const {
 
 void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& commands) const {
     TElementoGPS* e = panel_.elemento;
-    commands.Anyade_Comanda(CMD_SaveAsWebPage);
+    DString page;
+    NomComanda(CMD_SaveAsWebPage, page);
+    commands.Anyade_Comanda(TCFrame_Propiedades::kActionSaveAsWebPage, false, page);
     if (e->PuedePredeterminar()) commands.Anyade_Comanda(CMD_MakeDefault);
     if (e->nombre.Path_Absoluto() || IsFile(campo)) commands.Anyade_Comanda(CMD_ShowInFileBrowser);
     DString copia;

@@ -39,11 +39,12 @@ struct TDatum {
     TSeriesTM tm;
 
     std::unique_ptr<TDatumFileNTV2> grid;  // the grid that leads to datum 0, or none
+    std::unique_ptr<TDatum> byRegion;      // see TListaDatums::ByRegion
 
     TDatum();
     ~TDatum();
     TDatum(const TDatum& d);
-    TDatum& operator=(const TDatum& d);  // everything but the grid
+    TDatum& operator=(const TDatum& d);  // everything but the grids
 
     bool Calcula();
     bool Valido() const { return valid_; }

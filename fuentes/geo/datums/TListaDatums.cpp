@@ -1,6 +1,7 @@
 #include "geo/datums/TListaDatums.h"
 
 #include <algorithm>
+#include <set>
 
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
@@ -20,6 +21,9 @@ struct StartUp {
 
 constexpr int kFileVersion = 3;
 constexpr int kMaxRecords = 1000;
+
+// The datums by region follow far behind the others, so that the user's keep their numbers.
+constexpr int kFirstByRegion = 10 * kMaxRecords;
 
 bool Equals(const DString& a, const char* b) { return a.Strcmpi(b) == 0; }
 
@@ -47,21 +51,24 @@ void TListaDatums::Publish(Pointers nueva) {
 
 bool TListaDatums::Existe(int i) const {
     if (i == -1) i = GeoHooks.Datum;
-    return i >= 0 && i < Numero();
+    return i >= 0 && EverywhereAlike(i) < Numero();
 }
 
-const TDatum* TListaDatums::operator[](int i) const {
-    if (i == -1) i = GeoHooks.Datum;
+TDatum* TListaDatums::At(int i, int errorCode) const {
     const Pointers& lista = Lista();
-    if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 9);
-    return lista[static_cast<size_t>(i)];
+    if (static_cast<size_t>(i) < lista.size()) return lista[static_cast<size_t>(i)];  // projections ask a lot
+    if (i < 0 || !Existe(i)) Error_Vectores_DG_i(0, errorCode);
+    TDatum* datum = lista[static_cast<size_t>(EverywhereAlike(i))];
+    return datum->byRegion ? datum->byRegion.get() : datum;
 }
 
-TDatum* TListaDatums::operator[](int i) {
-    if (i < 0) i = GeoHooks.Datum;
-    const Pointers& lista = Lista();
-    if (static_cast<size_t>(i) >= lista.size()) Error_Vectores_DG_i(0, 7);
-    return lista[static_cast<size_t>(i)];
+const TDatum* TListaDatums::operator[](int i) const { return At(i == -1 ? GeoHooks.Datum.load() : i, 9); }
+TDatum* TListaDatums::operator[](int i) { return At(i < 0 ? GeoHooks.Datum.load() : i, 7); }
+
+int TListaDatums::EverywhereAlike(int datum) const { return datum % kFirstByRegion; }
+
+int TListaDatums::ByRegion(int datum) const {
+    return datum >= 0 && datum < Numero() && See(datum).byRegion ? kFirstByRegion + datum : datum;
 }
 
 bool TListaDatums::Lee(DString& error) {
@@ -79,11 +86,13 @@ bool TListaDatums::Lee(DString& error) {
     userFile_.Set_Path_AppData();
     ReadRecords(userFile_, lista, reason);
     ReadGrids(lista);
+    ReadRegions(lista);
 
     // The settings go on naming the same datums; one that is gone becomes WGS 84.
     const auto follow = [&](int i) {
-        const size_t n = static_cast<size_t>(i);
-        const DString nombre = Existe(i) ? See(i).nombre : DString();
+        const int everywhere = EverywhereAlike(i);
+        const size_t n = static_cast<size_t>(everywhere);
+        const DString nombre = Existe(i) ? See(everywhere).nombre : DString();
         if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
         const auto it = std::find_if(lista.begin(), lista.end(),
                                      [&nombre](const TDatum* d) { return d->nombre == nombre; });
@@ -173,6 +182,24 @@ bool TListaDatums::Guarda() {
     return GuardaBin(nombre, firstUser_, Numero() - 1) && Lee(error);
 }
 
+// "European_1950.gsb" holds the shifts of European 1950 by region.
+void TListaDatums::ReadRegions(const Pointers& lista) {
+    TStringNomFitx pattern("*.gsb");
+    pattern.Set_Path_ExeD("datumgrids/regions");
+    TIteradorFitx it(pattern);
+    while (it.Siguiente()) {
+        DString name = it.nom_fitx_sinext(), error;
+        auto grid = std::make_unique<TDatumFileNTV2>();
+        const int i = Busca(lista, name);
+        if (i <= 0 || lista[static_cast<size_t>(i)]->grid || !grid->Lee(it, error)) continue;
+        TDatum& datum = *lista[static_cast<size_t>(i)];
+        datum.byRegion = std::make_unique<TDatum>(datum);
+        name.Sustituye('_', ' ');
+        datum.byRegion->nombre = name << kByRegion;
+        datum.byRegion->grid = std::move(grid);
+    }
+}
+
 void TListaDatums::Obten_Str(DString& texto, int i) const { texto = See(i).nombre; }
 DString TListaDatums::Indica_Datum_Usado_Internal() const { return Actual()->nombre; }
 DString TListaDatums::Indica_Datum_Usado_Display() const { return See(GeoHooks.DatumDisplay).nombre; }
@@ -181,7 +208,12 @@ void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
     fichero.fprintf("G  %s\r\n", Actual()->nombre.c_str());
 }
 
-int TListaDatums::Obten_Datum_Str(const char* nombre) const { return Busca(Lista(), nombre); }
+int TListaDatums::Obten_Datum_Str(const char* nombre) const {
+    DString name = nombre;
+    const bool byRegion = name.Sustituye(kByRegion, "") > 0;
+    const int datum = Busca(Lista(), name);
+    return byRegion ? ByRegion(datum) : datum;
+}
 
 int TListaDatums::Busca(const Pointers& lista, const char* nombre) {
     DString t(nombre);
@@ -230,22 +262,22 @@ int TListaDatums::Crea_Nuevo(const char* nombre) {
 
 bool TListaDatums::Elimina(int i) {
     const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
-    if (i <= 0 || i >= Numero() || i == internalDatum) return false;
+    if (i <= 0 || i >= Numero() || i == EverywhereAlike(internalDatum)) return false;
     Pointers lista = Lista();
     lista.erase(lista.begin() + i);
     Publish(std::move(lista));
     if (i < firstUser_) firstUser_--;
-    if (internalDatum > i) GeoHooks.Set_Datum(internalDatum - 1);
-    if (shown >= i) GeoHooks.Set_DatumDisplay(shown == i ? 0 : shown - 1);
+    if (EverywhereAlike(internalDatum) > i) GeoHooks.Set_Datum(internalDatum - 1);
+    if (const int n = EverywhereAlike(shown); n >= i) GeoHooks.Set_DatumDisplay(n == i ? 0 : shown - 1);
     return true;
 }
 
 bool TListaDatums::Vacate(int i) {
-    if (i <= 0 || i >= Numero() || i == GeoHooks.Datum) return false;
+    if (i <= 0 || i >= Numero() || i == EverywhereAlike(GeoHooks.Datum)) return false;
     Pointers list = Lista();
     list[i] = Nuevo();
     Publish(std::move(list));
-    if (GeoHooks.DatumDisplay == i) GeoHooks.Set_DatumDisplay(0);
+    if (EverywhereAlike(GeoHooks.DatumDisplay) == i) GeoHooks.Set_DatumDisplay(0);
     return true;
 }
 
@@ -262,7 +294,8 @@ void TListaDatums::Opciones(std::vector<Opcion>& opciones) const {
     if (!opciones.empty()) opciones.push_back({-1, "-----------"});
     const auto desde = static_cast<ptrdiff_t>(opciones.size());
     for (int i = 0; i < Numero(); i++)
-        if (See(i).Valido()) opciones.push_back({i, See(i).nombre});
+        for (const int datum : std::set{i, ByRegion(i)})
+            if (See(datum).Valido()) opciones.push_back({datum, See(datum).nombre});
     std::stable_sort(opciones.begin() + desde, opciones.end(),
                      [](const Opcion& a, const Opcion& b) { return a.texto < b.texto; });
 }

@@ -18,6 +18,8 @@ class TValCampo;
 // others read it without a lock, and a TDatum* stays valid as long as the list lives.
 class TListaDatums {
 public:
+    static constexpr const char* kByRegion = " (by region)";  // ends the names of those: see ByRegion()
+
     TListaDatums();
     ~TListaDatums();
     TListaDatums(const TListaDatums&) = delete;
@@ -51,6 +53,12 @@ public:
     int Obten_Datum_Geotiff(const char* nombre) const;  // "GCS_...", "D_..."
     int Datum_Top_a_ZKV(int codigo) const;              // by device number
 
+    // Receivers and nautical programs shift a datum everywhere alike; geographic information systems take
+    // what is published for the place, which may lie 100 m off. This is the same datum as they have it:
+    // itself where that is no other, or where the user has installed its official grid.
+    int ByRegion(int datum) const;
+    int EverywhereAlike(int datum) const;  // and back
+
     int Crea_Nuevo(const char* nombre);  // a copy of datum 0, to be edited
     // Later datums move down. Refuses datum 0 and the internal one.
     bool Elimina(int i);
@@ -75,6 +83,8 @@ private:
     TDatum* Nuevo();
     bool ReadRecords(const TStringNomFitx& fichero, Pointers& lista, DString& error);
     void ReadGrids(const Pointers& lista);
+    void ReadRegions(const Pointers& lista);
+    TDatum* At(int i, int errorCode) const;
     static int Busca(const Pointers& lista, const char* nombre);
 
     TStringNomFitx file_, userFile_;

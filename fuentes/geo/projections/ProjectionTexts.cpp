@@ -283,6 +283,8 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
     if (datum < 0 && IsGeocentric(*geographicItem)) datum = 0;
+    // With a shift it is that of the list, which this program has written.
+    if (!geographicItem->Busca_Item("TOWGS84")) datum = Datums->ByRegion(datum);
     return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Value);
 }
 

@@ -94,9 +94,10 @@ DString Node(const char* key, const char* name, double value) {
 
 DString Geographic(const TDatum& datum) {
     DString name = datum.nombre == "WGS 84" ? DString("WGS 1984") : datum.nombre, shift;
+    const bool byRegion = name.Sustituye(TListaDatums::kByRegion, "") > 0;
     name.Sustituye(' ', '_');
-    // Not all programs know all datums.
-    if (datum.dx || datum.dy || datum.dz)
+    // Not all programs know all datums. Those by region have the names and the shifts that they do know.
+    if (!byRegion && (datum.dx || datum.dy || datum.dz))
         shift << ",TOWGS84[" << Number(datum.dx) << "," << Number(datum.dy) << "," << Number(datum.dz)
               << ",0,0,0,0]";
     return DString() << "GEOGCS[\"GCS_" << name << "\",DATUM[\"D_" << name << "\",SPHEROID[\"" << name
@@ -130,7 +131,11 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
         auto zone = std::make_unique<TProyeccionTransversalMercator>();
         zone->datos.Set_UTM(utm->zona);
         definition = std::move(zone);
-        name = DString("UTM ") << utm->zona.numero << (utm->zona.Es_Sur() ? "S" : "N");
+        // West of 6 degrees others take a shift 9 m off in Spain, unless this name tells them the zone.
+        const bool european = Datums->See(datum).nombre == DString("European 1950")
+                                                               << TListaDatums::kByRegion;
+        name = european ? "ED_1950_UTM_Zone_" : "UTM ";
+        name << utm->zona.numero << (utm->zona.Es_Sur() ? "S" : "N");
     }
     const Method method = MethodOf(*definition);
     if (!method.name) {

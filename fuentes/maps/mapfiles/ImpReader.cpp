@@ -180,8 +180,10 @@ private:
             if (!map_.viewProjection->Lee_IMP(value, error_)) return map_.viewProjection = nullptr, false;
         } else if (key == "Datum") {
             map_.datum = Datums->Obten_Datum_Str(value);
+            DString name = value;
+            name.Sustituye(TListaDatums::kByRegion, "");
             // "Unknown datum: "
-            unknownDatum_ = map_.datum < 0 ? DString(PtrIdiomaDef->DudazUZI[56]) << value : DString();
+            unknownDatum_ = map_.datum < 0 ? DString(PtrIdiomaDef->DudazUZI[56]) << name : DString();
         } else if (key == "Coordinates") {
             system_ = value.atoi();
             map_.projectedPoints = system_ == POINTS_Projected;

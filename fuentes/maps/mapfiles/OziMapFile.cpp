@@ -97,16 +97,27 @@ DString AngleFields(double degrees, char positive, char negative) {
                               degrees < 0 ? negative : positive);
 }
 
+// Nautical programs shift a datum everywhere alike. False: so does this one.
+template <class Point>
+bool ToTheirDatum(Point& place, int datum) {
+    const int theirs = Datums->EverywhereAlike(datum);
+    if (theirs == datum) return false;
+    place.Convierte_Datum(datum, 0);
+    place.Convierte_Datum(0, theirs);
+    return true;
+}
+
 // What follows "PointNN,xy,". The point is moved to a whole pixel, since the file has no others.
 DString PointFields(const TMapa& map, const TPuntoUnion* point) {
     if (!point) return "     ,     ,in, deg,    ,        ,,    ,        ,, grid,   ,           ,           ,";
     const TPointIG pixel(TruncInt(point->pixel.x), TruncInt(point->pixel.y));
     const vector2D shift = map.PixelsToProjected() * pixel.vec2D() - map.PixelsToProjected() * point->pixel;
-    const vector3D projected(point->projected + map.offset + shift, 0);
+    vector3D projected(point->projected + map.offset + shift, 0);
     TPuntoCoordE coord = point->coord;
     TPuntoGrados degrees;
     if (shift.norma2() > 0 || map.offset.norma2() > 0)
         map.projection.Proyeccion_a_Coords(projected, coord, map.datum);
+    if (ToTheirDatum(coord, map.datum)) map.projection.Coords_a_Proyeccion(coord, projected, map.datum);
     coord.A_Grados(degrees, map.datum);
 
     DString zone = "   ";
@@ -134,8 +145,10 @@ void WriteZone(const TMapa& map, TFicheroZKV& file) {
     for (int i = 0; i < zone.Numero(); i++)
         file.fprintf("MMPXY,%d,%d,%d\r\n", i + 1, TruncInt(zone[i].x), TruncInt(zone[i].y));
     for (int i = 0; i < zone.Numero(); i++)
-        if (TPuntoCoord coord; map.bitmap_a_Coord(zone[i], coord, map.datum))
+        if (TPuntoCoord coord; map.bitmap_a_Coord(zone[i], coord, map.datum)) {
+            ToTheirDatum(coord, map.datum);
             file.fprintf("MMPLL,%d,%.6f,%.6f\r\n", i + 1, coord.Lon(), coord.Lat());
+        }
 }
 
 }  // namespace
@@ -216,7 +229,7 @@ bool TMapa::Gravate_MAP_ozi(const TStringNomFitx& target, DString& error) {
     if (!Obten_Path_Dib(imagePath)) return Fail(error, PtrIdiomaDef->Mapas[50]);
     Crea_Matriz();
     Calculos_Mundiales();
-    Datums->Obten_Str(datumName, datum);
+    Datums->Obten_Str(datumName, Datums->EverywhereAlike(datum));
     if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
 
     file.fprintf("OziExplorer Map Data File Version 2.2\r\n%s\r\n%s\r\n1 ,Map Code,\r\n",

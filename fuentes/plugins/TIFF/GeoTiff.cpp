@@ -40,7 +40,9 @@ bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::
 
     std::string& t = calibration = "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.2.n\r\n";
     t += "Projection=" + projection.text + "\r\nCoordinates=" + (projection.degrees ? "1" : "-1") + "\r\n";
-    t += "Datum=" + datum + "\r\n</Header>\r\n<Map>\r\nBitmap=" + path + "\r\n";
+    const char* const asInOthers =
+        datum == "WGS 84" ? "" : " (by region)";  // as in other programs that read it
+    t += "Datum=" + datum + asInOthers + "\r\n</Header>\r\n<Map>\r\nBitmap=" + path + "\r\n";
     t += "BitmapWidth=" + std::to_string(keys.width) + "\r\nBitmapHeight=" + std::to_string(keys.height) +
          "\r\n";
     t += "</Map>\r\n<Calibration>\r\n";

@@ -196,7 +196,7 @@ void TVolGPS::AnyadeSubmenuTramos(TVectorComandas& menu, EFlagsContextMenuElemGP
     for (const auto& [mode, name] : kinds)
         modes.Anyade_Comanda(CMD_SectionsOfTracks, false, name, DString() << mode);
     Add(sections, {CMD_ListOfSections});
-    sections.Anyade_Popup(PtrIdiomaDef->Menu[1106], modes);  // "Divide by"
+    sections.Anyade_Popup(PtrIdiomaDef->Menu[1106], modes);  // "Divide all tracks by"
     Add(sections,
         {CMD_PropertiesOfSection, CMD_BeginSectionHere, CMD_DeleteSection, CMD_CopySection, CMD_SaveSectionAs,
          CMD_Separator},

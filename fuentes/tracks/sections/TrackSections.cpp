@@ -67,7 +67,7 @@ void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
 void NameLeg(TTramoTrack& leg, double size) {
     DString name;
     if (leg.kind == SECTION_DistanceLeg)
-        name << leg.number * size / 1000 + 0.01 << " Km";
+        name << leg.number * size / 1000 + 0.01 << " km";
     else
         TDifTemps(leg.number * size).A_str_Hora(name, true, true, true, false);
     leg.nombre = name;
@@ -238,14 +238,15 @@ bool TVolGPS::Cancela_Tramos(bool only_small_gaps) {
     return true;
 }
 
-void TVolGPS::Tramos_Cancelar_Microcortes() {
+bool TVolGPS::Tramos_Cancelar_Microcortes() {
     bool changed = false;
     for (int i = 1; i < puntos.Numero(); i++)
         if (!puntos[i].Estado.joined && !puntos[i].DatosTramo()) puntos[i].Estado.joined = changed = true;
-    if (!changed) return;
+    if (!changed) return false;
     recalcular = true;
     LeeHdrTramo0();
     TeModifique();
+    return true;
 }
 
 void TVolGPS::Elimina_Tramo(int i) {

@@ -5,6 +5,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
@@ -28,7 +29,7 @@ struct ViewAnchor {
 
 void Click_Command_Popup_Archivo_Navigate_Url(CommandCall& call) {
     const TBaliza* waypoint = call.view.Datos().Busca_Waypoint(call.element);
-    if (waypoint && *waypoint->GetURL()) OpenLink(call.view, waypoint->GetURL());
+    if (waypoint && *waypoint->GetURL()) OpenLink(call.view, LinkOf(*waypoint, waypoint->GetURL()));
 }
 
 CommandRow OrderRow(TComandasVarnoGPS id, int step) {

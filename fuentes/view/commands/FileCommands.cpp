@@ -205,7 +205,7 @@ void Click_Command_Popup_SendTo_Other(CommandCall& call) {
     TElementoGPS* const file = call.element;
     DString folder = call.param;
     // "Folder to copy it to"
-    if (!file || !file->IsFile() || (!file->SavedOk() && !call.view.SaveFile(*file)) ||
+    if (!file || !file->IsFile() || !EnsureObjSaved(call.view, *file) ||
         (!*call.param && !SelectDirectory(nullptr, PtrIdiomaDef->Windows[17], folder)))
         return;
     VectorS<TStringNomFitx> sources, attached;

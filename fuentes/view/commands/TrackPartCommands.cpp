@@ -116,6 +116,13 @@ void Set_Cambio_Tramo_Aqui(CommandCall& call, TVolGPS& track, int point) {
     ChangeElement(call.view, track, [&] { return track.Crea_Nuevo_Tramo(point) != nullptr; });
 }
 
+CommandRow AllSectionsRow(TComandasVarnoGPS id, bool (*change)(TVolGPS&)) {
+    return TrackRow(id, [change](CommandCall& call, TVolGPS& track) {
+        if (!ChangeElement(call.view, track, [&] { return change(track); }))
+            ShowMessage(PtrIdiomaDef->Vuelos[22615], MB_Information);  // "Its sections need no such change."
+    });
+}
+
 // ---- The marked stretch
 
 CommandRow MarkRow(TComandasVarnoGPS id, bool isStart) {
@@ -193,11 +200,10 @@ CommandRows TrackPartCommands() {
                              return s.track->PuntoExiste(s.last + 1) &&
                                     s.track->CancelaCambioTramoTrackEn(s.last + 1);
                          }),
-        TrackChangeRow(CMD_RemoveSectionBorders, [](TVolGPS& track) { return track.Cancela_Tramos(false); }),
-        TrackChangeRow(CMD_MergeNeighbouringSections,
+        AllSectionsRow(CMD_RemoveSectionBorders, [](TVolGPS& track) { return track.Cancela_Tramos(false); }),
+        AllSectionsRow(CMD_MergeNeighbouringSections,
                        [](TVolGPS& track) { return track.Cancela_Tramos(true); }),
-        TrackChangeRow(CMD_CloseTinyGaps,
-                       [](TVolGPS& track) { return track.Tramos_Cancelar_Microcortes(), true; }),
+        AllSectionsRow(CMD_CloseTinyGaps, [](TVolGPS& track) { return track.Tramos_Cancelar_Microcortes(); }),
         TrackRow(CMD_SectionsOfStopsAndMovement,
                  [](CommandCall& call, TVolGPS& track) {
                      ChangeElement(call.view, track,
