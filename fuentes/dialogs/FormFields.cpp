@@ -37,8 +37,12 @@ bool ReadNumber(TEdit& edit, double& value) {
     return true;
 }
 
+// As many decimals as say something, `decimals` at most.
 void NumberField::Show(TEdit* edit, double value, int decimals) {
-    Show(edit, value, WithDecimalMark(DString().Dsprintf("%.*f", decimals, value)));
+    std::string text = DString().Dsprintf("%.*f", decimals, value).c_str();
+    if (decimals > 0) text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    Show(edit, value, WithDecimalMark(text.c_str()));
 }
 
 void NumberField::Show(TEdit* edit, double value, const DString& text) {

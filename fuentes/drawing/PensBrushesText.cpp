@@ -1,4 +1,5 @@
 #include "base/TCodePageHelper.h"
+#include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/software/StrokeMask.h"
 #include "drawing/software/TRasterizerZKV.h"
@@ -21,7 +22,15 @@ std::shared_ptr<const LinePicture> PictureOfLine(const TDibIG* dib) {
     const int width = dib ? dib->Width() : 0, height = dib ? std::abs(dib->Height()) : 0;
     if (width <= 0 || height <= 0) return nullptr;
     auto picture = std::make_shared<LinePicture>(LinePicture{width, height, dib->is_mask, {}});
-    const uint8_t* const free = dib->transparency.get();
+    const uint8_t* free = dib->transparency.get();
+    std::vector<uint8_t> ofPixels;
+    const auto* const symbol = dynamic_cast<const TDibIGyMask*>(dib);
+    const bool keyed = symbol && symbol->keyed;  // a pattern has no background
+    if (int least = 0, most = 0; !free && !keyed && dib->GetIntervalAlphas(least, most) && (least || most)) {
+        ofPixels.resize(size_t(dib->AlphaLineBytes()) * size_t(height));
+        dib->Rellena_alphas(ofPixels.data(), true);
+        free = ofPixels.data();
+    }
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
             const int row = dib->Height() < 0 ? y : height - 1 - y;

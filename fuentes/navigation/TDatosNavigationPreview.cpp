@@ -4,11 +4,21 @@
 #include "document/TLoadedElements.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
+#include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 
+// A training leads nowhere.
+void TDatosNavigationPreview::Nom__Elemento(DString& text) {
+    TValCampo training;
+    const bool trains = movil && movil->GetTrainingCampo() != TEnumCampo{} && !movil->Navegacion_Activada();
+    if (trains && movil->Retorna_Val_Campo_Global1(CAMPO_NavNavigatingTo, training, false, false))
+        text = training.texto;
+    else
+        text = PtrIdiomaDef->Menu[1082];  // "Navigation preview"
+}
+
 void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
-    nombre = PtrIdiomaDef->Menu[1082];  // "Navigation preview"
     fields.Anyade(CAMPO_NavNavigatingTo);
     const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_None;
     if (goal == CAMPO_TripTimeInMovement)

@@ -11,6 +11,7 @@ public:
 
     ElementRef<TDatosMovilMovingMap> movil;  // whose navigation it is
 
+    void Nom__Elemento(DString& text) override;
     void Obten_Campos_Props(TCampos& fields) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;
 };

@@ -129,7 +129,7 @@ Answer StyleValue(TBaliza& w, TEnumCampo field, TValCampo& value) {
         case CAMPO_NavNextSymbol:
             return LargeSymbolValue(w, field, value);
         case CAMPO_WaypointZoomLevel:
-            if (w.NivZoom.AsFloat() <= 0) return Text(value, PtrIdiomaDef->Opciones[384]);  // "Always"
+            if (w.NivZoom.AsFloat() <= 0) return Text(value, PtrIdiomaDef->DudazUZI[143]);  // "No limit"
             return Number(value, w.NivZoom.AsFloat() / kZoomPerMetre);
         case CAMPO_WaypointTextColour:
             return Number(value, w.TextColour().color, KindColour);

@@ -127,7 +127,7 @@ TEST_F(Panels, ALongPageScrollsToItsEnd) {
 }
 
 TEST_F(Panels, TheColumnsOfATableAreChosenOverItsPreview) {
-    std::string table = "name;x;y\n";
+    std::string table = "name;first;second\n";  // which tell no column
     for (int line = 0; line < 250; line++) table += "Peak \xE9;2,5;41,25\r\n";
     TCampos offered;
     for (const TEnumCampo field :

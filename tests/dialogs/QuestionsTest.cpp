@@ -98,7 +98,7 @@ TEST_F(Questions, WhatIsSavedUnaskedStaysInTheList) {
 TEST_F(Questions, WhatIsNoNumberKeepsTheDialogOpen) {
     Unidades.Cambia_Default_Unit(MAG_Radio, UNI_Kilometre);
     InForm<TForm_Anillo_Variable>([](auto& form) {
-        EXPECT_EQ(TextOf(form.EditRadio), "5.0");
+        EXPECT_EQ(TextOf(form.EditRadio), "5");
         form.EditNumeroAnillos->Text = 25;
         for (const char* wrong : {"", "wide", "2 km"}) {
             form.EditRadio->Text = wrong;

@@ -139,6 +139,23 @@ protected:
         EXPECT_THAT(std::exchange(messages, {}), ElementsAre(HasSubstr("scan.IMP")));
         ASSERT_FALSE(Panel());
     }
+    void AddTwoPoints() {  // and a page that stays empty
+        Button("BotSiguiente");
+        for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}}) AddPoint(pixel);
+        Panel()->ActivePoint()->Frame_Coordenadas->Frame_Coordenada_X_o_lat->EditGr2->Text = "445000";
+        Button("BotSiguiente");
+    }
+    void ExpectToLieAsItsFileOpens() {
+        TPuntoCoord shown, opened;
+        ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, shown));
+        Button("BotOk");
+        messages.clear();
+        TMapa saved;
+        DString error;
+        ASSERT_TRUE(saved.Lee((folder + "scan.IMP").c_str(), error, nullptr)) << error.c_str();
+        ASSERT_TRUE(saved.bitmap_a_Coord({1800, 200}, opened));
+        EXPECT_LT(Distancia(shown, opened), 1);
+    }
     static void ExpectRight(TMapa& map) {
         TPuntoCoord middle;
         ASSERT_TRUE(map.bitmap_a_Coord({1000, 800}, middle));
@@ -161,19 +178,36 @@ TEST_F(Calibration, AScanIsOutlinedCalibratedAndOpensAgain) {
 TEST_F(Calibration, ByTwoPointsTheMapLiesAsItsFileOpens) {
     Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "Latitude/Longitude");  // a try
     ChooseUtm();
-    Button("BotSiguiente");
-    for (const vector2D& pixel : {vector2D(200, 200), {1800, 1400}}) AddPoint(pixel);
-    Panel()->ActivePoint()->Frame_Coordenadas->Frame_Coordenada_X_o_lat->EditGr2->Text = "445000";
-    Button("BotSiguiente");
-    TPuntoCoord shown, opened;
-    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1800, 200}, shown));
-    Button("BotOk");
-    messages.clear();
-    TMapa saved;
-    DString error;
-    ASSERT_TRUE(saved.Lee((folder + "scan.IMP").c_str(), error, nullptr)) << error.c_str();
-    ASSERT_TRUE(saved.bitmap_a_Coord({1800, 200}, opened));
-    EXPECT_LT(Distancia(shown, opened), 1);
+    AddTwoPoints();
+    ExpectToLieAsItsFileOpens();
+}
+
+TEST_F(Calibration, ByTwoPointsInDegreesTheMapLiesAsItsFileOpens) {
+    AddTwoPoints();
+    Panel()->Set_Pagina_Activa(TCFrame_Calibrar_Inferior::ProjectionPage);
+    Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, "Latitude/Longitude");
+    ExpectToLieAsItsFileOpens();
+}
+
+TEST_F(Calibration, AMapWithAWorldFileStaysWhenAnotherProjectionIsLookedAt) {
+    Button("BotCancelar");
+    std::ofstream(folder + "scan.bpw") << "5\n0\n0\n-5\n430002.5\n4589997.5\n";
+    std::ofstream(folder + "scan.prj")
+        << "PROJCS[\"\",GEOGCS[\"\",DATUM[\"WGS_1984\",SPHEROID[\"\",6378137,298.257223563]],PRIMEM[\"\",0],"
+           "UNIT[\"\",0.0174532925199433]],PROJECTION[\"Transverse_Mercator\"],PARAMETER[\"False_Easting\","
+           "500000],PARAMETER[\"False_Northing\",0],PARAMETER[\"Central_Meridian\",3],PARAMETER["
+           "\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0],UNIT[\"Meter\",1]]";
+    ASSERT_TRUE(view->Abre_Archivo((folder + "scan.bmp").c_str()));
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    ASSERT_TRUE(Panel());
+    TPuntoCoord before, after;
+    ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1000, 800}, before));
+    for (const char* projection : {"Latitude/Longitude", "Elliptical Mercator", "Automatic (UTM)"}) {
+        Choose(*Panel()->Frame().Frame_Proyecciones->ComboBoxProyecciones, projection);
+        ASSERT_TRUE(Panel()->Map()->bitmap_a_Coord({1000, 800}, after));
+        EXPECT_LT(Distancia(before, after), 20) << projection;
+    }
+    Button("BotCancelar");
 }
 
 TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {

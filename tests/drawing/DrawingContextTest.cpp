@@ -136,6 +136,25 @@ TEST(DrawingContext, LinesKeepTheColoursOfTheirPicture) {
     }
 }
 
+TEST(DrawingContext, LinesLeaveOutWhatIsTransparentInTheirPicture) {
+    TDibIG picture;
+    ASSERT_TRUE(picture.Crea(4, -4, 32));
+    for (int i = 0; i < picture.BitsSize(); i += 4) {
+        picture.GetBits()[i + 2] = 255;
+        picture.GetBits()[i + 3] = i / 4 % 4 < 2 ? 0 : 255;
+    }
+    TDibIGrasterizable dib;
+    ASSERT_TRUE(dib.Crea(40, -20));
+    IDC dc;
+    ASSERT_TRUE(dc.BeginPaint(dib));
+    const TColorIG background = dib.GetPixel(2, 2);
+    dc.SetPen(kBlue, 10, 14, &picture);
+    dc.Line(0, 10, 40, 10);
+    dc.EndPaint();
+    EXPECT_EQ(dib.GetPixel(12, 10), background);
+    EXPECT_EQ(dib.GetPixel(17, 10).color & 0xFFFFFF, kRed.color);
+}
+
 TEST(DrawingContext, PaintsIntoAPictureOfItsOwn) {
     IDC dc;
     ASSERT_TRUE(dc.BeginPaintDib({5, 5, 25, 15}));

@@ -77,6 +77,8 @@ TEST_F(Colores, OfHeightsAreKeptInAFile) {
     EXPECT_EQ(otro.degradado.Numero(), 4);
     EXPECT_EQ(otro.maximo, 2);
     EXPECT_EQ(Lee(datos / "default.hipcolrs"), ofProgram);
+    otro.SetDefault();
+    EXPECT_EQ(otro.degradado.Numero(), 11);
 
     const std::string isGood = Lee(appdata / "default.hipcolrs");
     const std::pair<std::string, const char*> badOnes[] = {{"\2" + isGood.substr(1), "Version error in "},

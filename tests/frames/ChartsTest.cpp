@@ -143,6 +143,14 @@ TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
         viewer.Activate(file, nullptr);
         EXPECT_EQ(viewer.Mark().Present(), file == marked);
     }
+    struct SpeedCamera : TElementoGPS {
+        using TElementoGPS::TElementoGPS;
+        bool IsRadar() override { return true; }
+    } camera(OBJ_Waypoint, nullptr);
+    TCFrame_Media::EvVisualizaMedia(*panels, &camera, plain);
+    DString title;
+    panels->Find<TCFrame_Media>()->GetTitle(title);
+    EXPECT_STREQ(title, "Speed camera");
     for (int i = 0; i < 2; i++) viewer.Activate((folder + "missing.jpg").c_str(), nullptr);
     EXPECT_EQ(messages.size(), 1u);
 }

@@ -104,8 +104,8 @@ TEST_F(Table, ActsWhereThePressAndTheReleaseMeet) {
         int fila;
         EZonasPropertyItem zona;
         int accion;
-    } cases[] = {{0, ZPI_Delete, AP_Delete}, {0, ZPI_Edit, AP_Edit},  {1, ZPI_Check, AP_Check},
-                 {2, ZPI_Value, AP_Link},    {0, ZPI_Value, AP_None}, {3, ZPI_Value, AP_None}};
+    } cases[] = {{0, ZPI_Delete, AP_Delete}, {0, ZPI_Edit, AP_Edit},    {1, ZPI_Check, AP_Check},
+                 {2, ZPI_Value, AP_Link},    {0, ZPI_Value, AP_Choose}, {3, ZPI_Value, AP_None}};
     for (const auto& c : cases) {
         const TPointIG p = Middle(c.fila, c.zona);
         EXPECT_EQ(LetGo(p, p), c.accion) << c.fila << " " << c.zona;

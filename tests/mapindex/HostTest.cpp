@@ -284,6 +284,8 @@ TEST_F(Host, AShapefileTellsItsProjection) {
                                             {"Lambert II etendu", "NTF France"},
                                             {"Mercator", "WGS 84"},
                                             {"Elliptical Mercator", "WGS 84"},
+                                            {"Mercator", "European 1950 Spain Portugal"},
+                                            {"Elliptical Mercator", "European 1950 Spain Portugal"},
                                             {"Europe Equal Area", "WGS 84"},
                                             {"Albers", "WGS 84"},
                                             {"Swiss Grid", "CH-1903"},

@@ -88,6 +88,25 @@ TEST_F(MapFiles, WorldFilesPutPixelsWhereGdalDoes) {
     }
 }
 
+TEST_F(MapFiles, AChartOnAnOldDatumLiesWhereGdalPutsIt) {
+    Sheet().Save(files / "scan.bmp");
+    for (const char* projection : {"30,Elliptical Mercator,", "2,Mercator,"}) {
+        std::string text = MapText("Bitmap=scan.bmp");
+        text.replace(text.find("0,UTM,31,"), 9, projection);
+        text.replace(text.find("WGS 84"), 6, "European 1950");
+        TMapa map;
+        ASSERT_WORKS(map.Lee(files.Set("scan.imp", text), error, nullptr) &&
+                     map.Crea__TDib(error, false, &monitor, nullptr));
+        ASSERT_WORKS(map.GravateComo(files / "chart.png", error, nullptr, nullptr));
+        const vector2D wanted = GdalDegrees("chart.png", 450, 100);
+        EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre)) << projection;
+        std::filesystem::remove((files / "chart.imp").c_str());
+        TMapa opened;
+        ASSERT_WORKS(opened.Lee(files / "chart.png", error, &monitor));
+        EXPECT_TRUE(Near(Degrees(opened, 450, 100), wanted.x, wanted.y, kMetre)) << projection;
+    }
+}
+
 TEST_F(MapFiles, WithoutAProjectionAWorldFileHoldsDegreesOrTheUserIsAsked) {
     Sheet().Save(files / "scan.png");
     files.Set("scan.tfw", "1\n0\n0\n-1\n0\n0\n");  // another picture's
@@ -131,6 +150,13 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     EXPECT_STREQ(LostInMapFile(ours, ours.nombre), "");
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
     EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
+
+    std::string askew = MapText("Bitmap=scan.bmp");
+    askew.replace(askew.find("4596000"), 7, "4596300");
+    TMapa& byTwoPoints = Open(files.Set("askew.imp", askew));
+    ASSERT_WORKS(byTwoPoints.GravateComo(files / "askew.map", error, nullptr, nullptr));
+    const vector2D corner = GdalDegrees("askew.map", 600, 0);
+    EXPECT_TRUE(Near(Degrees(byTwoPoints, 600, 0), corner.x, corner.y, kMetre));
 }
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {

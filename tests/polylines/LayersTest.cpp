@@ -52,6 +52,16 @@ TEST_F(Layers, NamesAndIds) {
     EXPECT_EQ(set.EliminaCapasVacias(), 4);
 }
 
+TEST_F(Layers, OfOneNameAreToldApart) {
+    TCapaPolilineas &first = set.capas.AddLayer(1), &second = set.capas.AddLayer(2).Sublayers().AddLayer(3);
+    first.nombre = second.nombre = "Sea";
+    VectorP<TValCampo> offered(4, 4);
+    set.capas.Get_Lista_Campo(nullptr, CAMPO_LineLayer, offered);
+    EXPECT_STREQ(offered[0].texto, "Sea");
+    EXPECT_STREQ(offered[2].texto, "Sea (2)");
+    EXPECT_STREQ(Value(second, CAMPO_LayerName).texto, "Sea");  // to be changed
+}
+
 TEST_F(Layers, WhatIsDrawnDoesntVanishInTheGround) {
     const TColorIG sea(10, 20, 200), land(200, 220, 180);
     EXPECT_EQ(LayerOfNewFeatures(set.capas), 0);

@@ -289,10 +289,13 @@ TEST_F(TablesTest, AListBoxSelectsOneOrMore) {
         Wait();
         EXPECT_EQ(list.GetString(static_cast<unsigned>(list.ItemIndex)), letter);
     }
+    list.Items->Add("d e");
+    for (const char letter : {'d', ' ', 'e'}) keys.Char(letter), Wait();
+    EXPECT_EQ(list.ItemIndex, 3);
     list.MultiSelect = true;
     keys.Char('A', wxMOD_CONTROL);
     Wait();
-    EXPECT_EQ(list.GetSelectedCount(), 3);
+    EXPECT_EQ(list.GetSelectedCount(), 4);
     list.MultiSelect = false;
     form.Heard();
     PressOn(list, 20, row / 2, true);

@@ -220,7 +220,8 @@ TEST_F(Editing, ASignatureComesBackWithTheTrack) {
         return Lee(docs / "flight.igc");
     };
     RunAt(-1, CMD_MergeNeighbouringSections);
-    EXPECT_TRUE(messages.empty() && track->Vuelo_Firmado());
+    EXPECT_TRUE(messages.size() == 1 && track->Vuelo_Firmado());  // there was nothing to merge
+    messages.clear();
     answer = ANSWER_No;
     RunAt(5, CMD_DeleteThisPoint);
     EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
@@ -578,7 +579,7 @@ TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {
 
 TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     std::ofstream(docs / "ride.csv")
-        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01;10:05:00;\r";
+        << "lon;lat;day;time;height\r0;41.5;2024-05-01;10:00:00;120\r0.01;41.5;2024-05-01 10:05:00;;\r";
     TSchemaImportDataGPS schema;
     schema.separators = ";";
     for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_GpsAltitude})

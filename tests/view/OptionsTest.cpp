@@ -255,7 +255,7 @@ TEST_F(Opciones, KeepTheSizeOfAFontAndTheLettersOfAName) {
 
 TEST_F(Opciones, LetAHeartRateCountOnceItIsTyped) {
     Lee(R"(<Property name="a" extype="116"/>)");
-    EXPECT_EQ(Texto(0), "");
+    EXPECT_EQ(Texto(0), "Automatic");
     EXPECT_TRUE(Change(0, 0, "180"));
     EXPECT_TRUE(Config->TiempoReal.HRM_Manual_MaxRest && Config->TiempoReal.HRM_Max_Piloto == 180);
     EXPECT_EQ(Texto(0), "180");

@@ -70,6 +70,12 @@ DString TextOf(const TTifTag& tag) {
         if (tag.type == TTifTag::Short) text = DString() << tag.GetValue();
         if (tag.type == TTifTag::Rational || tag.type == TTifTag::SRational) text = WithoutLastZeros(text);
     }
+    constexpr int kExposureTime = 33434;
+    constexpr double kLongest = 0.3;  // that cameras show as a fraction, such as 1/75
+    if (tag.number == kExposureTime && tag.type == TTifTag::Rational)
+        if (const auto seconds = tag.GetURationals();
+            !seconds.empty() && seconds[0] > 0 && seconds[0] < kLongest)
+            text.Dsprintf("1/%.0f", 1 / seconds[0]);
     if (tag.number == TAG_DateTime || tag.number == TAG_DateTimeOriginal)  // as all dates are shown
         if (TTemps time; time.Lee_Fecha_aaaa_mm_dd_hora(text, " :")) time.A_str_dd_mm_aaaa_hora(text);
     return text;

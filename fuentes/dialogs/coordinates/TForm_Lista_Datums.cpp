@@ -1,5 +1,6 @@
 #include "dialogs/coordinates/TForm_Lista_Datums.h"
 
+#include "base/DecimalMark.h"
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -38,15 +39,15 @@ DString Cell(const TDatum& datum, int column) {
         case Name:
             return datum.nombre;
         case Radius:
-            return text.Dsprintf("%.11g", datum.a);
+            return WithDecimalMark(text.Dsprintf("%.11g", datum.a));
         case InverseFlattening:
-            return text.Dsprintf("%f", datum.inv_f);
+            return WithDecimalMark(text.Dsprintf("%f", datum.inv_f));
         case DeltaX:
-            return text.Dsprintf("%lg", datum.dx);
+            return WithDecimalMark(text.Dsprintf("%lg", datum.dx));
         case DeltaY:
-            return text.Dsprintf("%lg", datum.dy);
+            return WithDecimalMark(text.Dsprintf("%lg", datum.dy));
         case DeltaZ:
-            return text.Dsprintf("%lg", datum.dz);
+            return WithDecimalMark(text.Dsprintf("%lg", datum.dz));
         case DeviceNumber:
             return text << datum.codigo;
         case OtherNames:

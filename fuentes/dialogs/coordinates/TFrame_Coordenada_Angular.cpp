@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/DecimalMark.h"
 #include "base/System.h"
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -130,9 +131,9 @@ void TFrame_Coordenada_Angular::ShowValue(double value) {
     } else {
         degrees << std::llround(value);
     }
-    EditGr2->ChangeValue(degrees);
-    EditMin->ChangeValue(minutes);
-    EditSeg->ChangeValue(seconds);
+    EditGr2->ChangeValue(WithDecimalMark(degrees));
+    EditMin->ChangeValue(WithDecimalMark(minutes));
+    EditSeg->ChangeValue(WithDecimalMark(seconds));
     exact_ = value;
 }
 

@@ -1,5 +1,6 @@
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 
+#include "base/DecimalMark.h"
 #include "dialogs/coordinates/TForm_Importar_Unidades_Offsets.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
 #include "files/translations/TIdiomaDef.h"
@@ -145,7 +146,7 @@ void TFrame_Proyecciones::Actu_Parametros() {
 }
 
 TFrame_Proyecciones::Editor TFrame_Proyecciones::MakeEditor(const TParamProy& parameter, int index) {
-    constexpr int kRealWidth = 121, kWholeWidth = 50, kRealDecimals = 6;
+    constexpr int kRealWidth = 121, kWholeWidth = 50;
     TControl& panel = *PanelOpcionesProys;
     Editor editor;
     if (parameter.tipo == TParamProy::Angulo) {
@@ -166,7 +167,7 @@ TFrame_Proyecciones::Editor TFrame_Proyecciones::MakeEditor(const TParamProy& pa
     } else {
         Add<TLabel>(panel, "LabelDouble", index)->Caption = parameter.nombre;
         editor.number.Show(Add<TEdit>(panel, "EditDouble", index, kRealWidth), *parameter.valor,
-                           kRealDecimals);
+                           WithDecimalMark(DString().Dsprintf("%.10g", *parameter.valor)));
     }
     return editor;
 }

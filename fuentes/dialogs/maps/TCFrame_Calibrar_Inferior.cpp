@@ -98,6 +98,13 @@ void ShowAsPlainImage(TMapa& map) {
     map.Actu_Proyeccion_Calibrando();
 }
 
+// What was read in one projection means nothing in another kind of it; the places do.
+void CountByPlaces(TMapa& map) {
+    for (const TPuntoUnion& point : map.points)
+        if (point.Correcto() && !point.coord.Rellenado()) return;
+    map.projectedPoints = false;
+}
+
 // Which part of the image the window shows, so that it can show the same under another calibration.
 class ImageInWindow {
 public:
@@ -481,6 +488,7 @@ void TCFrame_Calibrar_Inferior::Actu_Sistema_Coordenadas_Frames(const TFrame_Cal
 bool TCFrame_Calibrar_Inferior::FitMap() {
     TMapa& map = *Map();
     map.calibrationMode = false;
+    if (projection_.Get_Proyeccion() != map.projection.Get_Proyeccion()) CountByPlaces(map);
     map.projection = projection_;
     map.datum = datum_;
     map.fitMode = MT_Turning;  // as the saved calibration is read again

@@ -12,6 +12,7 @@ TDibIGyMask::TDibIGyMask(const TDibIGyMask& other) : TDibIG() { *this = other; }
 TDibIGyMask& TDibIGyMask::operator=(const TDibIGyMask& other) {
     Asigna(other);
     turnable = other.turnable;
+    keyed = other.keyed;
     return *this;
 }
 
@@ -36,7 +37,7 @@ bool TDibIGyMask::Lee(const TStringNomFitx& name, DString& error) {
     Swap(file);
     premultiplied = file.premultiplied;
     nom_fitx = wanted;
-    Crea_Alphas_RightBottom(-1);
+    keyed = Crea_Alphas_RightBottom(-1);
     LeeExtraData();
     return true;
 }
@@ -54,7 +55,7 @@ void TDibIGyMask::LeeExtraData() {
 bool TDibIGyMask::LeeBMP_Fzkv(TFicheroZKV& file) {
     DString error;
     if (!Read_BMP_FicheroZKV(file, true, error)) return false;
-    Crea_Alphas_RightBottom(-1);
+    keyed = Crea_Alphas_RightBottom(-1);
     return true;
 }
 

@@ -21,6 +21,7 @@ public:
     void BitBltAlpha(TDibIG& other);  // lays it over this one; nothing unless both have one size
 
     bool turnable = true;  // may be drawn turned to the direction that it shows
+    bool keyed = false;    // had no alpha of its own
 };
 
 // The mean of colours, and afterwards how far they lie from it.

@@ -170,7 +170,7 @@ void TCacheBMP::FuncReadZipFile2(const TStringNomFitx& zip, const char* entry, i
     DString error;
     if (fichero.es_extension("png")) {
         if (!DecodePng({bytes, size_t(n)}, dib, error)) return;
-        dib.Crea_Alphas_RightBottom(-1);
+        dib.keyed = dib.Crea_Alphas_RightBottom(-1);
     } else {
         TFicheroZKVdatos f(17, bytes, n);
         if (!fichero.es_extension("bmp") || !dib.LeeBMP_Fzkv(f)) return;

@@ -198,6 +198,7 @@ TDibIGyMask* TCacheBMP::Carga_DIB_nomfitx(const TStringNomFitx& nombre, bool sol
     elem->dib.Swap(dib);
     elem->dib.premultiplied = dib.premultiplied;
     elem->dib.turnable = dib.turnable;
+    elem->dib.keyed = dib.keyed;
     elem->cargado = true;
     return &elem->dib;
 }

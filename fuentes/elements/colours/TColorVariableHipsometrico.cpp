@@ -11,11 +11,8 @@ void TColorVariableHipsometrico::SetPath(TStringNomFitx& nombre) {
 
 void TColorVariableHipsometrico::Lee() {
     TStringNomFitx itsOwn = Config->Colores.Hypsometric_Colors.c_str();
-    TStringNomFitx ofProgram(itsOwn.nom_fitx_ext());
     SetPath(itsOwn);
-    ofProgram.Set_Path_Exe();
-    DString error;
-    if (!LeeBin(itsOwn, error) && !LeeBin(ofProgram, error)) SetDefault();
+    if (DString ignored; !LeeBin(itsOwn, ignored)) SetDefault();
 }
 
 bool TColorVariableHipsometrico::Guarda(DString& error) {
@@ -26,6 +23,9 @@ bool TColorVariableHipsometrico::Guarda(DString& error) {
 }
 
 void TColorVariableHipsometrico::SetDefault() {
+    TStringNomFitx ofProgram(TStringNomFitx(Config->Colores.Hypsometric_Colors.c_str()).nom_fitx_ext());
+    ofProgram.Set_Path_Exe();
+    if (DString ignored; LeeBin(ofProgram, ignored)) return;
     SetDegradadoMarMontanya(true);
     SetExtremos(0, 4000);
 }

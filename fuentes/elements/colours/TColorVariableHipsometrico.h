@@ -5,9 +5,9 @@
 // which comes with the program; the user's own one stands in the folder of his settings and goes before.
 class TColorVariableHipsometrico : public TColorVariableParams {
 public:
-    void Lee();  // sea, land and snow when there is no file
+    void Lee();
     bool Guarda(DString& error) override;
-    void SetDefault() override;
+    void SetDefault() override;  // the program's file, or sea, land and snow when it has none of that name
     static void SetPath(TStringNomFitx& nombre);  // to where it is saved, whatever folder it names
 };
 

@@ -139,6 +139,8 @@ int FieldFormat::Decimals(double& n, int unidad) const {
         d = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
         if (unidad == UNI_Metre) d = std::min(d, 1);
     }
+    if (magnitude_ == MAG_Area && !p_.internacional && tamanyo >= 10)  // here, too
+        d = std::min(d, tamanyo < 100 ? 2 : tamanyo < 1000 ? 1 : 0);
     if (navigation_) {
         const bool small = unidad == UNI_Metre || unidad == UNI_Foot;
         d = small || tamanyo >= fewDigitsFrom_ ? 0 : tamanyo < 1 ? 2 : 1;

@@ -55,7 +55,12 @@ constexpr FieldText kHints[] = {{CAMPO_TrackStraightDistance, kTexts(357)},
                                 {CAMPO_MapImageFile, kTexts(367)},
                                 {CAMPO_MapProjection, kTexts(365)},
                                 {CAMPO_MapDatum, kTexts(366)},  // "The model of the earth that the map's..."
-                                {CAMPO_MapCalibrationPoints, kTexts(368)}};
+                                {CAMPO_MapCalibrationPoints, kTexts(368)},
+                                // "1: one way as it was drawn, -1: the other way,...", "From 0 (opaque)..."
+                                {CAMPO_LineDirection, kTexts(372)},
+                                {CAMPO_LineTransparency, kTexts(373)},
+                                {CAMPO_LayerTransparency, kTexts(373)},
+                                {CAMPO_MapTransparent, kTexts(374)}};  // "From 0 (invisible) to 255 (opaque)"
 
 constexpr FieldText kAbbreviations[] = {
     {CAMPO_Temperature, kTexts(18)}, {CAMPO_NavHighestSpeedAllowed, kTexts(371)},    // "Temp.", "Limit"

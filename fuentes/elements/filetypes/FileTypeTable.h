@@ -168,7 +168,8 @@ inline constexpr Paso kDemSteps[] = {
 inline constexpr TypeRow kTypes[] = {
     {TA_Vuelos, "TRK", "Vuelos", {{AllTrackFilters}}},
     {TA_Recordings, "TRK", "Vuelos", {{ST_TRK}, {ST_IGC}, {ST_GPX_Track}}},
-    {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {ST_Cualquiera}}},
+    // "Text Format Tracks"
+    {TA_VuelosTexto, "", "", {{ST_TXT_Tracks}, {ST_CSV}, {All, ALWAYS, "{E24104}"}, {ST_Cualquiera}}},
     // "Maps"
     {TA_Mapas, "IMP", "Maps2", {{ST_IMP}, {ST_RMAP}, {ST_MPV, OPENING}, {ST_MPVF, OPENING}, {ST_HMAP, OPENING},
      {ST_MAP_Ozi, OPENING}, {ST_DBX, OPENING},

@@ -263,6 +263,10 @@ void TDatosShapeDBF::Nom__Elemento(DString& text) {
     for (const TDatosCampo& field : parser->fields) {
         if (!Cell(field.campo, cell) || !cell.strlen()) continue;
         Nombre_Campo(field.campo, name);
+        if (HoldsNumbers(*this, field.campo)) {
+            LoseLastZeros(cell);
+            cell = WithDecimalMark(cell);
+        }
         text << name << ":" << cell;
         return;
     }

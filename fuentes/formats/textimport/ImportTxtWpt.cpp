@@ -17,13 +17,6 @@ using Values = std::vector<std::string_view>;
 
 DString Text(std::string_view value) { return DString(value.data(), static_cast<int>(value.size())); }
 
-// The date and the time of day may come in either order.
-void SetTime(TBaliza& waypoint, const DString& text, bool date) {
-    TTemps time(waypoint.Temps.segs);
-    if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
-    if (date ? time.Lee_Fecha_X(text) : time.Lee_Hora(text)) waypoint.Temps = time.Segs1970();
-}
-
 void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
     if (field == TSchemaImportDataGPS::kIgnored || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone || field == CAMPO_WaypointAltitude || text.empty())
@@ -32,8 +25,12 @@ void SetField(TBaliza& waypoint, TEnumCampo field, std::string_view text) {
     value.texto = Text(text);
     value.texto.Sustituye("\"\"", "\"");  // as tables write a quote in a quoted text
     value.valor = value.texto.atof(true);
-    if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime)
-        return SetTime(waypoint, value.texto, field == CAMPO_WaypointDate);
+    if (field == CAMPO_WaypointDate || field == CAMPO_WaypointTime) {
+        TTemps time(waypoint.Temps.segs);
+        if (TextTable::ReadTime(value.texto, field == CAMPO_WaypointDate, time))
+            waypoint.Temps = time.Segs1970();
+        return;
+    }
     if (field == CAMPO_WaypointSpeed)
         value.valor = Unidades.Convierte_a_Metrico(value.valor, Magnitud_Campo(field));
     if (field == CAMPO_WaypointBearing) {

@@ -116,3 +116,16 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     double degrees = 0;
     return TPuntoGrados::Lee_Coord(angle, latitude, degrees, error) ? std::optional(degrees) : std::nullopt;
 }
+
+bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
+    if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
+    if (!isDate) return time.Lee_Hora(text);
+    if (!time.Lee_Fecha_X(text)) return false;
+    const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
+    TTemps withHour = time;
+    // Midnight is what tables write where the hour has a column of its own.
+    if (end != std::string_view::npos && withHour.Lee_Hora(text.c_str() + end + 1) &&
+        (withHour.Hora || withHour.Minuto || withHour.Segundo > 0))
+        time = withHour;
+    return true;
+}

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/TTemps.h"
 #include "files/TFicheroZKV.h"
 
 // Reads a table in a text file line by line, in constant memory, as UTF-8.
@@ -24,6 +25,8 @@ public:
     static std::string_view Unquoted(std::string_view value);  // and without blanks around it
     // A number with "." or "," before its decimals, or an angle with its hemisphere; none for words.
     static std::optional<double> Coordinate(std::string_view value);
+    // Puts a date or a time of day into `time`: they may come in either order, and a date may bring its time.
+    static bool ReadTime(const DString& text, bool isDate, TTemps& time);
 
 private:
     bool Refill();

@@ -114,10 +114,13 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
     } else if (const bool isSign = element && element->IsRadar();
                panel || panels.Muestra_Frame(panel = new TCFrame_Media(isSign), CMD_ShowPhoto)) {
         panel->frame->Activate(file, element);
+        if (std::exchange(panel->isSign_, isSign) != isSign) panels.TranslateTexts();  // and its title
     }
 }
 
-void TCFrame_Media::GetTitle(DString& title) { title = PtrIdiomaDef->Fotos[54]; }  // "Photo"
+void TCFrame_Media::GetTitle(DString& title) {
+    title = isSign_ ? PtrIdiomaDef->Balizas[1225] : PtrIdiomaDef->Fotos[54];  // "Speed camera", "Photo"
+}
 
 void TCFrame_Media::Set_Seleccionado(TElementoGPS& element, long long) {
     if (element.Tipo() == OBJ_Photo && frame->Element() && frame->Element() != &element &&

@@ -61,5 +61,5 @@ public:
     TFrame_Media* frame = nullptr;
 
 private:
-    const bool isSign_;
+    bool isSign_;
 };

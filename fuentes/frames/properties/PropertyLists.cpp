@@ -1,6 +1,7 @@
 // The lists from which one chooses a field's value, and how their entries look.
 #include <cmath>
 
+#include "base/Platform.h"
 #include "base/System.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/TSkinVarnoGPS.h"
@@ -249,6 +250,14 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
     combo->SetSize(r.left, r.top, r.Ancho(), r.Alto());
     combo->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboChange, this));
     combo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboBoxKeyDown, this));
+    // The first click of a double one has opened the list; the second would close it.
+    combo->Bind(wxEVT_COMBOBOX_CLOSEUP, [combo, opened = GetTickCountAdv()](wxCommandEvent& e) {
+        constexpr unsigned kDoubleClickMs = 600;
+        e.Skip();
+        if (GetTickCountAdv() - opened < kDoubleClickMs && wxGetMouseState().LeftIsDown() &&
+            combo->GetScreenRect().Contains(wxGetMousePosition()))
+            combo->CallAfter([combo] { combo->DroppedDown = true; });
+    });
     if (drawn) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     EndWhenLeft(*combo);
     combo->Items->BeginUpdate();
@@ -328,9 +337,13 @@ void TPropertyEditorZKV::ComboChange(TvclObject*) {
 }
 
 // Up and down only choose; what is chosen counts when the edit ends.
-void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState) {
+void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
     const int i = combo_->ItemIndex;
-    if (key == KeyEnter) {
+    const bool typed = field_ == CAMPO_TrackStartingPlace;
+    if ((key == KeyDown && (keys & TShiftState::Alt)) || (key == WXK_SPACE && !typed)) {
+        key = 0;
+        combo_->DroppedDown = true;
+    } else if (key == KeyEnter) {
         key = 0;
         LeeCombo();
         ControlExit();
@@ -343,7 +356,7 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShif
         const int otra = i + (key == KeyUp ? -1 : 1);
         if (values_.Existe(otra)) combo_->ItemIndex = otra;
         key = 0;
-    } else if (key < 128 && isalnum(key) && field_ != CAMPO_TrackStartingPlace) {
+    } else if (key < 128 && isalnum(key) && !typed) {
         const char letter = Upper(key);
         if (FindLetter(letter, i + 1) || FindLetter(letter, 1)) key = 0;
     }

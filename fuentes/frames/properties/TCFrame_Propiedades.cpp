@@ -165,6 +165,9 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
     else
         Nombre_Campo(d.campo, fila.nombre, 1);
     Hint_Campo(d.campo, fila.hint);
+    DString usual;
+    Nombre_Campo_Ex(d.campo, usual, false);
+    if (fila.hint == usual) fila.hint = "";  // which the row's own name may differ from
     AlturaProps_Campo(d.campo, fila.rowHeight, fila.lineHeight);
     TValCampo val;
     fila.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
@@ -283,6 +286,8 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
     if (accion == AP_Check)
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
     else if (accion == AP_Edit)
+        frame->Start_Editor(0);
+    else if (accion == AP_Choose && fila->elemento && TPropertyEditorZKV::HasList(*fila->elemento, campo))
         frame->Start_Editor(0);
     else if (accion == AP_Delete)
         ClearValue();

@@ -243,6 +243,10 @@ void TFrame_Propiedades::PaintBoxPropsExit(TvclObject*) {
 }
 
 void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, TShiftState keys) {
+    if ((keys & TShiftState::Alt) && key == KeyDown) {  // as on any box with a list
+        key = 0;
+        return void(Start_Editor(0));
+    }
     if (keys & (TShiftState::Ctrl | TShiftState::Alt)) return;
     int k = key;
     const bool capitals = bool(keys & TShiftState::Shift) != wxGetKeyState(WXK_CAPITAL);

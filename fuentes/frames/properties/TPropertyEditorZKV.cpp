@@ -144,6 +144,23 @@ bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo campo) {
     return !WantsDialog(m) || Dialogs.contains(m);
 }
 
+bool TPropertyEditorZKV::HasList(TElementoGPS& e, TEnumCampo campo) {
+    switch (const TEnumTipoMagnitudes m = e.Magnitud_Campo(campo)) {
+        case MAG_Color:
+        case MAG_Icon:
+        case MAG_FillStyle:
+        case MAG_LineStyle:
+            return true;
+        case MAG_Path:
+        case MAG_FileName:
+        case MAG_Picture:
+        case MAG_Icon3D:
+            return false;
+        default:
+            return !WantsDialog(m) && e.Hay_Lista_Campo(campo);
+    }
+}
+
 bool TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
     static bool dentro = false;  // a change may cause others
     TElementoGPS* e = element_;

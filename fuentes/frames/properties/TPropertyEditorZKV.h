@@ -28,6 +28,7 @@ public:
     using PropertyDialog = std::function<bool(TElementoGPS& e, TEnumCampo campo, TValCampo& val)>;
     static inline std::map<TEnumTipoMagnitudes, PropertyDialog> Dialogs;
     static bool HasEditor(TElementoGPS& e, TEnumCampo campo);
+    static bool HasList(TElementoGPS& e, TEnumCampo campo);  // one chooses from it
 
     TPropertyEditorZKV();
     ~TPropertyEditorZKV() override;

@@ -145,7 +145,7 @@ bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& exp
         item->expandido = !item->expandido;
         expand = item->expandido ? 1 : -1;
         campo = item->campo;
-    } else if (zona == ZPI_Value ? item->enlace : zona != ZPI_Name) {
+    } else if (zona == ZPI_Value ? item->enlace || IsSelectEditable() : zona != ZPI_Name) {
         pressed_ = zona;
     }
     return otra || expand || pressed_;
@@ -183,7 +183,7 @@ bool TPropertyTableZKV::MouseUp(const TPointIG& p, TEnumCampo& campo, int& accio
     else if (zona == ZPI_Value && sel_->hidden)
         sel_->hidden = 2;
     else if (zona == ZPI_Value)
-        accion = AP_Link;
+        accion = sel_->enlace ? AP_Link : AP_Choose;
     if (accion) campo = sel_->campo;
     return true;
 }

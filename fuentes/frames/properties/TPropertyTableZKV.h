@@ -28,7 +28,14 @@ enum EZonasPropertyItem {
 };
 
 // What a release of the mouse asks for.
-enum EPropertyAction { AP_None = 0, AP_Check = 1, AP_Edit = 2, AP_Delete = 3, AP_Link = 4 };
+enum EPropertyAction {
+    AP_None = 0,
+    AP_Check = 1,
+    AP_Edit = 2,
+    AP_Delete = 3,
+    AP_Link = 4,
+    AP_Choose = 5,  // from a list, if the row has one
+};
 
 class TPropertyItemZKV {
 public:

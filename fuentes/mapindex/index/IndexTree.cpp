@@ -12,11 +12,11 @@
 namespace {
 
 TEnumCampo CountriesField() {
-    return RegistraCampo("MapIndex::NumPaises", "{K436}", MAG_Path, -1, -1, 1);  // "Number of countries"
+    return RegistraCampo("MapIndex::NumPaises", "{K436}", MAG_Counter, -1, -1, 1);  // "Number of countries"
 }
 TEnumCampo ScanField() {
     // "Search again at the next start"
-    return RegistraCampo("MapIndex::ScanNextTime", "{K437}", MAG_Path, -1, -1, 1);
+    return RegistraCampo("MapIndex::ScanNextTime", "{K437}", MAG_Boolean, -1, -1, 1);
 }
 
 enum Group { GROUP_Vector, GROUP_Raster, GROUP_Web };

@@ -90,16 +90,15 @@ bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
     const EProyeccion code = projection.Get_Proyeccion();
     if ((code == PROY_UTM || code == PROY_Automatic) && projection.Get_Zona_UTM().numero < 1)
         ChooseUtmZone(*this);
+    int correct = 0;
+    for (const TPuntoUnion& point : points) correct += point.Correcto();
     if (code == PROY_LatLon) {
-        if (points.Numero() == 2) fitMode = MT_Axes;
+        if (correct == 2) fitMode = MT_Axes;
         if (projection.GetUsaMetros()) projectedPoints = false;
     }
 
-    int correct = 0;
-    for (int i = 0; i < points.Numero(); i++) {
+    for (int i = 0; i < points.Numero() && !projectedPoints; i++) {
         if (!points.Existe(i) || !points[i].Correcto()) continue;
-        correct++;
-        if (projectedPoints) continue;
         vector3D projected;
         if (!projection.Coords_a_Proyeccion(points[i].coord, projected, datum)) {
             DString projectionText, pointText;

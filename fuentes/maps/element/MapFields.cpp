@@ -51,6 +51,19 @@ Answer Size(TValCampo& value, TSizeIG size) {
     return size.cx > 0 ? Printed(value, "%d x %d", size.cx, size.cy) : Answer::None;
 }
 
+Answer SizeOnGround(TValCampo& value, double width, double height, const TParamsRetValCampo& params) {
+    if (params.internacional) return Printed(value, "%.1f m x %.1f m", width, height);
+    constexpr double kSmallMetres = 2000;
+    const bool small = std::max(width, height) < kSmallMetres;  // both in the same unit
+    DString across, down;
+    TEnumUnidades unit;
+    Unidades.Convierte_a_Longitud_Oportuna(width, unit, across, small, 0, true);
+    Unidades.Convierte_a_Longitud_Oportuna(height, unit, down, small, 0, true);
+    return Text(value, across << " x " << down);
+}
+
+double Thousandths(double number) { return std::round(number * 1000) / 1000 + 0.0; }  // never -0
+
 Answer Limit(TValCampo& value, float metresPerPixel) {
     if (metresPerPixel >= kLeastShownLimit) return Number(value, metresPerPixel);
     return Text(value, PtrIdiomaDef->DudazUZI[143]);  // "No limit"
@@ -145,9 +158,16 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
     }
 }
 
-Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
+// A map that holds nothing but points has none that says anything.
+bool HasScale(const TMapa& map) {
+    constexpr float kReadsAsNothing = 0.005f;  // metres in a pixel
+    return !map.vectorMap || map.Escala_Mpix() >= kReadsAsNothing;
+}
+
+Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value, const TParamsRetValCampo& params) {
     switch (field) {
         case CAMPO_MapScale:
+            if (!params.internacional && !HasScale(map)) return Text(value, "-");
             return Number(value, map.Escala_Mpix());
         case CAMPO_MapProjection:
             return Projection(value, &map.projection);
@@ -162,18 +182,19 @@ Answer CalibrationField(TMapa& map, TEnumCampo field, TValCampo& value) {
             return Size(value, {map.imageWidth, map.imageHeight});
         case CAMPO_MapSizeOnGround: {
             constexpr double kLeastScale = 0.00001;
-            if (TRectCoord extent; map.HasSubMaps())  // the frame's pixels are no layer's
+            if (TRectCoord extent; map.HasSubMaps() || !HasScale(map))  // the frame's pixels are no layer's
                 return !map.Incre_Extremos(extent)
                            ? Answer::None
-                           : Printed(value, "%.1f m x %.1f m", extent.Ancho(), extent.Alto());
+                           : SizeOnGround(value, extent.Ancho(), extent.Alto(), params);
             const double scale = map.Escala_pixM();
             if (scale <= kLeastScale) return Answer::None;
-            return Printed(value, "%.1f m x %.1f m", map.imageWidth / scale, map.imageHeight / scale);
+            return SizeOnGround(value, map.imageWidth / scale, map.imageHeight / scale, params);
         }
         case CAMPO_MapRotationOfImage:
             value.valor = map.Calc_Angulo_Proyeccion();
             // "°"
-            return Printed(value, "%.3f%s", value.valor * kDegreesPerRadian, PtrIdiomaDef->DudazUZI[97]);
+            return Printed(value, "%g%s", Thousandths(value.valor * kDegreesPerRadian),
+                           PtrIdiomaDef->DudazUZI[97]);
         case CAMPO_MapMatrix:
             for (const auto& row : map.pixelToProj.m)
                 value.texto << DString().Dsprintf("%.8f  %.8f  %.8f\r\n", row[0], row[1], row[2]);
@@ -278,7 +299,7 @@ bool TMapa::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
 
     Answer answer = GeneralField(*this, field, value, params);
     if (answer == Answer::None && value.texto.strlen()) return false;
-    if (answer == Answer::None) answer = CalibrationField(*this, field, value);
+    if (answer == Answer::None) answer = CalibrationField(*this, field, value, params);
     if (answer == Answer::None) answer = ImageField(image.get(), field, value);
     if (answer == Answer::None) return TChartBase::Retorna_Val_Campo_Global2(field, value, params);
     if (answer == Answer::ToFormat) Prepara_String_Campo(field, value, params);

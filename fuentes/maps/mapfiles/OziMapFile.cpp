@@ -132,6 +132,14 @@ void WritePoints(const TMapa& map, TFicheroZKV& file) {
     std::vector<const TPuntoUnion*> points;
     for (const TPuntoUnion& point : map.points)
         if (point.Correcto()) points.push_back(&point);
+    // By two points other programs can't tell that a scan lies askew.
+    TPuntoUnion third;
+    if (points.size() == 2) {
+        third.pixel = {points[0]->pixel.x, points[1]->pixel.y};
+        third.projected = map.PixelsToProjected() * third.pixel - map.offset;
+        if (map.projection.Proyeccion_a_Coords(vector3D(third.projected, 0), third.coord, map.datum))
+            points.push_back(&third);
+    }
     points.resize(kWrittenPoints);
     for (int i = 0; i < kWrittenPoints; i++)
         file.fprintf("Point%02d,xy,%s\r\n", i + 1, PointFields(map, points[size_t(i)]).c_str());

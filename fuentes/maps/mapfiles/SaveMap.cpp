@@ -11,6 +11,7 @@
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/WellKnownText.h"
+#include "geo/projections/kinds/Mercator.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
 #include "maps/element/TVecSubMapas.h"
@@ -114,7 +115,8 @@ bool IsTooLarge(const TMapa& map, DString& error) {
     constexpr double kMostPixels = 450e6;
     if (map.ModoChartRemoto() == REMOTE_None || double(map.imageWidth) * map.imageHeight <= kMostPixels)
         return false;
-    error.Dsprintf(PtrIdiomaDef->Mapas[21903], map.imageWidth, map.imageHeight);  // "... can't be made."
+    // "%s is too large to be saved whole...."
+    error.Dsprintf(PtrIdiomaDef->Mapas[21959], map.nombre.nom_fitx_ext().c_str());
     return true;
 }
 
@@ -217,7 +219,12 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
         !map.Gravate_TFW(files.Stage(WorldFileOf(picture)), error))
         return false;
     DString unknown;  // not every projection has a form there
-    const DString form = WellKnownText(map.projection, map.datum, unknown);
+    TProyeccion told = map.projection;
+    if (DiffersFromUsualMercator(told.Get_Proyeccion(), map.datum)) {
+        told = {};
+        told.Set_Proyeccion(PROY_Mercator_Elliptical);
+    }
+    const DString form = WellKnownText(told, map.datum, unknown);
     if (!form.strlen()) {  // what lies there is that of an older picture
         files.Remove(projection), files.Remove(forGdal);
         return files.Commit(error);

@@ -4,7 +4,11 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/datums/TListaDatums.h"
+#include "geo/plane/ControlPoints.h"
 #include "geo/plane/TRectIGd.h"
+#include "geo/projections/kinds/Mercator.h"
+#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
@@ -54,6 +58,35 @@ TStringNomFitx ImageOf(const TStringNomFitx& chosen) {
     return chosen;
 }
 
+// The numbers beside the picture count in the Mercator of other programs.
+void FromUsualMercator(TMapa& map) {
+    const EProyeccion kind = map.projection.Get_Proyeccion();
+    if (kind != PROY_Mercator_Elliptical || !DiffersFromUsualMercator(kind, map.datum) ||
+        map.projection.TieneOffsets())
+        return;
+    for (TPuntoUnion& point : map.points) {
+        double latitude = 0;
+        vector3D ours;
+        if (LatitudeOfUsualMercator(point.projected.y, map.datum, latitude) &&
+            map.projection.Definition()->Grados_a_Proyeccion(TPuntoGrados(0, latitude), ours, map.datum))
+            point.projected.y = ours.y;
+    }
+}
+
+// Exact at the corners, and within them as far as the image is no chart of an ocean.
+bool ToUsualMercator(const TMapa& map, TMatriz3& pixelsToMercator) {
+    std::vector<vector2D> pixels, places;
+    for (const vector2D& corner : {vector2D(0, 0), vector2D(map.imageWidth, 0), vector2D(0, map.imageHeight),
+                                   vector2D(map.imageWidth, map.imageHeight)}) {
+        TPuntoCoord place;
+        if (!map.bitmap_a_Coord(corner, place, map.datum)) return false;
+        pixels.push_back(corner);
+        places.emplace_back(Datums->See(map.datum).a * place.Lon() * kRadiansPerDegree,
+                            UsualMercatorNorthing(place.Lat(), map.datum));
+    }
+    return Crea_Matriz_Transf(int(pixels.size()), pixels.data(), places.data(), MT_Turning, pixelsToMercator);
+}
+
 }  // namespace
 
 bool TMapa::Lee_Mapa_Prj(const TStringNomFitx& beside, DString& error) {
@@ -92,8 +125,7 @@ bool TMapa::Lee_Calibracion_TFW(const TStringNomFitx& name, DString& error, int 
     const auto& [a, d, b, e, x, y] = n;
     Crea_Puntos_De_Matrix(a, d, b, e, x - (a + b) * kPixelCentre, y - (d + e) * kPixelCentre, width, height);
     imageWidth = imageHeight = -1;
-    DString ignored;
-    Lee_Mapa_Prj(name, ignored);
+    if (DString ignored; Lee_Mapa_Prj(name, ignored)) FromUsualMercator(*this);
     return true;
 }
 
@@ -187,6 +219,7 @@ bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
             m = scale * m;
         }
     }
+    if (DiffersFromUsualMercator(projection.Get_Proyeccion(), datum)) ToUsualMercator(*this, m);
     TFicheroZKV file;
     if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
     const vector2D first = m * vector2D(kPixelCentre, kPixelCentre);

@@ -148,7 +148,7 @@ bool TCapaPolilineas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
             value.texto = int(value.valor);
             return true;
         case CAMPO_LayerName:
-            Nom__Elemento(value.texto);
+            value.texto = Nom__Elemento();
             return true;
         case CAMPO_LayerNameLanguages:
             value.texto = nombre_idiomas;
@@ -222,7 +222,9 @@ bool TCapaPolilineas::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TV
 
 bool TCapasPolilineas::Get_Lista_Campo(IDCcoord*, TEnumCampo, VectorP<TValCampo>& values) {
     ForEachLayer([&](TCapaPolilineas& layer) {
-        values[values.Anyade(new TValCampo(layer.idcapa, layer.Nom__Elemento(), nullptr))].objeto = &layer;
+        DString name;
+        layer.Nom__Elemento(name);
+        values[values.Anyade(new TValCampo(layer.idcapa, name, nullptr))].objeto = &layer;
     });
     return true;
 }

@@ -119,7 +119,18 @@ const char* TCapaPolilineas::Nom__Elemento() const {
     return translated ? translated : nombre.c_str();
 }
 
-void TCapaPolilineas::Nom__Elemento(DString& text) { text = Nom__Elemento(); }
+// Maps have many layers of one name, such as those for kinds of restaurants. Here they differ.
+void TCapaPolilineas::Nom__Elemento(DString& text) {
+    text = Nom__Elemento();
+    const TCapasPolilineas* const all = nombre.strlen() ? GetCapasMain() : nullptr;
+    if (!all) return;
+    int same = 0, own = 0;
+    all->ForEachLayer([&](const TCapaPolilineas& layer) {
+        if (layer.nombre == nombre) same++;
+        if (&layer == this) own = same;
+    });
+    if (own > 1) text << " (" << own << ")";
+}
 
 DString TCapaPolilineas::StrForComparations() const { return Nom__Elemento(); }
 

@@ -88,12 +88,19 @@ bool IsMissingTime(const TVolGPS& track, TEnumCampo field) {
         case CAMPO_TrackEnd:
             return backwards ? !track.Hora__Llegada_Local().Es_Valido() : undated;
         case CAMPO_TrackDuration:
-            return backwards || undated;
         case CAMPO_TrackTimeInMovement:
-            return backwards;
+        case CAMPO_TrackStoppedTime:
+        case CAMPO_TrackRecordingInterval:
+            return backwards || undated;
         default:
             return false;
     }
+}
+
+bool FollowsFromTimes(TEnumCampo field) {
+    const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
+    return kind == MAG_Speed || kind == MAG_Speed2 || kind == MAG_VerticalSpeed || kind == MAG_Power ||
+           kind == MAG_Energy;
 }
 
 double Ratio(double dividend, double divisor, double least) {
@@ -552,6 +559,9 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (!number) number = Measured(*this, field);
     if (!number) return false;
     value.valor = *number;
+    if (!p.internacional && *number == 0 && FollowsFromTimes(field) &&
+        IsMissingTime(*this, CAMPO_TrackDuration))
+        return value.texto = "-", true;
     value.texto << TruncInt(*number);  // for fields without a magnitude
     if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
     if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);

@@ -7,7 +7,8 @@
 
 namespace {
 constexpr int kMargin = 3;
-}
+constexpr long kSameWord = 1000;  // milliseconds
+}  // namespace
 
 // Always with the toolkit's multiple selection, which can't be chosen later.
 bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, const wxSize& size,
@@ -17,6 +18,9 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
         constexpr int kMoves[] = {WXK_HOME, WXK_END, WXK_UP, WXK_DOWN, WXK_PAGEUP, WXK_PAGEDOWN};
         const int key = event.GetKeyCode();
+        // A blank between typed words goes on with them; else it selects the row.
+        if (key == WXK_SPACE && !typed_.empty() && event.GetTimestamp() - typedAt_ <= kSameWord)
+            return OnLetter(event);
         const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
                                               : rows_.empty() && std::ranges::count(kMoves, key) > 0;
         if (MultiSelect && key == 'A' && event.GetModifiers() == wxMOD_CONTROL) {
@@ -31,9 +35,8 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
 
 // Goes to the next row that begins with what is being typed.
 void PaintableList::OnLetter(wxKeyEvent& event) {
-    constexpr long kSameWord = 1000;  // milliseconds
     const wxChar letter = event.GetUnicodeKey();
-    if (letter <= WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
+    if (letter < WXK_SPACE || letter == WXK_DELETE || event.HasModifiers()) return event.Skip();
     if (event.GetTimestamp() - typedAt_ > kSameWord) typed_.clear();
     typedAt_ = event.GetTimestamp();
     const auto goTo = [this](const wxString& start, int from) {

@@ -262,7 +262,7 @@ void TMapaVectorialFast::SetIconPOIsGeocodes(TGeoCode& place) {
     int index = -1;
     TStringNomFitx file;
     place.SetSymbol(layer->GetIcon(index, file));
-    layer->Nom__Elemento(place.category);
+    place.category = layer->Nom__Elemento();
 }
 
 // A category whose id ends in a zero byte stands for its whole group.

@@ -109,7 +109,7 @@ void TMapaVectorialFast::Hint_Elemento(THintElementoParams& params) {
     const TDibVect& cell = found.cell->content;
     const Feature& f = cell.features[found.feature];
     if (cell.NombrePolilinea(f).empty()) {
-        if (TCapaPolilineas* layer = layers_->Busca(f.TipoCapa)) layer->Nom__Elemento(params.texto);
+        if (TCapaPolilineas* layer = layers_->Busca(f.TipoCapa)) params.texto = layer->Nom__Elemento();
         return AddRoadHint(found, params.texto);
     }
     for (const auto part : {TDibVect::Name, TDibVect::Phone, TDibVect::Description, TDibVect::Url}) {

@@ -111,9 +111,10 @@ void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degr
 
 void Click_Command_Vistas_Girar(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
+    const double tenths = std::round(view.idc.Rumbo() / kDegree * 10);
     view.Tool<PendingDialogs>().AskText(
-        PtrIdiomaDef->Mapas[39],
-        WithDecimalMark(DString() << view.idc.Rumbo() / kDegree),  // "Heading of the map, in degrees"
+        PtrIdiomaDef->Mapas[39],  // "Heading of the map, in degrees"
+        WithDecimalMark(DString().Dsprintf("%g", tenths / 10 + 0.0)),
         [&view](const DString& degrees) { Click_Command_Vistas_Girar_paso2(view, degrees); });
 }
 

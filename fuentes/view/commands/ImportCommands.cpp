@@ -48,9 +48,7 @@ void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text) {
     value.valor = value.texto.atof(true);
     if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
         TTemps time(point.Temps.segs);
-        if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
-        if (field == CAMPO_DateUtc ? time.Lee_Fecha_X(value.texto) : time.Lee_Hora(value.texto))
-            point.Temps = time.Segs1970();
+        if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time)) point.Temps = time.Segs1970();
     } else if (field == CAMPO_NavAltitudeAboveSeaLevel) {
         point.SetAlturaGPS(float(value.valor + Calcula_Altura_Geoide(point.Coord)));
     } else {

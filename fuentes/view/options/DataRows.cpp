@@ -183,8 +183,11 @@ void DataRows(OptionRows& rows) {
     // Empty: it follows from age and sex.
     rows[ROW_HighestHeartRate] = {nullptr,
                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
-                                      if (Config->TiempoReal.HRM_Manual_MaxRest)
-                                          val.texto << int(Config->TiempoReal.HRM_Max_Piloto);
+                                      const auto& live = Config->TiempoReal;
+                                      if (live.HRM_Manual_MaxRest)
+                                          val.texto << int(live.HRM_Max_Piloto);
+                                      else
+                                          val.texto = PtrIdiomaDef->Opciones[601];  // "Automatic"
                                       return true;
                                   },
                                   [](TCampoConfigRaro&, TValCampo& val, DString&) {

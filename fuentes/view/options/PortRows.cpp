@@ -110,7 +110,7 @@ bool ListSpeeds(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
 bool ShowSpeed(TCampoConfigRaro& row, TValCampo& value, bool) {
     const int speed = Speeds(SettingsOf(row)).shown;
     value.valor = speed;
-    if (speed > 0) value.texto << speed;
+    value.texto = speed > 0 ? DString() << speed : DString(PtrIdiomaDef->Opciones[429]);  // "Automatic"
     return true;
 }
 

@@ -15,7 +15,36 @@ bool SphereY(double fi, double& y) {
     return t >= 1e-9;
 }
 
+double EccentricityOf(const TDatum& datum) {
+    const double flattening = datum.inv_f > 0 ? 1 / datum.inv_f : 0;
+    return std::sqrt(flattening * (2 - flattening));
+}
+
 }  // namespace
+
+double UsualMercatorNorthing(double latitude, int datum) {
+    const TDatum& d = Datums->See(datum);
+    const double fi = latitude * kRadiansPerDegree, e = EccentricityOf(d);
+    double y = 0;
+    SphereY(fi, y);
+    return d.a * (y - e * std::atanh(e * std::sin(fi)));
+}
+
+bool LatitudeOfUsualMercator(double northing, int datum, double& latitude) {
+    const TDatum& d = Datums->See(datum);
+    double fi = 0;
+    if (!LatitudeOfT(std::exp(-northing / d.a), EccentricityOf(d), fi)) return false;
+    latitude = fi / kRadiansPerDegree;
+    return true;
+}
+
+bool DiffersFromUsualMercator(EProyeccion ours, int datum) {
+    constexpr double kSameEllipsoid = 1e-6;
+    const TDatum& d = Datums->See(datum);
+    const bool otherEllipsoid = std::fabs(EccentricityOf(d) - kEccentricity) > kSameEllipsoid;
+    return (ours == PROY_Mercator && (otherEllipsoid || d.dx || d.dy || d.dz)) ||
+           (ours == PROY_Mercator_Elliptical && otherEllipsoid);
+}
 
 TProyeccionMercator::TProyeccionMercator() : TProyeccionVirtual(PROY_Mercator) { idName = "Mercator"; }
 

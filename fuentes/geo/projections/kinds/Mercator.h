@@ -1,6 +1,13 @@
 #pragma once
 #include "geo/projections/TProyeccionVirtual.h"
 
+// Mercator as other programs know it: on the datum's own ellipsoid. Its eastings are those of the two below.
+double UsualMercatorNorthing(double latitude, int datum);  // metres, of degrees
+bool LatitudeOfUsualMercator(double northing, int datum, double& latitude);
+// On an old datum ours has other northings, and the sphere's datum would be taken for WGS 84: they are then
+// told the usual one.
+bool DiffersFromUsualMercator(EProyeccion ours, int datum);
+
 // Mercator on the sphere, as most online maps have it.
 class TProyeccionMercator : public TProyeccionVirtual {
 public:

@@ -12,6 +12,10 @@ TProyeccionTransversalMercator::TProyeccionTransversalMercator(EProyeccion codig
     otherNames = "Transverse Mercator;Gauss Kruger";
 }
 
+const char* TProyeccionTransversalMercator::Nombre_Trad() const {
+    return idName == "Transversal Mercator" ? "Transverse Mercator" : idName.c_str();
+}
+
 bool TProyeccionTransversalMercator::Calculos() {
     planes_.Vacia();
     return true;

@@ -12,6 +12,7 @@ public:
 
     TDatosProyTransversalMercator datos;
 
+    const char* Nombre_Trad() const override;
     void Guarda_IMP(DString& texto) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
     bool Lee_OZI(const TPalabrasStr& words) override;
