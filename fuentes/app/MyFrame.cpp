@@ -374,13 +374,13 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
     e.Skip();
 }
 
-// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
-// needs them. All others belong to the panel that has the focus.
 // So that it can be saved.
 void MyFrame::TakeTyped() {
     if (dynamic_cast<wxTextEntry*>(FindFocus())) frames_->ForEach([](TFrameFlotante& p) { p.TakeTyped(); });
 }
 
+// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
+// needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
     const int key = PressedKey(e);
@@ -541,9 +541,10 @@ void MyFrame::Estado(int campo, const char* texto) {
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
 // grows until there is nothing to tell, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1;
+    constexpr int kRest = -1, kGripAndBorders = 5;  // letters
     wxStatusBar& bar = *GetStatusBar();
-    const int wanted = std::min(bar.GetTextExtent(text).x + 3 * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
+    const int wanted =
+        std::min(bar.GetTextExtent(text).x + kGripAndBorders * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
     if (!field || (wanted <= movingMapWidth_ && !text.empty())) return;
     movingMapWidth_ = wanted;
     const int widths[] = {kRest, movingMapWidth_};

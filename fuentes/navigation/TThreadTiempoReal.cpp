@@ -61,7 +61,7 @@ bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
     const std::scoped_lock lock(mutex_);
     if (Texto_Error.strlen()) return text = Texto_Error, true;
     if (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait) return false;
-    return text = PtrIdiomaDef->MovingMap[95], true;  // "Waiting for data"
+    return text = PtrIdiomaDef->MovingMap[95], true;  // "Waiting for data from the GPS. If..."
 }
 
 void TThreadTiempoReal::Queue(PortReading reading) {

@@ -5,6 +5,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/operations/FittedFiles.h"
 #include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -165,6 +166,8 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     TRectCoord all;
     Incre_Extremos3(all, true);
     if (!all.filled) return;
+    if (!idc.calibrating && CrossesDateLine(all.ExtremoSW(), all.ExtremoNE()))
+        if (const TRectCoord seen = ExtentInView(FittedFiles(Datos(), true)); seen.filled) all = seen;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const auto altitude = AltitudeIn3D(*this, all, nullptr);

@@ -332,6 +332,9 @@ TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
         EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), ofWorld);
         const TPointIG line = Pixel(Place(0, -16.8)), sea = Pixel(Place(0, -25));
         EXPECT_EQ(picture.GetPixel(line.x, line.y).color, picture.GetPixel(sea.x, sea.y).color);
+        view->VerTodo(false, false);
+        Paint("all-data");
+        EXPECT_GT(Pixel(east).x - Pixel(west).x, kWidth / 3);
         view->CloseFile(shown);
     }
 }
@@ -352,6 +355,13 @@ TEST_F(MapCommands, NorthStaysUpAndTheViewAtRestWhereItReachesAcrossThe180thMeri
         Paint();
         EXPECT_TRUE(*view->idc.Proyeccion() == atRest);
     }
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    view->idc.Posiciona_Centro_y_Escala(Place(-180, -45), 0.05f);
+    Paint();
+    view->idc.Posiciona_Centro_y_Escala(Place(-180.05, -45), 0.05f);
+    const auto* made = reinterpret_cast<TBaliza*>(view->Ejecuta_Comanda(CMD_NewWaypoint));
+    ASSERT_TRUE(made);  // in the middle of the view
+    EXPECT_NEAR(made->Coord.Lon(), 179.95, 0.001);
 }
 
 TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {
