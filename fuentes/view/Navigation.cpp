@@ -13,6 +13,7 @@
 #include "tracks/sections/TTramoTrack.h"
 #include "view/ExtentInView.h"
 #include "view/FittedView.h"
+#include "view/KeptView.h"
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -309,11 +310,14 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
 }
 
 void TVisor_VarnoGPS::Calcula_Vistas_Chart_Primario(bool useView, const TPerfil& view, bool notify) {
+    KeptView before(idc);
+    const TProyeccion former = idc.Proyeccion() ? *idc.Proyeccion() : TProyeccion();
     if (Datos().Mapas().HayChart())
         Set_IDC_Projection();
     else
         idc.Proyeccion_NULL();
     const bool restored = useView && Set_Vista_Perfil(view);
+    if (restored && idc.modo == MODE_Flat && !(former == *idc.Proyeccion())) before.Restore();
     if (notify) Modificado_Objetos(false, nullptr, DM_Opened);
     if (!restored) VerTodo(false, false);
     Invalidate(nullptr);
