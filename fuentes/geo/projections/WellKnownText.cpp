@@ -157,6 +157,22 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
     return text << Node("UNIT", units.xyUnit == UNI_Metre ? "Meter" : "Foot", metres) << "]";
 }
 
+bool OthersPlaceElsewhere(const TProyeccion& projection, int datum) {
+    if (projection.Get_Proyeccion() == PROY_Swiss)
+        return Datums->EverywhereAlike(datum) != projection.Definition()->preferredDatum;
+    return DiffersFromUsualMercator(projection.Get_Proyeccion(), datum);
+}
+
+void ChooseForOthers(TProyeccion& projection, int& datum) {
+    if (!OthersPlaceElsewhere(projection, datum)) return;
+    if (projection.Get_Proyeccion() == PROY_Swiss) {
+        datum = projection.Definition()->preferredDatum;
+    } else {
+        projection = {};
+        projection.Set_Proyeccion(PROY_Mercator_Elliptical);
+    }
+}
+
 DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
     constexpr std::pair<const char*, const char*> kNames[] = {
         {"Lambert Conformal Conic", "Lambert 2SP"},
