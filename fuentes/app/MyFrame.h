@@ -84,6 +84,8 @@ private:
     void CreateMenus();
     void OnMenuClick(wxCommandEvent& e);
     void OnKey(wxKeyEvent& e);
+    void OnKeyInForm(wxKeyEvent& e);
+    bool RunCommandOfKey(int key, bool inForm);
     void OnBeat(wxTimerEvent&);
     void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);

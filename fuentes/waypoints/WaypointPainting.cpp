@@ -171,8 +171,9 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
     constexpr TColorIG kLightFrame = 0xCDCDCD, kDarkFrame = 0x6F6F6F;
     constexpr int kMiddleGrey = 128;
     const bool alarmed = selection & TBaliza::Alarmed;
-    const bool onMap = !selection && w.Modo.FondoTransp;
-    const TColorIG ink = alarmed ? TColoresIG::White : onMap ? NightInk(dc, w.TextColour()) : w.TextColour();
+    const TColorIG ink = alarmed              ? TColoresIG::White
+                         : w.Modo.FondoTransp ? NightInk(dc, w.TextColour())
+                                              : w.TextColour();
     const TColorIG paper = alarmed              ? TColoresIG::LtRed
                            : w.Modo.FondoTransp ? ink.OppositeBW()
                                                 : w.BackgroundColour();

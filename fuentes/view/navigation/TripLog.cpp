@@ -84,7 +84,14 @@ bool Click_Command_Vistas_Preview_Navigation(TVisor_VarnoGPS& view, Mobile& mobi
 
 }  // namespace
 
+bool IsTripRecorded(TVisor_VarnoGPS& view) { return IsRecording() && Fleet(view).EsActivo(); }
+
 void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrder order, bool interactive) {
+    if (order == RECORD_Toggle && IsRecording() && !IsTripRecorded(view)) {  // it goes on, or begins
+        const Mobile* const own = Fleet(view).MovilPropio();
+        const bool goesOn = own && (own->Track_Grabacion || own->Navegacion_Activada());
+        Config->Estado_Ploteo = goesOn ? RECORDING_Paused : RECORDING_Off;
+    }
     if (order == RECORD_Stop || order == RECORD_OnlyStop)
         return Stop(view, order == RECORD_Stop && Config->TiempoReal.NavigateStopWhenTriplogStop,
                     interactive);
