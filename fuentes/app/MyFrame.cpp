@@ -221,6 +221,7 @@ MyFrame::MyFrame(const Place& place)
         if (e.GetMenu() && !e.IsPopup()) menus_.Actualiza(*e.GetMenu());
     });
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
+    wxTheApp->Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKeyInForm, this);
     Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
     Bind(wxEVT_TIMER, &MyFrame::OnStart, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
@@ -246,6 +247,7 @@ MyFrame::MyFrame(const Place& place)
 
 MyFrame::~MyFrame() {
     Application->OnDrop = Application->OnDragOver = nullptr;
+    wxTheApp->Unbind(wxEVT_CHAR_HOOK, &MyFrame::OnKeyInForm, this);
     MainWindow = nullptr;
     Config->Files.Recent.FuncMenu = nullptr;
     View()->Window() = {};
@@ -372,13 +374,13 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
     e.Skip();
 }
 
-// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
-// needs them. All others belong to the panel that has the focus.
 // So that it can be saved.
 void MyFrame::TakeTyped() {
     if (dynamic_cast<wxTextEntry*>(FindFocus())) frames_->ForEach([](TFrameFlotante& p) { p.TakeTyped(); });
 }
 
+// Keys with Ctrl or Alt, and the function keys, run their command wherever the focus is, unless a text field
+// needs them. All others belong to the panel that has the focus.
 void MyFrame::OnKey(wxKeyEvent& e) {
     if (e.GetEventObject() == GetMenuBar()) return e.Skip();  // Escape closes an open menu
     const int key = PressedKey(e);
@@ -394,16 +396,31 @@ void MyFrame::OnKey(wxKeyEvent& e) {
         return ToggleFullScreen();  // the menu, which has the command, isn't there
     const bool free =
         !keycode::BelongsToFocus(key) || (!inText && (inCentre || key & (keycode::Ctrl | keycode::Alt)));
-    if (key && free)
-        for (const TItemComanda& item : CjtoComandas_Teclas)
-            if (item.key == key && (TakeTyped(), GetCommandState(item.id, item.param) & CommandActive)) {
-                const TItemComanda copia = item;
-                Ejecuta_Comanda(copia.id, copia.param);
-                return Actu_Checks_Global();
-            }
+    if (key && free && RunCommandOfKey(key, false)) return;
     // Panels leave Escape to the map while something is drawn there.
     if (key == keycode::Escape && drawing && !inCentre && shownOnly) View()->Aborta();
     e.Skip();
+}
+
+// What no form had a use for. The window of a running job takes nothing.
+void MyFrame::OnKeyInForm(wxKeyEvent& e) {
+    const int key = PressedKey(e);
+    if (!key || keycode::BelongsToFocus(key) || Procesos_Lentos_On() || !RunCommandOfKey(key, true)) e.Skip();
+}
+
+// In a form those that change only the program's look: what it asks about stays as it is.
+bool MyFrame::RunCommandOfKey(int key, bool inForm) {
+    constexpr int kLook[] = {CMD_NightColours, CMD_FullScreen, CMD_GridOfDegrees, CMD_UtmGrid};
+    for (const TItemComanda& item : CjtoComandas_Teclas) {
+        if (item.key != key || (inForm && std::ranges::find(kLook, item.id) == std::end(kLook))) continue;
+        if (!inForm) TakeTyped();
+        if (!(GetCommandState(item.id, item.param) & CommandActive)) continue;
+        const TItemComanda copia = item;
+        Ejecuta_Comanda(copia.id, copia.param);
+        Actu_Checks_Global();
+        return true;
+    }
+    return false;
 }
 
 void MyFrame::Actu_Checks_Global() {
@@ -522,15 +539,19 @@ void MyFrame::Estado(int campo, const char* texto) {
 }
 
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
-// grows until there is nothing to tell, so that the bar is calm.
+// grows until there is nothing to tell, and gives way to a long message by fifths, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1;
+    constexpr int kRest = -1, kShares = 5;
+    constexpr int kMargin = 6;  // in letters; with the grip of a window that isn't maximised
     wxStatusBar& bar = *GetStatusBar();
-    const int wanted = std::min(bar.GetTextExtent(text).x + 3 * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
-    if (!field || (wanted <= movingMapWidth_ && !text.empty())) return;
-    movingMapWidth_ = wanted;
-    const int widths[] = {kRest, movingMapWidth_};
-    bar.SetStatusWidths(int(std::size(widths)), widths);
+    const int whole = std::max(bar.GetSize().x, 1);
+    const int wanted = bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth();
+    if (!field)
+        messageShares_ = std::clamp(wanted * kShares / whole + 1, 1, kShares - 1);
+    else if (wanted > movingMapWidth_ || text.empty())
+        movingMapWidth_ = wanted;
+    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - messageShares_) / kShares)};
+    if (bar.GetStatusWidth(1) != widths[1]) bar.SetStatusWidths(int(std::size(widths)), widths);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {

@@ -1,4 +1,6 @@
 // The search for a GPS on all ports.
+#include "devices/Autodetection.h"
+
 #include "base/Platform.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TThreadComm.h"
@@ -8,10 +10,9 @@
 
 namespace {
 
-constexpr int kListenMs[] = {500, 4000};  // by pass
-constexpr int kSpeeds[] = {4800, 9600, 19200};
+constexpr int kListenMs[] = {500, 4000};                              // by pass
+constexpr int kSpeeds[] = {4800, 9600, 38400, 115200, 19200, 57600};  // the rare ones last
 constexpr int kUnlistedPort = -1;
-constexpr size_t kMostHeard = 1000;
 
 // The name of the protocol, or null. Noise from a line at another speed holds every byte, but hardly SiRF's
 // two pairs.
@@ -29,10 +30,12 @@ const char* Classify(std::string_view bytes) {
     return nullptr;
 }
 
-const char* Listen(TPuertoCom& port, int ms) {
-    if (!port.ReadMore(ms)) return nullptr;
-    const double end = GetTickCountAdvD() + ms;
-    while (!Classify(port.Pending()) && port.Pending().size() < kMostHeard && GetTickCountAdvD() < end &&
+// Receivers speak once a second.
+const char* ListenOneRound(TPuertoCom& port) {
+    constexpr int kRoundMs = 1200;
+    constexpr size_t kTelling = 300;  // bytes of any protocol; what holds none by then is noise
+    const double end = GetTickCountAdvD() + kRoundMs;
+    while (!Classify(port.Pending()) && port.Pending().size() < kTelling && GetTickCountAdvD() < end &&
            port.ReadMore(int(end - GetTickCountAdvD()))) {
     }
     return Classify(port.Pending());
@@ -50,14 +53,8 @@ bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& m
         if (!TListaProtocolos::Conecta_S(kSpeeds[0], number, port, TProtocolo::kAnyBaud, error,
                                          TConfigPuerto()))
             return false;
-        for (const int baud : kSpeeds) {
-            if (monitor.Cancelled() || !port.Cambia_Velocidad(baud)) break;
-            Actu_Msg_Autodetect(baud, number, monitor);
-            if (const char* protocol = Listen(port, ms)) {
-                found = {number, protocol, baud, true, {}};
-                break;
-            }
-        }
+        if (const auto heard = ListenForReceiver(port, monitor, ms))
+            found = {number, heard->protocol, heard->baud, true, {}};
     } catch (const TXErrorRScom&) {  // the next port may do
     }
     port.Cierra();
@@ -89,6 +86,24 @@ std::vector<int> PortsToTry() {
 }
 
 }  // namespace
+
+std::optional<HeardReceiver> ListenForReceiver(TPuertoCom& port, TEventoGPSMonitor& monitor, int ms,
+                                               int first) {
+    std::vector<int> speeds(std::begin(kSpeeds), std::end(kSpeeds));
+    if (first > 0) std::erase(speeds, first), speeds.insert(speeds.begin(), first);
+    for (const int baud : speeds) {
+        if (monitor.Cancelled() || !port.Cambia_Velocidad(baud)) break;
+        Actu_Msg_Autodetect(baud, port.NumPuerto, monitor);
+        if (baud == speeds.front() && !port.ReadMore(ms)) break;  // at no speed all would be silence
+        if (const char* protocol = ListenOneRound(port)) return HeardReceiver{protocol, baud};
+    }
+    return {};
+}
+
+DString FoundText(const char* protocol, int port) {
+    DString text = PtrIdiomaDef->Comunicaciones[61];  // "A GPS has been found:"
+    return text << ' ' << protocol << ", " << ListaPuertosCOM->NameOf(port);
+}
 
 void Autodetect_GPS(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoCom& port) {
     for (const int ms : kListenMs) {

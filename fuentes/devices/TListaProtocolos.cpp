@@ -95,7 +95,7 @@ struct Connection {
     bool Search() {
         ListaPuertosCOM->Recalcula();
         const int first = ListaPuertosCOM->Puerto_Inicial(settings.firstPort);
-        if (first < 0) return TryQuietly(PORT_USB, true);
+        if (first < 0 && protocol.Acepta_USB()) return TryQuietly(PORT_USB, true);
         if (protocol.Acepta_USB() && TryQuietly(PORT_USB, false)) return true;
         const int count = int(ListaPuertosCOM->Ports().size()) - 1;
         for (int i = 0; i < count && !monitor.Cancelled(); i++) {
@@ -239,9 +239,13 @@ bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& ve
     const bool search = settings.puerto == PORT_Automatic && connection.protocol.UsarPuertoSerie();
     if (!(search ? connection.Search() : connection.Try(settings.puerto, handshake, true))) return false;
 
-    if (search)
-        RunOnMainThread([portIndex, found = port.NumPuerto] {
-            Config->puertos[portIndex].firstPort = found;
+    const int heardAt = order == ORDER_Live && port.detected ? port.Baud() : TProtocolo::kAnyBaud;
+    if (search || heardAt > 0)
+        RunOnMainThread([portIndex, search, found = port.NumPuerto, heardAt] {
+            TConfigPuerto& kept = Config->puertos[portIndex];
+            if (search && !TConfigPuerto(kept).Lee(portIndex)) kept.puerto = PORT_Automatic;
+            if (search) kept.firstPort = found;
+            if (heardAt > 0) kept.velocidad = heardAt;
             Config->puertos.Guarda();
         });
     port.Version_Dispositivo = version.version;

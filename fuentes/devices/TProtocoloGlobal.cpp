@@ -1,6 +1,7 @@
 #include "devices/TProtocoloGlobal.h"
 
 #include "base/threads/MainThread.h"
+#include "devices/Autodetection.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/garmin/TProtocoloGarmin.h"
 #include "devices/magellan/TProtocoloMagellan.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-constexpr int kTurnMs = 3000;
+constexpr int kTurnMs = 3000, kListenMs = 1500;
 
 template <class... Protocols>
 std::vector<std::unique_ptr<TProtocolo>> Make() {
@@ -46,6 +47,21 @@ bool Answers(TProtocolo& candidate, TEventoGPSMonitor& monitor, TPuertoCom& port
     return false;
 }
 
+bool SpeaksUnasked(TProtocolo& candidate, TPuertoCom& port) {
+    return candidate.Baudios(&port, ORDER_None) == TProtocolo::kAnyBaud;
+}
+
+// The place of the receiver that tells its position, at whatever speed; -1: none does.
+int Heard(const std::vector<std::unique_ptr<TProtocolo>>& candidates, TEventoGPSMonitor& monitor,
+          TPuertoCom& port, TDatosVersionGPS& version) {
+    const auto receiver = ListenForReceiver(port, monitor, kListenMs, port.Velocidad_Config);
+    if (!receiver) return -1;
+    version.version = receiver->protocol;
+    return int(std::ranges::find(candidates, receiver->protocol,
+                                 [](const auto& candidate) { return candidate->NomProtocolo.View(); }) -
+               candidates.begin());
+}
+
 void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPuertoCom& port,
               bool searching) {
     DString name;
@@ -70,15 +86,18 @@ bool TProtocoloGlobal::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TD
     const int first = remembered >= 0 && remembered < count ? remembered : 0;
     try {
         do {
-            for (int turn = 0; turn < count; turn++) {
+            int found = needsFixes ? Heard(candidates, monitor, port, version) : -1;
+            for (int turn = 0; turn < count && found < 0 && !monitor.Cancelled(); turn++) {
                 const int index = (first + turn) % count;
                 TProtocolo& candidate = *candidates[size_t(index)];
+                if (needsFixes && SpeaksUnasked(candidate, port)) continue;  // it would have been heard
                 ShowTurn(monitor, candidate, port, !wait);
-                const bool answered = Answers(candidate, monitor, port, version, order);
-                if (monitor.Cancelled()) return error.Fail(CancelledError());
-                if (!answered) continue;
-                lastFound_ = port.detected = &candidate;
-                RunOnMainThread([index] { Config->Com.Last_Autodetect_Protocol = index; });
+                if (Answers(candidate, monitor, port, version, order)) found = index;
+            }
+            if (monitor.Cancelled()) return error.Fail(CancelledError());
+            if (found >= 0) {
+                lastFound_ = port.detected = candidates[size_t(found)].get();
+                RunOnMainThread([found] { Config->Com.Last_Autodetect_Protocol = found; });
                 return true;
             }
             port.MarkSilent(monitor);

@@ -131,11 +131,11 @@ void Erase(TPuertoCom& port, int kind) {
 }
 
 DString TrackTitle(const TDataHeaderPlugIn& header, const TDataPointPlugIn& point) {
-    TTemps start(point.time);
+    TTempsUTC start(point.time);
     if (VARNO_HAS(&point, TDataPointPlugIn, timeText) && point.timeText)
         start.Lee_Fecha_aaaa_mm_dd_hora(point.timeText, "-;:/ ");
     DString title, duration;
-    start.A_str_aaaa_mm_dd_hora(title);
+    TTempsLocal(start).A_str_aaaa_mm_dd_hora(title);
     TDifTemps(header.duration).A_str_Hora(duration, true, true, true, false);
     return header.duration > 0 ? title << "     " << duration : title;
 }

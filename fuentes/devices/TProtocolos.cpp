@@ -4,6 +4,7 @@
 
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
+#include "devices/Autodetection.h"
 #include "devices/ReceiverHost.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TThreadComm.h"
@@ -180,8 +181,7 @@ bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
     int port = 0, baud = 0;
     DString protocol;
     if (!Autodetect(port, protocol, baud, text)) return false;
-    text = PtrIdiomaDef->Comunicaciones[61];  // "A GPS has been found:"
-    text << ' ' << protocol << ", " << ListaPuertosCOM->NameOf(port);
+    text = FoundText(protocol, port);
     TConfigPuerto& settings = Config->puertos[portIndex];
     settings.puerto = port;
     settings.velocidad = baud;

@@ -51,8 +51,8 @@ bool HasDate(const TVolGPS& track) { return track.Hora__Salida().Segs1970() >= k
 
 DString DescriptiveName(const TVolGPS& track) {
     DString time, date;
-    const TTempsUTC start = track.Hora__Salida();
-    if (start.Segs1970() >= 1) TTempsLocal(start).A_str_Hora(time, true, true, true, false);
+    const TTempsLocal start(track.Hora__Salida());
+    if (track.Hora__Salida().Segs1970() >= 1) start.A_str_Hora(time, true, true, true, false);
     if (HasDate(track)) start.A_str_dd_mm_aaaa(date);
     // "Track %d %s %s"
     const DString name = DString().Dsprintf(PtrIdiomaDef->Vuelos[34], ++nvol, time.c_str(), date.c_str());

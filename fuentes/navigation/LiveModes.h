@@ -19,6 +19,7 @@ enum LiveCode : unsigned {
     LIVE_Position = 4,     // fixes wait, or the port's state has changed
     LIVE_DataChanged = 5,  // a mobile or a track has come
     LIVE_SaveFailed = 6,   // of a recording
+    LIVE_Found = 7,        // the automatic protocol has found a receiver
 };
 
 bool IsOnRoad();

@@ -1,7 +1,9 @@
 #include "navigation/TThreadTiempoReal.h"
 
 #include "base/TRegistra.h"
+#include "devices/Autodetection.h"
 #include "devices/TListaProtocolos.h"
+#include "devices/TProtocoloGlobal.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/LiveModes.h"
@@ -10,7 +12,7 @@
 namespace {
 
 constexpr int kUsualTries = 20, kTriesOfNetwork = 200;
-constexpr int kPauseOfNetworkMs = 2000, kSleepSliceMs = 20;
+constexpr int kPauseOfNetworkMs = 2000, kPauseOfSearchMs = 500, kSleepSliceMs = 20;
 constexpr double kLongWait = 20;
 
 TErrorPr ErrorOf(const char* message) {
@@ -29,6 +31,8 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     RegistraComun("Orden MovingMap thread Inicia");
     settings_ = Config->puertos[Num_Puerto];
     Protocolo = &LProtocolos->Of(settings_);
+    // Until the user has chosen a port, the GPS may be on any.
+    if (Searches() && !TConfigPuerto(settings_).Lee(Num_Puerto)) settings_.puerto = PORT_Automatic;
     Sink = sink;
     Parar = false;
     stop_.Reset();
@@ -55,12 +59,25 @@ std::optional<TErrorPr> TThreadTiempoReal::TakeError() {
     return std::exchange(error_, {});
 }
 
+DString TThreadTiempoReal::TakeFound() {
+    const std::scoped_lock lock(mutex_);
+    return std::exchange(found_, {});
+}
+
 bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
     TTempsUTC now;
     now.Set_Ahora();
     const std::scoped_lock lock(mutex_);
-    if (Texto_Error.strlen()) return text = Texto_Error, true;
-    if (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait) return false;
+    if (!lookingSince_.Es_NULL()) {
+        // "No GPS is heard. Is it plugged in and switched on?", "Looking for the GPS."
+        text = PtrIdiomaDef->MovingMap[now - lookingSince_ > kLongWait ? 22216 : 22215];
+        text << "  " << stop_.Texto_Proceso(true);
+        return true;
+    }
+    // Of a cable the errors that are borne only say, in the words of a protocol, that nothing useful comes.
+    if (Texto_Error.strlen() && !Protocolo->UsarPuertoSerie()) return text = Texto_Error, true;
+    if (!Texto_Error.strlen() && (Inicio_Pregunta.Es_NULL() || now - Inicio_Pregunta <= kLongWait))
+        return false;
     return text = PtrIdiomaDef->MovingMap[95], true;  // "Waiting for data"
 }
 
@@ -86,7 +103,7 @@ void TThreadTiempoReal::PostMessagePunt(TVecDatosGPSActual& fixes) {
 }
 
 void TThreadTiempoReal::PostMessageErrorGrave(const TErrorPr& error) {
-    if (Parar) return;
+    if (Parar || Searches()) return;
     RegistraComun(error.message);
     Locked([&] { error_ = error; });
     if (Sink) Sink->Post_MessageNew(kLiveMessage, LIVE_Error, unsigned(Num_Puerto));
@@ -94,8 +111,16 @@ void TThreadTiempoReal::PostMessageErrorGrave(const TErrorPr& error) {
 
 // ---- The thread
 
+bool TThreadTiempoReal::Searches() const { return dynamic_cast<const TProtocoloGlobal*>(Protocolo); }
+
 void TThreadTiempoReal::Run() {
     RegistraComun("MovingMap thread starts");
+    do ReadOnce();
+    while (Searches() && stop_.Sleep(kPauseOfSearchMs, kSleepSliceMs));
+    RegistraComun("EndThread3");
+}
+
+void TThreadTiempoReal::ReadOnce() {
     TPuertoCom port;
     try {
         Read(port);
@@ -110,7 +135,12 @@ void TThreadTiempoReal::Run() {
     }
     Protocolo->Fin_Pregunta_Datos_Actual();
     Protocolo->Desconecta(port);
-    RegistraComun("EndThread3");
+}
+
+void TThreadTiempoReal::NoteFound(const TPuertoCom& port, const char* protocol) {
+    settings_.firstPort = port.NumPuerto, settings_.velocidad = port.Baud();  // where it will come back
+    Locked([&] { found_ = FoundText(protocol, port.NumPuerto), lookingSince_ = {}; });
+    if (Sink) Sink->Post_MessageNew(kLiveMessage, LIVE_Found, unsigned(Num_Puerto));
 }
 
 void TThreadTiempoReal::Read(TPuertoCom& port) {
@@ -119,12 +149,16 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     TVecDatosGPSActual fixes;
     fixes.Ultimo().Protocolo = Protocolo->Nom3();
     PostState(fixes.Ultimo(), TDatosGPSActual::kNotKnownYet);
-    Locked([&] { Inicio_Pregunta.Set_Ahora(); });
+    Locked([&] {
+        Inicio_Pregunta.Set_Ahora();
+        if (Searches() && lookingSince_.Es_NULL()) lookingSince_.Set_Ahora();
+    });
 
     TDatosVersionGPS version;
     if (TErrorPr error;
         !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))
         return PostMessageErrorGrave(error);
+    if (Searches()) NoteFound(port, version.protocol);
     RegistraComun(DString("Thread Connected nport=") << Num_Puerto);
 
     while (!Parar && Pregunta_Datos_Actual(fixes, port, monitor)) {

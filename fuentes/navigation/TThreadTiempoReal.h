@@ -19,6 +19,9 @@ struct TEventoGPSMonitor;
 // The thread only reads and decodes. Its records, valid fixes or not, wait in order until the main thread
 // takes them; the sink is told by kLiveMessage when the first one waits, and when an error has ended the
 // reading. The port is closed however it ends. All calls here are the main thread's.
+//
+// With the automatic protocol no error ends it: it looks for a receiver until one is there, and again when
+// its cable was pulled.
 class TThreadTiempoReal : public TThreadZKV {
 public:
     explicit TThreadTiempoReal(int port);
@@ -29,6 +32,7 @@ public:
 
     std::deque<PortReading> TakeReadings();
     std::optional<TErrorPr> TakeError();
+    DString TakeFound();                       // "A GPS has been found: ...", once
     bool Get_Status_Downloads(DString& text);  // true: something is amiss, or takes long
 
     static bool GetStaticNavigation();  // who stands keeps his place
@@ -38,7 +42,10 @@ public:
     const int Num_Puerto;
 
 private:
+    bool Searches() const;
+    void ReadOnce();
     void Read(TPuertoCom& port);
+    void NoteFound(const TPuertoCom& port, const char* protocol);
     bool Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuertoCom& port, TEventoGPSMonitor& monitor);
     void PostMessagePunt(TVecDatosGPSActual& fixes);
     void PostState(TDatosGPSActual record, int state);
@@ -60,4 +67,6 @@ private:
     std::optional<TErrorPr> error_;
     DString Texto_Error;  // of the last poll
     TTempsUTC Inicio_Pregunta;
+    TTempsUTC lookingSince_;  // null: it isn't looking for a receiver
+    DString found_;
 };

@@ -128,10 +128,17 @@ private:
         return early && !line.leg_skipped_;
     }
 
+    // The default one ends half way to the neighbours, so that no short leg is skipped.
     double RadiusOf(int waypoint) const {
-        constexpr double kLastResort = 400;
+        constexpr double kLastResort = 400, kLeast = 10;
         const double own = waypoints.Existe(waypoint) ? waypoints[waypoint].Radio.AsFloat() : 0;
-        return own >= 0.01 ? own : default_radius_ >= 0.01 ? default_radius_ : kLastResort;
+        if (own >= 0.01) return own;
+        double radius = default_radius_ >= 0.01 ? default_radius_ : kLastResort;
+        for (const int leg : {waypoint - 1, waypoint})
+            if (waypoints.Existe(leg) && waypoints.Existe(leg + 1))
+                radius = std::min(
+                    radius, std::max(Distancia(waypoints[leg].Coord, waypoints[leg + 1].Coord) / 2, kLeast));
+        return radius;
     }
 
     void JumpToNearWaypoint() {

@@ -5,6 +5,7 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/operations/FittedFiles.h"
 #include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -12,6 +13,7 @@
 #include "tracks/sections/TTramoTrack.h"
 #include "view/ExtentInView.h"
 #include "view/FittedView.h"
+#include "view/KeptView.h"
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
 #include "view/TPilaZoomsPrevios.h"
@@ -164,6 +166,8 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     TRectCoord all;
     Incre_Extremos3(all, true);
     if (!all.filled) return;
+    if (!idc.calibrating && CrossesDateLine(all.ExtremoSW(), all.ExtremoNE()))
+        if (const TRectCoord seen = ExtentInView(FittedFiles(Datos(), true)); seen.filled) all = seen;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const auto altitude = AltitudeIn3D(*this, all, nullptr);
@@ -306,11 +310,14 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
 }
 
 void TVisor_VarnoGPS::Calcula_Vistas_Chart_Primario(bool useView, const TPerfil& view, bool notify) {
+    KeptView before(idc);
+    const TProyeccion former = idc.Proyeccion() ? *idc.Proyeccion() : TProyeccion();
     if (Datos().Mapas().HayChart())
         Set_IDC_Projection();
     else
         idc.Proyeccion_NULL();
     const bool restored = useView && Set_Vista_Perfil(view);
+    if (restored && idc.modo == MODE_Flat && !(former == *idc.Proyeccion())) before.Restore();
     if (notify) Modificado_Objetos(false, nullptr, DM_Opened);
     if (!restored) VerTodo(false, false);
     Invalidate(nullptr);

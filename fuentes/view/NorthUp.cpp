@@ -6,8 +6,8 @@
 #include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "view/KeptView.h"
 #include "view/TVisor_VarnoGPS.h"
-#include "view/export/Sheet.h"
 #include "view/terrain/CameraGlide.h"
 
 namespace {
@@ -41,13 +41,6 @@ bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east, int
     const int64_t from = west.lon - margin, to = east.lon + margin;
     return int64_t{east.lon} - west.lon <= kWidestOnDateLine &&
            ((from < kLimit && to > kLimit) || (from < -kLimit && to > -kLimit));
-}
-
-double GroundMetres(const IDC_VarnoGPS& camera, const TPuntoCoord& place) {
-    vector2D middle;
-    return camera.Proyeccion()->Coords_a_Proyeccion(place, middle, -1)
-               ? GroundScale(*camera.Proyeccion(), middle).y
-               : 1;
 }
 
 }  // namespace
@@ -146,11 +139,7 @@ void NorthUp::Check(const Places& seen) {
 
 void NorthUp::Take(TMapa* map, const TProyeccion* acrossDateLine) {
     IDC_VarnoGPS& camera = view_.idc;
-    TPuntoCoord centre;
-    float scale = 0;
-    const bool hadView = camera.Get_Centro_y_Escala(centre, scale);
-    centre = WithinHalfTurn(centre);
-    const double before = hadView ? GroundMetres(camera, centre) : 1;
+    KeptView before(camera);
     withoutMap_ = !map;
     acrossDateLine_ = acrossDateLine;
     if (map) {
@@ -162,8 +151,7 @@ void NorthUp::Take(TMapa* map, const TProyeccion* acrossDateLine) {
         camera.map_angle = 0;
         camera.Set_Proyeccion(acrossDateLine ? *acrossDateLine : mercator);
     }
-    if (hadView)
-        camera.Posiciona_Centro_y_Escala(centre, float(scale * GroundMetres(camera, centre) / before));
+    before.Restore();
     view_.Post([this] {
         view_.SetTitulo();
         view_.Datos_Modificados(nullptr, DM_OnlyOnTop);  // properties tell which map is the main one

@@ -8,7 +8,6 @@
 #include "devices/TListaProtocolos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "document/collections/TVecBalizas.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -90,10 +89,7 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
              Config->Windows.Cargar_Mapa_Unico && index.MapCount() == 1)
         view.Abre_Archivo(TStringNomFitx(index.Map(0).nombre));
     if (!view.Datos().Mapas().HayChart()) OpenFactoryWorkspace(view);
-    if (Config->Balizas.Use_Active_WPT_File) {
-        view.Datos().Balizas().Abre_Baliza_Active();
-        view.Modificado_Objetos(false, nullptr);
-    }
+    OpenFileOfNewWaypoints(view);
     if (const DString page = start.AutoOpen_Web.d_str(); page.strlen()) view.Start_Web_Navigator(page);
 }
 

@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/DateLine.h"
 #include "maps/element/TMapa.h"
@@ -100,7 +101,14 @@ void StatusTexts::Actu_Barra_Status_MovingMap() {
     const bool troubled = std::ranges::any_of(std::array{PORT_Gps, PORT_SecondGps}, [&](int port) {
         return fleet.Port(port) && fleet.Port(port)->Get_Status_Downloads(text);
     });
-    if (fleet.EsActivo() && !troubled) Obten_String_Campos(text, fields, LABELS_Names, nullptr);
+    // The fields would tell of the mouse instead.
+    const GpsState state = fleet.Port(PORT_Gps) ? fleet.GetEstadoGPS() : GPS_Off;
+    if (!troubled && state == GPS_NoPosition)
+        text = PtrIdiomaDef->Comunicaciones[50];  // "Waiting for satellites..."
+    else if (!troubled && (state == GPS_Connecting || state == GPS_Silent))
+        text = PtrIdiomaDef->MovingMap[95];  // "Waiting for data from the GPS. If none comes: ..."
+    else if (fleet.EsActivo() && !troubled)
+        Obten_String_Campos(text, fields, LABELS_Names, nullptr);
     view_.Window().onStatusBarMovingMap(text);
 }
 

@@ -40,6 +40,19 @@ TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
     RunningProgram::Keys("F11");
     EXPECT_TRUE(RunningProgram::WaitUntil([&] { return p.Windows()[0].width == v.width; }));
 
+    usleep(300000);
+    const auto titleBar = [&] { return RunningProgram::Pixel(v.x + 100, v.y - 10); };
+    const unsigned ofActive = titleBar();
+    RunningProgram::Keys("ctrl+f");
+    ASSERT_TRUE(RunningProgram::WaitUntil([&] { return titleBar() != ofActive; }));  // the dialog is active
+    const auto isNight = [&] { return (RunningProgram::Pixel(v.x + v.width - 50, v.y + 10) & 0xFF) < 0x60; };
+    for (const bool night : {true, false}) {
+        RunningProgram::Keys("F8");
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return isNight() == night; })) << "from a dialog";
+    }
+    RunningProgram::Keys("Escape");
+    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return titleBar() == ofActive; }));
+
     RunningProgram::Keys("ctrl+q");
     EXPECT_EQ(p.WaitForExit(), 0);
     EXPECT_FALSE(p.LeftProcesses());

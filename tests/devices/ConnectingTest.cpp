@@ -42,7 +42,7 @@ TEST_F(Connecting, TheSearchFindsEachKindAtItsSpeedOnTheSecondPort) {
     const struct {
         const char* protocol;
         Talker device;
-    } cases[] = {{"NMEA", {9600, NmeaSecond}}, {"Sirf", {19200, SirfSecond}}};
+    } cases[] = {{"NMEA", {115200, NmeaSecond}}, {"Sirf", {19200, SirfSecond}}};
     for (const auto& [protocol, device] : cases) {
         PseudoTerminal silent;
         StandIn<Talker> receiver(device);
@@ -66,8 +66,9 @@ TEST_F(Connecting, AutoDetectFindsEachLiveProtocol) {
         EXPECT_STREQ(live.version.protocol, name);
         EXPECT_NEAR(live.Fix().Coord.Lat(), 41, 0.1);
     };
-    expect(StandIn<Talker>({4800, NmeaSecond}).Path(), "NMEA");
-    expect(StandIn<Talker>({4800, SirfSecond}).Path(), "Sirf");
+    for (const int baud : {4800, 9600, 38400, 115200})
+        expect(StandIn<Talker>({baud, NmeaSecond}).Path(), "NMEA");
+    expect(StandIn<Talker>({57600, SirfSecond}).Path(), "Sirf");
     expect(StandIn<Garmin>().Path(), "Garmin");
 }
 

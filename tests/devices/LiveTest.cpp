@@ -131,13 +131,14 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
     const std::jthread device([&] { Line::Rest(100), cable.Write(gga.substr(30)); });
     ASSERT_TRUE(live.Poll());
     EXPECT_NEAR(live.Fix().Coord.Lat(), 41, 1e-6);
-    EXPECT_EQ(live.Fix().Coord.alt, 10);  // the depth
+    EXPECT_EQ(live.Fix().Profundidad, 10);
+    EXPECT_FLOAT_EQ(live.Fix().Coord.alt, 545.4f);  // a boat's isn't its depth
 
     const std::string headings = Seconds([](int) { return Sentence("SDHDG,230.0,,,1.3,E"); }, 60);
     cable.Write(Sentence("SDDBT,,f,,M,,F") + headings + Sentence("GPGSV,1,1,01,07,10,333,39") + gga);
     ASSERT_TRUE(live.Poll());
     EXPECT_TRUE(live.Fix().Valido);
-    EXPECT_EQ(live.Fix().Coord.alt, 10);  // the last one that was measured
+    EXPECT_EQ(live.Fix().Profundidad, 10);  // the last one that was measured
 
     Config->Com.Comm_NNEA_Timeout = 30;
     Line::Rest(100);
@@ -168,7 +169,6 @@ TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
     Line::Rest(100);
     const TDatosGPSActual& silent = after("");
     EXPECT_FALSE(silent.Hay_Profundidad || silent.Hay_Viento_Rel || silent.Hay_Rumbo_Proa);
-    EXPECT_FLOAT_EQ(silent.Coord.alt, 545.4f);  // no longer the depth
 }
 
 TEST_F(LivePositions, KnowTheDepthBelowTheSurfaceOrTheKeel) {

@@ -159,6 +159,7 @@ TEST_F(Questions, AMapIsPrintedAtTheScaleThatIsShown) {
     EXPECT_EQ(form.scale, 24100);
     for (const auto& [text, scale] : {std::pair("25,000", 25000.0),
                                       {"1.000.000", 1000000},
+                                      {" 25.000 ", 25000},
                                       {"12500,5", 12500.5},
                                       {"500", 1000},
                                       {"large", 1000}}) {

@@ -64,7 +64,7 @@ TEST_F(WithService, ASilentServiceCanBeLeft) {
     EXPECT_THAT(Text("service/requests.log"), Not(HasSubstr("PRODUCTS")));
 }
 
-TEST_F(WithService, KeepsThePhonesPasswordAndTakesTheProgramsProxy) {
+TEST_F(WithService, KeepsThePhonesPasswordAndTakesTheProgramsProxyAndColours) {
     using namespace downloader;
     ASSERT_TRUE(SetSharedValue(keys::kPhonePassword, "HUSH"));
     EXPECT_STREQ(SharedValue(keys::kPhonePassword), "HUSH");
@@ -75,10 +75,13 @@ TEST_F(WithService, KeepsThePhonesPasswordAndTakesTheProgramsProxy) {
     Config->Init();
     Config->Internet.Proxy_Name = "proxy.test";
     Config->Internet.Proxy_Password = "hush";
+    EXPECT_FALSE(HasNightColours());
+    Config->Windows.Vision_Nocturna = 1;
     delete std::exchange(Config, new TConfig);
     InitSharedSettings();
     EXPECT_STREQ(NetOptions.Proxy().host, "proxy.test");
     EXPECT_STREQ(NetOptions.Proxy().password, "hush");
+    EXPECT_TRUE(HasNightColours());
     NetOptions.Proxy = nullptr;
 }
 

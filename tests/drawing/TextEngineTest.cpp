@@ -51,6 +51,11 @@ TEST(TextEngine, OpenGLDrawsTheSamePixels) {
         for (int x = 0; x < kNamesWidth; x++)
             apart += !Compara_Colores(l.dib.GetPixel(x, y), dib.GetPixel(x, y), 4);
     EXPECT_LT(apart, 100);
+
+    context.dc.avoid_color = kWhite;  // of the map below; the box around a text keeps its own
+    TRectIG box(0, 0, 50, 20);
+    l.Manager().Draw(context.dc, TPDAUIEngineFont("arial", 12), kBlack, &kWhite, "x", box, 0);
+    EXPECT_TRUE(Compara_Colores(context.At(45, 10), kWhite, 4));
 }
 
 TEST(TextEngine, AlignsInTheRectangle) {
@@ -165,8 +170,9 @@ TEST(TextEngine, MissingFontsGiveWay) {
     EXPECT_EQ(letter->GetPixelIndex(rect.left - 1, rect.top), 255);
     EXPECT_LT(letter->GetPixelIndex(rect.Centro().x, rect.Centro().y), 60);
     const TRectIG halo = IDC::HaloOfLetter(rect);
-    EXPECT_LT(letter->GetPixelIndex(halo.left, halo.Centro().y), 255);
-    EXPECT_EQ(letter->GetPixelIndex(halo.left - 1, halo.Centro().y), 255);
+    EXPECT_LT(letter->GetPixelIndex(halo.right - 1, halo.Centro().y), 255);
+    EXPECT_EQ(letter->GetPixelIndex(halo.right, halo.Centro().y), 255);
+    EXPECT_EQ(letter->GetPixelIndex(rect.left, rect.Centro().y), 255);  // an I keeps away from its neighbour
 
     FontRender.image_folder = "/pictures";
     FontRender.load_image = [](const TStringNomFitx& file) -> TDibIG* {

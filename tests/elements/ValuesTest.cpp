@@ -113,6 +113,16 @@ TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
     }
 }
 
+TEST_F(Values, AreTypedWithAnyUnit) {
+    for (const auto& [field, magnitude, text, value] :
+         {std::tuple(CAMPO_MapReloadEvery, MAG_Duration, "10 min", 10.),
+          {CAMPO_MapReloadEvery, MAG_Duration, "2h", 120},
+          {CAMPO_TrackDistance, MAG_Distance, "1500 m", 1.5},
+          {CAMPO_TrackDistance, MAG_Distance, "2,5 km", 2.5},
+          {CAMPO_TrackDistance, MAG_Distance, "7", 7}})
+        EXPECT_FLOAT_EQ(TypedNumber(text, field, magnitude).valor, value) << text;
+}
+
 TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {
     constexpr int kEnglish = 0, kSpanish = 1;
     struct Case {

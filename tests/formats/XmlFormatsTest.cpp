@@ -141,6 +141,20 @@ TEST_F(XmlFormats, ATrackKeepsItsNameThroughOtherFormats) {
     }
 }
 
+TEST_F(XmlFormats, TheNameOfAGpxTrackIsItsTitleUntilTheUserChangesOrEmptiesIt) {
+    const auto track = Open("file.gpx", "<gpx>" + kTrack + "</gpx>");
+    const auto titled = [&](const char* typed) {
+        TValCampo title(0, typed, nullptr);
+        EXPECT_TRUE(track->Modifica_Campo_Global2(CAMPO_TrackTitle, title, error));
+        track->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, false);
+        return std::string(title.texto.View());
+    };
+    EXPECT_EQ(titled("Alps"), "Alps");
+    EXPECT_EQ(titled("../St. Moritz"), "../St. Moritz");  // as undo does
+    EXPECT_STREQ(track->nombre_corto, "");
+    EXPECT_EQ(titled(""), "");
+}
+
 TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
     const std::string cache =
         "<groundspeak:cache xmlns:groundspeak=\"http://www.groundspeak.com/cache/1/0\">";

@@ -142,8 +142,14 @@ TEST_F(Dashboard, LikesToBeAsHighAsItsTilesNeed) {
     window->SetClientSize(2 * cell.x + cell.x / 2, 2 * cell.y);
     const wxWindow& scrolled = *board->tiles[0]->GetParent();
     EXPECT_TRUE(WaitUntil([&] { return scrolled.GetClientSize().x < scrolled.GetSize().x; }));  // by its bar
+    int growths = 0;
+    const auto panel = std::exchange(board->onTilesChanged, [&] { growths++; });
+    board->Init();
+    EXPECT_EQ(growths, 0) << "it stays as low as the user has left it";
     Config->TiempoReal.Campos_Status_MovingMap2 = fields << int(CAMPO_Compass) << ",";
     board->Init();
+    EXPECT_EQ(growths, 1);
+    board->onTilesChanged = panel;
     EXPECT_EQ(board->HeightFor(6 * cell.x), 3 * cell.y);
 }
 

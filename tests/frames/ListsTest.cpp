@@ -285,6 +285,20 @@ TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {
     EXPECT_STREQ(found[0].GetNom().c_str(), "Río");
 }
 
+TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
+    for (const char* name : {"a.wpt", "b.wpt"}) {
+        auto* file = new TBalizas(&document->Balizas());
+        ASSERT_TRUE(file->Lee(SavedWaypoints(name), error, nullptr)) << error.c_str();
+        ASSERT_TRUE(document->Anyade_Objeto(file, error)) << error.c_str();
+    }
+    FileSearch::Question question;
+    question.name = "b";
+    std::string found;
+    for (const FoundItem& item : FileSearch().Run(*document, question))
+        found += item.GetNom().c_str() + std::string("; ");
+    EXPECT_EQ(found, "b.wpt; B; B; ");
+}
+
 TEST_F(Lists, AHitIsAsFarAsItsMiddleAndNoMetreFromAPlaceWithin) {
     FoundItem track;
     EXPECT_LT(track.DistanceFrom(Place(2, 41)), 0);

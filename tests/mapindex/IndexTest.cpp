@@ -102,6 +102,69 @@ TEST_F(Index, AScanNoticesChangesKeepsLinksAndDropsNothingWhenCancelled) {
     EXPECT_TRUE(index.BuscaChartNom(In("maps/coarse.tif"))->IsLoadChecked());
 }
 
+TEST_F(Index, SeveralWordsAreFoundInAnyOrderInNamesTitlesAndFolders) {
+    const auto track = [](const std::string& name) {
+        return "<gpx><trk><name>" + name + "</name><trkseg><trkpt lat='41' lon='2'/></trkseg></trk></gpx>";
+    };
+    Run("mkdir -p tracks/Teruel tracks/2021");
+    Write("tracks/2021-06-12_teruel.gpx", track("Albarracín"));
+    Write("tracks/Teruel/2021-06-13.gpx", track(""));
+    Write("tracks/2021/a.gpx", track("Sierra de Teruel 2021-06"));
+    Write("tracks/2022-06-12_teruel.gpx", track(""));
+    index.Crea_Indice(nullptr, false);
+    const auto found = [&](const char* typed) {
+        std::string names;
+        for (const TItemElemRectRet& item : index.Busca_Lista_Objetos_En({}, typed, -1))
+            names += (item.asTyped ? "" : "~") + std::string(item.file.nom_fitx_ext().c_str()) + " ";
+        return names;
+    };
+    EXPECT_EQ(found("2021-06 teruel"), "~2021-06-12_teruel.gpx ~a.gpx ~2021-06-13.gpx ");
+    EXPECT_EQ(found(" teruel 2021-06 "), "~2021-06-12_teruel.gpx a.gpx ~2021-06-13.gpx ");
+    EXPECT_EQ(found("ALBARRACIN"), "2021-06-12_teruel.gpx ");
+    EXPECT_EQ(found("tracks"), "");
+    EXPECT_EQ(found("teruel madrid"), "");
+}
+
+TEST_F(Index, NoticesFilesThatComeAndGoBetweenSearches) {
+    Run("mkdir -p tracks/old tracks/empty");
+    Write("tracks/old/a.gpx", "<gpx><wpt lat='41' lon='2'/></gpx>");
+    const auto found = [&](TIndiceMapas& where) {
+        where.NoticeNewFiles();
+        std::set<std::string> names;
+        for (const TItemElemRectRet& item : where.Busca_Lista_Objetos_En({}, nullptr, -1))
+            names.insert(item.file.nom_fitx_ext().c_str());
+        return names;
+    };
+    index.Crea_Indice(nullptr, false);
+    const std::set<std::string> before = found(index);
+    const int maps = index.MapCount();
+    EXPECT_TRUE(before.contains("a.gpx"));
+
+    Run("mkdir tracks/new && cp tracks/old/a.gpx tracks/empty/b.gpx && cp tracks/old/a.gpx tracks/new/c.gpx "
+        "&& "
+        "cp maps/coarse.tif maps/town/other.tif && rm tracks/old/a.gpx");
+    std::set<std::string> after = before;
+    after.erase("a.gpx");
+    after.insert({"b.gpx", "c.gpx", "other.tif"});
+    EXPECT_EQ(found(index), after);
+    EXPECT_EQ(index.MapCount(), maps + 1);
+
+    Write("tracks/empty/b.gpx",
+          "<gpx><trk><name>Renamed</name><trkseg><trkpt lat='41' lon='2'/></trkseg></trk></gpx>");
+    Run("touch -d '+5 seconds' tracks/empty/b.gpx && touch tracks/empty/c && rm tracks/empty/c");
+    found(index);
+    EXPECT_EQ(index.Busca_Lista_Objetos_En({}, "renamed", -1).size(), 1u);
+
+    // The next start doesn't scan.
+    Config->Mapa.Scan_forMaps_Interval = TDifTemps(3600);
+    Config->Mapa.Scan_forMaps_NextTime = false;
+    TIndiceMapas restarted(nullptr);
+    restarted.Crea_Indice(nullptr, false);
+    Run("touch -d '-1 hour' tracks/new && cp tracks/empty/b.gpx tracks/old/d.gpx");
+    after.insert("d.gpx");
+    EXPECT_EQ(found(restarted), after);
+}
+
 TEST_F(Index, AnElevationModelIsFoundByItsNameFromAnywhere) {
     Run("truncate -s 2884802 maps/N49E011.hgt");  // 1201 x 1201 heights
     index.Crea_Indice(nullptr, false);

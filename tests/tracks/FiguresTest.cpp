@@ -165,10 +165,11 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).valor, 515);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).valor, 544);
-    track.puntos[15].SetAlturaGPS(515.6f);
+    track.puntos[15].SetAlturaGPS(515.6f), track.puntos[44].SetAlturaGPS(544.6f);
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).texto,
               Field(track, CAMPO_TrackLowestAltitude).texto);
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {

@@ -55,6 +55,19 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftDirection).valor, 90 * kDegree, 0.05);
 }
 
+TEST_P(Flight, WhoChangesTheWayCirclesOnInTheSameThermal) {
+    for (const double wind : {0, 3}) {
+        Read(MadeFlight{.wind_east = wind}.Circle(-3, 60, 2).Circle(2.3, 60, 2).Circle(-1.3, 60, 2));
+        ASSERT_EQ(Kinds(track), "T");
+        TTermica& thermal = Thermal(0);
+        EXPECT_EQ(thermal.left_circles, 4);
+        EXPECT_EQ(thermal.right_circles, 2);
+        EXPECT_EQ(thermal.axis.size(), 6u);
+        EXPECT_NEAR(Field(thermal, CAMPO_TrackRadiusOfThermal).valor, 60, 4);
+        EXPECT_NEAR(Field(thermal, CAMPO_TrackDriftSpeed).valor, wind, 0.2);
+    }
+}
+
 TEST_P(Flight, GlidesOfEveryDirectionPartTheThermals) {
     for (const double course : {0.0, 359.0, 1.0, 90.0, 180.0, 225.0}) {
         MadeFlight flight{.heading = course};

@@ -162,9 +162,11 @@ TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     view->Ejecuta_Comanda_ObjD(CMD_Undo);
     EXPECT_LE(DistanciaTx(Pixel(Waypoint(1).Coord), from), 1);
 
-    for (const bool grouped : {false, true})
-        document->undo.Empila(Waypoint(grouped), TUndoEditElementoGPS::MODIFIES, grouped);
-    EXPECT_STREQ(document->undo.GetHint(), "Undo: change 2 elements");
+    for (const auto& [step, hint] : {std::pair(TUndoEditElementoGPS::MODIFIES, "Undo: change 2 elements"),
+                                     {TUndoEditElementoGPS::CREATES, "Undo: add 2 elements"}}) {
+        for (const bool grouped : {false, true}) document->undo.Empila(Waypoint(grouped), step, grouped);
+        EXPECT_STREQ(document->undo.GetHint(), hint);
+    }
 }
 
 TEST_F(Controller, NoticesStayWhenTheMouseMovesOn) {

@@ -62,6 +62,12 @@ protected:
         Save(file, docs / "places.wpt");
         return Show<TBalizas>((docs / "places.wpt").c_str());
     }
+    TRuta& Route(const std::vector<Spot>& spots) {
+        auto* route = new TRuta(nullptr);
+        for (const Spot& spot : spots) route->Anyade_coord(At(spot), "Mark");
+        Save(route, docs / "route.rte");
+        return Show<TRuta>((docs / "route.rte").c_str());
+    }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
     static std::string JourneyLog() {
         KelmLogger->Close();
@@ -282,6 +288,31 @@ TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
     Own().Navegacion_Cambia_Baliza(-1);
     Go({400, 3200}, 10);
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+}
+
+TEST_F(Guidance, BothEndsOfARouteCountWhenPassedAbeam) {
+    TRuta& route = Route({{0, 0}, {0, 700}, {600, 700}});
+    Stand({67, -400}), Stand({67, -400});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({67, -10});
+    EXPECT_EQ(Own().WaypointAhead(), &route[0]);
+    Go({67, 50});
+    EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+    Go({0, 690}), Go({100, 640}), Go({590, 640});
+    EXPECT_EQ(Told("reached your goal"), 0);
+    Go({700, 640});
+    EXPECT_EQ(Told("reached your goal"), 1);
+}
+
+TEST_F(Guidance, NoLegOfATightZigzagIsSkipped) {
+    const std::vector<Spot> bends = {{0, 0}, {60, 10}, {0, 20}, {40, 40}, {0, 50}, {25, 60}, {0, 120}};
+    TRuta& route = Route(bends);
+    Stand({0, -100}), Stand({0, -100});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    for (size_t i = 0; i + 1 < bends.size(); i++) {
+        Go(bends[i], 1);
+        EXPECT_EQ(Own().WaypointAhead(), &route[int(i) + 1]) << i;
+    }
 }
 
 TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {

@@ -55,6 +55,7 @@ TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMapBesideWhatIsOpen) {
     SavedTrack("a.trk"), SavedTrack("b.gpx"), SavedWaypoints("c.gpx");
     Show<TMapa>(SavedSheet());
     Show<TVolGPS>(File("a.trk"));
+    document->Balizas().Abre_Baliza_Active();
     auto* map = reinterpret_cast<TElementoGPS*>(
         Run(CMD_NewVectorMapFromTracks, DString(docs.c_str()) << "|" << File("ways.mpv")));
     ASSERT_GT(reinterpret_cast<intptr_t>(map), 1) << testing::PrintToString(messages);
@@ -62,6 +63,7 @@ TEST_F(MapCommands, AFolderOfTracksBecomesAVectorMapBesideWhatIsOpen) {
     EXPECT_EQ(document->Mapas().Primario(), map);
     EXPECT_EQ(document->Mapas().Numero(), 2);
     EXPECT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_TRUE(document->Balizas().Active()) << "a file for new waypoints, which isn't there yet";
 }
 
 TEST_F(MapCommands, MapsThatAJobOfTheMapFactoryClosesComeBack) {
@@ -189,6 +191,14 @@ TEST_F(MapCommands, AMapsFrameIsPickedWhileItIsSeen) {
     EXPECT_FALSE(picked());
 }
 
+TEST_F(MapCommands, AMapThatWasMadeAndClosedIsInTheIndex) {
+    EditNewMap();
+    view->Aborta2();
+    TMapa* const map = document->Mapas().Busca_Mapa(File("plots.mpv"));
+    ASSERT_TRUE(map && view->SaveFile(*map) && view->CloseFile(*map));
+    EXPECT_TRUE(document->Mapas().mapIndex->BuscaChartNom(File("plots.mpv")));
+}
+
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     Show<TMapa>(SavedSheet());
     Run(CMD_JoinMaps, File("whole.rmap"));
@@ -231,6 +241,41 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     EXPECT_TRUE(view->Zoom_To_it(document->Mapas().Busca_Mapa(File("sheet.imp")), -1, -1, false, true));
     Paint();
     EXPECT_EQ(mainMap(), "sheet.imp");
+}
+
+TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne) {
+    const TPuntoCoord centre = Place(7.5, 60), north = Place(7.5, 60.01);
+    const TRectCoord extent(Place(7, 59.8), Place(8, 60.2));
+    std::vector<TMapa*> maps;
+    for (const char* name : {"UTM 32N", "Mercator", "Lat/Long", "Lambert 93", "British National Grid"}) {
+        TProyeccion projection;
+        ASSERT_TRUE(projection.Set_Proyeccion(name)) << name;
+        const TStringNomFitx file = File(std::to_string(maps.size()) + ".mpv");
+        TMapa map;
+        ASSERT_TRUE(map.Crea_Mapa_Vectorial(file, error, &extent, &projection)) << error;
+        ASSERT_TRUE(map.GravateComo(file, error, nullptr, nullptr)) << error;
+        maps.push_back(&Show<TMapa>(file));
+    }
+    Run(CMD_MakeMainMap, nullptr, maps[0]);
+    view->idc.Posiciona_Centro_y_Escala(centre, 0.05f);
+    const int height = Pixel(centre).y - Pixel(north).y;
+    const auto expectSameView = [&] {
+        EXPECT_NEAR(Pixel(centre).x, kWidth / 2, 2);
+        EXPECT_NEAR(distancia(Pixel(centre).vec2D(), Pixel(north).vec2D()), height, 2);
+    };
+    for (TMapa* from : maps)
+        for (TMapa* to : maps) {
+            SCOPED_TRACE(testing::Message() << from->nombre << " " << to->nombre);
+            Run(CMD_MakeMainMap, nullptr, from);
+            Run(CMD_MakeMainMap, nullptr, to);
+            expectSameView();
+        }
+    while (maps.size() > 1) {
+        Run(CMD_MakeMainMap, nullptr, maps.back());
+        EXPECT_TRUE(view->CloseFile(*maps.back()));
+        maps.pop_back();
+        expectSameView();
+    }
 }
 
 TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
@@ -287,6 +332,9 @@ TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {
         EXPECT_EQ(view->idc.Proyeccion()->Get_Proyeccion(), ofWorld);
         const TPointIG line = Pixel(Place(0, -16.8)), sea = Pixel(Place(0, -25));
         EXPECT_EQ(picture.GetPixel(line.x, line.y).color, picture.GetPixel(sea.x, sea.y).color);
+        view->VerTodo(false, false);
+        Paint("all-data");
+        EXPECT_GT(Pixel(east).x - Pixel(west).x, kWidth / 3);
         view->CloseFile(shown);
     }
 }
@@ -307,6 +355,13 @@ TEST_F(MapCommands, NorthStaysUpAndTheViewAtRestWhereItReachesAcrossThe180thMeri
         Paint();
         EXPECT_TRUE(*view->idc.Proyeccion() == atRest);
     }
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    view->idc.Posiciona_Centro_y_Escala(Place(-180, -45), 0.05f);
+    Paint();
+    view->idc.Posiciona_Centro_y_Escala(Place(-180.05, -45), 0.05f);
+    const auto* made = reinterpret_cast<TBaliza*>(view->Ejecuta_Comanda(CMD_NewWaypoint));
+    ASSERT_TRUE(made);  // in the middle of the view
+    EXPECT_NEAR(made->Coord.Lon(), 179.95, 0.001);
 }
 
 TEST_F(MapCommands, AWebMapIsKeptAlongTheWholeTrack) {

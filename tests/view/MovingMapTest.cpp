@@ -16,6 +16,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/files/Saving.h"
+#include "view/navigation/TripLog.h"
 #include "view/terrain/CameraGlide.h"
 
 namespace {
@@ -52,9 +53,9 @@ protected:
             DString body;
             body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,140721,,", sent / 60, sent % 60,
                           4706 + sent / 360.0);
-            cable.Write(DString()
-                            .Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body))
-                            .c_str());
+            device->Write(DString()
+                              .Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body))
+                              .c_str());
         }
     }
     bool Until(const std::function<bool()>& done, const std::function<void()>& meanwhile = {}) {
@@ -70,9 +71,31 @@ protected:
     }
     bool HasAll() { return Own().Ultimo_Fix.Hora.Segs1970() - now.Segs1970() >= sent - 2; }
 
-    PseudoTerminal cable;
+    PseudoTerminal cable, *device = &cable;
     int sent = 0;
 };
+
+TEST_F(Receiver, IsFoundByItselfWheneverItIsThere) {
+    const Path port = docs / "gps";
+    setenv("VARNOGPS_PORTS", port.c_str(), 1);
+    Config->puertos[0].protocolName = "Auto-Detect";
+    DString told, status;
+    view->Window().onStatusBar = [&](const DString& text) { told = text; };
+    view->Window().onStatusBarMovingMap = [&](const DString& text) { status = text; };
+    Run(CMD_LiveGpsPosition);
+    for (int plugged = 0; plugged < 2; plugged++) {
+        EXPECT_TRUE(Until([&] { return status.strstr("Looking for the GPS") >= 0; },
+                          [&] { view->Tool<StatusTexts>().Actu_Barra_Status_MovingMap(); }));
+        PseudoTerminal receiver;
+        device = &receiver;
+        std::filesystem::create_symlink(receiver.Path(), port);
+        EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
+        EXPECT_GE(told.strstr("A GPS has been found: NMEA"), 0) << told.c_str();
+        std::filesystem::remove(port);
+        told = "", view->Tool<StatusTexts>().ForgetNotices();
+    }
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
 
 TEST_F(Receiver, APulledCableGivesOneMessageAndASavedTrack) {
     ConnectAndRecord();
@@ -152,6 +175,17 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     Feed(other);
     Start();
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
+}
+
+TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {
+    Config->Estado_Ploteo = RECORDING_On;  // by a navigation that was given up
+    EXPECT_FALSE(IsTripRecorded(*view));
+    Run(CMD_RecordTrip);
+    EXPECT_TRUE(IsRecording());
+    Stand({0, 0});
+    EXPECT_TRUE(IsTripRecorded(*view));
+    Run(CMD_RecordTrip);
+    EXPECT_FALSE(IsRecording());
 }
 
 TEST_F(MovingMap, WhatNoUndoBringsBackGoesOnlyAfterAQuestion) {
@@ -256,6 +290,21 @@ TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
     Feed(fix);
     EXPECT_EQ(text(CAMPO_SeaDepth), "7.2");                                // never more water than there is
     EXPECT_NEAR(Field(CAMPO_SeaApparentWindDirection).valor, M_PI, 0.01);  // from abeam, on the way east
+}
+
+TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
+    Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
+    Run(CMD_StartRecording);
+    for (int second = 0; second < 100; second++) {
+        TDatosGPSActual fix = FixAt(At({0, 3.0 * second}), 3, 0);
+        fix.Hay_Profundidad = second % 50 > 10;  // it begins late, and is lost for a while
+        fix.Profundidad = 10 + float(second) / 2;
+        Feed(fix);
+    }
+    EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
+    EXPECT_EQ(Field(CAMPO_LiveAltitude).valor, 500);
+    EXPECT_EQ(Field(CAMPO_LiveVerticalSpeed).valor, 0);
+    EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
 }
 
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {

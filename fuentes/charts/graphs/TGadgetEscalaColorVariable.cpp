@@ -45,7 +45,9 @@ void TGadgetEscalaColorVariable::Pinta(IDC& dc, const TColorVariableParams& colo
     TRectIG bar = legend_;
     bar.top = panel.top + scaled(kBarTop) + (showValue ? kUnitRise : 0);
 
-    SkinVarnoGPS.vcolor_background.Pinta(dc, legend_, false);
+    // The scale writes in white at night.
+    (Config->Windows.Vision_Nocturna ? SkinVarnoGPS.vcolor_title_background : SkinVarnoGPS.vcolor_background)
+        .Pinta(dc, legend_, false);
     dc.SetTextColor(TColoresIG::Black);
     colours.Pinta_Escala_Colores(dc, bar, field, kNarrowMargins, &SkinVarnoGPS.vcolor_shadow_bar);
     const auto writeLine = [&](const DString& text, int top) {

@@ -140,11 +140,21 @@ bool TGraficas_2011B::ChooseAxes() {
     return true;
 }
 
-// The time of day goes on past midnight, so that a night reads from left to right.
+// The time of day goes on past midnight, so that a night reads from left to right. It begins anew where a
+// receiver didn't know the date at first, or walks of different months were joined.
 double TGraficas_2011B::OnTimeAxis(double seconds, Source& source) const {
+    constexpr double kLongestTour = 30 * kDay;
     if (!timeOfDay_ || !std::isfinite(seconds)) return seconds;
-    if (!source.midnight) source.midnight = std::floor(seconds / kDay) * kDay;
-    return seconds - *source.midnight;
+    if (!source.start) {
+        const auto isOfSameNight = [=](const Source& other) {
+            return other.start && std::abs(*other.start - seconds) < kDay / 2;
+        };
+        const auto other = std::ranges::find_if(sources_, isOfSameNight);
+        source.midnight = other != sources_.end() ? other->midnight : std::floor(seconds / kDay) * kDay;
+        source.start = seconds;
+    }
+    const double time = seconds - source.midnight;
+    return std::abs(time) < kLongestTour ? time : time - std::floor(time / kDay) * kDay;
 }
 
 int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints,
@@ -179,7 +189,7 @@ void TGraficas_2011B::Fill(int number, int first) {
     if (track) source.version = track->Version(), source.epoch = track->Cache().epoch;
     const int count = element.NumeroPuntos();
     series.Truncate(first);
-    if (first == 0) series.Reserve(count), source.midnight.reset();
+    if (first == 0) series.Reserve(count), source.start.reset();
 
     FieldReader distance(element, axisX1, series.x), time(element, axisX2, {});
     FieldReader y(element, axisY1, series.y), y2(element, secondField_, series.y2);

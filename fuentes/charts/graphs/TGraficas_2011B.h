@@ -33,7 +33,9 @@ private:
         RefElemento element;
         unsigned long long version = 0, epoch = 0;    // of a track
         std::map<int, Grafica::Mark> waypoints = {};  // by point
-        std::optional<double> midnight = {};          // before its first time, where the time of day is shown
+        // Where the time of day is shown: its first time, and the midnight from which it counts.
+        std::optional<double> start = {};
+        double midnight = 0;
     };
     bool ChooseAxes();
     void Fill(int series, int first);

@@ -29,6 +29,19 @@ DString NameField(DString name) {
     return DString().Dsprintf("%-17.17s", name.c_str());
 }
 
+// In local time, as the name of its file will be. What isn't understood stays as it came.
+DString StartText(const DString& date, const DString& time) {
+    TTempsUTC start;
+    DString text = date;
+    if (!start.Lee_Fecha_mm_aa(date) || !start.Lee_Hora(time) || !start.Es_Valido())
+        return text << "   " << time;
+    DString hour;
+    const TTempsLocal local(start);
+    local.A_Str_dd_mm_aa(text, ".");
+    local.A_str_Hora(hour, true, true, true, false);
+    return text << "   " << hour;
+}
+
 DString TrimmedText(DString text) {
     text.Saca_Espacios_AntesDespues();
     return text;
@@ -128,7 +141,7 @@ void TProtocoloGalileo::Obten_Lista_Tracks_Disponibles(TPuertoCom& port, TVector
     list.Vacia();
     ReadList(port, "TL", [&](const TComandaNMEA& entry) {
         if (entry.words.Numero <= kStart) throw_TErrorPr(true, "Error Galileo-5", entry.text);
-        DString name = DString(entry.words[kDate]) << "   " << entry.words[kStart];
+        DString name = StartText(entry.words[kDate], entry.words[kStart]);
         if (entry.words.Numero > kDuration) name << "   (" << entry.words[kDuration] << ")";
         list.Anyade(new TTracksDisp{name, ParseInt(entry.words[kNumber])});
     });

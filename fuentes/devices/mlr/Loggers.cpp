@@ -13,11 +13,12 @@ bool IsReply(const TComandaNMEA& reply, std::string_view kind, int lastWord) {
     return reply.words[kKindWord] == kind && reply.words.Numero > lastWord;
 }
 
-// From "yymmddhhmmss".
+// From "yymmddhhmmss" in UTC. Lists of tracks have the local time, as the names of their files.
 DString StartText(std::string_view digits) {
     const auto pair = [&](size_t i) { return ParseInt(From(digits, 2 * i, 2)); };
     DString text;
-    TTemps(pair(0), pair(1), pair(2), pair(3), pair(4), float(pair(5))).A_str_aaaa_mm_dd_hora(text);
+    const TTempsUTC start(pair(0), pair(1), pair(2), pair(3), pair(4), float(pair(5)));
+    TTempsLocal(start).A_str_aaaa_mm_dd_hora(text);
     return text;
 }
 

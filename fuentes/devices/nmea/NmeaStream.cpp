@@ -61,7 +61,6 @@ bool NmeaStream::ReadPosition(TDatosGPSActual& fix, const TConfigPuerto& port, b
         return false;
     if (complete && kind != "GLL") Usar_GLL = false;
     if (complete) lastPosition_ = GetTickCountAdvD();
-    if (complete && fix.Hay_Profundidad) fix.Coord.alt = fix.Profundidad;
     return true;
 }
 

@@ -77,6 +77,7 @@ bool TForm_Imprimir_Mapa::Lee_Escala() {
         return true;
     }
     DString digits = ComboBoxScale->Text;
+    digits.Saca_Espacios_AntesDespues();
     // "25.000", "25,000" and "25 000" are one scale, but "12500,5" is no 125005.
     const int last = digits.strlen() - kThousand - 1;
     for (int i = last; i > 0 && std::strchr("., ", digits[i]); i -= kThousand + 1) digits.Elimina(i, 1);

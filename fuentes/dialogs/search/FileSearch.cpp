@@ -6,6 +6,10 @@
 #include "base/threads/Parallel.h"
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -40,9 +44,44 @@ int KindsOf(const TItemElemRectRet& item) {
     }
 }
 
-void Simplify(DString& text) {  // as the names of files are compared
-    text.A_Mayusculas();
-    text.SimplificaAcentosEnyesEtc();
+bool HoldsWaypoints(const TIndexElemRect& entry) {
+    return entry.kind == OBJ_WaypointFile || entry.kind == OBJ_Exchange;
+}
+
+// ---- What is open is found wherever its file lies, and comes first
+
+std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
+    std::vector<TItemElemRectRet> files;
+    for (TElementoGPS* collection :
+         std::initializer_list<TElementoGPS*>{&document.Mapas(), &document.Tracks(), &document.Balizas(),
+                                              &document.Rutas(), &document.ElementSets()})
+        for (int i = 0; i < collection->Numero(); i++) {
+            TElementoGPS* const e = collection->ElemN(i);
+            const auto* const map = dynamic_cast<TMapa*>(e);
+            if (!e || !e->nombre.strlen() || (e->padre && e->padre != collection) || (map && map->backdrop))
+                continue;
+            TItemElemRectRet& file = files.emplace_back();
+            file.file = e->nombre;
+            file.kind = TipoExtension(e->nombre, OBJ_None, TA_None, true);
+            e->Nom__Elemento(file.title);
+            if (file.title == file.file.nom_fitx_ext() || file.title == file.file.nom_fitx_sinext())
+                file.title = "";
+            e->Incre_Extremos(file.extent);
+        }
+    return files;
+}
+
+void PutFirst(std::vector<TItemElemRectRet> open, const SoughtName& sought,
+              std::vector<TItemElemRectRet>& items) {
+    std::erase_if(open, [&](TItemElemRectRet& file) {
+        const auto listed = std::ranges::find(items, file.file.View(),
+                                              [](const TItemElemRectRet& item) { return item.file.View(); });
+        if (listed != items.end()) return file = *listed, items.erase(listed), false;
+        const SoughtName::Match match = sought.InFile(file.file, file.title);
+        file.asTyped = match == SoughtName::AsTyped;
+        return match == SoughtName::No;
+    });
+    items.insert(items.begin(), open.begin(), open.end());
 }
 
 // An address names its map by the bare file name.
@@ -207,24 +246,33 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
 }  // namespace
 
 std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& question) {
-    const TIndiceMapas& index = *document.Mapas().mapIndex;
+    TIndiceMapas& index = *document.Mapas().mapIndex;
+    index.NoticeNewFiles();
     const bool named = question.name.strlen() > 0;
-    std::vector<FoundItem> found;
-    for (const TItemElemRectRet& item :
-         index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius)) {
+    std::vector<FoundItem> found, byWords;  // those don't take the place of the others
+    std::vector<TItemElemRectRet> items =
+        index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius);
+    const std::vector<TItemElemRectRet> open = OpenFiles(document);
+    if (named) PutFirst(open, index.Sought(question.name), items);
+    for (const TItemElemRectRet& item : items) {
         const int kinds = KindsOf(item);
         if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
-            found.push_back({item, {}, SearchKinds(kinds & -kinds)});
+            (item.asTyped ? found : byWords).push_back({item, {}, SearchKinds(kinds & -kinds)});
     }
     if (!named) return found;
 
     if (question.kinds & FIND_Waypoints) {
         std::vector<TIndexElemRect> files;
         for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
-            if (entry->kind == OBJ_WaypointFile || entry->kind == OBJ_Exchange) files.push_back(*entry);
+            if (HoldsWaypoints(*entry)) files.push_back(*entry);
+        for (const TItemElemRectRet& file : open)
+            if (HoldsWaypoints(file) && std::ranges::none_of(files, [&](const TIndexElemRect& entry) {
+                    return entry.file.View() == file.file.View();
+                }))
+                files.push_back(file);
         DString error;
         std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
-            FindWaypoints(files, question.name, found, m);
+            FindWaypoints(files, index.Sought(question.name), found, m);
         };
         const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
             return (*static_cast<decltype(job)*>(data))(monitor), true;
@@ -243,30 +291,35 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
                 places, {}, [&](const TGeoCode& place) { return Distancia(question.point, place.position); });
         AddAddresses(document, places, FIND_Places, found);
     }
+    const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
+    found.insert(others.begin(), byWords.begin(), byWords.end());
     return found;
 }
 
-void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
+void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const SoughtName& sought,
                                std::vector<FoundItem>& found, TMonitorProc* monitor) {
     ReadChanged(files, monitor);
-    DString sought = name, text;
-    Simplify(sought);
+    std::vector<FoundItem> byWords;
     for (const TIndexElemRect& entry : files) {
         const auto file = known_.find(entry.file.c_str());
         if (file == known_.end()) continue;
+        const SoughtName::Words ofFile = sought.WordsOfFile(entry.file, entry.title);
         for (const Waypoint& waypoint : file->second.waypoints) {
             if (found.size() >= kMostResults) return;
-            Simplify(text = waypoint.text);
-            if (text.strstr(sought) < 0) continue;
-            FoundItem& item = found.emplace_back();
+            const SoughtName::Match match = sought.InText(waypoint.text, ofFile);
+            if (!match || (match == SoughtName::ByWords && byWords.size() >= kMostResults)) continue;
+            FoundItem& item = (match == SoughtName::AsTyped ? found : byWords).emplace_back();
             item.file = entry.file;
             item.kind = OBJ_Waypoint;
             item.date = entry.date;
             item.sort = FIND_Waypoints;
             item.name = waypoint.text;
+            item.asTyped = match == SoughtName::AsTyped;
             item.extent.Incrementa(waypoint.position);
         }
     }
+    const size_t room = kMostResults - std::min(kMostResults, found.size());
+    std::ranges::move(byWords | std::views::take(room), std::back_inserter(found));
 }
 
 // On all cores. After a cancel some are still unknown.

@@ -7,8 +7,8 @@
 
 class TDatos_VarnoGPS;
 
-// Finds what the user may want to open: the files of the map index, the waypoints in them, addresses and
-// places.
+// Finds what the user may want to open or to go to: the files of the map index and those that are open, the
+// waypoints in them, addresses and places.
 
 // The bits of the setting `Search_Objects`.
 enum SearchKinds : int {
@@ -45,16 +45,17 @@ public:
     struct Question {
         TPuntoCoord point;
         float radius = -1;  // metres; negative, or with a name: anywhere
-        DString name;       // in any letter case; without one only files are found
+        DString name;       // as it was typed; without one only files are found
         int kinds = ~0;
     };
     static constexpr size_t kMostResults = 1000;  // no waypoint, address or place is added beyond them
 
-    // Main thread; files are read behind the wait window. What is gone or damaged is passed over.
+    // Main thread; files are read behind the wait window. What is gone or damaged is passed over. What has
+    // the words as they were typed comes first.
     std::vector<FoundItem> Run(TDatos_VarnoGPS& document, const Question& question);
 
     // Any thread, but one at a time.
-    void FindWaypoints(const std::vector<TIndexElemRect>& files, const DString& name,
+    void FindWaypoints(const std::vector<TIndexElemRect>& files, const SoughtName& sought,
                        std::vector<FoundItem>& found, TMonitorProc* monitor);
     int filesRead = 0;
 

@@ -176,7 +176,7 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
     const double wanted = view_->Datos().Mapas().Escala_Dib_Mejor(0);
     const FoundItem* best = nullptr;
     for (const FoundItem& item : results_)
-        if (item.scale > kLeastScale &&
+        if (item.scale > kLeastScale && item.asTyped == results_[0].asTyped &&
             (!best || std::abs(item.scale - wanted) < std::abs(best->scale - wanted)))
             best = &item;
     return best;

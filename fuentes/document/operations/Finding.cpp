@@ -7,6 +7,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
+#include "document/operations/FittedFiles.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -174,29 +175,38 @@ static bool IsLoneWaypoint(const TRectCoord& area, TVecBalizas& files) {
     return false;
 }
 
-void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
+std::vector<TElementoGPS*> FittedFiles(TDatos_VarnoGPS& data, bool bySettings) {
     const auto& chosen = Config->Vistas;
-    const auto addAll = [&](bool all) {
-        Libro_de_Vuelos().Incre_Extremos(area);
-        for (const DocumentCollection& c : collections_) {
-            TElementoGPS* node = c.node.get();
-            if (!node || node == &POIs()) continue;
-            if (node == &Balizas()) {
-                if (all || chosen.Centrar_Waypoints) Balizas().Incre_Extremos_B(area, false);
-                continue;
-            }
-            const TTipoObjetoGPS kind = node->Tipo();
-            const bool wanted = kind == OBJ_TrackSet            ? chosen.Centrar_Tracks.GetValor()
-                                : kind == OBJ_RouteSet          ? chosen.Centrar_Waypoints.GetValor()
-                                : kind == OBJ_MapSet            ? chosen.Centrar_Mapas.GetValor()
-                                : kind == OBJ_ElevationModelSet ? chosen.Centrar_Relieves.GetValor()
-                                                                : true;
-            if (!all && !wanted) continue;
-            if (kind != OBJ_MapSet) node->Incre_Extremos(area);
-            for (int i = 0; kind == OBJ_MapSet && i < node->Numero(); i++)
-                if (TMapa& map = *Mapas().ElemN(i); !map.backdrop && !map.Es_Vacio())
-                    map.Incre_Extremos(area);
+    std::vector<TElementoGPS*> found{&Libro_de_Vuelos()};
+    for (const DocumentCollection& c : data.Collections()) {
+        TElementoGPS* node = c.node.get();
+        if (!node || node == &data.POIs()) continue;
+        const TTipoObjetoGPS kind = node->Tipo();
+        const bool waypoints = node == &data.Balizas();
+        const bool wanted = waypoints || kind == OBJ_RouteSet ? chosen.Centrar_Waypoints.GetValor()
+                            : kind == OBJ_TrackSet            ? chosen.Centrar_Tracks.GetValor()
+                            : kind == OBJ_MapSet              ? chosen.Centrar_Mapas.GetValor()
+                            : kind == OBJ_ElevationModelSet   ? chosen.Centrar_Relieves.GetValor()
+                                                              : true;
+        if (bySettings && !wanted) continue;
+        if (auto* files = dynamic_cast<FileCollection*>(node)) {
+            files->ForEach([&](TElementoGPS& file) {
+                if (IsShown(file) && !(waypoints && node->IsActiveElem(file))) found.push_back(&file);
+            });
+        } else if (kind == OBJ_MapSet) {
+            for (int i = 0; i < node->Numero(); i++)
+                if (TMapa& map = *data.Mapas().ElemN(i); !map.backdrop && !map.Es_Vacio())
+                    found.push_back(&map);
+        } else {
+            found.push_back(node);
         }
+    }
+    return found;
+}
+
+void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
+    const auto addAll = [&](bool all) {
+        for (TElementoGPS* e : FittedFiles(*this, !all)) e->Incre_Extremos(area);
     };
     addAll(!bySettings);
     if (bySettings && !area.filled) addAll(true);

@@ -120,7 +120,8 @@ bool TThreadVistaPrevia::Nueva_Imagen(const TRectIG& rect, const TStringNomFitx&
                                       ETipoArchivo kind, const TRectCoord& area) {
     if (!reading_ || reading_->file.View() != file.View() || reading_->kind != kind) Read(file, kind);
     std::erase_if(cancelled_, [](const auto& reading) { return reading->done.load(); });
-    const Look look{std::max(rect.Ancho(), 1), std::max(rect.Alto(), 1), mode, area};
+    const Look look{std::max(rect.Ancho(), 1), std::max(rect.Alto(), 1), mode, area,
+                    Config->Windows.Vision_Nocturna != 0};
     if (final_ == look) return true;
     final_.reset();
     if (Draw(look)) final_ = look;
@@ -178,7 +179,7 @@ void TThreadVistaPrevia::Pinta_Dib(const Look& look, const TDibIG* centred) {
     IDC idc;
     idc.BeginPaint(picture_);
     // Elements are drawn in the night's light colours.
-    idc.Clear(centred || !Config->Windows.Vision_Nocturna ? kBackground : TColoresIG::Black);
+    idc.Clear(centred || !look.atNight ? kBackground : TColoresIG::Black);
     if (const TRectIG source = centred ? RectOf(*centred) : TRectIG();
         centred && source.Ancho() > 0 && source.Alto() > 0) {
         const double scale =

@@ -28,6 +28,7 @@ private:
     struct Look {
         int width, height, mode;
         TRectCoord area;
+        bool atNight;
         bool operator==(const Look&) const = default;
     };
 

@@ -216,6 +216,8 @@ bool IDCOpenGL::StretchDIBits_Adv(const TRectIG&, const TRectIG& src, const TDib
         }
         corners.insert(corners.end(), {float(at.x), float(at.y), 0, float(at.z)});
     }
+    constexpr int kFirstY = 1, kLastY = 13;                                       // of both upper corners
+    if (dib.is_mask && corners[kFirstY] != corners[kLastY]) glSetHalftone(true);  // or letters are ragged
 
     Picture_Colour(*this, color, options->flags & TData::Alpha ? Mix(*this, options->alpha) : 255);
     const int texcoords[] = {src.left,  src.top,    src.left,  src.bottom,

@@ -143,7 +143,9 @@ void TGlyphPainter::Rectangle(const TRectIG& rect, const TColorIG& color) {
     }
     Flush();
     const TColorIG brush = dc_.brush_color;
+    const TColorIG avoided = std::exchange(dc_.avoid_color, kNoColour);  // what lies behind letters keeps it
     dc_.SetBrush(color);
     dc_.Rectangle(Turned(r));
     dc_.SetBrush(brush);
+    dc_.avoid_color = avoided;
 }

@@ -124,3 +124,12 @@ std::vector<TShownCharacter> HebrewizeText(std::u32string_view text, bool leftwa
     }
     return shown;
 }
+
+std::u16string ShownLetters(std::u16string text) {
+    if (std::ranges::none_of(text, DUString::IsRightToLeft)) return text;
+    text.resize(text.size() - size_t(ArabizeText(text)));
+    std::u16string shown;
+    for (const TShownCharacter& letter : HebrewizeText(std::u32string(text.begin(), text.end()), false))
+        shown += char16_t(letter.character);
+    return shown;
+}

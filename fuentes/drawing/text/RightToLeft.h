@@ -19,3 +19,6 @@ struct TShownCharacter {
     char32_t character;
 };
 std::vector<TShownCharacter> HebrewizeText(std::u32string_view text, bool leftwards);
+
+// A whole name, letter after letter in that form and order, for who places each letter himself.
+std::u16string ShownLetters(std::u16string text);

@@ -435,7 +435,8 @@ int TRenderer::MesureLinesHeight(const TPDAUIEngineFont& font, const DString& te
 TDibIGyMask* TRenderer::GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, int& advance, int& offset) {
     const TCachedSize& s = GetOrCreateCachedSize(size, false, false);
     TCachedChar& g = GetOrCreateCachedChar(s, char32_t(c));
-    rect = {1, 1, g.width + 1, g.rows + 1};
+    const int bearing = max_i(g.left, 0);  // the letter's own space before it
+    rect = {1, 1, bearing + g.width + 1, g.rows + 1};
     advance = g.advance;
     offset = s.ascender - g.top;
     if (!g.bitmap) {
@@ -448,10 +449,11 @@ TDibIGyMask* TRenderer::GetFontCharBitmap(wchar_t c, int size, TRectIG& rect, in
         g.bitmap->is_mask = true;
         uint8_t* bits = g.bitmap->GetBits();
         const auto copy = [&](const std::vector<uint8_t>& from, const TRectIG& to) {
-            const int row = g.bitmap->LineSizeBytes(), from_row = TCachedChar::RowBytes(to.Ancho());
+            const int width = to.Ancho() - bearing, left = to.left + bearing;
+            const int row = g.bitmap->LineSizeBytes(), from_row = TCachedChar::RowBytes(width);
             for (int y = 0; bits && !from.empty() && y < to.Alto(); y++)
-                for (int x = 0; x < to.Ancho(); x++)
-                    bits[(y + to.top) * row + x + to.left] = uint8_t(255 - from[size_t(y) * from_row + x]);
+                for (int x = 0; x < width; x++)
+                    bits[(y + to.top) * row + x + left] = uint8_t(255 - from[size_t(y) * from_row + x]);
         };
         copy(g.ink, rect), copy(g.halo, halo);
     }

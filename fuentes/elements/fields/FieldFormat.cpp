@@ -37,6 +37,7 @@ TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser) {
 }
 
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+    if (field == CAMPO_MapReloadEvery) return UNI_Minute;
     const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude);
     return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
 }
@@ -55,12 +56,12 @@ bool StartsNumber(const DString& t) {
     return end - i > size_t(fraction) && !Disdigit(t[int(skip(end, " .,'"))]);
 }
 
-TValCampo TypedNumber(const DString& text, TEnumTipoMagnitudes magnitude) {
+TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
     TValCampo typed(text.atof(true), text, nullptr);
     const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,"), text.View().size());
     DString name = text.SubString(int(figure));
     name.Saca_EspaciosTabs_AntesDespues();
-    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude), unit = Unidades.Busca_Unidad(name);
+    const TEnumUnidades ofUser = UsersUnit(field, magnitude), unit = Unidades.Busca_Unidad(name);
     if (unit == UNI_None || unit == ofUser) return typed;
     TEnumUnidades other = UNI_None;
     for (int i = 0; (other = Unidades.UnitInList(magnitude, i)) != UNI_None && other != unit;) i++;

@@ -17,7 +17,7 @@ void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magn
 bool StartsNumber(const DString& text);
 
 // What a person has typed or pasted, in the user's unit: "1,5 km" is 1500 where metres are shown.
-TValCampo TypedNumber(const DString& text, TEnumTipoMagnitudes magnitude);
+TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude);
 
 // The number of a value that was written for the user, in the international unit again.
 double InInternationalUnit(TEnumCampo field, const TValCampo& written);

@@ -164,8 +164,6 @@ TEnumUnidades Unidad_Campo(TEnumCampo campo) {
             return UNI_MinutePerKilometre;
         case CAMPO_NavDirectionOfNextPoint:
             return UNI_None;
-        case CAMPO_MapReloadEvery:
-            return UNI_Minute;
         default:
             return UsersUnit(campo, Magnitud_Campo(campo));
     }

@@ -69,10 +69,14 @@ void PaintFill(IDC& idc, const TRectIG& r, const TColorIG& ink, const TValCampo&
     idc.SetBrush(ink);
 }
 
-void PaintTransparency(IDC& idc, TRectIG r, const TValCampo& val) {
+void PaintTransparency(IDC& idc, TRectIG r, TColorIG background, const TValCampo& val) {
     if (IsWithoutStyle(val.texto)) return Write(idc, val.texto, r);
     const int grey = std::clamp(TruncInt(256 - val.valor), 0, 255);
-    const TColorIG color(grey, grey, grey);
+    TColorIG color(grey, grey, grey);
+    background.DescodificaColorSistema();
+    // On a dark ground nothing is as dark as that, and white is the most, instead of the other way round.
+    if (background.OppositeBW() == TColoresIG::White)
+        Media_Colores(background, TColoresIG::White, color, float(grey) / 255);
     r.Inflate(-2, -2);
     Rellena(idc, r, color);
     idc.SetTextColor(color.OppositeBW());
@@ -174,7 +178,7 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgrou
             PaintFill(idc, r, ink, val);
             return false;
         case MAG_Transparency:
-            PaintTransparency(idc, r, val);
+            PaintTransparency(idc, r, background, val);
             return false;
         case MAG_LineStyle:
             PaintLine(idc, r, background, ink, val);

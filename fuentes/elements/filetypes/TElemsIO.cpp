@@ -340,7 +340,7 @@ bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* op
     TProcesosLentos process;
     process.Func = func_guardar;
     process.Datos = &work;
-    process.Texto = "Saving Files...";
+    process.Texto = PtrIdiomaDef->DudazUZI[24182];  // "Saving the files"
     process.Titulo = PtrIdiomaDef->ProgramName();
     const bool ok = process.Ejecuta();
     MessageBoxIO2(ok, process.Error);

@@ -394,11 +394,11 @@ DString TUndoEditElementoGPS::GetHint() {
     std::set<ElementNumber> elements;
     std::for_each(first, steps_.end(), [&](const auto& s) { elements.insert(s->elemento); });
     if (alike && elements.size() > 1) nombre.Dsprintf(texts[21035], int(elements.size()));  // "%d elements"
-    const bool alone = ActionSteps() == 1;  // several that differ change something: it was moved, say
     texto = last.tipo == DELETES && e->IsFile() ? texts[24223]  // "Undo: close %s"
             : last.tipo == DELETES              ? texts[24220]  // "Undo: delete %s"
-            : last.tipo == CREATES && alone     ? texts[24221]  // "Undo: new %s"
-                                                : texts[24222];     // "Undo: change %s"
+            // Steps that differ change something: it was moved, say.
+            : last.tipo == CREATES && alike ? texts[24221]   // "Undo: add %s"
+                                            : texts[24222];  // "Undo: change %s"
     texto.Sustituye("%s", nombre);
     return texto;
 }

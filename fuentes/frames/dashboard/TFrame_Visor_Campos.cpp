@@ -22,6 +22,7 @@
 namespace {
 
 constexpr double kBeatMs = 4000;
+constexpr int kAnyColumns = 1000;
 // What a driver looks at. Those that the user hasn't chosen himself come and go with the guidance.
 constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoint, CAMPO_NavNextPoint};
 
@@ -63,6 +64,7 @@ TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
 }
 
 void TFrame_Visor_Campos::Init() {
+    const std::vector<TSizeIG> before = TileSizes(kAnyColumns);
     for (TFrame_Visor_Campo* tile : std::exchange(tiles, {})) delete tile;
     shownFields_ = Config->TiempoReal.Campos_Status_MovingMap2.GetValor();
     guidance_ = GuidanceNow();
@@ -78,7 +80,8 @@ void TFrame_Visor_Campos::Init() {
         if (each.campo != CAMPO_View3DWhileMoving)
             tiles.push_back(new TFrame_Visor_Campo(PanelCampos, *this, view_, each.campo));
     Actu_Paneles_Nocturno();
-    TilesChanged();
+    // In another language they need no more room, and at the start the window isn't maximised yet.
+    std::ranges::equal(before, TileSizes(kAnyColumns)) ? Reubica() : TilesChanged();
 }
 
 void TFrame_Visor_Campos::FollowSettings() {

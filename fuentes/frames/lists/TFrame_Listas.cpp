@@ -12,11 +12,13 @@
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/forms/Layout.h"
 #include "vcl/painting/TPaintBox.h"
+#include "vcl/toolkit/DesktopTheme.h"
 #include "view/commands/CommandRow.h"
 
 namespace {
 
-constexpr int kGap = 4, kLeastWide = 420, kLeastTable = 200, kLeastButton = 110;
+constexpr int kGap = 4, kLeastWide = 420, kLeastButton = 110;
+constexpr double kWidestButtons = 0.45;  // their share of the width beside the table
 constexpr double kSliceMs = 20;
 constexpr int kPauseMs = 2;  // in which the window is painted
 
@@ -188,9 +190,9 @@ int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     for (const Button& button : buttons_)
         cell.x = std::max(cell.x, GetTextExtent(button.text).x + (wide ? 2 : 1) * frame + kGap);
     if (buttons_.empty()) return 0;
-    const int count = int(buttons_.size()), widest = std::max(room.x / 2, room.x - kLeastTable);
+    const int count = int(buttons_.size()), widest = int(room.x * kWidestButtons);
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
-    const int mostLines = std::max(1, wide ? widest / FromDIP(kLeastButton) : room.y / 2 / cell.y);
+    const int mostLines = std::max(1, wide ? widest / ScaledForText(kLeastButton) : room.y / 2 / cell.y);
     const int places = std::min(count, inLine * mostLines), lines = (places + inLine - 1) / inLine;
     if (wide) cell.x = std::min(cell.x, widest / lines);
     if (!wide) cell.x = room.x / inLine;
@@ -213,7 +215,7 @@ void TFrame_Listas::Panel2Resize(TvclObject*) {
     constexpr int kBelow = 2, kAtRight = 4;
     if (!findBar) return;
     const wxSize room = Panel2->GetClientSize();
-    const bool wide = room.x > kLeastWide && room.y < room.x, finding = findBar->Visible;
+    const bool wide = room.x > ScaledForText(kLeastWide) && room.y < room.x, finding = findBar->Visible;
     const int extent = !finding ? PlaceButtons(room, wide)
                        : wide   ? LeastSize(*findBar).x
                                 : LeastSize(*findBar).y;

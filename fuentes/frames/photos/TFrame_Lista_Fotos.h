@@ -53,7 +53,7 @@ public:
     explicit TCFrame_Lista_Fotos(TVisor_VarnoGPS& view) : view_(view) {}
     void Construct() override { frame = new TFrame_Lista_Fotos(this, view_); }
     void GetTitle(DString& title) override;
-    int GetDefaultPos() override { return 2; }  // at the right
+    int GetDefaultPos() override { return 3; }  // at the right, below
     void GetRecomendedSizes(int& width, int& height) override { width = 300, height = 210; }
     TFrame* GetFrame() override { return frame; }
     TElementoGPS* GetMainElem() override;

@@ -184,7 +184,7 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
     field_ = campo;
     magnitude_ = e.Magnitud_Campo(campo);
     if (RefusesNumber(texto)) return;
-    TValCampo val = TypedNumber(texto, magnitude_);
+    TValCampo val = TypedNumber(texto, field_, magnitude_);
     if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
         TPuntoGrados p;
         DString error;
@@ -469,7 +469,7 @@ void TPropertyEditorZKV::ReadText() {
     if (texto == previousText_) return;
     refused_ = {element_, field_, texto};
     if (RefusesNumber(texto)) return;
-    TValCampo val = TypedNumber(texto, magnitude_);
+    TValCampo val = TypedNumber(texto, field_, magnitude_);
     if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
         (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
     if (Modifica_Campo_Global2(val, true)) refused_ = {};

@@ -15,7 +15,7 @@ namespace {
 
 // What the toolkit paints by itself keeps the colours that it was made with.
 void Recolour(wxWindow& window) {
-    if (dynamic_cast<wxListCtrl*>(&window)) {
+    if (dynamic_cast<wxListCtrl*>(&window) || dynamic_cast<wxListCtrl*>(window.GetParent())) {  // its heading
         window.SetBackgroundColour(CurrentTheme.window);
         window.SetForegroundColour(CurrentTheme.text);
     }

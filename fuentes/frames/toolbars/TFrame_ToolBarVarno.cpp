@@ -192,11 +192,10 @@ bool TFrame_ToolBarVarno::Actu_Tool(TToolButtonZKV& button) {
     return (item.id == CMD_Undo && UpdateUndoButton(button)) || changed;
 }
 
-// It stands out while the last step is recent, and tells what that was.
+// It stands out while the last step is recent.
 bool TFrame_ToolBarVarno::UpdateUndoButton(TToolButtonZKV& button) {
     if (!view_ || !view_->DatosC) return false;
     TUndoEditElementoGPS& undo = view_->Datos().undo;
-    button.hint = (undo.Numero() ? undo.GetHint() : NameOf(button.command)) << KeyOf(button.command);
     const TDibIG* const icon = undo.IsRecent() ? undo.GetBotIcon() : nullptr;
     if (icon && !std::exchange(watchingUndo_, true))
         PostExecuteF(&TFrame_ToolBarVarno::doUnStrongUndoBot, nullptr, kUndoWatchMs);
@@ -227,6 +226,7 @@ void TFrame_ToolBarVarno::Ejecuta_Comanda(TItemComanda command) {
         view_->Ejecuta_Comanda_ObjD(command.id, command.param);
     if (!alive) return;
     Actu_Botones();
+    ShowHint();
     if (view_) view_->Actu_Checks_Global();
 }
 
@@ -318,7 +318,13 @@ void TFrame_ToolBarVarno::WindowActivated(wxActivateEvent& e) {
 }
 
 void TFrame_ToolBarVarno::ShowHint() {
-    PaintBox->Hint = bars.GetHint();
+    const TToolButtonZKV* const button = bars.Hovered();
+    const bool undoes =
+        button && button->command.id == CMD_Undo && view_ && view_->DatosC && view_->Datos().undo.Numero();
+    // What would be undone is only looked up now, as an edit may have very many steps.
+    PaintBox->Hint = undoes   ? view_->Datos().undo.GetHint() << KeyOf(button->command)
+                     : button ? button->hint
+                              : DString();
     PaintBox->Invalidate();
 }
 

@@ -288,8 +288,3 @@ bool TToolBarsVarno::MouseMove(const TPointIG& point) {
 }
 
 bool TToolBarsVarno::MouseLeave() { return std::exchange(hovered_, {}) != Place(); }
-
-DString TToolBarsVarno::GetHint() const {
-    const TToolButtonZKV* button = ButtonAt(hovered_);
-    return button ? button->hint : DString();
-}

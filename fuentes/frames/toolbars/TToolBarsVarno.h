@@ -96,7 +96,7 @@ public:
     TToolButtonZKV* MouseUp(const TPointIG& point);    // ... when it is released over it
     bool MouseMove(const TPointIG& point);             // true: to be painted anew
     bool MouseLeave();
-    DString GetHint() const;
+    const TToolButtonZKV* Hovered() const { return ButtonAt(hovered_); }  // null: none
 
     std::vector<std::unique_ptr<TToolBarZKV>> bars;
     bool vertical = false;

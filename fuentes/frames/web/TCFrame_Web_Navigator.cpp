@@ -237,8 +237,8 @@ void TCFrame_Web_Navigator::OnSize() {
 void TCFrame_Web_Navigator::GetTitle(DString& title) { title = PtrIdiomaDef->Menu[211]; }  // "Web page"
 
 int TCFrame_Web_Navigator::GetDefaultPos() {
-    constexpr int kRight = 2;
-    return kRight;
+    constexpr int kRightBelow = 3;
+    return kRightBelow;
 }
 
 bool TCFrame_Web_Navigator::CanClose() { return Config->Vistas.Can_Close_Web_Frame; }

@@ -1,6 +1,9 @@
 #pragma once
+#include <filesystem>
 #include <memory>
 #include <optional>
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "geo/positions/TRectCoord.h"
@@ -34,6 +37,14 @@ struct UnreadableMap {
     TTempsUTC date;  // of the file, when it was tried
 };
 
+// What a folder held when it was last listed.
+struct ListedFolder {
+    std::filesystem::file_time_type changed;
+    std::string real;  // its path without links
+    std::vector<std::string> inside;
+};
+using ListedFolders = std::unordered_map<std::string, ListedFolder>;
+
 // A copy shares the map entries, so a scan can work on one while the index is shown.
 struct IndexContents {
     std::vector<std::shared_ptr<TChartIndex>> maps;  // in the order of TChartBase
@@ -41,6 +52,7 @@ struct IndexContents {
     std::vector<TPaisIndice> countries;
     std::vector<std::shared_ptr<TDemIndex>> models;  // by path
     std::vector<UnreadableMap> unreadable;
+    ListedFolders mapFolders, objectFolders;  // of this run
 
     void SortMaps();
     void SortModels();
@@ -65,6 +77,11 @@ struct ScanResult {
 // it was. Any thread.
 ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders,
                      const std::vector<DString>& objectFolders, bool readHeaders, TMonitorProc* monitor);
+// The same, listing only folders that have changed since they were last listed. Where this run hasn't listed
+// any, that is `indexed`. A file that was changed in its place is left for the next scan.
+ScanResult ScanChangedFolders(IndexContents& contents, const std::vector<DString>& mapFolders,
+                              const std::vector<DString>& objectFolders,
+                              std::filesystem::file_time_type indexed, TMonitorProc* monitor);
 
 // ---- "indexmap.dat" (IndexFile.cpp; docs/map-index.md) ----
 

@@ -23,42 +23,64 @@ struct FoundFile {
     TTempsUTC date;
 };
 
-bool SameDate(const TTemps& stored, const TTemps& present) {
-    constexpr double kToleranceSeconds = 60;
-    return !present.Es_NULL() && std::abs(TimeDifference(stored, present)) <= kToleranceSeconds;
+constexpr double kToleranceSeconds = 60;
+
+bool SameDate(const TTemps& stored, const TTemps& present, double tolerance = kToleranceSeconds) {
+    return !present.Es_NULL() && std::abs(TimeDifference(stored, present)) <= tolerance;
 }
 
-// Lists each folder once, however it is linked.
+// Lists each folder once, however it is linked, and none that is known and hasn't changed.
 class FolderWalk {
 public:
-    FolderWalk(bool (*wanted)(const TStringNomFitx&), TMonitorProc* monitor)
-        : wanted_(wanted), monitor_(monitor) {}
+    FolderWalk(bool (*wanted)(const TStringNomFitx&), ListedFolders& known,
+               std::optional<std::filesystem::file_time_type> indexed, TMonitorProc* monitor)
+        : wanted_(wanted), known_(known), indexed_(indexed), monitor_(monitor) {}
 
     std::vector<FoundFile> FilesOf(const std::vector<DString>& folders) {
         for (const DString& folder : folders)
             if (folder.strlen() > 1 && folder[0] != '0') Enter(folder);
         return std::move(found_);
     }
+    bool AnyListed() const { return !listed_.empty(); }
+    // What lies in a listed folder was found, or is gone. A map may be a folder itself.
+    bool HasListedFolderOf(const TStringNomFitx& file) const {
+        const std::string itself = file.c_str() + std::string("/");
+        return listed_.contains(known_.contains(itself) ? itself : std::string(file.Obten_Carpeta().c_str()));
+    }
 
 private:
     void Enter(TStringNomFitx folder) {
-        std::error_code unreachable;
-        const std::string real = std::filesystem::canonical(folder.c_str(), unreachable);
-        if (!unreachable && !entered_.insert(real).second) return;
         folder.Set_Final_Slash();
+        std::error_code unreachable;
+        const auto changed = std::filesystem::last_write_time(folder.c_str(), unreachable);
+        const auto known = known_.find(folder.c_str());
+        if (known != known_.end() && (unreachable || known->second.changed == changed)) {
+            if (!entered_.insert(known->second.real).second) return;
+            for (const std::string& inside : std::vector(known->second.inside)) Enter(inside.c_str());
+            return;
+        }
+        const bool isNews = known != known_.end() || !indexed_ || (!unreachable && changed > *indexed_);
+        ListedFolder now{changed, std::filesystem::canonical(folder.c_str(), unreachable), {}};
+        if (!unreachable && !entered_.insert(now.real).second) return;
+        if (isNews) listed_.insert(folder.c_str());
         for (TIteradorFitx entry(folder, monitor_); entry.Siguiente();) {
-            if (!entry.IsFolder && wanted_(entry)) {
+            if (isNews && !entry.IsFolder && wanted_(entry)) {
                 FoundFile& file = found_.emplace_back(FoundFile{entry, {}});
                 TFitxUtils::Obten_Fecha(file.name, file.date);
             }
-            if (entry.IsFolder && entry.strstrpos("_RTMAP", 1, false, true) < 0)
-                Enter(entry);  // those hold tiles
+            if (entry.IsFolder && entry.strstrpos("_RTMAP", 1, false, true) < 0)  // those hold tiles
+                now.inside.push_back(entry.c_str());
         }
+        const std::vector<std::string> inside = now.inside;
+        known_[folder.c_str()] = std::move(now);
+        for (const std::string& each : inside) Enter(each.c_str());
     }
 
     bool (*wanted_)(const TStringNomFitx&);
+    ListedFolders& known_;
+    std::optional<std::filesystem::file_time_type> indexed_;  // older ones hold nothing new; none: all do
     TMonitorProc* monitor_;
-    std::unordered_set<std::string> entered_;
+    std::unordered_set<std::string> entered_, listed_;
     std::vector<FoundFile> found_;
 };
 
@@ -276,13 +298,14 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     return entry.extent.filled || entry.summary ? std::optional(entry) : std::nullopt;
 }
 
-bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> files, TMonitorProc* monitor) {
+bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> files, double tolerance,
+                 TMonitorProc* monitor) {
     const std::vector<TIndexElemRect> old = std::exchange(objects, {});
     std::unordered_map<std::string_view, const TIndexElemRect*> byName;
     for (const TIndexElemRect& entry : old) byName[entry.file.View()] = &entry;
     std::erase_if(files, [&](const FoundFile& file) {
         const auto known = byName.find(file.name.View());
-        if (known == byName.end() || !SameDate(known->second->date, file.date)) return false;
+        if (known == byName.end() || !SameDate(known->second->date, file.date, tolerance)) return false;
         objects.push_back(*known->second);
         return true;
     });
@@ -293,6 +316,7 @@ bool ScanObjects(std::vector<TIndexElemRect>& objects, std::vector<FoundFile> fi
             [&](size_t i) { read[i] = ReadObject(files[i]); });  // "Indexing files"
     for (auto& entry : read)
         if (entry) objects.push_back(std::move(*entry));
+    std::ranges::sort(objects, {}, [](const TIndexElemRect& entry) { return entry.file.View(); });
     return kept != old.size() || kept != objects.size();
 }
 
@@ -336,20 +360,67 @@ MapEntry ReadIndexEntry(const TStringNomFitx& file, std::vector<TPaisIndice>& co
     return entry;
 }
 
+static bool IsMapOrModel(const TStringNomFitx& file) {
+    return Extension_Mapa_Soportada(file) || EsFitxRelieve(file);
+}
+
+// All files that there are.
+struct AllFiles {
+    std::vector<FoundFile> maps, models, objects;
+
+    AllFiles(const std::vector<FoundFile>& ofMapFolders, std::vector<FoundFile> ofOthers)
+        : objects(std::move(ofOthers)) {
+        for (const FoundFile& file : ofMapFolders)
+            (Extension_Mapa_Soportada(file.name) ? maps : models).push_back(file);
+    }
+};
+
+// `tolerance`: for the dates of data files.
+static ScanResult Update(IndexContents& contents, AllFiles files, double tolerance, bool readHeaders,
+                         TMonitorProc* monitor) {
+    ScanResult result;
+    MapScan(contents, result).Run(std::move(files.maps), readHeaders, monitor);
+    result.changed |= ScanModels(contents, std::move(files.models), readHeaders, monitor);
+    result.changed |= ScanObjects(contents.objects, std::move(files.objects), tolerance, monitor);
+    return result;
+}
+
 ScanResult ScanFiles(IndexContents& contents, const std::vector<DString>& mapFolders,
                      const std::vector<DString>& objectFolders, bool readHeaders, TMonitorProc* monitor) {
     IndexContents scanned = contents;
-    ScanResult result;
-    const auto isMapOrModel = [](const TStringNomFitx& file) {
-        return Extension_Mapa_Soportada(file) || EsFitxRelieve(file);
+    scanned.mapFolders.clear(), scanned.objectFolders.clear();
+    AllFiles files(FolderWalk(IsMapOrModel, scanned.mapFolders, {}, monitor).FilesOf(mapFolders),
+                   FolderWalk(IsObjectFile, scanned.objectFolders, {}, monitor).FilesOf(objectFolders));
+    const ScanResult result = Update(scanned, std::move(files), kToleranceSeconds, readHeaders, monitor);
+    if (TMonitorProc::HayStop(monitor)) return {};
+    contents = std::move(scanned);
+    return result;
+}
+
+ScanResult ScanChangedFolders(IndexContents& contents, const std::vector<DString>& mapFolders,
+                              const std::vector<DString>& objectFolders,
+                              std::filesystem::file_time_type indexed, TMonitorProc* monitor) {
+    IndexContents scanned = contents;
+    const auto newerThan = [&](const ListedFolders& known) {
+        return known.empty() ? std::optional(indexed) : std::nullopt;
     };
-    std::vector<FoundFile> maps, models;
-    for (const FoundFile& file : FolderWalk(isMapOrModel, monitor).FilesOf(mapFolders))
-        (Extension_Mapa_Soportada(file.name) ? maps : models).push_back(file);
-    MapScan(scanned, result).Run(std::move(maps), readHeaders, monitor);
-    result.changed |= ScanModels(scanned, std::move(models), readHeaders, monitor);
-    result.changed |=
-        ScanObjects(scanned.objects, FolderWalk(IsObjectFile, monitor).FilesOf(objectFolders), monitor);
+    FolderWalk maps(IsMapOrModel, scanned.mapFolders, newerThan(scanned.mapFolders), monitor),
+        objects(IsObjectFile, scanned.objectFolders, newerThan(scanned.objectFolders), monitor);
+    AllFiles files(maps.FilesOf(mapFolders), objects.FilesOf(objectFolders));
+    constexpr double kSavedAgain = 1;  // seconds
+    ScanResult result;
+    if (maps.AnyListed() || objects.AnyListed()) {
+        const auto keep = [](const FolderWalk& walk, std::vector<FoundFile>& list, const TStringNomFitx& file,
+                             const TTempsUTC& date) {
+            if (!walk.HasListedFolderOf(file)) list.push_back({file, date});
+        };
+        for (const auto& map : scanned.maps) keep(maps, files.maps, map->nombre, map->fileDate);
+        for (const UnreadableMap& map : scanned.unreadable) keep(maps, files.maps, map.file, map.date);
+        for (const auto& model : scanned.models) keep(maps, files.models, model->nombre, {});
+        for (const TIndexElemRect& entry : scanned.objects)
+            keep(objects, files.objects, entry.file, entry.date);
+        result = Update(scanned, std::move(files), kSavedAgain, true, monitor);
+    }
     if (TMonitorProc::HayStop(monitor)) return {};
     contents = std::move(scanned);
     return result;

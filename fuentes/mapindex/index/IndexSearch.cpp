@@ -55,20 +55,19 @@ int Best(const TIndiceMapas& index, const std::vector<int>& candidates, bool ski
     return best;
 }
 
-class NameFilter {
-public:
-    explicit NameFilter(const char* text) : text_(text) {
-        text_.A_Mayusculas();
-        text_.SimplificaAcentosEnyesEtc();
-    }
-    bool operator()(const TStringNomFitx& file) const { return IsIn(file.nom_fitx_ext()); }
-    bool IsIn(const DString& name) const {
-        return !text_.strlen() || name.strstrpos(text_, 0, false, true, true) >= 0;
-    }
-
-private:
-    DString text_;
-};
+// Those whose names are searched for.
+std::vector<DString> UserFolders(const DString& ofIndex) {
+    std::vector<DString> folders;
+    VectorS<DString> own;
+    ofIndex.Separa_En_Palabras_SinEspacios(",;", own);
+    for (const DString& folder : own) folders.push_back(folder);
+    const auto& settings = Config->Directorios;
+    if (folders.empty())
+        for (const TConfigDirs* kind :
+             {&settings.Maps2, &settings.Vuelos, &settings.Balizas, &settings.Rutas})
+            for (const DString& folder : *kind) folders.push_back(folder);
+    return folders;
+}
 
 void AppendFinestFirst(std::vector<std::pair<float, TMapa*>> maps, VectorP<TMapa>& found) {
     std::ranges::stable_sort(maps, std::greater(), &std::pair<float, TMapa*>::first);
@@ -115,6 +114,10 @@ double DistanceToFrame(const TMapa& map, const TPointIG& pixel, const IDCcoord& 
 
 }  // namespace
 
+SoughtName TIndiceMapas::Sought(const char* typed) const {
+    return {typed, typed && *typed ? UserFolders(folders) : std::vector<DString>()};
+}
+
 std::vector<int> TIndiceMapas::Near(const IndexBox& degrees) const {
     const std::vector<BoxIndex::Id> hits = boxes_.TouchingSorted(degrees);
     return {hits.begin(), hits.end()};
@@ -148,11 +151,12 @@ int TIndiceMapas::Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b
 
 void TIndiceMapas::Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote,
                                         const char* filter, bool anywhere, unsigned kinds) const {
-    const NameFilter passes(filter);
+    const SoughtName sought = Sought(filter);
     std::vector<std::pair<float, TMapa*>> maps;
     for (const int position : Candidates(point, anywhere))
         if (TMapa& map = Map(position); unsigned(map.kind) & kinds && (withRemote || !map.remote) &&
-                                        passes(map.nombre) && (anywhere || map.check_Navionics(point)))
+                                        sought.InFile(map.nombre, {}) &&
+                                        (anywhere || map.check_Navionics(point)))
             maps.emplace_back(map.Escala_pixM(point.Rellenado() ? &point : nullptr), &map);
     AppendFinestFirst(std::move(maps), found);
 }
@@ -176,10 +180,10 @@ void TIndiceMapas::Busca_Lista_Mapas_Rect(const TRectCoord& rect, VectorP<TMapa>
 
 std::vector<TDemIndex*> TIndiceMapas::Busca_Lista_Dems_En(const TPuntoCoord& point, const char* filter,
                                                           bool anywhere) const {
-    const NameFilter passes(filter);
+    const SoughtName sought = Sought(filter);
     std::vector<TDemIndex*> found;
     for (const auto& model : contents_.models)
-        if ((anywhere || model->Punto_Pertenece(point, false, false)) && passes(model->nombre))
+        if ((anywhere || model->Punto_Pertenece(point, false, false)) && sought.InFile(model->nombre, {}))
             found.push_back(model.get());
     std::ranges::stable_sort(found, std::greater(), &Tdem::Escala);
     return found;
@@ -189,14 +193,14 @@ std::vector<const TIndexElemRect*> TIndiceMapas::Busca_Lista_Objetos_EnK(const T
                                                                          const char* filter,
                                                                          float radius) const {
     constexpr float kAnywhere = -0.5f;
-    const NameFilter passes(filter);
+    const SoughtName sought = Sought(filter);
     TRectCoord around;
     around.Incrementa(point);
     if (radius > 0) around.Expandete(radius);
     std::vector<const TIndexElemRect*> found;
     for (const TIndexElemRect& entry : contents_.objects)
         if ((radius < kAnywhere || (entry.extent.filled && entry.extent.Rect_Contacto(around))) &&
-            (passes(entry.file) || passes.IsIn(entry.title)))
+            sought.InFile(entry.file, entry.title))
             found.push_back(&entry);
     return found;
 }
@@ -226,6 +230,9 @@ std::vector<TItemElemRectRet> TIndiceMapas::Busca_Lista_Objetos_En(const TPuntoC
     }
     for (const TIndexElemRect* entry : Busca_Lista_Objetos_EnK(point, filter, radius))
         static_cast<TIndexElemRect&>(items.emplace_back()) = *entry;
+    const SoughtName sought = Sought(filter);
+    for (TItemElemRectRet& item : items)
+        item.asTyped = sought.InFile(item.file, item.title) == SoughtName::AsTyped;
     return items;
 }
 

@@ -32,6 +32,13 @@ bool ScanIsDue(bool fileRead) {
            Config->Mapa.Scan_forMaps_NextTime;
 }
 
+std::filesystem::file_time_type LastScan() {
+    TTemps now;
+    now.Set_Ahora();
+    const double seconds = TimeDifference(now, Config->Mapa.LastTime_Scan_forMaps);
+    return std::filesystem::file_time_type::clock::now() - std::chrono::seconds(int64_t(seconds) + 1);
+}
+
 // One message, however many.
 void ReportFailures(const std::vector<DString>& failures) {
     constexpr size_t kMostShown = 5;
@@ -56,6 +63,11 @@ std::string Lowered(const TStringNomFitx& file) {
 struct TIndiceMapas::Build {
     static bool Run(void* data, DString&, TMonitorProc* monitor) {
         Build& build = *static_cast<Build*>(data);
+        if (build.onlyChanged) {
+            build.result = ScanChangedFolders(build.contents, build.mapFolders, build.objectFolders,
+                                              LastScan(), monitor);
+            return true;
+        }
         if (build.readsFile) build.ReadFile();
         if (build.force) build.contents.unreadable.clear();
         if (!build.force && !ScanIsDue(build.fileRead)) return true;
@@ -75,7 +87,8 @@ struct TIndiceMapas::Build {
 
     IndexContents contents;
     std::vector<DString> mapFolders, objectFolders;
-    bool force = false, readsHeaders = true, readsFile = false, fileRead = false, scanned = false;
+    bool onlyChanged = false, force = false, readsHeaders = true, readsFile = false, fileRead = false,
+         scanned = false;
     ScanResult result;
 };
 
@@ -86,13 +99,20 @@ TIndiceMapas::~TIndiceMapas() {
     for (const auto& model : contents_.models) model->padre = nullptr;
 }
 
-bool TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
+bool TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) { return Scan(monitor, force, false); }
+
+void TIndiceMapas::NoticeNewFiles() {
+    if (built && !folders.strlen()) Scan(nullptr, false, true);
+}
+
+bool TIndiceMapas::Scan(TMonitorProc* monitor, bool force, bool onlyChanged) {
     if (std::exchange(building_, true)) return false;
     const std::unique_ptr<bool, void (*)(bool*)> ending(&building_,
                                                         [](bool* building) { *building = false; });
     const bool isMain = !folders.strlen();
     const IndexContents shown = contents_;  // what goes is deleted on this thread
-    Build build{shown, {}, {}, force || !isMain, readsHeaders, isMain && !built, stored_, false, {}};
+    Build build{shown,   {},    {}, onlyChanged, force || !isMain, readsHeaders, isMain && !built,
+                stored_, false, {}};
     if (auto& settings = Config->Directorios; isMain) {
         nombre = Config->GetDirMapas();
         Append(settings.Maps2, build.mapFolders);
@@ -114,6 +134,7 @@ bool TIndiceMapas::Crea_Indice(TMonitorProc* monitor, bool force) {
     built = true;
     stored_ = isMain && build.fileRead;
     ReportFailures(build.result.failures);
+    if (onlyChanged && build.result.changed && stored_) Store(false);
     if (!isMain || !build.scanned) return build.scanned;
     if (build.result.changed || !stored_) Store(true);
     TTemps now;

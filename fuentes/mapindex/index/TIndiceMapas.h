@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "mapindex/index/IndexContents.h"
+#include "mapindex/index/SoughtName.h"
 
 class TCjtoCharts;
 
@@ -10,6 +11,7 @@ class TCjtoCharts;
 struct TItemElemRectRet : TIndexElemRect {
     double scale = 0;  // pixels per metre; 0 for a data file
     bool remote = false;
+    bool asTyped = true;  // else only all words of the filter were found
 };
 
 // Which map is the best. The target scale is in pixels per metre.
@@ -37,6 +39,9 @@ public:
     // Without a monitor a worker does it, behind the wait window. Unless forced, the settings say whether the
     // folders are due to be scanned. False: they were not, or the user has cancelled it.
     bool Crea_Indice(TMonitorProc* monitor, bool force);
+    // Notices what has come to the main index's folders, or gone from them: for a search. Cheap where nothing
+    // has.
+    void NoticeNewFiles();
     // `keepKnown`: an entry of that file stays; else it is read anew.
     void Anyade_Chart_Lista_Marcos(const TStringNomFitx& file, bool keepKnown);
     void Elimina_Chart(const TStringNomFitx& file);
@@ -78,8 +83,7 @@ public:
                             unsigned kinds) const;
     int Busca_Mejor_Mapa_En(const TPuntoCoord& a, const TPuntoCoord& b, bool skipIgnored) const;
     bool MapaCabeRam(int position) const;
-    // These append; the first two the finest first. `filter`: part of the file's name, in any case; may be
-    // null.
+    // These append; the first two the finest first. `filter`: what was typed into a search; may be null.
     void Busca_Lista_Mapas_En(const TPuntoCoord& point, VectorP<TMapa>& found, bool withRemote,
                               const char* filter, bool anywhere, unsigned kinds) const;
     void Busca_Lista_Mapas_En2(const TPuntoCoord& a, const TPuntoCoord& b, VectorP<TMapa>& found) const;
@@ -89,6 +93,7 @@ public:
                                                                float radius) const;
     std::vector<TItemElemRectRet> Busca_Lista_Objetos_En(const TPuntoCoord& point, const char* filter,
                                                          float radius) const;
+    SoughtName Sought(const char* typed) const;  // as these understand a filter
 
     // ---- The frames on the map (IndexSearch.cpp), while the setting shows them ----
     // A map that is open and hidden has none.
@@ -121,6 +126,7 @@ public:
 private:
     struct Build;
     bool CanBeBuilt() const { return !built && folders.strlen(); }
+    bool Scan(TMonitorProc* monitor, bool force, bool onlyChanged);
     void Adopt(IndexContents contents);
     void Store(bool report);
     std::vector<int> Near(const IndexBox& degrees) const;  // ascending

@@ -136,7 +136,6 @@ Answer GeneralField(TMapa& map, TEnumCampo field, TValCampo& value, TParamsRetVa
         case CAMPO_MapTransparent:
             return Number(value, map.opacity);
         case CAMPO_MapReloadEvery:
-            value.unidad = UNI_Minute;
             return Number(value, map.reloadPeriod);
         case CAMPO_MapShowFromScale:
             return Limit(value, map.finestScale);

@@ -17,8 +17,15 @@ constexpr double kLowClearance = 300, kLeastReach = 100;
 }  // namespace
 
 float TDatosMovilMovingMap::Vario() {
-    TDatosPuntoTrack then;
-    return Datos_Tiempo_Retardado(then) ? then.vario : Trail.Vario(Trail.NumeroPuntos() - 1);
+    constexpr int kSteadyPoints = 5;
+    if (TDatosPuntoTrack then; Datos_Tiempo_Retardado(then)) return then.vario;
+    // Altitudes are rounded, and wander: from one second to the next they tell a pilot something, and nobody
+    // else.
+    const int last = Trail.NumeroPuntos() - 1;
+    const bool measured = last >= 0 && Trail.puntos[last].Vario > -100;
+    return measured || last < 2 || Registro.EsVarnoGPS_Ulsen() || Tipo_Movil != MOBILE_Receiver
+               ? Trail.Vario(last)
+               : Trail.Calcula_Vario(last, std::min(last, kSteadyPoints));
 }
 
 float TDatosMovilMovingMap::Calcula_Velocidad_Aire() const {

@@ -21,7 +21,6 @@ constexpr double kOldestOfFriend = 3600;  // ... after which a friend's position
 constexpr float kLeastReportedSpeed = 0.1f, kSlowestMoving = 1;
 constexpr float kStraight = 2000;                 // a turning radius beyond it
 constexpr int kChipWithWildFixes = 2;             // "ChipGPS"
-constexpr int kAltitudeOfGround = 4;              // "Modo_Altura_Grabacion"
 constexpr int kSoundOnly = 3, kSoundAndSign = 4;  // "SpeedAlertType"
 constexpr int kMagnetToStreet = 2;                // a bit of "OnRoadMagnet"
 constexpr int kAverageOf8 = 3, kAverageOf16 = 4;  // levels of the averager
@@ -110,6 +109,8 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     const bool repaint = Calcula_Navegacion();
     if (Track_Extra) Track_Extra->Anyade_Punto_Temps_cp(point, kContinuity);
     KelmLogger->NewTrackPoint(Datos);
+    if (live.Modo_Altura_Grabacion == ALTITUDE_Depth)  // the boat's own stays what it is
+        point.SetAltura(fix.Hay_Profundidad ? fix.Profundidad : TDatosGPSActual::kNoAltitude);
     Gravar_Track_MovingMap() ? Anyadir_y_Grabar_Track_MovingMap(point, usable) : FollowWithTrack(point);
     if (appended) Updatea_Iman();
     processingMs_ = int(GetTickCountAdv() - Tick_Ultimo_Paquete);
@@ -121,7 +122,7 @@ void TDatosMovilMovingMap::Verifica_Alturas(TDatosGPSActual& fix) {
     if (!std::isfinite(fix.Coord.alt)) fix.Coord.alt = kNone;
     for (float* measured : {&fix.Velocidad, &fix.Rumbo})
         if (!std::isfinite(*measured)) *measured = -1;
-    if (Config->TiempoReal.Modo_Altura_Grabacion == kAltitudeOfGround && fix.Coord.Rellenado())
+    if (Config->TiempoReal.Modo_Altura_Grabacion == ALTITUDE_Ground && fix.Coord.Rellenado())
         if (const float ground = Datos.Altura_Suelo(fix.Coord, false, kNone); ground > kLowestAltitude)
             fix.Coord.alt = ground;
     if (fix.Coord.alt >= kLowestAltitude || Ultimo_Fix.Coord.alt < kLowestAltitude) return;
@@ -152,7 +153,9 @@ void TDatosMovilMovingMap::Envia_Puntos_Servidor(const TPuntVol& point) {
 
 bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {
     const double step = point.Temps - UltimoV().Temps;
-    if (point.Altura() < kLowestAltitude && UltimoV().Altura() > 0) point.SetAltura(UltimoV().Altura());
+    // Receivers write 0 for an altitude that they don't know, and a boat comes through it again and again.
+    if (point.Altura() < kLowestAltitude && UltimoV().Altura() >= kLowestAltitude)
+        point.SetAltura(UltimoV().Altura());
     if (const int minute = TTemps(point.Temps).Minuto;
         IsOwnReceiver() && std::exchange(Minuto_Guardado, minute) != minute)
         Config->TiempoReal.LastGPSPosition = point.Coord;

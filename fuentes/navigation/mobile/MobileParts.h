@@ -11,6 +11,8 @@
 
 constexpr double kRightAngle = std::numbers::pi / 2;
 constexpr double kKmhPerMs = 3.6;
+enum RecordedAltitude : int { ALTITUDE_Ground = 4, ALTITUDE_Depth = 5 };  // "Modo_Altura_Grabacion"
+
 constexpr float kLowestAltitude = -999;  // below it there is none
 
 inline TTempsUTC UtcNow() {

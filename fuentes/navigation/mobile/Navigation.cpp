@@ -72,25 +72,28 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
     return found;
 }
 
-// He has left the waypoint abeam, outside its radius, and goes along the straight leg after it.
+// He has left the waypoint abeam, outside its radius: it lies behind him, and he goes along the straight leg
+// after it. At either end of the route the only leg there counts for both.
 bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
                  double within) {
-    constexpr double kShareOfLeg = 0.1;  // that he may be beside it
+    constexpr double kShareOfLeg = 0.1;  // that he may be beside it, between two legs
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const TProyeccion mercator = Mercator();
+    const int last = waypoints.Numero() - 1;
+    const bool isEnd = waypoint == 0 || waypoint == last;
     vector2D here, before, at, after;
-    if (!waypoints.Existe(waypoint - 1) || !waypoints.Existe(waypoint + 1) ||
-        !mercator.Coords_a_Proyeccion(position, here, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[waypoint - 1].Coord, before, -1) ||
+    if (last < 1 || !mercator.Coords_a_Proyeccion(position, here, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[std::max(waypoint - 1, 0)].Coord, before, -1) ||
         !mercator.Coords_a_Proyeccion(waypoints[waypoint].Coord, at, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[waypoint + 1].Coord, after, -1))
+        !mercator.Coords_a_Proyeccion(waypoints[std::min(waypoint + 1, last)].Coord, after, -1))
         return false;
-    const vector2D arriving = at - before, leaving = after - at, gone = here - at;
+    const vector2D arriving = waypoint > 0 ? at - before : after - at,
+                   leaving = waypoint < last ? after - at : arriving, gone = here - at;
     const double scale = std::cos(position.Lat() / 90 * kRightAngle),
                  beside = Distancia_Punto_Segmento_X(here, {at, leaving}) * scale,
                  shorter = std::min(arriving.norma(), leaving.norma()) * scale;
     return gone * arriving > 0 && gone * leaving > 0 && Agrees(course, leaving) &&
-           beside < std::max(within, shorter * kShareOfLeg);
+           beside < std::max(within, isEnd ? 0 : shorter * kShareOfLeg);
 }
 
 // A pilot's turnpoint has to be reached, and so has a waypoint with a radius of its own.
@@ -110,6 +113,7 @@ bool WasTold(TBaliza& waypoint) {
 // What one fix has found out.
 struct TDatosMovilMovingMap::Progress {
     TPuntoCoord position, nearest;
+    bool arrives = false;  // the last waypoint has just been left abeam
     bool onLine = false, extrapolated = false;
     float bearing = -1;  // of the line there
     double beyondTarget = 0;
@@ -231,7 +235,8 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
     const float meanSpeed = Calcula_Velocidad_Media_UltimosSegs(Config->TiempoReal.Velocidad_Media_Intervalo);
     bool timed = false;
     if (target) {
-        if (!progress.onLine) Dist_Siguiente = Distancia(progress.position, target->Coord);
+        if (!progress.onLine)
+            Dist_Siguiente = progress.arrives ? 0 : Distancia(progress.position, target->Coord);
         Demora = float(Demora_Coords(progress.position, target->Coord, false));
         Dist_Destino = std::max(progress.beyondTarget + Dist_Siguiente, 0.0);
     } else {
@@ -264,12 +269,17 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
             leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     const int legBefore = int(std::floor(Indice_Ruta));
-    if (const TBaliza* next = WaypointAhead();
-        next && legBefore >= 0 && !skip && !line.RutaPolilinea() && MayBeLeftAbeam(*next)) {
+    // The last one is reached within a smaller circle than the one in which it counts as passed.
+    const int last = WaypointsOf(line).Numero() - 1, next = std::min(legBefore + 1, last);
+    if (next >= 0 && !skip && !line.RutaPolilinea() && MayBeLeftAbeam(WaypointsOf(line)[next])) {
+        const double within =
+            std::max<double>(OffRouteDistance(fleet), 2 * Config->Rutas.Radio_Default_Balizas_Ruta);
         const bool left =
-            Velocidad >= kSlowestWithCourse &&
-            IsLeftAbeam(line, legBefore + 1, progress.position, Rumbo_Real, OffRouteDistance(fleet));
-        if (left && comesNear) Indice_Ruta = float(legBefore + 1) + kJustBegun;
+            Velocidad >= kSlowestWithCourse && IsLeftAbeam(line, next, progress.position, Rumbo_Real, within);
+        if (left && (comesNear || (joinsAnyLeg && next == 0))) {
+            Indice_Ruta = float(next) + kJustBegun;
+            progress.arrives = next == last;
+        }
         comesNear = !left;
     }
 

@@ -208,7 +208,8 @@ void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
     const TPuntVol &from = track.puntos[last - 1], &to = track.puntos[last];
     const double distance = Distancia(from.Coord, to.Coord);
     if (distance < 0 || distance > kLongestStep) return;
-    const bool withAltitudes = std::min(from.Altura(), to.Altura()) > kLowestCountedAltitude;
+    const bool withAltitudes = Config->TiempoReal.Modo_Altura_Grabacion != ALTITUDE_Depth &&
+                               std::min(from.Altura(), to.Altura()) > kLowestCountedAltitude;
     Odometros.Incre(distance, withAltitudes ? to.Altura() - from.Altura() : 0, Velocidad,
                     track.Energia_Entre_Puntos(last - 1, last, Calcula_Pendiente()));
 }

@@ -146,7 +146,8 @@ TVolGPS& TDatosMovilMovingMap::GetCurrentTrack() {
 }
 
 float TDatosMovilMovingMap::Calcula_Pendiente() {
-    const TVolGPS& track = GetCurrentTrack();
+    const TVolGPS& track =
+        Config->TiempoReal.Modo_Altura_Grabacion == ALTITUDE_Depth ? Trail : GetCurrentTrack();
     return track.Calcula_Pendiente_Punto(track.NumeroPuntos() - 1);
 }
 

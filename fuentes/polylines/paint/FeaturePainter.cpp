@@ -418,9 +418,10 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
         return draw(wall, kTriangleFan);
     }
 
-    Look pen = look;
+    // Of a road's two colours the outline's is the dark one, which doesn't show at night.
+    Look pen = Config->Windows.Vision_Nocturna && look.IsCased() ? look.Inside() : look;
     if (mode == PAINT_Editing) pen.WidenSelected();
-    area ? dc_.SetPen(look.fill) : dc_.SetPen(look.line, pen.width, look.penStyle);
+    area ? dc_.SetPen(look.fill) : dc_.SetPen(pen.line, pen.width, pen.penStyle);
     const GroundLine ground(dc_);
     std::vector<vector3D> points;
     feature.ForEachRing([&](int first, int count) {

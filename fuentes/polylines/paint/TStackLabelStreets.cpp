@@ -92,24 +92,12 @@ private:
     std::map<std::pair<int, int>, std::vector<TRectIG>> tiles_;
 };
 
-// In the form in which they are drawn, from the left.
-std::u16string LettersOf(std::string_view name, int codepage) {
-    std::u16string text = DUString(std::string(name).c_str(), -1, codepage).c_str();
-    if (std::ranges::none_of(text, DUString::IsRightToLeft)) return text;
-    const int joined = ArabizeText(text);
-    text.resize(text.size() - joined);
-    std::u16string shown;
-    for (const TShownCharacter& letter : HebrewizeText(std::u32string(text.begin(), text.end()), false))
-        shown += char16_t(letter.character);
-    return shown;
-}
-
 // A name in the context's font, and perhaps an arrow behind it.
 class StreetLabel {
 public:
     StreetLabel(IDC& dc, std::string_view name, int codepage, int oneWay)
         : dc_(dc), oneWay_(oneWay), height_(dc.GetTextExtent("Ag").cy) {
-        for (const char16_t code : LettersOf(name, codepage)) {
+        for (const char16_t code : ShownLetters(DUString(name.data(), int(name.size()), codepage).c_str())) {
             Letter& letter = letters_.emplace_back();
             letter.mask =
                 dc.GetFontCharBitmap(std::max(code, u' '), letter.source, letter.advance, letter.drop);

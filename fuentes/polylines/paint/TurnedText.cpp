@@ -3,11 +3,10 @@
 #include "base/TCodePageHelper.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "drawing/text/RightToLeft.h"
 
 TurnedText::TurnedText(IDC& dc, const char* text, int codepage) : dc_(dc) {
-    DUString wide(text, -1, codepage);
-    if (std::ranges::any_of(std::u16string_view(wide.c_str()), DUString::IsRightToLeft)) wide.ReverseFrase();
-    letters_ = wide.c_str();
+    letters_ = ShownLetters(DUString(text, -1, codepage).c_str());
     std::ranges::replace_if(
         letters_, [](char16_t c) { return c < u' '; }, u' ');
     height_ = dc.GetTextExtent("Ag").cy;

@@ -118,10 +118,9 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
     int first = from, last = to;
     while (altitudes && first < to && unknown(first)) first++;
     while (altitudes && last > first && unknown(last)) last--;
-    const double departure = points.AltitudeOf(points[first]), start = std::trunc(departure);
-    const double arrival = points.AltitudeOf(points[last]), end = std::trunc(arrival);
-    const bool known = start > -1001 && end > -1001;
-    const double rise = known ? end - start : 0;
+    const double departure = points.AltitudeOf(points[first]), arrival = points.AltitudeOf(points[last]);
+    const bool known = departure > -1001 && arrival > -1001;
+    const double rise = known ? std::trunc(arrival) - std::trunc(departure) : 0;
     const double direct = std::max(Distancia(points[from].Coord, points[to].Coord), 0.0);
     const double straight = track.distancia_fija > 0.5 ? track.distancia_fija : direct;
     float highest, lowest;
@@ -132,11 +131,11 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
         case CAMPO_TrackAltitudeFromStartToEnd:
             return known ? std::trunc(arrival - departure) : 0;
         case CAMPO_TrackAltitudeGainedOverStart:
-            return altitudes && start > -1001 ? std::trunc(highest - departure) : 0;
+            return altitudes && departure > -1001 ? std::trunc(highest - departure) : 0;
         case CAMPO_TrackAltitudeOfFirstPoint:
             return altitudes ? departure : 0;
         case CAMPO_TrackAltitudeOfSecondPoint:
-            return altitudes ? end : 0;
+            return altitudes ? arrival : 0;
         case CAMPO_TrackSpeedInStraightLine:
             return track.Duracion() > 0.1 ? straight / track.Duracion() : 0;
         case CAMPO_TrackVerticalSpeed:
@@ -492,9 +491,14 @@ bool SetDescription(TVolGPS& t, TEnumCampo field, const TValCampo& value) {
     }
     const TextField* row = FindTextField(field);
     if (!row || !row->editable) return false;
-    if (field == CAMPO_TrackTitle && value.texto == TitleOrGpxName(t)) return true;  // it stays as it is
-    if (TVolGPS::IsSignedField(field) && t.*row->member != value.texto) t.CancelaFirmaIGC_PropsPiloto();
-    t.*row->member = value.texto;
+    DString text = value.texto;
+    if (field == CAMPO_TrackTitle) {
+        if (text == TitleOrGpxName(t)) return true;  // it stays as it is
+        if (!text.strlen()) ForgetGpxName(t);        // else that would show again
+        if (text == GivenGpxName(t, t.nombre)) text = "";
+    }
+    if (TVolGPS::IsSignedField(field) && t.*row->member != text) t.CancelaFirmaIGC_PropsPiloto();
+    t.*row->member = text;
     return true;
 }
 

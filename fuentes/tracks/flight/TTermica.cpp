@@ -61,22 +61,42 @@ TTermica& TTermica::operator=(const TTermica& other) {
 void TTermica::Calculate(int from, int to) {
     SetRange(from, to);
     axis.clear();
-    walls_projection_ = left_circles = right_circles = 0;
+    walls_projection_ = left_circles = right_circles = first_round_end_ = last_round_end_ = 0;
     CountCircles();
     EvenOutRadii();
     mean_radius = MeanRadius(axis);
 }
 
+// Who changes to the other way begins a new circle. The one that he leaves counts if hardly any of it is
+// missing.
 void TTermica::CountCircles() {
-    double turned = 0, left_time = 0, right_time = 0;
-    for (int i = first + 1, start = first; i <= last; i++) {
+    constexpr double kOtherWay = kFullCircle / 2;  // turned back; less is a correction
+    constexpr double kHardlyMissing = kFullCircle * 3 / 4;
+    double turned = 0, furthest = 0, left_time = 0, right_time = 0;
+    int start = first, furthest_point = first, run_start = -1;
+    bool run_to_left = false;
+    const auto count = [&](bool to_left, int end) {
+        (to_left ? left_circles : right_circles)++;
+        Anyade_Punto_Eje(start, end);
+    };
+    for (int i = first + 1; i <= last; i++) {
         const double angle = track->Calcula_Angulo_Giro(i);
         (angle < 0 ? right_time : left_time) += track->puntos[i].Temps - track->puntos[i - 1].Temps;
         turned += angle;
+        if (turned * furthest < 0 || std::abs(furthest) - std::abs(turned) > kOtherWay) {
+            if (std::abs(furthest) > kHardlyMissing) count(furthest > 0, furthest_point), run_start = -1;
+            turned -= std::exchange(furthest, 0), start = furthest_point;
+        }
+        if (std::abs(turned) > std::abs(furthest)) furthest = turned, furthest_point = i;
         if (std::abs(turned) <= kFullCircle) continue;
-        (turned > 0 ? left_circles : right_circles)++;
+
+        const bool to_left = turned > 0;
         turned -= std::copysign(kFullCircle, turned);
-        Anyade_Punto_Eje(start, i);
+        furthest = turned, furthest_point = i;
+        count(to_left, i);
+        if (std::exchange(run_to_left, to_left) != to_left || run_start < 0) run_start = i;
+        if (i - run_start >= last_round_end_ - first_round_end_)
+            first_round_end_ = run_start, last_round_end_ = i;
     }
     const double duration = left_time + right_time;
     left_share = duration > 1 ? left_time / duration : 0;
@@ -90,8 +110,6 @@ void TTermica::Anyade_Punto_Eje(int& from, int to) {
     const PointBlock& points = track->puntos;
     const int start = std::exchange(from, to);
     axis.push_back({MeanPosition(points, start, to), TTemps(points[to].Temps)});
-    if (axis.size() == 1) first_round_end_ = to;
-    last_round_end_ = to;
     TPuntTermica& circle = axis.back();
     const TPuntVol &a = points[start], &b = points[points.FixBefore(to)], &end = points[to];
     const double way_in = axis.size() == 1 ? std::max(Distancia(a.Coord, end.Coord), 0.0) : 0;
@@ -156,9 +174,12 @@ void TTermica::Obten_Campos_Props(TCampos& fields) {
                CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
 
-// Between two moments at the same place of a round, where there are two.
+// Between two moments at the same place of a round, where there are two: those furthest apart that have only
+// rounds of one way between them.
 SectionFigures TTermica::Drift() const {
-    return axis.size() < 2 ? Figures() : TTransicion(*track, first_round_end_, last_round_end_).Figures();
+    return first_round_end_ == last_round_end_
+               ? Figures()
+               : TTransicion(*track, first_round_end_, last_round_end_).Figures();
 }
 
 std::optional<double> TTermica::OwnNumber(TEnumCampo field) const {

@@ -48,6 +48,6 @@ private:
     SectionFigures Drift() const;
     std::optional<double> OwnNumber(TEnumCampo field) const;
 
-    int first_round_end_ = -1, last_round_end_ = -1;  // points
-    int walls_projection_ = 0;                        // its handle; 0: they are due
+    int first_round_end_ = 0, last_round_end_ = 0;  // points
+    int walls_projection_ = 0;                      // its handle; 0: they are due
 };

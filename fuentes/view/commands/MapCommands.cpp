@@ -9,6 +9,7 @@
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/KeptView.h"
 #include "view/Messages.h"
 #include "view/NorthUp.h"
 #include "view/commands/Edits.h"
@@ -74,12 +75,10 @@ void Click_Command_Mapas_Transparencia_50(CommandCall& call) {
 }
 
 void Click_Command_Popup_Mapas_SetPrimario(CommandCall& call, TMapa& map) {
-    TPuntoCoord centre;
-    float scale = 0;
-    const bool hadView = call.view.idc.Get_Centro_y_Escala(centre, scale);
+    KeptView before(call.view.idc);
     Maps(call).Set_Primario(&map);
     call.view.Set_IDC_Projection();
-    if (hadView) call.view.idc.Posiciona_Centro_y_Escala(centre, scale);
+    before.Restore();
     call.view.Tool<NorthUp>().Chosen(map);
 }
 

@@ -9,6 +9,7 @@
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/projections/DateLine.h"
 #include "geocoding/TGeoCode.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
@@ -43,8 +44,9 @@ CommandRow FileRow(TComandasVarnoGPS id, void (*run)(TVisor_VarnoGPS&, TBalizas&
 }
 
 bool CentreOfView(TVisor_VarnoGPS& view, TPuntoCoord& centre) {
-    float scale = 0;
-    return !view.Visor2DVacio() && view.idc.Get_Centro_y_Escala(centre, scale);
+    if (view.Visor2DVacio()) return false;
+    centre = WithinHalfTurn(view.idc.GetCoordCenter());
+    return true;
 }
 
 // ---- Files

@@ -35,6 +35,8 @@ private:
 // It is put aside once it is read, so that a file that crashes the program isn't opened at every start.
 void OpenAutomaticWorkspace(TVisor_VarnoGPS& view);
 void OpenFactoryWorkspace(TVisor_VarnoGPS& view);
+// If the settings ask for it. While it is empty no workspace lists it.
+void OpenFileOfNewWaypoints(TVisor_VarnoGPS& view);
 // For an end before all is open: the next start finds it in its place.
 void PutBackAutomaticWorkspace();
 // If the settings ask for it. A failure is a warning, and its reason the answer; the former one then stays.

@@ -191,6 +191,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     const RefElemento map = made;
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
+    OpenFileOfNewWaypoints(view);
     if (!map) return;
     view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);

@@ -384,7 +384,10 @@ void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
         if (map->backdrop) maps.Pon_Detras(map);
         if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     }
-    if (primary && maps.Primario() != primary && maps.Primario()->backdrop) maps.Set_Primario(primary);
+    // A backdrop may only stand in for the main map, where that one lies far off.
+    const bool isMain = maps.HayChart() && view.Tool<NorthUp>().MainMap() == maps.Primario();
+    if (primary && isMain && maps.Primario() != primary && maps.Primario()->backdrop)
+        maps.Set_Primario(primary);
 }
 
 // ---- The automatic workspace
@@ -409,6 +412,12 @@ void OpenAutomaticWorkspace(TVisor_VarnoGPS& view) {
     if (!read) return Warning_VarnoGPS(kWarningNotRead, error, 1);
     if (workspace.logBook.name.strlen()) Config->Logbook.Logbook_Name = workspace.logBook.name;
     view.Abrir_Perfil(workspace, nullptr);
+}
+
+void OpenFileOfNewWaypoints(TVisor_VarnoGPS& view) {
+    if (!Config->Balizas.Use_Active_WPT_File) return;
+    view.Datos().Balizas().Abre_Baliza_Active();
+    view.Modificado_Objetos(false, nullptr);
 }
 
 void PutBackAutomaticWorkspace() {

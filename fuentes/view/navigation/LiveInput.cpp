@@ -355,6 +355,9 @@ void MsgTiempoReal(TVisor_VarnoGPS& view, unsigned code, unsigned port) {
         if (code == LIVE_Error && held)  // closing the port would lose them
             return view.Post([&view, code, port] { MsgTiempoReal(view, code, port); }, kRetryMs);
         if (code == LIVE_Error) PortHasFailed(view, int(port));
+        if (TThreadTiempoReal* reader = code == LIVE_Found ? Fleet(view).Port(int(port)) : nullptr)
+            if (const DString found = reader->TakeFound(); found.strlen())
+                view.Tool<StatusTexts>().Tell(found, true);
         if (code == LIVE_DataChanged) view.Datos_Modificados(nullptr);
         if (code == LIVE_SaveFailed)  // "The recording can't be saved. ..."
             PostNotice(view,

@@ -34,13 +34,17 @@ bool HasRecording(Mobile& mobile) { return mobile.Track_Grabacion; }
 
 // ---- On and off
 
-CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*state)(int now)) {
+CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, std::function<CommandState(Call)> state) {
     const auto run = [order](CommandCall& call) {
         const bool asked = order == RECORD_Toggle && *call.param;
         Click_Command_MovingMap_Activar_Ploteo(call.view,
                                                asked ? RecordingOrder(std::atoi(call.param)) : order, true);
     };
-    return {id, TABLE_Global, run, [state](Call) { return state(Config->Estado_Ploteo); }};
+    return {id, TABLE_Global, run, std::move(state)};
+}
+
+CommandRow RecordRow(TComandasVarnoGPS id, RecordingOrder order, CommandState (*state)(int now)) {
+    return RecordRow(id, order, [state](Call) { return state(Config->Estado_Ploteo); });
 }
 
 void NewRecording(TVisor_VarnoGPS& view) {
@@ -265,8 +269,8 @@ CommandRow OdometerRow(TComandasVarnoGPS id, ETiposOdometro kind) {
 CommandRows RecordingCommands() {
     CommandRows rows = {
         RecordRow(CMD_RecordTrip, RECORD_Toggle,
-                  [](int now) {
-                      return CommandState{true, now == RECORDING_On};
+                  [](Call call) {
+                      return CommandState{true, IsTripRecorded(call.view)};
                   }),
         RecordRow(CMD_StartRecording, RECORD_Start,
                   [](int now) { return CommandState{now != RECORDING_On}; }),

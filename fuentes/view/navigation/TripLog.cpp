@@ -84,7 +84,14 @@ bool Click_Command_Vistas_Preview_Navigation(TVisor_VarnoGPS& view, Mobile& mobi
 
 }  // namespace
 
+bool IsTripRecorded(TVisor_VarnoGPS& view) { return IsRecording() && Fleet(view).EsActivo(); }
+
 void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrder order, bool interactive) {
+    if (order == RECORD_Toggle && IsRecording() && !IsTripRecorded(view)) {  // it goes on, or begins
+        const Mobile* const own = Fleet(view).MovilPropio();
+        const bool goesOn = own && (own->Track_Grabacion || own->Navegacion_Activada());
+        Config->Estado_Ploteo = goesOn ? RECORDING_Paused : RECORDING_Off;
+    }
     if (order == RECORD_Stop || order == RECORD_OnlyStop)
         return Stop(view, order == RECORD_Stop && Config->TiempoReal.NavigateStopWhenTriplogStop,
                     interactive);
@@ -110,6 +117,7 @@ DString CloseLastTrip(TVisor_VarnoGPS& view) {
     const bool saved = mobile->SaveRecording();
     mobile->Configura_Vuelo_Moving_Map(nullptr);
     track.en_vivo = false;
+    track.RecalculateTodo();  // it gets its start and its end, which count when undo brings it back
     DString notice;
     if (saved) {  // else its points would be lost
         // "Your last trip is saved as %s."

@@ -14,6 +14,9 @@ enum RecordingOrder : int {
     RECORD_StartQuietly = 2,
 };
 
+// Not while it only stands by, without live positions.
+bool IsTripRecorded(TVisor_VarnoGPS& view);
+
 // `interactive`: the user has asked for it, and is told.
 void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrder order, bool interactive);
 void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off);

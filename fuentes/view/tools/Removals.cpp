@@ -10,6 +10,7 @@
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
@@ -77,11 +78,15 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     TPerfil shown;
     const bool isMap = e.Tipo() == OBJ_Map, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
     TElementoGPS* const parent = e.GetPadre();
+    const TStringNomFitx file = e.nombre;
     DString name;
     e.Nom__Elemento(name);
     RegistraComun(DString("---> Elimina Objeto : ") << name);
     if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1)) return false;
     if (isMap) {
+        // A map that was made in this run has its frame at once, not only after the next start.
+        if (TFitxUtils::Verifica_Existencia_Archivo(file))
+            view_.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, true);
         KeepBackdropsBehind(view_);
         view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
     }

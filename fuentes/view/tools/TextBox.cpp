@@ -2,7 +2,9 @@
 
 #include <ranges>
 
+#include "canvas/NightInk.h"
 #include "drawing/IDC.h"
+#include "settings/TConfig.h"
 
 namespace {
 
@@ -29,16 +31,18 @@ TSizeIG SizeOfTextBox(IDC& dc, const DString& text) {
     return size;
 }
 
-TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& ink) {
+TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& inkByDay) {
     constexpr int kNoBackground = 4, kPlainAmpersand = 0x800;
+    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    const TColorIG paper = night ? TColoresIG::Black : TColoresIG::White, ink = NightInk(dc, inkByDay);
     const std::vector<DString> lines = LinesOf(text);
     const TSizeIG size = SizeOfTextBox(dc, text);
     const TRectIG box(TPointIG(centre.x - size.cx / 2, centre.y - size.cy / 2), size);
     TRectIG frame = box;
     frame.Inflate(4, 2);
     const TColorIG avoided = std::exchange(dc.avoid_color, kNoColour);  // the frame sets it off
-    dc.SetPen(TColoresIG::White);
-    dc.SetBrush(TColoresIG::White);
+    dc.SetPen(paper);
+    dc.SetBrush(paper);
     dc.Rectangle(frame);
     dc.avoid_color = avoided;
     dc.SetPen(ink);

@@ -150,6 +150,21 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     EXPECT_EQ(chart[0].x2[100], noon + 12 * 3600);
 }
 
+TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
+    constexpr int kDay = 86400;
+    const double midnight = noon + kDay / 2 + hora_local_global;
+    Config->Campos.Graficas = "6,";
+    chart.addVuelo(Open(NewTrack("before.trk", 200, midnight - 1000)));
+    TVolGPS& after = Open(NewTrack("after.trk", 200, midnight + 100));
+    chart.addVuelo(after);
+    EXPECT_EQ(chart[1].x2[0], kDay + 100);
+    after.puntos[0].Temps -= 9000 * kDay;  // a receiver may find the date later than the place
+    after.TeModifique();
+    chart.Reload();
+    EXPECT_EQ(chart[1].x2[0], 100);
+    EXPECT_EQ(chart[1].x2[1], 110);
+}
+
 TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
     TVolGPS& track = Open(NewTrack("t.trk", 20));
     TBalizas file;

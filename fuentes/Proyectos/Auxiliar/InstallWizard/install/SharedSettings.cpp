@@ -34,17 +34,22 @@ TCryptZKV OwnCipher() {
     return cipher;
 }
 
-// As the main program has it in its settings, which are only read.
+DevicePath MainProgramsFolder() { return GetSystemFolders().appdata.c_str(); }
+
+// Those of the main program, which are only read.
+IniText MainProgramsSettings() {
+    return IniText(SmallFile(Below(MainProgramsFolder(), "gps.ini")), IniText::LAST_Counts);
+}
+
 ProxySettings MainProgramsProxy() {
-    const DevicePath folder = GetSystemFolders().appdata.c_str();
-    const IniText ini(SmallFile(Below(folder, "gps.ini")), IniText::LAST_Counts);
+    const IniText ini = MainProgramsSettings();
     const auto value = [&](const char* key) {
         std::string room;
         const char* const text = ini.Lee("Internet", key, room);
         return DString(text ? text : "");
     };
     return {value("Proxy_Name"), value("Proxy_Port").atoi(), value("Proxy_User"),
-            ClearSecret(value("Proxy_Password"), folder)};
+            ClearSecret(value("Proxy_Password"), MainProgramsFolder())};
 }
 
 TStringNomFitx File() {
@@ -66,6 +71,12 @@ void InitSharedSettings() {
         }
         return DString();
     };
+}
+
+bool HasNightColours() {
+    std::string room;
+    const char* const night = MainProgramsSettings().Lee("Windows", "Vision_Nocturna", room);
+    return night && std::atoi(night);
 }
 
 DString SharedValue(const char* key) {

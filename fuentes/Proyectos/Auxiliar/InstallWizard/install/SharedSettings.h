@@ -23,4 +23,6 @@ void InitSharedSettings();
 DString SharedValue(const char* key);  // what a missing key means, when it has a default
 bool SetSharedValue(const char* key, const DString& value);
 
+bool HasNightColours();  // the main program has them on
+
 }  // namespace downloader

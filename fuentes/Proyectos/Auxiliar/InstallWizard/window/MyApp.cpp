@@ -1,6 +1,5 @@
 #include "window/MyApp.h"
 
-#include <gtk/gtk.h>
 #include <wx/image.h>
 #include <wx/log.h>
 #include <wx/msgdlg.h>
@@ -15,6 +14,7 @@
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
 #include "settings/ProgramFolders.h"
+#include "window/Look.h"
 #include "window/MyFrame.h"
 #include "window/Resources.h"
 #include "window/SupportReport.h"
@@ -51,8 +51,6 @@ bool MyApp::OnInit() {
     delete wxLog::SetActiveTarget(new LogToFile);
     setlocale(LC_NUMERIC, "C");
     wxImage::AddHandler(new wxPNGHandler);
-    // Its pages are white: fields and boxes that are dark would look as if they were filled.
-    g_object_set(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", false, nullptr);
     SetAppName(Varno_GPS_InstallWizard_Title);
 
     DString error;
@@ -62,6 +60,7 @@ bool MyApp::OnInit() {
     if (!TIdiomaDef::Init2(0, texts)) RegistraComun(texts);
     TellNotOpened = TellPageNotOpened;
     InitSharedSettings();
+    ReadLook(HasNightColours());
     if (kBuild.step == 1) {
         varnogpsdownloader_version = SharedValue(keys::kVersion);
     } else {

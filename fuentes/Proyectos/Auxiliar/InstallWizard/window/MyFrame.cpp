@@ -12,6 +12,7 @@
 #include "install/Programs.h"
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
+#include "window/Look.h"
 #include "window/Resources.h"
 #include "window/TManagerDevices.h"
 
@@ -44,7 +45,7 @@ MyFrame::MyFrame(const DString& launchUrl)
     SetIcons(icons);
 
     panel_ = new TManagerDevices(this, utils_, client_);
-    SetClientSize(TManagerDevices::kWidth, TManagerDevices::kHeight);
+    SetClientSize(Scaled(wxSize(TManagerDevices::kWidth, TManagerDevices::kHeight)));
     Centre();
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
     Bind(wxEVT_TIMER, [](wxTimerEvent&) { TBasePostExecute::BeatTimer(); });

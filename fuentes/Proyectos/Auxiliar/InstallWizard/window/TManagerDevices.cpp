@@ -6,6 +6,8 @@
 
 #include "install/BuildRecord.h"
 #include "install/Texts.h"
+#include "vcl/toolkit/DesktopTheme.h"
+#include "window/Look.h"
 #include "window/Resources.h"
 
 namespace downloader {
@@ -18,29 +20,33 @@ constexpr int kInfoTops[] = {80, 120}, kInfoHeight = 38, kCentreTops[] = {150, 1
 const wxRect kMessage(kLeft, kInfoTops[0], kTextWidth, 70), kUpdateNotice(kLeft, 150, kTextWidth, 150),
     kNoDevices(kLeft, 169, kTextWidth, 140), kProgressText(kLeft, 225, kTextWidth, 90),
     kQuestion(kLeft, 175, kTextWidth, 86);
-const wxRect kList(0, 160, kW - 10, 140);
+const wxRect kList(0, 160, kW - 10, 140), kGauge((kW - 300) / 2, 190, 300, 15);
 constexpr int kRowHeight = 22, kRowLeft = 40, kBoxWidth = 30, kRowsWithoutScrolling = 5;
-constexpr int kSeparatorTop = 350, kRightColumn = 2 * kW / 3, kLeftColumn = kW / 6;
+constexpr int kRightColumn = 2 * kW / 3, kLeftColumn = kW / 6;
 const wxSize kButton(140, 30);
+const wxRect kSeparator(kW * 15 / 200, 350, kW * 85 / 100, 1), kHelp(kW - 45, 78, 26, 26);
 
-const wxColour kWhite(255, 255, 255), kBlack(0, 0, 0), kDarkGreen(161, 180, 36), kGreen(161, 210, 36);
+const wxColour kWhite(255, 255, 255), kDarkGreen(161, 180, 36), kGreen(161, 210, 36),
+    kErrorOnDark(255, 125, 125), kSeparatorColour(175, 191, 71);
 const wxCustomButton::Colours kMainColours{kDarkGreen, kGreen, kWhite, kWhite},
-    kLinkColours{kWhite, kWhite, kDarkGreen, kGreen};
+    kLinkColours{{}, {}, kDarkGreen, kGreen};
+
+// White by day. Fields are darker than a dark panel, and would not be seen on their own colour.
+wxColour Paper() { return CurrentTheme.IsDark() ? CurrentTheme.panel : CurrentTheme.window; }
 
 }  // namespace
 
 TManagerDevices::TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManagerComm& client)
-    : wxPanel(frame, wxID_ANY, wxDefaultPosition, {kW, kH}, wxTAB_TRAVERSAL | wxBORDER_NONE, "panel"),
+    : wxPanel(frame, wxID_ANY, wxDefaultPosition, Scaled(wxSize(kW, kH)), wxTAB_TRAVERSAL | wxBORDER_NONE,
+              "panel"),
       utils_(utils),
       client_(client),
       header_(Picture("header")),
-      separator_(Picture("separator")),
       footer_(Picture("footer")),
       timer_(this) {
-    constexpr int kFontPoints = 10;
-    SetFont(wxFontInfo(kFontPoints).Family(wxFONTFAMILY_SWISS));
-    SetOwnBackgroundColour(kWhite);  // whatever the desktop's theme
-    SetForegroundColour(kBlack);
+    SetFont(Letters());
+    SetOwnBackgroundColour(Paper());
+    SetForegroundColour(CurrentTheme.text);
     Bind(wxEVT_PAINT, [this](wxPaintEvent&) { PaintPictures(); });
     Bind(wxEVT_TIMER, [this](wxTimerEvent&) { OnTimer(); });
     New_Controls();
@@ -51,7 +57,7 @@ TManagerDevices::~TManagerDevices() = default;
 // ---- Controls
 
 wxStaticText* TManagerDevices::NewText(const wxColour& colour, long style) {
-    auto* text = new wxStaticText(this, wxID_ANY, "", {kLeft, 0}, wxDefaultSize, style);
+    auto* text = new wxStaticText(this, wxID_ANY, "", {Scaled(kLeft), 0}, wxDefaultSize, style);
     text->SetForegroundColour(colour);
     text->Hide();
     return text;
@@ -68,8 +74,8 @@ std::function<void()> TManagerDevices::Posting(void (TManagerDevices::*handler)(
 
 wxCustomButton* TManagerDevices::NewButton(const wxRect& place, const DString& label, const char* name,
                                            void (TManagerDevices::*handler)()) {
-    auto* button = new wxCustomButton(this, place, kMainColours, wxCustomButton::Plain, Shown(label), name,
-                                      Posting(handler));
+    auto* button = new wxCustomButton(this, Scaled(place), kMainColours, wxCustomButton::Plain, Shown(label),
+                                      name, Posting(handler));
     button->Hide();
     return button;
 }
@@ -84,28 +90,29 @@ wxCustomButton* TManagerDevices::NewLink(const DString& label, const char* name,
 
 void TManagerDevices::New_Controls() {
     for (auto* lines : {info_, centre_})
-        for (int i = 0; i < 2; i++) lines[i] = NewText(kBlack);
+        for (int i = 0; i < 2; i++) lines[i] = NewText(CurrentTheme.text);
     for (auto* text : {&noDevices_, &question_, &wifiQuestion_, &addressLabel_, &passwordLabel_})
-        *text = NewText(kBlack);
-    progressText_ = NewText(kBlack, wxALIGN_CENTRE_HORIZONTAL);
-    wifiError_ = NewText(*wxRED);
+        *text = NewText(CurrentTheme.text);
+    progressText_ = NewText(CurrentTheme.text, wxALIGN_CENTRE_HORIZONTAL);
+    wifiError_ = NewText(CurrentTheme.IsDark() ? kErrorOnDark : *wxRED);
     wifiQuestion_->SetFont(GetFont().Bold());
 
-    message_ = new wxTextCtrl(this, wxID_ANY, "", kMessage.GetPosition(), kMessage.GetSize(),
+    message_ = new wxTextCtrl(this, wxID_ANY, "", Scaled(kMessage).GetPosition(), Scaled(kMessage).GetSize(),
                               wxTE_MULTILINE | wxTE_READONLY | wxBORDER_NONE, wxDefaultValidator, "message");
-    message_->SetBackgroundColour(kWhite);
-    message_->SetForegroundColour(kBlack);
+    message_->SetBackgroundColour(Paper());
+    message_->SetForegroundColour(CurrentTheme.text);
     message_->Hide();
-    list_ = new wxScrolledWindow(this, wxID_ANY, kList.GetPosition(), kList.GetSize(), wxVSCROLL,
-                                 "scrolledWindowDev");
-    list_->SetBackgroundColour(kWhite);
+    list_ = new wxScrolledWindow(this, wxID_ANY, Scaled(kList).GetPosition(), Scaled(kList).GetSize(),
+                                 wxVSCROLL, "scrolledWindowDev");
+    list_->SetBackgroundColour(Paper());
     list_->Hide();
-    gauge_ = new wxGauge(this, wxID_ANY, 100, {(kW - 300) / 2, 190}, {300, 15}, wxGA_HORIZONTAL,
-                         wxDefaultValidator, "gauge");
+    gauge_ = new wxGauge(this, wxID_ANY, 100, Scaled(kGauge).GetPosition(), Scaled(kGauge).GetSize(),
+                         wxGA_HORIZONTAL, wxDefaultValidator, "gauge");
     gauge_->Hide();
 
     const auto field = [this](int top, long style) {
-        auto* edit = new wxTextCtrl(this, wxID_ANY, "", {0, top}, {120, 24}, style | wxTE_PROCESS_ENTER);
+        auto* edit = new wxTextCtrl(this, wxID_ANY, "", {0, Scaled(top)}, Scaled(wxSize(120, 24)),
+                                    style | wxTE_PROCESS_ENTER);
         edit->Bind(wxEVT_TEXT_ENTER, [this](wxCommandEvent&) { OnButton_WIFI_OK(); });
         edit->Hide();
         return edit;
@@ -129,27 +136,37 @@ void TManagerDevices::New_Controls() {
     second_ =
         NewButton(at(kRightColumn - 50, 265), "", "m_button_win_nook", &TManagerDevices::OnButton_Win_NOOK);
 
-    auto* help = new wxBitmapButton(this, wxID_ANY, Picture("help"), {kW - 45, 75}, {26, 26}, wxBORDER_NONE,
-                                    wxDefaultValidator, "m_button_faq");
-    help->SetBackgroundColour(kWhite);
+    auto* help =
+        new wxBitmapButton(this, wxID_ANY, Sized(Picture("help")), Scaled(kHelp).GetPosition(),
+                           Scaled(kHelp).GetSize(), wxBORDER_NONE, wxDefaultValidator, "m_button_faq");
+    help->SetBackgroundColour(Paper());
     help->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnButton_FAQ(); });
 
     if (const int version = varnogpsdownloader_version.atoi()) {
         auto* text = NewText(kWhite);
         text->SetLabel(wxString::Format("v%d.%02d", version / 100, version % 100));
-        text->SetPosition({std::min(kW - 45, kW - text->GetBestSize().x), 15});
+        text->SetPosition({std::min(Scaled(kW - 45), Scaled(kW) - text->GetBestSize().x), Scaled(15)});
         text->Show();
     }
+}
+
+wxBitmap TManagerDevices::Sized(const wxBitmapBundle& picture) const {
+    const double density = GetContentScaleFactor();
+    wxBitmap sized = picture.GetBitmap(Scaled(picture.GetDefaultSize()) * density);
+    sized.SetScaleFactor(density);
+    return sized;
 }
 
 void TManagerDevices::PaintPictures() {
     wxPaintDC dc(this);
     const auto draw = [&](const wxBitmapBundle& picture, int left, int top) {
-        dc.DrawBitmap(picture.GetBitmapFor(this), left, top, true);
+        dc.DrawBitmap(Sized(picture), Scaled(left), Scaled(top), true);
     };
     draw(header_, 0, 0);
-    draw(footer_, 0, kH - footer_.GetDefaultSize().y);
-    draw(separator_, kW * 15 / 200, kSeparatorTop);
+    if (!CurrentTheme.IsDark()) draw(footer_, 0, kH - footer_.GetDefaultSize().y);  // it begins white
+    dc.SetPen(*wxTRANSPARENT_PEN);
+    dc.SetBrush(kSeparatorColour);
+    dc.DrawRectangle(Scaled(kSeparator));
 }
 
 // ---- What each step shows
@@ -168,7 +185,7 @@ void TManagerDevices::Update_Botones() {
 
 void TManagerDevices::ShowWait(const char* second) {
     if (second) {
-        const auto line = [](int i) { return wxRect(0, kCentreTops[i], kW, kCentreHeight); };
+        const auto line = [](int i) { return Scaled(wxRect(0, kCentreTops[i], kW, kCentreHeight)); };
         WriteCentred(*centre_[0], Shown(Text("Txt.MgrDevices.Txt.Wait")), line(0));
         WriteCentred(*centre_[1], Shown(*second ? Text(second) : DString()), line(1));
     } else {
@@ -183,11 +200,11 @@ void TManagerDevices::ShowMessage(const DString& text) {
 }
 
 void TManagerDevices::ShowProgressText(const DString& text) {
-    WriteCentred(*progressText_, Shown(text), kProgressText);
+    WriteCentred(*progressText_, Shown(text), Scaled(kProgressText));
 }
 
 void TManagerDevices::ShowSentences() {
-    const auto place = [](int i) { return wxRect(kLeft, kInfoTops[i], kTextWidth, kInfoHeight); };
+    const auto place = [](int i) { return Scaled(wxRect(kLeft, kInfoTops[i], kTextWidth, kInfoHeight)); };
     Write(*info_[0],
           utils_.devices.empty() ? Shown(Text("Txt.MgrDevices.Txt.ConnectDevs")) : Pinta_text_Un_Producto(),
           place(0));
@@ -198,7 +215,7 @@ void TManagerDevices::Pinta_Campos() {
     switch (state_) {
         case STAT_INIT:
             Write(*info_[0], Shown(Text("Txt.MgrDevices.Txt.ConnectDevs")),
-                  {kLeft, kInfoTops[0], kTextWidth, kInfoHeight});
+                  Scaled(wxRect(kLeft, kInfoTops[0], kTextWidth, kInfoHeight)));
             break;
         case STAT_SEARCH_DEVICES:
             ShowWait("Txt.MgrDevices.Txt.SearchDevs");
@@ -225,7 +242,7 @@ void TManagerDevices::Pinta_Campos() {
                 Write(
                     *info_[0],
                     Shown(Text("Txt.MgrUtils.Warn_UpdateVarnoGPSUploader", {utils_.update.version.c_str()})),
-                    kUpdateNotice);
+                    Scaled(kUpdateNotice));
             break;
         default:
             break;
@@ -253,22 +270,24 @@ void TManagerDevices::Show_Devices() {
     if (!rows)
         return Write(*noDevices_,
                      Shown(Text("Txt.General.Txt.Warn.NoDevices", {Text("Txt.Button.Left.update").c_str()})),
-                     kNoDevices, downloads_);
+                     Scaled(kNoDevices), downloads_);
 
     noDevices_->Hide();
     downloads_->Hide();
+    const int rowHeight = Scaled(kRowHeight);
     if (rows > kRowsWithoutScrolling)
-        list_->SetScrollbars(0, kRowHeight, 0, rows);
+        list_->SetScrollbars(0, rowHeight, 0, rows);
     else
         list_->SetScrollbars(0, 0, 0, 0);
     for (int i = 0; i < rows; i++) {
-        auto* box = new wxCheckBox(list_, wxID_ANY, "", {kRowLeft, i * kRowHeight});
+        auto* box = new wxCheckBox(list_, wxID_ANY, "", {Scaled(kRowLeft), i * rowHeight});
         box->SetLabelText(Shown(utils_.devices[size_t(i)].name));
+        box->SetValue(utils_.devices[size_t(i)].selected);
         box->SetFont(GetFont().Bold());
-        box->SetForegroundColour(kBlack);
-        box->SetSize(
-            std::min(box->GetTextExtent(box->GetLabelText()).x + kBoxWidth, kList.width - 2 * kRowLeft),
-            kRowHeight);
+        box->SetForegroundColour(CurrentTheme.text);
+        box->SetSize(std::min(box->GetTextExtent(box->GetLabelText()).x + kBoxWidth,
+                              Scaled(kList.width - 2 * kRowLeft)),
+                     rowHeight);
         box->Bind(wxEVT_CHECKBOX,
                   [this, i](wxCommandEvent& event) { OnCheckBoxDevicesClick(size_t(i), event.IsChecked()); });
     }
@@ -279,7 +298,7 @@ void TManagerDevices::Show_Devices() {
 void TManagerDevices::Show_Window(const DString& text, const DString& first, const DString& second) {
     Hide_Background();
     ShowWait(nullptr);
-    Write(*question_, Shown(text), kQuestion);
+    Write(*question_, Shown(text), Scaled(kQuestion));
     first_->SetLabel(Shown(first));
     second_->SetLabel(Shown(second));
     first_->Show();

@@ -37,7 +37,7 @@ enum Estados {
 // they have returned to the toolkit by then.
 class TManagerDevices : public wxPanel, private TBasePostExecute {
 public:
-    static constexpr int kWidth = 650, kHeight = 450;
+    static constexpr int kWidth = 650, kHeight = 450;  // before they are Scaled
 
     TManagerDevices(wxWindow* frame, TManagerUtils& utils, TManagerComm& client);
     ~TManagerDevices() override;
@@ -56,6 +56,7 @@ private:
     wxCustomButton* NewButton(const wxRect& place, const DString& label, const char* name,
                               void (TManagerDevices::*handler)());
     wxCustomButton* NewLink(const DString& label, const char* name, void (TManagerDevices::*handler)());
+    wxBitmap Sized(const wxBitmapBundle& picture) const;  // as large as the letters ask for
     void PaintPictures();
     void Update_Botones();
     void Pinta_Campos();
@@ -115,7 +116,7 @@ private:
 
     std::vector<std::pair<wxWindow*, bool>> background_;  // behind a question: what was shown
 
-    const wxBitmapBundle header_, separator_, footer_;
+    const wxBitmapBundle header_, footer_;
     wxStaticText *info_[2], *centre_[2], *noDevices_, *progressText_, *question_;
     wxTextCtrl* message_;  // what has ended, in as many lines as it takes
     wxScrolledWindow* list_;

@@ -7,6 +7,7 @@
 #include "install/SharedSettings.h"
 #include "install/Texts.h"
 #include "net/http/HttpTransfer.h"
+#include "window/Look.h"
 #include "window/Resources.h"
 #include "window/SupportReport.h"
 #include "window/TManagerDevices.h"
@@ -26,15 +27,15 @@ const wxRect kInstructions(kLeft, 104, kTextWidth, 94);
 
 void TManagerDevices::Show_Wifi() {
     Write(*wifiQuestion_, Shown(Text("Txt.MgrDevices.Txt.Connect")),
-          {kLeft, kQuestionTop, kTextWidth, kLineHeight}, wifi_);
+          Scaled(wxRect(kLeft, kQuestionTop, kTextWidth, kLineHeight)), wifi_);
 }
 
 void TManagerDevices::Pinta_Texto_Error_Wifi() {
     wifiError_->Hide();
-    const int left = wifi_->GetRect().GetRight() + kGap;
+    const int left = wifi_->GetRect().GetRight() + Scaled(kGap);
     if (phoneFailed_)
         Write(*wifiError_, Shown(Text("Txt.MgrDevices.Err.Txt.Connect")),
-              {left, kQuestionTop, kW - left, kLineHeight});
+              {left, Scaled(kQuestionTop), Scaled(kW) - left, Scaled(kLineHeight)});
 }
 
 void TManagerDevices::ShowWifiForm(bool show) {
@@ -48,18 +49,18 @@ void TManagerDevices::ShowWifiForm(bool show) {
         return;
     }
     Hide_Background();
-    Write(*info_[1], Shown(Text("Txt.MgrDevices.Txt.Connect.FTP")), kInstructions);
+    Write(*info_[1], Shown(Text("Txt.MgrDevices.Txt.Connect.FTP")), Scaled(kInstructions));
     // A column of labels and one of fields, together in the middle.
     const auto label = [](wxStaticText& text, const char* key, int top) {
-        Write(text, Shown(Text(key)), {kLeft, top + kLabelDrop, kTextWidth, kLineHeight});
+        Write(text, Shown(Text(key)), Scaled(wxRect(kLeft, top + kLabelDrop, kTextWidth, kLineHeight)));
         return text.GetSize().x;
     };
     const int labels = std::max(label(*addressLabel_, "Txt.MgrDevices.Txt.IPFTP", kAddressTop),
                                 label(*passwordLabel_, "Txt.LoginDialog.Txt.Pwd", kPasswordTop));
-    const int left = (kW - labels - kGap - kFieldWidth) / 2;
+    const int left = (Scaled(kW - kGap - kFieldWidth) - labels) / 2;
     for (wxStaticText* text : {addressLabel_, passwordLabel_}) text->Move(left, text->GetPosition().y);
-    address_->Move(left + labels + kGap, kAddressTop);
-    password_->Move(left + labels + kGap, kPasswordTop);
+    address_->Move(left + labels + Scaled(kGap), Scaled(kAddressTop));
+    password_->Move(left + labels + Scaled(kGap), Scaled(kPasswordTop));
 }
 
 void TManagerDevices::OnButton_WIFI() {
@@ -77,7 +78,7 @@ void TManagerDevices::OnButton_WIFI_OK() {
     if (!phoneConfigured_) {
         (phone_.address.strlen() ? password_ : address_)->SetFocus();
         return WriteCentred(*wifiError_, Shown(Text("Txt.MgrDevices.Txt.Fill.Fields.FTP")),
-                            {0, kQuestionTop, kW, kLineHeight});
+                            Scaled(wxRect(0, kQuestionTop, kW, kLineHeight)));
     }
     SetSharedValue(keys::kPhoneAddress, phone_.address);
     SetSharedValue(keys::kPhonePassword, phone_.password);

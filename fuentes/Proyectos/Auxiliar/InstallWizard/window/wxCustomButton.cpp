@@ -3,10 +3,12 @@
 #include <wx/dcclient.h>
 #include <wx/renderer.h>
 
+#include "vcl/toolkit/DesktopTheme.h"
+
 namespace downloader {
 
 namespace {
-const wxColour kDisabled(201, 210, 138);
+const wxColour kDisabledByDay(201, 210, 138), kDisabledOnDark(88, 96, 48);
 constexpr int kCornerRadius = 10, kMargin = 6, kSmallestFont = 6, kUnderline = 2, kFocusMargin = 3;
 }  // namespace
 
@@ -73,10 +75,11 @@ void wxCustomButton::Key(wxKeyEvent& event) {
 void wxCustomButton::Paint() {
     wxPaintDC dc(this);
     wxRect all(GetClientSize());
+    const wxColour disabled = CurrentTheme.IsDark() ? kDisabledOnDark : kDisabledByDay;
 
     const wxColour surface = pressed_                         ? colours_.pressedBackground
                              : IsEnabled() || style_ != Plain ? colours_.background
-                                                              : kDisabled;
+                                                              : disabled;
     if (style_ == Plain) {
         dc.SetPen(surface);
         dc.SetBrush(surface);
@@ -92,7 +95,7 @@ void wxCustomButton::Paint() {
         dc.SetFont(font);
         text = dc.GetMultiLineTextExtent(label_);
     }
-    dc.SetTextForeground(IsEnabled() || style_ == Plain ? colours_.text : kDisabled);
+    dc.SetTextForeground(IsEnabled() || style_ == Plain ? colours_.text : disabled);
     const wxRect place(style_ == Plain ? (all.width - text.x) / 2 : 0,
                        style_ == Plain ? (all.height - text.y) / 2 : 0, text.x, text.y);
     dc.DrawLabel(label_, place, wxALIGN_CENTRE);
