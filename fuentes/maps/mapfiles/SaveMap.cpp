@@ -224,7 +224,10 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
     const DString form = WellKnownText(told, datum, unknown);
     if (!form.strlen()) {  // what lies there is that of an older picture
         files.Remove(projection), files.Remove(forGdal);
-        return files.Commit(error);
+        if (!files.Commit(error)) return false;
+        // "Other programs won't find its place,..."
+        error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[21913], told.Nombre_Trad());
+        return true;
     }
     const auto write = [&](const TStringNomFitx& name, const DString& content) {
         TFicheroZKV file;
