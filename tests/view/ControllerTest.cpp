@@ -249,7 +249,9 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     DString box;
     line.Obten_Str(box, false);
     EXPECT_NE(box.View().find(length.texto.View()), std::string_view::npos) << box.c_str();
-    view->Aborta();
+    view->Aborta();  // as a new route does, which one may want to draw along it
+    EXPECT_EQ(line.state, TLineaMedicionDistancia::Finished);
+    Mouse().Escape();
     EXPECT_EQ(line.state, TLineaMedicionDistancia::Idle);
 
     view->Ejecuta_Comanda_ObjD(CMD_Measure);
