@@ -1,5 +1,6 @@
 // Images of the view and of the maps, and the pages of a print.
 #include "WithSheet.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapfiles/ImageMapFile.h"
@@ -43,6 +44,24 @@ TEST_F(Export, TheImageOfTheViewIsWhatTheViewShows) {
     Run(CMD_ExportViewAsImage, File("view.xyz"));
     EXPECT_EQ(messages.size(), 1u);
     EXPECT_FALSE(std::filesystem::exists(docs / "view.xyz"));
+}
+
+TEST_F(Export, APictureForOthersIsTheSameAtNight) {
+    SavedTrack("a.trk");
+    TVolGPS& track = Show<TVolGPS>(File("a.trk"));
+    Config->Campos.Colorear = CAMPO_GpsAltitude;  // with its legend
+    TDibIGformat pictures[2];
+    for (const bool night : {false, true}) {
+        Config->Windows.Vision_Nocturna = night;
+        Paint();
+        ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 500, 400, error)) << error;
+        ASSERT_TRUE(pictures[night].Lee(File("track.png"), error));
+    }
+    int others = 0;
+    for (int y = 0; y < 400; y++)
+        for (int x = 0; x < 500; x++)
+            others += pictures[0].GetPixel(x, y).color != pictures[1].GetPixel(x, y).color;
+    EXPECT_EQ(others, 0);
 }
 
 TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
