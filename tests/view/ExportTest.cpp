@@ -77,6 +77,15 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     EXPECT_THAT(Output("gdalinfo " + (docs / "all.png").string()), testing::HasSubstr("Size is 600, 800"));
     EXPECT_THAT(messages, testing::IsEmpty());
 
+    const TProyeccion before = *view->idc.Proyeccion();
+    TProyeccion polyconic;  // which has no form for them
+    ASSERT_TRUE(polyconic.Set_Proyeccion("Polyconic"));
+    view->idc.Set_Proyeccion(polyconic);
+    Run(CMD_JoinMaps, DString(File("here.png")) << ",,20");
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("Other programs won't find its place")));
+    messages.clear();
+    view->idc.Set_Proyeccion(before);
+
     // At the map's own resolution its pixels stay where they are.
     TDibIGformat original, copy;
     ASSERT_TRUE(original.Lee(File("sheet.png"), error) && copy.Lee(File("all.png"), error));
