@@ -58,8 +58,8 @@ void TElementoGPS::Destroying(TElementoGPS* e) {
 void TElementoGPS::DesvinculaLink(TElementoGPS*) {
     const bool fromWeb = nombre.strstr("://") > 0;  // it hasn't gone with a device
     if (!IsFile() || fromWeb || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
-    // It stays, and asks for a name when it is saved; so does a copy that never had a file here.
-    if (Modificado() || !nombre.Path_Absoluto())
+    // It stays, and asks for a name when it is saved; so does what would have asked for one anyway.
+    if (Modificado() || bits.nuevo)
         bits.nuevo = bits.modificado = true;
     else
         UnLoad();

@@ -139,6 +139,15 @@ bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
     return small || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
+// A map file of another program beside the picture, which names it.
+bool IsCalibratedBy(const TStringNomFitx& picture, TStringNomFitx& file) {
+    TMapa map;
+    DString ignored;
+    return !IsWebAddress(picture.View()) && FindSideFile(picture, "MAP", file) &&
+           map.LeeEx(file, ignored, nullptr, true, nullptr) &&
+           map.imageFile.nom_fitx_ext() == picture.nom_fitx_ext();
+}
+
 // The command that asks for the projection, where only the user can tell it.
 int ImportThatAsks(const FileToOpen& file) {
     if (file.kind == OBJ_Map && (HasWorldFile(file.name) || PlugInFormats.EsFicheroVectImport(file.name)) &&
@@ -206,6 +215,8 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
                 file.name = known ? own : found, file.kind = OBJ_Map;
         }
         if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
+        if (TStringNomFitx found; (picture || photo) && file.kind != OBJ_Map && IsCalibratedBy(name, found))
+            file.name = found, file.kind = OBJ_Map;
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
