@@ -240,7 +240,7 @@ void TThreadComm::SetComputerClock() {
     TVecDatosGPSActual fixes;
     TErrorPr error;
     const bool read = ReadFix(fixes, false, error);
-    if (!read && error.message == kUnsupportedMessage) throw error;
+    if (error.message == kUnsupportedMessage) throw error;  // waiting for satellites wouldn't help
     if (!read || !fixes.Ultimo().Valido)
         throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[49], error.message);  // "No valid position yet"
     // "The system has refused"

@@ -276,9 +276,8 @@ bool TManagerFiles::LoadOwnElement() {
     if (!GetMain()->Inserta_Hijo(*whole, how, error)) return true;
     elem_cargado = whole.release();
     elem_cargado->bits.modificado = false;  // the device has it
-    TTablaLinksElemGPS::Linka(this, elem_cargado);
-    TStringNomFitx unnamed;
-    GetMain()->LoadElement(unnamed, elem_cargado, nullptr, this);
+    TStringNomFitx name = elem_cargado->nombre;
+    GetMain()->LoadElement(name, elem_cargado, nullptr, this);
     return true;
 }
 
