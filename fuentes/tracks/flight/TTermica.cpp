@@ -216,5 +216,9 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
     value.texto << TruncInt(*number);  // for the counts
     Prepara_String_Campo(field, value, p);
+    if (field == CAMPO_TrackInclination)  // 51°: with 051° it would look like a course
+        while (value.texto.View().size() > 1 && value.texto.View()[0] == '0' &&
+               isdigit(value.texto.View()[1]))
+            value.texto.Elimina(0);
     return true;
 }
