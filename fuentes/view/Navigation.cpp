@@ -7,6 +7,7 @@
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
 #include "document/operations/FittedFiles.h"
 #include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -88,8 +89,10 @@ std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC
 TRectCoord BesideLegend(TVisor_VarnoGPS& view, TRectCoord area, bool northUp) {
     constexpr double kAlmostNorth = 0.1, kMostOfView = 0.4;
     const double heading = northUp ? 0 : std::remainder(view.idc.Rumbo(), 2 * std::numbers::pi);
-    const int legend = view.Tool<TGadgetEscalaColorVariable>().Width();
-    if (!legend || view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return area;
+    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles()) return area;
+    constexpr int kBeforePainting = 70;  // its usual width
+    const int legend = std::max(view.Tool<TGadgetEscalaColorVariable>().Width(), kBeforePainting);
+    if (view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return area;
     const double share =
         std::min(double(legend) / std::max(view.idc.GetClientRect().Ancho(), 1), kMostOfView);
     const TPuntoCoord west = area.ExtremoSW(), east = area.ExtremoNE();

@@ -167,11 +167,11 @@ bool TTermica::Retorna_Descripcion_Listas(DString& text) {
 }
 
 void TTermica::Obten_Campos_Props(TCampos& fields) {
-    AddFields(fields,
-              {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
-               CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
-               CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
-               CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
+    AddFields(fields, {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
+                       CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeFromStartToEnd,
+                       CAMPO_TrackHeading, CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection,
+                       CAMPO_TrackDriftSpeed, CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate,
+                       CAMPO_SectionHighestSinkRate});
 }
 
 // Between two moments at the same place of a round, where there are two: those furthest apart that have only
