@@ -65,6 +65,7 @@ TEST_F(Export, APictureForOthersIsTheSameAtNight) {
 }
 
 TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
+    Config->Windows.Vision_Nocturna = 1;  // which is for the screen
     // The first has three bands.
     for (const auto& [name, metres] : {std::pair("all.tif", "1.25"), {"all.png", "0"}, {"all.jpg", "20"}}) {
         SCOPED_TRACE(name);
