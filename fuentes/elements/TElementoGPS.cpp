@@ -58,9 +58,9 @@ void TElementoGPS::Destroying(TElementoGPS* e) {
 void TElementoGPS::DesvinculaLink(TElementoGPS*) {
     const bool fromWeb = nombre.strstr("://") > 0;  // it hasn't gone with a device
     if (!IsFile() || fromWeb || TFitxUtils::Verifica_Existencia_Archivo(nombre)) return;
-    // it stays, and asks for a name when it is saved
-    if (Modificado())
-        bits.nuevo = true;
+    // It stays, and asks for a name when it is saved; so does what would have asked for one anyway.
+    if (Modificado() || bits.nuevo)
+        bits.nuevo = bits.modificado = true;
     else
         UnLoad();
 }

@@ -127,7 +127,8 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         // What can't be written back whole asks for a name when it is saved.
         for (TElementoGPS& part : read)
             part.bits.nuevo = reader.damaged || part.Tipo() == OBJ_Map || !name.es_extension("gpx");
-        return ok;
+        // An empty one of one's own takes what comes; another program's is of no use.
+        return ok && (read.Numero() || name.es_extension("gpx"));
     }
     std::unique_ptr<TElementoGPS> e(CreateElement(kind, nullptr));
     if (!e) {

@@ -30,6 +30,9 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     Parate();
     RegistraComun("Orden MovingMap thread Inicia");
     settings_ = Config->puertos[Num_Puerto];
+    // A unit that shows as a disk tells no positions. Another one may.
+    if (settings_.puerto == PORT_USB)
+        settings_.puerto = PORT_Automatic, settings_.protocolName = "Auto-Detect";
     Protocolo = &LProtocolos->Of(settings_);
     // Until the user has chosen a port, the GPS may be on any.
     if (Searches() && !TConfigPuerto(settings_).Lee(Num_Puerto)) settings_.puerto = PORT_Automatic;
@@ -158,7 +161,7 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     TDatosVersionGPS version;
     if (TErrorPr error;
         !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_)) {
-        Locked([&] { refusal_ = error.serious ? error.message : DString(); });
+        Locked([&] { refusal_ = port.refused ? error.message : DString(); });
         return PostMessageErrorGrave(error);
     }
     if (Searches()) NoteFound(port, version.protocol);

@@ -1,10 +1,13 @@
 // Where the camera looks: zooming, fitting data in, and the projection of the view.
 #include <algorithm>
+#include <numbers>
 #include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecVuelos.h"
 #include "document/operations/FittedFiles.h"
 #include "geo/projections/DateLine.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -80,6 +83,23 @@ std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC
     if (!section || !section->track->Vuelo_con_Alturas()) return std::nullopt;
     const SectionFigures f = section->Figures();
     return std::minmax(f.start.alt, f.end.alt);
+}
+
+// The legend of the colours stands at the right: what is to be fitted in gets room beside it.
+TRectCoord BesideLegend(TVisor_VarnoGPS& view, TRectCoord area, bool northUp) {
+    constexpr double kAlmostNorth = 0.1, kMostOfView = 0.4;
+    const double heading = northUp ? 0 : std::remainder(view.idc.Rumbo(), 2 * std::numbers::pi);
+    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles()) return area;
+    constexpr int kBeforePainting = 70;  // its usual width
+    const int legend = std::max(view.Tool<TGadgetEscalaColorVariable>().Width(), kBeforePainting);
+    if (view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return area;
+    const double share =
+        std::min(double(legend) / std::max(view.idc.GetClientRect().Ancho(), 1), kMostOfView);
+    const TPuntoCoord west = area.ExtremoSW(), east = area.ExtremoNE();
+    TPuntoCoord beyond = east;
+    beyond.SetDegrees(east.Lon() + (east.Lon() - west.Lon()) * share / (1 - share), east.Lat());
+    beyond.alt = east.alt;
+    return {west, beyond};
 }
 
 bool AtZoomLimit(const IDC_VarnoGPS& camera) {
@@ -171,12 +191,13 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const auto altitude = AltitudeIn3D(*this, all, nullptr);
-    const auto scale = [this, all, share = ShareOfWindow(idc)] {
-        return float(share / CalculaEscalaMpix_Rect(all, idc, 0, 0));
+    const auto scale = [this, framed = BesideLegend(*this, all, true), share = ShareOfWindow(idc)] {
+        return float(share / CalculaEscalaMpix_Rect(framed, idc, 0, 0));
     };
-    if (animated && !idc.calibrating && !Visor2DVacio() &&
-        Tool<CameraGlide>().Start(all.Centro(), scale(), 0, altitude))
-        return Tool<FittedView>().FitOnArrival([this, all, scale] { LookAt(idc, all, scale()); });
+    if (const TRectCoord framed = BesideLegend(*this, all, true);
+        animated && !idc.calibrating && !Visor2DVacio() &&
+        Tool<CameraGlide>().Start(framed.Centro(), scale(), 0, altitude))
+        return Tool<FittedView>().FitOnArrival([this, framed, scale] { LookAt(idc, framed, scale()); });
     if (!idc.calibrating) idc.SetRumboVista(0);  // a photo stays upright
     idc.roll = 0;
     ZoomRect(all, -1, false);
@@ -188,6 +209,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
     Tool<NorthUp>().GoTo(area);
+    area = BesideLegend(*this, area, false);
     const auto altitude = AltitudeIn3D(*this, area, Datos().selected);
     const auto scale = [this, area, share = ShareOfWindow(idc)](float least) {
         return float(share / CalculaEscalaMpix_Rect(area, idc, least, idc.Rumbo()));
@@ -215,6 +237,7 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
         if (!extent.filled) return false;
     }
     Tool<NorthUp>().GoTo(extent);
+    extent = BesideLegend(*this, extent, northUp);
     const int height = idc.GetClientRect().Alto();
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();

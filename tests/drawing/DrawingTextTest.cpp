@@ -3,6 +3,7 @@
 #include <random>
 
 #include "drawing/IDC.h"
+#include "drawing/text/ShortName.h"
 
 namespace {
 
@@ -118,4 +119,18 @@ TEST(DrawingText, TextsNeverTouch) {
     DcLabels labels;
     for (int i = 0; i < 5001; i++) EXPECT_TRUE(labels.Inserta({10 * i, 0, 10 * i + 5, 5}));
     EXPECT_FALSE(labels.Inserta({0, 100, 5, 105}));
+}
+
+TEST(DrawingText, LongNamesLoseTheirMiddle) {
+    Engine engine;
+    IDC dc;
+    dc.SetFont("Arial", 20);  // 10 pixels a byte
+    const struct {
+        int width;
+        const char *name, *want;
+    } cases[] = {{270, "2026-12-29-VGP-xYYY-01.TRK", "2026-12-29-VGP-xYYY-01.TRK"},
+                 {150, "2026-12-29-VGP-xYYY-01.TRK", "2026\u2026Y-01.TRK"},
+                 {100, "ñññññññ", "ñ\u2026ññ"},
+                 {1, "ab", "\u2026b"}};
+    for (const auto& c : cases) EXPECT_STREQ(ShortName(dc, c.name, c.width), c.want);
 }

@@ -202,6 +202,13 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     track.Elimina_Puntos_Aberrantes();
     EXPECT_EQ(track.Version(), version);  // nothing was left to remove
 
+    TVolGPS lost;
+    FillStraight(lost, 12);
+    for (const int i : {5, 6, 7})
+        lost.puntos[i].Coord = At(600000 + i, 500);  // the receiver's place, for a while
+    lost.Elimina_Puntos_Aberrantes();
+    EXPECT_EQ(Shape(lost), "0 1 2 3 4 8 9 10 11");
+
     TVolGPS flight;
     for (int i = 0; i < 30; i++)
         flight.puntos.Anyade(Point(At(i % 2, 100 * std::clamp(i - 10, 0, 6)), 10 * i));

@@ -560,6 +560,14 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     EXPECT_TRUE(tick(10));
     EXPECT_FALSE(tick(1e7));
     EXPECT_EQ(document->GetAnimationTrack(), nullptr);
+
+    TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk"));
+    for (TVolGPS* const selected : {&other, track}) {
+        view->SetObjetoSeleccionado(selected, -1, true);
+        Run(CMD_Play);
+        EXPECT_EQ(document->GetAnimationTrack(), selected);
+        Run(CMD_Stop);
+    }
 }
 
 TEST_F(Editing, NorthIsUpAgainWhenPlayingStopsWhileTheCameraIsOnItsWay) {

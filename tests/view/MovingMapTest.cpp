@@ -91,6 +91,7 @@ TEST_F(Receiver, IsFoundByItselfWheneverItIsThere) {
         std::filesystem::create_symlink(receiver.Path(), port);
         EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
         EXPECT_GE(told.strstr("A GPS has been found: NMEA"), 0) << told.c_str();
+
         std::filesystem::remove(port);
         told = "", view->Tool<StatusTexts>().ForgetNotices();
     }
@@ -348,6 +349,10 @@ TEST_F(MovingMap, ClosingTheRecordingBeginsAnother) {
     Run(CMD_StartRecording);
     EXPECT_LT(document->Tracks().Pos_Vuelo(second), 0);
     EXPECT_GE(status.strstr(DString("saved as ") << second.nom_fitx_ext() << " ("), 0) << status.c_str();
+    Run(CMD_Undo);
+    const int back = document->Tracks().Pos_Vuelo(second);
+    ASSERT_GE(back, 0);
+    EXPECT_EQ(document->Tracks()[back].Numero(), 2);  // its start and its end
 }
 
 TEST_F(MovingMap, ATripIsOpenAgainAfterAllWasClosedForAWhile) {

@@ -15,6 +15,7 @@ public:
     bool shown = false;  // the view tells
     void Pinta(IDC& dc, const TColorVariableParams& colours, bool showValue, const TValCampo& value);
     bool Punt_Interior(const TPointIG& pixel) const;  // as it was last painted
+    int Width() const { return shown ? title_.Ancho() : 0; }
 
 private:
     TRectIG legend_, title_;

@@ -66,8 +66,11 @@ void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {
     auto waypoint = std::make_unique<TBaliza>(&file);
     waypoint->Coord = target_;
     file.Set_Nombre_porDefecto(*waypoint);
-    file.Anyade(*waypoint.release());
+    TBaliza& made = *waypoint.release();
+    file.Anyade(made);
+    view_->idc.Posiciona_Coord_Visible(target_);
     view_->Modificado_Objetos(false, &file);
+    view_->SetObjetoSeleccionado(&made, -1, true);
 }
 
 void TForm_Proyectar_Waypoint::BotCancelClick(TvclObject*) {

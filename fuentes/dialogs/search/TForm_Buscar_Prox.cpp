@@ -195,8 +195,12 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
+    const DString typed = EditSearchName->Text;
+    const bool isFigure = typed.strlen() && Disdigit(typed.View()[0]);
+    // "Nothing was found. For coordinates choose...", "Nothing was found in the files..."
+    const char* const nothing = PtrIdiomaDef->DudazUZI[isFigure ? 21616 : 21612];
     GetVCL_control<TLabel>("LabelFound")->Caption =
-        results_.empty() ? DString(PtrIdiomaDef->DudazUZI[21612])  // "Nothing was found in the files..."
+        results_.empty() ? DString(nothing)
                          : DString().Dsprintf(PtrIdiomaDef->DudazUZI[21614],  // "Found: %d"
                                               int(results_.size()));
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();

@@ -275,6 +275,7 @@ bool TManagerFiles::LoadOwnElement() {
     DString error;
     if (!GetMain()->Inserta_Hijo(*whole, how, error)) return true;
     elem_cargado = whole.release();
+    elem_cargado->bits.modificado = false;  // the device has it
     TStringNomFitx name = elem_cargado->nombre;
     GetMain()->LoadElement(name, elem_cargado, nullptr, this);
     return true;

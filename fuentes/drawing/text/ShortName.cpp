@@ -9,7 +9,7 @@ DString ShortName(IDC& dc, const DString& name, int width) {
         if ((name.View()[size_t(i)] & 0xC0) != 0x80) starts.push_back(i);
     const int count = int(starts.size());
     const auto keeping = [&](int kept) {
-        const int atEnd = kept * 3 / 5;  // the end tells more
+        const int atEnd = (kept * 3 + 4) / 5;  // the end tells more
         const int head = starts[size_t(kept - atEnd)], tail = starts[size_t(count - atEnd)];
         return name.SubString(0, head) << "\u2026" << name.SubString(tail);
     };

@@ -241,7 +241,7 @@ void TCampos::Set_Campos_Disponibles_Lista_Tramos_Ulsen() {
     Add(*this,
         {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
          CAMPO_TrackTurnsToLeft, CAMPO_TrackTurnsToRight, CAMPO_TrackGlideRatioInStraightLine,
-         CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
+         CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeFromStartToEnd,
          CAMPO_TrackHeading, CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
          CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }
@@ -249,7 +249,7 @@ void TCampos::Set_Campos_Disponibles_Lista_Tramos_Ulsen() {
 void TCampos::Set_Campos_Default_Lista_Tramos_Ulsen() {
     Add(*this, {CAMPO_SectionIcon, CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns,
                 CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackDuration, CAMPO_TrackDistance,
-                CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
+                CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackHeading,
                 CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
                 CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
 }

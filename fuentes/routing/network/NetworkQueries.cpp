@@ -181,7 +181,7 @@ void TRedMapa::GetAlternativasUnion(const TCarretPunt& at, TAlternativasRuta& wa
     }
     SplitLink(at, ways.Alternativas[0].Polilinea, ways.Alternativas[1].Polilinea);
     for (TAlternativaRuta& way : ways.Alternativas)
-        way.Texto << ++ways.Num_Vias << ": (" << way.Kilometres() << ") " << way.Polilinea.nombre;
+        way.Texto << ++ways.Num_Vias << ": (" << way.Kilometres() << " km) " << way.Polilinea.nombre;
 }
 
 // ---- Links

@@ -291,7 +291,7 @@ void TRedMapaRedes::GetAlternativasNodo(int id, TAlternativasRuta& ways, bool al
         way->Polilinea.Vertices().back() = way->Nodo_Fin = GetNodoCoords(way->Id_Nodo);
         way->Polilinea.VerticesChanged();
         way->Polilinea.Calcula_Longitud();
-        way->Texto << i + 1 << ": (" << way->Kilometres() << " Km) " << way->Polilinea.nombre << "  ("
+        way->Texto << i + 1 << ": (" << way->Kilometres() << " km) " << way->Polilinea.nombre << "  ("
                    << view.vecinos_speed(i) * kKmhPerSpeedCode << "Km/h)";
         way->category = view.vecinos_cat(i);
         way->Senyal = vecinos_signpost(view, i);

@@ -119,8 +119,8 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
-    const bool drawn = taken == 0;
-    if (!(flat >= 0 && (drawn || flat < kUnrelatedPlaces))) flat = 0;
+    const bool drawn = point.Temps < kYear1990;  // by no receiver, which might be wrong
+    if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !drawn)) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
     // After a long step the track may turn back, so that its neighbours lie side by side.

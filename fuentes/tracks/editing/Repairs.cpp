@@ -19,6 +19,7 @@ std::vector<bool> FindAberrant(const PointBlock& points) {
     const auto [earliest, latest] =
         std::ranges::minmax(points | std::views::transform([](const TPuntVol& p) { return p.Temps.segs; }));
     double back = 0, back_speed = 0;
+    int left = 0;  // the first point elsewhere, after a step that no one can make
     for (int i = 0; i < points.Numero(); i++) {
         const TPuntVol& point = points[i];
         const bool goes_on =
@@ -32,6 +33,11 @@ std::vector<bool> FindAberrant(const PointBlock& points) {
                       (i == 0 && (ahead > kWildJump || speed > kWildFirstSpeed)) ||
                       std::min(speed, back_speed) > kWildSpeed || std::min(ahead, back) > kWildJump;
         back = ahead, back_speed = timed ? ahead / std::max(seconds, 1.0) : 0;
+        if (ahead <= kWildJump || back_speed <= kWildSpeed) continue;
+        // A receiver that has lost its place for a while comes back as suddenly.
+        const bool returns = left && Distancia(points[left - 1].Coord, points[i + 1].Coord) < kWildJump;
+        if (returns) std::fill(aberrant.begin() + left, aberrant.begin() + i + 1, true);
+        left = returns ? 0 : i + 1;
     }
     return aberrant;
 }

@@ -167,11 +167,11 @@ bool TTermica::Retorna_Descripcion_Listas(DString& text) {
 }
 
 void TTermica::Obten_Campos_Props(TCampos& fields) {
-    AddFields(fields,
-              {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
-               CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
-               CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection, CAMPO_TrackDriftSpeed,
-               CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
+    AddFields(fields, {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackTurns, CAMPO_TrackDuration,
+                       CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeFromStartToEnd,
+                       CAMPO_TrackHeading, CAMPO_TrackRadiusOfThermal, CAMPO_TrackDriftDirection,
+                       CAMPO_TrackDriftSpeed, CAMPO_TrackInclination, CAMPO_SectionHighestClimbRate,
+                       CAMPO_SectionHighestSinkRate});
 }
 
 // Between two moments at the same place of a round, where there are two: those furthest apart that have only
@@ -216,5 +216,9 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
     value.texto << TruncInt(*number);  // for the counts
     Prepara_String_Campo(field, value, p);
+    if (field == CAMPO_TrackInclination)  // 51°: with 051° it would look like a course
+        while (value.texto.View().size() > 1 && value.texto.View()[0] == '0' &&
+               isdigit(value.texto.View()[1]))
+            value.texto.Elimina(0);
     return true;
 }

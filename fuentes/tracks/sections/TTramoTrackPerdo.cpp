@@ -64,7 +64,7 @@ void TTramoTrackPerdo::Obten_Campos_Props(TCampos& fields) {
     if (CamposXML.Obten_Campos_Props(fields, Tipo(), 0, nullptr)) return;
     AddFields(fields,
               {CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackTotalClimb,
-               CAMPO_TrackTotalDescent, CAMPO_TrackAltitudeRange, CAMPO_TrackHeading,
+               CAMPO_TrackTotalDescent, CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackHeading,
                CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate, CAMPO_TrackVerticalSpeed});
     AddFields(fields,
               {CAMPO_TrackColour, CAMPO_TrackLineStyle, CAMPO_TrackLineWidth, CAMPO_TrackWidthOnGround},

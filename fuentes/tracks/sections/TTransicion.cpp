@@ -55,10 +55,10 @@ bool TTransicion::Retorna_Descripcion_Listas(DString& text) {
 }
 
 void TTransicion::Obten_Campos_Props(TCampos& fields) {
-    AddFields(fields,
-              {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatioInStraightLine,
-               CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed, CAMPO_TrackAltitudeRange,
-               CAMPO_TrackHeading, CAMPO_SectionHighestClimbRate, CAMPO_SectionHighestSinkRate});
+    AddFields(fields, {CAMPO_SectionKind, CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatioInStraightLine,
+                       CAMPO_TrackDuration, CAMPO_TrackDistance, CAMPO_TrackAverageSpeed,
+                       CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackHeading, CAMPO_SectionHighestClimbRate,
+                       CAMPO_SectionHighestSinkRate});
 }
 
 int TTransicion::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) {

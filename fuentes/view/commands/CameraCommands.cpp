@@ -6,6 +6,7 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "view/PendingDialogs.h"
@@ -13,6 +14,7 @@
 #include "view/ViewAnimator.h"
 #include "view/ViewPainter.h"
 #include "view/commands/CommandRow.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/TCursorFlechas.h"
 
 namespace {
@@ -125,8 +127,14 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     // "Go to coordinates"
     if (!Ejecuta_TDialogUTM(place, PtrIdiomaDef->Menu[157], false, false, false)) return;
     view.Empila_Vista_Previa();
-    view.idc.Posiciona_Centro_y_Escala(
-        place, float(std::max(view.Datos().Mapas().Escala_Dib_Mejor(0), view.idc.Escala())));
+    double scale = view.idc.Escala();
+    for (TMapa* map : view.Datos().Mapas().DisplayOrder())  // a web map would show a single street
+        if (!map->backdrop && !map->ModoChartRemoto() && map->Punto_Interior(place, 0))
+            scale = std::max<double>(scale, map->Escala_Dib_pixM(0));
+    view.idc.Posiciona_Centro_y_Escala(place, float(scale));
+    DString name;
+    place.Coord_a_String(name);
+    view.Tool<FoundPlace>().Show(place, name);
 }
 
 void TurnContinuously(CommandCall& call) {

@@ -5,6 +5,7 @@
 #include "geocoding/TGeoCode.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/files/Backdrops.h"
 #include "view/navigation/LiveParts.h"
 #include "view/terrain/Elevations.h"
@@ -26,6 +27,16 @@ unsigned WantedKind() {
                                                              : MAPKIND_Any;
 }
 
+// Airspaces, shapes and lines have no ground of their own: they stay in sight before it.
+void PutBehindLines(TCjtoCharts& maps, TMapa* map) {
+    std::vector<TMapa*> lines;
+    for (TMapa* other : maps.DisplayOrder())
+        if (other != map && !other->image && dynamic_cast<TMapaVectorial*>(other->vectorMap.get()))
+            lines.push_back(other);
+    maps.Pon_Delante(map);
+    for (TMapa* each : lines | std::views::reverse) maps.Pon_Delante(each);
+}
+
 bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
     TCjtoCharts& maps = view.Datos().Mapas();
     TMapa* map = maps.Busca_Mapa(file);
@@ -39,7 +50,7 @@ bool BringToFront(TVisor_VarnoGPS& view, TStringNomFitx file, bool automatic) {
         map->openedAutomatically = automatic;
     }
     if (map->backdrop) KeepBackdropsBehind(view);
-    if (!map->backdrop || !automatic) maps.Pon_Delante(map);
+    if (!map->backdrop || !automatic) PutBehindLines(maps, map);
     view.Modificado_Objetos(false, &maps, DM_Opened);
     return true;
 }

@@ -185,12 +185,19 @@ TEST_F(Storage, AGarminDiskGivesAndTakesTracks) {
     tracks.bits.expandido = true;  // the user opens it
     const auto listed = Children(tracks);
     ASSERT_EQ(listed.size(), 1u);
-    listed[0]->Load();
+    listed[0]->Visible_Modificado();
     ASSERT_EQ(document->Tracks().Numero(), 2);
-    EXPECT_TRUE(document->Tracks().ElemN(1)->bits.nuevo);  // so it asks for a name
+    EXPECT_TRUE(listed[0]->IsLoadChecked());
+    EXPECT_FALSE(document->Tracks().ElemN(1)->Modificado());  // the disk has it
+    listed[0]->Visible_Modificado();                          // the second click closes it
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_FALSE(listed[0]->IsLoadChecked());
+    listed[0]->Visible_Modificado();
     std::filesystem::remove_all(volumes / "GARMIN");
     Scanned();
-    EXPECT_EQ(document->Tracks().Numero(), 2);
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    TElementoGPS& left = *document->Tracks().ElemN(1);
+    EXPECT_TRUE(left.bits.nuevo && left.Modificado());  // so it asks for a name
 }
 
 TEST_F(Storage, AGarminDiskThatAnswersAsTheGpsIsListedOnce) {
