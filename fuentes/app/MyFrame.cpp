@@ -539,16 +539,19 @@ void MyFrame::Estado(int campo, const char* texto) {
 }
 
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
-// grows until there is nothing to tell, so that the bar is calm.
+// grows until there is nothing to tell, and gives way to a long message by fifths, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1, kMargin = 6;  // in letters; with the grip of a window that isn't maximised
+    constexpr int kRest = -1, kShares = 5;
+    constexpr int kMargin = 6;  // in letters; with the grip of a window that isn't maximised
     wxStatusBar& bar = *GetStatusBar();
-    const int wanted =
-        std::min(bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth(), bar.GetSize().x * 4 / 5);
-    if (!field || (wanted <= movingMapWidth_ && !text.empty())) return;
-    movingMapWidth_ = wanted;
-    const int widths[] = {kRest, movingMapWidth_};
-    bar.SetStatusWidths(int(std::size(widths)), widths);
+    const int whole = std::max(bar.GetSize().x, 1);
+    const int wanted = bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth();
+    if (!field)
+        messageShares_ = std::clamp(wanted * kShares / whole + 1, 1, kShares - 1);
+    else if (wanted > movingMapWidth_ || text.empty())
+        movingMapWidth_ = wanted;
+    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - messageShares_) / kShares)};
+    if (bar.GetStatusWidth(1) != widths[1]) bar.SetStatusWidths(int(std::size(widths)), widths);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {

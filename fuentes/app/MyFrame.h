@@ -108,6 +108,7 @@ private:
     wxTimer beat_{this, 2}, start_{this, 3}, placing_;
     static constexpr int kStatusFields = 2;
     int movingMapWidth_ = 0;  // of the status bar's second field
+    int messageShares_ = 1;   // of the status bar's five
     wxRect normal_;           // where the window is when it isn't maximised
     DString notices_;         // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;

@@ -1,7 +1,7 @@
 #include "canvas/TGestorTags.h"
 
 #include "canvas/IDCcoord.h"
-#include "settings/TConfig.h"
+#include "settings/NightColours.h"
 
 namespace {
 constexpr int kMostLabels = 39;
@@ -15,7 +15,7 @@ TGestorTags::TGestorTags(const TRectIG& frame, const char* sample, IDCcoord& dc)
 }
 
 void TGestorTags::SetFont(IDCcoord& dc) {
-    const bool night = Config->Windows.Vision_Nocturna;
+    const bool night = NightColours();
     dc.SetFontStock(2);
     dc.SetTextAlign(0);
     dc.SetBkMode(5);

@@ -239,7 +239,9 @@ bool TThreadComm::ReadFix(TVecDatosGPSActual& fixes, bool wait, TErrorPr& error)
 void TThreadComm::SetComputerClock() {
     TVecDatosGPSActual fixes;
     TErrorPr error;
-    if (!ReadFix(fixes, false, error) || !fixes.Ultimo().Valido)
+    const bool read = ReadFix(fixes, false, error);
+    if (error.message == kUnsupportedMessage) throw error;  // waiting for satellites wouldn't help
+    if (!read || !fixes.Ultimo().Valido)
         throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[49], error.message);  // "No valid position yet"
     // "The system has refused"
     if (!fixes.Ultimo().Hora.Set_Hora_PC()) throw_TErrorPr(false, PtrIdiomaDef->Comunicaciones[22104], "");

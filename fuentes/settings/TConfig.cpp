@@ -1,5 +1,7 @@
 #include "settings/TConfig.h"
 
+#include "settings/NightColours.h"
+
 #include "settings/HostSettings.h"
 #include "settings/SettingsHooks.h"
 #include "settings/TConfigJoystick.h"
@@ -77,7 +79,7 @@ void TConfig::ClearRecents() {
 }
 
 TColorIG TConfig::ColorFondoMapa() const {
-    return Windows.Vision_Nocturna ? TColoresIG::Black : TColorIG(Colores.Color_Fondo_Mapa.GetValor());
+    return NightColours() ? TColoresIG::Black : TColorIG(Colores.Color_Fondo_Mapa.GetValor());
 }
 
 bool TConfig::IsValueEditable(const DString&, const DString&) const { return true; }

@@ -7,6 +7,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "vectormaps/ExtractBounds.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizasBase.h"
 
@@ -76,7 +77,13 @@ private:
 
 TRectCoord ExtentInView(std::span<TElementoGPS* const> elements) {
     TRectCoord all;
-    for (TElementoGPS* e : elements) e->Incre_Extremos(all);
+    for (TElementoGPS* e : elements) {
+        const auto* const map = dynamic_cast<const TMapa*>(e);
+        if (const auto bounds = map ? ExtractBounds(map->nombre) : std::nullopt)
+            all.Incrementa(*bounds);
+        else
+            e->Incre_Extremos(all);
+    }
     BoxOnDateLine together;
     if (IsWide(all) && std::ranges::all_of(elements, [&](TElementoGPS* e) { return together.Add(*e); }))
         together.ReplaceSides(all);

@@ -201,10 +201,14 @@ bool TVisor_VarnoGPS::DeleteElement(TElementoGPS* e, int) {
 
 TElementoGPS* TVisor_VarnoGPS::LoadElement(TStringNomFitx& name, TElementoGPS* e, const char* options,
                                            TElementoGPS* proxy) {
-    if (e) return e;
-    if (!proxy) return Abre_Archivo(name, nullptr, options, OPEN_MakeVisible);
-    const RefElemento asker = proxy;  // it may go while the file is read
-    e = Abre_Archivo(name, nullptr, DString(options ? options : "") << " /noDatosModif", OPEN_MakeVisible);
+    if (!proxy) return e ? e : Abre_Archivo(name, nullptr, options, OPEN_MakeVisible);
+    constexpr float kSmallestShown = 100;  // metres
+    const RefElemento asker = proxy;       // it may go while the file is read
+    if (e)
+        Zoom_To_it(e, -1, kSmallestShown, false, false);
+    else
+        e = Abre_Archivo(name, nullptr, DString(options ? options : "") << " /noDatosModif",
+                         OPEN_MakeVisible);
     if (!e) return nullptr;
     TTablaLinksElemGPS::Linka(
         asker ? asker : RefElemento(Datos().Mapas().mapIndex->BuscaChartDemNom(e->nombre)), e);

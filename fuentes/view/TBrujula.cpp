@@ -10,6 +10,7 @@
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "geo/positions/Distances.h"
+#include "settings/NightColours.h"
 #include "settings/TConfig.h"
 #include "view/ViewStates.h"
 
@@ -82,7 +83,7 @@ void TBrujula::Pinta(IDC& dc, double angle, const TRectIG& r) {
     const TMatriz3RodAvd2 turn(r.Centro(), source, float(-angle), float(r.Ancho()) / float(source.Ancho()),
                                bounds);
     constexpr int kAlphaAtNight = 110;  // its white disc would dazzle
-    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    const bool night = NightColours() && !dc.IsPrinter();
     const TAdvStetchDIBitsData options{
         .flags = TAdvStetchDIBitsData::Transparent | (night ? TAdvStetchDIBitsData::Alpha : 0),
         .color = {},
@@ -141,7 +142,7 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
     dc.ClearLabels();
     dc.SetFontStock(kSmallFont);
     dc.SetBkMode(kTextWithBackground);
-    const bool night = Config->Windows.Vision_Nocturna;
+    const bool night = NightColours();
     dc.SetBkColor(night ? TColoresIG::Black : TColoresIG::White);
     dc.SetTextColor(night ? TColoresIG::White : TColoresIG::Black);
     const TPointIG label(start.x + (length - dc.GetTextExtent(text).cx) / 2, start.y + row - margin);

@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "drawing/IDC.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "settings/NightColours.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ TColorIG KeyAt(const TDibIG& keys, int x, int y) {
 // symbols, which spoils the key colours.
 struct TViewControl3D::Pictures {
     TDibIG normal, pressed, highlighted, keys;
+    TDibIG atNight;  // the normal one, which would dazzle then
 
     static std::shared_ptr<const Pictures> Load() {
         TStringNomFitx file("ViewControl3D.png");
@@ -44,7 +46,18 @@ struct TViewControl3D::Pictures {
             if (!whole.Copia_Trozo(*part, quarter)) return nullptr;
             quarter.Desplaza(quarter.Ancho(), 0);
         }
+        pictures->atNight.Asigna(pictures->normal);
+        Dim(pictures->atNight);
         return pictures;
+    }
+
+    static void Dim(TDibIG& image) {
+        constexpr int kPixelBytes = 4, kColours = 3, kShare = 40;  // percent
+        for (int y = 0; y < std::abs(image.Height()); y++) {
+            uint8_t* pixel = image.GetBits() + y * image.LineSizeBytes();
+            for (int x = 0; x < image.Width(); x++, pixel += kPixelBytes)
+                for (int i = 0; i < kColours; i++) pixel[i] = uint8_t(pixel[i] * kShare / 100);
+        }
     }
 };
 
@@ -53,7 +66,7 @@ void TViewControl3D::Pinta(IDC& dc) {
     if (!pictures_) return;
     const TSizeIG size{pictures_->keys.Width(), std::abs(pictures_->keys.Height())};
     drawn_ = TRectIG(position, size);
-    dc.StretchDIBits(drawn_, TRectIG({0, 0}, size), pictures_->normal);
+    dc.StretchDIBits(drawn_, TRectIG({0, 0}, size), NightColours() ? pictures_->atNight : pictures_->normal);
     if (pressed_ != kNoCommand)
         Paint(dc, pressedOverlay_, pictures_->pressed, pressed_);
     else if (highlighted_ != kNoCommand)

@@ -32,6 +32,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "navigation/fleet/TControlFlota.h"
+#include "settings/NightColours.h"
 #include "settings/TConfig.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TVolGPS.h"
@@ -106,7 +107,7 @@ void PaintElement(TElementoGPS& e, IDCcoord& dc, PaintedAs as, long long part) {
 }
 
 void SetTextInBox(IDC_VarnoGPS& dc, int fontSize) {
-    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    const bool night = NightColours() && !dc.IsPrinter();
     dc.SetFont("Arial", int(fontSize * dc.screen_scale));
     dc.SetBkMode(kTextWithBackground);
     dc.SetBkColor(night ? TColoresIG::Black : TColoresIG::White);

@@ -184,11 +184,18 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
         dc.Rectangle(l.labelBox);
     }
     if (selection) textBox.Inflate(-kLabelFrame, -kLabelFrame);
-    dc.SetTextColor(ink);
     dc.SetBkColor(paper);
     dc.SetBkMode(kTransparentText);
     dc.SetTextAlign(0);
-    dc.DrawTextA(l.label, textBox, kSeveralLines | kNoAmpersand);
+    const auto write = [&](const TColorIG& colour, int dx, int dy) {
+        TRectIG box = textBox;
+        box.Desplaza(dx, dy);
+        dc.SetTextColor(colour);
+        dc.DrawTextA(l.label, box, kSeveralLines | kNoAmpersand);
+    };
+    if (!selection && w.Modo.FondoTransp)  // so that it can be read on every map
+        for (const int side : {-1, 1}) write(paper, side, 0), write(paper, 0, side);
+    write(ink, 0, 0);
     if (!selection) return;
     dc.SetPen(paper.MediaGrisQuick() < kMiddleGrey ? kLightFrame : kDarkFrame);
     dc.Rectangle_Vacio(l.labelBox);

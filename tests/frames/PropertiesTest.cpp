@@ -78,6 +78,7 @@ TEST_F(Table, FoldsGroupsAndPassesOverWhatTheyHide) {
     EXPECT_GT(t.content, folded + 40);
     t.MouseDown(Middle(0, ZPI_Arrow), campo, expand);
     EXPECT_EQ(expand, -1);
+    EXPECT_EQ(LetGo(Middle(0, ZPI_Name), Middle(0, ZPI_Name)), AP_Fold);  // as the whole heading does
 
     EXPECT_TRUE(t.KeyArrow(1));  // over the hidden ones
     EXPECT_EQ(t.GetSelected(), 4);
@@ -548,7 +549,7 @@ TEST_F(Properties, AsksInADialogUntilTheElementIsComplete) {
         ok();
         EXPECT_EQ(messages, std::vector<std::string>{"It needs a place"});
         e->invalid = "";
-        Later(ok);
+        Later([] { wxUIActionSimulator().Char(WXK_RETURN); });  // no row is edited: it means OK
     });
     EXPECT_TRUE(TForm_Propiedades::Ejecuta(*e, nullptr));
 }

@@ -248,7 +248,8 @@ bool TManagerFiles::Saca_Hijo(TElementoGPS& child) {
 // ---- Opening and closing
 
 TElementoGPS* TManagerFiles::OpenElement() const {
-    if (tipo_nodo != NODE_File || elem_propio) return nullptr;
+    if (tipo_nodo != NODE_File) return nullptr;
+    if (elem_propio) return elem_cargado && elem_cargado->padre ? elem_cargado : nullptr;
     // One that waits to be deleted has no parent; one that was saved under another name is another file.
     if (elem_cargado && elem_cargado->padre && (raiz->fijo || elem_cargado->nombre == nombre))
         return elem_cargado;
@@ -272,18 +273,21 @@ bool TManagerFiles::LoadOwnElement() {
     whole->TeModifique();
     TParamsInsertaHijo how;
     DString error;
-    if (GetMain()->Inserta_Hijo(*whole, how, error)) static_cast<void>(whole.release());
+    if (!GetMain()->Inserta_Hijo(*whole, how, error)) return true;
+    elem_cargado = whole.release();
+    TStringNomFitx name = elem_cargado->nombre;
+    GetMain()->LoadElement(name, elem_cargado, nullptr, this);
     return true;
 }
 
 bool TManagerFiles::Load() {
     if (tipo_nodo != NODE_File || !raiz) return false;
     bits.visible = false;
-    if (elem_propio) return !con_elem_propio || LoadOwnElement();
     if (TElementoGPS* open = OpenElement()) {
         GetMain()->DeleteElement(open, 1);
         return true;
     }
+    if (elem_propio) return !con_elem_propio || LoadOwnElement();
     TStringNomFitx file = nombre;
     elem_cargado = GetMain()->LoadElement(file, nullptr, raiz->opciones_carga, this);
     TTablaLinksElemGPS::Linka(this, elem_cargado);

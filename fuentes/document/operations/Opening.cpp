@@ -60,8 +60,9 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
     auto* map = dynamic_cast<TMapa*>(file.get());
     if (map && map->Tipo() == OBJ_Map ? !AddMap(*map, options, error, monitor)
                                       : !Anyade_Objeto(file.get(), error)) {
-        // "The file can't be added to the open data"
-        if (!error.strlen()) error = PtrIdiomaDef->DudazUZI[20206];
+        // "The file can't be added to the open data", "File not found"
+        if (!error.strlen())
+            error = PtrIdiomaDef->DudazUZI[TFitxUtils::Verifica_Existencia_Archivo(name) ? 20206 : 24204];
         return nullptr;
     }
     if (kind == OBJ_Exchange) Modificado_Objetos(false, file.get());

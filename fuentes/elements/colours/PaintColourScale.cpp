@@ -9,7 +9,7 @@
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/fields/Fields.h"
 #include "geo/math/Rounding.h"
-#include "settings/TConfig.h"
+#include "settings/NightColours.h"
 
 static constexpr double kDay = 86400;
 
@@ -66,7 +66,7 @@ double TColorVariableParams::LegendStep(TEnumCampo campo, int alto) const {
 void TColorVariableParams::Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo campo, int estilo,
                                                 TDibIG* dib) const {
     TCriticalSectionZKVEntra entered(const_cast<TCriticalSectionZKV&>(crit));
-    const bool night = Config->Windows.Vision_Nocturna != 0, left = estilo == 1;
+    const bool night = NightColours(), left = estilo == 1;
     const TColorIG ink = night ? TColoresIG::White : TColoresIG::Black;
     if (night) idc.SetTextColor(ink);
 

@@ -151,11 +151,9 @@ void TCalendario::Pinta_Cabecera(IDC& dc) const {
     Fill(dc, header_, SkinVarnoGPS[Skin::Background]);
     Pinta_Boton(dc, previous_, "<", CAL_PreviousMonth);
     Pinta_Boton(dc, next_, ">", CAL_NextMonth);
-    if (hovered_.zone == CAL_MonthLabel) Fill(dc, monthLabel_, Hovered());
     DString month;
     month.Dsprintf(PtrIdiomaDef->Fendrilo[20919], kJanuary.Next(selected_.Mes - 1).c_str(), selected_.Anyo);
     Write(dc, month, monthLabel_, kCentred, Font::Button, Ink());
-    if (pressed_.zone == CAL_MonthLabel) Pinta_Rect_Vacio_3D(dc, monthLabel_, true);
 }
 
 void TCalendario::Pinta_Boton(IDC& dc, const TRectIG& rect, const char* text, EZonaCalendar zone) const {

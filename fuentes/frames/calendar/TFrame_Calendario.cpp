@@ -53,11 +53,24 @@ void TFrame_Calendario::DataChanged() {
     PaintBox->Invalidate();
 }
 
+// One line for each, as far as they fit in a hint.
+static DString NamesOf(const TDatosDiaCalendario& day) {
+    constexpr int kMostNamed = 12;
+    DString names;
+    for (int i = 0; i < std::min(day.objects.Numero(), kMostNamed); i++) {
+        DString name;
+        if (TElementoGPS* const e = day.objects[i].element) e->Nom__Elemento(name);
+        names << (i ? "\r\n" : "") << name;
+    }
+    return day.objects.Numero() > kMostNamed ? names << "\r\n\u2026" : names;
+}
+
 void TFrame_Calendario::EvGetDatosDia(TDatosDiaCalendario& day) {
     const auto [known, isNew] = days_.try_emplace(day.day.Segs1970());
     if (isNew) {
         if (day.day.Dia_Semana() >= kSaturday) day.background = TColoresIG::LtCyan;
         if (TDatos_VarnoGPS* document = OpenData()) document->GetDatosDiaCalendario(day);
+        day.hint = NamesOf(day);
         std::set<const TDibIG*> drawn;  // the same picture over itself shows nothing more
         for (const TDatosDiaCalendario::TObj& object : std::exchange(day.objects, {}))
             if (drawn.insert(object.image).second) day.objects.Anyade(object);

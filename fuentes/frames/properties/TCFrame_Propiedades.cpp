@@ -289,6 +289,8 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
         frame->Start_Editor(0);
     else if (accion == AP_Choose && fila->elemento && TPropertyEditorZKV::HasList(*fila->elemento, campo))
         frame->Start_Editor(0);
+    else if (accion == AP_Fold)
+        FoldSelected(0);
     else if (accion == AP_Delete)
         ClearValue();
     else if (accion == AP_Link)

@@ -92,6 +92,8 @@ void TFrame_Propiedades::DeclareControls() {
 void TFrame_Propiedades::Modal(TButton& ok) {
     PanelNav2->Visible = false;
     RelayoutVCL();
+    ok_ = &ok;
+    ok.SetDefault();
     ok.OnClick.AddEvent_RunTime(UEventFuncts(&TFrame_Propiedades::ModalOnClicl, this));
 }
 
@@ -220,7 +222,8 @@ void TFrame_Propiedades::PaintBoxPropsMouseUp(TvclObject*, TMouseButton button, 
 
 void TFrame_Propiedades::PaintBoxPropsMouseLeave(TvclObject*) { panel_.OnMouseLeave(); }
 void TFrame_Propiedades::PaintBoxPropsDblClick(TvclObject*) {
-    if (!panel_.FoldSelected(0)) panel_.OnMouseDblClk();
+    const TPropertyItemZKV* row = panel_.table.Selected();
+    if (row && !row->hijo) panel_.OnMouseDblClk();  // the first click has opened or closed a group
 }
 
 int TFrame_Propiedades::RowAt(const TPointIG& screen) {
@@ -260,10 +263,16 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
     int paso = 0;
     switch (key) {
         case KeyEnter:
-        case WXK_SPACE:
+        case WXK_SPACE: {
+            const bool accept = ok_ && key == KeyEnter;
             key = 0;
-            if (!panel_.FoldSelected(0)) panel_.OnMouseDblClk();
+            if (panel_.FoldSelected(0)) return false;
+            if (!accept) return panel_.OnMouseDblClk(), false;
+            wxCommandEvent press(wxEVT_BUTTON, ok_->GetId());
+            press.SetEventObject(ok_);
+            ok_->HandleWindowEvent(press);
             return false;
+        }
         case KeyPageUp:
             paso = -10;
             break;

@@ -21,7 +21,8 @@ public:
     ~TFrame_Propiedades() override;
     void DeclareControls() override;
 
-    void Modal(TButton& ok);          // in a dialog: its button asks whether the element can be accepted
+    // In a dialog: its button asks whether the element can be accepted. Return presses it.
+    void Modal(TButton& ok);
     void Actualiza();                 // another element, or other rows: shows what is needed
     void Invalidate2();               // the table is painted soon
     void SetCursorShape(int cursor);  // 0 normal, 1 moves the splitter, 2 over a link
@@ -70,6 +71,7 @@ private:
 
     TCFrame_Propiedades& panel_;
     bool placeAgain_ = false;  // the editor, once the rows stand in their new places
+    TButton* ok_ = nullptr;    // of the dialog around it
     TPanel *PanelPaint = nullptr, *PanelNav2 = nullptr;
     TPaintBox *PaintBoxProps = nullptr, *PaintBoxNav = nullptr;
     DString hint_;  // shown at the mouse

@@ -3,6 +3,7 @@
 #include "base/TStringNomFitx.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
+#include "drawing/text/ShortName.h"
 
 TPropertyNavZKV::TPropertyNavZKV() {
     nameFont_.Create("Tahoma", 15, 1, true);
@@ -69,6 +70,9 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     };
     dc.SetFont(textFont_);
     const int nameEnd = texto.right - dc.GetTextExtent(count).cx;  // a long name is cut, not the count
+    const int extensionWidth = extension.strlen() ? dc.GetTextExtent(DString(".") << extension).cx : 0;
+    dc.SetFont(nameFont_);
+    withoutExt = ShortName(dc, withoutExt, nameEnd - texto.left - extensionWidth);
     const TColorIG ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     write(withoutExt, nameFont_, ink, nameEnd);
     if (extension.strlen()) write(DString(".") << extension, textFont_, ink, nameEnd);

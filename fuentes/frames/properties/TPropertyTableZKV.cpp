@@ -145,6 +145,8 @@ bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& exp
         item->expandido = !item->expandido;
         expand = item->expandido ? 1 : -1;
         campo = item->campo;
+    } else if (item->hijo && (zona == ZPI_Name || (zona == ZPI_Value && !item->enlace))) {
+        pressed_ = ZPI_Name;  // the whole heading is the button
     } else if (zona == ZPI_Value ? item->enlace || IsSelectEditable() : zona != ZPI_Name) {
         pressed_ = zona;
     }
@@ -173,8 +175,12 @@ bool TPropertyTableZKV::MouseUp(const TPointIG& p, TEnumCampo& campo, int& accio
     const EZonasPropertyItem pressed = std::exchange(pressed_, ZPI_Outside);
     if (pressed == ZPI_Outside) return false;
     EZonasPropertyItem zona;
-    if (FindXY(p, zona) != sel_ || zona != pressed) return true;
-    if (zona == ZPI_Delete)
+    if (FindXY(p, zona) != sel_) return true;
+    if (pressed == ZPI_Name && zona == ZPI_Value) zona = ZPI_Name;
+    if (zona != pressed) return true;
+    if (zona == ZPI_Name)
+        accion = AP_Fold;
+    else if (zona == ZPI_Delete)
         accion = AP_Delete;
     else if (zona == ZPI_Check && sel_->editable && sel_->check)
         accion = AP_Check;

@@ -35,6 +35,7 @@ enum EPropertyAction {
     AP_Delete = 3,
     AP_Link = 4,
     AP_Choose = 5,  // from a list, if the row has one
+    AP_Fold = 6,    // the group opens or closes
 };
 
 class TPropertyItemZKV {

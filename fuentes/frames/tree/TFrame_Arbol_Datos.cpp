@@ -6,6 +6,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/folders/TManagerFiles.h"
 #include "drawing/IDC.h"
+#include "drawing/text/ShortName.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -32,8 +33,8 @@ DString ShownName(IDC& dc, const TTreeNodeAdv& n, int width) {
     const DString& name = n.iGetText();
     if (!above || !above->iGetText().strlen() || !name.View().starts_with(above->iGetText().View()) ||
         name.strlen() == above->iGetText().strlen() || dc.GetTextExtent(name).cx <= width)
-        return name;
-    return DString("\u2026") << name.SubString(above->iGetText().strlen());
+        return ShortName(dc, name, width);
+    return ShortName(dc, DString("\u2026") << name.SubString(above->iGetText().strlen()), width);
 }
 
 // Such as " (12 of 300 shown)", for a folder of tracks that the user has filtered.

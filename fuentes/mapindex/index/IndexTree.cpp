@@ -26,7 +26,7 @@ Group GroupOf(const TMapa& map) {
 
 }  // namespace
 
-void TIndiceMapas::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[24101]; }  // "Map Index"
+void TIndiceMapas::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[24101]; }  // "Map index"
 
 TDibIG* TIndiceMapas::GetIcon(int& icon, TStringNomFitx& file) {
     constexpr int kOpenFolder = 63, kClosedFolder = 9;
@@ -81,8 +81,9 @@ int TIndiceMapas::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, 
 }
 
 void TIndiceMapas::Obten_Campos_Props(TCampos& fields) {
-    for (const TEnumCampo field : {CAMPO_ElementNumberOfEntities, CountriesField(), ScanField()})
-        fields.Anyade(field);
+    fields.Anyade(CAMPO_ElementNumberOfEntities);
+    if (GetCountryListCount()) fields.Anyade(CountriesField());
+    fields.Anyade(ScanField());
 }
 
 bool TIndiceMapas::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {

@@ -18,6 +18,7 @@
 #include "maps/raster/TCacheCeldas_BASE.h"
 #include "maps/raster/TLevelRaster_BASE.h"
 #include "maps/raster/TVisorVarnoGPSFormat_BASE.h"
+#include "settings/NightColours.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -318,7 +319,7 @@ private:
 // A bright map would blind.
 int NightVeil(const IDC& idc) {
     constexpr int kOpacity = 136;
-    return Config->Windows.Vision_Nocturna && !idc.IsPrinter() ? kOpacity : 0;
+    return NightColours() && !idc.IsPrinter() ? kOpacity : 0;
 }
 
 bool DrawImage(IDC& idc, const TRectIG& bounds, const TRectIG& part, const TDibIG& image,

@@ -101,6 +101,17 @@ void TControlFlota::Show(const TAlarmaCampo& alarm,
     DString name, number = value.texto, unit;
     Nombre_Campo(alarm.field, name, 1);
     value.texto.Separa_en_Dos_Por(number, unit, ' ');
+    TParamsRetValCampo metric{.internacional = true};
+    mobile->Retorna_Val_Campo_Global2(alarm.field, value, metric);
+    const bool above = alarm.maximumOn && value.valor > alarm.maximum;
+    if (above || (alarm.minimumOn && value.valor < alarm.minimum)) {
+        TValCampo limit;
+        const TEnumCampo which = above ? CAMPO_AlarmMaximumValue : CAMPO_AlarmMinimumValue;
+        const_cast<TAlarmaCampo&>(alarm).Retorna_Val_Campo_Global1(which, limit, false, true);
+        const char* const maximum = PtrIdiomaDef->DudazUZI[87];  // "Maximum"
+        const char* const minimum = PtrIdiomaDef->DudazUZI[88];  // "Minimum"
+        unit << " (" << (above ? maximum : minimum) << ": " << limit.texto << ")";
+    }
     show(name, number, unit);
 }
 

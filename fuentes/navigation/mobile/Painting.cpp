@@ -7,6 +7,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/Warning_VarnoGPS.h"
 #include "navigation/mobile/MobileParts.h"
+#include "settings/NightColours.h"
 #include "tracks/painting/TDatosPintarTrack.h"
 
 namespace {
@@ -308,9 +309,9 @@ void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
 void TDatosMovilMovingMap::Painter::Aids() {
     const auto& live = Config->TiempoReal;
     const auto usePen = [&] {
-        dc.SetPen(Config->Windows.Vision_Nocturna ? TColoresIG::White
-                                                  : TColorIG(uint32_t(int(live.Color_Lineas_Aux_MovingMap))),
-                  Scaled(live.Grosor_Lineas_Aux_MovingMap));
+        dc.SetPen(
+            NightColours() ? TColoresIG::White : TColorIG(uint32_t(int(live.Color_Lineas_Aux_MovingMap))),
+            Scaled(live.Grosor_Lineas_Aux_MovingMap));
     };
     usePen();
     Rings();

@@ -2,7 +2,7 @@
 #include "drawing/IDC.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
-#include "settings/TConfig.h"
+#include "settings/NightColours.h"
 
 namespace {
 
@@ -83,9 +83,7 @@ void TCapaPolilineas::UpdateEscalasMPix() {
     SetFixedPointLimits(*this, kUsualShift);
 }
 
-TAttrLines* TCapaPolilineas::AttrLinesModif() {
-    return Config->Windows.Vision_Nocturna ? &attr_noche : &attr_dia;
-}
+TAttrLines* TCapaPolilineas::AttrLinesModif() { return NightColours() ? &attr_noche : &attr_dia; }
 
 const TAttrLines* TCapaPolilineas::AttrLines() const {
     return const_cast<TCapaPolilineas*>(this)->AttrLinesModif();

@@ -2,7 +2,7 @@
 
 #include "canvas/IDCcoord.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
-#include "settings/TConfig.h"
+#include "settings/NightColours.h"
 
 namespace {
 
@@ -18,15 +18,13 @@ TPointIG Scaled(vector2D direction, double length) {
 
 }  // namespace
 
-TColorIG NameInk() {
-    return Config->Windows.Vision_Nocturna ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34);
-}
-TColorIG NameHalo() { return Config->Windows.Vision_Nocturna ? TColorIG(24, 26, 30) : TColoresIG::White; }
+TColorIG NameInk() { return NightColours() ? TColorIG(230, 230, 230) : TColorIG(34, 34, 34); }
+TColorIG NameHalo() { return NightColours() ? TColorIG(24, 26, 30) : TColoresIG::White; }
 
 TColorIG Legible(TColorIG colour) {
     constexpr float kLightestByDay = 85, kDarkestByNight = 190, kWhite = 255;
     const float grey = float(colour.MediaGrisQuick());
-    if (!Config->Windows.Vision_Nocturna) {
+    if (!NightColours()) {
         if (grey > kLightestByDay) Media_Colores(colour, TColoresIG::Black, colour, kLightestByDay / grey);
     } else if (grey < kDarkestByNight) {
         Media_Colores(colour, TColoresIG::White, colour, (kWhite - kDarkestByNight) / (kWhite - grey));
@@ -46,7 +44,7 @@ void PaintPlaceName(IDC& dc, const DString& name, const TRectIG& box, TColorIG c
     dc.SetBkMode(kTransparentText);
     for (const int side : {-1, 1}) write(NameHalo(), side, 0), write(NameHalo(), 0, side);
     const bool light = colour.MediaGrisQuick() > kMidGrey;
-    write(light == bool(Config->Windows.Vision_Nocturna) ? colour : NameInk(), 0, 0);
+    write(light == NightColours() ? colour : NameInk(), 0, 0);
 }
 
 void Pinta_Bola_NumStreet(IDC& dc, const TPointIG& centre, int, int number, const TColorIG& colour) {

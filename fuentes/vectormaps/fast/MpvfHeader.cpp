@@ -29,7 +29,8 @@ bool Fail(DString& error, const char* text) {
 }
 
 bool CheckVersion(int version, DString& error) {
-    if (version > kHighestPlausibleVersion) return Fail(error, "Wrong File Header, the file is corrupted. ");
+    if (version < 0 || version > kHighestPlausibleVersion)
+        return Fail(error, "Wrong File Header, the file is corrupted. ");
     if (version < mpvf::Oldest)
         return Fail(error, DString("Old version mpvf file ") << '(' << version << ')');
     if (version <= mpvf::Newest) return true;

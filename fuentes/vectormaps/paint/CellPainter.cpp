@@ -11,6 +11,7 @@
 #include "geo/projections/DateLine.h"
 #include "maps/raster/RequestModes.h"
 #include "polylines/paint/RoadMarks.h"
+#include "settings/NightColours.h"
 #include "settings/TConfig.h"
 #include "vectormaps/paint/CellScene.h"
 
@@ -31,7 +32,7 @@ CellPainter::CellPainter(IDCcoord& dc, const MapPlane& plane, const TCapasPolili
       codepage_(codepage),
       mapFolder_(mapFolder),
       smooth_(Config->Mapa.AntiAliasing),
-      night_(Config->Windows.Vision_Nocturna != 0),
+      night_(NightColours()),
       path_(dc) {}
 
 // ---- What is in sight

@@ -135,7 +135,8 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     import.sources = files;
     DString error;
     const char* reading = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
-    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, reading, title)) return Fail(error);
+    if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, reading, title))
+        return Fail(WhyNotOpened(first, error));
 
     bool wholeFolder = false;
     if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent,

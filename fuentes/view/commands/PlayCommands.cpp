@@ -58,13 +58,6 @@ bool MayEndRace(TVisor_VarnoGPS& view) {
     return true;
 }
 
-void Click_Command_Vuelos_Play(CommandCall& call) {
-    const TAnimador09& play = call.view.Datos().animator;
-    const bool goesOn = play.paused || play.rewinding || play.advancing;
-    if (!goesOn && !MayEndRace(call.view)) return;
-    if (call.view.Tool<ViewAnimator>().Play()) StartPlay(call.view);
-}
-
 void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int point) {
     if (track.NumeroPuntos() < 2) return;
     // "A track without times cannot be played. ..."
@@ -77,6 +70,17 @@ void Click_Command_Popup_Vuelos_PlayAqui(CommandCall& call, TVolGPS& track, int 
     constexpr int kLeastForRoadbook = 3;  // waypoints, with its start and its end
     if (track.Numero() >= kLeastForRoadbook && !IsOnRoad() && !Fleet(call.view).MovilVirtualPartner())
         Fleet(call.view).Ini_Navegacion(&track, 0, false);
+}
+
+// The selected track; without one the oldest.
+void Click_Command_Vuelos_Play(CommandCall& call) {
+    const TAnimador09& play = call.view.Datos().animator;
+    const bool goesOn = play.paused || play.rewinding || play.advancing;
+    TVolGPS* const selected = goesOn ? nullptr : call.view.Datos().Busca_Vuelo(call.element);
+    if (selected && !selected->en_vivo && selected->NumeroPuntos() > 1)
+        return Click_Command_Popup_Vuelos_PlayAqui(call, *selected, 0);
+    if (!goesOn && !MayEndRace(call.view)) return;
+    if (call.view.Tool<ViewAnimator>().Play()) StartPlay(call.view);
 }
 
 // Pausing, rewinding and winding forward exclude each other. The last two start the playing too.

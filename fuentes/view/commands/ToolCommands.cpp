@@ -41,11 +41,17 @@ CommandRow LineModeRow(TComandasVarnoGPS id, CommandTable table, LineEditor::Mod
             }};
 }
 
+bool IsMeasuring(TVisor_VarnoGPS& view) {
+    const int state = view.Tool<TLineaMedicionDistancia>().state;
+    return state == TLineaMedicionDistancia::Armed || state == TLineaMedicionDistancia::Measuring;
+}
+
+// A line that is finished stays until the next one, or Escape.
 void Click_Command_Vistas_Demora_Distancia(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TLineaMedicionDistancia& line = view.Tool<TLineaMedicionDistancia>();
     view.Anula_ZoomPan();
-    if (line.state == TLineaMedicionDistancia::Idle) {
+    if (!IsMeasuring(view)) {
         view.SetEstado(VIEW_MeasuringFirst);
         line.Start();
         view.Muestra_Propiedades(&line);
@@ -95,8 +101,7 @@ CommandRows ToolCommands() {
         LineModeRow(CMD_DeletePoints, TABLE_AnyElement, LineEditor::Erasing),
         {CMD_Measure, TABLE_Desktop, Click_Command_Vistas_Demora_Distancia,
          [](Call call) {
-             return CommandState{!call.view.Visor2DVacio(), call.view.Tool<TLineaMedicionDistancia>().state !=
-                                                                TLineaMedicionDistancia::Idle};
+             return CommandState{!call.view.Visor2DVacio(), IsMeasuring(call.view)};
          }},
         {CMD_KeyboardCursor, TABLE_Global, Click_Command_Vistas_Cursor_Teclas,
          [](Call call) {

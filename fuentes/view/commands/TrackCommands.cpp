@@ -9,6 +9,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "elements/fields/FieldCatalogue.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -58,6 +59,8 @@ void CreaNuevoTrack(CommandCall& call, const TPuntoCoord* start) {
     auto track = std::make_unique<TVolGPS>(&view.Datos().Tracks());
     track->SetNewNameEditing();
     track->ancho = kDrawnWidth;
+    constexpr int kNotSet = -1;  // a way along roads may be meant for a bicycle
+    track->Category(CAMPO_CategoryActivity)->valor = kNotSet;
     Carga_Mejor_DEM_Aqui_I(view);
     if (start) {
         TPuntoCoord place = *start;

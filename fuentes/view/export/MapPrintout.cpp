@@ -5,6 +5,7 @@
 #include "dialogs/maps/PrinterSetup.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "files/translations/TIdiomaDef.h"
+#include "settings/NightColours.h"
 
 namespace {
 
@@ -88,7 +89,10 @@ bool MapPrintout::OnPrintPage(int page) {
         painter_.emplace(view_, SheetContent::WholeView, PageCount(), PtrIdiomaDef->Printer[21900]);
     const Sheet sheet = layout_->Page(page - 1);
     TDibIGrasterizable picture;
-    if (!painter_->Paint(sheet, picture, error)) return false;
+    {
+        const DayColours onPaper;
+        if (!painter_->Paint(sheet, picture, error)) return false;
+    }
 
     wxDC& dc = *GetDC();
     MoveOriginToCorner(dc, paper_);

@@ -5,6 +5,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/CellPixels.h"
+#include "settings/NightColours.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/commands/CommandFields.h"
@@ -55,10 +56,8 @@ bool PartOfImage(const TMapa& map, const std::vector<std::string>& box, TRectIG&
     return part.Ancho() > 0 && part.Alto() > 0;
 }
 
-}  // namespace
-
-bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content,
-                       const TStringNomFitx& file, DString& error) {
+bool WriteSheet(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content, const TStringNomFitx& file,
+                DString& error) {
     if (view.Visor2DVacio()) return NothingToShow(error);
     ImageFile image;
     if (!image.Create(file, sheet, content != SheetContent::WholeView, error)) return false;
@@ -78,10 +77,18 @@ bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent c
     return image.Close(error, &painter.monitor);
 }
 
+}  // namespace
+
+bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content,
+                       const TStringNomFitx& file, DString& error) {
+    const DayColours forAll;
+    return WriteSheet(view, sheet, content, file, error);
+}
+
 bool ExportView(TVisor_VarnoGPS& view, const TStringNomFitx& file, DString& error) {
     if (view.Visor2DVacio()) return NothingToShow(error);
     if (view.idc.modo == MODE_Flat)
-        return Exporta_Imagen_Ex(view, Sheet::OfView(view.idc), SheetContent::WholeView, file, error);
+        return WriteSheet(view, Sheet::OfView(view.idc), SheetContent::WholeView, file, error);
     const TRelojTierra busy;
     TDibIGformat picture;
     if (view.Tool<ViewPainter>().Screenshot(picture)) return picture.Guarda(file, error);

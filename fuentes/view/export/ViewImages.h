@@ -9,7 +9,8 @@ class TStringNomFitx;
 // Pictures in files, for people, scripts and printed pages. The extension tells the format. They wait for all
 // tiles; a failure leaves an older file of that name as it was. Main thread only.
 
-// Any sheet, in bands when it is large. Maps, with or without the data, are written with their calibration.
+// Any sheet in the colours of the day, in bands when it is large. Maps, with or without the data, are written
+// with their calibration.
 bool Exporta_Imagen_Ex(TVisor_VarnoGPS& view, const Sheet& sheet, SheetContent content,
                        const TStringNomFitx& file, DString& error);
 // What the view shows now, also in 3D.

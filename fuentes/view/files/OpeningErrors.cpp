@@ -16,7 +16,7 @@ constexpr const char* kStumbles[] = {
     "Error 1 ",        "Error de Parsing", "Error corrupt",          "Error: ",          "Wrong File Header",
     "Wrong HDR",       "corrupted",        "The picture is damaged", "GIF file ends",    "integrity failed",
     "Exception",       "seems not to be",  "doesn't correspond",     "does not specify", "kml file not found",
-    "not well-formed", "Size error",       "ShapeType Error",
+    "not well-formed", "Size error",       "ShapeType Error",        "EOF not expected", "Read error at ",
 };
 
 // That a map names; empty: it is there.

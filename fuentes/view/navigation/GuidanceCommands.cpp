@@ -239,6 +239,16 @@ CommandRow PlanningSwitch(TComandasVarnoGPS id, TboolConfig* (*setting)(),
     return row;
 }
 
+// Who keeps to the roads has such routes anyway.
+CommandRow RoutesAlongPaths() {
+    CommandRow row = PlanningSwitch(
+        CMD_RouteOffRoads, [] { return &Config->TiempoReal.Outdoor_Routing; }, Actu_OffRoad_OnRoad);
+    row.state = [](Call) {
+        return CommandState{!IsOnRoad(), IsOnRoad() || Config->TiempoReal.Outdoor_Routing};
+    };
+    return row;
+}
+
 }  // namespace
 
 CommandRows GuidanceCommands() {
@@ -294,8 +304,7 @@ CommandRows GuidanceCommands() {
         OptionRow(
             CMD_KeepToRoads, [](const char*) { Config->TiempoReal.XX_OffRoadOnRoadMode = !IsOnRoad(); },
             IsOnRoad),
-        PlanningSwitch(
-            CMD_RouteOffRoads, [] { return &Config->TiempoReal.Outdoor_Routing; }, Actu_OffRoad_OnRoad),
+        RoutesAlongPaths(),
         PlanningSwitch(
             CMD_AvoidTrafficEvents, [] { return &Config->TiempoReal.Use_TMC_for_Routing; },
             RecalculaRutaRouting),

@@ -117,6 +117,7 @@ DString CloseLastTrip(TVisor_VarnoGPS& view) {
     const bool saved = mobile->SaveRecording();
     mobile->Configura_Vuelo_Moving_Map(nullptr);
     track.en_vivo = false;
+    track.RecalculateTodo();  // it gets its start and its end, which count when undo brings it back
     DString notice;
     if (saved) {  // else its points would be lost
         // "Your last trip is saved as %s."

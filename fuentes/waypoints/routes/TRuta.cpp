@@ -330,9 +330,15 @@ void TRuta::Obten_Campos_Props(TCampos& fields) {
     }
     if (!CamposXML.Obten_Campos_Props(fields, OBJ_Route, -1, nullptr)) {
         AddFields(fields, {CAMPO_RouteName, CAMPO_RouteLength, CAMPO_WaypointsCount, CAMPO_RouteArea,
-                           CAMPO_RouteColour, CAMPO_RouteWidthPixels, CAMPO_TrackHighestAltitude,
-                           CAMPO_TrackLowestAltitude, CAMPO_TrackAltitudeFromStartToEnd,
-                           CAMPO_TrackAltitudeRange, CAMPO_TrackTotalClimb, CAMPO_WaypointsGroup});
+                           CAMPO_RouteColour, CAMPO_RouteWidthPixels});
+        // The ground between the waypoints may lie higher or lower, as the route's graph shows.
+        const auto& names = PtrIdiomaDef->Rutas;
+        fields.Anyade(CAMPO_TrackHighestAltitude, names[50]);  // "Highest waypoint"
+        fields.Anyade(CAMPO_TrackLowestAltitude, names[51]);   // "Lowest waypoint"
+        fields.Anyade(CAMPO_TrackAltitudeFromStartToEnd);
+        fields.Anyade(CAMPO_TrackAltitudeRange, names[52]);  // "Altitude range of the waypoints"
+        fields.Anyade(CAMPO_TrackTotalClimb, names[53]);     // "Climb from waypoint to waypoint"
+        fields.Anyade(CAMPO_WaypointsGroup);
         if (debugging) fields.Anyade(CAMPO_RouteFaiRecord);
         if (debugging && faiMode != NoFai) fields.Anyade(CAMPO_RouteFaiDistance);
     }

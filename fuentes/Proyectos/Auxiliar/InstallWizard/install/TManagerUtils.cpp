@@ -85,7 +85,7 @@ bool TManagerUtils::IsAnyInstalled() const { return std::ranges::any_of(products
 // ---- The devices
 
 void TManagerUtils::GetDevices() {
-    devices.clear();
+    const std::vector<DeviceRow> before = std::exchange(devices, {});
     targets.clear();
     RegistraComun("Devices/installations detected:");
     for (int i = 0; i < search.Devices().Numero(); i++) {
@@ -94,6 +94,10 @@ void TManagerUtils::GetDevices() {
         DeviceRow row{{}, element};
         element->Nom__Elemento(row.name);
         RegistraComun(DString("   -  Name=") << row.name);
+        if (dynamic_cast<Installation*>(element))
+            row.name = Text("Txt.MgrDevices.Txt.ThisComputer") << " (" << row.name << ")";
+        const size_t place = devices.size();
+        row.selected = place < before.size() && before[place].selected && before[place].name == row.name;
         devices.push_back(row);
     }
     if (devices.empty()) RegistraComun("   -  No devices/installation detected");

@@ -37,7 +37,7 @@ public:
     TargetSearch search;
     std::vector<DeviceRow> devices;
 
-    void GetDevices();  // after search.TakeOver(); nothing is ticked then
+    void GetDevices();  // after search.TakeOver(); what is still in its place stays ticked
     int GetSelectedDevices() const;
     DeviceRow* DeviceToAsk();  // the first ticked one whose memory the user has to choose; null: none
 

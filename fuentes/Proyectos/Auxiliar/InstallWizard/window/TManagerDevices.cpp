@@ -282,6 +282,7 @@ void TManagerDevices::Show_Devices() {
     for (int i = 0; i < rows; i++) {
         auto* box = new wxCheckBox(list_, wxID_ANY, "", {Scaled(kRowLeft), i * rowHeight});
         box->SetLabelText(Shown(utils_.devices[size_t(i)].name));
+        box->SetValue(utils_.devices[size_t(i)].selected);
         box->SetFont(GetFont().Bold());
         box->SetForegroundColour(CurrentTheme.text);
         box->SetSize(std::min(box->GetTextExtent(box->GetLabelText()).x + kBoxWidth,

@@ -1,0 +1,23 @@
+#include "drawing/text/ShortName.h"
+
+#include "drawing/IDC.h"
+
+DString ShortName(IDC& dc, const DString& name, int width) {
+    if (width <= 0 || dc.GetTextExtent(name).cx <= width) return name;
+    std::vector<int> starts;  // of its characters
+    for (int i = 0; i < name.strlen(); i++)
+        if ((name.View()[size_t(i)] & 0xC0) != 0x80) starts.push_back(i);
+    const int count = int(starts.size());
+    const auto keeping = [&](int kept) {
+        const int atEnd = kept * 3 / 5;  // the end tells more
+        const int head = starts[size_t(kept - atEnd)], tail = starts[size_t(count - atEnd)];
+        return name.SubString(0, head) << "\u2026" << name.SubString(tail);
+    };
+    starts.push_back(name.strlen());
+    int least = 1, most = std::max(count - 1, 1);
+    while (least < most) {
+        const int middle = (least + most + 1) / 2;
+        (dc.GetTextExtent(keeping(middle)).cx <= width ? least = middle : most = middle - 1);
+    }
+    return keeping(least);
+}
