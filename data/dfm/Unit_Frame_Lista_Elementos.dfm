@@ -3,12 +3,12 @@ object Frame_Lista_Elementos: TFrame_Lista_Elementos
   Height = 150
   object PanelBotonesUpDown: TPanel
     BevelOuter = bvNone
-    Width = 26
+    Width = 34
     Height = 150
     Align = alLeft
     Visible = False
-    object BotSubir: TButton { Caption = '▲'; Hint = '{H21602}'; Top = 0; Width = 26; Height = 26; Align = alTop; OnClick = BotSubirClick }
-    object BotBajar: TButton { Caption = '▼'; Hint = '{H21603}'; Top = 26; Width = 26; Height = 26; Align = alTop; OnClick = BotBajarClick }
+    object BotSubir: TButton { Caption = '▲'; Hint = '{H21602}'; Top = 0; Width = 34; Height = 26; Align = alTop; OnClick = BotSubirClick }
+    object BotBajar: TButton { Caption = '▼'; Hint = '{H21603}'; Top = 26; Width = 34; Height = 26; Align = alTop; OnClick = BotBajarClick }
   end
   object PanelTabla: TPanel
     Width = 264

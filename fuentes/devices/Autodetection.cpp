@@ -51,8 +51,10 @@ bool FindOnPort(int number, int ms, TAutodetectData& found, TEventoGPSMonitor& m
     TErrorPr error;
     try {
         if (!TListaProtocolos::Conecta_S(kSpeeds[0], number, port, TProtocolo::kAnyBaud, error,
-                                         TConfigPuerto()))
+                                         TConfigPuerto())) {
+            if (port.refused) found.Error = error.message;
             return false;
+        }
         if (const auto heard = ListenForReceiver(port, monitor, ms))
             found = {number, heard->protocol, heard->baud, true, {}};
     } catch (const TXErrorRScom&) {  // the next port may do
@@ -116,5 +118,7 @@ void Autodetect_GPS(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoC
         }
         if (found.Encontrado) break;
     }
-    if (!found.Encontrado) found.Error = PtrIdiomaDef->Comunicaciones[62];  // "No GPS has been found"
+    if (found.Encontrado) return;
+    const DString refusal = found.Error.strlen() ? DString("\n") << found.Error : DString();
+    found.Error = DString(PtrIdiomaDef->Comunicaciones[62]) << refusal;  // "No GPS has been found"
 }

@@ -98,13 +98,16 @@ struct Connection {
         if (first < 0 && protocol.Acepta_USB()) return TryQuietly(PORT_USB, true);
         if (protocol.Acepta_USB() && TryQuietly(PORT_USB, false)) return true;
         const int count = int(ListaPuertosCOM->Ports().size()) - 1;
+        std::optional<TErrorPr> refusal;
         for (int i = 0; i < count && !monitor.Cancelled(); i++) {
             const int number = (first + i) % count;
             const char* trying = PtrIdiomaDef->Comunicaciones[12];  // "Trying %s..."
             monitor.Mensaje_Usuario(DString().Dsprintf(trying, ListaPuertosCOM->NameOf(number).c_str()));
             if (TryQuietly(number, false)) return true;
+            if (port.refused && !refusal) refusal = error;
         }
         if (monitor.Cancelled()) return error.Fail(CancelledError());
+        if (refusal) return error.Fail(*refusal);
         // "No device answers on any serial port"
         return error.Fail({false, PtrIdiomaDef->Comunicaciones[63], ""});
     }

@@ -18,6 +18,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/SportNames.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "online/friends/TFriends.h"
@@ -107,27 +108,8 @@ DocumentCollection Maps(TElementoGPS* parent) {
     return c;
 }
 
-// The reader of such a file has seen to the track's activity.
-bool NamesItsSport(const TStringNomFitx& file) {
-    return std::ranges::any_of(std::to_array({"gpx", "tcx", "crs", "fit"}),
-                               [&](const char* extension) { return file.es_extension(extension); });
-}
-
-// A file that names none is taken for a walk, or a flight, unless it is too fast for that.
-void FindActivity(TVolGPS& track) {
-    constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
-    constexpr int kNotSet = -1;
-    TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
-    const bool namesSport = NamesItsSport(track.nombre);
-    if (!activity || (track.SoportaCategorias() && !namesSport)) return;
-    const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
-    if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
-    if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)
-        activity->valor = kNotSet;
-}
-
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    FindActivity(track);
+    GuessActivity(track);
     all.Anyade_Trk(track);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "formats/SportNames.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "elements/fields/Fields.h"
@@ -42,6 +43,12 @@ constexpr Sport kSports[] = {
     {"other", kActivityOther},
 };
 
+// The reader of such a file has seen to the track's activity.
+bool NamesItsSport(const TStringNomFitx& file) {
+    return std::ranges::any_of(std::to_array({"gpx", "tcx", "crs", "fit"}),
+                               [&](const char* extension) { return file.es_extension(extension); });
+}
+
 }  // namespace
 
 void TakeSport(TVolGPS& track, std::string_view name) {
@@ -51,6 +58,18 @@ void TakeSport(TVolGPS& track, std::string_view name) {
     });
     const auto* sport = std::ranges::find(kSports, std::string_view(plain), &Sport::name);
     if (sport != std::end(kSports)) *track.Category(CAMPO_CategoryActivity) = sport->activity;
+}
+
+void GuessActivity(TVolGPS& track) {
+    constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
+    constexpr int kNotSet = -1;
+    TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
+    const bool namesSport = NamesItsSport(track.nombre);
+    if (!activity || (track.SoportaCategorias() && !namesSport)) return;
+    const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
+    if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
+    if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)
+        activity->valor = kNotSet;
 }
 
 std::string_view SportOf(const TVolGPS& track) {

@@ -8,4 +8,7 @@ class TVolGPS;
 // that says nothing to us changes nothing; "other" and "multisport" are an activity of their own.
 void TakeSport(TVolGPS& track, std::string_view name);
 
+// A file that names none is taken for a walk, or a flight, unless it is too fast for that.
+void GuessActivity(TVolGPS& track);
+
 std::string_view SportOf(const TVolGPS& track);  // the name for its activity; empty: there is none

@@ -69,6 +69,7 @@ bool TThreadTiempoReal::Get_Status_Downloads(DString& text) {
     now.Set_Ahora();
     const std::scoped_lock lock(mutex_);
     if (!lookingSince_.Es_NULL()) {
+        if (refusal_.strlen()) return text = refusal_, true;
         // "No GPS is heard. Is it plugged in and switched on?", "Looking for the GPS."
         text = PtrIdiomaDef->MovingMap[now - lookingSince_ > kLongWait ? 22216 : 22215];
         text << "  " << stop_.Texto_Proceso(true);
@@ -139,7 +140,7 @@ void TThreadTiempoReal::ReadOnce() {
 
 void TThreadTiempoReal::NoteFound(const TPuertoCom& port, const char* protocol) {
     settings_.firstPort = port.NumPuerto, settings_.velocidad = port.Baud();  // where it will come back
-    Locked([&] { found_ = FoundText(protocol, port.NumPuerto), lookingSince_ = {}; });
+    Locked([&] { found_ = FoundText(protocol, port.NumPuerto), refusal_ = "", lookingSince_ = {}; });
     if (Sink) Sink->Post_MessageNew(kLiveMessage, LIVE_Found, unsigned(Num_Puerto));
 }
 
@@ -156,8 +157,10 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
 
     TDatosVersionGPS version;
     if (TErrorPr error;
-        !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_))
+        !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_)) {
+        Locked([&] { refusal_ = error.serious ? error.message : DString(); });
         return PostMessageErrorGrave(error);
+    }
     if (Searches()) NoteFound(port, version.protocol);
     RegistraComun(DString("Thread Connected nport=") << Num_Puerto);
 

@@ -68,5 +68,6 @@ private:
     DString Texto_Error;  // of the last poll
     TTempsUTC Inicio_Pregunta;
     TTempsUTC lookingSince_;  // null: it isn't looking for a receiver
+    DString refusal_;         // why it could open no port, while it looks for one
     DString found_;
 };

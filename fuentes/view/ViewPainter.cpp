@@ -531,6 +531,7 @@ void ViewPainter::PaintHighlights() {
     view_.Datos().Flota().Pinta(dc);
     tr2d = STEP_Measuring;
     view_.Tool<TLineaMedicionDistancia>().Pinta(dc);
+    if (dc.modo == MODE_3D) view_.Tool<TBrujula3D>().Pinta(dc);  // once more, for they have covered it
     dc.Desactiva_Matrix4x4_OpenGL();
 }
 

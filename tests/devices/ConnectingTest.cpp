@@ -82,6 +82,20 @@ TEST_F(Connecting, AJobGoesOnPastCandidatesAndPortsThatDontAnswer) {
     EXPECT_EQ(Config->puertos[0].firstPort, 1);
 }
 
+TEST_F(Connecting, ASearchThatFindsNothingTellsWhichPortItCouldNotOpen) {
+    PseudoTerminal silent, cable;
+    Plug(silent.Path() + ":" + cable.Path(), "Auto-Detect", PORT_Automatic);
+    TRscombase holder;
+    ASSERT_TRUE(holder.Init(1, 4800, false));
+    const std::string reason = cable.Path() + " cannot be opened (Device or resource busy)";
+    Live live;
+    EXPECT_FALSE(live.Connect());
+    EXPECT_THAT(live.error.message.c_str(), HasSubstr(reason));
+    DString text;
+    EXPECT_FALSE(Protocolo.AutodetectAndSave(0, text));
+    EXPECT_THAT(text.c_str(), HasSubstr(reason));
+}
+
 TEST_F(Connecting, ACancelEndsTheWaitOfEveryProtocol) {
     for (int i = 0; i < LProtocolos->Numero(); i++) {
         TProtocolo& protocol = (*LProtocolos)[i];

@@ -6,6 +6,7 @@
 #include "document/folders/TManagerFilesMain.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace fs = std::filesystem;
 
@@ -82,6 +83,13 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     EXPECT_EQ(listedWith(3), "-1.trk|3.trk|plain.gpx");
     EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
     EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.gpx|plain.gpx");
+    PutFile(tracks / "flight.igc",
+            "AXXX001\r\nHFDTE010620\r\nB1200004100000N00300000EA0010000100\r\n"
+            "B1200104100100N00300000EA0010000100\r\n");
+    Config->Tracks.Filtro_Categoria_Actividad = kActivityFlying;
+    EXPECT_EQ(listedWith(-1), "flight.igc");
+    Config->Tracks.Filtro_Categoria_Actividad = -1;
+    fs::remove(tracks / "flight.igc");
 
     for (int day = 11; day <= 21; day++)
         fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));

@@ -118,7 +118,7 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     EXPECT_TRUE(view->Convierte_Objeto(&track, &photos, OBJ_None, nullptr));
     EXPECT_EQ(photos.Photos()[1]->position, track.puntos[6].Coord);
     EXPECT_THAT(messages, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Placed: 0"),
-                                                              testing::HasSubstr("\r\n4.jpg: "),
+                                                              testing::ContainsRegex("4.jpg: .*07:14"),
                                                               testing::HasSubstr("\r\nand 2 more\r\n")),
                                                testing::HasSubstr("Placed: 7")));
 }

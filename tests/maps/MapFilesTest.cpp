@@ -151,12 +151,15 @@ TEST_F(MapFiles, AMapFileFromWindowsOpensAndGdalReadsOurs) {
     const vector2D wanted = GdalDegrees("ours.map", 450, 100);
     EXPECT_TRUE(Near(Degrees(map, 450, 100), wanted.x, wanted.y, kMetre));
 
-    std::string askew = MapText("Bitmap=scan.bmp");
-    askew.replace(askew.find("4596000"), 7, "4596300");
-    TMapa& byTwoPoints = Open(files.Set("askew.imp", askew));
-    ASSERT_WORKS(byTwoPoints.GravateComo(files / "askew.map", error, nullptr, nullptr));
-    const vector2D corner = GdalDegrees("askew.map", 600, 0);
-    EXPECT_TRUE(Near(Degrees(byTwoPoints, 600, 0), corner.x, corner.y, kMetre));
+    for (const std::string pixel : {"600,400", "0,400", "600,0"}) {
+        std::string askew = MapText("Bitmap=scan.bmp");
+        askew.replace(askew.find("600,400"), 7, pixel).replace(askew.find("4596000"), 7, "4596300");
+        const std::string name = "askew" + pixel;
+        TMapa& byTwoPoints = Open(files.Set(name + ".imp", askew));
+        ASSERT_WORKS(byTwoPoints.GravateComo(files / (name + ".map"), error, nullptr, nullptr));
+        const vector2D corner = GdalDegrees(name + ".map", 600, 10);
+        EXPECT_TRUE(Near(Degrees(byTwoPoints, 600, 10), corner.x, corner.y, kMetre)) << pixel;
+    }
 }
 
 TEST_F(MapFiles, WhatWasReadIsWrittenBackAlsoIntoAnotherFolder) {

@@ -46,6 +46,22 @@ TEST_F(MapPainting, FineLinesMixWhenAScanIsShownSmallAndItIsDimmedByNight) {
     }
 }
 
+TEST_F(MapPainting, AScanShownSmallerKeepsItsThinLines) {
+    Output("cd " + files.Ruta() +
+           " && convert -size 600x400 xc: -fx 'i%10!=5' -type TrueColor BMP3:grid.bmp");
+    Open(files.Set("grid.imp", MapText("Bitmap=grid.bmp")));
+    for (const float scale : {0.07f, 0.037f}) {
+        Look(utm, Ground(3000, 2000), scale);
+        Paint();
+        for (int line = 1050; line < 5000; line += 100) {
+            int darkest = 255;
+            for (double x = line - 10; x <= line + 20; x += 5)
+                darkest = std::min<int>(darkest, Seen(Ground(x, 2000)).Green());
+            EXPECT_LT(darkest, 215) << line << " " << scale;
+        }
+    }
+}
+
 TEST_F(MapPainting, WhatAMapHoldsBesidesMapsLiesOverAllMaps) {
     auto* line = new TPolilineaCoords;
     line->AddVertex(Ground(1000, 2000)), line->AddVertex(Ground(5000, 2000));

@@ -9,6 +9,7 @@
 #include "tracks/flight/TPolar.h"
 #include "tracks/flight/TTermica.h"
 #include "tracks/painting/TDatosPintarTrack.h"
+#include "tracks/sections/TTransicion.h"
 #include "waypoints/TBalizas.h"
 
 constexpr double kDegree = M_PI / 180;
@@ -80,6 +81,15 @@ TEST_P(Flight, GlidesOfEveryDirectionPartTheThermals) {
         EXPECT_NEAR(Thermal(2).first, top + 80, 6);
         EXPECT_EQ(Thermal(2).last, track.NumeroPuntos() - 1);
         EXPECT_EQ(track.Busca_Tramo_Punt(top + 40)->kind, SECTION_Glide);
+    }
+}
+
+TEST_P(Flight, OnlyWhatSinksHasAGlideRatio) {
+    Read(MadeFlight().Glide(0, 30, 0.5).Glide(0, 30, -1.2));  // at 12 m/s
+    for (const TEnumCampo ratio : {CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine}) {
+        TTransicion tow(track, 0, 30), glide(track, 30, 60);
+        EXPECT_EQ(Text(tow, ratio), "-");
+        EXPECT_NEAR(Field(glide, ratio).valor, 10, 0.1);
     }
 }
 
@@ -190,7 +200,7 @@ TEST_P(Flight, AQuadLiesOnItsCellOfTheTerrain) {
 
 // ---- Wind
 
-TEST(WindEstimator, NeedsThirteenSectors) {
+TEST(WindEstimator, NeedsThirteenSectorsFlownInTurns) {
     TCalcVientoDir estimator;
     float speed = -1, direction = -1;
     for (int fix = 0; fix <= 13; fix++) {
@@ -201,8 +211,14 @@ TEST(WindEstimator, NeedsThirteenSectors) {
     }
     EXPECT_NEAR(speed, 5, 1e-3);
     EXPECT_NEAR(direction, std::atan2(4, 3) + M_PI, 1e-3);
-    estimator.Recalcula(20, 0, speed, direction, 20000);
-    EXPECT_EQ(estimator.Samples().size(), 1u);
+    // Straight flight is faster, and tells nothing, whatever its courses.
+    for (int fix = 14; fix < 300; fix++) {
+        const int bends = (fix - 14) / 20;
+        estimator.Recalcula(45, float(13.5 * M_PI / 8 + 0.5 * bends), speed, direction, fix);
+    }
+    EXPECT_NEAR(speed, 5, 1e-3);
+    for (const int fix : {20000, 20001}) estimator.Recalcula(20, float(fix % 7), speed, direction, fix);
+    EXPECT_EQ(estimator.Samples().size(), 1u);  // the others are hours old
 }
 
 TEST_P(Flight, TheWindIsTheSameWhicheverWayOneCircles) {

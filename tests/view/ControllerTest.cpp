@@ -249,8 +249,20 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     DString box;
     line.Obten_Str(box, false);
     EXPECT_NE(box.View().find(length.texto.View()), std::string_view::npos) << box.c_str();
-    view->Aborta();
+    view->Aborta();  // as a new route does, which one may want to draw along it
+    EXPECT_EQ(line.state, TLineaMedicionDistancia::Finished);
+    Mouse().Escape();
     EXPECT_EQ(line.state, TLineaMedicionDistancia::Idle);
+
+    view->Ejecuta_Comanda_ObjD(CMD_Measure);
+    Click({300, 300}), Click({300, 300});  // its figures stand there when an end is moved
+    TPuntoCoord away;
+    ASSERT_TRUE(view->idc.cvar_inv(TPointIG(500, 300), away) &&
+                line.Desplaza_a(away, TLineaMedicionDistancia::EndPoint, DESPL_Normal));
+    Paint("measured-on-the-spot");
+    int part = -1;
+    EXPECT_TRUE(line.Localiza(view->idc, {310, 300}, part));
+    EXPECT_EQ(part, TLineaMedicionDistancia::Box);
 }
 
 TEST_F(Controller, ATrackBecomesNoPhotoAndARouteBecomesATrack) {

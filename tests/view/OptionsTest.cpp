@@ -20,6 +20,9 @@ protected:
         WithTexts::SetUp();
         for (const char* f : {"options.vxml", "datumsb.dat", "projections.zip"})
             std::filesystem::copy(Path(BUILD_DATA) / f, datos / f);
+        const Path byRegion = "datumgrids/regions/European_1950.gsb";
+        std::filesystem::create_directories((datos / byRegion).parent_path());
+        std::filesystem::copy(Path(BUILD_DATA) / byRegion, datos / byRegion);
         DString error;
         ASSERT_TRUE(Datums->Lee(error)) << error.c_str();
         ASSERT_TRUE(ListaProyecciones->Init(error)) << error.c_str();
@@ -221,6 +224,16 @@ TEST_F(Opciones, ChooseLanguageDatumAndProjection) {
     EXPECT_EQ(Texto(1), "European 1950");
     EXPECT_TRUE(Change(3, 0, "European 1950"));
     EXPECT_EQ(Texto(3), "European 1950");
+
+    const auto offersByRegion = [&](int row) {
+        VectorP<TValCampo> datums(100, 100);
+        EXPECT_TRUE(page.Get_Lista_Campo(nullptr, Campo(row), datums));
+        for (const TValCampo& datum : datums)
+            if (datum.texto == "European 1950 (by region)") return true;
+        return false;
+    };
+    EXPECT_TRUE(offersByRegion(1));
+    EXPECT_FALSE(offersByRegion(3)) << "receivers have no such datum";
 
     EXPECT_TRUE(Change(2, PROY_UTM));
     EXPECT_EQ(Texto(2), "UTM");

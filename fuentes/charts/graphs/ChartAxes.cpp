@@ -127,9 +127,29 @@ void TVarnoCharts::LayOut(IDC& dc, const TRectIG& rect) {
     x_.length = plot.Ancho();
 
     next.clip = {plot.left, plot.top - kLineWidth, plot.right, plot.bottom};
-    if (next.labels == WithTitle) next.xTitle = {plot.left, rect.bottom - h, plot.right, rect.bottom};
+    if (next.labels == WithTitle) {
+        next.xTitle = {plot.left, rect.bottom - h, plot.right, rect.bottom};
+        dc.SetFont(next.fonts.titles);
+        AvoidEndLabels(next.xTitle, dc.GetTextExtent(XTitleText() << "  " << lastLabel).cx / 2);
+    }
     if (next.plot != layout_.plot) lines_.clear();
     layout_ = next;
+}
+
+DString TVarnoCharts::XTitleText() const { return Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS"); }
+
+// The title steps aside where it would take the place of what stands at an end of the selected series.
+void TVarnoCharts::AvoidEndLabels(TRectIG& title, int room) const {
+    if (!Has(state_.selectedSeries)) return;
+    const GraphAbscissas& xs = XOf((*this)[state_.selectedSeries]);
+    if (xs.Size() < 2) return;
+    for (const int point : {0, xs.Size() - 1}) {
+        const int aside = x_.WholePixel(xs[point]) - title.Centro().x;
+        TRectIG rest = title;
+        if (aside <= 0) rest.left += 2 * std::max(room + aside, 0);
+        if (aside > 0) rest.right -= 2 * std::max(room - aside, 0);
+        if (rest.Ancho() >= 2 * room) title = rest;
+    }
 }
 
 void TVarnoCharts::pintaEjes(IDC& dc) const {
@@ -158,8 +178,7 @@ TColorIG TVarnoCharts::TitleColour(const TColorIG& series) const {
 void TVarnoCharts::PaintTitles(IDC& dc) const {
     dc.SetFont(layout_.fonts.titles);
     if (layout_.labels == WithTitle)
-        Write(dc, Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS"), layout_.xTitle,
-              TextFormat::kCenter | TextFormat::kBottom);
+        Write(dc, XTitleText(), layout_.xTitle, TextFormat::kCenter | TextFormat::kBottom);
     for (const bool second : {false, true}) {
         if (second && !HasY2()) break;
         const ChartQuantity& axis = second ? axisY2 : axisY1;

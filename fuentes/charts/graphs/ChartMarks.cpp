@@ -181,7 +181,7 @@ void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
 void TVarnoCharts::PaintEndLabels(IDC& dc) const {
     if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle) return;
     dc.SetFont(layout_.fonts.titles);
-    const int title = dc.GetTextExtent(Title(ShownX(), state_.x1Shown ? nullptr : "HH:MM:SS")).cx;
+    const int title = dc.GetTextExtent(XTitleText()).cx;
     UseLabelFont(dc, kSmaller, true);
     struct Taken {
         int middle, half;

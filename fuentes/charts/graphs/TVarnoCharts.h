@@ -176,6 +176,8 @@ private:
     void LayOut(IDC& dc, const TRectIG& rect);
     // Brief: the name of its magnitude, if that has one.
     DString Title(const ChartQuantity& axis, const char* unit = nullptr, bool brief = false) const;
+    DString XTitleText() const;
+    void AvoidEndLabels(TRectIG& title, int room) const;  // half the width of both
     TColorIG TitleColour(const TColorIG& series) const;
     void UseLabelFont(IDC& dc, int smaller = 0, bool bold = false) const;
     void pintaEjes(IDC& dc) const;

@@ -89,17 +89,20 @@ bool TRscombase::Create_File(int port) {
 }
 
 void TRscombase::NoteOpenFailure(int reason) {
+    const bool needsRights = reason == EACCES || reason == EPERM;
+    refused = needsRights || reason == EBUSY;
     if (!path_.strlen()) {
         openFailure = PtrIdiomaDef->Comunicaciones[22100];  // "there is no such serial port"
         return;
     }
     openFailure = DString(path_) << ": " << std::generic_category().message(reason).c_str();
     // "... the group dialout"
-    if (reason == EACCES || reason == EPERM) openFailure << ". " << PtrIdiomaDef->Comunicaciones[22101];
+    if (needsRights) openFailure << ". " << PtrIdiomaDef->Comunicaciones[22101];
 }
 
 bool TRscombase::Init(int port, unsigned long baud, bool raise) {
     Verifica_Desconectado();
+    refused = false;
     const bool hasSpeed = port != kPortWithoutSpeed && port != PORT_Track;
     if (!Create_File(port) || !SetParametros(hasSpeed ? int(baud) : kUsualBaud)) {
         NoteOpenFailure(errno);

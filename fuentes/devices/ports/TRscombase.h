@@ -61,7 +61,8 @@ public:
     void Verifica_Conectado() const;
     void Verifica_Desconectado() const;
 
-    DString openFailure;  // the path and the reason, for the user
+    DString openFailure;   // the path and the reason, for the user
+    bool refused = false;  // ... the port is there, but needs rights, or another program has it
     int defaultCount = 25500;
     int characterTimeOut = 40;
 

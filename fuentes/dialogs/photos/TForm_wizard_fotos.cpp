@@ -1,7 +1,6 @@
 #include "dialogs/photos/TForm_wizard_fotos.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/threads/TProcesosLentos.h"
 #include "charts/photos/TFotos.h"
@@ -36,12 +35,12 @@ DString DateText(const TTemps& time) {
     return text;
 }
 
-// With the time at which the camera's clock says that it was taken.
-DString Dated(const TFoto* photo) {
+// With the time at which it was taken, by the track's clock.
+DString Dated(const TFoto& photo, const TDifTemps& offset) {
     TTempsLocal taken;
     DString error;
-    photo->exif.GetDate(taken, error);
-    return photo->nombre.nom_fitx_ext() << ": " << DateText(taken);
+    photo.exif.GetDate(taken, error);
+    return photo.nombre.nom_fitx_ext() << ": " << DateText(taken + offset);
 }
 
 // Why some photos were left out; the times show a wrong clock, or the wrong track.
@@ -50,7 +49,7 @@ void AddReasons(DString& note, const TDades& run) {
     if (run.undated) note << "\r\n" << texts[21709] << " " << run.undated;  // "Without a date:"
     if (run.outside.empty()) return;
     std::vector<DString> photos;
-    std::ranges::transform(run.outside, std::back_inserter(photos), Dated);
+    for (const TFoto* photo : run.outside) photos.push_back(Dated(*photo, run.offset));
     // "Taken before or after the track:"
     note << "\r\n\r\n" << texts[21710] << " " << photos.size() << "\r\n" << FirstLines(photos);
     // "The track begins:"

@@ -4,6 +4,8 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TGeoCode.h"
+#include "mapindex/index/TIndiceMapas.h"
+#include "maps/mapset/TCjtoCharts.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 
@@ -26,6 +28,7 @@ std::vector<DString> TownsLike(TDatos_VarnoGPS& document, TGeoCode typed) {
 }  // namespace
 
 bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
+    if (document) document->Mapas().mapIndex->NoticeNewFiles();
     TForm_Show_Frame host;
     auto* frame = new TFrame_GeoCodes(&host, document);  // the host's
     frame->host_ = &host;

@@ -7,6 +7,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/SportNames.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -145,6 +146,7 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
         read = track.LeeEx(entry.nombre, error, nullptr, true, nullptr) && track.puntos.Numero() > 0;
     } catch (...) {  // a damaged file shows without a summary
     }
+    if (read) GuessActivity(track);
     const auto lock = node_.Lock();
     entry.resumen = read ? std::make_unique<TVolGPSresum>(track) : nullptr;
     entry.categories_.clear();

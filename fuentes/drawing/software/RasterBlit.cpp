@@ -31,6 +31,12 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
     to = int(std::clamp<int64_t>(last + 1, from, to));
 }
 
+// The nearest pixels would leave out thin lines, such as a chart's grid.
+bool Shrinks(int64_t x_step, int64_t y_step) {
+    constexpr double kNoticeable = 1.016 * kOne;
+    return std::hypot(double(x_step), double(y_step)) > kNoticeable;
+}
+
 // Large pictures are worth all cores.
 int BandsFor(int64_t pixels, int rows) {
     constexpr int64_t kLeastShare = 500'000;
@@ -56,8 +62,8 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
     row.source = &source;
     row.mask = source.bits == 32 ? nullptr : mask;
     row.alpha = alpha == 257 ? alpha : std::clamp(alpha, 0, 255);
-    const bool may_filter =
-        smooth && !row.mask && !(source.bits == 32 && (source.width > 64 || source.height > 64));
+    const bool may_filter = smooth && !row.mask,
+               may_widen = may_filter && !(source.bits == 32 && (source.width > 64 || source.height > 64));
     const bool straight = m[1] == 0 && m[3] == 0 && m[7] == 0 && m[8] == kOne;
     const bool shines_through = row.source->bits == 32 || row.mask || row.alpha != 255;
     const bool overlaps = at_border && !shines_through;
@@ -97,7 +103,8 @@ void TBlit::DrawRows(TRasterizerZKV16& target, const TRasterizerZKV& source, int
         const int64_t rounding = w == kOne ? 127 : 0;
         row.x_step = k[0];
         row.y_step = k[3];
-        row.bilinear = may_filter && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000;
+        row.bilinear = (may_widen && std::abs(row.x_step) <= 0x8000 && std::abs(row.y_step) <= 0x8000) ||
+                       (may_filter && ground && Shrinks(row.x_step, row.y_step));
         const int64_t x = k[1] * row.row + k[2] + rounding, y = k[4] * row.row + k[5] + rounding;
         const int64_t beside = overlaps ? (std::abs(k[0]) + std::abs(k[1])) / 4 : 0,
                       above = overlaps ? (std::abs(k[3]) + std::abs(k[4])) / 4 : 0;

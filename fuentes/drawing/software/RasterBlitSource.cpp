@@ -58,16 +58,22 @@ uint32_t TRasterizerZKV::LeePixelBiLineal(int x, int y, int shift) const {
     const int x0 = max_i(x >> shift, 0), x1 = min_i((x >> shift) + 1, width - 1);
     const int y0 = max_i(y >> shift, 0), y1 = min_i((y >> shift) + 1, height - 1);
     const uint64_t one = uint64_t{1} << shift, right = x & (one - 1), low = y & (one - 1);
-    auto at = [this](int px, int py) {
-        return GetColor16EXP(int64_t{py} * stride + int64_t{px} * pixel_step);
+    // Two channels at once, in words of their own for the sums.
+    uint64_t even = 0, odd = 0;
+    ForDepth(bits, [&](auto depth) {
+        const auto add = [&](int px, int py, uint64_t weight) {
+            const uint32_t c = SourceColour<depth>(*this, int64_t{py} * stride + int64_t{px} * pixel_step);
+            even += ((c & 0xff) | uint64_t{c & 0xff0000} << 16) * weight;
+            odd += ((c >> 8 & 0xff) | uint64_t{c >> 8 & 0xff0000} << 16) * weight;
+        };
+        add(x0, y0, (one - right) * (one - low));
+        add(x1, y0, right * (one - low));
+        add(x0, y1, (one - right) * low);
+        add(x1, y1, right * low);
+    });
+    const auto pair = [&](uint64_t sums) {
+        return uint32_t(sums) >> 2 * shift | uint32_t(sums >> 32) >> 2 * shift << 16;
     };
-    const uint32_t c[] = {at(x0, y0), at(x1, y0), at(x0, y1), at(x1, y1)};
-    uint32_t mixed = 0;
-    for (int k = 0; k < 32; k += 8) {
-        auto channel = [&](int i) { return uint64_t{c[i] >> k & 255}; };
-        const uint64_t upper = channel(0) * (one - right) + channel(1) * right;
-        const uint64_t lower = channel(2) * (one - right) + channel(3) * right;
-        mixed |= uint32_t((upper * (one - low) + lower * low) >> 2 * shift) << k;
-    }
+    const uint32_t mixed = pair(even) | pair(odd) << 8;
     return bits == 32 ? mixed ^ 0xff000000 : mixed;
 }

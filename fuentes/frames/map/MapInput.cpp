@@ -290,7 +290,7 @@ bool TFrame_2D::ExecKeyDownUp(int& key, bool down) {
     } else if (!down) {
         return false;
     } else if (code == keycode::Escape) {
-        view_->Aborta();
+        view_->Tool<ViewMouse>().Escape();
     } else if (code == keycode::Delete) {
         view_->Key_Delete();
     } else if (code == keycode::PageUp) {

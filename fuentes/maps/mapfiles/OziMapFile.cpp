@@ -132,10 +132,16 @@ void WritePoints(const TMapa& map, TFicheroZKV& file) {
     std::vector<const TPuntoUnion*> points;
     for (const TPuntoUnion& point : map.points)
         if (point.Correcto()) points.push_back(&point);
-    // By two points other programs can't tell that a scan lies askew.
+    // By two points other programs can't tell that a scan lies askew. The third is a corner far beside them.
     TPuntoUnion third;
     if (points.size() == 2) {
-        third.pixel = {points[0]->pixel.x, points[1]->pixel.y};
+        const vector2D way = points[1]->pixel - points[0]->pixel;
+        const double width = map.imageWidth, height = map.imageHeight;
+        const vector2D corners[] = {{0, 0}, {width, 0}, {0, height}, {width, height}};
+        third.pixel = *std::ranges::max_element(corners, {}, [&](const vector2D& corner) {
+            const vector2D there = corner - points[0]->pixel;
+            return std::abs(way.x * there.y - way.y * there.x);
+        });
         third.projected = map.PixelsToProjected() * third.pixel - map.offset;
         if (map.projection.Proyeccion_a_Coords(vector3D(third.projected, 0), third.coord, map.datum))
             points.push_back(&third);

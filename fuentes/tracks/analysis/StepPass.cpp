@@ -5,7 +5,7 @@
 #include "tracks/TrackCache.h"
 
 namespace {
-constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step counts as none
+constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step of a receiver counts as none
 constexpr double kImpossibleSpeed = 1000;
 constexpr double kRoughIsEnough = 1000;  // metres
 constexpr double kLongStep = 100;        // metres: more than a resting receiver wanders
@@ -118,11 +118,12 @@ double StepPass::AddStep(StepSums& sums, int i) {
     if (sums.last_placed < 0 || !points_.IsFix(point)) return 0;
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
-    if (!(flat >= 0 && flat < kUnrelatedPlaces)) flat = 0;
+    const double taken = point.Temps - start.Temps;
+    const bool drawn = taken == 0;
+    if (!(flat >= 0 && (drawn || flat < kUnrelatedPlaces))) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
     // After a long step the track may turn back, so that its neighbours lie side by side.
-    const double taken = point.Temps - start.Temps;
     const bool clear = flat > kLongStep && flat >= least_speed_ * taken && flat <= kImpossibleSpeed * taken;
     if (!clear && !IsMoving(sums.last_placed, i)) return 0;
     sums.moving += flat, sums.moving_3d.Add(flat, low, high);

@@ -8,7 +8,9 @@ namespace {
 constexpr double kLongestKept = 18000;  // seconds
 constexpr size_t kLeastSamples = 13;
 constexpr double kCalm = 0.00001;
-constexpr float kFastestCircling = 100;  // m/s; beyond it the receiver has jumped
+constexpr float kFastestCircling = 100;          // m/s; beyond it the receiver has jumped
+constexpr double kSlowestTurn = 5 * M_PI / 180;  // in a second
+constexpr double kLeastTurned = 1.5 * M_PI;
 
 }  // namespace
 
@@ -16,13 +18,22 @@ void TCalcVientoDir::Recalcula(float speed, float heading, float& wind_speed, fl
                                const TTemps64_UTC& time) {
     if (!std::isfinite(speed + heading) || speed > kFastestCircling) return;
     const vector2D velocity(speed * std::cos(heading), speed * std::sin(heading));
-    if (!std::exchange(begun_, true)) return;  // a receiver's first velocity may be anything
+    const bool turns = Turns(heading, time);
+    if (!std::exchange(begun_, true) || !turns) return;  // a receiver's first velocity may be anything
     const int sector = int(Normaliza_AnguloRad(heading) * kSectors / (2 * M_PI)) % kSectors;
     Keep({velocity, sector, time});
-    const std::optional<vector2D> wind = Centre();
+    const std::optional<vector2D> wind = std::abs(turned_) >= kLeastTurned ? Centre() : std::nullopt;
     if (!wind) return;
     wind_speed = float(wind->norma());
     wind_direction = wind_speed > kCalm ? float(wind->Angulo() + M_PI) : 0;
+}
+
+bool TCalcVientoDir::Turns(float heading, const TTemps64_UTC& time) {
+    const double turn = Diferencia_Rumbos(std::exchange(heading_, heading), heading);
+    const double seconds = time - std::exchange(time_, time);
+    const bool turns = std::abs(turn) > kSlowestTurn * std::max(seconds, 0.0);
+    turned_ = !turns ? 0 : turn * turned_ < 0 ? turn : turned_ + turn;
+    return turns;
 }
 
 void TCalcVientoDir::Keep(const TDatoPuntVel& sample) {

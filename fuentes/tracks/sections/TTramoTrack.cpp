@@ -77,8 +77,7 @@ SectionFigures TTramoTrack::Figures() const {
     if (f.start.alt >= -1000 && f.end.alt >= -1000) f.altitude_difference = f.end.alt - f.start.alt;
     if (f.duration > 0.1)
         f.mean_speed = f.length / f.duration, f.vertical_speed = f.altitude_difference / f.duration;
-    if (std::abs(f.altitude_difference) > 0.01)
-        f.glide_ratio = std::abs(f.straight_distance / f.altitude_difference);
+    if (f.altitude_difference < -0.01) f.glide_ratio = f.straight_distance / -f.altitude_difference;
     return f;
 }
 
@@ -300,5 +299,5 @@ void TTramoTrack::Dibuja_Triangulo(IDCcoord& dc, const TColorIG& line, const TCo
         label(top, foot, CAMPO_TrackAltitudeFromStartToEnd, std::abs(f.altitude_difference));
     if (!is_long(a_foot, b_foot)) return;
     label(a_foot, b_foot, CAMPO_TrackStraightDistance, f.straight_distance);
-    if (hypotenuse) label(a, b, CAMPO_TrackGlideRatioInStraightLine, f.glide_ratio);
+    if (hypotenuse && f.glide_ratio > 0) label(a, b, CAMPO_TrackGlideRatioInStraightLine, f.glide_ratio);
 }

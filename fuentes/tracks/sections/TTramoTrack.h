@@ -22,7 +22,7 @@ struct SectionFigures {
     TPuntoCoord start, end;  // with their altitudes
     double duration = 0, length = 0, straight_distance = 0, altitude_difference = 0;
     double mean_speed = 0, vertical_speed = 0;
-    double glide_ratio = 0;  // over the straight distance
+    double glide_ratio = 0;  // over the straight distance; 0 unless it goes down
 };
 
 // A stretch of consecutive points of a track, shown as its child.

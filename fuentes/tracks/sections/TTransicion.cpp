@@ -24,7 +24,7 @@ bool TTransicion::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     const SectionFigures f = Figures();
     switch (field) {
         case CAMPO_TrackGlideRatio:
-            value.valor = std::abs(f.vertical_speed) > 0.01 ? std::abs(f.mean_speed / f.vertical_speed) : 0;
+            value.valor = f.vertical_speed < -0.01 ? f.mean_speed / -f.vertical_speed : 0;
             break;
         case CAMPO_TrackGlideRatioInStraightLine:
             value.valor = f.glide_ratio;
@@ -38,6 +38,7 @@ bool TTransicion::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
             return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     }
     Prepara_String_Campo(field, value, p);
+    if (value.valor == 0) value.texto = "-";  // a tow, for one, climbs
     return true;
 }
 

@@ -206,6 +206,13 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
                 file.name = known ? own : found, file.kind = OBJ_Map;
         }
         if ((picture || photo) && !IsWebAddress(name.View()) && HasWorldFile(name)) file.kind = OBJ_Map;
+        if (TStringNomFitx found;
+            (picture || photo) && file.kind != OBJ_Map && FindSideFile(name, "MAP", found)) {
+            TMapa map;
+            DString ignored;
+            if (map.LeeEx(found, ignored, nullptr, true, nullptr) && SameFile(map.imageFile, name))
+                file.name = found, file.kind = OBJ_Map;
+        }
         if (type_ == TA_Relieves && name.es_extension("GZ")) file.kind = OBJ_ElevationModel;
         if (file.kind == OBJ_Map && !IsWebAddress(name.View()) &&
             !TFitxUtils::Verifica_Existencia_Archivo(name))
@@ -243,6 +250,9 @@ bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* m
         } catch (const std::exception& e) {
             file.error = e.what();
         }
+        // A GPX file may be an empty set of ours.
+        const bool foreign = file.name.es_extension("kml") || file.name.es_extension("kmz");
+        if (foreign && file.error.strlen() && !file.read.Numero()) file.wasRead = false;
         if (file.wasRead) continue;
         if (part.HayStop())
             file.error = "";

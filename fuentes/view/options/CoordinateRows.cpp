@@ -67,6 +67,15 @@ static bool ListDatums(TCampoConfigRaro&, VectorP<TValCampo>& lista) {
     return true;
 }
 
+// Receivers, and the programs that read our tracks and waypoints, know only those that are everywhere alike.
+static bool ListSharedDatums(TCampoConfigRaro& row, VectorP<TValCampo>& list) {
+    ListDatums(row, list);
+    for (int i = list.Numero(); i--;)
+        if (const int datum = TruncInt(list[i].valor); Datums->EverywhereAlike(datum) != datum)
+            list.Elimina(i);
+    return true;
+}
+
 // -1, with the reason, when there is none of that name.
 static int ChosenDatum(const DString& nombre, DString& error) {
     const int datum = Datums->Obten_Datum_Str(nombre);
@@ -159,14 +168,14 @@ void LanguageAndCoordinateRows(OptionRows& rows) {
                                   return true;
                               },
                               Cambia_Datum_Display, nullptr};
-    rows[ROW_InternalDatum] = {ListDatums,
+    rows[ROW_InternalDatum] = {ListSharedDatums,
                                [](TCampoConfigRaro&, TValCampo& val, bool) {
                                    val.valor = Config->Coordenadas.Datum;
                                    val.texto = Datums->Indica_Datum_Usado_Internal();
                                    return true;
                                },
                                Cambia_Datum_Interno, nullptr};
-    rows[ROW_PortDatum] = {ListDatums,
+    rows[ROW_PortDatum] = {ListSharedDatums,
                            [](TCampoConfigRaro& f, TValCampo& val, bool) {
                                const int datum = Config->puertos[f.aux].datum;
                                if (!Datums->Existe(datum)) return true;

@@ -30,7 +30,7 @@ TPointIG PlaceOfBox(IDCcoord& dc, const TPointIG& a, const TPointIG& b, const DS
     const vector2D span = b.vec2D() - a.vec2D(), middle = a.vec2D() + span / 2;
     const TSizeIG size = SizeOfTextBox(dc, text);
     const double x = std::fabs(span.x), y = std::fabs(span.y);
-    if (size.cx < x * kMostHidden || size.cy < y * kMostHidden) return TPointIG(middle);
+    if (x + y == 0 || size.cx < x * kMostHidden || size.cy < y * kMostHidden) return TPointIG(middle);
     const double away = kGap + (size.cx * y + size.cy * x) / (2 * std::hypot(x, y));
     const vector2D up = vector2D(span.y, -span.x) * ((span.x < 0 ? -away : away) / std::hypot(x, y));
     return TPointIG(middle + up);

@@ -258,7 +258,7 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
 
     double step = Config->Mapa.Escala_Rejilla_Grados;
     if (std::max(ne.x - sw.x, ne.y - sw.y) > 5 && step < 1) step = 1;
-    constexpr double kMetresOfDegree = 111000, kClosest = 12;  // pixels: beyond that it is a grey area
+    constexpr double kMetresOfDegree = 111000, kClosest = 20;  // pixels: beyond that it is a grey area
     for (const double wider : {2, 5, 10, 15, 30})
         if (step < wider && step * kMetresOfDegree * dc.Escala() < kClosest) step = wider;
     const double limit = projection->Get_Proyeccion() == PROY_Mercator ? 85 : 90;

@@ -71,8 +71,6 @@ void TVisor_VarnoGPS::Actu_Cursor_Arrow() {
 }
 
 void TVisor_VarnoGPS::Aborta() {
-    if (Estado() == VIEW_Normal && Tool<TLineaMedicionDistancia>().state == TLineaMedicionDistancia::Finished)
-        Tool<ViewMouse>().RemoveMeasuringLine();
     Window().onAborta ? Window().onAborta() : Aborta2();
     Tool<NewDrawing>().End();
 }
@@ -299,6 +297,12 @@ void ViewMouse::EndMeasuring() {
     view_.SetObjetoSeleccionado(&measuring, -1, true);
     view_.Datos_Modificados(&measuring, DM_OnlyOnTop);
     view_.Repaint();
+}
+
+void ViewMouse::Escape() {
+    const bool measured = view_.Tool<TLineaMedicionDistancia>().state == TLineaMedicionDistancia::Finished;
+    if (measured && view_.Estado() == VIEW_Normal) RemoveMeasuringLine();
+    view_.Aborta();
 }
 
 void ViewMouse::RemoveMeasuringLine() {

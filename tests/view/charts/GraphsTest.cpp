@@ -91,6 +91,21 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
     EXPECT_EQ(chart.getMinBound().y, 2);
 }
 
+TEST_F(Graphs, TheSelectedSeriesSaysWhereItBeginsAlsoInTheMiddle) {
+    constexpr uint32_t kTag = 0x777777;
+    Fill({{.x = 0, .x2 = 0, .y = 1}, {.x = 1000, .x2 = 3600, .y = 2}});
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, nullptr);
+    for (const double hour : {1.0, 2.0}) chart.addPoint(1, {.x = hour * 1000, .x2 = hour * 3600, .y = hour});
+    chart.ReCalculateData();
+    chart.changeAxisX(false);
+    chart.setSelectedGraph(1);
+    TFontIG small;
+    small.Create("Arial", 13, 1, true);
+    chart.setFont(small, small);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(3600), kHeight - 4}), kTag);
+}
+
 TEST_F(Graphs, APeakAmongManyPointsIsDrawnFoundAndZoomedTo) {
     constexpr int kPeak = 123457;
     constexpr double kNow = 1.7e9;
