@@ -173,6 +173,13 @@ TEST_F(ProjectionTexts, WellKnownText) {
         {"PROJCS[\"x\"," WGS84 ",PROJECTION[\"Transverse_Mercator\"],PARAMETER[\"False_Easting\",0.0]]",
          nullptr, "WKT parameters needed for projection TM"},
         {"PROJCS[\"x\"," WGS84 ",PROJECTION[\"Bonne\"]]", nullptr, "WKT Projection not found Bonne"},
+        {"PROJCS[\"x\"," WGS84
+         ",PROJECTION[\"Mercator_1SP\"],PARAMETER[\"central_meridian\",0],PARAMETER[\"scale_factor\",0.75]]",
+         nullptr, "Unknown scale in WKT prj file: 0.75"},
+        {"PROJCS[\"x\"," WGS84 ",PROJECTION[\"Lambert_Conformal_Conic\"],PARAMETER[\"False_Easting\",0],"
+         "PARAMETER[\"False_Northing\",0],PARAMETER[\"Central_Meridian\",2],PARAMETER[\"Scale_Factor\",1],"
+         "PARAMETER[\"Standard_Parallel_1\",49],PARAMETER[\"Latitude_Of_Origin\",44]]",
+         nullptr, "Two values in WKT prj file for Latitude_Of_Origin"},
         {"PROJCS[\"x\"," WGS84 "]", nullptr, "PROJECTION tag not found"},
         {"PROJCS[\"x\"," WGS84 ",PROJECTION[\"Albers\"]]", nullptr,
          "WKT parameters needed for projection Albers"},

@@ -289,6 +289,7 @@ TEST_F(Host, AShapefileTellsItsProjection) {
                                             {"Europe Equal Area", "WGS 84"},
                                             {"Albers", "WGS 84"},
                                             {"Swiss Grid", "CH-1903"},
+                                            {"Swiss Grid", "WGS 84"},
                                             {"Netherlands RD New", "Amersfoort"}}) {
         SCOPED_TRACE(projection);
         ProyeccionExport = {};
@@ -311,6 +312,90 @@ TEST_F(Host, AShapefileTellsItsProjection) {
             EXPECT_NEAR(y, waypoints ? 41.5 : 41, kNear) << seen;
             ASSERT_TRUE(again.LeeTot(In(name), nullptr));
             if (!waypoints) ExpectExtent(again, {2, 41, 2.9, 42}, 1e-4);
+        }
+    }
+}
+
+// Also in Mercator on an old datum, and whoever has written the ".prj".
+TEST_F(Host, MapsOfOtherProgramsLieWhereGdalPutsThem) {
+    constexpr double kNear = 5 / 111000.0;
+    const std::string ed50 =
+                          "GEOGCS[\"ED50\",DATUM[\"European_Datum_1950\","
+                          "SPHEROID[\"International 1924\",6378388,297]",
+                      ofPlace = ",TOWGS84[-131,-100.3,-163.4,-1.244,-0.02,-1.144,9.39]",
+                      degrees = "],PRIMEM[\"Greenwich\",0],UNIT[\"degree\",0.0174532925199433]]",
+                      mercator =
+                          ",PROJECTION[\"Mercator_1SP\"],PARAMETER[\"central_meridian\",0],"
+                          "PARAMETER[\"scale_factor\",1],PARAMETER[\"false_easting\",500000],"
+                          "PARAMETER[\"false_northing\",9000],UNIT[\"metre\",1]]";
+    const struct {
+        std::string system;
+        double west, south;
+    } cases[] = {{"PROJCS[\"x\"," + ed50 + degrees + mercator, 2, 41},
+                 {"PROJCS[\"x\"," + ed50 + ofPlace + degrees + mercator, 2, 41},
+                 {"+proj=merc +datum=NAD27", -100, 40},
+                 {"EPSG:3395", 2, 41},
+                 {"EPSG:3857", 2, 41},
+                 {"EPSG:23031", 2, 41},
+                 {"EPSG:27572", 3, 46},  // grads from Paris
+                 {"EPSG:31467", 9, 50},
+                 {"EPSG:21781", 8, 47},
+                 {"EPSG:27700", -2, 52}};
+    for (const auto& [system, west, south] : cases) {
+        SCOPED_TRACE(system);
+        const double east = west + 0.02, north = south + 0.02;
+        std::ostringstream line, edges;
+        line << "name,WKT\nx,\"LINESTRING(" << west << " " << south << "," << east << " " << north << ")\"\n";
+        edges << west << " " << north << " " << east << " " << south;
+        Write("line.csv", line.str());
+        Write("system.txt", system);
+        Run("rm -f a.*; ogr2ogr -s_srs EPSG:4326 -t_srs \"$(cat system.txt)\" a.shp line.csv");
+        for (const bool inGdalsForm : {false, true}) {
+            if (inGdalsForm) Run("gdalsrsinfo -o wkt1 --single-line \"$(cat system.txt)\" > a.prj");
+            TMapa map;
+            ASSERT_TRUE(map.LeeTot(In("a.shp"), nullptr)) << inGdalsForm;
+            ExpectExtent(map, {west, south, east, north}, kNear);
+        }
+        MakeGeoTiff("sheet.tif", edges.str());
+        Run("gdalwarp -q -t_srs \"$(cat system.txt)\" sheet.tif a.tif");
+        TMapa map;
+        TPuntoCoord corner;
+        ASSERT_TRUE(map.LeeTot(In("a.tif"), nullptr) && map.bitmap_a_Coord({0, 0}, corner));
+        double x = 0, y = 0;
+        std::istringstream(Run("echo 0 0 | gdaltransform -output_xy -t_srs EPSG:4326 a.tif")) >> x >> y;
+        EXPECT_NEAR(corner.Lon(), x, kNear);
+        EXPECT_NEAR(corner.Lat(), y, kNear);
+    }
+}
+
+// In GDAL, and here by the files alone that others read.
+TEST_F(Host, APictureTellsItsPlaceToOthers) {
+    constexpr double kNear = 5 / 111000.0;
+    Run("gdal_create -of PNG -outsize 64 64 -bands 3 -burn 200 scan.png");
+    for (const auto& [projection, datum, corners] :
+         {std::tuple{"2,Mercator,", "European 1950", "222639,5012341\nP1=64,64,A,225000,5010000"},
+          {"30,Elliptical Mercator,", "European 1950", "222639,4984301\nP1=64,64,A,225000,4982000"},
+          {"14,Swiss Grid,", "WGS 84", "780000,180000\nP1=64,64,A,782000,178000"}}) {
+        SCOPED_TRACE(projection);
+        Write("a.imp", std::string("VarnoGPS MAP File\n<Header>\nVersion=2\nCoordinates=-1\nProjection=") +
+                           projection + "\nDatum=" + datum +
+                           "\n</Header>\n<Map>\nBitmap=scan.png\nBitmapWidth=64\nBitmapHeight=64\n</Map>\n"
+                           "<Calibration>\nP0=0,0,A," +
+                           corners + "\n</Calibration>\n");
+        TMapa map, again;
+        ASSERT_TRUE(map.LeeTot(In("a.imp"), nullptr) &&
+                    map.GravateComo(In("out.png"), error, nullptr, nullptr))
+            << error.c_str();
+        std::istringstream seen(Run("echo 64 64 | gdaltransform -output_xy -t_srs EPSG:4326 out.png"));
+        Run("rm out.imp out.png.aux.xml");
+        ASSERT_TRUE(again.LeeTot(In("out.png"), nullptr));
+        TPuntoCoord place, alone;
+        ASSERT_TRUE(map.bitmap_a_Coord({64, 64}, place) && again.bitmap_a_Coord({64, 64}, alone));
+        double x = 0, y = 0;
+        seen >> x >> y;
+        for (const auto& [longitude, latitude] : {std::pair{x, y}, {alone.Lon(), alone.Lat()}}) {
+            EXPECT_NEAR(longitude, place.Lon(), kNear);
+            EXPECT_NEAR(latitude, place.Lat(), kNear);
         }
     }
 }

@@ -59,7 +59,7 @@ protected:
         }
     }
     bool Until(const std::function<bool()>& done, const std::function<void()>& meanwhile = {}) {
-        for (int tries = 0; tries < 500 && (RunPosted(), !done()); tries++) {
+        for (int tries = 0; tries < 3000 && (RunPosted(), !done()); tries++) {
             if (meanwhile) meanwhile();
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         }

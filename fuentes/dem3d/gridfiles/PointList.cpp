@@ -78,7 +78,7 @@ private:
 
 bool PointList::Open(bool withHeights, DString& error) {
     if (!Measure(error)) return false;
-    // "The file doesn't tell its projection and datum. Choose..."
+    // "The file's projection and datum aren't known. Choose..."
     if (!grid_.IsInDegrees()) return Fail(error, PtrIdiomaDef->Mapas[88]);
     grid_.projection.Set_Proyeccion(PROY_LatLon);
     grid_.datum = kWgs84;

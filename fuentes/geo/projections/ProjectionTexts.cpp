@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <array>
+
 #include "files/TFicheroZKV.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -212,13 +215,49 @@ bool ReadUnit(const TItemXML& proyeccion, double& metros, DString& error) {
            Fail(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
 }
 
-// Other angles than degrees from Greenwich would put everything elsewhere.
+constexpr double kDegree = 0.017453292519943295;
+
+// Latitudes and longitudes in other angles than degrees from Greenwich would put everything elsewhere.
 bool AreDegrees(const TItemXML& geographicItem, DString& error) {
-    constexpr double kDegree = 0.017453292519943295;
     if (std::fabs(Numero(geographicItem, "UNIT", kDegree) - kDegree) > 1e-6)
         return Fail(error, "Unknown angle unit in WKT prj file: ", geographicItem["UNIT"]);
     return std::fabs(Numero(geographicItem, "PRIMEM", 0)) < 1e-6 ||
            Fail(error, "Unknown prime meridian in WKT prj file: ", geographicItem["PRIMEM"]);
+}
+
+// Brings a projection's own angles to degrees from Greenwich: France counted in grads from Paris.
+void ConvertAngles(TItemXML& proyeccion) {
+    const TItemXML* const geographicItem = std::as_const(proyeccion).Busca_Item("GEOGCS");
+    if (!geographicItem) return;
+    const double unit = Numero(*geographicItem, "UNIT", kDegree) / kDegree;
+    const double meridian = Numero(*geographicItem, "PRIMEM", 0);
+    if (std::fabs(unit - 1) < 1e-6 && std::fabs(meridian) < 1e-6) return;
+    for (int i = 0; i < proyeccion.Numero(); i++) {
+        TItemXML& p = proyeccion[i];
+        if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
+        DString nombre = p.Value;
+        nombre.A_Minusculas();
+        const bool isLongitude = nombre == "central_meridian" || nombre.strncmp("longitude_of_") == 0;
+        if (isLongitude || nombre.strncmp("latitude_of_") == 0 || nombre.strncmp("standard_parallel_") == 0)
+            p[0].Value.Dsprintf("%.12f", p[0].Value.atof() * unit + (isLongitude ? meridian : 0));
+    }
+}
+
+// TOWGS84: three shifts, and what else it may have.
+std::array<double, 7> ShiftOf(const TItemXML& geographicItem) {
+    std::array<double, 7> numbers{};
+    const TItemXML* const shift = geographicItem.Busca_Item("TOWGS84");
+    if (!shift) return numbers;
+    numbers[0] = Datof(shift->Value);
+    for (int i = 0; i < std::min(shift->Numero(), 6); i++) numbers[size_t(i) + 1] = Datof((*shift)[i].Value);
+    return numbers;
+}
+
+// Others tell that which was published for the place.
+bool HasShiftOfList(const TItemXML& geographicItem, int datum) {
+    const TDatum& d = Datums->See(datum);
+    const std::array<double, 7> own{d.dx, d.dy, d.dz}, told = ShiftOf(geographicItem);
+    return std::ranges::equal(own, told, [](double a, double b) { return std::fabs(a - b) < 0.01; });
 }
 
 // Of today's national systems there are more than the list has. They share their ellipsoid, and lie within
@@ -227,10 +266,8 @@ bool IsGeocentric(const TItemXML& geographicItem) {
     for (const char* elsewhere : {"GCS_VN_2000", "GCS_KUDAMS"})
         if (geographicItem.Value == elsewhere) return false;
     const TItemXML* const ellipsoid = geographicItem.Busca_Item("SPHEROID");
-    const TItemXML* const shift = geographicItem.Busca_Item("TOWGS84");
-    if (!ellipsoid || ellipsoid->Numero() < 2) return false;
-    for (int i = 0; shift && i < shift->Numero(); i++)
-        if (Datof((*shift)[i].Value)) return false;
+    if (!ellipsoid || ellipsoid->Numero() < 2 || ShiftOf(geographicItem) != std::array<double, 7>{})
+        return false;
     const TDatum& wgs84 = Datums->See(0);
     return std::fabs(Datof((*ellipsoid)[0].Value) - wgs84.a) < 0.5 &&
            std::fabs(Datof((*ellipsoid)[1].Value) - wgs84.inv_f) < 1e-5;
@@ -265,6 +302,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
         if (!ReadUnit(*proyeccion, metros, error)) return false;
         const bool inFeet = metros < 0.5;
         if (inFeet) ConvertFeet(*proyeccion, metros);
+        ConvertAngles(*proyeccion);
         error = "";
         if (!Own()->Lee_Params_WKT(*proyeccion, error) &&
             (error.strlen() || !ReadParameters(*Own(), *proyeccion, error)))
@@ -278,13 +316,13 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
 
     const TItemXML* geographicItem = raiz.Busca_Item("GEOGCS");
     if (!geographicItem) return Fail(error, "Datum info not found in WKT prj file");
-    if (!AreDegrees(*geographicItem, error)) return false;
+    if (!proyeccion && !AreDegrees(*geographicItem, error)) return false;
     datum = Datums->Obten_Datum_Geotiff(geographicItem->Value);
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
     if (datum < 0 && IsGeocentric(*geographicItem)) datum = 0;
-    // With a shift it is that of the list, which this program has written.
-    if (!geographicItem->Busca_Item("TOWGS84")) datum = Datums->ByRegion(datum);
+    // With the shift of the list this program has written it.
+    if (datum >= 0 && !HasShiftOfList(*geographicItem, datum)) datum = Datums->ByRegion(datum);
     return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Value);
 }
 

@@ -157,6 +157,22 @@ DString WellKnownText(const TProyeccion& projection, int datum, DString& error) 
     return text << Node("UNIT", units.xyUnit == UNI_Metre ? "Meter" : "Foot", metres) << "]";
 }
 
+bool OthersPlaceElsewhere(const TProyeccion& projection, int datum) {
+    if (projection.Get_Proyeccion() == PROY_Swiss)
+        return Datums->EverywhereAlike(datum) != projection.Definition()->preferredDatum;
+    return DiffersFromUsualMercator(projection.Get_Proyeccion(), datum);
+}
+
+void ChooseForOthers(TProyeccion& projection, int& datum) {
+    if (!OthersPlaceElsewhere(projection, datum)) return;
+    if (projection.Get_Proyeccion() == PROY_Swiss) {
+        datum = projection.Definition()->preferredDatum;
+    } else {
+        projection = {};
+        projection.Set_Proyeccion(PROY_Mercator_Elliptical);
+    }
+}
+
 DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
     constexpr std::pair<const char*, const char*> kNames[] = {
         {"Lambert Conformal Conic", "Lambert 2SP"},
@@ -169,6 +185,11 @@ DString ProjectionOfMethod(const DString& method, const TItemXML& parameters) {
         {"Mercator", "Elliptical Mercator"},
         {"Mercator 1SP", "Elliptical Mercator"},
         {"Hotine Oblique Mercator Azimuth Center", "Swiss Grid"}};
+    // Positions of an ellipsoid on a sphere, as online maps have them: only an extension for PROJ tells it.
+    const TItemXML* const extension = parameters.Busca_Item("EXTENSION");
+    if (extension && method.strncmp("Mercator") == 0 &&
+        DString((*extension)["value"]).View().find("+a=6378137 +b=6378137") != std::string_view::npos)
+        return "Mercator";
     const auto* known =
         std::ranges::find_if(kNames, [&](const auto& n) { return method.Strcmpi(n.first) == 0; });
     if (known == std::end(kNames)) return method;
@@ -188,8 +209,27 @@ bool ReadParameters(TProyeccionVirtual& definition, const TItemXML& parameters, 
             (p.IsEasting() ? shift.x : shift.y) = p.fixed - value;
             continue;
         }
-        if (p.value ? number != nullptr : !number || std::fabs(value - p.fixed) < kEqual) continue;
+        // A cone's parallel has two names, of which one is enough.
+        const auto givesIt = [&](const Parameter& other) {
+            return other.value == p.value && Find(parameters, other.name);
+        };
+        if (p.value ? std::ranges::any_of(method.parameters, givesIt)
+                    : !number || std::fabs(value - p.fixed) < kEqual)
+            continue;
         error = DString("WKT parameters needed for projection ") << definition.Nombre_ID();
+        return false;
+    }
+    for (const Parameter& p : method.parameters) {
+        const TItemXML* const number = Find(parameters, p.name);
+        if (!p.value || !number || std::fabs(*p.value - number->Value.atof()) < kEqual) continue;
+        error = DString("Two values in WKT prj file for ") << p.name;
+        return false;
+    }
+    const TItemXML* const scale = Find(parameters, "Scale_Factor");
+    const bool scales = std::ranges::any_of(
+        method.parameters, [](const Parameter& p) { return std::string_view(p.name) == "Scale_Factor"; });
+    if (scale && !scales && std::fabs(scale->Value.atof() - 1) > kEqual) {
+        error = DString("Unknown scale in WKT prj file: ") << scale->Value;
         return false;
     }
     return method.name && definition.Calculos();

@@ -1,5 +1,6 @@
 #include "mapindex/host/FeatureReceiver.h"
 
+#include "geo/projections/kinds/Mercator.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -152,7 +153,7 @@ int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
 int FeatureReceiver::AddPoint(int line, const TVectorPointPlugIn& record, bool last) {
     if (!set_.lineas.Existe(line)) return -1;
     TPolilineaCoords& feature = set_[line];
-    const vector3D at(double(record.x), double(record.y), double(record.z));
+    const vector3D at(double(record.x), NorthingFromUsual(record.y, projection_, datum_), double(record.z));
     const bool repeated = previous_ && previous_->x == at.x && previous_->y == at.y && previous_->z == at.z;
     previous_ = at;
 

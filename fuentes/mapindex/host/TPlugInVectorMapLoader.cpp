@@ -5,6 +5,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/projections/kinds/Mercator.h"
 #include "mapindex/host/Channels.h"
 #include "mapindex/host/FeatureReceiver.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
@@ -145,7 +146,7 @@ bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number,
         if (!projection_.Coords_a_Proyeccion(vertex, at, datum_))
             return Refuse(error, "Error in Coordinates");
         points.push_back({.x = at.x,
-                          .y = at.y,
+                          .y = NorthingToUsual(at.y, projection_, datum_),
                           .z = at.z,
                           .extra = feature.tipo_dato_aux ? vertex.GetDatoAux(feature.tipo_dato_aux) : -1});
     }

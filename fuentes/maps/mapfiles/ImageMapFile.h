@@ -10,6 +10,9 @@ class TMapa;
 // The file that tells more of an image or a vector file: "x.imp", or "x.png.imp" where that is another one's.
 TStringNomFitx MapFileOf(const TStringNomFitx& file);
 
+// For projected points of a file that other programs share: their Mercator may have other northings.
+void FromUsualMercator(TMapa& map);
+
 // Whether other programs have told where that picture lies.
 bool HasWorldFile(const TStringNomFitx& picture);
 // Makes it a map. Where no file tells the projection, numbers that can be degrees are; for others the user

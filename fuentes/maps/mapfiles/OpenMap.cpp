@@ -143,8 +143,12 @@ bool TMapa::ReadRmapChart(const TStringNomFitx& file, DString& error) {
 
 bool TMapa::Lee_Chart_PlugIn(const TStringNomFitx& file, DString& error, bool& projectionKnown) {
     DString text;
-    return ListaMapasPlugIn->GetCalibracionMapa(file, text, error) &&
-           Lee_Chart_IMP2_str(file, text, error, projectionKnown);
+    if (!ListaMapasPlugIn->GetCalibracionMapa(file, text, error) ||
+        !Lee_Chart_IMP2_str(file, text, error, projectionKnown))
+        return false;
+    if (!projectedPoints || projection.Get_Proyeccion() != PROY_Mercator_Elliptical) return true;
+    FromUsualMercator(*this);
+    return Calcula_Coordenadas_Calibracion(error);
 }
 
 bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {

@@ -11,7 +11,6 @@
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/projections/WellKnownText.h"
-#include "geo/projections/kinds/Mercator.h"
 #include "maps/element/Loading.h"
 #include "maps/element/TMapa.h"
 #include "maps/element/TVecSubMapas.h"
@@ -220,14 +219,15 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
         return false;
     DString unknown;  // not every projection has a form there
     TProyeccion told = map.projection;
-    if (DiffersFromUsualMercator(told.Get_Proyeccion(), map.datum)) {
-        told = {};
-        told.Set_Proyeccion(PROY_Mercator_Elliptical);
-    }
-    const DString form = WellKnownText(told, map.datum, unknown);
+    int datum = map.datum;
+    ChooseForOthers(told, datum);
+    const DString form = WellKnownText(told, datum, unknown);
     if (!form.strlen()) {  // what lies there is that of an older picture
         files.Remove(projection), files.Remove(forGdal);
-        return files.Commit(error);
+        if (!files.Commit(error)) return false;
+        // "Other programs won't find its place,..."
+        error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[21913], told.Nombre_Trad());
+        return true;
     }
     const auto write = [&](const TStringNomFitx& name, const DString& content) {
         TFicheroZKV file;

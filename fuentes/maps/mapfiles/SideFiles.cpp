@@ -4,11 +4,10 @@
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geo/datums/TListaDatums.h"
 #include "geo/plane/ControlPoints.h"
 #include "geo/plane/TRectIGd.h"
+#include "geo/projections/WellKnownText.h"
 #include "geo/projections/kinds/Mercator.h"
-#include "geo/projections/kinds/ProjectionFormulas.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapfiles/MapText.h"
@@ -58,33 +57,19 @@ TStringNomFitx ImageOf(const TStringNomFitx& chosen) {
     return chosen;
 }
 
-// The numbers beside the picture count in the Mercator of other programs.
-void FromUsualMercator(TMapa& map) {
-    const EProyeccion kind = map.projection.Get_Proyeccion();
-    if (kind != PROY_Mercator_Elliptical || !DiffersFromUsualMercator(kind, map.datum) ||
-        map.projection.TieneOffsets())
-        return;
-    for (TPuntoUnion& point : map.points) {
-        double latitude = 0;
-        vector3D ours;
-        if (LatitudeOfUsualMercator(point.projected.y, map.datum, latitude) &&
-            map.projection.Definition()->Grados_a_Proyeccion(TPuntoGrados(0, latitude), ours, map.datum))
-            point.projected.y = ours.y;
-    }
-}
-
 // Exact at the corners, and within them as far as the image is no chart of an ocean.
-bool ToUsualMercator(const TMapa& map, TMatriz3& pixelsToMercator) {
+bool FitAsTold(const TMapa& map, const TProyeccion& projection, int datum, TMatriz3& fromPixels) {
     std::vector<vector2D> pixels, places;
     for (const vector2D& corner : {vector2D(0, 0), vector2D(map.imageWidth, 0), vector2D(0, map.imageHeight),
                                    vector2D(map.imageWidth, map.imageHeight)}) {
         TPuntoCoord place;
-        if (!map.bitmap_a_Coord(corner, place, map.datum)) return false;
+        vector2D told;
+        if (!map.bitmap_a_Coord(corner, place, datum) || !projection.Coords_a_Proyeccion(place, told, datum))
+            return false;
         pixels.push_back(corner);
-        places.emplace_back(Datums->See(map.datum).a * place.Lon() * kRadiansPerDegree,
-                            UsualMercatorNorthing(place.Lat(), map.datum));
+        places.emplace_back(told.x, NorthingToUsual(told.y, projection, datum));
     }
-    return Crea_Matriz_Transf(int(pixels.size()), pixels.data(), places.data(), MT_Turning, pixelsToMercator);
+    return Crea_Matriz_Transf(int(pixels.size()), pixels.data(), places.data(), MT_Turning, fromPixels);
 }
 
 }  // namespace
@@ -173,6 +158,11 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
     return false;
 }
 
+void FromUsualMercator(TMapa& map) {
+    for (TPuntoUnion& point : map.points)
+        point.projected.y = NorthingFromUsual(point.projected.y, map.projection, map.datum);
+}
+
 bool HasWorldFile(const TStringNomFitx& picture) {
     return std::ranges::any_of(kWorldFiles, [&](const WorldFileKind& kind) {
         if (!IsWorldFileOf(kind, picture)) return false;
@@ -219,7 +209,15 @@ bool TMapa::Gravate_TFW(const TStringNomFitx& target, DString& error) {
             m = scale * m;
         }
     }
-    if (DiffersFromUsualMercator(projection.Get_Proyeccion(), datum)) ToUsualMercator(*this, m);
+    if (OthersPlaceElsewhere(projection, datum)) {
+        TProyeccion told = projection;
+        int toldDatum = datum;
+        ChooseForOthers(told, toldDatum);
+        if (!FitAsTold(*this, told, toldDatum, m)) {
+            error = PtrIdiomaDef->Mapas[20602];  // "Some points lie outside what this projection can show."
+            return false;
+        }
+    }
     TFicheroZKV file;
     if (!file.Abre(target, kWriteText | TFicheroZKV::MF_WithoutBom, &error)) return false;
     const vector2D first = m * vector2D(kPixelCentre, kPixelCentre);

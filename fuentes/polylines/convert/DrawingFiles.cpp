@@ -7,7 +7,6 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "geo/projections/WellKnownText.h"
-#include "geo/projections/kinds/Mercator.h"
 
 bool Guarda_Dibujo_Vectorial(const TStringNomFitx& file, const TDibujoVectorial& drawing, DString& error,
                              TMonitorProc* monitor) {
@@ -22,7 +21,7 @@ TProyeccion ProjectionForExport(const TStringNomFitx& file, const TRectCoord& ex
     TProyeccion projection = ProyeccionExport;
     if (projection.Es_NULL()) projection.Set_Proyeccion(PROY_LatLon);
     // What other programs would lay elsewhere is written in degrees.
-    if (file.es_extension("SHP") && DiffersFromUsualMercator(projection.Get_Proyeccion(), DatumExport))
+    if (file.es_extension("SHP") && OthersPlaceElsewhere(projection, DatumExport))
         projection.Set_Proyeccion(PROY_LatLon);
     projection.SetUnidadMetros(false);
     if (projection.Get_Proyeccion() == PROY_UTM && projection.Get_Zona_UTM().numero < 1 && extent.filled)

@@ -1,7 +1,9 @@
 #include "geo/projections/kinds/Mercator.h"
 
+#include "base/TUnidades.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/positions/TPuntoCoord.h"
+#include "geo/projections/TProyeccion.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
 namespace {
@@ -20,22 +22,36 @@ double EccentricityOf(const TDatum& datum) {
     return std::sqrt(flattening * (2 - flattening));
 }
 
-}  // namespace
-
-double UsualMercatorNorthing(double latitude, int datum) {
-    const TDatum& d = Datums->See(datum);
-    const double fi = latitude * kRadiansPerDegree, e = EccentricityOf(d);
+double EllipticalNorthing(double fi, double radius, double eccentricity) {
     double y = 0;
     SphereY(fi, y);
-    return d.a * (y - e * std::atanh(e * std::sin(fi)));
+    return radius * (y - eccentricity * std::atanh(eccentricity * std::sin(fi)));
 }
 
-bool LatitudeOfUsualMercator(double northing, int datum, double& latitude) {
+// The northing of the same parallel on an ellipsoid of another eccentricity.
+double Exchanged(double northing, const TProyeccion& projection, int datum, bool fromUsual) {
+    if (projection.Get_Proyeccion() != PROY_Mercator_Elliptical ||
+        !DiffersFromUsualMercator(PROY_Mercator_Elliptical, datum))
+        return northing;
     const TDatum& d = Datums->See(datum);
+    const TOffsetsProyeccion& units = projection.Offsets();
+    const double metres = Unidades.Convierte(1, MAG_Distance, units.xyUnit, UNI_Metre);
+    const double usual = EccentricityOf(d);
     double fi = 0;
-    if (!LatitudeOfT(std::exp(-northing / d.a), EccentricityOf(d), fi)) return false;
-    latitude = fi / kRadiansPerDegree;
-    return true;
+    if (!LatitudeOfT(std::exp(-(northing + units.offsets.y) * metres / d.a),
+                     fromUsual ? usual : kEccentricity, fi))
+        return northing;
+    return EllipticalNorthing(fi, d.a, fromUsual ? kEccentricity : usual) / metres - units.offsets.y;
+}
+
+}  // namespace
+
+double NorthingFromUsual(double northing, const TProyeccion& projection, int datum) {
+    return Exchanged(northing, projection, datum, true);
+}
+
+double NorthingToUsual(double northing, const TProyeccion& projection, int datum) {
+    return Exchanged(northing, projection, datum, false);
 }
 
 bool DiffersFromUsualMercator(EProyeccion ours, int datum) {

@@ -1,12 +1,14 @@
 #pragma once
 #include "geo/projections/TProyeccionVirtual.h"
 
-// Mercator as other programs know it: on the datum's own ellipsoid. Its eastings are those of the two below.
-double UsualMercatorNorthing(double latitude, int datum);  // metres, of degrees
-bool LatitudeOfUsualMercator(double northing, int datum, double& latitude);
-// On an old datum ours has other northings, and the sphere's datum would be taken for WGS 84: they are then
-// told the usual one.
+class TProyeccion;
+
+// The usual Mercator, that of other programs, is on the datum's own ellipsoid. Its eastings are those of the
+// two below. On an old datum ours has other northings, and the sphere's datum would be taken for WGS 84.
 bool DiffersFromUsualMercator(EProyeccion ours, int datum);
+// A northing of a file that other programs share, as ours has it, and back. Only the elliptical one changes.
+double NorthingFromUsual(double northing, const TProyeccion& projection, int datum);
+double NorthingToUsual(double northing, const TProyeccion& projection, int datum);
 
 // Mercator on the sphere, as most online maps have it.
 class TProyeccionMercator : public TProyeccionVirtual {
