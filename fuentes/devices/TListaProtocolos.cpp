@@ -107,6 +107,7 @@ struct Connection {
             if (port.refused && !refusal) refusal = error;
         }
         if (monitor.Cancelled()) return error.Fail(CancelledError());
+        port.refused = refusal.has_value();
         if (refusal) return error.Fail(*refusal);
         // "No device answers on any serial port"
         return error.Fail({false, PtrIdiomaDef->Comunicaciones[63], ""});

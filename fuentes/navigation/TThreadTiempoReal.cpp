@@ -161,7 +161,7 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     TDatosVersionGPS version;
     if (TErrorPr error;
         !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_)) {
-        Locked([&] { refusal_ = error.serious ? error.message : DString(); });
+        Locked([&] { refusal_ = port.refused ? error.message : DString(); });
         return PostMessageErrorGrave(error);
     }
     if (Searches()) NoteFound(port, version.protocol);

@@ -179,11 +179,10 @@ bool ViewAnimator::Play() {
     TDatos_VarnoGPS& document = view_.Datos();
     TAnimador09& play = document.animator;
     if (!document.GetAnimationTrack() || !(play.paused || play.rewinding || play.advancing)) {
-        auto* track = dynamic_cast<TVolGPS*>(view_.GetObjetoSeleccionado());
-        if (!track || track->Track_sin_Fecha()) track = document.Tracks().TrackMasAntiguo();
-        if (!track) return false;
-        play.track = track;
-        play.tiempo = track->Hora__Salida();
+        TVolGPS* oldest = document.Tracks().TrackMasAntiguo();
+        if (!oldest) return false;
+        play.track = oldest;
+        play.tiempo = oldest->Hora__Salida();
     }
     return true;
 }

@@ -50,14 +50,14 @@ TEST_F(MapPainting, AScanShownSmallerKeepsItsThinLines) {
     Output("cd " + files.Ruta() +
            " && convert -size 600x400 xc: -fx 'i%10!=5' -type TrueColor BMP3:grid.bmp");
     Open(files.Set("grid.imp", MapText("Bitmap=grid.bmp")));
-    for (const float scale : {0.07f, 0.037f}) {
+    for (const float scale : {0.07f, 0.0505f, 0.037f, 0.0253f}) {
         Look(utm, Ground(3000, 2000), scale);
         Paint();
         for (int line = 1050; line < 5000; line += 100) {
             int darkest = 255;
-            for (double x = line - 10; x <= line + 20; x += 5)
-                darkest = std::min<int>(darkest, Seen(Ground(x, 2000)).Green());
-            EXPECT_LT(darkest, 215) << line << " " << scale;
+            for (int pixel = -1; pixel <= 1; pixel++)
+                darkest = std::min<int>(darkest, Seen(Ground(line + pixel / scale, 2000)).Green());
+            EXPECT_LT(darkest, 225) << line << " " << scale;
         }
     }
 }

@@ -251,7 +251,7 @@ TEST_F(Controller, MeasuresFromWaypointToWaypoint) {
     EXPECT_NE(box.View().find(length.texto.View()), std::string_view::npos) << box.c_str();
     view->Aborta();  // as a new route does, which one may want to draw along it
     EXPECT_EQ(line.state, TLineaMedicionDistancia::Finished);
-    Mouse().Escape();
+    view->Ejecuta_Comanda_ObjD(CMD_EndEditing);  // as Escape does
     EXPECT_EQ(line.state, TLineaMedicionDistancia::Idle);
 
     view->Ejecuta_Comanda_ObjD(CMD_Measure);

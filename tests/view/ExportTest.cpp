@@ -1,5 +1,6 @@
 // Images of the view and of the maps, and the pages of a print.
 #include "WithSheet.h"
+#include "elements/fields/Fields.h"
 #include "elements/lifetime/ElementLinks.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapfiles/ImageMapFile.h"
@@ -45,6 +46,24 @@ TEST_F(Export, TheImageOfTheViewIsWhatTheViewShows) {
     EXPECT_FALSE(std::filesystem::exists(docs / "view.xyz"));
 }
 
+TEST_F(Export, APictureForOthersIsTheSameAtNight) {
+    SavedTrack("a.trk");
+    TVolGPS& track = Show<TVolGPS>(File("a.trk"));
+    Config->Campos.Colorear = CAMPO_GpsAltitude;  // with its legend
+    TDibIGformat pictures[2];
+    for (const bool night : {false, true}) {
+        Config->Windows.Vision_Nocturna = night;
+        Paint();
+        ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 500, 400, error)) << error;
+        ASSERT_TRUE(pictures[night].Lee(File("track.png"), error));
+    }
+    int others = 0;
+    for (int y = 0; y < 400; y++)
+        for (int x = 0; x < 500; x++)
+            others += pictures[0].GetPixel(x, y).color != pictures[1].GetPixel(x, y).color;
+    EXPECT_EQ(others, 0);
+}
+
 TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     Config->Windows.Vision_Nocturna = 1;  // which is for the screen
     // The first has three bands.
@@ -58,6 +77,15 @@ TEST_F(Export, JoinedMapsLieWhereTheyBelong) {
     }
     EXPECT_THAT(Output("gdalinfo " + (docs / "all.png").string()), testing::HasSubstr("Size is 600, 800"));
     EXPECT_THAT(messages, testing::IsEmpty());
+
+    const TProyeccion before = *view->idc.Proyeccion();
+    TProyeccion polyconic;  // which has no form for them
+    ASSERT_TRUE(polyconic.Set_Proyeccion("Polyconic"));
+    view->idc.Set_Proyeccion(polyconic);
+    Run(CMD_JoinMaps, DString(File("here.png")) << ",,20");
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("Other programs won't find its place")));
+    messages.clear();
+    view->idc.Set_Proyeccion(before);
 
     // At the map's own resolution its pixels stay where they are.
     TDibIGformat original, copy;

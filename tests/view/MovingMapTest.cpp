@@ -91,6 +91,7 @@ TEST_F(Receiver, IsFoundByItselfWheneverItIsThere) {
         std::filesystem::create_symlink(receiver.Path(), port);
         EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
         EXPECT_GE(told.strstr("A GPS has been found: NMEA"), 0) << told.c_str();
+
         std::filesystem::remove(port);
         told = "", view->Tool<StatusTexts>().ForgetNotices();
     }

@@ -5,6 +5,7 @@
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
+#include "settings/NightColours.h"
 #include "settings/TConfig.h"
 
 using namespace chart_ink;
@@ -46,7 +47,7 @@ void TGadgetEscalaColorVariable::Pinta(IDC& dc, const TColorVariableParams& colo
     bar.top = panel.top + scaled(kBarTop) + (showValue ? kUnitRise : 0);
 
     // The scale writes in white at night.
-    (Config->Windows.Vision_Nocturna ? SkinVarnoGPS.vcolor_title_background : SkinVarnoGPS.vcolor_background)
+    (NightColours() ? SkinVarnoGPS.vcolor_title_background : SkinVarnoGPS.vcolor_background)
         .Pinta(dc, legend_, false);
     dc.SetTextColor(TColoresIG::Black);
     colours.Pinta_Escala_Colores(dc, bar, field, kNarrowMargins, &SkinVarnoGPS.vcolor_shadow_bar);

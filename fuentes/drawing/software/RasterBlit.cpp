@@ -33,7 +33,7 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
 
 // The nearest pixels would leave out thin lines, such as a chart's grid.
 bool Shrinks(int64_t x_step, int64_t y_step) {
-    constexpr double kNoticeable = 1.016 * kOne;
+    constexpr double kNoticeable = 1.002 * kOne;
     return std::hypot(double(x_step), double(y_step)) > kNoticeable;
 }
 

@@ -213,11 +213,13 @@ private:
         return DrawImage(idc_, dest, whole, copy, toScreen * toSource, request_.alpha);
     }
 
-    // Shown small it is painted from a smaller copy, in which each pixel is the mean of several.
+    // Shown small it is painted from a smaller copy, in which each pixel is the mean of several. That of half
+    // the size serves up to two thirds: a larger one would lose thin lines on the way there.
     bool PaintWhole(const TRectIG& source, const TRectIG& dest, const TMatriz3& toScreen) {
-        const double shrunk = 1 / std::sqrt(std::max(std::abs(toScreen.Determinante()), 1e-12));
+        constexpr double kEnlarged = 0.4;
+        const double shrunk = -std::log2(std::max(std::abs(toScreen.Determinante()), 1e-12)) / 2;
         const bool smooth = Config->Mapa.Pintar_mapas_halftone && !map_.Es_Dem() && !idc_.InOpenGL();
-        int halvings = smooth && shrunk >= 2 ? std::ilogb(shrunk) : 0;
+        int halvings = smooth ? std::max(int(shrunk + kEnlarged), 0) : 0;
         const TDibIG& image = halved::Get(*map_.image, halvings);
         const double size = std::ldexp(1, halvings);
         TMatriz3 grown;

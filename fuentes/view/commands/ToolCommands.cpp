@@ -114,6 +114,6 @@ CommandRows ToolCommands() {
          }},
         {CMD_ClearSelection, TABLE_AnyElement, ClearSubtrack,
          [](Call call) { return CommandState{!call.view.Tool<TIntervalSubtrack>().Es_NULL()}; }},
-        {CMD_EndEditing, TABLE_Desktop, [](CommandCall& call) { call.view.Aborta(); }},
+        {CMD_EndEditing, TABLE_Desktop, [](CommandCall& call) { call.view.Tool<ViewMouse>().Escape(); }},
     };
 }

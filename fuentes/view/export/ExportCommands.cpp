@@ -176,7 +176,7 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
                                     content, file, error);
     }
     if (!written) return void(ShowMessage(error, MB_Error));
-    if (error.View().starts_with('@')) ShowMessage(error, MB_Information);
+    if (error.View().starts_with('@')) ShowNote(error);
     all.mapIndex->Anyade_Chart_Lista_Marcos(MapFileOf(file), false);
     Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Map);
     TellImage(view, file);

@@ -4,7 +4,7 @@
 
 #include "canvas/NightInk.h"
 #include "drawing/IDC.h"
-#include "settings/TConfig.h"
+#include "settings/NightColours.h"
 
 namespace {
 
@@ -33,7 +33,7 @@ TSizeIG SizeOfTextBox(IDC& dc, const DString& text) {
 
 TRectIG PaintTextBox(IDC& dc, const TPointIG& centre, const DString& text, const TColorIG& inkByDay) {
     constexpr int kNoBackground = 4, kPlainAmpersand = 0x800;
-    const bool night = Config->Windows.Vision_Nocturna && !dc.IsPrinter();
+    const bool night = NightColours() && !dc.IsPrinter();
     const TColorIG paper = night ? TColoresIG::Black : TColoresIG::White, ink = NightInk(dc, inkByDay);
     const std::vector<DString> lines = LinesOf(text);
     const TSizeIG size = SizeOfTextBox(dc, text);

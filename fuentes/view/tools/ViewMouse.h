@@ -36,7 +36,7 @@ public:
     bool pendingPan = false;                           // the press may become a pan
     std::function<void(const TPointIG&)> takesClicks;  // a panel that gets them all, under a cross cursor
 
-    void Escape();  // the key: ends what was begun, and takes away what was measured
+    void Escape();  // the key and its command: ends what was begun, and takes away what was measured
     void RemoveMeasuringLine();
 
 private:
