@@ -6,7 +6,9 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/WindowOfView.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "geo/positions/Distances.h"
+#include "settings/TConfig.h"
 #include "vcl/controls/TextControls.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizas.h"
@@ -65,9 +67,12 @@ void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {
     auto& file = static_cast<TBalizas&>(*file_);
     auto waypoint = std::make_unique<TBaliza>(&file);
     waypoint->Coord = target_;
+    waypoint->SetSubString(TBaliza::Symbol, Config->Balizas.Simbolo);
     file.Set_Nombre_porDefecto(*waypoint);
     TBaliza& made = *waypoint.release();
+    const CompleteEdit complete(view_->Datos().undo, file);
     file.Anyade(made);
+    view_->Datos().undo.Empila(made, TUndoEditElementoGPS::CREATES, false);
     view_->idc.Posiciona_Coord_Visible(target_);
     view_->Modificado_Objetos(false, &file);
     view_->SetObjetoSeleccionado(&made, -1, true);
