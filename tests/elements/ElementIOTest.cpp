@@ -142,7 +142,6 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     e.bits.nuevo = true;
     EXPECT_FALSE(ElemsIO.Guarda_Elemento(e));  // asks for a name: cancelled
     e.attached.Anyade(TStringNomFitx("/photos/x.jpg"));
-    e.attached.Anyade(TStringNomFitx((datos / "symbols/en1.tar/arrive.mp3").c_str()));  // the program's own
 
     // A format that can't hold all: what the element was, it is still.
     chosen = F("a.nmea");

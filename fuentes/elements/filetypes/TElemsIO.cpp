@@ -351,14 +351,9 @@ void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, 
     if (nuevo.es_extension("bwpt") || nuevo.es_extension("btrk")) return;  // these take them along
     VectorS<TStringNomFitx> main, attachments;
     e.Lista_Todos_Archivos(main, attachments);
-    if (MismoPath(old, nuevo)) return;
-    // The program brings some along, such as the voices of a road route.
-    const DString brought = TStringNomFitx::Ret_Path_Exe() << "/symbols/";
-    DString names;
-    for (const TStringNomFitx& a : attachments)
-        if (!a.View().starts_with(brought.View())) names << "\r\n" << a;
-    if (!names.strlen()) return;
-    const DString t = DString(PtrIdiomaDef->DudazUZI[284]) << names;  // "These attached files stay..."
+    if (MismoPath(old, nuevo) || !attachments.Numero()) return;
+    DString t = PtrIdiomaDef->DudazUZI[284];  // "These attached files stay in the old folder:"
+    for (const TStringNomFitx& a : attachments) t << "\r\n" << a;
     MessageBoxIO(t, PtrIdiomaDef->ProgramName(), MB_Information);
 }
 
