@@ -124,12 +124,17 @@ void NorthUp::Check(const Places& seen) {
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
-    if ((across || !acrossDateLine_) && shows(*view_.idc.Proyeccion())) return;
+    const bool isFine = (across || !acrossDateLine_) && shows(*view_.idc.Proyeccion());
+    const bool standsIn =
+        withoutMap_ || (home_ && primary->backdrop);  // until a map of the user's is reached
+    if (isFine && !standsIn) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
+        if (isFine && map->backdrop) continue;
         if (!home_ && !primary->placeholder) home_ = primary;
         return Take(map);
     }
+    if (isFine) return;
     if (!across) return Take(nullptr);
     constexpr double kStep = 0.25;  // degrees; north turns by less than the compass shows
     TProyeccion projection;

@@ -132,9 +132,8 @@ bool TVisor_VarnoGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val
     if (field == CAMPO_NavHighestSpeedAllowed) {
         if ((value.valor = AddressAtMouse(*this).speed_limit) < kLeastSpeedLimit) return true;
     } else if (field == CAMPO_GroundAltitudeUnderCursor) {
-        const bool known = Datos().raton.Rellenado();
-        if (!idc.calibrating)
-            value.valor = known ? Datos().Altura_Suelo(Datos().raton, false, kNoGround) : kNoGround;
+        const bool known = !idc.calibrating && Datos().raton.Rellenado();
+        value.valor = known ? Datos().Altura_Suelo(Datos().raton, false, kNoGround) : kNoGround;
         if (value.valor <= kNoGround) return value.texto = "?", true;
     } else if (!CameraField(idc, field, value.valor)) {
         return Datos().Retorna_Val_Campo_Global2(field, value, p);

@@ -72,6 +72,13 @@ TEST_F(GridFiles, FilledHolesAreSavedWhereGdalAndWeReadThem) {
     }
 }
 
+TEST_F(GridFiles, AHoleIsNoLakeOnTheMapMadeOfThem) {
+    const auto grid = Read(WithHole({}).ByGdal(Base("a")));
+    const auto picture = grid->Exporta_a_BMP(nullptr);
+    const TColorIG hole = picture->GetPixel(31, grid->rows - 32);
+    EXPECT_EQ(hole.Blue(), hole.Red());
+}
+
 TEST_F(GridFiles, FillingASelectedAreaReachesTheBorderAndTellsOfChanges) {
     Terrain t;
     t.height = [](int column, int row) { return column == 50 && row == 100 ? -9999 : 300; };

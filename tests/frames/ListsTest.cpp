@@ -222,6 +222,7 @@ TEST_F(Lists, ColumnsReturnWithoutWhatIsAbsurd) {
     TCampos stored;
     stored.Anyade(CAMPO_WaypointAltitude)->ancho = 1'000'000;
     stored.Anyade(TEnumCampo(987'654));
+    stored.Anyade(CAMPO_LineGroupDbf);  // a heading
     stored.Anyade(CAMPO_WaypointName);
     DString text;
     stored >> text;

@@ -241,6 +241,23 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     EXPECT_TRUE(view->Zoom_To_it(document->Mapas().Busca_Mapa(File("sheet.imp")), -1, -1, false, true));
     Paint();
     EXPECT_EQ(mainMap(), "sheet.imp");
+
+    // A backdrop stands in only until another map of one's own is looked at.
+    document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf")->backdrop = true;
+    const TRectCoord extent(Place(-78, 38), Place(-76, 40));
+    TProyeccion projection;
+    ASSERT_TRUE(projection.Set_Proyeccion("UTM 18N"));
+    TMapa drawn;
+    ASSERT_TRUE(drawn.Crea_Mapa_Vectorial(File("other.mpv"), error, &extent, &projection)) << error;
+    ASSERT_TRUE(drawn.GravateComo(File("other.mpv"), error, nullptr, nullptr)) << error;
+    TMapa& other = Show<TMapa>(File("other.mpv"));
+    Run(CMD_MakeMainMap, nullptr, document->Mapas().Busca_Mapa(File("sheet.imp")));
+    view->ZoomRect(TRectCoord(Place(100, -20), Place(120, 0)), -1, false);
+    Paint();
+    EXPECT_EQ(mainMap(), "World.mpvf");
+    EXPECT_TRUE(view->Zoom_To_it(&other, -1, -1, false, true));
+    Paint();
+    EXPECT_EQ(mainMap(), "other.mpv");
 }
 
 TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne) {

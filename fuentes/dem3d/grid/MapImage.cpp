@@ -160,7 +160,7 @@ std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {
         ReadRow(row, 0, heights);
         uint8_t* out = picture->mem->Row(rows - row - 1);
         for (int column = 0; const int height : heights) {
-            TColorIG colour = TColoresIG::LtBlue;
+            TColorIG colour = height == kHole ? TColoresIG::LtGray : TColoresIG::LtBlue;
             if (height >= kLowestLand) {
                 colour = scale.ColorParam(height);
                 light.Modifica_Color_Luz(

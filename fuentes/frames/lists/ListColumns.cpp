@@ -10,6 +10,8 @@
 namespace {
 
 bool CanBeColumn(TEnumCampo field) {
+    constexpr TEnumCampo kHeadings[] = {CAMPO_LineGroupGeneral, CAMPO_LineGroupDbf, CAMPO_LineRouting};
+    if (std::ranges::count(kHeadings, field)) return false;
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
     return (FindFixedField(field) || IDCampoRegistrado(field)) && magnitude != MAG_GroupField &&
            magnitude != MAG_CommandField && magnitude != MAG_Void;

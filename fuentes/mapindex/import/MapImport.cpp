@@ -1,6 +1,7 @@
 #include "mapindex/import/MapImport.h"
 
 #include "base/TMonitorProc.h"
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/folders/TIteradorFitx.h"
@@ -161,6 +162,9 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
     map.projection = InFileUnits(projection);
     map.datum = datum;
     if (!map.imageFile.strlen()) map.imageFile = image;
+    if (int depth; map.imageWidth < 0)
+        TDibIGformat::Lee_Cabecera_File(image, map.imageWidth, map.imageHeight, depth);
+    map.imageHeight = std::abs(map.imageHeight);
     map.nombre = MapFileFor(image);
     return map.Calcula_Coordenadas_Calibracion(error);
 }

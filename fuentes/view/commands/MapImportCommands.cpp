@@ -203,7 +203,7 @@ bool ChooseFiles(Files& files) {
 // With the parameter "file", the user is asked for the rest.
 void Click_Command_Mapas_Importar_Mapa(CommandCall& call) {
     const std::string_view given = call.param;
-    if (given.find('|') != given.npos) return ImportDescribedImage(call.view, call.param);
+    if (given.find(SeparatorOf(given, '|')) != given.npos) return ImportDescribedImage(call.view, call.param);
     if (!given.empty()) return void(Importar_Mapa(call.view, {call.param}));
     TellImportableFormats();
     if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files))

@@ -97,6 +97,10 @@ void TVarnoScript::TellNotes() {
 bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* prefix) {
     DString text, error;
     TVarnoScript script(view);
+    StatusTexts& status = view.Tool<StatusTexts>();
+    // "The script has ended: %s"
+    const DString ended = WithName(PtrIdiomaDef->DudazUZI[24130], file.nom_fitx_ext());
+    status.Withdraw(ended);  // tells of the run before
     const bool done = ReadTextFile(file, text, error) &&
                       script.Run([&] { return script.Ejecuta(DString(prefix) << text, error); }, error);
     // "The script %s has stopped here. What it has done so far stays."
@@ -106,9 +110,10 @@ bool Abre_Script(TVisor_VarnoGPS& view, const TStringNomFitx& file, const char* 
         stopped.Dsprintf(PtrIdiomaDef->DudazUZI[24132], file.nom_fitx_ext().c_str(), line);
     if (!done && error.strlen()) ShowMessage(running ? error : error << "\n\n" << stopped, MB_Error);
     view.Modificado_Objetos(false, nullptr);
-    // "The script has ended: %s"
     if (done)
-        view.Tool<StatusTexts>().TellWhoReturns(WithName(PtrIdiomaDef->DudazUZI[24130], file.nom_fitx_ext()));
+        status.TellWhoReturns(ended);
+    else if (!error.strlen())  // cancelled
+        status.Tell(stopped, true);
     return done;
 }
 

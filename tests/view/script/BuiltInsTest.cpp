@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "drawing/imagefiles/TDibIGformat.h"
 #include "geo/positions/Distances.h"
 #include "view/script/WithScripts.h"
 
@@ -152,6 +153,16 @@ TEST_F(BuiltIns, AnXmlFileIsCopiedForSomePlatforms) {
     std::string copy = Contents(docs / "out.xml");
     std::erase_if(copy, isspace);
     EXPECT_THAT(copy, testing::ContainsRegex("<M><a><k(/|></k)></a><d(/|></d)></M>"));
+}
+
+TEST_F(BuiltIns, AnImageWithAWorldFileIsImportedWithoutAQuestion) {
+    TDibIGformat image;
+    ASSERT_TRUE(image.Crea(4, -4, 24, 321));
+    ASSERT_TRUE(image.Guarda((docs / "a.png").c_str(), error));
+    std::ofstream(docs / "a.pgw") << "10\n0\n0\n-10\n400005\n4699995\n";
+    EXPECT_EQ(Run("VarnoGPS.ImportMap(folder + 'a.png', 'a', '0,UTM,31,N', 'WGS 84');"), "");
+    const std::string map = Contents(docs / "a.IMP");
+    EXPECT_THAT(map, testing::AllOf(HasSubstr("31T,400000"), HasSubstr("BitmapWidth=4")));
 }
 
 // The guide's whole examples are those marked "vgs"; they begin by naming their folder.

@@ -114,6 +114,8 @@ void TManagerDevices::New_Controls() {
         auto* edit = new wxTextCtrl(this, wxID_ANY, "", {0, Scaled(top)}, Scaled(wxSize(120, 24)),
                                     style | wxTE_PROCESS_ENTER);
         edit->Bind(wxEVT_TEXT_ENTER, [this](wxCommandEvent&) { OnButton_WIFI_OK(); });
+        edit->Bind(wxEVT_KEY_DOWN,
+                   [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? OnButton_WIFI_NOOK() : e.Skip(); });
         edit->Hide();
         return edit;
     };
