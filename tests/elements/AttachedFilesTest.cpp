@@ -75,6 +75,15 @@ TEST_F(AttachedFiles, KindsComeFromSizeOrExtension) {
     EXPECT_EQ(files.Comentario(), "a.bmp, b.bmp, c.bmp, x.mp4");
 }
 
+TEST_F(AttachedFiles, FilesOfPacksAreNotListed) {
+    for (const char* name : {"/d/a.jpg", "/d/symbols.zip/start", "/d/en1.tar/arrive.mp3", "/d/a.jpg"})
+        files.Anyade_Archivo(name, nullptr, TipoCont_Default);
+    VectorS<TStringNomFitx> own, attached;
+    files.Lista_Todos_Archivos(own, attached);
+    ASSERT_EQ(attached.Numero(), 1);
+    EXPECT_EQ(attached[0], "/d/a.jpg");
+}
+
 TEST_F(AttachedFiles, WarningsComeEarlyBySpeed) {
     for (const float metres : {800.f, 300.f, 60.f}) files.avisos.Anyade(-1).setAviso(metres, metres < 100);
     bool near = true;

@@ -24,7 +24,7 @@ bool Fail(wxWindow& field, bool messages, int kind, const char* detail = nullptr
 
 bool ReadField(TEdit& edit, double& value, bool messages) {
     const std::optional<double> typed = edit.IsEmpty() ? 0 : forms::ParseNumber(DString(edit.Text));
-    // "Type a number, such as 41.5 or 41,5."
+    // "Type a number, such as 41.5."
     if (!typed)
         return Fail(edit, messages, TFrame_Coordenada_Angular::BadValue, PtrIdiomaDef->DudazUZI[20900]);
     value = *typed;

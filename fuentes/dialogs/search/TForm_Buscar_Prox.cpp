@@ -17,6 +17,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "frames/ImageLists.h"
 #include "frames/TFrame_PreVisualizacion.h"
+#include "geo/positions/TPuntoGrados.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
@@ -196,15 +197,17 @@ void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
         if (&item == chosen) chosenLine = line;
     }
     const DString typed = EditSearchName->Text;
-    const bool isFigure = typed.strlen() && Disdigit(typed.View()[0]);
+    DString error;
+    const bool isPosition = TPuntoGrados().LeeEx(typed, error);
     // "Nothing was found. For coordinates choose...", "Nothing was found in the files..."
-    const char* const nothing = PtrIdiomaDef->DudazUZI[isFigure ? 21616 : 21612];
+    const char* const nothing = PtrIdiomaDef->DudazUZI[isPosition ? 21616 : 21612];
     GetVCL_control<TLabel>("LabelFound")->Caption =
         results_.empty() ? DString(nothing)
                          : DString().Dsprintf(PtrIdiomaDef->DudazUZI[21614],  // "Found: %d"
                                               int(results_.size()));
     if (sortColumn_ >= 0) ListViewObjs->AlphaSort();
     FitColumns();
+    if (!chosenLine && typed.strlen() && !results_.empty()) chosenLine = ListViewObjs->InRow(0);
     ListViewObjs->Selected = chosenLine;
     ListViewObjsChange(nullptr, nullptr, {});
 }

@@ -272,7 +272,8 @@ bool TContenedor::Busca_Elemento_GPS(const TElementoGPS& e) const {
 void TContenedor::Lista_Todos_Archivos(VectorS<TStringNomFitx>&, VectorS<TStringNomFitx>& attached) {
     for (const TFitxCont& file : fitxers) {
         const TStringNomFitx folder = file.nombre.npath();
-        bool skip = folder.es_extension("zip") || folder.es_extension("vbmp");
+        bool skip = folder.es_extension("zip") || folder.es_extension("vbmp") ||
+                    folder.es_extension("tar");  // symbols and voices that came with the program
         for (const TStringNomFitx& listed : attached) skip = skip || listed == file.nombre;
         if (!skip) attached.Anyade(file.nombre);
     }

@@ -41,12 +41,15 @@ void Stop(TVisor_VarnoGPS& view, bool withNavigation, bool interactive) {
     Fleet(view).End_Training();
     if (interactive && Config->Estado_Ploteo == RECORDING_Off) return;
     SetState(view, RECORDING_Off);
+    const Mobile* const mobile = SelectedMobile(view);
+    const bool guided = withNavigation && mobile && mobile->Navegacion_Activada();
     if (withNavigation) {
         Click_Command_Vuelos_Stop(view);
         Click_Command_MovingMap_Cancel_Navigation(view);
     }
     if (!interactive) return;
-    Tell(view, PtrIdiomaDef->Menu[1126]);  // "The recording has ended."
+    // "The recording and the guidance have ended.", "The recording has ended."
+    Tell(view, PtrIdiomaDef->Menu[guided ? 1127 : 1126]);
     if (Config->TiempoReal.ShowTripReviewWhenTriplogStop) view.Ejecuta_Comanda(CMD_ReviewTrip);
 }
 

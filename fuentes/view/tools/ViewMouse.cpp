@@ -80,7 +80,11 @@ void TVisor_VarnoGPS::Aborta2() {
     if (!std::exchange(Tool<TIntervalSubtrack>(), {}).Es_NULL() && Window().onSubtrackChanged)
         Window().onSubtrackChanged();
     if (Measuring(*this)) Tool<TLineaMedicionDistancia>().Cancel();
-    if (Estado() == VIEW_EditingRoute) SetObjetoEditando(nullptr);
+    if (Estado() == VIEW_EditingRoute) {
+        SetObjetoEditando(nullptr);
+        Tool<StatusTexts>().Withdraw(
+            PtrIdiomaDef->Rutas[24]);  // "The next waypoint comes behind this one..."
+    }
     Tool<ViewMouse>().dragged = {};
     Tool<LineEditor>().Finaliza_Edit_Track();
     Tool<LineEditor>().Set_Estado_Normal();
