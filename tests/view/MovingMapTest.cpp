@@ -308,6 +308,25 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
 }
 
+TEST_F(MovingMap, AnAltitudeThatComesAfterThePlaceIsNoClimb) {
+    for (const int format : {1, 2, 3}) {  // TRK, IGC, GPX
+        Start();
+        Config->Tracks.DefaultTrackFormat = format;
+        Run(CMD_StartRecording);
+        for (int second = 0; second < 5; second++) {
+            TDatosGPSActual fix = FixAt(At({0, 8.0 * second}, TDatosGPSActual::kNoAltitude), 8, 0);
+            fix.Sentencia = "GPRMC";
+            Feed(fix);
+            fix.Coord.alt = 450, fix.Sentencia = "GPGGA";
+            Feed(fix);
+        }
+        Run(CMD_StopRecording);
+        const auto saved = Read(Recording().nombre);
+        ASSERT_EQ(saved->NumeroPuntos(), 5);
+        for (const TPuntVol& point : saved->puntos) EXPECT_EQ(point.Altura(), 450) << format;
+    }
+}
+
 TEST_F(MovingMap, NoFixMakesAFieldSayNan) {
     Run(CMD_StartRecording);
     Config->TiempoReal.Mostrar_Radio_Giro2 = 1;

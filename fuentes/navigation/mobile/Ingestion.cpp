@@ -154,7 +154,7 @@ void TDatosMovilMovingMap::Envia_Puntos_Servidor(const TPuntVol& point) {
 bool TDatosMovilMovingMap::AddToTrail(TPuntVol& point, bool force) {
     const double step = point.Temps - UltimoV().Temps;
     // Receivers write 0 for an altitude that they don't know, and a boat comes through it again and again.
-    if (point.Altura() < kLowestAltitude && UltimoV().Altura() >= kLowestAltitude)
+    if (point.Altura() < kLowestAltitude && Trail.NumeroPuntos() && UltimoV().Altura() >= kLowestAltitude)
         point.SetAltura(UltimoV().Altura());
     if (const int minute = TTemps(point.Temps).Minuto;
         IsOwnReceiver() && std::exchange(Minuto_Guardado, minute) != minute)

@@ -224,6 +224,9 @@ bool TDatosMovilMovingMap::SaveRecording() {
 void TDatosMovilMovingMap::SaveRecordingWhenDue() {
     TVolGPS* const track = Track_Grabacion;
     if (!track || Tipo_Movil == MOBILE_Friend || !track->NumeroPuntos() || !track->Modificado()) return;
+    // A receiver tells the place before the altitude, and formats such as IGC have no word for an unknown
+    // one.
+    if (track->NumeroPuntos() == 1 && track->puntos[0].Altura() < kLowestAltitude) return;
     if (Hora_Grabado.Es_NULL() || std::abs(UtcNow() - Hora_Grabado) > kSecondsBetweenSaves) Save(*track);
 }
 
