@@ -133,4 +133,14 @@ TEST(DrawingText, LongNamesLoseTheirMiddle) {
                  {100, "ñññññññ", "ñ\u2026ññ"},
                  {1, "ab", "\u2026b"}};
     for (const auto& c : cases) EXPECT_STREQ(ShortName(dc, c.name, c.width), c.want);
+
+    const struct {
+        int width;
+        const char *above, *name, *want;
+    } listed[] = {{200, "2019", "2019-04-10 zander.igc", "04-10 zander.igc"},
+                  {150, "2019", "2019-04-10 new-zealand.igc", "04-1\u2026land.igc"},
+                  {210, "2019", "2019-04-10 zander.igc", "2019-04-10 zander.igc"},
+                  {100, "Ronda", "Rondalla.gpx", "Ro\u2026a.gpx"},
+                  {60, "", "zander.igc", "z\u2026gc"}};
+    for (const auto& c : listed) EXPECT_STREQ(ShortNameBelow(dc, c.above, c.name, c.width), c.want);
 }

@@ -21,3 +21,14 @@ DString ShortName(IDC& dc, const DString& name, int width) {
     }
     return keeping(least);
 }
+
+DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int width) {
+    constexpr std::string_view kSeparators = " -_";
+    const std::string_view text = name.View(), common = above.View();
+    if (common.empty() || !text.starts_with(common) || dc.GetTextExtent(name).cx <= width)
+        return ShortName(dc, name, width);
+    // A name that went on as a word would be cut in front and in the middle.
+    const size_t rest = text.find_first_not_of(kSeparators, common.size());
+    const bool wholeWords = rest != text.npos && rest > common.size();
+    return ShortName(dc, wholeWords ? name.SubString(int(rest)) : name, width);
+}

@@ -26,15 +26,9 @@ constexpr int kTwoLines = 26, kLineHeight = 16, kEverything = 3, kCloseFile = CM
 enum { Chosen = 1, Above = 2 };
 enum { NoAnd = 0x800 };
 
-// Where room is short, "2021-10-31 Ronda.gpx" below "2021-10-31" leaves out what both begin with. What a file
-// holds may be called just as the file.
 DString ShownName(IDC& dc, const TTreeNodeAdv& n, int width) {
     const TTreeNodeAdv* const above = n.iGetParent();
-    const DString& name = n.iGetText();
-    if (!above || !above->iGetText().strlen() || !name.View().starts_with(above->iGetText().View()) ||
-        name.strlen() == above->iGetText().strlen() || dc.GetTextExtent(name).cx <= width)
-        return ShortName(dc, name, width);
-    return ShortName(dc, DString("\u2026") << name.SubString(above->iGetText().strlen()), width);
+    return ShortNameBelow(dc, above ? above->iGetText() : DString(), n.iGetText(), width);
 }
 
 // Such as " (12 of 300 shown)", for a folder of tracks that the user has filtered.
