@@ -36,8 +36,10 @@ bool Guardar_WEB(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStrin
     return ExportView(view, picture, error) && page.Create(file, error);
 }
 
-// After the first flight in it.
+// After the flight in it that is selected, or the first one.
 TStringNomFitx ProposedName(TVisor_VarnoGPS& view) {
+    const auto* selected = dynamic_cast<const TVolGPS*>(view.GetObjetoSeleccionado());
+    if (selected && IsShown(*selected)) return selected->nombre.nom_fitx_sinext() << ".html";
     for (const TVolGPS& track : view.Datos().Tracks())
         if (IsShown(track)) return track.nombre.nom_fitx_sinext() << ".html";
     return "";
