@@ -84,8 +84,11 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
 void TDatos_VarnoGPS::Proyecta_Vuelos() {
     if (!HasGround() || !ground->Son_Todos_DEMS()) return;
     DString message;
+    bool any = false;
     for (TVolGPS& track : Tracks())
-        if (!track.Vuelo_con_TrackSuelo()) Calcula_Altura_Suelo(&track, nullptr, message, false, false);
+        if (!track.Vuelo_con_TrackSuelo())
+            any |= Calcula_Altura_Suelo(&track, nullptr, message, false, false);
+    if (any) Modificado_Objetos(false, nullptr);  // their sections have been made anew
 }
 
 bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
