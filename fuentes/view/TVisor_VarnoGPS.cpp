@@ -33,7 +33,8 @@ namespace {
 
 constexpr std::string_view kKeysOfTrackFigures[] = {
     "Minumum_Altitude_Acumulation", "MinSpeed_Moving2", "TrackLegDistanceInterval",
-    "TrackLegTimeInterval",         "TrackLegMode",     "Metodo_Energia_Estimada"};
+    "TrackLegTimeInterval",         "TrackLegMode",     "Metodo_Energia_Estimada",
+    "Altitude_Mode_Baro_GPS_2"};
 constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type",
                                                "Algorithm_Shortest_Route"};
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
@@ -107,6 +108,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
+        Modificado_Objetos(false, nullptr);  // their sections have been made anew
         Tool<ViewPainter>().Actu_Color_Variable_Tracks();
     }
     if (DatosC && std::ranges::count(kKeysOfShading, name)) {

@@ -107,9 +107,12 @@ void TControlFlota::Show(const TAlarmaCampo& alarm,
     if (above || (alarm.minimumOn && value.valor < alarm.minimum)) {
         TValCampo limit;
         const TEnumCampo which = above ? CAMPO_AlarmMaximumValue : CAMPO_AlarmMinimumValue;
-        const_cast<TAlarmaCampo&>(alarm).Retorna_Val_Campo_Global1(which, limit, false, true);
-        const char* const maximum = PtrIdiomaDef->DudazUZI[87];  // "Maximum"
-        const char* const minimum = PtrIdiomaDef->DudazUZI[88];  // "Minimum"
+        const_cast<TAlarmaCampo&>(alarm).Retorna_Val_Campo_Global2(which, limit, metric);
+        TParamsRetValCampo shown{.con_unidad = true};
+        limit.unidad = UNI_None;
+        mobile->Prepara_String_Campo(alarm.field, limit, shown);  // in the unit of the value beside it
+        const char* const maximum = PtrIdiomaDef->DudazUZI[87];   // "Maximum"
+        const char* const minimum = PtrIdiomaDef->DudazUZI[88];   // "Minimum"
         unit << " (" << (above ? maximum : minimum) << ": " << limit.texto << ")";
     }
     show(name, number, unit);
