@@ -26,9 +26,12 @@ protected:
         int AlertPopup(const char* what, const char*, const char*, int) override {
             return seen.push_back(what), 0;
         }
-        void FollowAlert(const char*, const char* value, const char*) override { followed = atof(value); }
+        void FollowAlert(const char*, const char* value, const char* unit) override {
+            followed = atof(value), rest = unit;
+        }
         std::vector<std::string> seen;
         double followed = 0;
+        std::string rest;
     };
 
     void SetUp() override {
@@ -84,6 +87,7 @@ protected:
 
 TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     TVolGPS& trail = Trail();
+    Unidades.Cambia_Default_Unit(MAG_Radio, UNI_NauticalMile);
     Stand({0, 0});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
     Go({0, 500});
@@ -96,6 +100,7 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     Go({-120, 700});
     EXPECT_EQ(alerts->seen.size(), 1u);
     EXPECT_EQ(alerts->followed, 110);  // nearly 120: shown by tens
+    EXPECT_EQ(alerts->rest, "m (Maximum: 50 m)");
     Paint("off the track");
 
     Go({0, 1000}), Go({900, 1000});
