@@ -295,17 +295,21 @@ TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
 
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
+    Config->TiempoReal.Intervalo_Grabacion = 6;  // so that the last fix isn't kept at once
     Run(CMD_StartRecording);
     for (int second = 0; second < 100; second++) {
         TDatosGPSActual fix = FixAt(At({0, 3.0 * second}), 3, 0);
         fix.Hay_Profundidad = second % 50 > 10;  // it begins late, and is lost for a while
         fix.Profundidad = 10 + float(second) / 2;
         Feed(fix);
+        Feed(fix);  // the next sentence of the same moment
     }
-    EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
+    EXPECT_NEAR(Recording().puntos.Last().Altura(), 58, 2);
     EXPECT_EQ(Field(CAMPO_LiveAltitude).valor, 500);
     EXPECT_EQ(Field(CAMPO_LiveVerticalSpeed).valor, 0);
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
+    Run(CMD_StopRecording);
+    EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
 }
 
 TEST_F(MovingMap, AnAltitudeThatComesAfterThePlaceIsNoClimb) {

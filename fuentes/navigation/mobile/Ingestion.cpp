@@ -94,7 +94,11 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
 
     bool merged = Trail.Anyade_Datos_Ultimo_Punto(point);
     if (merged && Gravar_Track_MovingMap() && Track_Grabacion) {
-        if (head_) *head_ = UltimoV();
+        if (head_) {
+            const float depth = head_->Altura();
+            *head_ = UltimoV();
+            if (live.Modo_Altura_Grabacion == ALTITUDE_Depth) head_->SetAltura(depth);
+        }
         if (!head_) Track_Grabacion->Anyade_Datos_Ultimo_Punto(point);
     }
     const bool appended = !merged && AddToTrail(point, force);
