@@ -50,8 +50,10 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     constexpr int kWgs84 = 0;
     const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
     TStringNomFitx beside;
+    TProyeccion told;
+    int toldDatum = -1;
     if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
-        import.projection.Lee_PRJ(beside, ignored, import.datum);
+        if (told.Lee_PRJ(beside, ignored, toldDatum)) import.projection = told, import.datum = toldDatum;
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
         import.datum = kWgs84;
