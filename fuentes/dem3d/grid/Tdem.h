@@ -73,6 +73,9 @@ public:
                      const char* options) override;
     bool Grava_DEM(DString& error, TMonitorProc* monitor);  // the raw heights alone, into its own file
     void Guarda_como_VDEM();                                // beside its own file
+    // The ".prj" that a header set lacks, as other programs understand it.
+    static bool SaveProjectionBeside(const TStringNomFitx& header, const TProyeccion& projection, int datum,
+                                     DString& error);
     // A VDEM file with this grid's lattice, whose rows come from elsewhere, in order. `readRow` false: stop.
     using RowSource = std::function<bool(int row, std::span<int16_t> heights)>;
     bool Guarda_RasterDEM_vdem(const TStringNomFitx& target, const RowSource& readRow, const char* options,

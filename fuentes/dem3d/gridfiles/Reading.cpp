@@ -196,7 +196,9 @@ bool Tdem::Lee_PRJ(DString& error) {
         datum = kWgs84;
         return true;
     }
-    if (!projection.Lee_PRJ(found, error, datum)) return false;
+    if (!projection.Lee_PRJ(found, error, datum))
+        // "The program doesn't know the projection of this..."
+        return Fail(error, DString(PtrIdiomaDef->Relieves[21313]) << " (" << error << ")");
     ReadAsOthersDo();
     return true;
 }

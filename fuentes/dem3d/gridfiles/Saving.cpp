@@ -50,16 +50,24 @@ TStringNomFitx HeightsFile(const TStringNomFitx& header) {
     return SideFile(header, HasSideFile(header, "BIL") ? "BIL" : "DEM");
 }
 
-// What other programs wouldn't understand by the usual keywords, which they take for metres on WGS 84, north
-// of the equator; else nothing.
-DString SystemForOthers(const Tdem& grid) {
-    const TProyeccion& p = grid.projection;
-    const bool degrees = p.Get_Proyeccion() == PROY_LatLon, shifted = p.TieneOffsets();
-    const bool northern = p.Get_Proyeccion() == PROY_UTM && !p.Get_Zona_UTM().Es_Sur() && !shifted;
-    const DString& datum = Datums->See(grid.datum).nombre;
-    const bool known = (degrees || northern) && (datum == "WGS 84" || datum == "NAD83");
-    DString unknown;
-    return known || (degrees && shifted) ? DString() : WellKnownText(p, grid.datum, unknown);
+DString Keywords(const TProyeccion& projection, int datum) {
+    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text);
+    DString ignored;
+    projection.Grava_PRJ(file, ignored, datum);
+    int size = 0;
+    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
+    return DString(reinterpret_cast<const char*>(bytes.get()), size);
+}
+
+// What a ".prj" holds. Other programs take the usual keywords for metres on WGS 84, north of the equator.
+DString ProjectionText(const TProyeccion& projection, int datum) {
+    const bool degrees = projection.Get_Proyeccion() == PROY_LatLon, shifted = projection.TieneOffsets();
+    const bool northern = projection.Get_Proyeccion() == PROY_UTM && !projection.Get_Zona_UTM().Es_Sur();
+    const DString& name = Datums->See(datum).nombre;
+    const bool understood = (degrees || (northern && !shifted)) && (name == "WGS 84" || name == "NAD83");
+    DString unknown, text;
+    if (!understood && !(degrees && shifted)) text = WellKnownText(projection, datum, unknown);
+    return text.strlen() ? text : Keywords(projection, datum);
 }
 
 DString WorldFile(const Tdem& grid) {
@@ -107,13 +115,11 @@ DString Tdem::Grava_HDR(bool packed, const Tdem& lattice) const {
     return text;
 }
 
-DString Tdem::Grava_PRJ() const {
-    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text);
-    DString ignored;
-    projection.Grava_PRJ(file, ignored, datum);
-    int size = 0;
-    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
-    return DString(reinterpret_cast<const char*>(bytes.get()), size);
+DString Tdem::Grava_PRJ() const { return Keywords(projection, datum); }
+
+bool Tdem::SaveProjectionBeside(const TStringNomFitx& header, const TProyeccion& projection, int datum,
+                                DString& error) {
+    return WriteText(SideFile(header, "prj"), ProjectionText(projection, datum), error);
 }
 
 // A paged grid is written as its header says with `packed`.
@@ -170,14 +176,13 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
     };
     Tdem told;
     if (!PlaceForOthers(told, error)) return false;
-    const DString system = SystemForOthers(told);
     const bool shifted = heights_ && (columnOffset || rowOffset);
     const DString offsets = DString("offset_grid_x=")
                             << (shifted ? columnOffset : 0)
                             << "\r\noffset_grid_y=" << (shifted ? rowOffset : 0) << "\r\n";
     const bool saved = WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
                        WriteText(files.Stage(header), Grava_HDR(!heights_, told), error) &&
-                       write("prj", system.strlen() ? system : told.Grava_PRJ()) &&
+                       write("prj", ProjectionText(told.projection, told.datum)) &&
                        (!HasSideFile(header, "BLW") || write("BLW", WorldFile(told))) &&
                        (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) &&
                        files.Commit(error);

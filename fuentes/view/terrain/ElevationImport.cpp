@@ -72,8 +72,8 @@ TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& impor
     DString error;
     for (const TStringNomFitx& file :
          import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
-        if (TStringNomFitx beside;
-            !FindSideFile(file, "PRJ", beside) && !import.projection.Grava_PRJ(file, error, import.datum))
+        if (TStringNomFitx beside; !FindSideFile(file, "PRJ", beside) &&
+                                   !Tdem::SaveProjectionBeside(file, import.projection, import.datum, error))
             return view.ShowError(error), nullptr;
     return view.Abre_Archivo(import.source, nullptr, nullptr, OPEN_MakeVisible);
 }
