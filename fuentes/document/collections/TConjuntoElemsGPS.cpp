@@ -8,6 +8,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/LinkedFiles.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -196,13 +197,24 @@ bool TConjuntoElemsGPS::Incre_Extremos(TRectCoord& area) {
 
 bool TConjuntoElemsGPS::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                     const char*) {
+    if (!name.es_extension("gpx") && !name.es_extension("kml") && !name.es_extension("kmz")) {
+        // "Tracks, routes and waypoints together can only..."
+        error = PtrIdiomaDef->DudazUZI[20813];
+        return false;
+    }
     VectorP<TElementoGPS> all(10, 10, false);
     const std::function<void(TConjuntoElemsGPS&)> collect = [&](TConjuntoElemsGPS& set) {
         for (TElementoGPS& member : set.members_)
             AsSet(member) ? collect(*AsSet(member)) : void(all.Anyade(member));
     };
     collect(*this);
-    return TGestorGPXvarno().Guarda(name, all, error, monitor);
+    MovedLinks links(*this, name);
+    for (TElementoGPS& member : all) links.Add(member);
+    if (!TGestorGPXvarno().Guarda(name, all, error, monitor)) return false;
+    if (!name.es_extension("gpx")) return true;  // an export
+    links.Keep();
+    if (IsFile()) nombre = name;
+    return true;
 }
 
 TStringNomFitx TConjuntoElemsGPS::Get_Nom_Guardar_Como() const {

@@ -5,6 +5,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "net/TInternetZKV.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
@@ -55,6 +56,8 @@ void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
         Click_Command_Archivo_Abrir_Web_Externo(link);
     else if (link.View().starts_with("http") || TipoExtension(file) == OBJ_None)
         view.Start_Web_Navigator(link);
+    else if (DString error; KindByContent(file, TipoExtension(file)) == OBJ_TextFile)
+        Ejecuta_Adjunto(view, nullptr, file, RUN_Asked, error) || (view.ShowError(error), false);
     else
         view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible);
 }
