@@ -48,26 +48,29 @@ protected:
 };
 
 TEST_F(Tables, GoToAndComeFromGdal) {
-    TBaliza waypoint;
+    TBaliza waypoint, without;
     waypoint.SetAllSubStrings("Col", "High pass", "Summit");
     waypoint.Coord.alt = 1234.56f;
+    without.nombre = "Pier";
     VectorP<TElementoGPS> elements(1, 1, false);
-    elements.Anyade(waypoint);
+    elements.Anyade(waypoint), elements.Anyade(without);
     TCampos fields;
     for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_WaypointAltitude}) fields.Anyade(field);
     ASSERT_TRUE(shapes.Crea(files / "a.dbf", fields, elements, error, nullptr)) << error.c_str();
-    EXPECT_THAT(Run("ogrinfo -al -q a.dbf"), HasSubstr("NAME (String) = Col\n  ELEVATION (Real) = 1234.56"));
+    EXPECT_THAT(Run("ogrinfo -al -q a.dbf"),
+                AllOf(HasSubstr("NAME (String) = Col\n  ELEVATION (Real) = 1234.56"),
+                      HasSubstr("NAME (String) = Pier\n  ELEVATION (Real) = (null)")));
     float elevation = 0, top = 0;
     ASSERT_TRUE(shapes.GetDatosShape(0, view) && view.GetElevation(elevation, top));
     EXPECT_EQ(elevation, 1234.56f);
     TValCampo typed(12.5, "12,5", nullptr);
     EXPECT_TRUE(view.Modifica_Campo_Global2(FieldOf("ELEVATION"), typed, error));
-    EXPECT_EQ(Column(*shapes.table, 1), "12.5;");
+    EXPECT_EQ(Column(*shapes.table, 1), "12.5;;");
     {
         const FullDisk full(100);
         EXPECT_FALSE(shapes.Crea(files / "a.dbf", fields, elements, error, nullptr));
     }
-    EXPECT_EQ(Column("a.dbf", 0), "Col;");
+    EXPECT_EQ(Column("a.dbf", 0), "Col;Pier;");
 
     files.Set("b.csv", "ID,NAME\n1,Москва\n22,b\n");
     Run("ogr2ogr b.dbf b.csv -lco ENCODING=LDID/201");  // Windows-1251, as the header says
@@ -76,6 +79,25 @@ TEST_F(Tables, GoToAndComeFromGdal) {
     table.Cache_To_Ram(nullptr, -1);
     EXPECT_EQ(Column(table, 1), "Москва;b;");
     EXPECT_FALSE(table.SetValorCampo(0, 0, DString("3")));
+}
+
+TEST_F(Tables, ShowDaysAsPeopleReadThemAndNothingForNoValue) {
+    files.Set("c.csv", "N,DAY\n7,2024/02/03\n,\n");
+    files.Set("c.csvt", "Integer,Date\n");
+    Run("ogr2ogr c.dbf c.csv");
+    ASSERT_TRUE(shapes.Abre(files / "c.dbf", error, nullptr, true)) << error.c_str();
+    const auto shown = [&](const char* column) {
+        TValCampo value;
+        EXPECT_TRUE(view.Retorna_Val_Campo_Global1(FieldOf(column), value, false, false));
+        return std::string(value.texto.View());
+    };
+    ASSERT_TRUE(shapes.GetDatosShape(1, view));
+    EXPECT_EQ(shown("N") + shown("DAY"), "");
+    ASSERT_TRUE(shapes.GetDatosShape(0, view));
+    EXPECT_EQ(shown("N") + " " + shown("DAY"), "7 2024-02-03");
+    TValCampo typed(0, "2025-12-31", nullptr);
+    EXPECT_TRUE(view.Modifica_Campo_Global2(FieldOf("DAY"), typed, error));
+    EXPECT_EQ(Column(*shapes.table, 1), "20251231;00000000;");
 }
 
 TEST_F(Tables, HoldWholeCharactersLongRecordsAndPaddedHeaders) {

@@ -41,6 +41,12 @@ static bool HoldsNumbers(const TDatosShapeDBF& row, TEnumCampo field) {
     return row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kNumber;
 }
 
+static void ShowDay(const TDatosShapeDBF& row, TEnumCampo field, DString& day) {
+    constexpr int kMonth = 4, kDay = 6, kDigits = 8;
+    if (row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kDate && day.strlen() == kDigits)
+        day = day.SubString(0, kMonth) << "-" << day.SubString(kMonth, kDay) << "-" << day.SubString(kDay);
+}
+
 // Many programs write "18081.000000000000000".
 static void LoseLastZeros(DString& number) {
     const std::string_view text = number.View();
@@ -49,15 +55,27 @@ static void LoseLastZeros(DString& number) {
     number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
 }
 
-bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
-    const int column = Busca(field);
-    if (column >= 0) parser->table->GetValorCampo(record, column, text);
-    return column >= 0;
+// A cell without a value is filled with these, also by GDAL.
+static char FillOfNoValue(char type) {
+    return type == TCampoDBF::kNumber ? '*' : type == TCampoDBF::kDate ? '0' : '\0';
 }
 
+bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
+    const int column = Busca(field);
+    if (column < 0) return false;
+    parser->table->GetValorCampo(record, column, text);
+    const char fill = FillOfNoValue(parser->table->columns[column].type);
+    if (fill && text.View().find_first_not_of(fill) == std::string_view::npos) text = "";
+    return true;
+}
+
+// Tables hold the days as "20240203".
 bool TDatosShapeDBF::SetCell(TEnumCampo field, const CDString& text) {
     const int column = Busca(field);
-    return column >= 0 && parser->table->SetValorCampo(record, column, text);
+    if (column < 0) return false;
+    DString cell = text;
+    if (parser->table->columns[column].type == TCampoDBF::kDate) cell.Elimina_Caracter_Todos('-');
+    return parser->table->SetValorCampo(record, column, cell);
 }
 
 // The cell, or the text of the list's item that it names.
@@ -267,6 +285,7 @@ void TDatosShapeDBF::Nom__Elemento(DString& text) {
             LoseLastZeros(cell);
             cell = WithDecimalMark(cell);
         }
+        ShowDay(*this, field.campo, cell);
         text << name << ":" << cell;
         return;
     }
@@ -291,6 +310,7 @@ bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& valu
         LoseLastZeros(value.texto);
         if (!p.internacional) value.texto = WithDecimalMark(value.texto);
     }
+    if (!named && !p.internacional) ShowDay(*this, field, value.texto);
     return true;
 }
 
