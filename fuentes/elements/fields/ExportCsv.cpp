@@ -31,7 +31,7 @@ static void AddCoordinates(DString& linea, TPuntoCoord p, const TProyeccion& pro
     linea << v.x << "," << v.y;
 }
 
-bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
+bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e, bool askForFields) {
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(e, hijos);
     if (!hijos.Existe(0)) return false;
@@ -44,7 +44,7 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
             hijos[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
         if (available[i].subcampos && !value.texto.strlen()) available.Elimina(i);  // a mere heading
     }
-    if (!ChooseFields)
+    if (!ChooseFields || !askForFields)
         chosen = available;
     else if (!ChooseFields(chosen, available))
         return false;

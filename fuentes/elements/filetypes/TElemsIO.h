@@ -101,9 +101,10 @@ public:
     // as an export.
     static inline std::function<void(const TStringNomFitx&)> TellSaved;
 
+    bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e, bool askForFields = true);
+
 private:
     bool TellFailure(const DString& error);  // or notes it for SaveEach; false
-    bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e);
 
     FuncMessageBox message_;
 };

@@ -10,6 +10,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -24,6 +25,12 @@ void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const 
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
+    if (file.es_extension("CSV") && element.Tipo() != OBJ_Map) {
+        // "The file %s can't be written."
+        if (!ElemsIO.ExportCsv(file, element, false))
+            call.Fail(forms::Filled(PtrIdiomaDef->DudazUZI[51], file));
+        return;
+    }
     call.Slowly([&](DString& error) {
         const bool saved = element.GravateComo(file, error, call.script.monitor, options);
         // "The file %s can't be written."
