@@ -143,6 +143,8 @@ void TRegistroUsuario::ReadEdition() {
     edition_ = name.Strcmpi("Ulsen") == 0 ? Edition::Ulsen
                : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
                                           : Edition::Perdo;
+    // Sailors go by boat, and by car where they follow the roads.
+    if (EsVarnoGPS_Vuz()) Config->ChangeDefault("TiempoReal", "Vehicle_Type", "3,3,3,3,2,2,3,2");
     // Pilots see thermals, until they choose otherwise.
     enum { UserSections, Thermals };
     DString before;
