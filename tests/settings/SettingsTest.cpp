@@ -182,6 +182,7 @@ TEST_F(Settings, SailorsGoByBoatUnlessTheyHaveChosenOtherwise) {
         auto& live = Config->TiempoReal;
         EXPECT_EQ(live.Vehicle_Type, c.offRoad) << c.ini;
         EXPECT_FLOAT_EQ(live.CruiseSpeed, c.offRoad == Boat ? 5.55f : 22.22f);
+        EXPECT_EQ(live.Campos_Status_MovingMap2.d_str().strstr("2603") > 0, Registro.EsVarnoGPS_Vuz());
         live.XX_OffRoadOnRoadMode = 1;
         EXPECT_EQ(live.Vehicle_Type, c.onRoad) << c.ini;
     }
