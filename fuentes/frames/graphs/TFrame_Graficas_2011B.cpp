@@ -6,6 +6,7 @@
 #include "dialogs/FormFields.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "document/collections/TTablaProximidades.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -115,7 +116,7 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
     std::vector<Graphed> all;
     std::string numbers;
     for (TTrackRutaBase* element : elements) {
-        if (!element->bits.visible) continue;
+        if (!::IsShown(*element)) continue;
         Graphed& graphed = all.emplace_back(Graphed{element});
         if (const auto* track = dynamic_cast<TVolGPS*>(element); track && waypoints)
             waypoints->GetWptsTrack(*track, graphed.waypoints, graphed.points);
