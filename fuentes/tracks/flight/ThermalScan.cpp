@@ -4,6 +4,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/flight/TTermica.h"
+#include "tracks/flight/WindPass.h"
 #include "tracks/sections/TTransicion.h"
 
 namespace {
@@ -76,6 +77,12 @@ void ThermalScan::EndThermal(TVolGPS& track, int last, TListaTramosVol& list) {
     if (end.Temps - start.Temps < kSameMoment || !track.con_posiciones || track.distancia <= 0) return;
     auto thermal = std::make_unique<TTermica>(&track);
     thermal->Calculate(first, last);
+    for (int i = first; i <= last; i++)
+        if (track.puntos.IsFix(track.puntos[i]))
+            wind_.Recalcula(track.Velocidad_Punto(i), CourseAt(track, i), wind_speed_, wind_direction_,
+                            track.puntos[i].Temps);
+    thermal->drift_speed = wind_speed_;
+    thermal->drift_direction = Normaliza_AnguloRad(wind_direction_ + M_PI);
     list.Anyade(thermal.release());
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "tracks/TPuntVol.h"
+#include "tracks/flight/TCalcVientoDir.h"
 
 class TListaTramosVol;
 class TVolGPS;
@@ -34,4 +35,7 @@ private:
     int thermal_start_ = -1;  // -1: not in one
     int low_point_ = -1, top_point_ = -1;
     float low_ = INFINITY, top_ = 0;
+
+    TCalcVientoDir wind_;  // of the thermals so far
+    float wind_speed_ = -1, wind_direction_ = 0;
 };

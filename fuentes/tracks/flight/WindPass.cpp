@@ -13,15 +13,14 @@ bool HasAirSpeed(std::span<const TPuntVol> points) {
                                [](const TPuntVol& point) { return point.VelAire() > kLeastAirSpeed; });
 }
 
-// The course at a fix, not that of the step to the next one: to the speed there belongs no other.
+}  // namespace
+
 float CourseAt(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
     if (points[i].Estado.heading != TFlagsPunt::kNoHeading) return track.Rumbo_Punto(i);
     const int from = points.FixBefore(i), to = points.FixAfter(i);
     return from == to ? 0 : float(Demora_Coords(points[from].Coord, points[to].Coord, false));
 }
-
-}  // namespace
 
 WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Block())) {}
 
