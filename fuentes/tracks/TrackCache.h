@@ -86,6 +86,10 @@ void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
+// As the open elevation models tell it, or its file; also when nobody has given it to the point.
+std::optional<float> GroundBelow(const TPuntVol& point);
+// Another number when a field's values may have changed though no point was appended.
+unsigned long long EpochOf(const TVolGPS& track, TEnumCampo field);
 DString PointComment(const TPuntVol& point);  // the name of its waypoint, else the comment of its files
 // As Importa_Puntos, without telling the track.
 void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,

@@ -41,6 +41,8 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(thermal.TiempoTotal(), 7 * 2 * M_PI * 60 / 12, 3);
     EXPECT_GT(thermal.left_share, 0.9);
     EXPECT_EQ(Field(track, CAMPO_TrackThermals).valor, 1);
+    track.RecalculateTodo();
+    EXPECT_EQ(&Thermal(0), &thermal);  // so who shows it goes on
 
     Read(MadeFlight{.wind_east = 3}.Circle(8, 60, 1.5));
     EXPECT_GE(Thermal(0).right_circles, 7);

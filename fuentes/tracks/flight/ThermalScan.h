@@ -2,6 +2,7 @@
 #include "tracks/TPuntVol.h"
 #include "tracks/flight/TCalcVientoDir.h"
 
+class FormerSections;
 class TListaTramosVol;
 class TVolGPS;
 
@@ -15,14 +16,14 @@ class ThermalScan {
 public:
     ThermalScan(const TVolGPS& track, int first);
 
-    // Up to that point. `list` is empty, or as the last run left it.
+    // Up to that point. `list` is as the last run left it; the first run makes all of it anew.
     void Run(TVolGPS& track, int last, TListaTramosVol& list);
 
 private:
-    void Visit(TVolGPS& track, int i, TListaTramosVol& list);
-    void FollowCourse(TVolGPS& track, int i, TListaTramosVol& list);
-    void FollowAltitude(TVolGPS& track, int i, TListaTramosVol& list);
-    void EndThermal(TVolGPS& track, int last, TListaTramosVol& list);
+    void Visit(TVolGPS& track, int i, FormerSections& sections);
+    void FollowCourse(TVolGPS& track, int i, FormerSections& sections);
+    void FollowAltitude(TVolGPS& track, int i, FormerSections& sections);
+    void EndThermal(TVolGPS& track, int last, FormerSections& sections);
 
     AltitudeSource source_;
     float least_climb_;
