@@ -63,7 +63,7 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
         {3, 3, UNI_KilometrePerHour, "11"},
         {CAMPO_TrackPace, 2.5, UNI_MinutePerKilometre, "6:40"},
         {300, 551, UNI_Metre, "600"},  // something ahead
-        {300, 1500, UNI_Metre, "1.6"},
+        {300, 1500, UNI_Metre, "1.5"},
         {300, 123, UNI_Metre, "120"},
         {83, 90, UNI_Hour, "90"},
         {83, 3600, UNI_Hour, "60"},

@@ -229,7 +229,8 @@ void FieldFormat::Format(TValCampo& val) const {
     else if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteFigure(val.texto, n, decimals, magnitude_, mark_);
+        // What lies ahead is to agree with the legs that it's made of.
+        WriteFigure(val.texto, n, decimals, navigation_ ? MAG_None : magnitude_, mark_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

@@ -19,6 +19,7 @@
 #include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
@@ -230,7 +231,8 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
     int answer = ANSWER_No;
-    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha)) {
+    const bool dated = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha);
+    if (dated) {
         DString question = PtrIdiomaDef->Vuelos[21907];  // "Join the tracks in the order of their times?"
         constexpr size_t kMostNamed = 10;
         question << "\n";
@@ -252,6 +254,8 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     joined->nombre = UnusedName(call.view, joined->nombre);
     joined->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(joined));
+    // "One of the tracks has no times, so their nearest ends are joined..."
+    if (!dated) call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21912], true);
 }
 
 // Those that are selected together, else all that are visible.
