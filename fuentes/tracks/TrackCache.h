@@ -102,4 +102,5 @@ float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource sourc
 void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float& lowest, float& highest);
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);
 vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b);  // east and north, for near places
+double CourseBetween(const TPuntoCoord& a, const TPuntoCoord& b);    // ... in [-π, π]; 0 at the same place
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction);  // the short way round

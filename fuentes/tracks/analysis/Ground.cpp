@@ -20,7 +20,8 @@ void NoteGround(TVolGPS& track, bool known) {
 }  // namespace
 
 std::optional<float> GroundBelow(const TPuntVol& point) {
-    const auto* track = dynamic_cast<const TVolGPS*>(point.padre);
+    const bool of_track = point.padre && point.padre->Tipo() == OBJ_Track;
+    const auto* track = of_track ? static_cast<const TVolGPS*>(point.padre) : nullptr;
     // The 3D view makes do with coarse heights until it asks again.
     const bool holds = !track || !(track->HasOldGround() || track->plazo_suelo_3d);
     if (holds && point.AlturaSuelo != kNotAsked && point.AlturaSuelo != kAskedInVain)

@@ -42,7 +42,10 @@ void ThermalScan::Visit(TVolGPS& track, int i, FormerSections& sections) {
 }
 
 void ThermalScan::FollowCourse(TVolGPS& track, int i, FormerSections& sections) {
-    const double course = track.Calcula_Rumbo_Punto(i), deviation = Diferencia_Rumbos(course, course_);
+    const int next = track.puntos.FixAfter(i);
+    const double course =
+        next == i ? course_ : CourseBetween(track.puntos[i].Coord, track.puntos[next].Coord);
+    const double deviation = Diferencia_Rumbos(course, course_);
     if (std::abs(deviation) > kMostDeviation) {
         if (straight_) {
             const TListaTramosVol& list = sections.list;

@@ -1,7 +1,6 @@
 // Wind, airspeed and speed to fly at the points of a track.
 #include "tracks/flight/WindPass.h"
 
-#include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/flight/TPolar.h"
 
@@ -18,8 +17,7 @@ bool HasAirSpeed(std::span<const TPuntVol> points) {
 float CourseAt(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
     if (points[i].Estado.heading != TFlagsPunt::kNoHeading) return track.Rumbo_Punto(i);
-    const int from = points.FixBefore(i), to = points.FixAfter(i);
-    return from == to ? 0 : float(Demora_Coords(points[from].Coord, points[to].Coord, false));
+    return float(CourseBetween(points[points.FixBefore(i)].Coord, points[points.FixAfter(i)].Coord));
 }
 
 WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Block())) {}
