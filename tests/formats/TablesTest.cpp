@@ -179,6 +179,27 @@ TEST_F(Tables, AreConvertedJoinedAndUpdatedFromOthers) {
     EXPECT_EQ(Column(table, 0) + Column(table, 1) + Column(table, 3), "8;8;lane;;;yes;");
 }
 
+TEST_F(Tables, ShowDatesAsTheProgramDoesAndNothingForCellsWithoutAValue) {
+    files.Set("a.csvt", "Integer,Date");
+    files.Set("a.csv", "NUMBER,WHEN\n7,2024/02/03\n,\n");
+    Run("ogr2ogr a.dbf a.csv");
+    const std::string filled = files.Lee("a.dbf");
+    ASSERT_NE(filled.find("*00000000"), std::string::npos);
+    ASSERT_TRUE(shapes.Abre(files / "a.dbf", error, nullptr, true) && shapes.GetDatosShape(0, view));
+    const auto shown = [&](const char* column) {
+        TValCampo value;
+        view.Retorna_Val_Campo_Global1(FieldOf(column), value, false, false);
+        return value.texto;
+    };
+    EXPECT_STREQ(shown("NUMBER") << " " << shown("WHEN"), "7 03-02-2024");
+    view.record = 1;
+    EXPECT_STREQ(shown("NUMBER") << shown("WHEN"), "");
+    EXPECT_EQ(files.Lee("a.dbf"), filled);
+    ASSERT_TRUE(Edit(view, FieldOf("WHEN"), 0, "29-12-2026"));
+    EXPECT_STREQ(shown("WHEN"), "29-12-2026");
+    EXPECT_EQ(Column(*shapes.table, 1), "20240203;20261229;");
+}
+
 constexpr const char* kTemplate =
     "version = 1\n*.name = name|NUMBER\n*.oneway = DIR {F=1, T=2,EMPTY VALUE=0}\n*.layername = "
     "#motorway\n*.colorF = RGB\n"

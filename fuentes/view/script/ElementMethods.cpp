@@ -9,6 +9,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
@@ -24,12 +25,18 @@ void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const 
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
-    call.Slowly([&](DString& error) {
-        const bool saved = element.GravateComo(file, error, call.script.monitor, options);
-        // "The file %s can't be written."
-        if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
-        return saved;
-    });
+    const LinksBeside links(element, file);
+    try {
+        call.Slowly([&](DString& error) {
+            const bool saved = element.GravateComo(file, error, call.script.monitor, options);
+            // "The file %s can't be written."
+            if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
+            return saved;
+        });
+    } catch (...) {
+        call.script.Hold();  // the links go back
+        throw;
+    }
     FileStamps::Remember(file);
     call.script.Hold();
     replaced.FileWasReplaced();
