@@ -263,6 +263,8 @@ TEST_F(TestElemsIO, ExportsTables) {
 
     ElemsIO.ChooseFields = [](TCampos& allChosen, const TCampos& available) {
         EXPECT_EQ(available.Numero(), 2);
+        EXPECT_TRUE(allChosen.Numero() == 1 && allChosen[0].campo == CAMPO_PointCoordinates);  // proposed
+        allChosen.Vacia();
         allChosen.Anyade(TEnumCampo(2701));
         return true;
     };

@@ -11,6 +11,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -53,7 +54,12 @@ void Exec(Call call) {
 
 void SaveUnderName(Call call) {
     call.VerificaNumero(1, 2);
-    SaveAs(call, call.Self(), call.GetAsFile(0), call.OptionalString(1));
+    const TStringNomFitx file = call.GetAsFile(0);
+    if (!file.es_extension("CSV")) return SaveAs(call, call.Self(), file, call.OptionalString(1));
+    bool saved = false;
+    call.script.OnMainThread([&] { saved = ElemsIO.ExportCsv(file, call.Self(), false); });
+    // "The file %s can't be written."
+    if (!saved) call.Fail(forms::Filled(PtrIdiomaDef->DudazUZI[51], file));
 }
 
 void Load(Call call) {

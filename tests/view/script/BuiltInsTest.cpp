@@ -103,6 +103,8 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
                 "x = t.Count() + t.visible; t.Close()"),
               "50");
     EXPECT_THAT(Contents(docs / "o.gpx"), HasSubstr("<trkpt"));
+    EXPECT_EQ(Run("t = VarnoGPS.Open(folder + 'o.gpx'); t.SaveAs(folder + 'o.csv'); t.Close();"), "");
+    EXPECT_THAT(Contents(docs / "o.csv"), testing::ContainsRegex("\n[0-9-]+,[0-9:]+,[0-9.]+,[0-9.]+,"));
     EXPECT_EQ(document->Tracks().Numero(), 0);
     std::ofstream(docs / "bad.rmap") << "nothing";
     EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"),
