@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
