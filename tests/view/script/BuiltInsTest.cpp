@@ -116,6 +116,20 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
               "!Check Md5 Error");
 }
 
+TEST_F(BuiltIns, WhatTheUserSelectedStaysSoWhenAScriptClosesWhatItOpens) {
+    SavedTrack("a.trk"), SavedTrack("b.trk"), SavedTrack("c.trk");
+    EXPECT_EQ(Run("VarnoGPS.Open(folder + 'a.trk'); VarnoGPS.Open(folder + 'b.trk');"), "");
+    for (const int count : {1, 2}) {
+        VectorP<TElementoGPS> chosen(2, 2, false);
+        for (int i = 0; i < count; i++) chosen.Anyade(&document->Tracks()[i]);
+        view->SetObjetosSeleccionados(chosen);
+        TElementoGPS* const selected = view->GetObjetoSeleccionado();
+        EXPECT_EQ(Run("c = VarnoGPS.Open(folder + 'c.trk'); c.Close();"), "");
+        EXPECT_EQ(view->GetObjetoSeleccionado(), selected);
+    }
+    EXPECT_EQ(document->selection.Numero(), 2);
+}
+
 TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
     for (const char* name : {"a.gpx", "b.gpx"})
         std::ofstream(docs / name) << "<gpx><trk><trkseg><trkpt lat='1' lon='2'/><trkpt lat='1' lo";
