@@ -326,7 +326,7 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
         idc.Set_Proyeccion(chosen);
     } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
         idc.map_angle = primary->Get_Angulo_Proy_BMP();
-        idc.Set_Proyeccion(primary->GetProyeccionView());
+        idc.Set_Proyeccion(ProjectionInView(*primary));
     }
     idc.Calcula_Matrices();
     idc.base_image_old = true;

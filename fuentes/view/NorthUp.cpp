@@ -45,12 +45,33 @@ bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east, int
 
 }  // namespace
 
+const TProyeccion& ProjectionInView(TMapa& map) {
+    static const TProyeccion kMercator = [] {
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        return mercator;
+    }();
+    constexpr double kNorthmost = 80;  // beyond, Mercator stretches more than degrees do
+    const TProyeccion& own = map.GetProyeccionView();
+    if (own.Get_Proyeccion() != PROY_LatLon || map.placeholder || map.Es_Raster() || !map.vectorMap)
+        return own;
+    TRectCoord extent;
+    double west, south, east, north;
+    if (!map.Incre_Extremos(extent) || !extent.filled) return own;
+    extent.Exporta_LatLon84(west, south, east, north);
+    return std::max(-south, north) < kNorthmost ? kMercator : own;
+}
+
 void NorthUp::Chosen(TMapa& map) {
-    home_ = nullptr;
+    Forget();
     chosen_ = &map;
-    withoutMap_ = acrossDateLine_ = false;
     float unused;
     view_.idc.Get_Centro_y_Escala(chosenAt_, unused);
+}
+
+void NorthUp::Forget() {
+    home_ = chosen_ = nullptr;
+    withoutMap_ = acrossDateLine_ = false;
 }
 
 TMapa* NorthUp::MainMap() const {
@@ -116,7 +137,7 @@ void NorthUp::Check(const Places& seen) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };
     const auto suits = [&](TMapa& map) {
-        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(map.GetProyeccionView());
+        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(ProjectionInView(map));
     };
     if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
         home && home != primary && suits(*home)) {

@@ -242,6 +242,16 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     Paint();
     EXPECT_EQ(mainMap(), "sheet.imp");
 
+    // What a workspace's files show while they open doesn't count.
+    const auto height = [&] { return Pixel(Place(2.1, 41.4)).y - Pixel(Place(2.1, 41.41)).y; };
+    Run(CMD_MakeMainMap, nullptr, document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf"));
+    const int before = height();
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    Paint();
+    EXPECT_EQ(mainMap(), "World.mpvf");
+    EXPECT_NEAR(height(), before, 2);
+
     // A backdrop stands in only until another map of one's own is looked at.
     document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf")->backdrop = true;
     const TRectCoord extent(Place(-78, 38), Place(-76, 40));

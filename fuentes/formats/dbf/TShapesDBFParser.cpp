@@ -107,8 +107,8 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
     if (column.width == kMeasured) return DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();
-    return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View())
-                                     : DString();
+    const bool known = value.texto.strlen() && value.valor > kNoAltitude;
+    return known ? ToText(RecordText().Fixed(value.valor, column.decimals).View()) : DString();
 }
 
 TStringNomFitx TemplateOf(TStringNomFitx table) {

@@ -269,12 +269,20 @@ bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
         if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
         idc.SetCenterPixel(idc.GetClientRect().Centro());
         idc.Set_Vista_3D(mode, eye, centre, heading, tilt);
-        // It is as high as before. In a narrower view its sides would be missing. Of a continent no sides are
-        // known.
-        constexpr double kAboutAsWide = 0.97, kContinent = 1e6;  // metres
-        if (TRectCoord seen; mode == MODE_Flat && rect.Ancho() < kContinent && Obten_Rect_Pantalla(seen))
-            if (const double share = seen.Ancho() / rect.Ancho(); share < kAboutAsWide)
-                idc.Posiciona_Centro_y_Escala(centre, float(idc.Escala() * share));
+        // It is as high as before, also in a projection that is scaled otherwise. In a narrower view its
+        // sides would be missing. Of a continent no sides are known.
+        constexpr double kAboutAsLarge = 0.97, kContinent = 1e6;  // metres
+        if (mode != MODE_Flat || rect.Ancho() >= kContinent) return;
+        const auto scaleBy = [&](double share) {
+            idc.Posiciona_Centro_y_Escala(centre, float(idc.Escala() * share));
+        };
+        TRectCoord seen;
+        if (heading == 0 && Obten_Rect_Pantalla(seen) && rect.Alto() > 0)
+            if (const double share = seen.Alto() / rect.Alto();
+                share < kAboutAsLarge || share > 1 / kAboutAsLarge)
+                scaleBy(share);
+        if (Obten_Rect_Pantalla(seen))
+            if (const double share = seen.Ancho() / rect.Ancho(); share < kAboutAsLarge) scaleBy(share);
     };
     Tool<FittedView>().Fit(idc, look);
     Config->Vistas.Preferred_3Dmode = idc.modo;
@@ -366,6 +374,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const TFitxPerfil& entry : found.waypoints)
         if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)
             document.Balizas().Set_Active(&document.Balizas().list[position]);
+    Tool<NorthUp>().Forget();  // while the files were opened, all of them were shown
     KeepBackdropsBehind(*this);
     for (const TPerfil::Files* list : {&found.maps, &found.elevations})
         for (const TFitxPerfil& entry : *list)
