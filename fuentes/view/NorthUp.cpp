@@ -74,8 +74,15 @@ void NorthUp::Forget() {
     withoutMap_ = acrossDateLine_ = false;
 }
 
+// A closed one lives on, to be opened again by an undo.
+TMapa* NorthUp::Home() const {
+    const auto& open = view_.Datos().Mapas().DisplayOrder();
+    const auto found = std::ranges::find(open, static_cast<TElementoGPS*>(home_));
+    return found == open.end() ? nullptr : *found;
+}
+
 TMapa* NorthUp::MainMap() const {
-    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_))) return home;
+    if (TMapa* const home = Home()) return home;
     TCjtoCharts& maps = view_.Datos().Mapas();
     return maps.HayChart() ? maps.Primario() : nullptr;
 }
@@ -139,20 +146,19 @@ void NorthUp::Check(const Places& seen) {
     const auto suits = [&](TMapa& map) {
         return map.bits.visible && map.Punto_Interior(centre, 0) && shows(ProjectionInView(map));
     };
-    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
-        home && home != primary && suits(*home)) {
+    TMapa* const home = Home();
+    if (home && home != primary && suits(*home)) {
         home_ = nullptr;
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
     const bool isFine = (across || !acrossDateLine_) && shows(*view_.idc.Proyeccion());
-    const bool standsIn =
-        withoutMap_ || (home_ && primary->backdrop);  // until a map of the user's is reached
+    const bool standsIn = withoutMap_ || (home && primary->backdrop);  // until a map of the user's is reached
     if (isFine && !standsIn) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
         if (isFine && map->backdrop) continue;
-        if (!home_ && !primary->placeholder) home_ = primary;
+        if (!home && !primary->placeholder) home_ = primary;
         return Take(map);
     }
     if (isFine) return;

@@ -32,6 +32,7 @@ public:
 private:
     using Places = std::array<TPuntoCoord, 3>;  // the middle of what is seen, its west and its east end
 
+    TMapa* Home() const;
     void Check(const Places& seen);
     void Take(TMapa* map, const TProyeccion* acrossDateLine = nullptr);  // null: none, and Mercator
 

@@ -388,7 +388,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
 
 // ---- The world behind all
 
-void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
+void KeepBackdropsBehind(TVisor_VarnoGPS& view, const TMapa* main) {
     TCjtoCharts& maps = view.Datos().Mapas();
     const std::string programData = ResolvedPath(TStringNomFitx::Ret_Path_Exe()) + "/";
     TMapa* primary = nullptr;
@@ -397,6 +397,7 @@ void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
         if (map->backdrop) maps.Pon_Detras(map);
         if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     }
+    if (main && std::ranges::count(maps.DisplayOrder(), main)) return;
     // A backdrop may only stand in for the main map, where that one lies far off.
     const bool isMain = maps.HayChart() && view.Tool<NorthUp>().MainMap() == maps.Primario();
     if (primary && isMain && maps.Primario() != primary && maps.Primario()->backdrop)
