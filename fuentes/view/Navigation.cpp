@@ -222,6 +222,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (animated && !Visor2DVacio() &&
         Tool<CameraGlide>().Start(area.Centro(), scale(minimumSize), kKeepHeading, altitude))
         return Tool<FittedView>().FitOnArrival(look);
+    Tool<CameraGlide>().Finish();  // else it would go on to where it was flying
     Tool<FittedView>().Fit(idc, look);
     Invalidate(nullptr);
 }
@@ -266,6 +267,7 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
             return true;
         }
     }
+    Tool<CameraGlide>().Finish();
     if (northUp) idc.SetRumboVista(0);
     fits ? Tool<FittedView>().Fit(idc, look) : LookAt(idc, extent, scale, altitude);
     return true;
