@@ -1,7 +1,6 @@
 #pragma once
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <string>
 #include <string_view>
 
@@ -11,20 +10,6 @@ inline bool HasScheme(std::string_view address) {
     const auto fits = [](unsigned char c) { return std::isalnum(c) || c == '+' || c == '-' || c == '.'; };
     if (name.size() < 2 || name.size() == address.size() || !std::ranges::all_of(name, fits)) return false;
     return name == "mailto" || address.substr(name.size() + 1).starts_with('/');
-}
-
-// "my%20hut" is "my hut".
-inline std::string DecodedAddress(std::string_view coded) {
-    std::string text;
-    for (size_t i = 0; i < coded.size(); i++) {
-        int code = 0;
-        const char* const digits = coded.data() + i + 1;
-        const bool escape = coded[i] == '%' && i + 2 < coded.size() &&
-                            std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2 && code >= 0;
-        text += escape ? char(code) : coded[i];
-        if (escape) i += 2;
-    }
-    return text;
 }
 
 // "page.html", "photos/hut.jpg" or "../hut.pdf": a file that lies beside the one that names it. "example.org"

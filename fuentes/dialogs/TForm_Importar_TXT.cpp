@@ -2,14 +2,13 @@
 
 #include <wx/tokenzr.h>
 
-#include <map>
-
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/ColumnHeadings.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
 #include "vcl/controls/Buttons.h"
@@ -30,20 +29,6 @@ const char* LikelySeparator(const std::vector<std::string>& lines) {
         if (2 * std::ranges::count_if(lines, has) > std::ssize(lines)) return separator;
     }
     return "";
-}
-
-// What other programs call them, whatever the language of the texts.
-TEnumTipoMagnitudes MagnitudeOf(const wxString& heading, const wxString& cell) {
-    static const std::map<wxString, TEnumTipoMagnitudes> kHeadings = {
-        {"timestamp", MAG_Date}, {"datetime", MAG_Date},     {"date", MAG_Date},
-        {"fecha", MAG_Date},     {"time", MAG_TimeOfDay},    {"hora", MAG_TimeOfDay},
-        {"ele", MAG_Altitude},   {"elev", MAG_Altitude},     {"elevation", MAG_Altitude},
-        {"alt", MAG_Altitude},   {"altitude", MAG_Altitude}, {"altitud", MAG_Altitude}};
-    const auto known = kHeadings.find(heading);
-    if (known == kHeadings.end()) return MAG_None;
-    // "2026-05-01T10:00:00Z" is both.
-    const bool hasDay = known->second == MAG_TimeOfDay && cell.find_first_of("-/") != wxString::npos;
-    return hasDay ? MAG_Date : known->second;
 }
 
 wxString CellText(std::string_view value) {
@@ -110,16 +95,22 @@ wxString TForm_Importar_TXT::NameOf(const TDatosCampo& field) const {
     return wxString::FromUTF8(name.c_str());
 }
 
-// "Latitude", "lat" and "y" all mean "Latitude or y (northing)".
+// By what other programs call them, else by the names of the fields: "Latitude" and "y" are in "Latitude or y
+// (northing)".
 void TForm_Importar_TXT::FindNamedColumns() {
     if (lines_.empty()) return;
-    std::vector<std::string_view> headings, cells;
+    std::vector<std::string_view> headings, values;
     TextTable::Split(lines_[0], schema_->separators.View(), "", headings);
-    if (lines_.size() > 1) TextTable::Split(lines_[1], schema_->separators.View(), "", cells);
-    cells.resize(headings.size());
+    if (lines_.size() > 1) TextTable::Split(lines_[1], schema_->separators.View(), "", values);
+    values.resize(headings.size());
     for (size_t column = 0; column < headings.size(); column++) {
-        const wxString heading = CellText(TextTable::Unquoted(headings[column])).Lower();
-        const TEnumTipoMagnitudes magnitude = MagnitudeOf(heading, CellText(cells[column]));
+        const std::string_view text = TextTable::Unquoted(headings[column]);
+        if (const std::optional<TEnumCampo> field =
+                FieldOfHeading(text, TextTable::Unquoted(values[column]), offered_, schema_->fields)) {
+            schema_->fields.Anyade(*field);
+            continue;
+        }
+        const wxString heading = CellText(text).Lower();
         const auto means = [&](const TDatosCampo& field, bool whole) {
             const wxString name = NameOf(field).Lower();
             if (whole || heading.empty() || schema_->fields.Busca(field.campo) >= 0) return name == heading;
@@ -131,11 +122,6 @@ void TForm_Importar_TXT::FindNamedColumns() {
         for (const bool whole : {false, true})
             for (int i = offered_.Numero() - 1; i > 0; i--)
                 if (means(offered_[i], whole)) found = &offered_[i];
-        if (magnitude != MAG_None)
-            for (int i = offered_.Numero() - 1; i > 0; i--)
-                if (Magnitud_Campo(offered_[i].campo) == magnitude &&
-                    schema_->fields.Busca(offered_[i].campo) < 0)
-                    found = &offered_[i];
         schema_->fields.Anyade(found->campo);
     }
 }

@@ -11,7 +11,6 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
-#include "formats/LinkedFiles.h"
 #include "formats/PlugInTracks.h"
 #include "formats/TrackContent.h"
 #include "formats/TrackPoints.h"
@@ -328,10 +327,8 @@ bool TVolGPS::GravateComo(const TStringNomFitx& file, DString& error, TMonitorPr
         error.Dsprintf(PtrIdiomaDef->DudazUZI[20226], name.extension().c_str());
         return false;
     }
-    MovedLinks links(*this, name);
     if (!(thinned ? SaveThinned(request) : writer.write(request))) return false;
     if (!BecomesOwn(*this, name)) return true;
-    links.Keep();
 
     nombre = name;
     if (en_vivo || !ultimo_guardado.Es_NULL()) MarkWritten(*this);

@@ -5,7 +5,7 @@
 #include "base/UrlSchemes.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileTypes.h"
-#include "formats/LinkedFiles.h"
+#include "files/folders/SafePaths.h"
 #include "net/http/HttpTransfer.h"
 #include "settings/HostSettings.h"
 
@@ -86,14 +86,31 @@ DString PathOf(const DString& fileAddress) {
         if (host.empty() || !Dstrcmpi(host.c_str(), kThisMachine.data()))
             coded.remove_prefix(kHostBegins.size() + host.size());
     }
-    return DecodedAddress(coded).c_str();
+    DString path;
+    for (size_t i = 0; i < coded.size(); i++) {
+        const bool escape = coded[i] == '%' && i + 2 < coded.size() && isxdigit(uint8_t(coded[i + 1])) &&
+                            isxdigit(uint8_t(coded[i + 2]));
+        path << (escape ? char(DString(&coded[i + 1], 2).ahextoi()) : coded[i]);
+        if (escape) i += 2;
+    }
+    return path;
 }
 
 DString LinkOf(const TElementoGPS& element, const DString& link) {
     const TElementoGPS* const file = element.GetPersistentElem();
     if (!file || !file->nombre.Path_Absoluto() || !IsFileReference(link.View())) return link;
-    const LinkedFile linked = FindLinkedFile(link, file->nombre);
-    return PageAddress(linked.file) << linked.place;
+    // As the file is called, or as a page would have it: "my%20hut.html#way".
+    const DString name = WithoutQuery(link), place = link.SubString(name.strlen());
+    const std::pair<DString, DString> readings[] = {
+        {link, ""}, {name, place}, {PathOf(DString(kFileScheme.data()) << name), place}};
+    TStringNomFitx beside, found;
+    for (const auto& [path, rest] : readings) {
+        beside = path;
+        beside.Arregla_dir_carac();
+        beside.Set_Path_del_Fitx(file->nombre);
+        if (FindInAnyCase(beside, found)) return PageAddress(found) << rest;
+    }
+    return PageAddress(beside);
 }
 
 TStringNomFitx WebFolder() {

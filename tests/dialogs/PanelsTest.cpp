@@ -153,25 +153,6 @@ TEST_F(Panels, TheColumnsOfATableAreChosenOverItsPreview) {
               std::pair(1, 2));
 }
 
-TEST_F(Panels, HeadingsOfOtherProgramsTellTheColumns) {
-    TCampos offered;
-    for (const TEnumCampo field : {TSchemaImportDataGPS::kIgnored, CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordX,
-                                   CAMPO_CoordY, CAMPO_GpsAltitude})
-        offered.Anyade(field);
-    const std::pair<const char*, std::vector<TEnumCampo>> cases[] = {
-        {"timestamp,lat,lon,ele\n2026-05-01T10:00:00Z,41.4,2.1,100\n",
-         {CAMPO_DateUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude}},
-        {"lon,lat,time\n2.1,41.4,2026-05-01 10:00\n", {CAMPO_CoordX, CAMPO_CoordY, CAMPO_DateUtc}},
-        {"Fecha;Hora;Latitud;Longitud;Altitud\n01/05/2026;10:00:00;41,4;2,1;100\n",
-         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude}}};
-    for (const auto& [table, fields] : cases) {
-        TSchemaImportDataGPS schema;
-        InForm<TForm_Importar_TXT>([](auto& form) { Press(form, "BotOk"); });
-        ASSERT_TRUE(TForm_Importar_TXT().Ejecuta("Import", Write("table.csv", table), offered, schema));
-        for (size_t i = 0; i < fields.size(); i++) EXPECT_EQ(schema.fields[int(i)].campo, fields[i]) << table;
-    }
-}
-
 TEST_F(Panels, TheCalendarSelectsDaysAndStepsThroughMonths) {
     TCalendario calendar;
     calendar.Calcula_Rects({0, 0, 280, 300}, false);

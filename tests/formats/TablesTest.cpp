@@ -81,25 +81,6 @@ TEST_F(Tables, GoToAndComeFromGdal) {
     EXPECT_FALSE(table.SetValorCampo(0, 0, DString("3")));
 }
 
-TEST_F(Tables, ShowDaysAsPeopleReadThemAndNothingForNoValue) {
-    files.Set("c.csv", "N,DAY\n7,2024/02/03\n,\n");
-    files.Set("c.csvt", "Integer,Date\n");
-    Run("ogr2ogr c.dbf c.csv");
-    ASSERT_TRUE(shapes.Abre(files / "c.dbf", error, nullptr, true)) << error.c_str();
-    const auto shown = [&](const char* column) {
-        TValCampo value;
-        EXPECT_TRUE(view.Retorna_Val_Campo_Global1(FieldOf(column), value, false, false));
-        return std::string(value.texto.View());
-    };
-    ASSERT_TRUE(shapes.GetDatosShape(1, view));
-    EXPECT_EQ(shown("N") + shown("DAY"), "");
-    ASSERT_TRUE(shapes.GetDatosShape(0, view));
-    EXPECT_EQ(shown("N") + " " + shown("DAY"), "7 2024-02-03");
-    TValCampo typed(0, "2025-12-31", nullptr);
-    EXPECT_TRUE(view.Modifica_Campo_Global2(FieldOf("DAY"), typed, error));
-    EXPECT_EQ(Column(*shapes.table, 1), "20251231;00000000;");
-}
-
 TEST_F(Tables, HoldWholeCharactersLongRecordsAndPaddedHeaders) {
     Make("a.dbf", {"A"}, {{"ñañaña"}}, 7);
     EXPECT_EQ(Column("a.dbf", 0), "ñaña;");
@@ -199,6 +180,27 @@ TEST_F(Tables, AreConvertedJoinedAndUpdatedFromOthers) {
     for (TParserDBF* source : {&first, &second})
         table.VinculaHeaders(*source), table.CopiaRegistroVinculado(*source, 1);
     EXPECT_EQ(Column(table, 0) + Column(table, 1) + Column(table, 3), "8;8;lane;;;yes;");
+}
+
+TEST_F(Tables, ShowDatesAsTheProgramDoesAndNothingForCellsWithoutAValue) {
+    files.Set("a.csvt", "Integer,Date");
+    files.Set("a.csv", "NUMBER,WHEN\n7,2024/02/03\n,\n");
+    Run("ogr2ogr a.dbf a.csv");
+    const std::string filled = files.Lee("a.dbf");
+    ASSERT_NE(filled.find("*00000000"), std::string::npos);
+    ASSERT_TRUE(shapes.Abre(files / "a.dbf", error, nullptr, true) && shapes.GetDatosShape(0, view));
+    const auto shown = [&](const char* column) {
+        TValCampo value;
+        view.Retorna_Val_Campo_Global1(FieldOf(column), value, false, false);
+        return value.texto;
+    };
+    EXPECT_STREQ(shown("NUMBER") << " " << shown("WHEN"), "7 03-02-2024");
+    view.record = 1;
+    EXPECT_STREQ(shown("NUMBER") << shown("WHEN"), "");
+    EXPECT_EQ(files.Lee("a.dbf"), filled);
+    ASSERT_TRUE(Edit(view, FieldOf("WHEN"), 0, "29-12-2026"));
+    EXPECT_STREQ(shown("WHEN"), "29-12-2026");
+    EXPECT_EQ(Column(*shapes.table, 1), "20240203;20261229;");
 }
 
 constexpr const char* kTemplate =

@@ -74,33 +74,6 @@ TEST_F(WaypointFiles, ALinkToAHostGetsItsScheme) {
     }
 }
 
-TEST_F(WaypointFiles, LinksToFilesLeadOnFromTheFolderWhereTheyAreSaved) {
-    std::filesystem::create_directories(raiz / "my trips/photos");
-    std::filesystem::create_directories(raiz / "other");
-    PutFile(raiz / "my trips/photos/my hut.jpg", "x");
-    PutFile(raiz / "my trips/hut.txt", "x");
-    PutFile(raiz / "my trips/a.gpx",
-            "<gpx version='1.1'><wpt lat='1' lon='2'><link href='photos/my%20hut.jpg'><text>Hut</text></link>"
-            "</wpt><wpt lat='1' lon='2'><link href='hut.txt#way'/></wpt>"
-            "<wpt lat='1' lon='2'><link href='gone.txt'/></wpt></gpx>");
-    TBalizas list;
-    ASSERT_TRUE(list.Lee((raiz / "my trips/a.gpx").c_str(), error, nullptr)) << error.c_str();
-    const auto links = [&] {
-        std::string all;
-        for (const TBaliza& waypoint : list) all += std::string(waypoint.GetURL()) + " ";
-        return all;
-    };
-    const std::string own = links();
-    ASSERT_TRUE(list.GravateComo((raiz / "other/a.kml").c_str(), error, nullptr, nullptr));
-    EXPECT_EQ(links(), own);  // an export
-    ASSERT_TRUE(list.GravateComo((raiz / "other/b.gpx").c_str(), error, nullptr, nullptr)) << error.c_str();
-    EXPECT_EQ(links(), "../my%20trips/photos/my%20hut.jpg ../my trips/hut.txt#way gone.txt ");
-    EXPECT_THAT(Lee(raiz / "other/b.gpx"),
-                AllOf(HasSubstr("../my%20trips/photos/my%20hut.jpg"), HasSubstr("<text>Hut</text>")));
-    ASSERT_TRUE(list.GravateComo((raiz / "my trips/c.gpx").c_str(), error, nullptr, nullptr));
-    EXPECT_EQ(links(), own);
-}
-
 TEST_F(WaypointFiles, AGeocacheStaysWholeThroughWptAndGpx) {
     TBalizas caches, again;
     ASSERT_TRUE(Read(caches, "caches.gpx",

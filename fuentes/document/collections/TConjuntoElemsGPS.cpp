@@ -8,7 +8,6 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/LinkedFiles.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -197,23 +196,14 @@ bool TConjuntoElemsGPS::Incre_Extremos(TRectCoord& area) {
 
 bool TConjuntoElemsGPS::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                     const char*) {
-    if (!name.es_extension("gpx") && !name.es_extension("kml") && !name.es_extension("kmz")) {
-        // "Tracks, routes and waypoints together can only..."
-        error = PtrIdiomaDef->DudazUZI[20813];
-        return false;
-    }
     VectorP<TElementoGPS> all(10, 10, false);
     const std::function<void(TConjuntoElemsGPS&)> collect = [&](TConjuntoElemsGPS& set) {
         for (TElementoGPS& member : set.members_)
             AsSet(member) ? collect(*AsSet(member)) : void(all.Anyade(member));
     };
     collect(*this);
-    MovedLinks links(*this, name);
-    for (TElementoGPS& member : all) links.Add(member);
     if (!TGestorGPXvarno().Guarda(name, all, error, monitor)) return false;
-    if (!name.es_extension("gpx")) return true;  // an export
-    links.Keep();
-    if (IsFile()) nombre = name;
+    if (IsFile() && name.es_extension("gpx")) nombre = name;  // others are exports
     return true;
 }
 

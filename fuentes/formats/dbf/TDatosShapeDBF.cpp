@@ -2,6 +2,7 @@
 
 #include "base/DecimalMark.h"
 #include "base/TLectorFormulas.h"
+#include "base/TTemps.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -37,14 +38,28 @@ void TDatosShapeDBF::SetFirstName(const DString& name) {
         table.SetValorCampo(record, column, name);
 }
 
-static bool HoldsNumbers(const TDatosShapeDBF& row, TEnumCampo field) {
-    return row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kNumber;
+static char TypeOf(const TDatosShapeDBF& row, TEnumCampo field) {
+    return row.parser->table->columns[row.Busca(field)].type;
 }
 
-static void ShowDay(const TDatosShapeDBF& row, TEnumCampo field, DString& day) {
-    constexpr int kMonth = 4, kDay = 6, kDigits = 8;
-    if (row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kDate && day.strlen() == kDigits)
-        day = day.SubString(0, kMonth) << "-" << day.SubString(kMonth, kDay) << "-" << day.SubString(kDay);
+static bool HoldsNumbers(const TDatosShapeDBF& row, TEnumCampo field) {
+    return TypeOf(row, field) == TCampoDBF::kNumber;
+}
+
+// Other programs fill a cell without a value so, except in columns of texts.
+static bool IsFilling(std::string_view cell, char type) {
+    const char filling = type == TCampoDBF::kDate ? '0' : type == TCampoDBF::kLogical ? '?' : '*';
+    return type != TCampoDBF::kText && cell.find_first_not_of(filling) == cell.npos;
+}
+
+// "20240203", as a column of dates holds it.
+static bool ReadStoredDate(const DString& cell, TTemps& date) {
+    constexpr int kYearEnd = 4, kMonthEnd = 6, kEnd = 8;
+    if (cell.strlen() != kEnd || cell.View().find_first_not_of("0123456789") != std::string_view::npos)
+        return false;
+    return date.Lee_Fecha_aaaa_mm_dd(DString() << cell.SubString(0, kYearEnd) << "-"
+                                               << cell.SubString(kYearEnd, kMonthEnd) << "-"
+                                               << cell.SubString(kMonthEnd));
 }
 
 // Many programs write "18081.000000000000000".
@@ -55,27 +70,32 @@ static void LoseLastZeros(DString& number) {
     number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
 }
 
-// A cell without a value is filled with these, also by GDAL.
-static char FillOfNoValue(char type) {
-    return type == TCampoDBF::kNumber ? '*' : type == TCampoDBF::kDate ? '0' : '\0';
+// Numbers and dates as people read them.
+static DString ForTheEye(DString cell, char type) {
+    if (type == TCampoDBF::kNumber) {
+        LoseLastZeros(cell);
+        return WithDecimalMark(cell);
+    }
+    if (TTemps date; type == TCampoDBF::kDate && ReadStoredDate(cell, date)) date.A_str_dd_mm_aaaa(cell);
+    return cell;
 }
 
 bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
     const int column = Busca(field);
     if (column < 0) return false;
     parser->table->GetValorCampo(record, column, text);
-    const char fill = FillOfNoValue(parser->table->columns[column].type);
-    if (fill && text.View().find_first_not_of(fill) == std::string_view::npos) text = "";
+    if (IsFilling(text.View(), parser->table->columns[column].type)) text = "";
     return true;
 }
 
-// Tables hold the days as "20240203".
 bool TDatosShapeDBF::SetCell(TEnumCampo field, const CDString& text) {
     const int column = Busca(field);
     if (column < 0) return false;
-    DString cell = text;
-    if (parser->table->columns[column].type == TCampoDBF::kDate) cell.Elimina_Caracter_Todos('-');
-    return parser->table->SetValorCampo(record, column, cell);
+    DString stored = text;
+    if (TTemps date; parser->table->columns[column].type == TCampoDBF::kDate &&
+                     !ReadStoredDate(stored, date) && date.Lee_Fecha_X(stored))
+        date.A_Str_aaaammdd(stored);
+    return parser->table->SetValorCampo(record, column, stored);
 }
 
 // The cell, or the text of the list's item that it names.
@@ -281,12 +301,7 @@ void TDatosShapeDBF::Nom__Elemento(DString& text) {
     for (const TDatosCampo& field : parser->fields) {
         if (!Cell(field.campo, cell) || !cell.strlen()) continue;
         Nombre_Campo(field.campo, name);
-        if (HoldsNumbers(*this, field.campo)) {
-            LoseLastZeros(cell);
-            cell = WithDecimalMark(cell);
-        }
-        ShowDay(*this, field.campo, cell);
-        text << name << ":" << cell;
+        text << name << ":" << ForTheEye(cell, TypeOf(*this, field.campo));
         return;
     }
 }
@@ -304,13 +319,17 @@ void TDatosShapeDBF::Vacia() {
 bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (!Cell(field, value.texto)) return false;
     value.valor = value.texto.atof();
-    const TDatosPRT* pattern = PatternOf(*this);
-    const bool named = pattern && pattern->Resuelve_Str_Campo(field, value);
-    if (!named && HoldsNumbers(*this, field)) {
-        LoseLastZeros(value.texto);
-        if (!p.internacional) value.texto = WithDecimalMark(value.texto);
+    if (const TDatosPRT* pattern = PatternOf(*this); pattern && pattern->Resuelve_Str_Campo(field, value))
+        return true;
+    const char type = TypeOf(*this, field);
+    if (type == TCampoDBF::kDate) {
+        TTemps date;
+        value.valor = ReadStoredDate(value.texto, date) ? date.Segs1970() : 0;
     }
-    if (!named && !p.internacional) ShowDay(*this, field, value.texto);
+    if (!p.internacional)
+        value.texto = ForTheEye(value.texto, type);
+    else if (type == TCampoDBF::kNumber)
+        LoseLastZeros(value.texto);
     return true;
 }
 

@@ -152,7 +152,9 @@ bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitor
 
     fields.Vacia();
     for (const TCampoDBF& column : table->columns) {
-        TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Scalar : MAG_None;
+        TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Scalar
+                                        : column.type == TCampoDBF::kDate ? MAG_Date
+                                                                          : MAG_None;
         if (pattern) pattern->Magnitud_Campo(column.name, magnitude);
         const TEnumCampo field =
             RegistraCampo(DString("ShapesDBF::") << column.name, column.name, magnitude, -1, -1, 1);

@@ -46,19 +46,25 @@ void Click_Command_Archivo_Abrir_Web(TVisor_VarnoGPS& view, const char* address)
     view.Start_Web_Navigator(address);
 }
 
+bool IsShownOrPlayed(TTipoObjetoGPS kind) {
+    return kind == OBJ_TextFile || kind == OBJ_Sound || kind == OBJ_Video;
+}
+
 }  // namespace
 
 DString WithWebScheme(const char* address) { return DString(HasScheme(address) ? "" : "http://") << address; }
 
 void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
     const TStringNomFitx file = IsFileAddress(link.View()) ? PathOf(link) : link;
+    const TTipoObjetoGPS kind = TipoExtension(file);
     if (link.View().starts_with("mailto:"))
         Click_Command_Archivo_Abrir_Web_Externo(link);
-    else if (link.View().starts_with("http") || TipoExtension(file) == OBJ_None)
+    else if (link.View().starts_with("http") || kind == OBJ_None)
         view.Start_Web_Navigator(link);
-    else if (DString error; KindByContent(file, TipoExtension(file)) == OBJ_TextFile)
-        Ejecuta_Adjunto(view, nullptr, file, RUN_Asked, error) || (view.ShowError(error), false);
-    else
+    else if (IsShownOrPlayed(KindByContent(file, kind))) {
+        if (DString error; !Ejecuta_Adjunto(view, nullptr, file, RUN_Asked, error) && error.strlen())
+            ShowMessage(error, MB_Error);
+    } else
         view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible);
 }
 

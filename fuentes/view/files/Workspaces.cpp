@@ -1,6 +1,7 @@
 // Saving and opening workspaces.
 #include <algorithm>
 #include <climits>
+#include <deque>
 #include <filesystem>
 #include <map>
 #include <ranges>
@@ -16,6 +17,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -313,6 +315,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
         for (FileCollection* files : std::initializer_list<FileCollection*>{
                  &document.Balizas(), &document.Rutas(), &document.Tracks()})
             for (int i = 0; i < files->Numero(); i++) all.Anyade(files->ElemN(i));
+        std::deque<LinksBeside> links;
+        for (TElementoGPS& element : all) links.emplace_back(element, name);
         return TGestorGPXvarno().Guarda(name, all, error, nullptr);
     }
     TPerfil workspace = OpenMaps(*this);

@@ -7,7 +7,6 @@
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/LinkedFiles.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/gpx/XmlNames.h"
@@ -262,14 +261,12 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
         return Fail(error,
                     "VarnoGPS cannot save routes in the OZI original format. To save in VarnoGPS format, "
                     "select 'Save Route As'");
-    MovedLinks links(*this, file);
     const TStringNomFitx former = std::exchange(nombre, file);  // the name is written into the file
     const bool saved = file.es_extension("GPX") ? Guarda_GPX(file, error, monitor)
                        : !rte                   ? UnknownFormat(file, error)
                        : IsMagellan(options)    ? Guarda_RTE_Magellan(file, error)
                                                 : Guarda_RTE(file, error, monitor);
     if (!saved) return nombre = former, false;
-    links.Keep();
     readFromOzi = false;
     TeGuarde();
     return true;

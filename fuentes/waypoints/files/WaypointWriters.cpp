@@ -7,7 +7,6 @@
 #include "files/markup/TGestorXML.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
-#include "formats/LinkedFiles.h"
 #include "formats/container/TBinaryFormatParser.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -61,7 +60,6 @@ bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
     if (file.es_extension("UPT")) return TBalizasBase::GravateComo(file, error, monitor, options);
     for (const char* drawing : {"E00", "DGN", "SHP", "DWG", "DXF"})
         if (file.es_extension(drawing)) return Guarda_Export_Vectorial(file, error, monitor);
-    MovedLinks links(*this, file);
     const bool saved = file.es_extension("GPX") || file.es_extension("KML") || file.es_extension("KMZ")
                            ? Guarda_GPX(file, error, monitor)
                        : file.es_extension("BWPT") ? Guarda_BWPT(file, error, monitor, options)
@@ -69,7 +67,6 @@ bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
                                                    : UnknownFormat(file, error);
     if (!saved) return false;
     if (file.es_extension("KML") || file.es_extension("KMZ")) return true;  // an export
-    links.Keep();
     nombre = file;
     readFromOzi = false;
     TeGuarde();
