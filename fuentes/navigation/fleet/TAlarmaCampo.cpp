@@ -47,19 +47,12 @@ void TAlarmaCampo::Reset() {
     Rearm();
 }
 
-void TAlarmaCampo::GiveBack() {
-    Reset();
-    command = kNoCommand;
-    popupOn = true;
-    soundOn = extraNotice = false;
-    repeatSeconds = 0;
-    LeeConfig(field);
-}
-
 void TAlarmaCampo::Rearm() {
     rearmed_ = true;
     lastTold_ = -1;
 }
+
+void TAlarmaCampo::ValueGone() { rearmed_ = true; }
 
 bool TAlarmaCampo::IsDepth() const {
     return field == CAMPO_NavWaterDepth || field == CAMPO_NavWaterDepthAtNextPoint ||
