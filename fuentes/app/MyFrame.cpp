@@ -194,7 +194,7 @@ MyFrame::MyFrame(const Place& place)
     core_ = std::make_unique<Core>(*this);
     beat_.Start(1000);
     Pon_Posicion(place);
-    CreateStatusBar(kStatusFields);
+    CreateStatusBar(kStatusFields)->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { DivideStatusBar(), e.Skip(); });
     MakeRoomInStatusBar(1, " ");
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
 
@@ -541,17 +541,24 @@ void MyFrame::Estado(int campo, const char* texto) {
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
 // grows until there is nothing to tell, and gives way to a long message by fifths, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1, kShares = 5;
     constexpr int kMargin = 6;  // in letters; with the grip of a window that isn't maximised
-    wxStatusBar& bar = *GetStatusBar();
-    const int whole = std::max(bar.GetSize().x, 1);
+    const wxStatusBar& bar = *GetStatusBar();
     const int wanted = bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth();
     if (!field)
-        messageShares_ = std::clamp(wanted * kShares / whole + 1, 1, kShares - 1);
+        messageWidth_ = wanted;
     else if (wanted > movingMapWidth_ || text.empty())
         movingMapWidth_ = wanted;
-    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - messageShares_) / kShares)};
-    if (bar.GetStatusWidth(1) != widths[1]) bar.SetStatusWidths(int(std::size(widths)), widths);
+    DivideStatusBar();
+}
+
+void MyFrame::DivideStatusBar() {
+    constexpr int kRest = -1, kShares = 5;
+    wxStatusBar* const bar = GetStatusBar();
+    if (!bar) return;
+    const int whole = std::max(bar->GetSize().x, 1),
+              message = std::clamp(messageWidth_ * kShares / whole + 1, 1, kShares - 1);
+    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - message) / kShares)};
+    if (bar->GetStatusWidth(1) != widths[1]) bar->SetStatusWidths(int(std::size(widths)), widths);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {

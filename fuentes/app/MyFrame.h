@@ -90,6 +90,7 @@ private:
     void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
     void MakeRoomInStatusBar(int field, const wxString& text);
+    void DivideStatusBar();
     void TellInStatusBar(const DString& news);
     void ShowNews(const DString& title, const DString& notice, int seconds);  // in the map's corner
     void ShowWhole(const DString& notice);
@@ -107,9 +108,8 @@ private:
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
     wxTimer beat_{this, 2}, start_{this, 3}, placing_;
     static constexpr int kStatusFields = 2;
-    int movingMapWidth_ = 0;  // of the status bar's second field
-    int messageShares_ = 1;   // of the status bar's five
-    wxRect normal_;           // where the window is when it isn't maximised
-    DString notices_;         // of the start-up, shown once the window stands
+    int messageWidth_ = 0, movingMapWidth_ = 0;  // that the texts in the status bar want
+    wxRect normal_;                              // where the window is when it isn't maximised
+    DString notices_;                            // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
 };
