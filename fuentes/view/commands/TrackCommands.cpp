@@ -242,6 +242,9 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
         answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
     }
     if (answer != ANSWER_Yes && answer != ANSWER_No) return;
+    // The first one keeps its direction: a recorded one, whose times would be wrong.
+    if (!dated)
+        std::ranges::stable_partition(order, [](TVolGPS* track) { return !track->Track_sin_Fecha(); });
     const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
@@ -267,7 +270,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
     if (tracks.Numero() < 2) {
         tracks.Vacia();
         for (TVolGPS& track : document.Tracks())
-            if (track.bits.visible) tracks.Anyade(&track);
+            if (IsShown(track)) tracks.Anyade(&track);
     }
     // "A protected track cannot be joined."
     for (const TVolGPS& track : tracks)
