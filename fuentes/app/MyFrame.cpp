@@ -11,6 +11,7 @@
 #include <string>
 
 #include "app/OwnWindows.h"
+#include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
@@ -591,12 +592,23 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
             e.Skip();
         });
     }
+    // Two alarms may go off at once. Of one thing only the last word counts.
+    const double now = GetTickCountAdvD();
+    if (!news_->IsShown()) told_.clear();
+    std::erase_if(told_, [&](const News& old) { return old.until < now || old.title == title; });
+    told_.push_back({title, notice, now + seconds * 1000.0});
     news_->Reset();
-    news_->title = title;
+    news_->title = told_.size() == 1 ? title : DString(PtrIdiomaDef->ProgramName());
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = seconds;
-    news_->AnyadeTexto(notice);
+    news_->AnyadeTexto(AllNews());
     news_->Start();
+}
+
+DString MyFrame::AllNews() const {
+    DString all;
+    for (const News& news : told_) all << (all.strlen() ? "\n" : "") << news.text;
+    return all;
 }
 
 // The status bar has room for one line, and cuts a list off.
@@ -613,9 +625,12 @@ void MyFrame::TellInStatusBar(const DString& news) {
 
 void MyFrame::FollowAlert(const char* field, const char* value, const char* unit) {
     const DString text = TextOfAlert(field, value, unit);
-    if (!news_ || !(news_->title == field) || wxString(text) == toldInStatusBar_ || !news_->ReplaceText(text))
+    const auto news = std::ranges::find_if(told_, [&](const News& told) { return told.title == field; });
+    if (news == told_.end() || std::exchange(news->text, text) == text || !news_->ReplaceText(AllNews()))
         return;
-    if (GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_) TellInStatusBar(text);
+    const bool isNewest = news + 1 == told_.end();
+    if (isNewest && GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_)
+        TellInStatusBar(text);
 }
 
 // The panel under the pointer may take it; else files are opened.

@@ -93,6 +93,7 @@ private:
     void DivideStatusBar();
     void TellInStatusBar(const DString& news);
     void ShowNews(const DString& title, const DString& notice, int seconds);  // in the map's corner
+    DString AllNews() const;
     void ShowWhole(const DString& notice);
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
@@ -106,6 +107,11 @@ private:
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
     wxString toldInStatusBar_;                    // by `news_`
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
+    struct News {
+        DString title, text;
+        double until;  // a tick count
+    };
+    std::vector<News> told_;  // what it shows, the newest last
     wxTimer beat_{this, 2}, start_{this, 3}, placing_;
     static constexpr int kStatusFields = 2;
     int messageWidth_ = 0, movingMapWidth_ = 0;  // that the texts in the status bar want

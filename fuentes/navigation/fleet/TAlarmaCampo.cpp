@@ -52,7 +52,10 @@ void TAlarmaCampo::Rearm() {
     lastTold_ = -1;
 }
 
-void TAlarmaCampo::ValueGone() { rearmed_ = true; }
+void TAlarmaCampo::ValueGone() {
+    constexpr double kSeconds = 10;  // a sensor may fail again and again
+    if (!WasToldWithin(kSeconds)) rearmed_ = true;
+}
 
 bool TAlarmaCampo::IsDepth() const {
     return field == CAMPO_NavWaterDepth || field == CAMPO_NavWaterDepthAtNextPoint ||
