@@ -598,7 +598,11 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
     std::erase_if(told_, [&](const News& old) { return old.until < now || old.title == title; });
     told_.push_back({title, notice, now + seconds * 1000.0});
     news_->Reset();
-    news_->title = told_.size() == 1 ? title : DString(PtrIdiomaDef->ProgramName());
+    const DString program = PtrIdiomaDef->ProgramName();
+    news_->title = "";
+    for (const News& news : told_)
+        if (!(news.title == program)) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
+    if (!news_->title.strlen()) news_->title = program;
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = seconds;
     news_->AnyadeTexto(AllNews());
