@@ -11,6 +11,7 @@
 #include <string>
 
 #include "app/OwnWindows.h"
+#include "base/Platform.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
@@ -194,7 +195,7 @@ MyFrame::MyFrame(const Place& place)
     core_ = std::make_unique<Core>(*this);
     beat_.Start(1000);
     Pon_Posicion(place);
-    CreateStatusBar(kStatusFields);
+    CreateStatusBar(kStatusFields)->Bind(wxEVT_SIZE, [this](wxSizeEvent& e) { DivideStatusBar(), e.Skip(); });
     SetStatusBarPane(-1);  // an open menu would empty it, and bring an old notice back
     MakeRoomInStatusBar(1, " ");
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
@@ -542,17 +543,24 @@ void MyFrame::Estado(int campo, const char* texto) {
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
 // grows until there is nothing to tell, and gives way to a long message by fifths, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
-    constexpr int kRest = -1, kShares = 5;
     constexpr int kMargin = 6;  // in letters; with the grip of a window that isn't maximised
-    wxStatusBar& bar = *GetStatusBar();
-    const int whole = std::max(bar.GetSize().x, 1);
+    const wxStatusBar& bar = *GetStatusBar();
     const int wanted = bar.GetTextExtent(text).x + kMargin * bar.GetCharWidth();
     if (!field)
-        messageShares_ = std::clamp(wanted * kShares / whole + 1, 1, kShares - 1);
+        messageWidth_ = wanted;
     else if (wanted > movingMapWidth_ || text.empty())
         movingMapWidth_ = wanted;
-    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - messageShares_) / kShares)};
-    if (bar.GetStatusWidth(1) != widths[1]) bar.SetStatusWidths(int(std::size(widths)), widths);
+    DivideStatusBar();
+}
+
+void MyFrame::DivideStatusBar() {
+    constexpr int kRest = -1, kShares = 5;
+    wxStatusBar* const bar = GetStatusBar();
+    if (!bar) return;
+    const int whole = std::max(bar->GetSize().x, 1),
+              message = std::clamp(messageWidth_ * kShares / whole + 1, 1, kShares - 1);
+    const int widths[] = {kRest, std::min(movingMapWidth_, whole * (kShares - message) / kShares)};
+    if (bar->GetStatusWidth(1) != widths[1]) bar->SetStatusWidths(int(std::size(widths)), widths);
 }
 
 int MyFrame::MessageBoxGPS(const char* texto, const char* title, int flags) {
@@ -584,12 +592,27 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
             e.Skip();
         });
     }
+    // Two alarms may go off at once. Of one thing only the last word counts.
+    const double now = GetTickCountAdvD();
+    if (!news_->IsShown()) told_.clear();
+    std::erase_if(told_, [&](const News& old) { return old.until < now || old.title == title; });
+    told_.push_back({title, notice, now + seconds * 1000.0});
     news_->Reset();
-    news_->title = title;
+    const DString program = PtrIdiomaDef->ProgramName();
+    news_->title = "";
+    for (const News& news : told_)
+        if (!(news.title == program)) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
+    if (!news_->title.strlen()) news_->title = program;
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = seconds;
-    news_->AnyadeTexto(notice);
+    news_->AnyadeTexto(AllNews());
     news_->Start();
+}
+
+DString MyFrame::AllNews() const {
+    DString all;
+    for (const News& news : told_) all << (all.strlen() ? "\n" : "") << news.text;
+    return all;
 }
 
 // The status bar has room for one line, and cuts a list off.
@@ -606,9 +629,12 @@ void MyFrame::TellInStatusBar(const DString& news) {
 
 void MyFrame::FollowAlert(const char* field, const char* value, const char* unit) {
     const DString text = TextOfAlert(field, value, unit);
-    if (!news_ || !(news_->title == field) || wxString(text) == toldInStatusBar_ || !news_->ReplaceText(text))
+    const auto news = std::ranges::find_if(told_, [&](const News& told) { return told.title == field; });
+    if (news == told_.end() || std::exchange(news->text, text) == text || !news_->ReplaceText(AllNews()))
         return;
-    if (GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_) TellInStatusBar(text);
+    const bool isNewest = news + 1 == told_.end();
+    if (isNewest && GetStatusBar() && GetStatusBar()->GetStatusText() == toldInStatusBar_)
+        TellInStatusBar(text);
 }
 
 // The panel under the pointer may take it; else files are opened.

@@ -90,8 +90,10 @@ private:
     void OnStart(wxTimerEvent&);
     void OnClose(wxCloseEvent& e);
     void MakeRoomInStatusBar(int field, const wxString& text);
+    void DivideStatusBar();
     void TellInStatusBar(const DString& news);
     void ShowNews(const DString& title, const DString& notice, int seconds);  // in the map's corner
+    DString AllNews() const;
     void ShowWhole(const DString& notice);
     void SavePosition();
     static Place ReadPosition();  // on a screen that is there
@@ -105,11 +107,15 @@ private:
     std::unique_ptr<WindowToolbars> toolbars_;    // null without the descriptions of forms
     wxString toldInStatusBar_;                    // by `news_`
     std::unique_ptr<TForm_Notificaciones> news_;  // null until something is told
+    struct News {
+        DString title, text;
+        double until;  // a tick count
+    };
+    std::vector<News> told_;  // what it shows, the newest last
     wxTimer beat_{this, 2}, start_{this, 3}, placing_;
     static constexpr int kStatusFields = 2;
-    int movingMapWidth_ = 0;  // of the status bar's second field
-    int messageShares_ = 1;   // of the status bar's five
-    wxRect normal_;           // where the window is when it isn't maximised
-    DString notices_;         // of the start-up, shown once the window stands
+    int messageWidth_ = 0, movingMapWidth_ = 0;  // that the texts in the status bar want
+    wxRect normal_;                              // where the window is when it isn't maximised
+    DString notices_;                            // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
 };

@@ -145,7 +145,6 @@ bool TVolGPS::BuscaTramoPunto(int i, int& leg, int& in_leg) const {
 
 void TVolGPS::Nom__Elemento(DString& text) {
     text = nombre_corto.strlen() ? nombre_corto : nombre.nom_fitx_ext();
-    if (IsGrowing(*this) && !otra_parte) text << " *";
 }
 
 TStringNomFitx TVolGPS::Get_Nom_Guardar_Como() const {

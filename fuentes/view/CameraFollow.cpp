@@ -55,7 +55,7 @@ void CameraFollow::SetCamaraEx_a_MovingMap(bool animate) {
 
 // North is up again, unless the user has turned the map himself.
 void CameraFollow::TurnBack() {
-    if (HasTurned()) view_.Tool<ViewAnimator>().SetRumboVistaAnim(0);
+    if (HasTurned()) view_.Tool<ViewAnimator>().FaceAtOnce(0);
     turnedTo_ = kNoCourse;
 }
 

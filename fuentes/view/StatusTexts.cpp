@@ -103,6 +103,8 @@ void StatusTexts::Actu_Barra_Status_MovingMap() {
     const bool troubled = std::ranges::any_of(std::array{PORT_Gps, PORT_SecondGps}, [&](int port) {
         return fleet.Port(port) && fleet.Port(port)->Get_Status_Downloads(text);
     });
+    // Why the GPS stays silent wants the bar for itself; the maps' properties tell the rest.
+    if (!std::exchange(portFails_, troubled) && troubled) ForgetNotices();
     // The fields would tell of the mouse instead.
     const GpsState state = fleet.Port(PORT_Gps) ? fleet.GetEstadoGPS() : GPS_Off;
     if (!troubled && state == GPS_NoPosition)

@@ -51,4 +51,5 @@ private:
     TVisor_VarnoGPS& view_;
     std::map<std::string, std::string> told_;  // the last reason of each map's file
     std::vector<Notice> telling_;
+    bool portFails_ = false;
 };

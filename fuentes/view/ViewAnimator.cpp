@@ -120,6 +120,12 @@ void ViewAnimator::SetRumboVistaAnim(float heading) {
     view_.StartTimerPlay(true);
 }
 
+void ViewAnimator::FaceAtOnce(float heading) {
+    headingLeft_ = 0;
+    view_.idc.SetRumboVista(heading);
+    view_.idc.Modifica_Escala(1, nullptr);
+}
+
 float ViewAnimator::FinalHeading() const {
     return float(headingLeft_ != 0 ? headingTarget_ : view_.idc.Rumbo());
 }
@@ -135,7 +141,7 @@ void ViewAnimator::NoteFlatHeading() {
 }
 
 void ViewAnimator::RestoreFlatHeading() {
-    if (view_.idc.modo == MODE_Flat && !FollowsCourse()) SetRumboVistaAnim(flatHeading_);
+    if (view_.idc.modo == MODE_Flat && !FollowsCourse()) FaceAtOnce(flatHeading_);
 }
 
 void ViewAnimator::StartTilting(float radiansPerSecond) {

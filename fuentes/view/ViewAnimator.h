@@ -16,6 +16,7 @@ public:
     bool EvTimer(double elapsedMs, bool& repaint);  // one step; true: something goes on
 
     void SetRumboVistaAnim(float heading);
+    void FaceAtOnce(float heading);
     void Orientar_Punt_Rumbo(const TPuntoCoord& place, float bearing);  // that bearing up, about that place
     void StartTilting(float radiansPerSecond);  // up to the default tilt, or down to the flat map
     // The flat map gets the heading back that it had before it was tilted, or turned with a played track.

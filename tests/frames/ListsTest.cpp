@@ -300,13 +300,28 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     EXPECT_EQ(found, "b.wpt; B; B; ");
 }
 
-TEST_F(Lists, AHitIsAsFarAsItsMiddleAndNoMetreFromAPlaceWithin) {
-    FoundItem track;
-    EXPECT_LT(track.DistanceFrom(Place(2, 41)), 0);
-    track.extent.Incrementa(Place(2, 41)), track.extent.Incrementa(Place(2.2, 41.2));
-    EXPECT_EQ(track.DistanceFrom(Place(2.01, 41.15)), 0);
-    EXPECT_NEAR(track.DistanceFrom(Place(2.1, 42.1)), 111060, 300);
-    EXPECT_LT(track.DistanceFrom({}), 0);
+// A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.
+TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
+    const auto slanting = [&](const char* name, double west) {
+        TVolGPS* const track = NewTrack(docs / name, 2);
+        track->puntos[0].Coord = Place(west, 0), track->puntos[1].Coord = Place(west + 0.2, 0.2);
+        track->RecalculateTodo();
+        EXPECT_TRUE(track->GravateComo(track->nombre, error, nullptr, nullptr)) << error.c_str();
+        return std::unique_ptr<TVolGPS>(track);
+    };
+    slanting("closed.trk", 2.02);
+    for (const auto& [name, west] : {std::pair("open.trk", 2.0), {"far.trk", 2.4}})
+        ASSERT_TRUE(document->Anyade_Objeto(slanting(name, west).release(), error)) << error.c_str();
+    Config->Directorios.Vuelos.Vacia(), Config->Directorios.Vuelos.Anyade(DString(docs.c_str()));
+    document->Mapas().mapIndex->Crea_Indice(nullptr, true);
+    FileSearch::Question question;
+    question.point = Place(2.15, 0.05), question.radius = 5000, question.kinds = FIND_Tracks;
+    std::string found;
+    for (const FoundItem& item : FileSearch().Run(*document, question)) {
+        found += item.GetNom().c_str() + std::string("; ");
+        EXPECT_NEAR(item.distance, 111195 * std::sqrt(0.5) * (item.GetNom() == "open.trk" ? 0.1 : 0.08), 20);
+    }
+    EXPECT_EQ(found, "closed.trk; open.trk; ");
 }
 
 // Knows every town of its country.

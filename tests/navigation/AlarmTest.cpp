@@ -4,9 +4,6 @@
 #include "elements/fields/TValCampo.h"
 #include "navigation/fleet/TAlarmaCampo.h"
 #include "navigation/fleet/TControlFlota.h"
-#include "navigation/mobile/TDatosMovilMovingMap.h"
-#include "settings/TConfig.h"
-#include "waypoints/TBaliza.h"
 
 namespace {
 
@@ -32,22 +29,6 @@ TEST_F(Alarms, AnAlarmIsToldOnceUntilItsValueReturnsOrAllAreReset) {
     EXPECT_EQ(afterSpeed(7), 2);
     EXPECT_EQ(afterSpeed(4), 2);
     EXPECT_EQ(afterSpeed(6), 3);
-}
-
-// The arrival at a goal watches the same field as an anchor alarm.
-TEST_F(Alarms, WhatNavigationWatchedIsTheUsersAgainAfterwards) {
-    Config->SetValorStr(TAlarmaCampo::kSection, "301", "1,1,55,0,0,1,anchor.wav,0,0");
-    Config->TiempoReal.Activated_Alarms = "301,";
-    TControlFlota& fleet = document->Flota();
-    TBaliza anchor(document->Balizas().padre);
-    anchor.Coord.SetDegrees(3.6, 39.6);
-    fleet.MovilPropio()->Ini_Navegacion(anchor);
-    const TAlarmaCampo& alarm = *fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
-    EXPECT_TRUE(alarm.minimumOn && !alarm.maximumOn);
-    fleet.MovilPropio()->Reset_Navegacion();
-    EXPECT_TRUE(alarm.maximumOn && alarm.soundOn && !alarm.minimumOn);
-    EXPECT_EQ(alarm.maximum, 55);
-    EXPECT_EQ(alarm.command, TAlarmaCampo::kNoCommand);
 }
 
 }  // namespace

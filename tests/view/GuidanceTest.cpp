@@ -234,17 +234,25 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     Stand({0, 2000}), Stand({0, 2000}), Go({0, 2040});
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
 
-    // After a power failure it goes on with the same leg, and warns beside it.
+    // After a power failure it goes on with the same leg, or that which he has come to, and warns beside it.
+    const auto losePower = [&] {
+        const DString written = Config->TiempoReal.IsRoutingNow;
+        Click_Command_MovingMap_Cancel_Navigation(*view, true);
+        Config->TiempoReal.IsRoutingNow = written;
+        answer = ANSWER_Yes;
+        ContinueInterruptedNavigation(*view);
+        RunPosted();
+    };
     Run(CMD_EndNavigation);
     Stand({0, 2000}), Stand({0, 2000});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
-    Go({0, 3000}, 10), Go({3000, 3000}, 10), Go({2500, 2500}, 10);
-    const DString written = Config->TiempoReal.IsRoutingNow;
-    Click_Command_MovingMap_Cancel_Navigation(*view, true);
-    Config->TiempoReal.IsRoutingNow = written;
-    answer = ANSWER_Yes;
-    ContinueInterruptedNavigation(*view);
-    RunPosted();
+    Go({0, 2900}, 10);
+    losePower();
+    EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+    Stand({200, 3030}), Stand({200, 3030}), Go({240, 3030});
+    EXPECT_EQ(Own().WaypointAhead(), &route[2]);
+    Go({3000, 3000}, 10), Go({2500, 2500}, 10);
+    losePower();
     Run(CMD_ResetAllAlarms);
     alerts->seen.clear();
     Go({2500, 2200});
@@ -335,6 +343,24 @@ TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     ASSERT_TRUE(view->CloseFile(file));
     Go({0, 120}), Paint();
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+// Both watch the distance to the destination.
+TEST_F(Guidance, AnAlarmOfTheUserIsToldBesideTheArrival) {
+    Config->SetValorStr("Alarms", "301", "1,0,0,1,300,0,,0,0");
+    Config->TiempoReal.Activated_Alarms = "301,";
+    TBalizas& places = Places({{"Hut", {0, 900}}});
+    Stand({0, 0});
+    Moving_Map_Goto_Waypoint(*view, places[0]);
+    Go({0, 500});
+    EXPECT_TRUE(alerts->seen.empty());
+    Go({0, 700});
+    EXPECT_EQ(Alerted("Distance to the destination"), 1);
+    EXPECT_EQ(Told("reached your goal"), 0);
+    Go({0, 895});
+    RunPosted();
+    EXPECT_EQ(Alerted("Distance to the destination"), 1);
+    EXPECT_EQ(Told("reached your goal"), 1);
 }
 
 TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {

@@ -300,11 +300,13 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     for (int second = 0; second < 100; second++) {
         TDatosGPSActual fix = FixAt(At({0, 3.0 * second}), 3, 0);
         fix.Hay_Profundidad = second % 50 > 10;  // it begins late, and is lost for a while
-        fix.Profundidad = 10 + float(second) / 2;
+        fix.Profundidad = 10.37f + float(second) / 2;
         Feed(fix);
         Feed(fix);  // the next sentence of the same moment
     }
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 58, 2);
+    EXPECT_NEAR(std::remainder(Recording().puntos.Last().Altura(), 0.5), -0.2,
+                0.01);  // in tenths: 0.3 or 0.8
     EXPECT_EQ(Field(CAMPO_LiveAltitude).valor, 500);
     EXPECT_EQ(Field(CAMPO_LiveVerticalSpeed).valor, 0);
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);

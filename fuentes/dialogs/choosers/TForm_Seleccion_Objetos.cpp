@@ -5,6 +5,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -67,7 +68,10 @@ void TForm_Seleccion_Objetos::AddLine(TElementoGPS& element) {
 
 void TForm_Seleccion_Objetos::Actu_ListBox() {
     const auto add = [this](TElementoGPS& collection) {
-        for (int i = 0; i < collection.Numero(); i++) AddLine(*collection.ElemN(i));
+        for (int i = 0; i < collection.Numero(); i++) {
+            const auto* const track = dynamic_cast<TVolGPS*>(collection.ElemN(i));
+            if (!track || !track->datos_movil) AddLine(*collection.ElemN(i));  // nobody follows himself
+        }
     };
     lines_.clear();
     ListBoxObjetos->Items->Clear();

@@ -5,6 +5,8 @@
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
 #include "base/threads/TProcesosLentos.h"
+#include "dem3d/relief/TRelieves.h"
+#include "dialogs/search/NearestPlace.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
@@ -13,6 +15,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/TypedAddress.h"
 #include "geocoding/index/SearchText.h"
@@ -52,9 +55,9 @@ bool HoldsWaypoints(const TIndexElemRect& entry) {
 
 std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
     std::vector<TItemElemRectRet> files;
-    for (TElementoGPS* collection :
-         std::initializer_list<TElementoGPS*>{&document.Mapas(), &document.Tracks(), &document.Balizas(),
-                                              &document.Rutas(), &document.ElementSets()})
+    for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
+             &document.Mapas(), &document.Tracks(), &document.Balizas(), &document.Rutas(),
+             &document.ElementSets(), &document.Relieves()})
         for (int i = 0; i < collection->Numero(); i++) {
             TElementoGPS* const e = collection->ElemN(i);
             const auto* const map = dynamic_cast<TMapa*>(e);
@@ -69,6 +72,17 @@ std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
             e->Incre_Extremos(file.extent);
         }
     return files;
+}
+
+bool IsGround(const TItemElemRectRet& item) {
+    return KindsOf(item) & (FIND_Maps | FIND_WebMaps | FIND_ElevationModels);
+}
+
+// Without a name only what lies around the place is sought: maps that cover it, the others within the radius.
+bool LiesNear(const TItemElemRectRet& item, const FileSearch::Question& question) {
+    if (question.name.strlen() || question.radius < 0) return true;
+    const double away = DistanceToArea(item.extent, question.point);
+    return away >= 0 && away <= (IsGround(item) ? 0 : question.radius);
 }
 
 void PutFirst(std::vector<TItemElemRectRet> open, const SoughtName& sought,
@@ -243,17 +257,84 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
+// Reads it.
+double DistanceToFile(const FoundItem& item, const TPuntoCoord& place) {
+    const TElemsIO::Unattended askNothing;
+    VectorP<TElementoGPS> elements;
+    DString ignored;
+    double least = -1;
+    if (ReadFile(item.kind, item.file, nullptr, elements, ignored, nullptr))
+        for (TElementoGPS& element : elements)
+            if (const double away = DistanceToElement(element, place);
+                away >= 0 && (least < 0 || away < least))
+                least = away;
+    return least;
+}
+
+// Behind the wait window.
+void RunJob(std::function<void(TMonitorProc*)> job) {
+    DString error;
+    const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
+        return (*static_cast<decltype(job)*>(data))(monitor), true;
+    };
+    Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
+                          PtrIdiomaDef->ProgramName());
+}
+
 }  // namespace
 
 std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question& question) {
+    std::vector<FoundItem> found = Collect(document, question);
+    Measure(document, question.point, found);
+    if (question.radius >= 0)
+        std::ranges::stable_sort(found, {}, [](const FoundItem& item) {
+            return std::pair(!item.asTyped, item.distance < 0 ? HUGE_VAL : item.distance);
+        });
+    return found;
+}
+
+// An area may be far wider than the line in it. So files that aren't open are read, the nearest first, as far
+// as that takes no time worth mentioning.
+void FileSearch::Measure(TDatos_VarnoGPS& document, const TPuntoCoord& from, std::vector<FoundItem>& found) {
+    constexpr size_t kMostRead = 100;
+    constexpr uintmax_t kMostBytes = 50'000'000;
+    std::vector<FoundItem*> closed;
+    for (FoundItem& item : found) {
+        TElementoGPS* const open = item.name.strlen() ? nullptr : document.Busca_Elemento_GPS_nom(item.file);
+        item.distance = open ? DistanceToElement(*open, from) : DistanceToArea(item.extent, from);
+        const bool isLine = item.sort & (FIND_Tracks | FIND_Routes | FIND_WaypointFiles);
+        if (!open && isLine && item.distance >= 0) closed.push_back(&item);
+    }
+    std::ranges::stable_sort(closed, {}, &FoundItem::distance);
+    uintmax_t bytes = 0;
+    const auto mayBeRead = [&](const FoundItem* item) {
+        std::error_code gone;
+        const uintmax_t size = std::filesystem::file_size(item->file.c_str(), gone);
+        return gone || (bytes += size) <= kMostBytes;
+    };
+    const std::vector<FoundItem*> read(
+        closed.begin(),
+        std::find_if_not(closed.begin(), closed.begin() + std::min(closed.size(), kMostRead), mayBeRead));
+    std::vector<double> distances(closed.size(), -1);
+    if (!read.empty())
+        RunJob([&](TMonitorProc* monitor) {
+            ParallelFor(
+                read.size(), [&](size_t i) { distances[i] = DistanceToFile(*read[i], from); }, monitor);
+        });
+    for (size_t i = 0; i < closed.size(); i++)  // within its area it may be anywhere
+        if (distances[i] >= 0 || closed[i]->distance == 0) closed[i]->distance = distances[i];
+}
+
+std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Question& question) {
     TIndiceMapas& index = *document.Mapas().mapIndex;
     index.NoticeNewFiles();
     const bool named = question.name.strlen() > 0;
     std::vector<FoundItem> found, byWords;  // those don't take the place of the others
     std::vector<TItemElemRectRet> items =
         index.Busca_Lista_Objetos_En(question.point, question.name, named ? -1 : question.radius);
-    const std::vector<TItemElemRectRet> open = OpenFiles(document);
-    if (named) PutFirst(open, index.Sought(question.name), items);
+    std::vector<TItemElemRectRet> open = OpenFiles(document);
+    std::erase_if(open, [&](const TItemElemRectRet& file) { return !LiesNear(file, question); });
+    PutFirst(open, index.Sought(question.name), items);
     for (const TItemElemRectRet& item : items) {
         const int kinds = KindsOf(item);
         if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
@@ -270,15 +351,9 @@ std::vector<FoundItem> FileSearch::Run(TDatos_VarnoGPS& document, const Question
                     return entry.file.View() == file.file.View();
                 }))
                 files.push_back(file);
-        DString error;
-        std::function<void(TMonitorProc*)> job = [&](TMonitorProc* m) {
-            FindWaypoints(files, index.Sought(question.name), found, m);
-        };
-        const auto func_Actu_Lista = [](void* data, DString&, TMonitorProc* monitor) {
-            return (*static_cast<decltype(job)*>(data))(monitor), true;
-        };
-        Ejecuta_Proceso_Lento(func_Actu_Lista, &job, error, PtrIdiomaDef->DudazUZI[182],  // "Search"
-                              PtrIdiomaDef->ProgramName());
+        RunJob([&](TMonitorProc* monitor) {
+            FindWaypoints(files, index.Sought(question.name), found, monitor);
+        });
     }
     if (question.kinds & FIND_Addresses)
         AddAddresses(document, FindTypedAddress(document, question), FIND_Addresses, found);

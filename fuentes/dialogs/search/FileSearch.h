@@ -27,15 +27,11 @@ enum SearchKinds : int {
 struct FoundItem : TItemElemRectRet {
     DString name;  // of what was found within the file; empty: the file itself
     SearchKinds sort = FIND_Maps;
+    double distance = -1;  // metres from the place of the search; negative: unknown
 
     DString GetNom() const {
         if (name.strlen()) return name;
         return title.strlen() ? DString(title) << " (" << file.nom_fitx_ext() << ")" : file.nom_fitx_ext();
-    }
-    // Metres to the middle of what it covers, none from a place within; negative: unknown.
-    double DistanceFrom(const TPuntoCoord& place) const {
-        if (!extent.filled || !place.Rellenado()) return -1;
-        return extent.Punto_Interior(place) ? 0 : extent.Distancia(place);
     }
 };
 
@@ -44,7 +40,7 @@ class FileSearch {
 public:
     struct Question {
         TPuntoCoord point;
-        float radius = -1;  // metres; negative, or with a name: anywhere
+        float radius = -1;  // metres; negative, or with a name: anywhere. Else the nearest come first
         DString name;       // as it was typed; without one only files are found
         int kinds = ~0;
     };
@@ -70,6 +66,8 @@ private:
         std::vector<Waypoint> waypoints;
     };
     void ReadChanged(const std::vector<TIndexElemRect>& files, TMonitorProc* monitor);
+    std::vector<FoundItem> Collect(TDatos_VarnoGPS& document, const Question& question);
+    static void Measure(TDatos_VarnoGPS& document, const TPuntoCoord& from, std::vector<FoundItem>& found);
     static std::vector<Waypoint> WaypointsOf(const TStringNomFitx& file);
 
     std::unordered_map<std::string, KnownFile> known_;

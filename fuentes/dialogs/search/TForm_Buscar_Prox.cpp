@@ -186,14 +186,13 @@ const FoundItem* TForm_Buscar_Prox::NearestScale() const {
 void TForm_Buscar_Prox::Rellena_Lista(const FoundItem* chosen) {
     TListItem* chosenLine = nullptr;
     for (FoundItem& item : results_) {
-        const double distance = item.DistanceFrom(point_);
         TListItem* line = ListViewObjs->Items.Add();
         line->Data = &item;
         line->Caption = item.GetNom();
         line->ImageIndex = int(std::ranges::find(kKinds, item.sort, &Kind::bit) - std::begin(kKinds));
         line->SubItems.Add("");  // ShowFolders writes it
         line->SubItems.Add(ScaleText(item));
-        line->SubItems.Add(distance >= 0 ? LengthText(distance) : DString());
+        line->SubItems.Add(item.distance >= 0 ? LengthText(item.distance) : DString());
         if (&item == chosen) chosenLine = line;
     }
     const DString typed = EditSearchName->Text;
@@ -299,7 +298,7 @@ void TForm_Buscar_Prox::ListViewObjsCompare(TvclObject*, TListItem* first, TList
     const auto byNumber = [](double x, double y) { return (x > y) - (x < y); };
     order = sortColumn_ == kName       ? a.GetNom().Strcmpi(b.GetNom())
             : sortColumn_ == kFolder   ? a.file.Strcmpi(b.file)
-            : sortColumn_ == kDistance ? byNumber(a.DistanceFrom(point_), b.DistanceFrom(point_))
+            : sortColumn_ == kDistance ? byNumber(a.distance, b.distance)
                                        : byNumber(a.scale, b.scale);
     if (!ascending_) order = -order;
     if (!order) order = (&a > &b) - (&a < &b);

@@ -157,8 +157,7 @@ void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
     TForm_Alarmas_Campos().Ejecuta(alarm_, field, true);
     if (!alive) return;
     // also heard without this panel
-    TAlarmaCampo& ofFleet = view_.Datos().Flota().Busca_o_Crea_Alarma(field);
-    if (ofFleet.command == TAlarmaCampo::kNoCommand) ofFleet.LeeConfig(field);
+    view_.Datos().Flota().Busca_o_Crea_Alarma(field).LeeConfig(field);
     Actualiza();
 }
 

@@ -168,6 +168,7 @@ void TFrame_2D::FollowView() {
     SetComboEscala();
     if (const TPuntoCoord centre = idc_->GetCoordCenter(); !(std::exchange(centre_, centre) == centre))
         ClearHint();
+    if (view_->Datos().cameraAnchor) idc_->Actualiza_Scrolls();
     if (hint_.strlen()) DoShowHint();  // what it tells of may be gone
     if (TForm_Vista_Total* overview = Overview()) overview->Repinta_Ventana_Miniatura();
     const int state = idc_->modo << 2 | idc_->Is_Zoom_In_Enabled() << 1 | idc_->Is_Zoom_Out_Enabled();

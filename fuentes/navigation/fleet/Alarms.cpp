@@ -38,7 +38,6 @@ bool AnswerClock(TEnumCampo field, TValCampo& value) {
 
 void TControlFlota::ReadAlarms() {
     alarmsRead_ = true;
-    for (Mobile& mobile : mobiles_) mobile.Alarma_Entrenamiento = nullptr;
     alarms_.Vacia();
     const auto& live = Config->TiempoReal;
     const DString list = live.Predefined_Alarms.d_str() << "," << live.Activated_Alarms.d_str();
@@ -64,32 +63,48 @@ TAlarmaCampo& TControlFlota::Busca_o_Crea_Alarma(TEnumCampo field) {
     return alarms_.alarms[alarms_.alarms.Anyade(alarm.release())];
 }
 
+TAlarmaCampo& TControlFlota::OwnAlarm(TEnumCampo field) {
+    const auto found = std::ranges::find(ownAlarms_, field, &TAlarmaCampo::field);
+    if (found != ownAlarms_.end()) return *found;
+    TAlarmaCampo& alarm = ownAlarms_.emplace_back(TAlarmaCampo::kSection, &alarms_);
+    alarm.field = field;
+    return alarm;
+}
+
 void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify) {
-    TAlarmaCampo* const alarm = Busca_Alarma(field);
-    if (!alarm || value.texto == kNoValue) return;
-    const double number = metric ? value.valor : InInternationalUnit(field, value);
-    value.alarma = alarm->Verifica(number, &value.texto, notify);
+    if (TAlarmaCampo* const alarm = Busca_Alarma(field)) Check(*alarm, value, metric, notify);
+}
+
+void TControlFlota::Check(TAlarmaCampo& alarm, TValCampo& value, bool metric, bool notify) {
+    if (value.texto == kNoValue) return alarm.ValueGone();
+    const double number = metric ? value.valor : InInternationalUnit(alarm.field, value);
+    value.alarma = alarm.Verifica(number, &value.texto, notify);
     if (!notify) return;
-    if (value.alarma && alarm->IsDue())
-        Notify(*alarm, value.alarma > 0);
-    else if (alarm->popupOn && alarm->WasToldWithin(Config->TiempoReal.PopupWake_Alert))
-        Show(*alarm, [this](auto... texts) { document_.FollowAlert(texts...); });
+    if (value.alarma && alarm.IsDue())
+        Notify(alarm, value.alarma > 0);
+    else if (alarm.popupOn && alarm.WasToldWithin(Config->TiempoReal.PopupWake_Alert))
+        Show(alarm, [this](auto... texts) { document_.FollowAlert(texts...); });
 }
 
 void TControlFlota::CheckAlarms(Mobile& mobile) {
     if (&mobile != MovilSeleccionado()) return;
     if (mobile.EsPrimario()) mobile.KeepLapAlarms();
-    for (TAlarmaCampo& alarm : Alarms().alarms) {
+    const auto check = [&](TAlarmaCampo& alarm) {
+        if (!alarm.HasLimit() && !alarm.onTextChange) return;
         TValCampo value;
         TParamsRetValCampo metric{.internacional = true};
-        if ((alarm.HasLimit() || alarm.onTextChange) &&
-            mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))
-            Comprobar_Alarma(alarm.field, value, true, true);
-    }
+        if (mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))
+            Check(alarm, value, true, true);
+        else
+            alarm.ValueGone();
+    };
+    for (TAlarmaCampo& alarm : Alarms().alarms) check(alarm);
+    for (TAlarmaCampo& alarm : ownAlarms_) check(alarm);
 }
 
 void TControlFlota::Reset_Todas_Alarmas() {
     for (TAlarmaCampo& alarm : Alarms().alarms) alarm.Rearm();
+    for (TAlarmaCampo& alarm : ownAlarms_) alarm.Rearm();
 }
 
 void TControlFlota::Show(const TAlarmaCampo& alarm,
@@ -133,10 +148,15 @@ void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
 DString TControlFlota::ArmedAlarms() {
     const bool followsLine = !own_ || (own_->Ruta_Nav && own_->Navegacion_Activada());
     DString list, name;
-    for (const TAlarmaCampo& alarm : Alarms().alarms) {
-        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) continue;
+    const auto add = [&](const TAlarmaCampo& alarm) {
+        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) return;
         Nombre_Campo(alarm.field, name);
         list << name << "\r\n";
+    };
+    for (const TAlarmaCampo& alarm : Alarms().alarms) add(alarm);
+    for (const TAlarmaCampo& alarm : ownAlarms_) {
+        const TAlarmaCampo* const ofUser = Busca_Alarma(alarm.field);
+        if (!ofUser || !ofUser->HasLimit()) add(alarm);
     }
     return list.strlen() ? list : DString(PtrIdiomaDef->MovingMap[12]);  // "No alarms"
 }

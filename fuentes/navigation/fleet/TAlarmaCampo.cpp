@@ -47,18 +47,14 @@ void TAlarmaCampo::Reset() {
     Rearm();
 }
 
-void TAlarmaCampo::GiveBack() {
-    Reset();
-    command = kNoCommand;
-    popupOn = true;
-    soundOn = extraNotice = false;
-    repeatSeconds = 0;
-    LeeConfig(field);
-}
-
 void TAlarmaCampo::Rearm() {
     rearmed_ = true;
     lastTold_ = -1;
+}
+
+void TAlarmaCampo::ValueGone() {
+    constexpr double kSeconds = 10;  // a sensor may fail again and again
+    if (!WasToldWithin(kSeconds)) rearmed_ = true;
 }
 
 bool TAlarmaCampo::IsDepth() const {

@@ -24,9 +24,9 @@ public:
     TStringNomFitx sound;
     int repeatSeconds = 0;  // 0: once each time that the value goes beyond
 
-    void Reset();     // it watches nothing
-    void GiveBack();  // the program needs it no longer: it is as the user has set it
-    void Rearm();     // forgets that it was told
+    void Reset();      // it watches nothing
+    void Rearm();      // forgets that it was told
+    void ValueGone();  // what comes after a pause is told anew
     void LeeConfig(TEnumCampo field);
     void Guarda();
 

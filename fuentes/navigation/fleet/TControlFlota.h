@@ -3,6 +3,7 @@
 #include <cmath>
 #include <deque>
 #include <functional>
+#include <list>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -150,6 +151,7 @@ public:
     TListaAlarmas& Alarms();
     TAlarmaCampo* Busca_Alarma(TEnumCampo field);
     TAlarmaCampo& Busca_o_Crea_Alarma(TEnumCampo field);
+    TAlarmaCampo& OwnAlarm(TEnumCampo field);  // the program's, for an arrival or a lap, beside the user's
     void Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool metric, bool notify);
     void CheckAlarms(Mobile& mobile);  // after a fix: all that are set, whether a panel shows them or not
     void Reset_Todas_Alarmas();        // those that still hold are told again
@@ -193,6 +195,7 @@ private:
     void Show(const TAlarmaCampo& alarm,  // name, number and unit
               const std::function<void(const char*, const char*, const char*)>& show);
     bool PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p);
+    void Check(TAlarmaCampo& alarm, TValCampo& value, bool metric, bool notify);
     DString ArmedAlarms();
 
     TDatos_VarnoGPS& document_;
@@ -212,6 +215,7 @@ private:
     std::unique_ptr<TListaGeoCodes> historics_, destinations_, itinerary_;
     std::unique_ptr<TBaliza> lastDestination_;
     TListaAlarmas alarms_{this};
+    std::list<TAlarmaCampo> ownAlarms_;
     bool alarmsRead_ = false;
 };
 

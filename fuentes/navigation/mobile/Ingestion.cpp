@@ -37,6 +37,12 @@ bool HasHardlyMoved(const TVolGPS& trail) {
            Distancia(trail.puntos[last].Coord, trail.puntos[std::max(last - kSteps, 0)].Coord) < kNoise;
 }
 
+// Tracks show rounded figures. Like the live field this one has never more water than there was.
+float RecordedDepth(float metres) {
+    constexpr float kTenths = 10, kMillimetre = 0.01f;
+    return std::floor(metres * kTenths + kMillimetre) / kTenths;
+}
+
 // Who stands keeps his place, though the receiver's wander about it.
 void KeepPlaceWhileStanding(const TPuntoCoord& place, float speed, TPuntoCoord& received) {
     if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering)
@@ -114,7 +120,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     if (Track_Extra) Track_Extra->Anyade_Punto_Temps_cp(point, kContinuity);
     KelmLogger->NewTrackPoint(Datos);
     if (live.Modo_Altura_Grabacion == ALTITUDE_Depth)  // the boat's own stays what it is
-        point.SetAltura(fix.Hay_Profundidad ? fix.Profundidad : TDatosGPSActual::kNoAltitude);
+        point.SetAltura(fix.Hay_Profundidad ? RecordedDepth(fix.Profundidad) : TDatosGPSActual::kNoAltitude);
     Gravar_Track_MovingMap() ? Anyadir_y_Grabar_Track_MovingMap(point, usable) : FollowWithTrack(point);
     if (appended) Updatea_Iman();
     processingMs_ = int(GetTickCountAdv() - Tick_Ultimo_Paquete);
@@ -293,7 +299,8 @@ void TDatosMovilMovingMap::Updatea_Iman() {
     Pos_Calle = TPuntoCoord();
     road.Vacia();
     if (!IsOnRoad()) return;
-    const float course = Parado || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
+    // Who stops at a corner is still on the street that he came along.
+    const float course = !knowsCourse || live.Vehicle_Type == VEHICLE_Foot ? -1 : Rumbo_Real;
     if (!Datos.Coords_a_Geocode(Ultimo(false, SNAP_Route), float(live.OnRoadMagnet_StreetDist), road, 0, 0, 0,
                                 course) ||
         !(live.OnRoadMagnet & kMagnetToStreet))

@@ -49,17 +49,18 @@ bool Agrees(float course, const vector2D& way) {
 }
 
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
-// of a round trip, it is the first one.
-int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within) {
+// of a round trip, it is the first one. `leg`: where the search begins.
+int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
+                int leg = 0) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const TProyeccion mercator = Mercator();
     const double scale = std::cos(position.Lat() / 90 * kRightAngle);
     vector2D here, from, to;
-    if (!waypoints.Numero() || !mercator.Coords_a_Proyeccion(position, here, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[0].Coord, from, -1))
+    if (!waypoints.Existe(leg) || !mercator.Coords_a_Proyeccion(position, here, -1) ||
+        !mercator.Coords_a_Proyeccion(waypoints[leg].Coord, from, -1))
         return -1;
     int found = -1;
-    for (int leg = 0; leg + 1 < waypoints.Numero(); leg++, from = to) {
+    for (; leg + 1 < waypoints.Numero(); leg++, from = to) {
         if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
         const vector2D way = to - from;
         const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
@@ -126,10 +127,8 @@ void TDatosMovilMovingMap::Reset_Navegacion() {
     lookTakenFrom_ = {};
     if (!EsPrimario()) return;  // the alarms are the user's
     if (Alarma_Entrenamiento && Alarma_Entrenamiento->field != CAMPO_None)
-        std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
-    if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
-        arrival && arrival->command != TAlarmaCampo::kNoCommand)
-        arrival->GiveBack();
+        std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    fleet.OwnAlarm(CAMPO_NavDistanceToDestination).Reset();
 }
 
 void TDatosMovilMovingMap::Ini_Navegacion(TBaliza& waypoint) {
@@ -268,6 +267,13 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
             leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
+    if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
+        resumes = false, comesNear = true;
+        const int known = std::max(int(Indice_Ruta), 0);
+        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet), known);
+            leg > known && MayBeLeftAbeam(WaypointsOf(line)[known + 1]))
+            Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
+    }
     const int legBefore = int(std::floor(Indice_Ruta));
     // The last one is reached within a smaller circle than the one in which it counts as passed.
     const int last = WaypointsOf(line).Numero() - 1, next = std::min(legBefore + 1, last);

@@ -34,6 +34,7 @@ struct MobileNavigation {
     ElementRef<TBaliza> Wpt_Destino, Wpt_Anterior;  // on a line the target is its own `Pos_Ruta`
 
     bool joinsAnyLeg = false;                        // else he begins at the first waypoint
+    bool resumes = false;                            // he may have passed waypoints since the last fix
     bool comesNear = false;                          // the next waypoint wasn't left behind at the last fix
     float Indice_Ruta = -1;                          // the leg, and the progress in it
     double Dist_Ruta = -1, Dist_Ruta_Mostrada = -1;  // from the route's start; the second one extrapolated

@@ -33,7 +33,7 @@ void AddFollowing(TBaliza& following, bool onRoad, VectorS<TStringNomFitx>& soun
 TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
                                                   std::optional<double> minimum,
                                                   std::optional<double> maximum) {
-    TAlarmaCampo& alarm = fleet.Busca_o_Crea_Alarma(field);
+    TAlarmaCampo& alarm = fleet.OwnAlarm(field);
     alarm.Reset();
     alarm.minimumOn = minimum.has_value(), alarm.minimum = minimum.value_or(-1);
     alarm.maximumOn = maximum.has_value(), alarm.maximum = maximum.value_or(-1);
@@ -50,7 +50,7 @@ TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
 
 TAlarmaCampo& TDatosMovilMovingMap::Ini_Alarma_Navegacion(TEnumCampo field, std::optional<double> minimum,
                                                           std::optional<double> maximum) {
-    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
     return Anyade_Alarma(field, CMD_Arrival, minimum, maximum);
 }
 
@@ -74,8 +74,8 @@ void TDatosMovilMovingMap::KeepLapAlarms() {
     const auto watch = [&](TEnumCampo field, int kind) {
         if (mode == kind)
             Anyade_Alarma(field, CMD_NewLap, {}, size);
-        else if (TAlarmaCampo* alarm = fleet.Busca_Alarma(field); alarm && alarm->command == CMD_NewLap)
-            alarm->GiveBack();
+        else
+            fleet.OwnAlarm(field).Reset();
     };
     Anyade_Alarma(CAMPO_CurrentSectionName, CMD_NewLap, {}, {});
     watch(CAMPO_CurrentSectionDistance, TVolGPS::kDistanceLegs);
@@ -101,15 +101,11 @@ void TDatosMovilMovingMap::Ini_Training_TrackAttack() {
         &Ini_Alarma_Navegacion(CAMPO_NavDistanceToDestination, double(Config->Rutas.End_Navigation_Dist), {});
 }
 
-void TDatosMovilMovingMap::Ini_Training_Free() {
-    Alarma_Entrenamiento = &fleet.Busca_o_Crea_Alarma(CAMPO_None);
-}
+void TDatosMovilMovingMap::Ini_Training_Free() { Alarma_Entrenamiento = &fleet.OwnAlarm(CAMPO_None); }
 
 void TDatosMovilMovingMap::End_Training() {
-    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->GiveBack();
-    if (TAlarmaCampo* arrival = fleet.Busca_Alarma(CAMPO_NavDistanceToDestination);
-        arrival && arrival->command != TAlarmaCampo::kNoCommand)
-        arrival->GiveBack();
+    if (Alarma_Entrenamiento) std::exchange(Alarma_Entrenamiento, nullptr)->Reset();
+    fleet.OwnAlarm(CAMPO_NavDistanceToDestination).Reset();
     if (!Wpt_Destino) Dist_Siguiente = Dist_Destino = -1, Tiempo_Siguiente = Tiempo_Destino = -1;
 }
 

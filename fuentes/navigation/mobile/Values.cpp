@@ -288,7 +288,7 @@ Answer TDatosMovilMovingMap::Values::Place() {
         case CAMPO_TrackLongitude:
             return Coordinates();
         case CAMPO_Address2:
-            return StreetAndTown();
+            return m.HasFix() ? StreetAndTown() : Text("");
         case CAMPO_CurrentRoad:
             return Text(road.street == TGeoCode::kMoreMarker ? "" : road.street.c_str());
         case CAMPO_CurrentKilometrePost:

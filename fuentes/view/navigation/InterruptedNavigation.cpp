@@ -53,6 +53,7 @@ void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
     if (TTrackRutaBase* line = view.Datos().Busca_TrackRuta(file)) {
         const int ahead = IndexAhead(*line->waypoint_holder, was.waypoint);
         Ini_Navegacion_Ruta(view, *line, ahead > 0 ? ahead : kWhereOneIs);
+        if (Mobile* mobile = SelectedMobile(view)) mobile->resumes = ahead > 0;
     } else if (TBalizas* waypoints = view.Datos().Busca_Balizas(file)) {
         if (const int index = IndexOf(*waypoints, was.waypoint); index >= 0)
             Moving_Map_Goto_Waypoint(view, (*waypoints)[index]);
