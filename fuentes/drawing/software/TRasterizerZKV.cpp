@@ -45,10 +45,6 @@ bool TRasterizerZKV16::SetStencilMode(int mode) {
     return true;
 }
 
-void TRasterizerZKV16::SetPixel(const TPointIG& p, unsigned pixel) {
-    if (Visible(p)) *At(p.x, p.y) = pixel;
-}
-
 void TRasterizerZKV16::SetPixelAlpha(const TPointIG& p, unsigned pixel, uint8_t alpha) {
     if (!Visible(p)) return;
     TColor16PMAsh colour;
