@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drawing/software/PixelRows.h"
+#include "drawing/software/RowBands.h"
 #include "geo/math/IntegerMath.h"
 
 void TRasterizerZKV16::Init16(int new_width, int new_height, int new_format, void* data) {
@@ -143,8 +144,11 @@ void TRasterizerZKV16s::RectangleA(const TRectIG& rect, int alpha) {
 void TRasterizerZKV16s::FillRect(const TRectIG& rect, TLineDir writer) {
     const int left = max_i(rect.left, clip.left), right = min_i(rect.right, clip.right);
     const int bottom = min_i(rect.bottom, clip.bottom);
-    if (left >= right) return;
-    for (int y = max_i(rect.top, clip.top); y < bottom; y++) writer(*this, left, right, y);
+    const int top = max_i(rect.top, clip.top);
+    if (left >= right || top >= bottom) return;
+    DrawInBands(top, bottom, int64_t{right - left} * (bottom - top), [&](int from, int to) {
+        for (int y = from; y < to; y++) writer(*this, left, right, y);
+    });
 }
 
 void TRasterizerZKV16s::RectangleGradient(const TRectIG& rect, bool, const TColorIG& first,
