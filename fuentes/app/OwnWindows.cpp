@@ -8,6 +8,7 @@
 #include "frames/map/TCFrame_2D.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
+#include "frames/properties/TFrame_Propiedades.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "vcl/TControl.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -97,7 +98,10 @@ bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     auto* panel = dynamic_cast<TCFrame_Propiedades*>(window.Frames().Busca(CMD_Properties));
     if (!panel) return false;
     panel->ReInit(e);
-    if (field >= 0) panel->Actu_Propiedades(field);
+    if (field < 0) return true;
+    panel->Actu_Propiedades(field);
+    panel->frame->CallAfter(
+        [frame = panel->frame] { frame->Start_Editor(0); });  // a new name is typed at once
     return true;
 }
 

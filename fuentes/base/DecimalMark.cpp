@@ -4,6 +4,7 @@ static thread_local bool forPrograms = false;
 
 FiguresForPrograms::FiguresForPrograms(bool really) : before_(forPrograms) { forPrograms |= really; }
 FiguresForPrograms::~FiguresForPrograms() { forPrograms = before_; }
+bool FiguresForPrograms::Wanted() { return forPrograms; }
 
 char DecimalMark() { return forPrograms || !MarkOfLanguage ? '.' : MarkOfLanguage(); }
 

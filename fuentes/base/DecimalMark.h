@@ -14,6 +14,7 @@ class FiguresForPrograms {
 public:
     explicit FiguresForPrograms(bool really = true);
     ~FiguresForPrograms();
+    static bool Wanted();
     FiguresForPrograms(const FiguresForPrograms&) = delete;
     FiguresForPrograms& operator=(const FiguresForPrograms&) = delete;
 

@@ -15,14 +15,15 @@ struct Unit {
     double factor;  // of the international unit of its magnitude
 };
 
+// Speeds come in and go out with these two; lengths have the true miles.
 constexpr double kMilePerHour = 0.4470474663511111;
 constexpr double kKnot = 0.5148111111111111;
 
 constexpr Unit kUnits[] = {
     {UNI_Metre, "m", 1},
     {UNI_Kilometre, "km", 1000},
-    {UNI_Mile, "mi", kMilePerHour * 3600},
-    {UNI_NauticalMile, "nm", kKnot * 3600},
+    {UNI_Mile, "mi", 1609.344},
+    {UNI_NauticalMile, "nm", 1852},
     {UNI_Foot, "ft", 0.3048},
     {UNI_MetrePerSecond, "m/s", 1},
     {UNI_KilometrePerHour, "km/h", 1 / 3.6},

@@ -62,13 +62,14 @@ int Heard(const std::vector<std::unique_ptr<TProtocolo>>& candidates, TEventoGPS
                candidates.begin());
 }
 
-void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPuertoCom& port,
-              bool searching) {
-    DString name;
+void ShowTurn(TEventoGPSMonitor& monitor, const TProtocolo& candidate, const TPuertoCom& port, bool searching,
+              bool again) {
+    DString name, text;
     if (searching) name << ListaPuertosCOM->NameOf(port.NumPuerto) << " ";
     name << candidate.NomProtocolo;
-    // "Trying %s"
-    monitor.Mensaje_Usuario(DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str()));
+    if (again) text << PtrIdiomaDef->Comunicaciones[22119] << "\n";  // "No device answers yet. Is it..."
+    text << DString().Dsprintf(PtrIdiomaDef->Comunicaciones[12], name.c_str());  // "Trying %s"
+    monitor.Mensaje_Usuario(text);
 }
 
 }  // namespace
@@ -85,13 +86,13 @@ bool TProtocoloGlobal::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TD
     const int count = int(candidates.size()), remembered = Config->Com.Last_Autodetect_Protocol;
     const int first = remembered >= 0 && remembered < count ? remembered : 0;
     try {
-        do {
+        for (bool again = false;; again = true) {
             int found = needsFixes ? Heard(candidates, monitor, port, version) : -1;
             for (int turn = 0; turn < count && found < 0 && !monitor.Cancelled(); turn++) {
                 const int index = (first + turn) % count;
                 TProtocolo& candidate = *candidates[size_t(index)];
                 if (needsFixes && SpeaksUnasked(candidate, port)) continue;  // it would have been heard
-                ShowTurn(monitor, candidate, port, !wait);
+                ShowTurn(monitor, candidate, port, !wait, again);
                 if (Answers(candidate, monitor, port, version, order)) found = index;
             }
             if (monitor.Cancelled()) return error.Fail(CancelledError());
@@ -101,7 +102,8 @@ bool TProtocoloGlobal::ConectaP(TEventoGPSMonitor& monitor, TPuertoCom& port, TD
                 return true;
             }
             port.MarkSilent(monitor);
-        } while (wait);
+            if (!wait) break;
+        }
     } catch (const TXErrorRScom& thrown) {
         DString text;
         thrown.GetString(text);

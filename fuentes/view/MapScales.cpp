@@ -5,6 +5,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "view/TVisor_VarnoGPS.h"
 
@@ -55,4 +56,16 @@ double OwnScale(TVisor_VarnoGPS& view) {
         map.points.Existe(0))
         view.idc.Proyeccion()->Calcula_K(map.points[0].coord.coord(map.datum), across, down);
     return maps.Escala_Dib() * (across + down) / 2;
+}
+
+// The drawing context's own scale of a flat view is that of its upper edge.
+double PixelsPerMetre(const IDC_VarnoGPS& dc, int row) {
+    constexpr int kMeasured = 100;
+    TPuntoCoord from, to;
+    const int middle = dc.GetClientRect().Ancho() / 2;
+    if (dc.modo != MODE_Flat || !dc.cvar_inv(TPointIG(middle, row), from) ||
+        !dc.cvar_inv(TPointIG(middle + kMeasured, row), to))
+        return dc.EscalaPuntY(row);
+    const double metres = Distancia(from, to);
+    return metres > 0 ? kMeasured / metres : 0;
 }

@@ -3,6 +3,7 @@
 
 // The scales that are offered wherever the user picks a zoom level. Their numbers are metres per pixel.
 
+class IDC_VarnoGPS;
 class IDCcoord;
 class TValCampo;
 class TVisor_VarnoGPS;
@@ -15,3 +16,5 @@ void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, dou
 // In pixels per unit of the view's plane: that at which a pixel of the primary map is one of the window. 0:
 // no map.
 double OwnScale(TVisor_VarnoGPS& view);
+
+double PixelsPerMetre(const IDC_VarnoGPS& dc, int row);  // on the ground, in that row of the window

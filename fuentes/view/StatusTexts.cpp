@@ -1,5 +1,7 @@
 #include "view/StatusTexts.h"
 
+#include <set>
+
 #include "base/Platform.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -28,7 +30,7 @@ namespace {
 constexpr float kNoGround = -1000;
 constexpr unsigned kTimeToRead = 15000;  // milliseconds
 
-// The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
+// The bar shows the time that hints and graphs show, though settings of earlier versions name that in UTC.
 TEnumCampo InLocalTime(TEnumCampo field) {
     return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
 }
@@ -193,6 +195,7 @@ void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labe
                                       const char* separator) {
     TElementoGPS* const fleet = view_.Datos().Flota().EsActivo() ? &view_.Datos().Flota() : nullptr;
     const bool atPoint = view_.Verifica_Objetos_SenySelec() && view_.pointedPart >= 0;
+    std::set<TEnumTipoMagnitudes> told;
     for (const TDatosCampo& entry : fields) {
         TValCampo value;
         TParamsRetValCampo request{.con_unidad = true, .lists = true};
@@ -203,7 +206,9 @@ void StatusTexts::Obten_String_Campos(DString& text, const TCampos& fields, Labe
         if (!answered || !value.texto.strlen() || value.texto == "?") continue;
         if (labels == LABELS_None && !value.comun) continue;  // "-" alone tells nothing
         DString label;
-        if (labels == LABELS_Names) Nombre_Campo(entry.campo, label);
+        // Of two altitudes the second tells what it is.
+        const bool isSecond = !told.insert(Magnitud_Campo(entry.campo)).second;
+        if (labels == LABELS_Names || (labels == LABELS_None && isSecond)) Nombre_Campo(entry.campo, label);
         if (labels == LABELS_Abbreviations) Abreviacion_Campo(entry.campo, label);
         text << label << " " << value.texto << (separator ? separator : " ");
     }

@@ -12,6 +12,7 @@
 #include "geo/positions/Distances.h"
 #include "settings/NightColours.h"
 #include "settings/TConfig.h"
+#include "view/MapScales.h"
 #include "view/ViewStates.h"
 
 namespace {
@@ -45,18 +46,6 @@ DString Ratio(double metres, double millimetres) {
     long long digits = (long long)(metres * 1002 / millimetres), unit = 1;
     while (digits > kMostKept) digits /= 10, unit *= 10;
     return digits > 0 ? DString("1:") << digits * unit : DString();
-}
-
-// The drawing context's own scale of a flat view is that of its upper edge.
-double PixelsPerMetre(const IDC_VarnoGPS& dc, int row) {
-    constexpr int kMeasured = 100;
-    TPuntoCoord from, to;
-    const int middle = dc.GetClientRect().Ancho() / 2;
-    if (dc.modo != MODE_Flat || !dc.cvar_inv(TPointIG(middle, row), from) ||
-        !dc.cvar_inv(TPointIG(middle + kMeasured, row), to))
-        return dc.EscalaPuntY(row);
-    const double metres = Distancia(from, to);
-    return metres > 0 ? kMeasured / metres : 0;
 }
 
 }  // namespace

@@ -35,7 +35,7 @@ TEST_F(UnitsTest, Converts) {
     } cases[] = {
         {MAG_Altitude, 100, UNI_Foot, 30.48, UNI_Metre},
         {MAG_Distance, 26.2188, UNI_Mile, 42.195, UNI_Kilometre},
-        {MAG_Distance, 1, UNI_NauticalMile, 1853.32, UNI_Metre},
+        {MAG_Distance, 1, UNI_NauticalMile, 1852, UNI_Metre},
         {MAG_Speed, 36, UNI_KilometrePerHour, 10, UNI_MetrePerSecond},
         {MAG_Speed, 5, UNI_MinutePerKilometre, 12, UNI_KilometrePerHour},
         {MAG_Speed, 12, UNI_KilometrePerHour, 5, UNI_MinutePerKilometre},

@@ -202,6 +202,46 @@ TEST_F(GridFiles, LieWhereGdalPutsThemByEveryKey) {
     }
 }
 
+// Read from others and saved for them.
+TEST_F(GridFiles, LieWhereGdalPutsThemInEverySystem) {
+    constexpr double kNear = 5 / 111000.0;
+    const struct {
+        const char* system;
+        double west, north;
+    } cases[] = {{"+proj=merc +datum=NAD27", -11700000, 4800000},
+                 {"+proj=merc +datum=NAD27 +x_0=500000", -11200000, 4800000},
+                 {"EPSG:23031", 450000, 4700000},
+                 {"EPSG:32719", 350000, 6290000},  // southern
+                 {"EPSG:2263", 1000000, 200000}};  // in feet
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.system);
+        const Terrain t{.west = c.west, .north = c.north, .cell = 100};
+        files.Set("a.asc", t.Ascii());
+        ShellOutput("cd " + files.Ruta() + " && gdal_translate -q -of EHdr -a_srs '" + c.system +
+                    "' a.asc a.bil && cp a.bil d.bil && cp a.hdr d.hdr");
+        const auto grid = Read(files / "a.hdr");
+        ASSERT_WORKS(Tdem::SaveProjectionBeside(files / "d.hdr", grid->projection, grid->datum, error));
+        ASSERT_WORKS(grid->GravateComo(files / "b.hdr", error, nullptr, nullptr));
+        Tdem ascii;
+        bool needs = false;
+        ASSERT_WORKS(
+            ascii.Importa_DEM(files / "a.asc", needs, error, &grid->projection, &grid->datum, nullptr));
+        ASSERT_WORKS(ascii.GravateComo(files / "c.vdem", error, nullptr, nullptr));
+        for (const char* file : {"a.bil", "b.DEM", "d.bil"}) {
+            std::istringstream seen(
+                ShellOutput("echo 10.5 90.5 | gdaltransform -output_xy -t_srs EPSG:4326 " + Base(file)));
+            double longitude = 0, latitude = 0;
+            seen >> longitude >> latitude;
+            for (const Tdem* g : {grid.get(), &ascii}) {
+                TPuntoCoord place;
+                g->Obten_Coord(10, 90, place);
+                EXPECT_NEAR(place.Lon(), longitude, kNear) << file;
+                EXPECT_NEAR(place.Lat(), latitude, kNear) << file;
+            }
+        }
+    }
+}
+
 TEST_F(GridFiles, DamagedOnesAreRefused) {
     Terrain().ByGdal(Base("a"));
     const std::string header = files.Lee("a.hdr");

@@ -158,7 +158,7 @@ TEST_F(FileKinds, OpensWhereTheUserWasLast) {
     EXPECT_EQ(Formats(TA_Rutas).carpeta, "/r1");
     EXPECT_EQ(Formats(TA_Relieves).carpeta, "/m1;/m2");
     EXPECT_EQ(Formats(TA_Scripts).carpeta, (WithFolders::datos / "scripts").c_str());
-    EXPECT_EQ(Formats(TA_Rutas).lista[0].carpeta, "/r1;/r2");
+    EXPECT_EQ(Formats(TA_Rutas).lista[1].carpeta, "/r1;/r2");
     EXPECT_EQ(Formats(TA_Zip).carpeta, "");
     Ini_Nom_Archivos("/main");
     Set_Dir_Usuario(TA_Rutas, "/mine");

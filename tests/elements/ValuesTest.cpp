@@ -61,8 +61,9 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
         {10, -1.52, UNI_MetrePerSecond, "-1.5"},  // only ways are rounded up
         {3, 2.9, UNI_KilometrePerHour, "10"},
         {3, 3, UNI_KilometrePerHour, "11"},
+        {CAMPO_TrackPace, 2.5, UNI_MinutePerKilometre, "6:40"},
         {300, 551, UNI_Metre, "600"},  // something ahead
-        {300, 1500, UNI_Metre, "1.6"},
+        {300, 1500, UNI_Metre, "1.5"},
         {300, 123, UNI_Metre, "120"},
         {83, 90, UNI_Hour, "90"},
         {83, 3600, UNI_Hour, "60"},
@@ -119,7 +120,8 @@ TEST_F(Values, AreTypedWithAnyUnit) {
           {CAMPO_MapReloadEvery, MAG_Duration, "2h", 120},
           {CAMPO_TrackDistance, MAG_Distance, "1500 m", 1.5},
           {CAMPO_TrackDistance, MAG_Distance, "2,5 km", 2.5},
-          {CAMPO_TrackDistance, MAG_Distance, "7", 7}})
+          {CAMPO_TrackDistance, MAG_Distance, "7", 7},
+          {CAMPO_TrackPace, MAG_Speed, "5:30", 5.5}})
         EXPECT_FLOAT_EQ(TypedNumber(text, field, magnitude).valor, value) << text;
 }
 

@@ -365,6 +365,17 @@ TEST_F(Host, MapsOfOtherProgramsLieWhereGdalPutsThem) {
         std::istringstream(Run("echo 0 0 | gdaltransform -output_xy -t_srs EPSG:4326 a.tif")) >> x >> y;
         EXPECT_NEAR(corner.Lon(), x, kNear);
         EXPECT_NEAR(corner.Lat(), y, kNear);
+
+        // Where the user tells the system.
+        Run("gdal_translate -q -of PNG -co WORLDFILE=YES a.tif scan.png && rm -f scan.IMP");
+        TProyeccion told;
+        int datum = -1;
+        TMapa scan;
+        ASSERT_TRUE(told.Lee_PRJ(In("a.prj"), error, datum) &&
+                    Importa_Mapa_Raster(In("scan.png"), told, datum, error) &&
+                    scan.LeeTot(In("scan.IMP"), nullptr) && scan.bitmap_a_Coord({0, 0}, corner));
+        EXPECT_NEAR(corner.Lon(), x, kNear);
+        EXPECT_NEAR(corner.Lat(), y, kNear);
     }
 }
 

@@ -186,6 +186,9 @@ TEST_F(Opciones, ShowAndStoreSettingsInTheUsersUnits) {
     EXPECT_EQ(Config->_3D.Z_Proportion, 1.5);
     EXPECT_FALSE(Change(6, 0, "parsec"));
     EXPECT_EQ(Texto(6), "ft");
+    TValCampo feet;
+    ASSERT_TRUE(page.Retorna_Val_Campo_Global1(Campo(6), feet, false, true));
+    EXPECT_EQ(feet.valor, 1);  // its place in the list
     page.SetByDefault();
     EXPECT_EQ(Texto(3), "1");
 }

@@ -105,6 +105,12 @@ void Tdem::PlaceFirstNode(const vector2D& node) {
     plane = TRectIGd(node, node + vector2D((columns - 1.0) * cellWidth, -(rows - 1.0) * cellHeight));
 }
 
+void Tdem::PlaceCorners(const vector2D& firstNode, const vector2D& lastNode) {
+    if (columns > 1) cellWidth = (lastNode.x - firstNode.x) / (columns - 1);
+    if (rows > 1) cellHeight = (firstNode.y - lastNode.y) / (rows - 1);
+    PlaceFirstNode(firstNode);
+}
+
 void Tdem::SetLattice(const Tdem& model, const vector2D& firstNode, int columnCount, int rowCount,
                       double width, double height) {
     Reset();

@@ -73,6 +73,9 @@ public:
                      const char* options) override;
     bool Grava_DEM(DString& error, TMonitorProc* monitor);  // the raw heights alone, into its own file
     void Guarda_como_VDEM();                                // beside its own file
+    // The ".prj" that a header set lacks, as other programs understand it.
+    static bool SaveProjectionBeside(const TStringNomFitx& header, const TProyeccion& projection, int datum,
+                                     DString& error);
     // A VDEM file with this grid's lattice, whose rows come from elsewhere, in order. `readRow` false: stop.
     using RowSource = std::function<bool(int row, std::span<int16_t> heights)>;
     bool Guarda_RasterDEM_vdem(const TStringNomFitx& target, const RowSource& readRow, const char* options,
@@ -196,6 +199,10 @@ private:
 
     double FirstRowY() const { return cellHeight > 0 ? plane.top : plane.bottom; }
     void PlaceFirstNode(const vector2D& node);
+    void PlaceCorners(const vector2D& firstNode, const vector2D& lastNode);  // the cells follow
+    // Header sets and ASCII grids are shared with other programs, which know some projections otherwise.
+    void ReadAsOthersDo();
+    bool PlaceForOthers(Tdem& told, DString& error) const;
     float NodeInMemory(int column, int row) const;
     float PagedNode(int column, int row, int level, int* status, TBlockerCeldaCelda* memo,
                     TMonitorProc* monitor) const;
@@ -222,7 +229,8 @@ private:
     bool ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* monitor);
     bool BecomeFloats(size_t count, bool unsignedSamples, DString& error);
 
-    DString Grava_HDR(bool packed) const;  // `packed`: for 16-bit heights whose holes are Hole
+    // `packed`: for 16-bit heights whose holes are Hole.
+    DString Grava_HDR(bool packed, const Tdem& lattice) const;
     DString Grava_PRJ() const;
     bool SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorProc* monitor);
     bool WriteRawHeights(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) const;

@@ -46,6 +46,7 @@ bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DStrin
         needsProjection = !IsGiven(given, givenDatum);
         if (needsProjection) return true;
         projection = *given, datum = *givenDatum;
+        ReadAsOthersDo();
     }
     if (!Verifica_Headers(error)) return false;
     Lee_Extras();
@@ -65,6 +66,7 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
     needsProjection = !IsGiven(given, givenDatum);
     if (needsProjection) return true;
     projection = *given, datum = *givenDatum;
+    ReadAsOthersDo();
     Calcula_Proyeccion();
     if (ReadAsciiHeights(file, error, monitor)) return true;
     Tdem::CloseBits();

@@ -9,6 +9,7 @@
 #include "files/archives/Zip.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "geo/projections/kinds/Mercator.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 
 using namespace gridtext;
@@ -195,7 +196,18 @@ bool Tdem::Lee_PRJ(DString& error) {
         datum = kWgs84;
         return true;
     }
-    return projection.Lee_PRJ(found, error, datum);
+    if (!projection.Lee_PRJ(found, error, datum))
+        // "The program doesn't know the projection of this..."
+        return Fail(error, DString(PtrIdiomaDef->Relieves[21313]) << " (" << error << ")");
+    ReadAsOthersDo();
+    return true;
+}
+
+void Tdem::ReadAsOthersDo() {
+    if (!DiffersFromUsualMercator(projection.Get_Proyeccion(), datum)) return;
+    vector2D first = NodePlace(0, 0), last = NodePlace(columns - 1.0, rows - 1.0);
+    for (vector2D* corner : {&first, &last}) corner->y = NorthingFromUsual(corner->y, projection, datum);
+    PlaceCorners(first, last);
 }
 
 bool Tdem::ReadHeaderTexts(const DString& header, const DString& projectionText, DString& error) {

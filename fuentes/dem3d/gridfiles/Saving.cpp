@@ -8,6 +8,7 @@
 #include "files/io/TFicheroZKVdatos.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/WellKnownText.h"
+#include "geo/projections/kinds/Mercator.h"
 
 using namespace gridtext;
 
@@ -49,14 +50,24 @@ TStringNomFitx HeightsFile(const TStringNomFitx& header) {
     return SideFile(header, HasSideFile(header, "BIL") ? "BIL" : "DEM");
 }
 
-// What other programs wouldn't understand by the usual keywords, which they take for WGS 84; else nothing.
-DString SystemForOthers(const Tdem& grid) {
-    const EProyeccion kind = grid.projection.Get_Proyeccion();
-    const DString& datum = Datums->See(grid.datum).nombre;
-    const bool known = (kind == PROY_UTM || kind == PROY_LatLon) && (datum == "WGS 84" || datum == "NAD83");
-    DString unknown;
-    return known || grid.projection.TieneOffsets() ? DString()
-                                                   : WellKnownText(grid.projection, grid.datum, unknown);
+DString Keywords(const TProyeccion& projection, int datum) {
+    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text);
+    DString ignored;
+    projection.Grava_PRJ(file, ignored, datum);
+    int size = 0;
+    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
+    return DString(reinterpret_cast<const char*>(bytes.get()), size);
+}
+
+// What a ".prj" holds. Other programs take the usual keywords for metres on WGS 84, north of the equator.
+DString ProjectionText(const TProyeccion& projection, int datum) {
+    const bool degrees = projection.Get_Proyeccion() == PROY_LatLon, shifted = projection.TieneOffsets();
+    const bool northern = projection.Get_Proyeccion() == PROY_UTM && !projection.Get_Zona_UTM().Es_Sur();
+    const DString& name = Datums->See(datum).nombre;
+    const bool understood = (degrees || (northern && !shifted)) && (name == "WGS 84" || name == "NAD83");
+    DString unknown, text;
+    if (!understood && !(degrees && shifted)) text = WellKnownText(projection, datum, unknown);
+    return text.strlen() ? text : Keywords(projection, datum);
 }
 
 DString WorldFile(const Tdem& grid) {
@@ -82,11 +93,11 @@ bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*
 
 // ---- The header set
 
-DString Tdem::Grava_HDR(bool packed) const {
+DString Tdem::Grava_HDR(bool packed, const Tdem& lattice) const {
     const bool floats = !packed && bytesPerSample == sizeof(float);
     const double hole = packed || std::isnan(noData) ? kHole : noData;
-    const int decimals = projection.GetUsaMetros() ? 3 : 15;
-    const vector2D first = NodePlace(0, 0);
+    const int decimals = lattice.projection.GetUsaMetros() ? 3 : 15;
+    const vector2D first = lattice.NodePlace(0, 0);
     DString text;
     text << "BYTEORDER     " << (packed || floats || littleEndian_ ? "I" : "M") << "\r\n";
     text << "LAYOUT        BIL\r\n";
@@ -96,21 +107,19 @@ DString Tdem::Grava_HDR(bool packed) const {
     text << "NBITS         " << (floats ? 32 : 16) << "\r\n";
     text << "ULXMAP       " << Fixed(first.x, decimals) << "\r\n";
     text << "ULYMAP       " << Fixed(first.y, decimals) << "\r\n";
-    text << "XDIM         " << Fixed(cellWidth, decimals) << "\r\n";
-    text << "YDIM         " << Fixed(cellHeight, decimals) << "\r\n";
+    text << "XDIM         " << Fixed(lattice.cellWidth, decimals) << "\r\n";
+    text << "YDIM         " << Fixed(lattice.cellHeight, decimals) << "\r\n";
     text << "NODATA       " << DString().Dsprintf("%.10g", hole) << "\r\n";
     // Other programs take 16 bits as signed only while the no-data value is negative.
     if (floats || hole >= 0) text << "PIXELTYPE     " << (floats ? "FLOAT" : "SIGNEDINT") << "\r\n";
     return text;
 }
 
-DString Tdem::Grava_PRJ() const {
-    TFicheroZKVdatos file(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text);
-    DString ignored;
-    projection.Grava_PRJ(file, ignored, datum);
-    int size = 0;
-    const FileBuffer bytes = file.Cierra_Retornando_Ptr(size);
-    return DString(reinterpret_cast<const char*>(bytes.get()), size);
+DString Tdem::Grava_PRJ() const { return Keywords(projection, datum); }
+
+bool Tdem::SaveProjectionBeside(const TStringNomFitx& header, const TProyeccion& projection, int datum,
+                                DString& error) {
+    return WriteText(SideFile(header, "prj"), ProjectionText(projection, datum), error);
 }
 
 // A paged grid is written as its header says with `packed`.
@@ -140,6 +149,24 @@ bool Tdem::Grava_DEM(DString& error, TMonitorProc* monitor) {
     return WriteRawHeights(raw ? nombre : HeightsFile(nombre), error, monitor);
 }
 
+// Exact at its corners, and within it but for a grid of half a continent.
+bool Tdem::PlaceForOthers(Tdem& told, DString& error) const {
+    vector2D first = NodePlace(0, 0), last = NodePlace(columns - 1.0, rows - 1.0);
+    told.SetLattice(*this, first, columns, rows, cellWidth, cellHeight);
+    if (!OthersPlaceElsewhere(projection, datum)) return true;
+    ChooseForOthers(told.projection, told.datum);
+    told.Calcula_Proyeccion();
+    for (vector2D* corner : {&first, &last}) {
+        TPuntoCoord place;
+        if (!ToCoord(*corner, place) || !told.ToProjected(place, *corner))
+            // "Some points lie outside what this projection can show."
+            return Fail(error, PtrIdiomaDef->Mapas[20602]);
+        corner->y = NorthingToUsual(corner->y, told.projection, told.datum);
+    }
+    told.PlaceCorners(first, last);
+    return true;
+}
+
 bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     TStringNomFitx header = target;
     FindInAnyCase(target, header);
@@ -147,15 +174,16 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
     const auto write = [&](const char* extension, const DString& text) {
         return WriteText(files.Stage(SideFile(header, extension)), text, error);
     };
-    const DString system = SystemForOthers(*this);
+    Tdem told;
+    if (!PlaceForOthers(told, error)) return false;
     const bool shifted = heights_ && (columnOffset || rowOffset);
     const DString offsets = DString("offset_grid_x=")
                             << (shifted ? columnOffset : 0)
                             << "\r\noffset_grid_y=" << (shifted ? rowOffset : 0) << "\r\n";
     const bool saved = WriteRawHeights(files.Stage(HeightsFile(header)), error, monitor) &&
-                       WriteText(files.Stage(header), Grava_HDR(!heights_), error) &&
-                       write("prj", system.strlen() ? system : Grava_PRJ()) &&
-                       (!HasSideFile(header, "BLW") || write("BLW", WorldFile(*this))) &&
+                       WriteText(files.Stage(header), Grava_HDR(!heights_, told), error) &&
+                       write("prj", ProjectionText(told.projection, told.datum)) &&
+                       (!HasSideFile(header, "BLW") || write("BLW", WorldFile(told))) &&
                        (!(shifted || HasSideFile(header, "EXT")) || write("EXT", offsets)) &&
                        files.Commit(error);
     if (saved) nombre = header;

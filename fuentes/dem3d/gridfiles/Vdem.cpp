@@ -64,7 +64,7 @@ void Tdem::Guarda_como_VDEM() {
 }
 
 void Tdem::Guarda_Calibracion_vdem(TVisorVarnoGPSFormat& writer) const {
-    writer.texto_final = Grava_HDR(true) << "\r\n|\r\n" << Grava_PRJ();
+    writer.texto_final = Grava_HDR(true, *this) << "\r\n|\r\n" << Grava_PRJ();
 }
 
 // A band of tiles at a time.

@@ -56,9 +56,21 @@ bool StartsNumber(const DString& t) {
     return end - i > size_t(fraction) && !Disdigit(t[int(skip(end, " .,'"))]);
 }
 
-TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+constexpr int kSecondsInMinute = 60;
+
+// "5:30" is five and a half minutes.
+static TValCampo Typed(const DString& text) {
     TValCampo typed(text.atof(true), text, nullptr);
-    const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,"), text.View().size());
+    const size_t colon = text.View().find(':');
+    if (colon == std::string_view::npos) return typed;
+    typed.valor += text.SubString(int(colon) + 1).atof(true) / kSecondsInMinute;
+    typed.texto.Dsprintf("%.10g", typed.valor);
+    return typed;
+}
+
+TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+    TValCampo typed = Typed(text);
+    const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,:"), text.View().size());
     DString name = text.SubString(int(figure));
     name.Saca_EspaciosTabs_AntesDespues();
     const TEnumUnidades ofUser = UsersUnit(field, magnitude), unit = Unidades.Busca_Unidad(name);
@@ -192,6 +204,12 @@ static bool IsLongUnit(int unit) {
     return unit == UNI_Kilometre || unit == UNI_Mile || unit == UNI_NauticalMile;
 }
 
+// A pace, as runners read it: 5.5 minutes are 5:30.
+static DString MinutesAndSeconds(double minutes) {
+    const long long seconds = std::llround(minutes * kSecondsInMinute);
+    return DString().Dsprintf("%lld:%02lld", seconds / kSecondsInMinute, seconds % kSecondsInMinute);
+}
+
 void FieldFormat::Format(TValCampo& val) const {
     if (isText_) return;
     if (magnitude_ == MAG_Boolean) {
@@ -206,10 +224,13 @@ void FieldFormat::Format(TValCampo& val) const {
     if (magnitude_ == MAG_MapScale && ofUser_ == UNI_MapScale) val.texto = "1:";
     const int decimals = Decimals(n, val.unidad);
     if (decimals == 0 && IsLongUnit(val.unidad)) n = std::round(val.valor);
-    if (digits_ > 0)
+    if (val.unidad == UNI_MinutePerKilometre && !p_.internacional && !FiguresForPrograms::Wanted())
+        val.texto << MinutesAndSeconds(n);
+    else if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteFigure(val.texto, n, decimals, magnitude_, mark_);
+        // What lies ahead is to agree with the legs that it's made of.
+        WriteFigure(val.texto, n, decimals, navigation_ ? MAG_None : magnitude_, mark_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

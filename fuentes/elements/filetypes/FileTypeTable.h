@@ -181,8 +181,9 @@ inline constexpr TypeRow kTypes[] = {
      {ST_TXT_Balizas, OPENING}, {ST_LOC, OPENING}, {ST_KMZ_Balizas, OPENING}, {ST_SHP, SAVING},
      {ST_CSV_Track, SAVING}, {PlugInWpts},
      {All, OPENING, "Waypoints"}}},
+    // "Routes"
     {TA_Rutas, "RTE", "Rutas", {{ST_RTE}, {ST_OLC_Ruta, OPENING | ULSEN}, {ST_TXT_Rutas, OPENING},
-     {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}}},
+     {ST_GPX_Rutas}, {ST_RTE_Magellan, SAVING}, {All, OPENING, "{H20}"}}},
     {TA_Texto, "TXT", "", {{Literal, ALWAYS, "{G33}|*.txt"}}},  // "Text files (*.txt)"
     {TA_Iconos, "", "IconsPlay", {{ST_ICO}, {ST_BMP}, {All, ALWAYS, "Icon"}}},
     {TA_Iconos3D, "", "3D", {{ST_3DI}, {ST_3DS}, {All, ALWAYS, "{E24180}"}}},  // "3D Icons"

@@ -242,17 +242,24 @@ void TFrame_2D::Actu_Checks_Global_Frame() {
     Actu_Cursor_Arrow();
 }
 
+// Pixels per metre on the ground for one per metre of the plane: as the scale bar has it.
+double TFrame_2D::Enlargement() const {
+    const double onPlane = idc_->Escala(), onGround = PixelsPerMetre(*idc_, MapSize().y / 2);
+    return idc_->modo == MODE_Flat && onPlane > 0 && onGround > 0 ? onGround / onPlane : 1;
+}
+
 void TFrame_2D::SetComboEscala() {
     TCjtoCharts& maps = view_->Datos().Mapas();
     DString name;
     if (maps.HayChart()) maps.Nom_Primario(name);
-    toolbar->SetComboEscala(idc_->Escala(), OwnScale(*view_), name);
+    const double enlargement = view_->Visor2DVacio() ? 1 : Enlargement();
+    toolbar->SetComboEscala(idc_->Escala() * enlargement, OwnScale(*view_) * enlargement, name);
 }
 
 void TFrame_2D::onChangeComboEscala(float scale) {
     if (view_->Visor2DVacio()) return;
     idc_->base_image_old = true;
-    idc_->ZoomProp(float(idc_->Escala() / scale), nullptr, true);
+    idc_->ZoomProp(float(idc_->Escala() * Enlargement() / scale), nullptr, true);
     PaintBoxGPS->SetFocus();
 }
 

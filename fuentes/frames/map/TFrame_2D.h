@@ -64,6 +64,7 @@ private:
     void DoResize();
     wxSize MapSize() const;
     void FollowView();
+    double Enlargement() const;
     void SetComboEscala();
     void onChangeComboEscala(float scale);
     void RestoreWindows();

@@ -159,8 +159,10 @@ TStringNomFitx MapFileFor(const TStringNomFitx& image) {
 
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
                 DString& error) {
+    ToUsualMercator(map);  // its points were read in the system that a file told
     map.projection = InFileUnits(projection);
     map.datum = datum;
+    FromUsualMercator(map);
     if (!map.imageFile.strlen()) map.imageFile = image;
     if (int depth; map.imageWidth < 0)
         TDibIGformat::Lee_Cabecera_File(image, map.imageWidth, map.imageHeight, depth);

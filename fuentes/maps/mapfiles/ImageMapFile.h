@@ -12,6 +12,7 @@ TStringNomFitx MapFileOf(const TStringNomFitx& file);
 
 // For projected points of a file that other programs share: their Mercator may have other northings.
 void FromUsualMercator(TMapa& map);
+void ToUsualMercator(TMapa& map);
 
 // Whether other programs have told where that picture lies.
 bool HasWorldFile(const TStringNomFitx& picture);

@@ -163,6 +163,11 @@ void FromUsualMercator(TMapa& map) {
         point.projected.y = NorthingFromUsual(point.projected.y, map.projection, map.datum);
 }
 
+void ToUsualMercator(TMapa& map) {
+    for (TPuntoUnion& point : map.points)
+        point.projected.y = NorthingToUsual(point.projected.y, map.projection, map.datum);
+}
+
 bool HasWorldFile(const TStringNomFitx& picture) {
     return std::ranges::any_of(kWorldFiles, [&](const WorldFileKind& kind) {
         if (!IsWorldFileOf(kind, picture)) return false;

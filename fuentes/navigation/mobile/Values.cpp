@@ -590,7 +590,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
     const auto slope = [&](float rise) { return NumberIf(line && rise >= kSteepestDescent, rise, rise); };
     switch (int(field)) {
         case CAMPO_NavDistanceToNextPoint:
-            return Number(std::max(m.Dist_Siguiente, 0.0));
+            return NumberIf(m.Dist_Siguiente != -1, std::max(m.Dist_Siguiente, 0.0));
         case CAMPO_NavDistanceToDestination:
         case CAMPO_PanelDistanceToDestination:
             return NotNegative(m.Dist_Destino < 0 ? m.Dist_Destino : m.Dist_Destino + BeyondThisLeg().metres);

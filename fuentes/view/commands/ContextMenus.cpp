@@ -42,7 +42,8 @@ void AddPlaceEntries(TVectorComandas& menu, unsigned flags, const TElementoGPS* 
     Add(menu, {CMD_AnchorHere, CMD_LiftAnchor, CMD_SearchHere, CMD_WeatherHere});
     if (flags & CME_3D) menu.Anyade_Comanda(CMD_BestElevationModelHere);
     Add(menu, {CMD_BestMapHere, CMD_Separator});
-    if (!e || e->Tipo() == OBJ_Map || e->Tipo() == OBJ_ElevationModel) menu.Anyade_Comanda(CMD_GoToThisPlace);
+    const bool hasItsOwn = e && (e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_Mobile);
+    if (!hasItsOwn) menu.Anyade_Comanda(CMD_GoToThisPlace);
     menu.Anyade_Comanda(CMD_Separator);
 }
 

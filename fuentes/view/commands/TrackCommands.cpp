@@ -19,6 +19,7 @@
 #include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
+#include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
 #include "view/commands/Edits.h"
 #include "view/editors/TEditTrack.h"
@@ -230,7 +231,8 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     std::vector<TVolGPS*> order;
     for (TVolGPS& track : tracks) order.push_back(&track);
     int answer = ANSWER_No;
-    if (std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha)) {
+    const bool dated = std::ranges::none_of(order, &TVolGPS::Track_sin_Fecha);
+    if (dated) {
         DString question = PtrIdiomaDef->Vuelos[21907];  // "Join the tracks in the order of their times?"
         constexpr size_t kMostNamed = 10;
         question << "\n";
@@ -240,6 +242,9 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
         answer = ShowMessage(question, MB_YesNoCancel | MB_Question);
     }
     if (answer != ANSWER_Yes && answer != ANSWER_No) return;
+    // The first one keeps its direction: a recorded one, whose times would be wrong.
+    if (!dated)
+        std::ranges::stable_partition(order, [](TVolGPS* track) { return !track->Track_sin_Fecha(); });
     const bool byTime = answer == ANSWER_Yes;
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
@@ -252,6 +257,8 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     joined->nombre = UnusedName(call.view, joined->nombre);
     joined->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(joined));
+    // "One of the tracks has no times, so their nearest ends are joined..."
+    if (!dated) call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21912], true);
 }
 
 // Those that are selected together, else all that are visible.
@@ -263,7 +270,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
     if (tracks.Numero() < 2) {
         tracks.Vacia();
         for (TVolGPS& track : document.Tracks())
-            if (track.bits.visible) tracks.Anyade(&track);
+            if (IsShown(track)) tracks.Anyade(&track);
     }
     // "A protected track cannot be joined."
     for (const TVolGPS& track : tracks)

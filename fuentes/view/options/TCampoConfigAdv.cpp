@@ -85,7 +85,10 @@ void TCampoConfigAdv::Anyade_Value(const TItemXML& item) {
 
 bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad) {
     if (class_ == CO_Unit) {
-        val.texto = Unidades.Nombre_Unidad(Unidades.Unidad_Por_Defecto(magnitude_), true);
+        const TEnumUnidades chosen = Unidades.Unidad_Por_Defecto(magnitude_);
+        val.texto = Unidades.Nombre_Unidad(chosen, true);
+        val.valor = 0;  // its place in the list
+        while (Unidades.UnitInList(magnitude_, int(val.valor)) != chosen) val.valor++;
         return true;
     }
     val.texto.SetPrecision_Floats(7);

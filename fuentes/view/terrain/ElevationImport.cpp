@@ -50,8 +50,10 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     constexpr int kWgs84 = 0;
     const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
     TStringNomFitx beside;
+    TProyeccion told;
+    int toldDatum = -1;
     if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
-        import.projection.Lee_PRJ(beside, ignored, import.datum);
+        if (told.Lee_PRJ(beside, ignored, toldDatum)) import.projection = told, import.datum = toldDatum;
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
         import.datum = kWgs84;
@@ -70,8 +72,8 @@ TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& impor
     DString error;
     for (const TStringNomFitx& file :
          import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
-        if (TStringNomFitx beside;
-            !FindSideFile(file, "PRJ", beside) && !import.projection.Grava_PRJ(file, error, import.datum))
+        if (TStringNomFitx beside; !FindSideFile(file, "PRJ", beside) &&
+                                   !Tdem::SaveProjectionBeside(file, import.projection, import.datum, error))
             return view.ShowError(error), nullptr;
     return view.Abre_Archivo(import.source, nullptr, nullptr, OPEN_MakeVisible);
 }
