@@ -6,10 +6,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "dem3d/relief/GroundHeights.h"
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/collections/TVecBalizasPOIs.h"
 #include "document/folders/TManagerFilesMain.h"
+#include "elements/GroundHeights.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "settings/TConfig.h"
@@ -124,7 +124,7 @@ struct Grid : GroundHeights {
     }
 };
 
-// 1: by the document; 0: the grid sampled, and the track recalculated, directly.
+// 1: by the document; 0: the grid sampled directly.
 void GroundHeightsOfMillionPoints(benchmark::State& state) {
     TheHome();
     TDatos_VarnoGPS_PC document(nullptr);
@@ -138,7 +138,6 @@ void GroundHeightsOfMillionPoints(benchmark::State& state) {
             continue;
         }
         for (TPuntVol& point : track->puntos) point.AlturaSuelo = grid.HeightAt(point.Coord, 0, nullptr);
-        track->RecalculateTodo();
     }
 }
 

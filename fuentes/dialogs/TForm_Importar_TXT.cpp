@@ -8,6 +8,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/textimport/ColumnHeadings.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
 #include "vcl/controls/Buttons.h"
@@ -94,13 +95,22 @@ wxString TForm_Importar_TXT::NameOf(const TDatosCampo& field) const {
     return wxString::FromUTF8(name.c_str());
 }
 
-// "Latitude", "lat" and "y" all mean "Latitude or y (northing)".
+// By what other programs call them, else by the names of the fields: "Latitude" and "y" are in "Latitude or y
+// (northing)".
 void TForm_Importar_TXT::FindNamedColumns() {
     if (lines_.empty()) return;
-    std::vector<std::string_view> headings;
+    std::vector<std::string_view> headings, values;
     TextTable::Split(lines_[0], schema_->separators.View(), "", headings);
-    for (const std::string_view text : headings) {
-        const wxString heading = CellText(TextTable::Unquoted(text)).Lower();
+    if (lines_.size() > 1) TextTable::Split(lines_[1], schema_->separators.View(), "", values);
+    values.resize(headings.size());
+    for (size_t column = 0; column < headings.size(); column++) {
+        const std::string_view text = TextTable::Unquoted(headings[column]);
+        if (const std::optional<TEnumCampo> field =
+                FieldOfHeading(text, TextTable::Unquoted(values[column]), offered_, schema_->fields)) {
+            schema_->fields.Anyade(*field);
+            continue;
+        }
+        const wxString heading = CellText(text).Lower();
         const auto means = [&](const TDatosCampo& field, bool whole) {
             const wxString name = NameOf(field).Lower();
             if (whole || heading.empty() || schema_->fields.Busca(field.campo) >= 0) return name == heading;

@@ -2,6 +2,7 @@
 
 #include "base/DecimalMark.h"
 #include "document/Losses.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 
 #include <algorithm>
@@ -23,6 +24,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "formats/gpx/XmlNames.h"
 #include "formats/kml/KmlFiles.h"
 #include "geocoding/TGeoCode.h"
@@ -41,6 +43,7 @@ TDatos_VarnoGPS::TDatos_VarnoGPS(TElementoGPS* padre)
     ElementFactory = CreaElementoGPS;
     Losses = LossesOf;
     SaveDialogOf = DialogForSaving;
+    LinksBeside::Relocate = RelocateLinks;
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     TCoordsManager::Direccion = [this](const TPuntoCoord& point, float metres, DString& text) {
         TGeoCode address;

@@ -221,6 +221,7 @@ bool TElementoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
     return padre && padre->IsReadOnlyElement(e);
 }
 bool TElementoGPS::IsActiveElem(const TElementoGPS& e) const { return padre && padre->IsActiveElem(e); }
+GroundHeights* TElementoGPS::Ground() const { return padre ? padre->Ground() : nullptr; }
 void TElementoGPS::Post_DatosModificados(TElementoGPS* e) {
     if (padre) padre->Post_DatosModificados(e);
 }

@@ -10,6 +10,7 @@
 #include "elements/TTipoObjetoGPS.h"
 
 class IDC;
+class GroundHeights;
 class TAltServer;
 class TCampos;
 class TContenedor;
@@ -276,6 +277,7 @@ public:
     virtual bool OpenBits(DString& error, TMonitorProc* m, const char* opciones);
     virtual void CloseBits();
 
+    virtual GroundHeights* Ground() const;  // the open elevation models of its document; may be null
     virtual void ApoyaSuelo(TAltServer& alturas, int* count);
     virtual bool Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext);  // appends "3/7"
     virtual DString StrForComparations() const;

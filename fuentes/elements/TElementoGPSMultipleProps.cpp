@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "base/TUnidades.h"
+#include "base/threads/MainThread.h"
 #include "elements/ElementFactory.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/TFicheroZKVdatos.h"
@@ -158,7 +160,12 @@ bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& 
         for (int n = 2; occupied(itsOwn, e); n++)
             itsOwn.Set_nom_fitx_sinext(DString(primero) << " (" << n << ")");
         dados.push_back(itsOwn);
-        if (!e.GravateComo(itsOwn, error, m, opciones)) return false;
+        std::unique_lock change(ShownData);
+        const LinksBeside links(e, itsOwn);
+        change.unlock();
+        const bool written = e.GravateComo(itsOwn, error, m, opciones);
+        change.lock();
+        if (!written) return false;
     }
     return true;
 }

@@ -262,6 +262,7 @@ void MoveWaypointToPoint(TPuntVol& point) {
 
 void TPuntVol::Set_Pos(const TPuntoCoord& c) {
     Coord = c;
+    AlturaSuelo = -1;
     if (c.alt > -9998) SetAltura(c.alt);
     MoveWaypointToPoint(*this);
 }
@@ -280,7 +281,7 @@ bool TPuntVol::VerificaValores() {
 bool TPuntVol::Desplaza_Todo(const vector2D& metres, float gps, float baro, const TDifTemps& time) {
     const bool only_in_coordinate = AlturaGPS <= -999 && AlturaBaro <= -999;
     float altitude = Coord.alt;
-    if (metres.norma2() > 0 && Coord.Rellenado()) Coord.Efectua_Offset({metres, 0});
+    if (metres.norma2() > 0 && Coord.Rellenado()) Coord.Efectua_Offset({metres, 0}), AlturaSuelo = -1;
     if (AlturaGPS > -999) AlturaGPS += gps;
     if (AlturaBaro > -999) AlturaBaro += baro;
     if (altitude >= -999) altitude += gps;

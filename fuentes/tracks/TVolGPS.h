@@ -101,6 +101,9 @@ struct TrackTotals {
     bool duracion_nula = false;
     bool con_altura_baro = false, con_altura_gps = false, con_posiciones = false, con_suelo = false;
     bool con_descripciones = false, varios_tramos = false;
+    // Which elevation models told the ground heights that its points keep, as GroundHeights::Changes(); 0:
+    // its file told them.
+    unsigned ground_models = 0;
 
     // The second pass: call UpdateEnergy before reading these
     float velocidad_max = 0, pendiente_max = 0, pendiente_min = 0;
@@ -277,6 +280,11 @@ public:
     bool Vuelo_con_Alturas() override;
     bool Vuelo_con_Track2D() const { return con_posiciones; }
     bool Vuelo_con_TrackSuelo() const { return con_suelo; }
+    // The ground heights that its points keep. They are given those of the open elevation models between the
+    // last two; the first of these drops those of other models.
+    bool HasOldGround() const;  // of other models than those that are open now
+    void BeginGroundOfModels();
+    void EndGroundOfModels();
     bool Vuelo_3D() { return Vuelo_con_Alturas() && con_posiciones; }
     void Obten_Str_Datos(DString& text);
     void Obten_String_Datos_Diario(DString& text) const;

@@ -86,6 +86,10 @@ void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
+// As the open elevation models tell it, or its file; also when nobody has given it to the point.
+std::optional<float> GroundBelow(const TPuntVol& point);
+// Another number when a field's values may have changed though no point was appended.
+unsigned long long EpochOf(const TVolGPS& track, TEnumCampo field);
 DString PointComment(const TPuntVol& point);  // the name of its waypoint, else the comment of its files
 // As Importa_Puntos, without telling the track.
 void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, bool at_end, bool reversed,
@@ -98,4 +102,5 @@ float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource sourc
 void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float& lowest, float& highest);
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source);
 vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b);  // east and north, for near places
+double CourseBetween(const TPuntoCoord& a, const TPuntoCoord& b);    // ... in [-π, π]; 0 at the same place
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction);  // the short way round

@@ -222,6 +222,7 @@ void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated
     if (animated && !Visor2DVacio() &&
         Tool<CameraGlide>().Start(area.Centro(), scale(minimumSize), kKeepHeading, altitude))
         return Tool<FittedView>().FitOnArrival(look);
+    Tool<CameraGlide>().Finish();  // else it would go on to where it was flying
     Tool<FittedView>().Fit(idc, look);
     Invalidate(nullptr);
 }
@@ -266,6 +267,7 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
             return true;
         }
     }
+    Tool<CameraGlide>().Finish();
     if (northUp) idc.SetRumboVista(0);
     fits ? Tool<FittedView>().Fit(idc, look) : LookAt(idc, extent, scale, altitude);
     return true;
@@ -326,7 +328,7 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
         idc.Set_Proyeccion(chosen);
     } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
         idc.map_angle = primary->Get_Angulo_Proy_BMP();
-        idc.Set_Proyeccion(primary->GetProyeccionView());
+        idc.Set_Proyeccion(ProjectionInView(*primary));
     }
     idc.Calcula_Matrices();
     idc.base_image_old = true;

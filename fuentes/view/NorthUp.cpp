@@ -45,16 +45,44 @@ bool ReachesAcrossDateLine(const TPuntoCoord& west, const TPuntoCoord& east, int
 
 }  // namespace
 
+const TProyeccion& ProjectionInView(TMapa& map) {
+    static const TProyeccion kMercator = [] {
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        return mercator;
+    }();
+    constexpr double kNorthmost = 80;  // beyond, Mercator stretches more than degrees do
+    const TProyeccion& own = map.GetProyeccionView();
+    if (own.Get_Proyeccion() != PROY_LatLon || map.placeholder || map.Es_Raster() || !map.vectorMap)
+        return own;
+    TRectCoord extent;
+    double west, south, east, north;
+    if (!map.Incre_Extremos(extent) || !extent.filled) return own;
+    extent.Exporta_LatLon84(west, south, east, north);
+    return std::max(-south, north) < kNorthmost ? kMercator : own;
+}
+
 void NorthUp::Chosen(TMapa& map) {
-    home_ = nullptr;
+    Forget();
     chosen_ = &map;
-    withoutMap_ = acrossDateLine_ = false;
     float unused;
     view_.idc.Get_Centro_y_Escala(chosenAt_, unused);
 }
 
+void NorthUp::Forget() {
+    home_ = chosen_ = nullptr;
+    withoutMap_ = acrossDateLine_ = false;
+}
+
+// A closed one lives on, to be opened again by an undo.
+TMapa* NorthUp::Home() const {
+    const auto& open = view_.Datos().Mapas().DisplayOrder();
+    const auto found = std::ranges::find(open, static_cast<TElementoGPS*>(home_));
+    return found == open.end() ? nullptr : *found;
+}
+
 TMapa* NorthUp::MainMap() const {
-    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_))) return home;
+    if (TMapa* const home = Home()) return home;
     TCjtoCharts& maps = view_.Datos().Mapas();
     return maps.HayChart() ? maps.Primario() : nullptr;
 }
@@ -116,22 +144,21 @@ void NorthUp::Check(const Places& seen) {
         return IsNorthUp(projection, seen) && !(across && GapAtDateLine(projection, seen[0]));
     };
     const auto suits = [&](TMapa& map) {
-        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(map.GetProyeccionView());
+        return map.bits.visible && map.Punto_Interior(centre, 0) && shows(ProjectionInView(map));
     };
-    if (auto* home = dynamic_cast<TMapa*>(static_cast<TElementoGPS*>(home_));
-        home && home != primary && suits(*home)) {
+    TMapa* const home = Home();
+    if (home && home != primary && suits(*home)) {
         home_ = nullptr;
         return Take(home);
     }
     if (withoutMap_ && suits(*primary)) return Take(primary);
     const bool isFine = (across || !acrossDateLine_) && shows(*view_.idc.Proyeccion());
-    const bool standsIn =
-        withoutMap_ || (home_ && primary->backdrop);  // until a map of the user's is reached
+    const bool standsIn = withoutMap_ || (home && primary->backdrop);  // until a map of the user's is reached
     if (isFine && !standsIn) return;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         if (map->Es_Dem() || map->placeholder || !map->PuedeSerPrimario() || !suits(*map)) continue;
         if (isFine && map->backdrop) continue;
-        if (!home_ && !primary->placeholder) home_ = primary;
+        if (!home && !primary->placeholder) home_ = primary;
         return Take(map);
     }
     if (isFine) return;

@@ -8,6 +8,10 @@ class TMapa;
 class TProyeccion;
 class TVisor_VarnoGPS;
 
+// In which the view shows it as the main map. Degrees would stretch a region of lines; pictures stay as they
+// are, pixel by pixel.
+const TProyeccion& ProjectionInView(TMapa& map);
+
 // Keeps north up, wherever one looks.
 //
 // The view has the projection of the main map, in which far places lie on their side. When it goes there the
@@ -22,11 +26,13 @@ public:
     void GoTo(const TRectCoord& area);  // before the view is fitted to it
     void Look();                        // before each paint
     void Chosen(TMapa& map);
+    void Forget();           // what stood in for what, when a workspace brings its own main map
     TMapa* MainMap() const;  // the user's, also while another one takes its place; may be null
 
 private:
     using Places = std::array<TPuntoCoord, 3>;  // the middle of what is seen, its west and its east end
 
+    TMapa* Home() const;
     void Check(const Places& seen);
     void Take(TMapa* map, const TProyeccion* acrossDateLine = nullptr);  // null: none, and Mercator
 

@@ -169,6 +169,8 @@ bool TVisor_VarnoGPS::IsReadOnlyElement(const TElementoGPS* e) const {
     return e && e->Tipo() == OBJ_Polyline && Estado() != VIEW_EditingVectorMap;
 }
 
+GroundHeights* TVisor_VarnoGPS::Ground() const { return DatosC ? DatosC->ground : nullptr; }
+
 bool TVisor_VarnoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
     const TPuntoCoord* const followed = Datos().cameraAnchor ? Datos().cameraAnchor->CoordPtr(-1) : nullptr;
     if (followed) return p = *followed, true;

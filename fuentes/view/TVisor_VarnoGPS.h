@@ -209,6 +209,7 @@ public:
     TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override;
     bool IsActiveElem(const TElementoGPS& e) const override;
     bool IsReadOnlyElement(const TElementoGPS* e) const override;
+    GroundHeights* Ground() const override;
     bool GetCoordProximityCenter(TPuntoCoord& p) override;
     bool GetCurrentBearing(float& bearing) override;
     void TeModifique(TeModifiqueParam*) override {}

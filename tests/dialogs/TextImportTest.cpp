@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "elements/fields/Fields.h"
+#include "formats/textimport/ColumnHeadings.h"
 #include "formats/textimport/ImportTxtWpt.h"
 #include "formats/textimport/TSchemaImportDataGPS.h"
 #include "formats/textimport/TextTable.h"
@@ -30,6 +31,44 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
         {"41,5", 41.5}, {"4.59e6", 4590000}, {"2,25W", -2.25}, {"41°30'N", 41.5}, {"-3°30'", -3.5},
         {"", {}},       {"X_WGS84", {}},     {"East", {}},     {"nan", {}}};
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
+}
+
+TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
+    struct Case {
+        const char *headings, *values;
+        std::vector<TEnumCampo> fields;
+    };
+    TCampos offered;
+    for (const TEnumCampo field : {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordX, CAMPO_CoordY,
+                                   CAMPO_GpsAltitude, CAMPO_HeartRate, CAMPO_WaypointName})
+        offered.Anyade(field);
+    constexpr auto kUnknown = TEnumCampo(0);
+    const Case cases[] = {
+        {"timestamp,position_lat,position_long,enhanced_altitude,altitude,heart_rate",
+         "2026-05-01 10:00:00,1,2,3,3,90",
+         {CAMPO_DateUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude, CAMPO_None, CAMPO_HeartRate}},
+        {"time,lat,lon,elevation,accuracy",
+         "2026-05-01T10:00:00Z,1,2,3,4",
+         {CAMPO_DateUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude, kUnknown}},
+        {"Fecha,Hora,Latitud (°),Longitud (°),Altitud (m)",
+         "01/05/2026,10:00:00,1,2,3",
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude}},
+        {"Name,Breite,Länge,Höhe (ft),data",
+         "Hütte,1,2,3,x",
+         {CAMPO_WaypointName, CAMPO_CoordY, CAMPO_CoordX, kUnknown, kUnknown}},
+    };
+    for (const Case& test : cases) {
+        std::vector<std::string_view> headings, values;
+        TextTable::Split(test.headings, ",", "", headings);
+        TextTable::Split(test.values, ",", "", values);
+        TCampos taken;
+        std::vector<TEnumCampo> fields;
+        for (size_t i = 0; i < headings.size(); i++) {
+            fields.push_back(FieldOfHeading(headings[i], values[i], offered, taken).value_or(kUnknown));
+            taken.Anyade(fields.back());
+        }
+        EXPECT_EQ(fields, test.fields) << test.headings;
+    }
 }
 
 TEST_F(TextImport, AnyEncodingAndLineEndIsRead) {

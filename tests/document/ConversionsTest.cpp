@@ -1,5 +1,6 @@
 #include "WithDocument.h"
-#include "dem3d/relief/GroundHeights.h"
+#include "elements/GroundHeights.h"
+#include "elements/fields/Fields.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/editing/TrackTools.h"
 
@@ -54,10 +55,12 @@ TEST_F(Conversions, StopsAreMarked) {
 
 TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
     struct Slope : GroundHeights {  // ends at 41.0025° N
+        float start = 500;
+        void OpenAnother(float height) { start = height, changes_++; }
         bool HasModels() const override { return true; }
         bool Son_Todos_DEMS() const override { return true; }
         float HeightAt(const TPuntoCoord& p, float unknown, TMonitorProc*) override {
-            return p.Lat() < 41.0025 ? float(500 + (p.Lat() - 41) * 1e4) : unknown;
+            return p.Lat() < 41.0025 ? float(start + (p.Lat() - 41) * 1e4) : unknown;
         }
         void AppendProfile(const TPuntoCoord& from, const TPuntoCoord& to, TPolilineaCoords& line) override {
             line.AddVertex(from);
@@ -74,7 +77,17 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
     EXPECT_FALSE(document->Calcula_Alturas_Ruta(route) ||
                  document->Calcula_Altura_Suelo(&track, nullptr, error, true, true));
 
+    const auto ground = [&] { return track.PointValue(CAMPO_GroundAltitude, 2).value_or(NAN); };
+    const auto above = [&] { return track.PointValue(CAMPO_HeightAboveGround, 2).value_or(NAN); };
+    EXPECT_TRUE(std::isnan(ground()) && std::isnan(above()));
     document->ground = &slope;
+    for (const float start : {500, 700, 500}) {  // nobody has computed them, but for the last
+        slope.OpenAnother(start);
+        EXPECT_NEAR(ground(), start + 20, 0.1);
+        EXPECT_NEAR(above(), 110 - start - 20, 0.1);
+        if (start == 700) document->Proyecta_Vuelos();
+    }
+    EXPECT_FALSE(track.PointValue(CAMPO_GroundAltitude, 4));
     document->Proyecta_Vuelos();
     EXPECT_NEAR(track.puntos[2].AlturaSuelo, 520, 0.1);
     EXPECT_EQ(track.puntos[2].Altura(), 110);

@@ -52,6 +52,42 @@ TEST_F(Sets, ATrackDraggedInIsSavedWithAllInTheOneFile) {
     EXPECT_EQ(FeaturesByGdal("waypoints"), 2);
 }
 
+TEST_F(Sets, LinksLeadToTheSameFilesFromWhereverItIsSaved) {
+    const auto linksOf = [](const Path& saved) {
+        std::string links, text = Lee(saved);
+        for (size_t at = 0; (at = text.find("href=\"", at)) != text.npos;) {
+            at += std::strlen("href=\"");
+            links += text.substr(at, text.find('"', at) - at) + " ";
+        }
+        return links;
+    };
+    const std::string known =
+        "a.html a%20b.jpg ../up.txt https://example.org/x.html old/c.pdf?x#y my/d.jpg e.html f.jpg ";
+    std::filesystem::create_directories(raiz / "my trips/new");
+    PutFile(raiz / "my trips/trip.gpx",
+            R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1"><metadata><link href="a.html"/>
+</metadata><wpt lat="41" lon="2"><link href="a%20b.jpg"><text>Hut</text></link><link href="../up.txt"/></wpt>
+<wpt lat="41" lon="2"><link href="https://example.org/x.html"/></wpt>
+<rte><name>Plan</name><rtept lat="41" lon="2"><link href="old/c.pdf?x#y"/></rtept><rtept lat="41" lon="2"/></rte>
+<trk><name>Up</name><link href="my/d.jpg"/><link href="e.html"/><trkseg><trkpt lat="41" lon="2">
+<link href="f.jpg"/></trkpt><trkpt lat="41" lon="2"/></trkseg></trk></gpx>)");
+    TElementoGPS& set = *document->Abrir_Perfil_xml((raiz / "my trips/trip.gpx").c_str(), error, nullptr);
+    const auto save = [&](const Path& name) {
+        EXPECT_TRUE(ElemsIO.Guarda_Elemento_Directo((raiz / name).c_str(), set));
+        return linksOf(raiz / name);
+    };
+    EXPECT_EQ(save("my trips/new/a.gpx"),
+              "../a.html ../a%20b.jpg ../../up.txt https://example.org/x.html ../old/c.pdf?x#y ../my/d.jpg "
+              "../e.html ../f.jpg ");
+    EXPECT_NE(Lee(raiz / "my trips/new/a.gpx").find("Hut"), std::string::npos);
+    EXPECT_EQ(save("b.gpx"),
+              "my%20trips/a.html my%20trips/a%20b.jpg up.txt https://example.org/x.html "
+              "my%20trips/old/c.pdf?x#y my%20trips/my/d.jpg my%20trips/e.html my%20trips/f.jpg ");
+    save("my trips/new/copy.kml");  // an export leaves the element where it was
+    EXPECT_FALSE(ElemsIO.Guarda_Elemento_Directo((raiz / "none/a.gpx").c_str(), set));
+    EXPECT_EQ(save("my trips/c.gpx"), known);
+}
+
 TEST_F(Sets, MembersAreInTheirCollectionExactlyWhileInTheSet) {
     TConjuntoElemsGPS& set = OpenTrip();
     TConjuntoElemsGPS* nested = set.CreaNuevo();

@@ -34,6 +34,7 @@ protected:
             return true;
         }
         void Post_DatosModificados(TElementoGPS*) override { notices++; }
+        GroundHeights* Ground() const override { return document->ground; }
     } root;
     std::unique_ptr<TDatos_VarnoGPS> document;
     std::vector<std::string> messages;

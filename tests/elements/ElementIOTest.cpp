@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
@@ -263,6 +264,8 @@ TEST_F(TestElemsIO, ExportsTables) {
 
     ElemsIO.ChooseFields = [](TCampos& allChosen, const TCampos& available) {
         EXPECT_EQ(available.Numero(), 2);
+        EXPECT_TRUE(allChosen.Numero() == 1 && allChosen[0].campo == CAMPO_PointCoordinates);  // proposed
+        allChosen.Vacia();
         allChosen.Anyade(TEnumCampo(2701));
         return true;
     };

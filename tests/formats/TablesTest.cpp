@@ -48,26 +48,29 @@ protected:
 };
 
 TEST_F(Tables, GoToAndComeFromGdal) {
-    TBaliza waypoint;
+    TBaliza waypoint, without;
     waypoint.SetAllSubStrings("Col", "High pass", "Summit");
     waypoint.Coord.alt = 1234.56f;
+    without.nombre = "Pier";
     VectorP<TElementoGPS> elements(1, 1, false);
-    elements.Anyade(waypoint);
+    elements.Anyade(waypoint), elements.Anyade(without);
     TCampos fields;
     for (const TEnumCampo field : {CAMPO_WaypointName, CAMPO_WaypointAltitude}) fields.Anyade(field);
     ASSERT_TRUE(shapes.Crea(files / "a.dbf", fields, elements, error, nullptr)) << error.c_str();
-    EXPECT_THAT(Run("ogrinfo -al -q a.dbf"), HasSubstr("NAME (String) = Col\n  ELEVATION (Real) = 1234.56"));
+    EXPECT_THAT(Run("ogrinfo -al -q a.dbf"),
+                AllOf(HasSubstr("NAME (String) = Col\n  ELEVATION (Real) = 1234.56"),
+                      HasSubstr("NAME (String) = Pier\n  ELEVATION (Real) = (null)")));
     float elevation = 0, top = 0;
     ASSERT_TRUE(shapes.GetDatosShape(0, view) && view.GetElevation(elevation, top));
     EXPECT_EQ(elevation, 1234.56f);
     TValCampo typed(12.5, "12,5", nullptr);
     EXPECT_TRUE(view.Modifica_Campo_Global2(FieldOf("ELEVATION"), typed, error));
-    EXPECT_EQ(Column(*shapes.table, 1), "12.5;");
+    EXPECT_EQ(Column(*shapes.table, 1), "12.5;;");
     {
         const FullDisk full(100);
         EXPECT_FALSE(shapes.Crea(files / "a.dbf", fields, elements, error, nullptr));
     }
-    EXPECT_EQ(Column("a.dbf", 0), "Col;");
+    EXPECT_EQ(Column("a.dbf", 0), "Col;Pier;");
 
     files.Set("b.csv", "ID,NAME\n1,Москва\n22,b\n");
     Run("ogr2ogr b.dbf b.csv -lco ENCODING=LDID/201");  // Windows-1251, as the header says
@@ -177,6 +180,27 @@ TEST_F(Tables, AreConvertedJoinedAndUpdatedFromOthers) {
     for (TParserDBF* source : {&first, &second})
         table.VinculaHeaders(*source), table.CopiaRegistroVinculado(*source, 1);
     EXPECT_EQ(Column(table, 0) + Column(table, 1) + Column(table, 3), "8;8;lane;;;yes;");
+}
+
+TEST_F(Tables, ShowDatesAsTheProgramDoesAndNothingForCellsWithoutAValue) {
+    files.Set("a.csvt", "Integer,Date");
+    files.Set("a.csv", "NUMBER,WHEN\n7,2024/02/03\n,\n");
+    Run("ogr2ogr a.dbf a.csv");
+    const std::string filled = files.Lee("a.dbf");
+    ASSERT_NE(filled.find("*00000000"), std::string::npos);
+    ASSERT_TRUE(shapes.Abre(files / "a.dbf", error, nullptr, true) && shapes.GetDatosShape(0, view));
+    const auto shown = [&](const char* column) {
+        TValCampo value;
+        view.Retorna_Val_Campo_Global1(FieldOf(column), value, false, false);
+        return value.texto;
+    };
+    EXPECT_STREQ(shown("NUMBER") << " " << shown("WHEN"), "7 03-02-2024");
+    view.record = 1;
+    EXPECT_STREQ(shown("NUMBER") << shown("WHEN"), "");
+    EXPECT_EQ(files.Lee("a.dbf"), filled);
+    ASSERT_TRUE(Edit(view, FieldOf("WHEN"), 0, "29-12-2026"));
+    EXPECT_STREQ(shown("WHEN"), "29-12-2026");
+    EXPECT_EQ(Column(*shapes.table, 1), "20240203;20261229;");
 }
 
 constexpr const char* kTemplate =

@@ -67,10 +67,12 @@ TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
     EXPECT_EQ(Rows(), "Aabic");
     EXPECT_EQ(Nodo(Child(1).hijos[0]).DisplayRect(TTreeNodeAdv::Row).Alto(), 32);
     Foto("tree");
+    Tree().iSetSelected(&Nodo(Child(1)), false);
     all->Nuevo("d.trk");
     all->hijos.Elimina(0);
     datos->Modificado_Objetos(false, nullptr);
-    EXPECT_EQ(Rows(), "Abicd");  // still open
+    EXPECT_EQ(Rows(), "Abicd");  // still open, and chosen
+    EXPECT_TRUE(Tree().Selected(&Nodo(Child(0))));
     Nodo(Child(0)).Expand(false);
     EXPECT_EQ(Rows(), "Abcd");
     for (int i = 0; i < 600; i++) Child(0).Nuevo("x");

@@ -497,6 +497,10 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     TMapa scan;
     ASSERT_TRUE(scan.Lee(In("scan.IMP"), error, nullptr)) << error.c_str();
     ExpectExtent(scan, {2, 41, 3, 42}, 0.01);
+    Run("mkdir metres; gdalwarp -q -t_srs EPSG:32631 a.tif b.tif; "
+        "gdal_translate -of PNG -co WORLDFILE=YES b.tif metres/scan.png");
+    EXPECT_FALSE(Importa_Mapa_Raster(In("metres/scan.png"), degrees, 0, error));
+    EXPECT_STREQ(error, "Some points lie outside what this projection can show.");
     Run("gdal_translate -of JPEG -co WORLDFILE=YES a.tif scan.jpg");
     ASSERT_TRUE(Importa_Mapa_Raster(In("scan.jpg"), degrees, 0, error)) << error.c_str();
     EXPECT_EQ(Run("grep -l Bitmap=scan scan.*"), "scan.IMP\nscan.jpg.imp\n");

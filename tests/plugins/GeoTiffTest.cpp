@@ -56,6 +56,8 @@ TEST_F(GeoTiff, PlacesEveryProjectionOfTheProgram) {
         {"EPSG:2056", "EPSG:4150", 2680000, 1250000, "CH-1903"},
         {"EPSG:4087", "EPSG:4326", 170000, 5250000, "WGS 84"},
         {"+proj=utm +zone=33 +south +ellps=WGS84", "EPSG:4326", 400000, 8000000, "WGS 84"},
+        {"+proj=utm +zone=31 +ellps=intl +towgs84=-87,-98,-121", "+proj=longlat +ellps=intl", 400000, 4500000,
+         "European 1950"},
         {"+proj=tmerc +lon_0=9 +k=0.9 +x_0=1000 +datum=WGS84 +units=us-ft", "EPSG:4326", 90000, 9000000,
          "WGS 84"},
         {"+proj=merc +lon_0=100 +lat_ts=-41 +x_0=5000 +datum=WGS84", "EPSG:4326", 6000000, -4000000,

@@ -374,9 +374,11 @@ TEST_F(Figures, TheActivityOfANewTrackIsThatOfPilotsOrOfTheVehicle) {
 TEST_F(Figures, CategoriesHaveOrderTextsAndFilters) {
     VectorP<TValCampo> choices;
     ASSERT_TRUE(track.Get_Lista_Campo(nullptr, CAMPO_CategoryActivity, choices));
-    EXPECT_EQ(choices.Numero(), 26);
-    EXPECT_EQ(choices[3].valor, 25);
-    EXPECT_EQ(choices[25].valor, 23);
+    EXPECT_EQ(choices.Numero(), 27);
+    EXPECT_EQ(choices[4].valor, 25);
+    EXPECT_EQ(choices[26].valor, 23);
+    for (const int choice : {1, 0}) EXPECT_TRUE(Edit(track, CAMPO_CategoryActivity, choices[choice].valor));
+    EXPECT_EQ(Text(track, CAMPO_CategoryActivity), "Not set");
     EXPECT_TRUE(Edit(track, CAMPO_CategoryTerrain, 0, "1,5"));
     EXPECT_EQ(Text(track, CAMPO_CategoryTerrain), "Asphalt,Path");
     EXPECT_EQ(Text(track, CAMPO_CategoryLanguage), "Not set");

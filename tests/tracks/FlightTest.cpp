@@ -41,6 +41,8 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(thermal.TiempoTotal(), 7 * 2 * M_PI * 60 / 12, 3);
     EXPECT_GT(thermal.left_share, 0.9);
     EXPECT_EQ(Field(track, CAMPO_TrackThermals).valor, 1);
+    track.RecalculateTodo();
+    EXPECT_EQ(&Thermal(0), &thermal);  // so who shows it goes on
 
     Read(MadeFlight{.wind_east = 3}.Circle(8, 60, 1.5));
     EXPECT_GE(Thermal(0).right_circles, 7);
@@ -200,25 +202,40 @@ TEST_P(Flight, AQuadLiesOnItsCellOfTheTerrain) {
 
 // ---- Wind
 
-TEST(WindEstimator, NeedsThirteenSectorsFlownInTurns) {
+TEST(WindEstimator, JoinsFullCirclesByWhatTheyTell) {
     TCalcVientoDir estimator;
     float speed = -1, direction = -1;
-    for (int fix = 0; fix <= 13; fix++) {
-        EXPECT_EQ(speed, -1) << fix;
-        const double heading = (fix + 0.5) * M_PI / 8, along = 3 * std::cos(heading) + 4 * std::sin(heading);
-        estimator.Recalcula(float(along + std::sqrt(along * along + 400 - 25)), float(heading), speed,
-                            direction, fix);
-    }
-    EXPECT_NEAR(speed, 5, 1e-3);
-    EXPECT_NEAR(direction, std::atan2(4, 3) + M_PI, 1e-3);
+    double time = 0;
+    const auto circles = [&](double count, vector2D wind, double air_speed) {
+        for (int fix = 0; fix <= count * 18; fix++) {
+            const double heading = (fix + 0.5) * 20 * kDegree;
+            const double along = wind.x * std::cos(heading) + wind.y * std::sin(heading);
+            const double over_ground =
+                along + std::sqrt(along * along + air_speed * air_speed - wind.norma2());
+            estimator.Recalcula(float(over_ground), float(heading), speed, direction, time++);
+        }
+    };
+    circles(0.8, {3, 4}, 20);
+    EXPECT_EQ(speed, -1);
     // Straight flight is faster, and tells nothing, whatever its courses.
-    for (int fix = 14; fix < 300; fix++) {
-        const int bends = (fix - 14) / 20;
-        estimator.Recalcula(45, float(13.5 * M_PI / 8 + 0.5 * bends), speed, direction, fix);
+    for (int fix = 0; fix < 220; fix++)
+        estimator.Recalcula(45, float(0.5 * (10 - fix / 20)), speed, direction, time++);
+    EXPECT_EQ(speed, -1);
+    for (const double air_speed : {20, 25, 15, 20}) {
+        circles(1.2, {3, 4}, air_speed);
+        EXPECT_NEAR(speed, 5, 0.01);
+        EXPECT_NEAR(direction, std::atan2(4, 3) + M_PI, 0.01);
     }
-    EXPECT_NEAR(speed, 5, 1e-3);
-    for (const int fix : {20000, 20001}) estimator.Recalcula(20, float(fix % 7), speed, direction, fix);
-    EXPECT_EQ(estimator.Samples().size(), 1u);  // the others are hours old
+    circles(1.2, {-1, -1}, 20);  // one that disagrees
+    EXPECT_NEAR(direction, std::atan2(4, 3) + M_PI, 0.1);
+    EXPECT_GT(speed, 3);
+    time += 7200;
+    circles(6, {-3, 0}, 20);
+    EXPECT_NEAR(speed, 3, 0.3);
+    EXPECT_NEAR(direction, 2 * M_PI, 0.15);
+    time += 7200;
+    circles(12, {0.2, 0}, 20);  // less than such circles can tell
+    EXPECT_EQ(speed, 0);
 }
 
 TEST_P(Flight, TheWindIsTheSameWhicheverWayOneCircles) {

@@ -15,6 +15,7 @@
 #include "support/Output.h"
 #include "support/TestServer.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/NorthUp.h"
 #include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -242,6 +243,16 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     Paint();
     EXPECT_EQ(mainMap(), "sheet.imp");
 
+    // What a workspace's files show while they open doesn't count.
+    const auto height = [&] { return Pixel(Place(2.1, 41.4)).y - Pixel(Place(2.1, 41.41)).y; };
+    Run(CMD_MakeMainMap, nullptr, document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf"));
+    const int before = height();
+    ASSERT_TRUE(view->Guarda_Perfil(File("trip.cjt"), error)) << error;
+    ASSERT_TRUE(view->Abrir_Perfil(File("trip.cjt"), error, nullptr, true)) << error;
+    Paint();
+    EXPECT_EQ(mainMap(), "World.mpvf");
+    EXPECT_NEAR(height(), before, 2);
+
     // A backdrop stands in only until another map of one's own is looked at.
     document->Mapas().Busca_Mapa(BUILD_DATA "/maps/World.mpvf")->backdrop = true;
     const TRectCoord extent(Place(-78, 38), Place(-76, 40));
@@ -258,10 +269,16 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     EXPECT_TRUE(view->Zoom_To_it(&other, -1, -1, false, true));
     Paint();
     EXPECT_EQ(mainMap(), "other.mpv");
+
+    // Nor does a closed map come back, though an undo could open it again.
+    EXPECT_TRUE(view->CloseFile(*document->Mapas().Busca_Mapa(File("sheet.imp"))));
+    view->ZoomRect(TRectCoord(Place(2, 41), Place(2.2, 41.2)), -1, false);
+    Paint();
+    EXPECT_EQ(view->Tool<NorthUp>().MainMap(), &other);
 }
 
 TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne) {
-    const TPuntoCoord centre = Place(7.5, 60), north = Place(7.5, 60.01);
+    const TPuntoCoord centre = Place(7.5, 60), north = Place(7.5, 60.01), east = Place(7.52, 60);
     const TRectCoord extent(Place(7, 59.8), Place(8, 60.2));
     std::vector<TMapa*> maps;
     for (const char* name : {"UTM 32N", "Mercator", "Lat/Long", "Lambert 93", "British National Grid"}) {
@@ -279,6 +296,7 @@ TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne
     const auto expectSameView = [&] {
         EXPECT_NEAR(Pixel(centre).x, kWidth / 2, 2);
         EXPECT_NEAR(distancia(Pixel(centre).vec2D(), Pixel(north).vec2D()), height, 2);
+        EXPECT_NEAR(distancia(Pixel(centre).vec2D(), Pixel(east).vec2D()), height, 2);  // also in degrees
     };
     for (TMapa* from : maps)
         for (TMapa* to : maps) {

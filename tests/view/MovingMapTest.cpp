@@ -2,9 +2,9 @@
 #include <thread>
 
 #include "base/TRegistroUsuario.h"
-#include "dem3d/relief/GroundHeights.h"
 #include "devices/TListaProtocolos.h"
 #include "document/TPerfil.h"
+#include "elements/GroundHeights.h"
 #include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"

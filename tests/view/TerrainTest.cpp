@@ -109,6 +109,28 @@ TEST_F(OverTerrain, TheCameraGlidesToAWaypoint) {
     EXPECT_FALSE(document->cameraAnchor);
 }
 
+TEST_F(OverTerrain, AJumpEndsTheGlideToAnotherPlace) {
+    view->Window().onStartTimerPlay = [](bool) {};
+    Show<TRelieve>(Model());
+    TBaliza& there = *Show<TBalizas>(SavedWaypoints("a.wpt")).begin();
+    TBaliza elsewhere;
+    elsewhere.Coord = Place(2.4, 41.3);
+    const std::function<void()> jumps[] = {[&] { view->Zoom_To_it(&elsewhere, -1, 100, false, false); },
+                                           [&] {
+                                               view->ZoomRect({elsewhere.Coord, elsewhere.Coord}, 100, false);
+                                           }};
+    for (const auto& jump : jumps) {
+        view->idc.Posiciona_Centro_y_Escala(Place(2.2, 41.2), float(view->idc.Escala()));
+        Paint();
+        view->Tool<ViewPainter>().lastPaintMs = 0;  // else a slow machine jumps
+        view->Ejecuta_Comanda_Obj(CMD_ZoomToElement, &there);
+        ASSERT_TRUE(view->Tool<CameraGlide>().Flying());
+        jump();
+        for (bool repaint; view->Tool<CameraGlide>().Advance(repaint);) Paint();
+        EXPECT_NEAR(view->idc.GetCoordCenter().Lat(), elsewhere.Coord.Lat(), 1e-3);
+    }
+}
+
 TEST_F(OverTerrain, TheButtonStepsThroughTheViews) {
     const struct {
         int setting;

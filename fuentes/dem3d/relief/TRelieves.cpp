@@ -83,10 +83,12 @@ void TRelieves::Reordena_Petit_Gran() { std::ranges::stable_sort(own_, {}, &TRel
 void TRelieves::ListsChanged() { maps_ ? maps_->Actu_Relieves() : Actu_Lista_Refs(); }
 
 void TRelieves::Actu_Lista_Refs() {
-    for (TRelieve* relief : std::exchange(all_, {})) relief->listedIn = nullptr;
+    const std::vector<TRelieve*> before = std::exchange(all_, {});
+    for (TRelieve* relief : before) relief->listedIn = nullptr;
     for (const auto& relief : own_) all_.push_back(relief.get());
     all_.insert(all_.end(), layers_.begin(), layers_.end());
     for (TRelieve* relief : all_) relief->listedIn = this;
+    changes_ += all_ != before;
     IndexExtents();
 }
 

@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
-#include "dem3d/relief/GroundHeights.h"
 #include "dem3d/relief/TRelieve.h"
+#include "elements/GroundHeights.h"
 #include "geo/index/BoxIndex.h"
 
 class TCjtoCharts;

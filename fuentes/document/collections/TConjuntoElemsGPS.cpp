@@ -202,7 +202,9 @@ bool TConjuntoElemsGPS::GravateComo(const TStringNomFitx& name, DString& error, 
             AsSet(member) ? collect(*AsSet(member)) : void(all.Anyade(member));
     };
     collect(*this);
-    return TGestorGPXvarno().Guarda(name, all, error, monitor);
+    if (!TGestorGPXvarno().Guarda(name, all, error, monitor)) return false;
+    if (IsFile() && name.es_extension("gpx")) nombre = name;  // others are exports
+    return true;
 }
 
 TStringNomFitx TConjuntoElemsGPS::Get_Nom_Guardar_Como() const {

@@ -1,9 +1,9 @@
 // Heights from the open elevation models.
 #include "base/threads/TProcesosLentos.h"
-#include "dem3d/relief/GroundHeights.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/operations/RouteLine.h"
+#include "elements/GroundHeights.h"
 #include "files/translations/TIdiomaDef.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "tracks/TVolGPS.h"
@@ -11,8 +11,6 @@
 #include "waypoints/routes/TRuta.h"
 
 namespace {
-
-constexpr float kNoHeight = -9999, kLowestHeight = -998;
 
 void RunHeightJob(std::function<void(TMonitorProc*)> work, int waitMs = 0) {
     TProcesosLentos job;
@@ -33,13 +31,14 @@ int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, T
     constexpr int kPointsOfStep = 4096;
     TMonitorProc::Start(monitor, track.NumeroPuntos() / kPointsOfStep + 1);
     int seen = 0, taken = 0;
+    track.BeginGroundOfModels();
     for (TPuntVol& point : track.puntos) {
         if (monitor && ++seen % kPointsOfStep == 0 && !monitor->Incre()) break;
-        const float height = ground.HeightAt(point.Coord, kNoHeight, nullptr);
-        if (height <= kLowestHeight) continue;
+        const std::optional<float> height = ground.Below(point.Coord);
+        if (!height) continue;
         taken++;
-        point.AlturaSuelo = height;
-        if (asAltitudes) point.SetAltura(height);
+        point.AlturaSuelo = *height;
+        if (asAltitudes) point.SetAltura(*height);
     }
     return taken;
 }
@@ -71,11 +70,9 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
     if (HasGround())
         RunHeightJob(
             [&](TMonitorProc* monitor) { taken = TakeGroundHeights(*track, *ground, asAltitudes, monitor); });
-    if (taken) {
-        if (markChanged) track->TeModifique();
-        track->recalcular = true;
-        track->Recalculate();
-    }
+    if (taken) track->EndGroundOfModels();
+    if (taken && markChanged) track->TeModifique();
+    if (taken && asAltitudes) track->recalcular = true, track->Recalculate();
     // "The ground altitudes have been computed.", "No open elevation model covers this place."
     message = taken ? PtrIdiomaDef->Vuelos[117] : PtrIdiomaDef->Menu[1191];
     return taken > 0;
@@ -86,16 +83,16 @@ void TDatos_VarnoGPS::Proyecta_Vuelos() {
     DString message;
     bool any = false;
     for (TVolGPS& track : Tracks())
-        if (!track.Vuelo_con_TrackSuelo())
+        if (!track.Vuelo_con_TrackSuelo() || track.HasOldGround())
             any |= Calcula_Altura_Suelo(&track, nullptr, message, false, false);
-    if (any) Modificado_Objetos(false, nullptr);  // their sections have been made anew
+    if (any) Modificado_Objetos(false, nullptr);
 }
 
 bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {
     if (!HasGround()) return false;
     for (TBaliza& waypoint : route)
-        if (const float height = ground->HeightAt(waypoint.Coord, kNoHeight, nullptr); height > kLowestHeight)
-            waypoint.Coord.alt = std::max(waypoint.Coord.alt, height);
+        if (const std::optional<float> height = ground->Below(waypoint.Coord))
+            waypoint.Coord.alt = std::max(waypoint.Coord.alt, *height);
     TPolilineaCoords& line = *route.GetPolilineaCoords();
     line.Vacia();
     for (int leg = 0; leg + 1 < route.Numero(); leg++) {
@@ -112,8 +109,8 @@ bool TDatos_VarnoGPS::CalculaAlturasWaypoints(TBalizasBase& file, DString&) {
     if (!HasGround()) return true;
     bool changed = false;
     for (TBaliza& waypoint : file)
-        if (const float height = ground->HeightAt(waypoint.Coord, kNoHeight, nullptr); height > kNoHeight + 1)
-            changed |= std::exchange(waypoint.Coord.alt, height) != height;
+        if (const std::optional<float> height = ground->Below(waypoint.Coord))
+            changed |= std::exchange(waypoint.Coord.alt, *height) != *height;
     if (changed) file.TeModifique();
     return true;
 }

@@ -31,11 +31,21 @@ static void AddCoordinates(DString& linea, TPuntoCoord p, const TProyeccion& pro
     linea << v.x << "," << v.y;
 }
 
-bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
+// Of tracks and waypoints: those that other programs ask for.
+static TCampos UsualColumns(const TCampos& available) {
+    TCampos usual;
+    for (const TEnumCampo field :
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_PointCoordinates, CAMPO_GpsAltitude, CAMPO_WaypointName,
+          CAMPO_WaypointCoordinates, CAMPO_WaypointAltitude, CAMPO_WaypointDescription})
+        if (available.Busca(field) >= 0) usual.Anyade(field);
+    return usual;
+}
+
+bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e, bool ask) {
     VectorP<TElementoGPS> hijos(100, 100, false);
     ListChildren(e, hijos);
     if (!hijos.Existe(0)) return false;
-    TCampos available, chosen;
+    TCampos available;
     hijos[0].Obten_Campos_Props(available);
     available.Cancela_Forma_Arbol();
     for (int i = available.Numero() - 1; i >= 0; i--) {
@@ -44,10 +54,9 @@ bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e) {
             hijos[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
         if (available[i].subcampos && !value.texto.strlen()) available.Elimina(i);  // a mere heading
     }
-    if (!ChooseFields)
-        chosen = available;
-    else if (!ChooseFields(chosen, available))
-        return false;
+    TCampos chosen = UsualColumns(available);
+    if (ask ? !ChooseFields : !chosen.Numero()) chosen = available;
+    if (ask && ChooseFields && !ChooseFields(chosen, available)) return false;
     return Guarda_Elemento_CSV(nom, e, chosen);
 }
 

@@ -5,6 +5,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
@@ -200,14 +201,18 @@ static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, T
     }
     const TStringNomFitx old = e.nombre;
     const bool modificado = e.bits.modificado, kNoName = e.bits.nuevo;
-    if (!e.GravateComo(nom, error, m, opciones)) {
+    std::unique_lock change(ShownData);
+    const LinksBeside links(e, nom);
+    change.unlock();
+    const bool written = e.GravateComo(nom, error, m, opciones);
+    change.lock();
+    if (!written) {
         if (!error.strlen() && !TMonitorProc::HayStop(m))  // not every writer says why
             TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Write, nom);
         e.bits.autoguardar = false;
         return false;
     }
     FileStamps::Remember(nom);
-    const std::lock_guard change(ShownData);
     if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = nom;
     if (e.NombreElemNatural() || nom == old) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.

@@ -75,6 +75,8 @@ public:
     bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
     // One line for each point of a track or child of another element.
     bool Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos);
+    // The same with the columns that the user chooses, or unasked with the usual ones.
+    bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e, bool ask = true);
     // Tells which attached files stay behind in the old folder.
     void GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& nuevo);
 
@@ -103,7 +105,6 @@ public:
 
 private:
     bool TellFailure(const DString& error);  // or notes it for SaveEach; false
-    bool ExportCsv(const TStringNomFitx& nom, TElementoGPS& e);
 
     FuncMessageBox message_;
 };

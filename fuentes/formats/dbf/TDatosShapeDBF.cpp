@@ -2,6 +2,7 @@
 
 #include "base/DecimalMark.h"
 #include "base/TLectorFormulas.h"
+#include "base/TTemps.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -37,8 +38,28 @@ void TDatosShapeDBF::SetFirstName(const DString& name) {
         table.SetValorCampo(record, column, name);
 }
 
+static char TypeOf(const TDatosShapeDBF& row, TEnumCampo field) {
+    return row.parser->table->columns[row.Busca(field)].type;
+}
+
 static bool HoldsNumbers(const TDatosShapeDBF& row, TEnumCampo field) {
-    return row.parser->table->columns[row.Busca(field)].type == TCampoDBF::kNumber;
+    return TypeOf(row, field) == TCampoDBF::kNumber;
+}
+
+// Other programs fill a cell without a value so, except in columns of texts.
+static bool IsFilling(std::string_view cell, char type) {
+    const char filling = type == TCampoDBF::kDate ? '0' : type == TCampoDBF::kLogical ? '?' : '*';
+    return type != TCampoDBF::kText && cell.find_first_not_of(filling) == cell.npos;
+}
+
+// "20240203", as a column of dates holds it.
+static bool ReadStoredDate(const DString& cell, TTemps& date) {
+    constexpr int kYearEnd = 4, kMonthEnd = 6, kEnd = 8;
+    if (cell.strlen() != kEnd || cell.View().find_first_not_of("0123456789") != std::string_view::npos)
+        return false;
+    return date.Lee_Fecha_aaaa_mm_dd(DString() << cell.SubString(0, kYearEnd) << "-"
+                                               << cell.SubString(kYearEnd, kMonthEnd) << "-"
+                                               << cell.SubString(kMonthEnd));
 }
 
 // Many programs write "18081.000000000000000".
@@ -49,15 +70,32 @@ static void LoseLastZeros(DString& number) {
     number = number.SubString(0, int(text[last] == '.' ? last : last + 1));
 }
 
+// Numbers and dates as people read them.
+static DString ForTheEye(DString cell, char type) {
+    if (type == TCampoDBF::kNumber) {
+        LoseLastZeros(cell);
+        return WithDecimalMark(cell);
+    }
+    if (TTemps date; type == TCampoDBF::kDate && ReadStoredDate(cell, date)) date.A_str_dd_mm_aaaa(cell);
+    return cell;
+}
+
 bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
     const int column = Busca(field);
-    if (column >= 0) parser->table->GetValorCampo(record, column, text);
-    return column >= 0;
+    if (column < 0) return false;
+    parser->table->GetValorCampo(record, column, text);
+    if (IsFilling(text.View(), parser->table->columns[column].type)) text = "";
+    return true;
 }
 
 bool TDatosShapeDBF::SetCell(TEnumCampo field, const CDString& text) {
     const int column = Busca(field);
-    return column >= 0 && parser->table->SetValorCampo(record, column, text);
+    if (column < 0) return false;
+    DString stored = text;
+    if (TTemps date; parser->table->columns[column].type == TCampoDBF::kDate &&
+                     !ReadStoredDate(stored, date) && date.Lee_Fecha_X(stored))
+        date.A_Str_aaaammdd(stored);
+    return parser->table->SetValorCampo(record, column, stored);
 }
 
 // The cell, or the text of the list's item that it names.
@@ -263,11 +301,7 @@ void TDatosShapeDBF::Nom__Elemento(DString& text) {
     for (const TDatosCampo& field : parser->fields) {
         if (!Cell(field.campo, cell) || !cell.strlen()) continue;
         Nombre_Campo(field.campo, name);
-        if (HoldsNumbers(*this, field.campo)) {
-            LoseLastZeros(cell);
-            cell = WithDecimalMark(cell);
-        }
-        text << name << ":" << cell;
+        text << name << ":" << ForTheEye(cell, TypeOf(*this, field.campo));
         return;
     }
 }
@@ -285,12 +319,17 @@ void TDatosShapeDBF::Vacia() {
 bool TDatosShapeDBF::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     if (!Cell(field, value.texto)) return false;
     value.valor = value.texto.atof();
-    const TDatosPRT* pattern = PatternOf(*this);
-    const bool named = pattern && pattern->Resuelve_Str_Campo(field, value);
-    if (!named && HoldsNumbers(*this, field)) {
-        LoseLastZeros(value.texto);
-        if (!p.internacional) value.texto = WithDecimalMark(value.texto);
+    if (const TDatosPRT* pattern = PatternOf(*this); pattern && pattern->Resuelve_Str_Campo(field, value))
+        return true;
+    const char type = TypeOf(*this, field);
+    if (type == TCampoDBF::kDate) {
+        TTemps date;
+        value.valor = ReadStoredDate(value.texto, date) ? date.Segs1970() : 0;
     }
+    if (!p.internacional)
+        value.texto = ForTheEye(value.texto, type);
+    else if (type == TCampoDBF::kNumber)
+        LoseLastZeros(value.texto);
     return true;
 }
 

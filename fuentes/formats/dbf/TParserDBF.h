@@ -12,7 +12,7 @@ class TDiccionarioZKV;
 
 // One column of a dBASE table.
 struct TCampoDBF {
-    static constexpr char kText = 'C', kNumber = 'N';
+    static constexpr char kText = 'C', kNumber = 'N', kDate = 'D', kLogical = 'L';
 
     DString name;  // files keep ten bytes of it
     char type = kText;

@@ -107,8 +107,8 @@ DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column)
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
     if (column.width == kMeasured) return DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();
-    return value.valor > kNoAltitude ? ToText(RecordText().Fixed(value.valor, column.decimals).View())
-                                     : DString();
+    const bool known = value.texto.strlen() && value.valor > kNoAltitude;
+    return known ? ToText(RecordText().Fixed(value.valor, column.decimals).View()) : DString();
 }
 
 TStringNomFitx TemplateOf(TStringNomFitx table) {
@@ -152,7 +152,9 @@ bool TShapesDBFParser::Abre(const TStringNomFitx& file, DString& error, TMonitor
 
     fields.Vacia();
     for (const TCampoDBF& column : table->columns) {
-        TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Scalar : MAG_None;
+        TEnumTipoMagnitudes magnitude = column.type == TCampoDBF::kNumber ? MAG_Scalar
+                                        : column.type == TCampoDBF::kDate ? MAG_Date
+                                                                          : MAG_None;
         if (pattern) pattern->Magnitud_Campo(column.name, magnitude);
         const TEnumCampo field =
             RegistraCampo(DString("ShapesDBF::") << column.name, column.name, magnitude, -1, -1, 1);

@@ -141,7 +141,10 @@ bool TGestorGPXvarno::Guarda(const TStringNomFitx& file, VectorP<TElementoGPS>& 
                              TMonitorProc* monitor) {
     if (file.es_extension("gpx")) return Guarda_GPX(file, elements, error, monitor);
     if (file.es_extension("kml")) return Guarda_KML(file, elements, error, monitor);
-    return file.es_extension("kmz") && SaveKmz(file, elements, error, monitor);
+    if (file.es_extension("kmz")) return SaveKmz(file, elements, error, monitor);
+    // "%s can't hold waypoints, routes and tracks together..."
+    error.Dsprintf(PtrIdiomaDef->DudazUZI[20234], file.nom_fitx_ext().c_str());
+    return false;
 }
 
 void TGestorGPXvarno::Fusiona_Trk_Wpts(VectorP<TElementoGPS>& elements, bool recalculate) {

@@ -4,6 +4,7 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/GroundHeights.h"
 #include "files/Warning_VarnoGPS.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
 #include "settings/TConfig.h"
@@ -16,6 +17,8 @@
 namespace {
 constexpr int kWarningNotGraphed = 19002;
 constexpr int kHeight = 250;  // leaves room for the X title, by which one switches the axis
+
+bool WantsGround() { return Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen(); }
 }  // namespace
 
 void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_VarnoGPS& view,
@@ -24,10 +27,7 @@ void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_V
     if (panel && !element) {
         panels.Cierra_Frame_new(panel);
     } else if (view.Datos().Tracks().Numero()) {
-        if (Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen()) {
-            Carga_DEM_Para_Altura_Suelo_Track(view);
-            view.Datos().Proyecta_Vuelos();
-        }
+        if (WantsGround()) Carga_DEM_Para_Altura_Suelo_Track(view);
         if (panel || panels.Muestra_Frame(panel = new TCFrame_Graficas_2011(view), CMD_Graphs))
             panel->Activate();
     }
@@ -38,7 +38,14 @@ TCFrame_Graficas_2011::TCFrame_Graficas_2011(TVisor_VarnoGPS& view) : view_(view
     waypoints_.document = &view.Datos();
 }
 
+// Also when a model or a track is opened beside them.
+void TCFrame_Graficas_2011::TakeGround() {
+    const std::pair open(GroundHeights::Changes(), view_.Datos().Tracks().Numero());
+    if (WantsGround() && std::exchange(groundOf_, open) != open) view_.Datos().Proyecta_Vuelos();
+}
+
 void TCFrame_Graficas_2011::Activate() try {
+    TakeGround();
     std::vector<TTrackRutaBase*> tracks;
     for (TVolGPS& track : view_.Datos().Tracks()) tracks.push_back(&track);
     waypoints_.Recalculate();

@@ -185,21 +185,26 @@ void TCFrame_Arbol_Datos::ForgetDrag() { sourceNode = reorders = destino = nullp
 void TCFrame_Arbol_Datos::Regenera_Todo() {
     if (!frame) return;
     TTreeViewAdv& tree = frame->tree;
-    std::vector<RefElemento> chosen;
-    for (const TTreeNodeAdv* n : tree.Selection()) chosen.emplace_back(n->iGetData());
     const RefElemento above = tree.iGetTopItemA() ? tree.iGetTopItemA()->iGetData() : nullptr;
     const bool animations = std::exchange(tree.animations, false);
     ForgetDrag();
-    tree.Vacia(nullptr);
-    if (TElementoGPS* raiz = Root()) {
-        TTreeNodeAdv* n = Anyade(nullptr, *raiz);
-        n->Expand();
-    }
-    bool primero = true;
-    for (const RefElemento& e : chosen)
-        if (TTreeNodeAdv* n = Busca_Nodo(e)) tree.iSetSelected(n, false, !std::exchange(primero, false));
+    KeepSelection([&] {
+        tree.Vacia(nullptr);
+        if (TElementoGPS* raiz = Root()) Anyade(nullptr, *raiz)->Expand();
+    });
     if (TTreeNodeAdv* n = Busca_Nodo(above)) tree.iSetTopItemA(n);
     tree.animations = animations;
+}
+
+void TCFrame_Arbol_Datos::KeepSelection(const std::function<void()>& change) {
+    std::vector<RefElemento> chosen;
+    for (const TTreeNodeAdv* n : frame->tree.Selection()) chosen.emplace_back(n->iGetData());
+    change();
+    if (frame->tree.Selection().size() == chosen.size()) return;
+    bool primero = true;
+    for (const RefElemento& e : chosen)
+        if (TTreeNodeAdv* n = Busca_Nodo(e))
+            frame->tree.iSetSelected(n, false, !std::exchange(primero, false));
 }
 
 // Elements whose children are still the same only get their new texts.
@@ -223,7 +228,7 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
     const auto& nodes = n->ChildNodes();
     bool equal = int(nodes.size()) == hijos.Numero();
     for (size_t i = 0; equal && i < nodes.size(); i++) equal = nodes[i]->iGetData() == &hijos[int(i)];
-    if (!equal) return Anyade_Hijos_Nodo(*n);
+    if (!equal) return KeepSelection([&] { Anyade_Hijos_Nodo(*n); });
     for (const auto& hijo : nodes) Actualiza(hijo.get());
 }
 

@@ -389,6 +389,15 @@ void TTreeViewAdv::EditInPlace(TTreeNodeAdv* n) {
     edit->Text = n->iGetText();
     edit->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnEditKey, this));
     edit->OnExit.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnEditExit, this));
+    // Who has typed nothing may not have meant to rename it: the row's menu comes all the same.
+    edit->Bind(wxEVT_RIGHT_DOWN, [this, edit](wxMouseEvent& e) {
+        if (edit != edit_ || !edited_ || !(DString(edit->Text) == edited_->iGetText())) return e.Skip();
+        const wxPoint place = edit->GetPosition() + e.GetPosition();
+        EndEdit(false);
+        SetFocus();
+        bool done = false;
+        OnContextPopup(nullptr, {place.x, place.y}, done);
+    });
     edit->wxTextCtrl::SetFocus();
     edit->SelectAll();
 }

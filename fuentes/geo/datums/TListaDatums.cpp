@@ -1,6 +1,7 @@
 #include "geo/datums/TListaDatums.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "files/TFicheroZKV.h"
@@ -211,8 +212,23 @@ void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
 int TListaDatums::Obten_Datum_Str(const char* nombre) const {
     DString name = nombre;
     const bool byRegion = name.Sustituye(kByRegion, "") > 0;
-    const int datum = Busca(Lista(), name);
+    int datum = Busca(Lista(), name);
+    if (const TPalabrasStr words(name, " "); datum < 0 && words.Numero == 5)
+        datum =
+            OfFigures({Datof(words[0]), Datof(words[1]), Datof(words[2]), Datof(words[3]), Datof(words[4])});
     return byRegion ? ByRegion(datum) : datum;
+}
+
+int TListaDatums::OfFigures(const std::array<double, 5>& figures) const {
+    constexpr std::array<double, 5> kSame{0.5, 1e-4, 0.1, 0.1, 0.1};
+    for (int i = 0; i < Numero(); i++) {
+        const TDatum& d = See(i);
+        const std::array own{d.a, d.inv_f, d.dx, d.dy, d.dz};
+        size_t same = 0;
+        while (same < own.size() && std::fabs(own[same] - figures[same]) < kSame[same]) same++;
+        if (same == own.size() && d.Valido()) return i;
+    }
+    return -1;
 }
 
 int TListaDatums::Busca(const Pointers& lista, const char* nombre) {

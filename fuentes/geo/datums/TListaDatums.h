@@ -2,6 +2,7 @@
 #include "base/TStringNomFitx.h"
 #include "geo/datums/TDatum.h"
 
+#include <array>
 #include <atomic>
 #include <vector>
 
@@ -52,6 +53,9 @@ public:
     int Obten_Datum_Str(const char* nombre) const;      // name, other name or ECW name, in any case
     int Obten_Datum_Geotiff(const char* nombre) const;  // "GCS_...", "D_..."
     int Datum_Top_a_ZKV(int codigo) const;              // by device number
+    // That of an ellipsoid (semi-major axis, inverse flattening) and its shift to WGS 84, for files that give
+    // no name. As a name they are five numbers: "6378388 297 -87 -98 -121".
+    int OfFigures(const std::array<double, 5>& figures) const;
 
     // Receivers and nautical programs shift a datum everywhere alike; geographic information systems take
     // what is published for the place, which may lie 100 m off. This is the same datum as they have it:

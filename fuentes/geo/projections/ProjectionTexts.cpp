@@ -273,6 +273,16 @@ bool IsGeocentric(const TItemXML& geographicItem) {
            std::fabs(Datof((*ellipsoid)[1].Value) - wgs84.inv_f) < 1e-5;
 }
 
+// Of one without a name that is known.
+int DatumOfFigures(const TItemXML& geographicItem) {
+    const TItemXML* const ellipsoid = geographicItem.Busca_Item("SPHEROID");
+    const std::array<double, 7> shift = ShiftOf(geographicItem);
+    const bool turned = std::any_of(shift.begin() + 3, shift.end(), [](double part) { return part != 0; });
+    if (!ellipsoid || ellipsoid->Numero() < 2 || turned || shift == std::array<double, 7>{}) return -1;
+    return Datums->OfFigures(
+        {Datof((*ellipsoid)[0].Value), Datof((*ellipsoid)[1].Value), shift[0], shift[1], shift[2]});
+}
+
 // Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
 // into the scale.
 void ConvertFeet(TItemXML& proyeccion, double metros) {
@@ -321,6 +331,7 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
     if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
     if (datum < 0 && IsGeocentric(*geographicItem)) datum = 0;
+    if (datum < 0) datum = DatumOfFigures(*geographicItem);
     // With the shift of the list this program has written it.
     if (datum >= 0 && !HasShiftOfList(*geographicItem, datum)) datum = Datums->ByRegion(datum);
     return datum >= 0 || Fail(error, "Unknown Datum in WKT prj file:", geographicItem->Value);

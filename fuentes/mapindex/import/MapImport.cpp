@@ -168,6 +168,12 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
         TDibIGformat::Lee_Cabecera_File(image, map.imageWidth, map.imageHeight, depth);
     map.imageHeight = std::abs(map.imageHeight);
     map.nombre = MapFileFor(image);
+    constexpr double kBeyondPole = 91, kOnceRound = 361;  // degrees; the edge may lie half a pixel beyond
+    for (const TPuntoUnion& point : map.points)
+        if (projection.Get_Proyeccion() == PROY_LatLon && map.projectedPoints &&
+            (std::abs(point.projected.y) > kBeyondPole || std::abs(point.projected.x) > kOnceRound))
+            // "Some points lie outside what this projection..."
+            return Refuse(error, PtrIdiomaDef->Mapas[20602]);
     return map.Calcula_Coordenadas_Calibracion(error);
 }
 

@@ -2,6 +2,7 @@
 #include <geovalues.h>
 #include <xtiffio.h>
 
+#include <charconv>
 #include <cmath>
 #include <memory>
 #include <span>
@@ -77,10 +78,23 @@ std::string DatumName(const GTIFDefn& d) {
     if (!name && d.Datum != KvUserDefined) GTIFGetDatumInfo(d.Datum, &name, nullptr);
     const std::unique_ptr<char, decltype(&GTIFFreeMemory)> owned(name, GTIFFreeMemory);
     if (name) return name;
-    // A datum without a name is taken for WGS 84 where it has that ellipsoid, and no shift.
-    const bool shifted = std::ranges::any_of(d.TOWGS84, [](double shift) { return shift != 0; });
-    return !shifted && std::abs(d.SemiMajor - 6378137) + std::abs(d.SemiMinor - 6356752.314) < 0.01 ? "WGS 84"
-                                                                                                    : "";
+    // A datum without a name is taken for WGS 84 where it has that ellipsoid, and no shift. Another one is
+    // told by its figures.
+    const auto isShift = [](double shift) { return shift != 0; };
+    const std::span shifts(d.TOWGS84);
+    if (!std::ranges::any_of(shifts, isShift))
+        return std::abs(d.SemiMajor - 6378137) + std::abs(d.SemiMinor - 6356752.314) < 0.01 ? "WGS 84" : "";
+    if (std::ranges::any_of(shifts.subspan(3), isShift) || d.SemiMajor <= d.SemiMinor) return "";
+    const double inverseFlattening = d.SemiMajor / (d.SemiMajor - d.SemiMinor);
+    std::string figures;
+    for (const double figure : {d.SemiMajor, inverseFlattening, shifts[0], shifts[1], shifts[2]}) {
+        char digits[32];
+        constexpr int kDigits = 10;
+        const auto end =
+            std::to_chars(digits, std::end(digits), figure, std::chars_format::general, kDigits).ptr;
+        figures.append(figures.empty() ? "" : " ").append(digits, end);
+    }
+    return figures;
 }
 
 CoordinateSystem SystemOf(const GTIFDefn& d) {

@@ -34,14 +34,18 @@ bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::
     }
     std::string datum = Obten_Datum_Geotiff(keys.system.datum.empty() ? system.datum : keys.system.datum);
     const ProgramProjection projection = TProyeccion_Lee_Geotif(keys, system, datum);
+    if (datum.empty()) datum = text::Fixed(keys.system.semiMajor, 0);  // unknown: at least its ellipsoid
     const std::vector<TPuntCal> points = CalibrationPoints(keys);
     if (points.size() < 2)
         return Fail(error, keys.hasMatrix ? reason::kTurnedByMatrix : reason::kTooFewPoints);
 
     std::string& t = calibration = "VarnoGPS MAP File\r\n<Header>\r\nVersion=2\r\nVerVarnoGPS=6.2.n\r\n";
     t += "Projection=" + projection.text + "\r\nCoordinates=" + (projection.degrees ? "1" : "-1") + "\r\n";
+    // As in other programs that read it. Figures tell all.
     const char* const asInOthers =
-        datum == "WGS 84" ? "" : " (by region)";  // as in other programs that read it
+        datum == "WGS 84" || keys.system.datum.find_first_not_of("0123456789.- ") == std::string::npos
+            ? ""
+            : " (by region)";
     t += "Datum=" + datum + asInOthers + "\r\n</Header>\r\n<Map>\r\nBitmap=" + path + "\r\n";
     t += "BitmapWidth=" + std::to_string(keys.width) + "\r\nBitmapHeight=" + std::to_string(keys.height) +
          "\r\n";

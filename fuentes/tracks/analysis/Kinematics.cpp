@@ -53,6 +53,11 @@ vector2D MetresBetween(const TPuntoCoord& a, const TPuntoCoord& b) {
            (kRadians * kEarthRadius);
 }
 
+double CourseBetween(const TPuntoCoord& a, const TPuntoCoord& b) {
+    const vector2D way = MetresBetween(a, b);
+    return std::atan2(way.x, way.y);
+}
+
 TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction) {
     if (!a.Rellenado() || !b.Rellenado()) return a.Rellenado() ? a : b;
     TPuntoCoord p = b;

@@ -153,6 +153,7 @@ bool TVolGPS::Get_Lista_Campo(IDCcoord* dc, TEnumCampo field, VectorP<TValCampo>
     } else if (field == CAMPO_TrackLineStyle) {
         CacheBMP->Get_Lista_PenStyles(choices, false);
     } else if (TCategoria::IsCategory(field)) {
+        AddChoice(choices, TCategoria(field).valor, PtrIdiomaDef->Layers[18]);  // "Not set"
         TCategoria(field).Get_Lista_Campo(choices);
     } else {
         return TElementoGPS::Get_Lista_Campo(dc, field, choices);

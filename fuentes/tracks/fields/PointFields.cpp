@@ -30,7 +30,6 @@ bool IsOfWaypoint(TEnumCampo field) {
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
     const auto altitude = [](double metres) { return Unless(metres < kNoAltitude, metres); };
     const bool has_both = point.AlturaGPS > -8000;
-    const bool no_ground = point.AlturaSuelo == -1 || point.AlturaSuelo == -2;
     switch (field) {
         case CAMPO_AirSpeed:
             number = Unless(point.VelAire() <= 0, point.VelAire());
@@ -43,7 +42,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
             break;
         case CAMPO_GroundAltitude:
-            number = Unless(no_ground, point.AlturaSuelo);
+            number = GroundBelow(point);
             break;
         case CAMPO_Satellites:
             number = Unless(point.Estado.satellites < 0, point.Estado.satellites);
@@ -52,7 +51,8 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = Unless(point.DistAcum < 0, point.DistAcum);
             break;
         case CAMPO_HeightAboveGround:
-            number = Unless(point.Altura() < kNoAltitude || no_ground, point.Altura() - point.AlturaSuelo);
+            if (const auto ground = GroundBelow(point); ground && point.Altura() >= kNoAltitude)
+                number = point.Altura() - *ground;
             break;
         case CAMPO_ValidXyPoint:
             number = point.Estado.valid_fix;
@@ -334,8 +334,9 @@ std::optional<std::pair<double, double>> WholeRange(TVolGPS& track, TEnumCampo f
     TrackCache& cache = track.Cache();
     auto kept = std::ranges::find(cache.ranges, field, &TrackCache::FieldRange::field);
     if (kept == cache.ranges.end()) kept = cache.ranges.insert(kept, TrackCache::FieldRange());
-    if (kept->field != field || kept->epoch != cache.epoch || kept->settled > track.NumeroPuntos())
-        *kept = TrackCache::FieldRange(), kept->field = field, kept->epoch = cache.epoch;
+    const unsigned long long epoch = EpochOf(track, field);
+    if (kept->field != field || kept->epoch != epoch || kept->settled > track.NumeroPuntos())
+        *kept = TrackCache::FieldRange(), kept->field = field, kept->epoch = epoch;
     if (kept->version == cache.version) return kept->of_all;
     const int settled = std::max(track.NumeroPuntos() - kUnsettled, kept->settled);
     Widen(kept->of_settled, track, field, std::exchange(kept->settled, settled), settled);

@@ -5,79 +5,93 @@
 
 namespace {
 
-constexpr double kLongestKept = 18000;  // seconds
-constexpr size_t kLeastSamples = 13;
-constexpr double kCalm = 0.00001;
-constexpr float kFastestCircling = 100;          // m/s; beyond it the receiver has jumped
-constexpr double kSlowestTurn = 5 * M_PI / 180;  // in a second
-constexpr double kLeastTurned = 1.5 * M_PI;
+constexpr double kFullCircle = 2 * M_PI;
+constexpr float kFastestCircling = 100;                       // m/s; beyond it the receiver has jumped
+constexpr double kLongestPause = 10;                          // seconds
+constexpr double kStep = kFullCircle / 8, kLongestStep = 10;  // in seconds; who takes longer flies on
+constexpr double kCorrection = 40 * M_PI / 180;               // turned back within a circle
+constexpr int kLeastSamples = 7;
+constexpr double kGusts = 1.5;       // m/s, in the velocities of any circle
+constexpr double kMemory = 1800;     // seconds, after which a circle counts e times less
+constexpr double kLargestError = 1;  // m/s
+
+void AddSquare(TMatriz2& sum, const vector2D& v) {
+    for (const int i : {0, 1})
+        for (const int j : {0, 1}) sum.m[i][j] += v[i] * v[j];
+}
 
 }  // namespace
 
 void TCalcVientoDir::Recalcula(float speed, float heading, float& wind_speed, float& wind_direction,
                                const TTemps64_UTC& time) {
     if (!std::isfinite(speed + heading) || speed > kFastestCircling) return;
-    const vector2D velocity(speed * std::cos(heading), speed * std::sin(heading));
-    const bool turns = Turns(heading, time);
-    if (!std::exchange(begun_, true) || !turns) return;  // a receiver's first velocity may be anything
-    const int sector = int(Normaliza_AnguloRad(heading) * kSectors / (2 * M_PI)) % kSectors;
-    Keep({velocity, sector, time});
-    const std::optional<vector2D> wind = std::abs(turned_) >= kLeastTurned ? Centre() : std::nullopt;
-    if (!wind) return;
-    wind_speed = float(wind->norma());
-    wind_direction = wind_speed > kCalm ? float(wind->Angulo() + M_PI) : 0;
+    if (!GoesOnTurning(heading, time)) BeginCircle(time);
+    if (!std::exchange(begun_, true)) return;  // a receiver's first velocity may be anything
+    const int sector = int(Normaliza_AnguloRad(heading) * kSectors / kFullCircle) % kSectors;
+    const TDatoPuntVel sample{{speed * std::cos(heading), speed * std::sin(heading)}, true};
+    count_ += !std::exchange(samples_[sector], sample).known;
+    if (std::abs(turned_) < kFullCircle || count_ < kLeastSamples) return;
+
+    JoinCircle(time);
+    BeginCircle(time);
+    samples_[sector] = sample, count_ = 1;
+    TMatriz2 covariance;
+    if (!weights_.Inversa(covariance)) return;
+    const double error = std::sqrt(covariance.m[0][0] + covariance.m[1][1]);
+    if (error > kLargestError) return;
+    const vector2D wind = covariance * weighted_winds_;
+    const bool calm = wind.norma() <= error;
+    wind_speed = calm ? 0 : float(wind.norma());
+    wind_direction = calm ? 0 : float(wind.Angulo() + M_PI);
 }
 
-bool TCalcVientoDir::Turns(float heading, const TTemps64_UTC& time) {
-    const double turn = Diferencia_Rumbos(std::exchange(heading_, heading), heading);
-    const double seconds = time - std::exchange(time_, time);
-    const bool turns = std::abs(turn) > kSlowestTurn * std::max(seconds, 0.0);
-    turned_ = !turns ? 0 : turn * turned_ < 0 ? turn : turned_ + turn;
-    return turns;
+bool TCalcVientoDir::GoesOnTurning(float heading, const TTemps64_UTC& time) {
+    turned_ += Diferencia_Rumbos(heading, std::exchange(heading_, heading));
+    const double pause = time - std::exchange(time_, time);
+    if (turned_ * furthest_turned_ < 0 || std::abs(turned_) > std::abs(furthest_turned_))
+        furthest_turned_ = turned_;
+    if (std::abs(turned_ - step_turned_) >= kStep) step_turned_ = turned_, step_start_ = time;
+    return pause >= 0 && pause <= kLongestPause && time - step_start_ <= kLongestStep &&
+           std::abs(furthest_turned_ - turned_) <= kCorrection;
 }
 
-void TCalcVientoDir::Keep(const TDatoPuntVel& sample) {
-    const auto kept =
-        std::remove_if(samples_.begin(), samples_.begin() + count_, [&](const TDatoPuntVel& old) {
-            return old.sector == sample.sector || sample.time - old.time > kLongestKept;
-        });
-    *kept = sample;
-    count_ = size_t(kept - samples_.begin()) + 1;
+void TCalcVientoDir::BeginCircle(const TTemps64_UTC& time) {
+    step_start_ = time;
+    turned_ = furthest_turned_ = step_turned_ = 0;
+    if (std::exchange(count_, 0)) samples_ = {};
 }
 
-// Of the circle that fits the velocities best, if it lies among them.
-std::optional<vector2D> TCalcVientoDir::Centre() const {
-    if (count_ < kLeastSamples) return {};
-    // The sums are taken from one of the velocities, for their accuracy.
-    const vector2D origin = samples_[0].velocity;
-    double x = 0, y = 0, xx = 0, xy = 0, yy = 0, xq = 0, yq = 0;
-    for (const TDatoPuntVel& s : Samples()) {
-        const vector2D v = s.velocity - origin;
-        const double vxx = v.x * v.x, vyy = v.y * v.y, square = vxx + vyy;
-        x += v.x, y += v.y, xx += vxx, xy += v.x * v.y, yy += vyy;
-        xq += v.x * square, yq += v.y * square;
-    }
-    const double share = 1.0 / double(count_), q = xx + yy;
-    xx -= x * x * share, xy -= x * y * share, yy -= y * y * share;
-    xq -= x * q * share, yq -= y * q * share;
-    constexpr double kSingular = 1e-12;
-    const double determinant = xx * yy - xy * xy;
-    if (determinant <= kSingular * xx * yy) return {};
-    const vector2D centre = origin + vector2D(yy * xq - xy * yq, xx * yq - xy * xq) / (2 * determinant);
-    const auto any = [&](auto where) {
-        return std::ranges::any_of(Samples(), where, &TDatoPuntVel::velocity);
+// Its wind is the centre of the velocities' circle, taken from their mean for its accuracy.
+void TCalcVientoDir::JoinCircle(const TTemps64_UTC& time) {
+    vector2D mean(0, 0);
+    for (const TDatoPuntVel& s : samples_) mean = mean + s.velocity * (s.known / double(count_));
+    const auto each = [&](auto visit) {
+        for (const TDatoPuntVel& s : samples_)
+            if (s.known) visit(s.velocity - mean);
     };
-    const bool among = any([&](const vector2D& v) { return v.x < centre.x; }) &&
-                       any([&](const vector2D& v) { return v.x > centre.x; }) &&
-                       any([&](const vector2D& v) { return v.y < centre.y; }) &&
-                       any([&](const vector2D& v) { return v.y > centre.y; });
-    return among ? std::optional(centre) : std::nullopt;
+    TMatriz2 squares{{{0, 0}, {0, 0}}}, inverse;
+    vector2D cubes(0, 0);
+    each([&](const vector2D& v) { AddSquare(squares, v), cubes = cubes + v * (v.norma2() / 2); });
+    if (!squares.Inversa(inverse)) return;
+    const vector2D centre = inverse * cubes;
+    const double spread = (squares.m[0][0] + squares.m[1][1]) / count_;
+    const double radius_square = spread + centre.norma2();
+    double misfit = 0;
+    each([&](const vector2D& v) { misfit += std::pow(v.norma2() - spread - centre * v * 2, 2); });
+    const double variance = misfit / (4 * radius_square * (count_ - 3)) + kGusts * kGusts;
+
+    const TMatriz2 weight = squares * (1 / (radius_square * variance));
+    const double faded = std::exp(-std::max(time - std::exchange(joined_, time), 0.0) / kMemory);
+    for (const int i : {0, 1})
+        for (const int j : {0, 1}) weights_.m[i][j] = weights_.m[i][j] * faded + weight.m[i][j];
+    weighted_winds_ = weighted_winds_ * faded + weight * (mean + centre);
 }
 
 void TCalcVientoDir::Pinta(IDC& dc, const TPointIG& centre) const {
     constexpr int kPixelsPerSpeed = 10, kWidth = 3, kHead = 8;
     dc.SetPen(TColoresIG::LtRed, kWidth);
-    for (const TDatoPuntVel& sample : Samples()) {
+    for (const TDatoPuntVel& sample : samples_) {
+        if (!sample.known) continue;
         const vector2D arrow = sample.velocity.perpendicular() * kPixelsPerSpeed;
         dc.Flecha(centre, {centre.x + RoundIntI(arrow.x), centre.y + RoundIntI(arrow.y)}, kHead, kHead,
                   false);

@@ -1,10 +1,8 @@
 #pragma once
 #include <array>
-#include <optional>
-#include <span>
 
 #include "base/TTemps.h"
-#include "geo/math/Vector2D.h"
+#include "geo/math/Matrices.h"
 
 class IDC;
 struct TPointIG;
@@ -12,38 +10,42 @@ struct TPointIG;
 // One velocity over the ground.
 struct TDatoPuntVel {
     vector2D velocity;  // north, east
-    int sector = 0;
-    TTemps64_UTC time;
+    bool known = false;
 };
 
 // Estimates the wind from the fixes of an aircraft that circles: its velocities over the ground then lie on a
 // circle around the wind's.
 //
-// It keeps the newest sample of each of 16 sectors of the heading for five hours, and needs 13 of them. Only
-// what is flown in turns counts, and a new estimate follows from three quarters of a circle on: straight
-// flight, which is faster, tells nothing. Angles are radians clockwise from north; the wind comes out in the
-// unit of the speed.
+// Each full circle tells a wind, from the newest velocity in each of 16 sectors of the heading. One alone may
+// be far off, as pilots move and widen their circles; so all are joined, those that fit well and the newer
+// ones by more weight. What doesn't exceed its own error is a calm. Angles are radians clockwise from north,
+// speeds m/s.
 class TCalcVientoDir {
 public:
     // One more fix. Without a new estimate both results stay as they are. The direction is where the wind
     // comes from.
     void Recalcula(float speed, float heading, float& wind_speed, float& wind_direction,
                    const TTemps64_UTC& time);
-    void Pinta(IDC& dc, const TPointIG& centre) const;  // an arrow for each sample
-
-    std::span<const TDatoPuntVel> Samples() const { return {samples_.data(), count_}; }  // the oldest first
+    void Pinta(IDC& dc, const TPointIG& centre) const;  // an arrow for each velocity of the circle
 
 private:
     static constexpr int kSectors = 16;
 
-    bool Turns(float heading, const TTemps64_UTC& time);
-    void Keep(const TDatoPuntVel& sample);
-    std::optional<vector2D> Centre() const;
+    bool GoesOnTurning(float heading, const TTemps64_UTC& time);
+    void BeginCircle(const TTemps64_UTC& time);
+    void JoinCircle(const TTemps64_UTC& time);
 
     bool begun_ = false;
     float heading_ = 0;  // of the fix before
     TTemps64_UTC time_;
-    double turned_ = 0;  // without a pause, to one side
+    double turned_ = 0, furthest_turned_ = 0;  // since the circle began
+    double step_turned_ = 0;                   // ... when its last eighth was complete
+    TTemps64_UTC step_start_;
     std::array<TDatoPuntVel, kSectors> samples_;
-    size_t count_ = 0;
+    int count_ = 0;
+
+    // Of all circles: the inverse covariances of their winds, and these winds times them.
+    TMatriz2 weights_{{{0, 0}, {0, 0}}};
+    vector2D weighted_winds_{0, 0};
+    TTemps64_UTC joined_;
 };

@@ -9,7 +9,6 @@
 #include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
-#include "tracks/sections/TTransicion.h"
 
 namespace {
 
@@ -61,7 +60,7 @@ TTermica& TTermica::operator=(const TTermica& other) {
 void TTermica::Calculate(int from, int to) {
     SetRange(from, to);
     axis.clear();
-    walls_projection_ = left_circles = right_circles = first_round_end_ = last_round_end_ = 0;
+    walls_projection_ = left_circles = right_circles = 0;
     CountCircles();
     EvenOutRadii();
     mean_radius = MeanRadius(axis);
@@ -73,8 +72,7 @@ void TTermica::CountCircles() {
     constexpr double kOtherWay = kFullCircle / 2;  // turned back; less is a correction
     constexpr double kHardlyMissing = kFullCircle * 3 / 4;
     double turned = 0, furthest = 0, left_time = 0, right_time = 0;
-    int start = first, furthest_point = first, run_start = -1;
-    bool run_to_left = false;
+    int start = first, furthest_point = first;
     const auto count = [&](bool to_left, int end) {
         (to_left ? left_circles : right_circles)++;
         Anyade_Punto_Eje(start, end);
@@ -84,7 +82,7 @@ void TTermica::CountCircles() {
         (angle < 0 ? right_time : left_time) += track->puntos[i].Temps - track->puntos[i - 1].Temps;
         turned += angle;
         if (turned * furthest < 0 || std::abs(furthest) - std::abs(turned) > kOtherWay) {
-            if (std::abs(furthest) > kHardlyMissing) count(furthest > 0, furthest_point), run_start = -1;
+            if (std::abs(furthest) > kHardlyMissing) count(furthest > 0, furthest_point);
             turned -= std::exchange(furthest, 0), start = furthest_point;
         }
         if (std::abs(turned) > std::abs(furthest)) furthest = turned, furthest_point = i;
@@ -94,9 +92,6 @@ void TTermica::CountCircles() {
         turned -= std::copysign(kFullCircle, turned);
         furthest = turned, furthest_point = i;
         count(to_left, i);
-        if (std::exchange(run_to_left, to_left) != to_left || run_start < 0) run_start = i;
-        if (i - run_start >= last_round_end_ - first_round_end_)
-            first_round_end_ = run_start, last_round_end_ = i;
     }
     const double duration = left_time + right_time;
     left_share = duration > 1 ? left_time / duration : 0;
@@ -174,16 +169,7 @@ void TTermica::Obten_Campos_Props(TCampos& fields) {
                        CAMPO_SectionHighestSinkRate});
 }
 
-// Between two moments at the same place of a round, where there are two: those furthest apart that have only
-// rounds of one way between them.
-SectionFigures TTermica::Drift() const {
-    return first_round_end_ == last_round_end_
-               ? Figures()
-               : TTransicion(*track, first_round_end_, last_round_end_).Figures();
-}
-
 std::optional<double> TTermica::OwnNumber(TEnumCampo field) const {
-    const SectionFigures f = Drift();
     switch (field) {
         case CAMPO_TrackTurns:
             return left_circles + right_circles;
@@ -194,11 +180,11 @@ std::optional<double> TTermica::OwnNumber(TEnumCampo field) const {
         case CAMPO_TrackRadiusOfThermal:
             return mean_radius;
         case CAMPO_TrackDriftDirection:
-            return f.straight_distance > 0 ? Demora_Coords(f.start, f.end, false) : 0;
+            return drift_direction;
         case CAMPO_TrackDriftSpeed:
-            return f.duration > 1 ? f.straight_distance / f.duration : 0;
+            return drift_speed;
         case CAMPO_TrackInclination:
-            return std::atan2(f.straight_distance, f.altitude_difference);
+            return std::atan2(drift_speed, Figures().vertical_speed);
         default:
             return {};
     }
@@ -209,6 +195,9 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     if (field == CAMPO_SectionKind) return Nom__Elemento(value.texto), true;
     if (field == CAMPO_SectionIcon)
         return value.dib = CacheBMP->Carga_DIB_symbols_internal("thermal.bmp"), true;
+    if ((drift_speed <= 0 && field == CAMPO_TrackDriftDirection) ||
+        (drift_speed < 0 && IsOneOf(field, {CAMPO_TrackDriftSpeed, CAMPO_TrackInclination})))
+        return value.valor = -1, value.texto = "-", true;
     const std::optional<double> number = OwnNumber(field);
     if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;

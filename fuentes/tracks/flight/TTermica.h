@@ -24,6 +24,7 @@ public:
     std::vector<TQuadProy> walls;             // eight around each piece of the axis that rises steeply enough
     int left_circles = 0, right_circles = 0;  // the positive ones and the negative ones
     double mean_radius = 0;
+    double drift_speed = -1, drift_direction = 0;  // with the wind; -1: no circles tell it
 
     void Calculate(int first, int last);       // it covers these points of its track
     void Anyade_Punto_Eje(int& from, int to);  // the circle of the points before `to`, which `from` becomes
@@ -45,9 +46,7 @@ public:
 private:
     void CountCircles();
     void EvenOutRadii();
-    SectionFigures Drift() const;
     std::optional<double> OwnNumber(TEnumCampo field) const;
 
-    int first_round_end_ = 0, last_round_end_ = 0;  // points
-    int walls_projection_ = 0;                      // its handle; 0: they are due
+    int walls_projection_ = 0;  // its handle; 0: they are due
 };

@@ -4,6 +4,8 @@
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 #include "tracks/flight/TTermica.h"
+#include "tracks/flight/WindPass.h"
+#include "tracks/sections/FormerSections.h"
 #include "tracks/sections/TTransicion.h"
 
 namespace {
@@ -25,26 +27,33 @@ ThermalScan::ThermalScan(const TVolGPS& track, int first)
 
 // The last point's course, and the end of a thermal that goes on, may still change.
 void ThermalScan::Run(TVolGPS& track, int last, TListaTramosVol& list) {
-    while (list.Numero() > settled_sections_) list.Elimina(list.Numero() - 1);
-    for (; next_ < last; next_++) Visit(track, next_, list);
+    FormerSections sections(list, settled_sections_);
+    for (; next_ < last; next_++) Visit(track, next_, sections);
     settled_sections_ = list.Numero();
     ThermalScan rest = *this;
-    rest.Visit(track, last, list);
-    rest.EndThermal(track, last, list);
+    rest.Visit(track, last, sections);
+    rest.EndThermal(track, last, sections);
 }
 
-void ThermalScan::Visit(TVolGPS& track, int i, TListaTramosVol& list) {
+void ThermalScan::Visit(TVolGPS& track, int i, FormerSections& sections) {
     if (!track.puntos.IsFix(track.puntos[i])) return;
-    FollowCourse(track, i, list);
-    if (!straight_) FollowAltitude(track, i, list);
+    FollowCourse(track, i, sections);
+    if (!straight_) FollowAltitude(track, i, sections);
 }
 
-void ThermalScan::FollowCourse(TVolGPS& track, int i, TListaTramosVol& list) {
-    const double course = track.Calcula_Rumbo_Punto(i), deviation = Diferencia_Rumbos(course, course_);
+void ThermalScan::FollowCourse(TVolGPS& track, int i, FormerSections& sections) {
+    const int next = track.puntos.FixAfter(i);
+    const double course =
+        next == i ? course_ : CourseBetween(track.puntos[i].Coord, track.puntos[next].Coord);
+    const double deviation = Diferencia_Rumbos(course, course_);
     if (std::abs(deviation) > kMostDeviation) {
         if (straight_) {
+            const TListaTramosVol& list = sections.list;
             const int start = std::max(stretch_start_, list.Numero() ? list[list.Numero() - 1].last : 0);
-            list.Anyade(std::make_unique<TTransicion>(track, start, i).release());
+            auto glide = sections.Take<TTransicion>(start);
+            if (!glide) glide = std::make_unique<TTransicion>(track, start, i);
+            glide->SetRange(start, i);
+            sections.list.Anyade(glide.release());
         }
         straight_ = false, stretch_start_ = i, course_ = course;
         return;
@@ -52,40 +61,46 @@ void ThermalScan::FollowCourse(TVolGPS& track, int i, TListaTramosVol& list) {
     course_ += deviation / (i - stretch_start_ + 1);
     if (straight_ || i - stretch_start_ < kLeastGlideSteps) return;
     straight_ = track.puntos[i].Temps - track.puntos[stretch_start_].Temps > kShortestGlide;
-    if (straight_) EndThermal(track, top_point_, list);
+    if (straight_) EndThermal(track, top_point_, sections);
 }
 
-void ThermalScan::FollowAltitude(TVolGPS& track, int i, TListaTramosVol& list) {
+void ThermalScan::FollowAltitude(TVolGPS& track, int i, FormerSections& sections) {
     const float altitude = track.puntos.AltitudeOf(track.puntos[i], source_);
     if (altitude <= kNoAltitude) return;
     if (thermal_start_ >= 0) {
         if (altitude > top_) top_ = altitude, top_point_ = i;
         if (top_ - altitude <= kMostLoss) return;
-        EndThermal(track, top_point_ - 1, list);
+        EndThermal(track, top_point_ - 1, sections);
     }
     if (altitude <= low_) low_ = altitude, low_point_ = i;
     if (altitude - low_ > least_climb_) thermal_start_ = low_point_, top_ = altitude, top_point_ = i;
 }
 
 // The next climb counts from a later point.
-void ThermalScan::EndThermal(TVolGPS& track, int last, TListaTramosVol& list) {
+void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections) {
     low_ = INFINITY;
     const int first = std::exchange(thermal_start_, -1);
     if (first < 0 || last - first + 1 < kLeastThermalPoints) return;
     const TPuntVol &start = track.puntos[first], &end = track.puntos[last];
     if (end.Temps - start.Temps < kSameMoment || !track.con_posiciones || track.distancia <= 0) return;
-    auto thermal = std::make_unique<TTermica>(&track);
+    auto thermal = sections.Take<TTermica>(first);
+    if (!thermal) thermal = std::make_unique<TTermica>(&track);
     thermal->Calculate(first, last);
-    list.Anyade(thermal.release());
+    for (int i = first; i <= last; i++)
+        if (track.puntos.IsFix(track.puntos[i]))
+            wind_.Recalcula(track.Velocidad_Punto(i), CourseAt(track, i), wind_speed_, wind_direction_,
+                            track.puntos[i].Temps);
+    thermal->drift_speed = wind_speed_;
+    thermal->drift_direction = Normaliza_AnguloRad(wind_direction_ + M_PI);
+    sections.list.Anyade(thermal.release());
 }
 
 void TVolGPS::Calcula_Termicas(int first, int last) {
-    tramos->Vacia();
     cache_->thermals.reset();
     const bool whole = first <= 0 && last < 0;
     first = std::max(first, 0);
     if (!puntos.Existe(last)) last = puntos.Numero() - 1;
-    if (puntos.Numero() < kLeastFlightPoints || first > last) return;
+    if (puntos.Numero() < kLeastFlightPoints || first > last) return tramos->Vacia();
     const auto scan = std::make_shared<ThermalScan>(*this, first);
     scan->Run(*this, last, *tramos);
     if (whole) cache_->thermals = scan;

@@ -1,6 +1,8 @@
 #pragma once
 #include "tracks/TPuntVol.h"
+#include "tracks/flight/TCalcVientoDir.h"
 
+class FormerSections;
 class TListaTramosVol;
 class TVolGPS;
 
@@ -14,14 +16,14 @@ class ThermalScan {
 public:
     ThermalScan(const TVolGPS& track, int first);
 
-    // Up to that point. `list` is empty, or as the last run left it.
+    // Up to that point. `list` is as the last run left it; the first run makes all of it anew.
     void Run(TVolGPS& track, int last, TListaTramosVol& list);
 
 private:
-    void Visit(TVolGPS& track, int i, TListaTramosVol& list);
-    void FollowCourse(TVolGPS& track, int i, TListaTramosVol& list);
-    void FollowAltitude(TVolGPS& track, int i, TListaTramosVol& list);
-    void EndThermal(TVolGPS& track, int last, TListaTramosVol& list);
+    void Visit(TVolGPS& track, int i, FormerSections& sections);
+    void FollowCourse(TVolGPS& track, int i, FormerSections& sections);
+    void FollowAltitude(TVolGPS& track, int i, FormerSections& sections);
+    void EndThermal(TVolGPS& track, int last, FormerSections& sections);
 
     AltitudeSource source_;
     float least_climb_;
@@ -34,4 +36,7 @@ private:
     int thermal_start_ = -1;  // -1: not in one
     int low_point_ = -1, top_point_ = -1;
     float low_ = INFINITY, top_ = 0;
+
+    TCalcVientoDir wind_;  // of the thermals so far
+    float wind_speed_ = -1, wind_direction_ = 0;
 };

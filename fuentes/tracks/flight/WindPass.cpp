@@ -1,7 +1,6 @@
 // Wind, airspeed and speed to fly at the points of a track.
 #include "tracks/flight/WindPass.h"
 
-#include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/flight/TPolar.h"
 
@@ -13,15 +12,13 @@ bool HasAirSpeed(std::span<const TPuntVol> points) {
                                [](const TPuntVol& point) { return point.VelAire() > kLeastAirSpeed; });
 }
 
-// The course at a fix, not that of the step to the next one: to the speed there belongs no other.
+}  // namespace
+
 float CourseAt(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
     if (points[i].Estado.heading != TFlagsPunt::kNoHeading) return track.Rumbo_Punto(i);
-    const int from = points.FixBefore(i), to = points.FixAfter(i);
-    return from == to ? 0 : float(Demora_Coords(points[from].Coord, points[to].Coord, false));
+    return float(CourseBetween(points[points.FixBefore(i)].Coord, points[points.FixAfter(i)].Coord));
 }
-
-}  // namespace
 
 WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Block())) {}
 

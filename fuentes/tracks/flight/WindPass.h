@@ -21,6 +21,9 @@ private:
     int next_ = 0;
 };
 
+// The course at a fix, not that of the step to the next one: to the speed there belongs no other.
+float CourseAt(const TVolGPS& track, int i);
+
 // Such values that the track came with, not those that a WindPass has worked out.
 bool HasOwnWinds(const TVolGPS& track);
 bool HasOwnAirSpeeds(const TVolGPS& track);

@@ -75,6 +75,7 @@ LinePainter::LinePainter(TVolGPS& track, std::span<IDCcoord* const> targets, con
       coloured_(!request.color && colours_.Vary()),
       marker_mode_(Config->Tracks.Modo_Pintar_Puntos_Track) {
     if (marker_mode_ > 0) request.con_puntos = track.distancia_media * dc_.Escala() > kMarkerSpacing;
+    if (solid_ && dc_.alt_server) track.BeginGroundOfModels();
     if (solid_) ask_again_ = track.plazo_suelo_3d && int(GetTickCount() - track.plazo_suelo_3d) > 0;
 }
 

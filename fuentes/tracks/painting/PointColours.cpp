@@ -17,8 +17,9 @@ double PointColours::LegMean(int leg) const {
     const TTramoTrack& section = (*track_.tramos)[leg];
     {
         std::lock_guard guard(cache.lock);
-        if (cache.leg_means_field != field_ || cache.leg_means_epoch != cache.epoch) cache.leg_means.clear();
-        cache.leg_means_field = field_, cache.leg_means_epoch = cache.epoch;
+        const unsigned long long epoch = EpochOf(track_, field_);
+        if (cache.leg_means_field != field_ || cache.leg_means_epoch != epoch) cache.leg_means.clear();
+        cache.leg_means_field = field_, cache.leg_means_epoch = epoch;
         cache.leg_means.resize(track_.tramos->Numero(), {-1, 0});
         if (cache.leg_means[leg].first == section.last) return cache.leg_means[leg].second;
     }

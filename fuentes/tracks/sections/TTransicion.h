@@ -5,6 +5,7 @@
 class TTransicion : public TTramoTrack {
 public:
     TTransicion(TVolGPS& track, int first, int last);
+    using TTramoTrack::SetRange;
 
     void Nom__Elemento(DString& text) override;
     bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) override;

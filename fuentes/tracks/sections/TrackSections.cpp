@@ -1,41 +1,34 @@
 // How a track is cut into sections, and the edits of their borders.
-#include <map>
-
 #include "elements/attachments/TContenedor.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/sections/FormerSections.h"
 #include "tracks/sections/TTramoTrackPerdo.h"
 
 namespace {
 
 constexpr double kSmallGap = 25;  // metres
 
-// Replaces the last sections of a list. One that starts at the same point as before stays the same element.
+// Replaces the last sections of a list.
 class SectionMaker {
 public:
-    SectionMaker(TVolGPS& track, int kept) : track_(track), list_(*track.tramos) {
-        while (list_.Numero() > kept) {
-            std::unique_ptr<TTramoTrack> section(list_.Eliminado_Objeto(list_.Numero() - 1));
-            if (section->kind >= SECTION_User) former_[section->first] = std::move(section);
-        }
-    }
+    SectionMaker(TVolGPS& track, int kept) : track_(track), former_(*track.tramos, kept) {}
 
     TTramoTrack& Add(int first, int last) {
-        const int number = list_.Numero() + 1;
-        auto section =
-            std::unique_ptr<TTramoTrackPerdo>(static_cast<TTramoTrackPerdo*>(former_[first].release()));
+        TListaTramosVol& list = former_.list;
+        const int number = list.Numero() + 1;
+        auto section = former_.Take<TTramoTrackPerdo>(first);
         if (section)
             section->Init(first, last, number);
         else
             section = std::make_unique<TTramoTrackPerdo>(track_, first, last, number);
-        return list_[list_.Anyade(section.release())];
+        return list[list.Anyade(section.release())];
     }
 
 private:
     TVolGPS& track_;
-    TListaTramosVol& list_;
-    std::map<int, std::unique_ptr<TTramoTrack>> former_;
+    FormerSections former_;
 };
 
 int CountSectionStarts(const TVolGPS& track) {

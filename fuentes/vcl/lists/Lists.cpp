@@ -7,6 +7,7 @@
 #include "vcl/forms/Forms.h"
 #include "vcl/painting/TCanvas.h"
 #include "vcl/toolkit/DesktopTheme.h"
+#include "vcl/toolkit/Scrollbars.h"
 
 namespace {
 
@@ -84,6 +85,7 @@ bool TComboBox::CreaEvento_WX(eTipoEventos kind) {
 void TComboBox::ShowPopup() {
     SetPopupMaxHeight(DropDownCount * (ItemHeight > 0 ? ItemHeight : GetCharHeight() + 2));
     wxOwnerDrawnComboBox::ShowPopup();
+    KeepScrollbarsInSight(*GetVListBoxComboPopup());
 }
 
 void TComboBox::OnDrawItem(wxDC& dc, const wxRect& rect, int item, int flags) const {

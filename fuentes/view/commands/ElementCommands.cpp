@@ -9,6 +9,7 @@
 #include "settings/TConfig.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
+#include "view/NorthUp.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Web.h"
@@ -126,7 +127,7 @@ void Refresh(CommandCall& call) {
 
 void SwapMaps(CommandCall& call) {
     call.view.Datos().Mapas().Alternar_Mapas();
-    KeepBackdropsBehind(call.view);
+    KeepBackdropsBehind(call.view, call.view.Tool<NorthUp>().MainMap());
     call.view.Modificado_Objetos(false, nullptr);
 }
 

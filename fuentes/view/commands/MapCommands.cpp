@@ -277,7 +277,7 @@ CommandRows MapCommands() {
             CMD_SendToBack,
             [](CommandCall& call, TMapa& map) {
                 Maps(call).Pon_Detras(&map);
-                KeepBackdropsBehind(call.view);
+                KeepBackdropsBehind(call.view, call.view.Tool<NorthUp>().MainMap());
             },
             MapOrModelOf),
         MapRow(

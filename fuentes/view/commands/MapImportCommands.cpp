@@ -116,11 +116,14 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
     const int datum = Datums->Obten_Datum_Str(parts[Datum].c_str());
     TProyeccion projection;
     DString error;
-    // "Unknown datum: "
-    if (datum < 0)
-        Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());
-    else if (projection.Lee_IMP(parts[Projection].c_str(), error) &&
-             Importa_Mapa_Raster(image, projection, datum, error))
+    if (!TFitxUtils::Verifica_Existencia_Archivo(image))
+        Fail(DString(PtrIdiomaDef->DudazUZI[24204]) << ": " << image);  // "File not found"
+    else if (datum < 0)
+        Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());  // "Unknown datum: "
+    else if (!projection.Lee_IMP(parts[Projection].c_str(), error))
+        // "The projection isn't valid. Check its parameters."
+        Fail(DString(PtrIdiomaDef->Mapas[45]) << "\n" << parts[Projection].c_str());
+    else if (Importa_Mapa_Raster(image, projection, datum, error))
         Index(view, MapFileFor(image));
     else
         Fail(error);

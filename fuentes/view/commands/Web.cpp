@@ -5,6 +5,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "net/TInternetZKV.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
@@ -45,17 +46,25 @@ void Click_Command_Archivo_Abrir_Web(TVisor_VarnoGPS& view, const char* address)
     view.Start_Web_Navigator(address);
 }
 
+bool IsShownOrPlayed(TTipoObjetoGPS kind) {
+    return kind == OBJ_TextFile || kind == OBJ_Sound || kind == OBJ_Video;
+}
+
 }  // namespace
 
 DString WithWebScheme(const char* address) { return DString(HasScheme(address) ? "" : "http://") << address; }
 
 void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
     const TStringNomFitx file = IsFileAddress(link.View()) ? PathOf(link) : link;
+    const TTipoObjetoGPS kind = TipoExtension(file);
     if (link.View().starts_with("mailto:"))
         Click_Command_Archivo_Abrir_Web_Externo(link);
-    else if (link.View().starts_with("http") || TipoExtension(file) == OBJ_None)
+    else if (link.View().starts_with("http") || kind == OBJ_None)
         view.Start_Web_Navigator(link);
-    else
+    else if (IsShownOrPlayed(KindByContent(file, kind))) {
+        if (DString error; !Ejecuta_Adjunto(view, nullptr, file, RUN_Asked, error) && error.strlen())
+            ShowMessage(error, MB_Error);
+    } else
         view.Abre_Archivo(file, nullptr, "/passive", OPEN_MakeVisible);
 }
 

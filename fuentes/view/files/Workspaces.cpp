@@ -1,6 +1,7 @@
 // Saving and opening workspaces.
 #include <algorithm>
 #include <climits>
+#include <deque>
 #include <filesystem>
 #include <map>
 #include <ranges>
@@ -16,6 +17,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -267,12 +269,20 @@ bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
         if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
         idc.SetCenterPixel(idc.GetClientRect().Centro());
         idc.Set_Vista_3D(mode, eye, centre, heading, tilt);
-        // It is as high as before. In a narrower view its sides would be missing. Of a continent no sides are
-        // known.
-        constexpr double kAboutAsWide = 0.97, kContinent = 1e6;  // metres
-        if (TRectCoord seen; mode == MODE_Flat && rect.Ancho() < kContinent && Obten_Rect_Pantalla(seen))
-            if (const double share = seen.Ancho() / rect.Ancho(); share < kAboutAsWide)
-                idc.Posiciona_Centro_y_Escala(centre, float(idc.Escala() * share));
+        // It is as high as before, also in a projection that is scaled otherwise. In a narrower view its
+        // sides would be missing. Of a continent no sides are known.
+        constexpr double kAboutAsLarge = 0.97, kContinent = 1e6;  // metres
+        if (mode != MODE_Flat || rect.Ancho() >= kContinent) return;
+        const auto scaleBy = [&](double share) {
+            idc.Posiciona_Centro_y_Escala(centre, float(idc.Escala() * share));
+        };
+        TRectCoord seen;
+        if (heading == 0 && Obten_Rect_Pantalla(seen) && rect.Alto() > 0)
+            if (const double share = seen.Alto() / rect.Alto();
+                share < kAboutAsLarge || share > 1 / kAboutAsLarge)
+                scaleBy(share);
+        if (Obten_Rect_Pantalla(seen))
+            if (const double share = seen.Ancho() / rect.Ancho(); share < kAboutAsLarge) scaleBy(share);
     };
     Tool<FittedView>().Fit(idc, look);
     Config->Vistas.Preferred_3Dmode = idc.modo;
@@ -305,6 +315,8 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
         for (FileCollection* files : std::initializer_list<FileCollection*>{
                  &document.Balizas(), &document.Rutas(), &document.Tracks()})
             for (int i = 0; i < files->Numero(); i++) all.Anyade(files->ElemN(i));
+        std::deque<LinksBeside> links;
+        for (TElementoGPS& element : all) links.emplace_back(element, name);
         return TGestorGPXvarno().Guarda(name, all, error, nullptr);
     }
     TPerfil workspace = OpenMaps(*this);
@@ -362,6 +374,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
     for (const TFitxPerfil& entry : found.waypoints)
         if (const int position = document.Balizas().Pos_WPTs(entry.name); entry.main && position >= 0)
             document.Balizas().Set_Active(&document.Balizas().list[position]);
+    Tool<NorthUp>().Forget();  // while the files were opened, all of them were shown
     KeepBackdropsBehind(*this);
     for (const TPerfil::Files* list : {&found.maps, &found.elevations})
         for (const TFitxPerfil& entry : *list)
@@ -375,7 +388,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
 
 // ---- The world behind all
 
-void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
+void KeepBackdropsBehind(TVisor_VarnoGPS& view, const TMapa* main) {
     TCjtoCharts& maps = view.Datos().Mapas();
     const std::string programData = ResolvedPath(TStringNomFitx::Ret_Path_Exe()) + "/";
     TMapa* primary = nullptr;
@@ -384,6 +397,7 @@ void KeepBackdropsBehind(TVisor_VarnoGPS& view) {
         if (map->backdrop) maps.Pon_Detras(map);
         if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     }
+    if (main && std::ranges::count(maps.DisplayOrder(), main)) return;
     // A backdrop may only stand in for the main map, where that one lies far off.
     const bool isMain = maps.HayChart() && view.Tool<NorthUp>().MainMap() == maps.Primario();
     if (primary && isMain && maps.Primario() != primary && maps.Primario()->backdrop)

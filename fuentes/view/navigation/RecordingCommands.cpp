@@ -286,7 +286,10 @@ CommandRows RecordingCommands() {
             [](Mobile& mobile) { return HasRecording(mobile) || Config->Estado_Ploteo != RECORDING_Off; }),
         MobileRow(
             CMD_ReviewTrip,
-            [](CommandCall& call, Mobile& mobile) { call.view.Muestra_Propiedades(mobile.Track_Grabacion); },
+            [](CommandCall& call, Mobile& mobile) {
+                call.view.SetObjetoSeleccionado(mobile.Track_Grabacion, -1, true);
+                call.view.Muestra_Propiedades(mobile.Track_Grabacion);
+            },
             HasRecording),
 
         MobileRow(CMD_NewSection, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),

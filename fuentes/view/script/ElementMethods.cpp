@@ -9,7 +9,9 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -24,12 +26,18 @@ void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const 
     if (const DString lost = LostInFile(element, file, options); lost.strlen())
         RegistraComun(LossText(file, lost));
     const ReplacedElement replaced(file, element);
-    call.Slowly([&](DString& error) {
-        const bool saved = element.GravateComo(file, error, call.script.monitor, options);
-        // "The file %s can't be written."
-        if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
-        return saved;
-    });
+    const LinksBeside links(element, file);
+    try {
+        call.Slowly([&](DString& error) {
+            const bool saved = element.GravateComo(file, error, call.script.monitor, options);
+            // "The file %s can't be written."
+            if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
+            return saved;
+        });
+    } catch (...) {
+        call.script.Hold();  // the links go back
+        throw;
+    }
     FileStamps::Remember(file);
     call.script.Hold();
     replaced.FileWasReplaced();
@@ -46,7 +54,12 @@ void Exec(Call call) {
 
 void SaveUnderName(Call call) {
     call.VerificaNumero(1, 2);
-    SaveAs(call, call.Self(), call.GetAsFile(0), call.OptionalString(1));
+    const TStringNomFitx file = call.GetAsFile(0);
+    if (!file.es_extension("CSV")) return SaveAs(call, call.Self(), file, call.OptionalString(1));
+    bool saved = false;
+    call.script.OnMainThread([&] { saved = ElemsIO.ExportCsv(file, call.Self(), false); });
+    // "The file %s can't be written."
+    if (!saved) call.Fail(forms::Filled(PtrIdiomaDef->DudazUZI[51], file));
 }
 
 void Load(Call call) {

@@ -1,6 +1,8 @@
 #include "view/script/TVarnoScript.h"
 
 #include "base/threads/TThreadZKV.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
 #include "tracks/TVolGPS.h"
@@ -42,6 +44,23 @@ private:
     const T old_;
 };
 
+std::vector<RefElemento> SelectedElements(TVisor_VarnoGPS& view) {
+    TElementoGPS* const selected = view.GetObjetoSeleccionado();
+    if (selected != &view.Datos().selection) return {selected};
+    std::vector<RefElemento> all;
+    for (TElementoGPS& e : view.Datos().selection.elems) all.emplace_back(&e);
+    return all;
+}
+
+// What the user had selected, when the script has closed all that it selected itself.
+void SelectAgain(TVisor_VarnoGPS& view, const std::vector<RefElemento>& before) {
+    if (view.GetObjetoSeleccionado()) return;
+    VectorP<TElementoGPS> still(10, 10, false);
+    for (TElementoGPS* const e : before)
+        if (view.Verifica_Objeto(e)) still.Anyade(e);
+    view.SetObjetosSeleccionados(still);
+}
+
 }  // namespace
 
 void ThrowNaming(const char* message, std::string_view name) {
@@ -62,6 +81,7 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     ScriptThread thread;
     TMonitorProc progress;
     bool done = false;
+    const std::vector<RefElemento> selected = SelectedElements(view);
     {
         view.Tool<ViewPainter>().HoldPicture();
         bool& blank = view.Tool<ViewPainter>().blank;
@@ -76,7 +96,10 @@ bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
         Update();
         children_ = {};
     }
-    if (running == 0) view.Tool<PanelNews>().Tell();
+    if (running == 0) {
+        SelectAgain(view, selected);
+        view.Tool<PanelNews>().Tell();
+    }
     TellNotes();
     if (std::exchange(changed_, false)) view.Modificado_Objetos(false, nullptr);
     view.Invalidate(nullptr);

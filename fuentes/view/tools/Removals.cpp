@@ -15,6 +15,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "view/NorthUp.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
@@ -77,6 +78,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
         view_.Datos().Mapas().mapIndex->Ignorar_Mapa_en_MovingMap(map->nombre);
     TPerfil shown;
     const bool isMap = e.Tipo() == OBJ_Map, hadView = isMap && view_.Guarda_Vista_Perfil(shown);
+    const TMapa* const main = isMap ? view_.Tool<NorthUp>().MainMap() : nullptr;
     TElementoGPS* const parent = e.GetPadre();
     const TStringNomFitx file = e.nombre;
     DString name;
@@ -87,7 +89,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
         // A map that was made in this run has its frame at once, not only after the next start.
         if (TFitxUtils::Verifica_Existencia_Archivo(file))
             view_.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, true);
-        KeepBackdropsBehind(view_);
+        KeepBackdropsBehind(view_, main);
         view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
     }
     view_.Modificado_Objetos(false, parent);

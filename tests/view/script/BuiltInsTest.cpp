@@ -103,6 +103,8 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
                 "x = t.Count() + t.visible; t.Close()"),
               "50");
     EXPECT_THAT(Contents(docs / "o.gpx"), HasSubstr("<trkpt"));
+    EXPECT_EQ(Run("t = VarnoGPS.Open(folder + 'o.gpx'); t.SaveAs(folder + 'o.csv'); t.Close();"), "");
+    EXPECT_THAT(Contents(docs / "o.csv"), testing::ContainsRegex("\n[0-9-]+,[0-9:]+,[0-9.]+,[0-9.]+,"));
     EXPECT_EQ(document->Tracks().Numero(), 0);
     std::ofstream(docs / "bad.rmap") << "nothing";
     EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"),
@@ -112,6 +114,20 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
                   "VarnoGPS.AppendMd5(f, 'k');"
                   "VarnoGPS.CheckMd5(f, 'k'); VarnoGPS.CheckMd5(f, 'other');"),
               "!Check Md5 Error");
+}
+
+TEST_F(BuiltIns, WhatTheUserSelectedStaysSoWhenAScriptClosesWhatItOpens) {
+    SavedTrack("a.trk"), SavedTrack("b.trk"), SavedTrack("c.trk");
+    EXPECT_EQ(Run("VarnoGPS.Open(folder + 'a.trk'); VarnoGPS.Open(folder + 'b.trk');"), "");
+    for (const int count : {1, 2}) {
+        VectorP<TElementoGPS> chosen(2, 2, false);
+        for (int i = 0; i < count; i++) chosen.Anyade(&document->Tracks()[i]);
+        view->SetObjetosSeleccionados(chosen);
+        TElementoGPS* const selected = view->GetObjetoSeleccionado();
+        EXPECT_EQ(Run("c = VarnoGPS.Open(folder + 'c.trk'); c.Close();"), "");
+        EXPECT_EQ(view->GetObjetoSeleccionado(), selected);
+    }
+    EXPECT_EQ(document->selection.Numero(), 2);
 }
 
 TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {

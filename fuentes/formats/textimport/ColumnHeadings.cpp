@@ -1,0 +1,89 @@
+#include "formats/textimport/ColumnHeadings.h"
+
+#include <algorithm>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/TTemps.h"
+#include "elements/fields/Fields.h"
+
+namespace {
+
+// In small letters without accents, words joined by blanks.
+constexpr std::string_view kDates[] = {"date",      "fecha",      "datum",        "data",      "datetime",
+                                       "date time", "fecha hora", "fecha y hora", "timestamp", "time stamp"},
+                           kTimes[] = {"time", "hora", "uhrzeit", "zeit", "heure", "ora"},
+                           kEast[] = {"x",       "lon",  "long", "lng",   "longitude",  "longitud",
+                                      "easting", "este", "east", "lange", "langengrad", "longitudine"},
+                           kNorth[] = {"y",     "lat",   "latitude", "latitud",     "northing",
+                                       "norte", "north", "breite",   "breitengrad", "latitudine"},
+                           kAltitudes[] = {"ele",    "elev",    "elevation", "elevacion", "alt",  "altitude",
+                                           "altura", "altitud", "cota",      "height",    "hohe", "quota"},
+                           kNames[] = {"name", "nombre", "title", "titulo", "nom", "nome", "label"},
+                           kDescriptions[] = {"description", "desc",  "descripcion", "comment",
+                                              "comentario",  "notes", "notas",       "beschreibung"},
+                           kSymbols[] = {"symbol", "sym", "icon", "simbolo", "icono"},
+                           kLinks[] = {"link", "url", "enlace", "web"},
+                           kPulses[] = {"hr", "heart rate", "heartrate", "pulse", "pulso"},
+                           kCadences[] = {"cad", "cadence", "cadencia"},
+                           kSatellites[] = {"sat", "sats", "satellites", "satelites"};
+
+struct Meaning {
+    std::span<const std::string_view> headings;
+    std::initializer_list<TEnumCampo> fields;  // of tracks, of waypoints
+};
+
+const Meaning kMeanings[] = {
+    {kDates, {CAMPO_DateUtc, CAMPO_WaypointDate}},
+    {kTimes, {CAMPO_TimeUtc, CAMPO_WaypointTime}},
+    {kEast, {CAMPO_CoordX}},
+    {kNorth, {CAMPO_CoordY}},
+    {kAltitudes, {CAMPO_GpsAltitude, CAMPO_WaypointAltitude}},
+    {kNames, {CAMPO_WaypointName}},
+    {kDescriptions, {CAMPO_WaypointDescription}},
+    {kSymbols, {CAMPO_WaypointSymbolName}},
+    {kLinks, {CAMPO_WaypointLink}},
+    {kPulses, {CAMPO_HeartRate}},
+    {kCadences, {CAMPO_Cadence}},
+    {kSatellites, {CAMPO_Satellites}},
+};
+
+// Without what only tells the unit or the source, such as "(m)" or "position". Other units, such as feet,
+// stay, so that no figure is taken for metres that isn't.
+std::string Essence(std::string_view heading) {
+    constexpr std::string_view kBetweenWords = " _-.:()[]/&";
+    constexpr std::string_view kIdle[] = {"m",        "metres", "meters", "deg",     "degrees", "°",
+                                          "wgs84",    "utc",    "gmt",    "gps",     "bpm",     "rpm",
+                                          "position", "wgs",    "84",     "enhanced"};
+    DString text(heading.data(), int(heading.size()));
+    text.SimplificaAcentosEnyesEtc();
+    text.A_Minusculas();
+    std::string essence;
+    std::string_view rest = text.View();
+    while (!rest.empty()) {
+        const size_t end = std::min(rest.find_first_of(kBetweenWords), rest.size());
+        const std::string_view word = rest.substr(0, end);
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+        if (word.empty() || std::ranges::find(kIdle, word) != std::end(kIdle)) continue;
+        (essence += essence.empty() ? "" : " ") += word;
+    }
+    return essence;
+}
+
+}  // namespace
+
+std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_view value,
+                                         const TCampos& offered, const TCampos& taken) {
+    const std::string essence = Essence(heading);
+    const auto known = std::ranges::find_if(kMeanings, [&](const Meaning& meaning) {
+        return std::ranges::find(meaning.headings, essence) != meaning.headings.end();
+    });
+    if (known == std::end(kMeanings)) return {};
+    const bool isDate = TTemps().Lee_Fecha_X(std::string(value).c_str()),
+               holdsDate = known->headings.data() == kTimes && isDate;  // "2026-05-01T10:00:00Z"
+    if (known->headings.data() == kDates && !isDate && !value.empty()) return {};
+    for (const TEnumCampo field : holdsDate ? kMeanings[0].fields : known->fields)
+        if (offered.Busca(field) >= 0) return taken.Busca(field) < 0 ? field : CAMPO_None;
+    return {};
+}
