@@ -91,8 +91,9 @@ void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
     if (IDCOpenGL* gl = InOpenGL())
         gl->SetPixel(p.x, p.y, color);
     else if (rasterizer)
-        for (int i = 0; i < density * density; i++)
-            rasterizer->SetPixel({p.x * density + i % density, p.y * density + i / density}, PixelOf(color));
+        for (int y = 0; y < density; y++)
+            for (int x = 0; x < density; x++)
+                rasterizer->SetPixel({p.x * density + x, p.y * density + y}, PixelOf(color));
 }
 
 void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {

@@ -318,3 +318,6 @@ extern TScreen* Screen;
 // The control that gets all mouse events until the capture ends.
 void SetCaptureControl(TControl* control);  // null ends it; a control without a window changes nothing
 TControl* GetCaptureControl();
+
+// In the event that is being handled. The toolkit's own function asks the display.
+bool CtrlHeld();

@@ -88,7 +88,12 @@ struct TBalizas::Dots {
     int projection;
     double scale;  // pixels per metre
     std::vector<Dot> dots;
-    std::vector<std::pair<const Dot*, TPointIG>> seen;  // and their pixels
+    struct Seen {
+        TPointIG pixel;
+        TColorIG colour;
+        const Dot* marked;
+    };
+    std::vector<Seen> seen;
 };
 
 TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels)
@@ -107,19 +112,20 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
 
 bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
     const TRectIG area = SymbolArea(dc);
+    const TMatriz3 toScreen = dc.world_to_screen;
     seen.clear();
     for (const Dot& dot : dots) {
-        vector2D place;
-        dc.cvar_matrix(dot.place, place);
-        if (const TPointIG pixel(place); Reaches(pixel, dot.radius, area)) seen.emplace_back(&dot, pixel);
+        const TPointIG pixel(toScreen * dot.place);
+        if (Reaches(pixel, dot.radius, area))
+            seen.push_back({pixel, dot.colour, dot.marked ? &dot : nullptr});
     }
     if (seen.size() <= kMostWithSymbols) return false;
-    for (const auto& [dot, pixel] : seen) {
-        if (TBaliza* const marked = dot->marked)
-            marked->Pinta2w(dc, pixel, TruncInt(dot->radius), false, false,
-                            sels ? sels->GetSelMask(marked, -1) : 0, true);
+    for (const auto& [pixel, colour, marked] : seen) {
+        if (marked)
+            marked->marked->Pinta2w(dc, pixel, TruncInt(marked->radius), false, false,
+                                    sels ? sels->GetSelMask(marked->marked, -1) : 0, true);
         else
-            dc.SetPixel(pixel, dot->colour);
+            dc.SetPixel(pixel, colour);
     }
     return true;
 }

@@ -93,6 +93,7 @@ TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     };
     EXPECT_TRUE(shows(TColoresIG::LtRed));
     EXPECT_TRUE(Near(Color(*form.Box, 70, 70), TColoresIG::Black));
+    EXPECT_EQ(form.Box->ClientToScreen(wxPoint()), form.ClientToScreen(form.Box->GetPosition()));
     view.opengl_wanted = true;
     const int before = form.paints;
     EXPECT_TRUE(shows(TColoresIG::LtGreen));

@@ -1,5 +1,9 @@
 #include "drawing/software/PixelRows.h"
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include <cstring>
 
 #include "base/CpuClones.h"
@@ -72,6 +76,15 @@ CPU_CLONES("avx2") void FillPixels(uint32_t* dst, int n, uint32_t pixel) {
     for (; n > 0; n--) *dst++ = pixel;
 }
 
+void StreamPixels(uint32_t* dst, int n, uint32_t pixel) {
+#ifdef __SSE2__
+    for (; n > 0 && reinterpret_cast<uintptr_t>(dst) % 16; n--) *dst++ = pixel;
+    const __m128i all = _mm_set1_epi32(int(pixel));
+    for (; n >= 4; n -= 4, dst += 4) _mm_stream_si128(reinterpret_cast<__m128i*>(dst), all);
+#endif
+    FillPixels(dst, n, pixel);
+}
+
 CPU_CLONES("avx2") void BlendColour(uint32_t* dst, int n, const TColor16PMAsh& colour) {
     colour.half ? BlendColourRow<true>(dst, n, colour) : BlendColourRow<false>(dst, n, colour);
 }
@@ -88,6 +101,31 @@ CPU_CLONES("avx2") void BlendPictureMask(uint32_t* dst, const uint32_t* src, con
         w = __builtin_convertvector(b, Words);
     });
     for (; i < n; i++) dst[i] = AlphaFuncPreM2(dst[i], src[i], keep[i]);
+}
+
+CPU_CLONES("avx2") void LayInk(uint32_t* dst, const uint32_t* ink, int n) {
+    int i = 0;
+    for (; i + kStep <= n; i += kStep) {
+        uint64_t any[kStep / 2];
+        std::memcpy(any, ink + i, sizeof any);
+        if (!(any[0] | any[1] | any[2] | any[3])) continue;  // as most of a map
+        Words d, s;
+        std::memcpy(&d, dst + i, sizeof d);
+        std::memcpy(&s, ink + i, sizeof s);
+        const Words opacity = s >> 24, share = (254 - opacity) & (Words)(opacity < 255);
+        const Lanes keep = (Lanes)(share | share << 16);
+        const Lanes even = (Lanes)(d & 0xff00ff) * keep >> 8, odd = (Lanes)(d >> 8 & 0xff) * keep >> 8;
+        const Words laid = (s & 0xffffff) + (Words)even + ((Words)odd << 8), none = (Words)(opacity == 0);
+        d = (d & none) | (laid & ~none);
+        std::memcpy(dst + i, &d, sizeof d);
+    }
+    for (; i < n; i++) {
+        const uint32_t opacity = ink[i] >> 24,
+                       share = opacity < 255 ? 254 - opacity : 0;  // no sum carries over
+        if (opacity)
+            dst[i] = (ink[i] & 0xffffff) + ((dst[i] & 0xff00ff) * share >> 8 & 0xff00ff) +
+                     ((dst[i] & 0xff00) * share >> 8 & 0xff00);
+    }
 }
 
 CPU_CLONES("avx2")

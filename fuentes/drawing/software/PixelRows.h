@@ -7,6 +7,7 @@
 // ColourBlend.h pixel by pixel.
 
 void FillPixels(uint32_t* dst, int n, uint32_t pixel);
+void StreamPixels(uint32_t* dst, int n, uint32_t pixel);  // past the caches, which halves the traffic
 
 // AlphaFuncPreM3 of every pixel.
 void BlendColour(uint32_t* dst, int n, const TColor16PMAsh& colour);
@@ -16,6 +17,10 @@ void BlendPicture(uint32_t* dst, const uint32_t* src, int n);
 
 // AlphaFuncPreM2 with a weight for every pixel.
 void BlendPictureMask(uint32_t* dst, const uint32_t* src, const uint8_t* keep, int n);
+
+// Lays `ink` over the pixels of dst. The top byte is its opacity, by which its colours are multiplied; where
+// that is 0 the target stays.
+void LayInk(uint32_t* dst, const uint32_t* ink, int n);
 
 // Paints `pixel` through a mask of whole rows, 255 being full ink. `width` is a multiple of eight; where the
 // mask is 0 the target is written as it was.

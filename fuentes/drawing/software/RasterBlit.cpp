@@ -4,8 +4,8 @@
 #include <array>
 #include <cmath>
 
-#include "base/threads/Parallel.h"
 #include "drawing/software/BlitsTogether.h"
+#include "drawing/software/RowBands.h"
 
 namespace {
 
@@ -35,12 +35,6 @@ void CutColumns(int64_t start, int64_t step, int64_t low, int64_t high, int& fro
 bool Shrinks(int64_t x_step, int64_t y_step) {
     constexpr double kNoticeable = 1.002 * kOne;
     return std::hypot(double(x_step), double(y_step)) > kNoticeable;
-}
-
-// Large pictures are worth all cores.
-int BandsFor(int64_t pixels, int rows) {
-    constexpr int64_t kLeastShare = 500'000;
-    return int(std::clamp<int64_t>(pixels / kLeastShare, 1, std::min(WorkerCount(), rows)));
 }
 
 }  // namespace
@@ -153,11 +147,8 @@ BlitsTogether::~BlitsTogether() {
     target_->together = nullptr;
     int64_t pixels = 0;
     for (const Kept& kept : kept_) pixels += int64_t{kept.blit.box.Ancho()} * kept.blit.box.Alto();
-    const int rows = target_->height, bands = BandsFor(pixels, rows);
-    ParallelFor(bands, [&](size_t k) {
-        for (const Kept& kept : kept_)
-            kept.blit.DrawRows(*target_, kept.source, int(int64_t{rows} * int64_t(k) / bands),
-                               int(int64_t{rows} * int64_t(k + 1) / bands));
+    DrawInBands(0, target_->height, pixels, [&](int top, int bottom) {
+        for (const Kept& kept : kept_) kept.blit.DrawRows(*target_, kept.source, top, bottom);
     });
 }
 
@@ -186,11 +177,8 @@ bool Draw(TRasterizerZKV16& target, TRectIG& box, TRectIG& src, const TRasterize
         target.together->Keep(source, blit);
         return true;
     }
-    const int bands = BandsFor(int64_t{box.Ancho()} * box.Alto(), box.Alto());
-    ParallelFor(bands, [&](size_t k) {
-        blit.DrawRows(target, source, box.top + int(int64_t{box.Alto()} * int64_t(k) / bands),
-                      box.top + int(int64_t{box.Alto()} * int64_t(k + 1) / bands));
-    });
+    DrawInBands(box.top, box.bottom, int64_t{box.Ancho()} * box.Alto(),
+                [&](int top, int bottom) { blit.DrawRows(target, source, top, bottom); });
     return true;
 }
 

@@ -59,7 +59,7 @@ void TRasterizerZKV16s::HorizLineDirs(int x1, int x2, int y, bool inclusive) {
     uint32_t* row = At(x1, y);
     const int n = x2 - x1 + 1;
     if (!span_brush) return Dashes(n, [&](int at, int run) { FillPixels(row + at, run, span_pixel); });
-    if (!hatch) return FillPixels(row, n, span_pixel);
+    if (!hatch) return Streams(n) ? StreamPixels(row, n, span_pixel) : FillPixels(row, n, span_pixel);
 
     const int64_t off = int64_t{brush_origin.x} - x1;
     const int free = hatch[std::abs((int64_t{brush_origin.y} - y) % 8)];

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drawing/software/PixelRows.h"
+#include "drawing/software/RowBands.h"
 #include "geo/math/IntegerMath.h"
 
 void TRasterizerZKV16::Init16(int new_width, int new_height, int new_format, void* data) {
@@ -43,10 +44,6 @@ void TRasterizerZKV16::SetLineWidth(int w) {
 bool TRasterizerZKV16::SetStencilMode(int mode) {
     stencil_mode = mode;
     return true;
-}
-
-void TRasterizerZKV16::SetPixel(const TPointIG& p, unsigned pixel) {
-    if (Visible(p)) *At(p.x, p.y) = pixel;
 }
 
 void TRasterizerZKV16::SetPixelAlpha(const TPointIG& p, unsigned pixel, uint8_t alpha) {
@@ -147,8 +144,11 @@ void TRasterizerZKV16s::RectangleA(const TRectIG& rect, int alpha) {
 void TRasterizerZKV16s::FillRect(const TRectIG& rect, TLineDir writer) {
     const int left = max_i(rect.left, clip.left), right = min_i(rect.right, clip.right);
     const int bottom = min_i(rect.bottom, clip.bottom);
-    if (left >= right) return;
-    for (int y = max_i(rect.top, clip.top); y < bottom; y++) writer(*this, left, right, y);
+    const int top = max_i(rect.top, clip.top);
+    if (left >= right || top >= bottom) return;
+    DrawInBands(top, bottom, int64_t{right - left} * (bottom - top), [&](int from, int to) {
+        for (int y = from; y < to; y++) writer(*this, left, right, y);
+    });
 }
 
 void TRasterizerZKV16s::RectangleGradient(const TRectIG& rect, bool, const TColorIG& first,

@@ -46,7 +46,9 @@ public:
     bool SetStencilMode(int mode);  // 3: polygon fills draw nothing and only tell whether they cover all
 
     void SetPixel(const TPointIG& p) { SetPixel(p, pen_pixel); }
-    void SetPixel(const TPointIG& p, unsigned pixel);
+    void SetPixel(const TPointIG& p, unsigned pixel) {
+        if (Visible(p)) *At(p.x, p.y) = pixel;
+    }
     void SetPixelAlpha(const TPointIG& p, unsigned pixel, uint8_t alpha);  // 0 isn't opaque here
     void SetPixelAlpha_s(const TPointIG& p);                               // with span_colour
     TColorIG GetPixel(const TPointIG& p) const;                            // black outside the clip rectangle
@@ -148,6 +150,11 @@ protected:
         const bool on = InDash();
         pattern_counter++;
         return on;
+    }
+    // Whether a span is better written past the caches, which don't hold the picture anyway.
+    bool Streams(int n) const {
+        constexpr int kLong = 500, kLarge = 4'000'000;  // pixels
+        return n >= kLong && int64_t{stride} * height >= kLarge;
     }
     uint32_t* At(int x, int y) { return pixels + int64_t{y} * stride + x; }
     bool Visible(const TPointIG& p) const {

@@ -169,7 +169,8 @@ void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftSta
     else
         mouse.LButtonDown(p);
     Actu_Cursor_Arrow();
-    if (!GetCaptureControl()) SetCaptureControl(PaintBoxGPS);
+    // No capture: while a button is down its window hears of the mouse anyway, and with a capture the toolkit
+    // asks the display at each move, which first has to show the last picture.
 }
 
 void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
@@ -177,7 +178,7 @@ void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int 
     const int buttons = (shift & TShiftState::Left && left_pressed_ ? ViewMouse::Left : 0) |
                         (shift & TShiftState::Right ? ViewMouse::Right : 0) |
                         (shift & TShiftState::Middle ? ViewMouse::Middle : 0);
-    const bool ctrl = wxGetKeyState(WXK_CONTROL);
+    const bool ctrl = CtrlHeld();
     if (ctrl && !buttons) view_->Anula_ZoomPan();
     view_->Tool<ViewMouse>().MouseMove({x, y}, buttons, ctrl);
     Actu_Cursor_Arrow();

@@ -2,6 +2,8 @@
 
 #include "base/threads/Parallel.h"
 #include "canvas/IDCcoord.h"
+#include "drawing/software/PixelRows.h"
+#include "drawing/software/RowBands.h"
 #include "drawing/software/TRasterizerZKV.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "settings/TConfig.h"
@@ -18,7 +20,6 @@ constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
 constexpr double kDetailDrift = 1.25;  // panning far north or south changes the detail that a map needs
 constexpr int kLeastBand = 64;         // pixels of a strip's length for one thread ...
 constexpr int kLeastArea = 100'000;    // ... and of its area
-constexpr int kLeastShare = 500'000;   // pixels for one thread that only lays the picture over the map
 constexpr int kWidestLine = 100;       // pixels beside a track that it may reach
 
 // A piece of paper for one band of the picture, at the scale of a view. It is larger than the band, because a
@@ -95,21 +96,10 @@ std::vector<double> KeyOf(const IDCcoord& dc, std::span<const Item> items) {
     return key;
 }
 
-constexpr int kOpacity = 24;  // its bits begin there
-
 // Of a pixel that was drawn on black and on white; the green tells what shows through.
 uint32_t Ink(uint32_t on_black, uint32_t on_white) {
     const int through = int(on_white >> 8 & 255) - int(on_black >> 8 & 255);
-    return through == 255 ? 0 : uint32_t(255 - std::max(through, 0)) << kOpacity | (on_black & kWhite);
-}
-
-void LayInk(const uint32_t* ink, uint32_t* row, int count) {
-    for (int x = 0; x < count; x++) {
-        if (!ink[x]) continue;
-        const uint32_t share = uint32_t(std::max(254 - int(ink[x] >> kOpacity), 0));  // no sum may carry over
-        row[x] = (ink[x] & kWhite) + ((row[x] & 0xFF00FF) * share >> 8 & 0xFF00FF) +
-                 ((row[x] & 0xFF00) * share >> 8 & 0xFF00);
-    }
+    return through == 255 ? 0 : uint32_t(255 - std::max(through, 0)) << 24 | (on_black & kWhite);
 }
 
 long long PaintedVertices(std::span<const Item> items) {
@@ -253,12 +243,10 @@ void TrackLayer::Picture::LayOver(TRasterizerZKV16s& target) const {
     const int left = std::max(clip.left, 0), right = std::min(clip.right, Whole().right);
     const int top = std::max(clip.top, 0), bottom = std::min(clip.bottom, Whole().bottom);
     if (left >= right || top >= bottom) return;
-    const int bands = std::clamp((right - left) * (bottom - top) / kLeastShare, 1, WorkerCount());
-    ParallelFor(bands, [&](size_t k) {
-        const int end = top + (bottom - top) * int(k + 1) / bands;
-        for (int y = top + (bottom - top) * int(k) / bands; y < end; y++)
+    DrawInBands(top, bottom, int64_t{right - left} * (bottom - top), [&](int from, int to) {
+        for (int y = from; y < to; y++)
             Row(*this, y, left, right, [&](const uint32_t* pixels, int x, int count) {
-                LayInk(pixels, target.pixels + size_t(y) * target.stride + x, count);
+                LayInk(target.pixels + size_t(y) * target.stride + x, pixels, count);
             });
     });
 }

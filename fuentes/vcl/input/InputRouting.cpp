@@ -1,5 +1,6 @@
 #include "vcl/input/InputRouting.h"
 
+#include <gtk/gtk.h>
 #include <wx/textctrl.h>
 
 #include "vcl/controls/PopupMenus.h"
@@ -77,6 +78,11 @@ void SetCaptureControl(TControl* control) {
 }
 
 TControl* GetCaptureControl() { return captured; }
+
+bool CtrlHeld() {
+    GdkModifierType held;
+    return gtk_get_current_event_state(&held) && held & GDK_CONTROL_MASK;
+}
 
 // Connecting.
 

@@ -18,6 +18,12 @@ wxSize PictureSize(const wxDC& window, const wxRect* area) {
     return size.x < 1 || size.y < 1 ? wxSize(0, 0) : wxSize((size.x * density + 3) / 4 * 4, size.y * density);
 }
 
+// Worth a picture that the display reads where it lies.
+bool IsLarge(const wxSize& size) {
+    constexpr int64_t kLarge = 1'000'000;  // pixels
+    return int64_t{size.x} * size.y >= kLarge;
+}
+
 // The window's surface takes the picture's pixels as they are. `shared`: where they lie, if the display reads
 // them there.
 void CopyFrom(wxDC& window, TDibIGrasterizable& dib, const wxRect* area, cairo_surface_t* shared) {
@@ -92,42 +98,45 @@ void IDC_wx::End() {
 
 // ---- The canvas of a control
 
-TCanvas::~TCanvas() { Unshare(); }
+TCanvas::Picture::~Picture() { Unshare(); }
 
-void TCanvas::Unshare() {
-    if (!shared_) return;
-    dib_.SetPtrNULLs();  // they go with the surface
-    cairo_surface_destroy(std::exchange(shared_, nullptr));
+void TCanvas::Picture::Unshare() {
+    if (!shared) return;
+    dib.SetPtrNULLs();  // they go with the surface
+    cairo_surface_destroy(std::exchange(shared, nullptr));
 }
 
 // A large picture is painted where the display can read it, which spares a copy.
-void TCanvas::Share(const wxDC& window, const wxSize& size) {
-    constexpr int64_t kLarge = 1'000'000;  // pixels
-    if (shared_ && size == wxSize(dib_.Width(), std::abs(dib_.Height())))
-        return cairo_surface_flush(shared_);  // waits until it has read the last one
+void TCanvas::Picture::Share(const wxDC& window, const wxSize& size) {
+    if (shared && size == wxSize(dib.Width(), std::abs(dib.Height())))
+        return cairo_surface_flush(shared);  // waits until it has been read
     Unshare();
     auto* const surface = static_cast<cairo_t*>(window.GetHandle());
-    if (int64_t{size.x} * size.y < kLarge || !surface) return;
+    if (!IsLarge(size) || !surface) return;
     cairo_surface_t* const target = cairo_get_target(surface);
     if (cairo_surface_get_type(target) != CAIRO_SURFACE_TYPE_XLIB) return;
-    shared_ = cairo_surface_create_similar_image(target, CAIRO_FORMAT_RGB24, size.x, size.y);
-    uint8_t* const pixels = cairo_image_surface_get_data(shared_);
-    if (pixels && cairo_image_surface_get_stride(shared_) == size.x * 4)
-        dib_.Crea3(size.x, -size.y, 32, 321, nullptr, pixels, size.x * 4);
+    shared = cairo_surface_create_similar_image(target, CAIRO_FORMAT_RGB24, size.x, size.y);
+    uint8_t* const pixels = cairo_image_surface_get_data(shared);
+    if (pixels && cairo_image_surface_get_stride(shared) == size.x * 4)
+        dib.Crea3(size.x, -size.y, 32, 321, nullptr, pixels, size.x * 4);
     else
-        cairo_surface_destroy(std::exchange(shared_, nullptr));
+        cairo_surface_destroy(std::exchange(shared, nullptr));
 }
 
 bool TCanvas::Start(wxDC& window, bool keep_opengl, const wxRect* area) {
     window_ = &window;
     keep_opengl_ = keep_opengl;
     area_ = area ? std::optional(*area) : std::nullopt;
-    Share(window, PictureSize(window, area));
-    return StartPaintWX(*dc, true, keep_opengl, window, &dib_, area, screen_pixels);
+    const wxSize size = PictureSize(window, area);
+    if (!IsLarge(size)) pictures_[1].Unshare();
+    picture_ = &pictures_[IsLarge(size) && picture_ == &pictures_[0]];
+    picture_->Share(window, size);
+    return StartPaintWX(*dc, true, keep_opengl, window, &picture_->dib, area, screen_pixels);
 }
 
 void TCanvas::End() {
-    if (window_) EndPaint(*dc, *window_, dib_, area_ ? &*area_ : nullptr, show_paint_time, shared_);
+    if (window_)
+        EndPaint(*dc, *window_, picture_->dib, area_ ? &*area_ : nullptr, show_paint_time, picture_->shared);
 }
 
 void IDC::SetCanvas(TCanvas* canvas, bool) {

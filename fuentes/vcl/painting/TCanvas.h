@@ -57,7 +57,6 @@ public:
     TCanvas() : dc(&own_dc_) {}
     TCanvas(const TCanvas&) = delete;
     TCanvas& operator=(const TCanvas&) = delete;
-    ~TCanvas();
 
     // From now on this context paints; null: the canvas's own. It must be taken back before it is destroyed.
     void SetIDC(IDC* other) { dc = other ? other : &own_dc_; }
@@ -69,12 +68,19 @@ public:
     bool screen_pixels = false;  // see StartPaintWX
 
 private:
-    void Share(const wxDC& window, const wxSize& size);
-    void Unshare();
+    struct Picture {
+        TDibIGrasterizable dib;
+        _cairo_surface* shared = nullptr;  // that its pixels lie in, if it is large
+
+        ~Picture();
+        void Share(const wxDC& window, const wxSize& size);
+        void Unshare();
+    };
 
     IDC_wx own_dc_;
-    TDibIGrasterizable dib_;
-    _cairo_surface* shared_ = nullptr;  // that the picture's pixels lie in, if it is large
+    // Large ones take turns: the display reads one while the next is painted.
+    Picture pictures_[2];
+    Picture* picture_ = &pictures_[0];
     wxDC* window_ = nullptr;
     std::optional<wxRect> area_;
     bool keep_opengl_ = false;

@@ -1,6 +1,7 @@
 #include "vcl/painting/TPaintBox.h"
 
 #include <GL/gl.h>
+#include <gtk/gtk.h>
 #include <wx/app.h>
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
@@ -166,6 +167,18 @@ void TPaintBox::OnPost3Dinit() {
     aaa = true;
     if (auto* top = wxTheApp->GetTopWindow()) top->SendSizeEvent();  // lays it out anew; its size stays
     Refresh();
+}
+
+void TPaintBox::DoClientToScreen(int* x, int* y) const {
+    GdkWindow* window = GTKGetDrawingWindow();
+    if (!window) return wxGLCanvas::DoClientToScreen(x, y);
+    for (; window && gdk_window_get_window_type(window) != GDK_WINDOW_ROOT;
+         window = gdk_window_get_parent(window)) {
+        int left = 0, top = 0;
+        gdk_window_get_position(window, &left, &top);
+        if (x) *x += left;
+        if (y) *y += top;
+    }
 }
 
 void TPaintBox::UseScreenPixels() {

@@ -50,6 +50,11 @@ public:
         OnDragOver{this, eOnDragOver}, OnDragDrop{this, eOnDragDrop}, OnContextPopup{this, eOnContextPopup},
         OnEnter{this, eOnEnter}, OnExit{this, eOnExit};
 
+protected:
+    // Without asking the display, as the toolkit does at each move of the mouse: it would first have to show
+    // the last picture.
+    void DoClientToScreen(int* x, int* y) const override;
+
 private:
     void OnPaintW(wxPaintEvent&);
     void OnSizeW(wxSizeEvent& e);
