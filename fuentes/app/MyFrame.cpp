@@ -195,6 +195,7 @@ MyFrame::MyFrame(const Place& place)
     beat_.Start(1000);
     Pon_Posicion(place);
     CreateStatusBar(kStatusFields);
+    SetStatusBarPane(-1);  // an open menu would empty it, and bring an old notice back
     MakeRoomInStatusBar(1, " ");
     frames_ = std::make_unique<TGestorFormsPpal>(*this);
 

@@ -137,12 +137,26 @@ void ReleaseSettings() {
     SymbolSettings.DecodeMacros = nullptr;
 }
 
+// As in "gps.default", for one edition only.
+static void ChangeDefaultsFor(TRegistroUsuario::Edition edition) {
+    constexpr char kSection[] = "TiempoReal", kLiveData[] = "Campos_Status_MovingMap2";
+    if (edition == TRegistroUsuario::Edition::Ulsen) {
+        Config->ChangeDefault(kSection, kLiveData, Config->TiempoReal.Campos_Status_MovingMap2__Ulsen);
+    } else if (edition == TRegistroUsuario::Edition::Vuz) {
+        // Speed, course, position, depth, distances to the route and to the destination.
+        Config->ChangeDefault(kSection, kLiveData, "21,22,19,2603,317,301,");
+        // By boat, and by car along the roads.
+        Config->ChangeDefault(kSection, "Vehicle_Type", "3,3,3,3,2,2,3,2");
+    }
+}
+
 void TRegistroUsuario::ReadEdition() {
     DString name = Config->General.Edition.d_str();
     name.Saca_EspaciosTabs_AntesDespues();
     edition_ = name.Strcmpi("Ulsen") == 0 ? Edition::Ulsen
                : name.Strcmpi("Vuz") == 0 ? Edition::Vuz
                                           : Edition::Perdo;
+    ChangeDefaultsFor(edition_);
     // Pilots see thermals, until they choose otherwise.
     enum { UserSections, Thermals };
     DString before;

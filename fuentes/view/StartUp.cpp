@@ -96,7 +96,8 @@ void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
 // Another place may have come under the mouse, which stands still, or is elsewhere.
 void FollowMap(TVisor_VarnoGPS& view) {
     const TPuntoCoord before = view.Datos().raton;
-    if (!before.Rellenado() || view.Visor2DVacio()) return;
+    const bool pointedInGraph = view.Objeto_Senyalado && !view.Tool<ViewMouse>().inside;
+    if (!before.Rellenado() || view.Visor2DVacio() || pointedInGraph) return;
     StatusTexts& status = view.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(view.Tool<ViewMouse>().mouse);
     if (!(view.Datos().raton == before)) status.Actu_Barras_Status();

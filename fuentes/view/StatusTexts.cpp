@@ -30,7 +30,7 @@ namespace {
 constexpr float kNoGround = -1000;
 constexpr unsigned kTimeToRead = 15000;  // milliseconds
 
-// The bar shows the time that hints and graphs show, though its setting names that in UTC at first.
+// The bar shows the time that hints and graphs show, though settings of earlier versions name that in UTC.
 TEnumCampo InLocalTime(TEnumCampo field) {
     return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
 }

@@ -148,13 +148,21 @@ TEST_F(Settings, IsReachedBySectionAndKey) {
 }
 
 TEST_F(Settings, GoesBackToDefaults) {
+    PutFile(datos / "gps.default", "[General]\ncolor=5\n");
     Ini("[General]\nnum=3\nrango=4\n");
     IniSettings a;
     a.Init();
     EXPECT_TRUE(a.SetValorDefault("General", "num"));
     EXPECT_FALSE(a.SetValorDefault("General", "nada"));
+    a.color = 6;
+    a.SetValorDefault("General", "color");
+    EXPECT_EQ(a.color, 5);
+    a.ChangeDefault("General", "rango", "8");
+    a.ChangeDefault("Files", "texto", "other");
+    EXPECT_EQ(a.range, 4);
+    EXPECT_EQ(a.texto, "other");
     a.Flush();
-    EXPECT_EQ(Ini(), "[General]\r\nnum=7\r\nrango=4\r\n");
+    EXPECT_EQ(Ini(), "[General]\r\nnum=7\r\nrango=4\r\ncolor=5\r\n");
 
     PutFile(raiz / "semilla.ini", "[General]\nsi=0\n");
     DString seed((raiz / "semilla.ini").c_str()), none;

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <fstream>
 
 #include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
@@ -79,9 +80,25 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
     EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), 1);
 
     frame.Ejecuta_Comanda(CMD_ZoomToPartOfGraph, "");
-    Drag(*frame.PaintBoxGraficas, {x, 40}, {x + graph.PlotArea().Ancho() / 4, 90});
+    const wxPoint end(x + graph.PlotArea().Ancho() / 4, 90);
+    Drag(*frame.PaintBoxGraficas, {x, 40}, end);
+    EXPECT_EQ(view->pointedPart, graph.findPuntoCoords(end.x, end.y, false).position);  // another one now
     panels->Find<TCFrame_Graficas_2011>()->Datos_Modificados(nullptr, DM_General);
     EXPECT_NEAR(graph.ScaleX().zoom, 4, 0.3);
+}
+
+TEST_F(Charts, TracksOfAHiddenSetAreNotGraphed) {
+    constexpr char kTrack[] =
+        "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";
+    OpenTrack();
+    std::ofstream(folder + "two.gpx") << "<gpx>" << kTrack << kTrack << "</gpx>";
+    TElementoGPS* const set = view->Abre_Archivo((folder + "two.gpx").c_str());
+    ASSERT_TRUE(set);
+    const TGraficas_2011B& graph = ShowGraphs().model;
+    EXPECT_EQ(graph.Numero(), 3);
+    set->Modifica_Visible(false);
+    panels->Find<TCFrame_Graficas_2011>()->Datos_Modificados(nullptr, DM_General);
+    EXPECT_EQ(graph.Numero(), 1);
 }
 
 TEST_F(Charts, APlannedTrackBringsTheAxisOfDistances) {

@@ -55,6 +55,9 @@ TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
         "tracks/walk.gpx",
         "<gpx><trk><name>Sunday round</name><trkseg><trkpt lat='41' lon='2'/><trkpt lat='41.01' lon='2.01'/>"
         "</trkseg></trk></gpx>");
+    Write("tracks/both.gpx",
+          "<gpx><wpt lat='42' lon='2'><name>x</name></wpt><rte><rtept lat='41' lon='2'/><rtept lat='42' "
+          "lon='2'/></rte></gpx>");
     Write("tracks/flight.igc",  // its header doesn't tell where it was
           "AXXX\r\nHFDTE010623\r\nB1200004100000N00200000EA0010000100\r\nB1201004100600N00200600EA0010000100"
           "\r\n");
@@ -76,6 +79,7 @@ TEST_F(Index, FindsTheBestMapAlsoAfterARestartWithoutTheFiles) {
         for (const char* track : {"Walk", "Flight", "sunday"})
             EXPECT_EQ(each->Busca_Lista_Objetos_EnK(At(2.005, 41.005), track, 100).size(), 1u) << track;
         EXPECT_TRUE(each->Busca_Lista_Objetos_EnK(At(3, 41), nullptr, 100).empty());
+        EXPECT_EQ(each->WhatItHolds(), "maps: 3, tracks: 2, routes: 1, waypoint files: 1");
     }
     index.Ignorar_Mapa_en_MovingMap(In("maps/town/fine.tif"));
     EXPECT_EQ(Best(index, At(2.05, 41.05)), "coarse.tif");
@@ -201,6 +205,7 @@ TEST_F(Index, ACutFileIsRebuilt) {
     index.Crea_Indice(nullptr, false);
     const std::string whole = Run("cat indexmap.dat");
     for (size_t size = 0; size < whole.size(); size += 7) {
+        if (size % 4 == whole.size() % 4 && size + 12 >= whole.size()) continue;  // as earlier versions end
         IndexContents contents;
         Write("indexmap.dat", whole.substr(0, size));
         EXPECT_NE(Abre_Fichero_Indice(In("indexmap.dat"), contents, error), IndexFileState::Read) << size;

@@ -166,6 +166,29 @@ TEST_F(Settings, ProfilesHaveValuesOfTheirOwn) {
     EXPECT_NE(ini.find("4.1599998,9.0000000,5.5500002,\r\n"), std::string::npos) << ini;
 }
 
+TEST_F(Settings, SailorsGoByBoatUnlessTheyHaveChosenOtherwise) {
+    enum { Car = 2, Boat = 3 };
+    struct {
+        const char* ini;
+        int offRoad, onRoad;
+    } const cases[] = {
+        {"[General]\nEdition=Perdo\n", Car, Car},
+        {"[General]\nEdition=Vuz\n", Boat, Car},
+        {"[General]\nEdition=Vuz\n[TiempoReal]\nVehicle_Type=2,2,2,2,1,2,2,2,\n", Car, 1},
+    };
+    for (const auto& c : cases) {
+        InitSettings(c.ini);
+        Registro.ReadEdition();
+        auto& live = Config->TiempoReal;
+        EXPECT_EQ(live.Vehicle_Type, c.offRoad) << c.ini;
+        EXPECT_FLOAT_EQ(live.CruiseSpeed, c.offRoad == Boat ? 5.55f : 22.22f);
+        EXPECT_EQ(live.Campos_Status_MovingMap2.d_str().strstr("2603") > 0, Registro.EsVarnoGPS_Vuz());
+        live.XX_OffRoadOnRoadMode = 1;
+        EXPECT_EQ(live.Vehicle_Type, c.onRoad) << c.ini;
+    }
+    Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
+}
+
 TEST_F(Settings, LowerRoomsFollow) {
     InitSettings("[Coordenadas]\nDatum=4\n[Mapa]\nMaximum_MegaRAM_for_Maps=2\n");
     EXPECT_EQ(GeoHooks.Datum, 4);

@@ -353,13 +353,20 @@ TEST_F(Figures, RangesAreKeptUntilTheTrackChanges) {
     EXPECT_FALSE(track.Retorna_Extremos_Campo(CAMPO_GroundSpeed, low, high, true, 5, 4));
 }
 
-TEST_F(Figures, TheActivityOfANewTrackIsThatOfTheEdition) {
+TEST_F(Figures, TheActivityOfANewTrackIsThatOfPilotsOrOfTheVehicle) {
     using Edition = TRegistroUsuario::Edition;
-    for (const auto& [edition, activity] : {std::pair(Edition::Perdo, kActivityCar),
-                                            {Edition::Ulsen, kActivityFlying},
-                                            {Edition::Vuz, kActivityBoat}}) {
-        Registro.SetEdition(edition);
-        EXPECT_EQ(TCategoria::Get_Default_Value(CAMPO_CategoryActivity), activity);
+    constexpr int kCar = 2, kBoat = 3;
+    const struct {
+        Edition edition;
+        int vehicle, activity;
+    } cases[] = {{Edition::Ulsen, kCar, kActivityFlying},
+                 {Edition::Perdo, kBoat, kActivityBoat},
+                 {Edition::Vuz, kBoat, kActivityBoat},
+                 {Edition::Vuz, kCar, kActivityCar}};
+    for (const auto& c : cases) {
+        Registro.SetEdition(c.edition);
+        Config->TiempoReal.Vehicle_Type = c.vehicle;
+        EXPECT_EQ(TCategoria::Get_Default_Value(CAMPO_CategoryActivity), c.activity);
     }
     Registro.SetEdition(Edition::Perdo);
 }

@@ -25,6 +25,35 @@ int PointBetween(const GraphValues& values, int first, int end, double low, doub
     return found >= 0 ? found : PointBetween(values, middle, end, low, high);
 }
 
+// A run of points and the line between them.
+struct LinePiece {
+    const GraphAbscissas& xs;
+    int first, end;
+
+    int NearestTo(double x) const {
+        const int i = std::min(xs.FirstAtLeast(first, end, x), end - 1);
+        return i > first && x - xs[i - 1] < xs[i] - x ? i - 1 : i;
+    }
+
+    double ValueAt(const GraphValues& values, double x) const {
+        const int i = std::min(xs.FirstAtLeast(first, end, x), end - 1);
+        if (i == first || xs[i] < x) return values[i];
+        return std::lerp(values[i - 1], values[i], (x - xs[i - 1]) / (xs[i] - xs[i - 1]));
+    }
+
+    // Whether it comes between the two values on its way from left to right.
+    bool Passes(const GraphValues& values, double left, double right, double low, double high) const {
+        auto [lowest, highest] = std::minmax({ValueAt(values, left), ValueAt(values, right)});
+        const int from = xs.FirstAtLeast(first, end, left), to = xs.FirstAtLeast(from, end, right);
+        if (from < to) {
+            const auto extremes = values.ExtremesOf(from, to);
+            lowest = std::min(lowest, values[extremes.lowest]);
+            highest = std::max(highest, values[extremes.highest]);
+        }
+        return lowest < high && highest > low;
+    }
+};
+
 // Of a plot that loses so many pixels at each side.
 double ZoomFactor(const ChartScale& scale, double pixels) {
     constexpr double kLargestStep = 10;
@@ -40,34 +69,46 @@ void TVarnoCharts::setSelectedObj(TElementoGPS* element, int point) {
         if ((*this)[i].element == element) state_.selectedSeries = i;
 }
 
-// The point nearest to the column, within reach; with a row, one whose Y1 or Y2 lies within reach of that
-// too.
+// The point of the line nearest to the column; with a row, where the line passes within reach of that too.
 int TVarnoCharts::NearestPoint(const Grafica& series, int x, std::optional<int> y) const {
     const GraphAbscissas& xs = XOf(series);
     const auto search = [&](int first, int end) {
-        if (!y) return first < end ? first : -1;
         const int found = PointBetween(series.y, first, end, y_.Value(*y + kReachY), y_.Value(*y - kReachY));
         if (found >= 0 || !HasY2()) return found;
         return PointBetween(series.y2, first, end, y2_.Value(*y + kReachY), y2_.Value(*y - kReachY));
     };
-    for (int reach = 0; reach <= kReach; reach++) {
+    for (int reach = 0; y && reach <= kReach; reach++) {
         for (const auto [first, end] : xs.Runs()) {
             const int from = xs.FirstAtLeast(first, end, x_.Value(x - reach - 0.5));
             const int found = search(from, xs.FirstAtLeast(from, end, x_.Value(x + reach + 0.5)));
             if (found >= 0) return found;
         }
     }
+    const double left = x_.Value(x - kReach - 0.5), right = x_.Value(x + kReach + 0.5);
+    for (const auto [first, end] : xs.Runs()) {
+        const LinePiece line{xs, first, end};
+        const auto passes = [&](const GraphValues& values, const ChartScale& scale) {
+            return line.Passes(values, left, right, scale.Value(*y + kReachY), scale.Value(*y - kReachY));
+        };
+        if (xs[end - 1] >= left && xs[first] < right &&
+            (!y || passes(series.y, y_) || (HasY2() && passes(series.y2, y2_))))
+            return line.NearestTo(x_.Value(x));
+    }
     return -1;
 }
 
+// By X alone: of the series that the line under the mouse tells about, which goes on below the plot.
 TPuntoGraf TVarnoCharts::findPuntoCoords(int x, int y, bool byXAndY) const {
-    if (Check() != Painted || !InPlotColumns(x) || y < layout_.plot.top || y > layout_.plot.bottom) return {};
+    TPuntoGraf found;
+    const bool inRows = y >= layout_.plot.top && y <= layout_.plot.bottom;
+    if (Check() != Painted || !InPlotColumns(x) || (byXAndY && !inRows)) return found;
     for (int i = 0; i < Numero(); i++) {
-        if (!byXAndY && Numero() > 1 && i != state_.selectedSeries) continue;
         const int point = NearestPoint((*this)[i], x, byXAndY ? std::optional(y) : std::nullopt);
-        if (point >= 0) return (*this)[i].Point(point);
+        if (point < 0) continue;
+        found = (*this)[i].Point(point);
+        if (byXAndY || i == state_.selectedSeries) break;
     }
-    return {};
+    return found;
 }
 
 TVarnoCharts::Area TVarnoCharts::getObjectOnCoords(int x, int y) const {

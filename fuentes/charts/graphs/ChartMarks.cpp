@@ -176,35 +176,30 @@ void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
     }
 }
 
-// What the other X axis says at both ends of a series. Those of the selected one come first; what would cover
-// another is left out.
+// What the other X axis says at both ends of the selected series: of several, all would begin with "0 km".
 void TVarnoCharts::PaintEndLabels(IDC& dc) const {
-    if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle) return;
-    dc.SetFont(layout_.fonts.titles);
-    const int title = dc.GetTextExtent(XTitleText()).cx;
-    UseLabelFont(dc, kSmaller, true);
+    if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle || !Has(state_.selectedSeries))
+        return;
+    const Grafica& series = (*this)[state_.selectedSeries];
+    if (series.type != Grafica::kLine || series.getNumPuntos() < 2) return;
+    if (state_.x1Shown && !HasTimes(series)) return;
     struct Taken {
         int middle, half;
     };
-    std::vector<Taken> taken{{layout_.xTitle.Centro().x, title / 2}};
-    const auto paint = [&](const Grafica& series) {
-        if (series.type != Grafica::kLine || series.getNumPuntos() < 2) return;
-        if (state_.x1Shown && !HasTimes(series)) return;
-        for (const int point : {0, series.getNumPuntos() - 1}) {
-            const DString text =
-                state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
-            const Taken place{x_.WholePixel(XOf(series)[point]), dc.GetTextExtent(text).cx / 2 + kPadding};
-            if (!InPlotColumns(place.middle) || std::ranges::any_of(taken, [&](const Taken& other) {
-                    return std::abs(place.middle - other.middle) < place.half + other.half;
-                }))
-                continue;
-            PaintTag(dc, {text}, place.middle, layout_.whole.bottom, false, colours.ink);
-            taken.push_back(place);
-        }
-    };
-    if (Has(state_.selectedSeries)) paint((*this)[state_.selectedSeries]);
-    for (int i = 0; i < Numero(); i++)
-        if (i != state_.selectedSeries) paint((*this)[i]);
+    dc.SetFont(layout_.fonts.titles);
+    std::vector<Taken> taken{{layout_.xTitle.Centro().x, dc.GetTextExtent(XTitleText()).cx / 2}};
+    UseLabelFont(dc, kSmaller, true);
+    for (const int point : {series.getNumPuntos() - 1, 0}) {  // the length says more
+        const DString text =
+            state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
+        const Taken place{x_.WholePixel(XOf(series)[point]), dc.GetTextExtent(text).cx / 2 + kPadding};
+        if (!InPlotColumns(place.middle) || std::ranges::any_of(taken, [&](const Taken& other) {
+                return std::abs(place.middle - other.middle) < place.half + other.half;
+            }))
+            continue;
+        PaintTag(dc, {text}, place.middle, layout_.whole.bottom, false, colours.ink);
+        taken.push_back(place);
+    }
 }
 
 // ---- The cursor

@@ -78,6 +78,7 @@ void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
     }
     lines.EndUpdate();
     if (!ListBoxBalizas->MultiSelect && source.Numero()) ListBoxBalizas->ItemIndex = 0;
+    GetVCL_control<TButton>("BotOk")->Enabled = source.Numero() > 0;
 }
 
 void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {

@@ -83,6 +83,7 @@ void TForm_Seleccion_Objetos::Actu_ListBox() {
     if (tracks_) add(view_->Datos().Tracks());
     ListBoxObjetos->Items->EndUpdate();
     if (!lines_.empty()) ListBoxObjetos->ItemIndex = 0;
+    GetVCL_control<TButton>("BotOk")->Enabled = !lines_.empty();
 }
 
 void TForm_Seleccion_Objetos::BotAbrirOtroClick(TvclObject*) {

@@ -55,13 +55,13 @@ TVolGPS* TVecVuelos::TrackMasAntiguo() {
 
 TVolGPS* TVecVuelos::PrimerTrackVisible() {
     for (TVolGPS& track : list)
-        if (track.bits.visible) return &track;
+        if (IsShown(track)) return &track;
     return nullptr;
 }
 
 int TVecVuelos::Numero_Visibles() const {
     int count = 0;
-    for (const TVolGPS& track : list) count += track.bits.visible;
+    for (const TVolGPS& track : list) count += IsShown(track);
     return count;
 }
 

@@ -166,8 +166,24 @@ bool TConfiguracion::SetValorStr(const char* sec, const char* clave, const char*
 bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
     const Dentro dentro(*this);
     TvarConfig* v = Busca(sec, clave);
-    if (v) v->ResetValor();
-    return v;
+    if (!v) return false;
+    v->ResetValor();
+    std::string hueco;
+    if (const char* texto = default_ ? default_->Lee(sec, clave, hueco) : nullptr) {
+        Write(sec, clave, texto);
+        ReadAgain(*v);
+    }
+    return true;
+}
+
+void TConfiguracion::ChangeDefault(const char* sec, const char* clave, const char* texto) {
+    const Dentro dentro(*this);
+    if (!default_ || !default_->Set(sec, clave, texto)) return;
+    if (TvarConfig* v = Busca(sec, clave)) ReadAgain(*v);
+}
+
+void TConfiguracion::ReadAgain(TvarConfig& first) {
+    for (TvarConfig* v = &first; v; v = v->twin_) v->ReInit(), Changed(*v);
 }
 
 void TConfiguracion::Register(TvarConfig* v) {

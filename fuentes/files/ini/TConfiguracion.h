@@ -42,6 +42,8 @@ public:
     bool GetValorStr(const char* sec, const char* clave, DString& texto);
     bool SetValorStr(const char* sec, const char* clave, const char* texto);
     bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
+    // What counts from now on, in this run, while the user hasn't chosen anything.
+    void ChangeDefault(const char* sec, const char* clave, const char* texto);
 
     // `f` is called after each change of `v`, and whenever all are read again. It may read and change
     // settings, but not wait for another thread: the settings are locked meanwhile.
@@ -59,7 +61,8 @@ private:
     void Write(const char* sec, const char* clave, const char* texto);
     template <class F>
     void ForEach(F f) const;
-    void ReadAgain();  // marks all as not read
+    void ReadAgain();                   // marks all as not read
+    void ReadAgain(TvarConfig& first);  // those of that name
     void Changed(const TvarConfig& v);
     void ChangedSettings();  // tells all who listen
     class Dentro;

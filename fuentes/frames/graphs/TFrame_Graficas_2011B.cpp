@@ -6,6 +6,7 @@
 #include "dialogs/FormFields.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/FileCollection.h"
 #include "document/collections/TTablaProximidades.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -18,6 +19,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/painting/TPaintBox.h"
+#include "view/StatusTexts.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -114,7 +116,7 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
     std::vector<Graphed> all;
     std::string numbers;
     for (TTrackRutaBase* element : elements) {
-        if (!element->bits.visible) continue;
+        if (!::IsShown(*element)) continue;
         Graphed& graphed = all.emplace_back(Graphed{element});
         if (const auto* track = dynamic_cast<TVolGPS*>(element); track && waypoints)
             waypoints->GetWptsTrack(*track, graphed.waypoints, graphed.points);
@@ -255,6 +257,7 @@ void TFrame_Graficas_2011B::ZoomByWheel(int turn, const TPointIG* at) {
     const auto dx = float(turn / kTurnPerPixel), dy = dx * float(model.getHeight()) / float(model.getWidth());
     model.setZoom(zoomAxes_ == OnlyY ? 0 : dx, zoomAxes_ == OnlyX ? 0 : dy, at, at ? at->x : 0,
                   at ? at->y : 0);
+    if (at) PointAt(*at);
     PaintBoxGraficas->Invalidate();
 }
 
@@ -291,10 +294,20 @@ void TFrame_Graficas_2011B::PaintBoxGraficasMouseMove(TvclObject*, TShiftState, 
     if (drag_ == Drag::Zoom) model.setZoom(float(last_.x - x), float(y - last_.y), false, -1, -1);
     if (drag_ == Drag::Band) model.setSelFinPos(x, y);
     last_ = {x, y};
-    const TPuntoGraf point = model.findPuntoCoords(x, y, false);
-    model.pintaMosca(point.parent, point.position);
-    if (view_) view_->SetObjetoSenyalado(LivingParent(point), point.position);
+    PointAt(last_);
     PaintBoxGraficas->Invalidate();
+}
+
+void TFrame_Graficas_2011B::PointAt(const TPointIG& p) {
+    const TPuntoGraf point = model.findPuntoCoords(p.x, p.y, false);
+    model.pintaMosca(point.parent, point.position);
+    TElementoGPS* const element = LivingParent(point);
+    if (!view_) return;
+    view_->SetObjetoSenyalado(element, point.position);
+    // The status bar tells of this place, too.
+    if (const TPuntoCoord* place = element ? element->CoordPtr(point.position) : nullptr)
+        view_->Datos().raton = *place;
+    view_->Tool<StatusTexts>().Actu_Barras_Status();
 }
 
 // False: there is no point.
@@ -331,12 +344,16 @@ void TFrame_Graficas_2011B::PaintBoxGraficasMouseUp(TvclObject*, TMouseButton bu
     } else if (drag == Drag::Band && model.findPuntoCoords(x, y, true).parent) {
         SelectAt(last_);
     }
+    PointAt(last_);  // another one, after a zoom
     PaintBoxGraficas->Invalidate();
 }
 
 void TFrame_Graficas_2011B::FrameMouseLeave(TvclObject*) {
     model.mouseLeave();
-    if (view_) view_->SetObjetoSenyalado(nullptr, -1);
+    if (view_) {
+        view_->SetObjetoSenyalado(nullptr, -1);
+        view_->Tool<StatusTexts>().Actu_Barras_Status();
+    }
     PaintBoxGraficas->Invalidate();
 }
 

@@ -47,6 +47,7 @@ private:
     void SaveScreenshot();
     void AskForFields(void*) { abreSeleccionEjeY(); }
     void ClickOn(TVarnoCharts::Area area);
+    void PointAt(const TPointIG& p);  // marks the point there, on the map too
     bool SelectAt(const TPointIG& p);
     TElementoGPS* LivingParent(const TPuntoGraf& point) const;
 

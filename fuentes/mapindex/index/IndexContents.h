@@ -22,6 +22,7 @@ struct TIndexElemRect {
     TTempsUTC date;                       // of the file, when it was read
     std::optional<TVolGPSresum> summary;  // of a track
     DString title;                        // what its tracks and routes are called, where that isn't its name
+    int tracks = 0, routes = 0, waypointFiles = 0;  // that it holds
 };
 
 // A country that a vector map covers.

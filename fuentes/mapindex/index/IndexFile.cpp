@@ -115,13 +115,8 @@ bool ReadUnreadable(TFicheroZKV& file, IndexContents& contents) {
     return true;
 }
 
-// Files of earlier versions end before them: then all are read anew by the next scan.
 bool ReadTitles(TFicheroZKV& file, IndexContents& contents) {
     int count = 0;
-    if (!Left(file)) {
-        for (TIndexElemRect& entry : contents.objects) entry.date = {};
-        return true;
-    }
     if (!ReadCount(file, count)) return false;
     while (count--) {
         int position;
@@ -133,10 +128,37 @@ bool ReadTitles(TFicheroZKV& file, IndexContents& contents) {
     return true;
 }
 
+bool ReadNumbersHeld(TFicheroZKV& file, IndexContents& contents) {
+    int count = 0;
+    if (!ReadCount(file, count) || size_t(count) != contents.objects.size() ||
+        Left(file) / int(3 * sizeof count) < count)
+        return false;
+    for (TIndexElemRect& entry : contents.objects)
+        file >> entry.tracks >> entry.routes >> entry.waypointFiles;
+    return true;
+}
+
+// Files of earlier versions end before one of these: then all data files are read anew by the next scan.
+bool ReadAboutObjects(TFicheroZKV& file, IndexContents& contents) {
+    for (const auto read : {ReadTitles, ReadNumbersHeld}) {
+        if (!Left(file)) {
+            for (TIndexElemRect& entry : contents.objects) entry.date = {};
+            break;
+        }
+        if (!read(file, contents)) return false;
+    }
+    return true;
+}
+
 void WriteTitles(TFicheroZKV& file, const std::vector<TIndexElemRect>& objects) {
     file << int(std::ranges::count_if(objects, [](const auto& entry) { return entry.title.strlen() > 0; }));
     for (size_t i = 0; i < objects.size(); i++)
         if (objects[i].title.strlen()) file << int(i) << objects[i].title;
+}
+
+void WriteNumbersHeld(TFicheroZKV& file, const std::vector<TIndexElemRect>& objects) {
+    file << int(objects.size());
+    for (const TIndexElemRect& entry : objects) file << entry.tracks << entry.routes << entry.waypointFiles;
 }
 
 IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& error) {
@@ -163,7 +185,7 @@ IndexFileState ReadAll(TFicheroZKV& file, IndexContents& contents, DString& erro
     }
     const bool whole = ReadCountries(file, contents, error) && ReadModels(file, contents, error) &&
                        ReadObjects(file, contents) && ReadUnreadable(file, contents) &&
-                       ReadTitles(file, contents);
+                       ReadAboutObjects(file, contents);
     return whole ? Read : Damaged;
 }
 
@@ -243,5 +265,6 @@ bool Guarda_Fichero_Indice(const TStringNomFitx& name, const IndexContents& cont
     file << int(contents.unreadable.size());
     for (const UnreadableMap& map : contents.unreadable) file << map.file << map.date;
     WriteTitles(file, contents.objects);
+    WriteNumbersHeld(file, contents.objects);
     return file.CierraEx(true, &error);
 }

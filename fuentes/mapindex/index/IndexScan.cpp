@@ -288,7 +288,12 @@ std::optional<TIndexElemRect> ReadObject(const FoundFile& file) {
     if (!(read.Numero() ? read[0].LeeEx(file.name, ignored, nullptr, true, nullptr)
                         : ReadFile(entry.kind, file.name, nullptr, read, ignored, nullptr)))
         return {};
-    for (TElementoGPS& element : read) element.Incre_Extremos(entry.extent);
+    for (TElementoGPS& element : read) {
+        element.Incre_Extremos(entry.extent);
+        entry.tracks += element.Tipo() == OBJ_Track;
+        entry.routes += element.Tipo() == OBJ_Route;
+        entry.waypointFiles += element.Tipo() == OBJ_WaypointFile;
+    }
     if (entry.kind == OBJ_Track) {
         auto& track = static_cast<TVolGPS&>(read[0]);
         if (!entry.extent.filled && LooksAtAllPoints(track)) track.Incre_Extremos(entry.extent);

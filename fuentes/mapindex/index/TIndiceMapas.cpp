@@ -168,6 +168,21 @@ void TIndiceMapas::Adopt(IndexContents contents) {
     }
 }
 
+DString TIndiceMapas::WhatItHolds() const {
+    int tracks = 0, routes = 0, waypointFiles = 0;
+    for (const TIndexElemRect& entry : contents_.objects)
+        tracks += entry.tracks, routes += entry.routes, waypointFiles += entry.waypointFiles;
+    const auto& texts = PtrIdiomaDef->Mapas;
+    DString all;
+    for (const auto& [text, count] : {std::pair(texts[21961], MapCount()),      // "maps: %d"
+                                      std::pair(texts[21962], ModelCount()),    // "elevation models: %d"
+                                      std::pair(texts[21963], tracks),          // "tracks: %d"
+                                      std::pair(texts[21964], routes),          // "routes: %d"
+                                      std::pair(texts[21965], waypointFiles)})  // "waypoint files: %d"
+        if (count) all << (all.strlen() ? ", " : "") << DString().Dsprintf(text, count);
+    return all;
+}
+
 void TIndiceMapas::Store(bool report) {
     DString error;
     stored_ = Guarda_Fichero_Indice(IndexFile(), contents_, error);

@@ -101,6 +101,8 @@ public:
     TChartIndex* Localiza_Extremo_Chart_Proximo(const TPointIG& pixel, IDCcoord& idc,
                                                 TCjtoCharts& open) const;
 
+    DString WhatItHolds() const;  // "maps: 3, tracks: 12"; "": nothing
+
     // ---- In the data tree (IndexTree.cpp) ----
     void Nom__Elemento(DString& text) override;
     bool IsFile() const override { return true; }

@@ -101,9 +101,7 @@ TCategoria& TCategoria::operator=(const DString& numbers) {
 int TCategoria::Get_Default_Value(TEnumCampo field) {
     constexpr int kActivityOfVehicle[] = {4, 1, 22, 17};
     if (field == CAMPO_CategoryActivity && Registro.EsVarnoGPS_Ulsen()) return kActivityFlying;
-    constexpr int kCar = 2, kBoat = 3;
-    int vehicle = Config->TiempoReal.Vehicle_Type;
-    if (vehicle == kCar && Registro.EsVarnoGPS_Vuz()) vehicle = kBoat;  // sailors needn't choose it
+    const int vehicle = Config->TiempoReal.Vehicle_Type;
     const bool by_vehicle =
         field == CAMPO_CategoryActivity && vehicle >= 0 && vehicle < std::ssize(kActivityOfVehicle);
     return by_vehicle ? kActivityOfVehicle[vehicle] : KindOf(field).fallback;

@@ -14,6 +14,7 @@ constexpr long kSameWord = 1000;  // milliseconds
 bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, const wxSize& size,
                            const wxString& name) {
     if (!wxVListBox::Create(parent, id, pos, size, wxLB_MULTIPLE | wxBORDER_THEME, name)) return false;
+    SetOwnFont(GetFont());  // without one of its own it would ask the toolkit for each row that is measured
     // The toolkit would select a row that isn't there.
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
         constexpr int kMoves[] = {WXK_HOME, WXK_END, WXK_UP, WXK_DOWN, WXK_PAGEUP, WXK_PAGEDOWN};

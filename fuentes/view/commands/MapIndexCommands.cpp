@@ -20,9 +20,13 @@ CommandState WithIndexedMaps(const CommandCall& call) { return {MainIndex(call).
 void Click_Command_Mapas_ScanIndexMap(CommandCall& call) {
     auto* own = dynamic_cast<TIndiceMapas*>(call.element);
     TIndiceMapas& index = own ? *own : MainIndex(call);
-    if (index.Crea_Indice(nullptr, true))  // "The map index is up to date. Maps: %d, elevation..."
-        call.view.Tool<StatusTexts>().Tell(
-            DString().Dsprintf(PtrIdiomaDef->Mapas[21957], index.MapCount(), index.ModelCount()), true);
+    if (index.Crea_Indice(nullptr, true)) {
+        const DString held = index.WhatItHolds();
+        const char* const text = held.strlen()
+                                     ? PtrIdiomaDef->Mapas[21957]   // "The index of your folders is up..."
+                                     : PtrIdiomaDef->Mapas[21960];  // "Your folders hold no maps, tracks..."
+        call.view.Tool<StatusTexts>().Tell(DString().Dsprintf(text, held.c_str()), true);
+    }
     call.view.Datos().ClearManagerFiles();
     call.view.Datos().Mapas().ReloadMapTiles();
     call.view.Modificado_Objetos(false, nullptr);

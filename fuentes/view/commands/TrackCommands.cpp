@@ -270,7 +270,7 @@ void Click_Command_Vuelos_Unir(CommandCall& call) {
     if (tracks.Numero() < 2) {
         tracks.Vacia();
         for (TVolGPS& track : document.Tracks())
-            if (track.bits.visible) tracks.Anyade(&track);
+            if (IsShown(track)) tracks.Anyade(&track);
     }
     // "A protected track cannot be joined."
     for (const TVolGPS& track : tracks)

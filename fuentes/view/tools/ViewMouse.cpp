@@ -231,6 +231,7 @@ void ViewMouse::ShowStatus(const TPointIG& p) {
 void ViewMouse::MouseLeave() {
     inside = false;
     view_.SetObjetoSenyalado(nullptr, -1);
+    view_.Tool<StatusTexts>().Actu_Barras_Status();  // what was pointed at no longer is
     if (view_.Estado() == VIEW_EditingRoute || view_.Tool<LineEditor>().lines) view_.Repaint();
 }
 

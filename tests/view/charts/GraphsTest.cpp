@@ -91,7 +91,7 @@ TEST_F(Graphs, WhatCanNotBeDrawnIsToldOrMended) {
     EXPECT_EQ(chart.getMinBound().y, 2);
 }
 
-TEST_F(Graphs, TheSelectedSeriesSaysWhereItBeginsAlsoInTheMiddle) {
+TEST_F(Graphs, OnlyTheSelectedSeriesSaysWhereItBeginsAndEnds) {
     constexpr uint32_t kTag = 0x777777;
     Fill({{.x = 0, .x2 = 0, .y = 1}, {.x = 1000, .x2 = 3600, .y = 2}});
     chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, nullptr);
@@ -103,7 +103,31 @@ TEST_F(Graphs, TheSelectedSeriesSaysWhereItBeginsAlsoInTheMiddle) {
     small.Create("Arial", 13, 1, true);
     chart.setFont(small, small);
     ASSERT_EQ(Draw(), Chart::Painted);
-    EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(3600), kHeight - 4}), kTag);
+    for (const auto& [time, told] : {std::pair(0, false), {3600, true}, {7200, true}})
+        EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(time), kHeight - 4}) == kTag, told) << time;
+}
+
+TEST_F(Graphs, ALineIsHitBetweenItsPointsAndWhereItIsSteep) {
+    Fill({{.x = 0, .x2 = 0, .y = 0, .position = 0},
+          {.x = 100, .x2 = 1, .y = 0, .position = 1},
+          {.x = 101, .x2 = 2, .y = 100, .position = 2}});
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, nullptr);
+    for (const int x : {100, 200}) chart.addPoint(1, {.x = double(x), .x2 = 1, .y = 0, .position = x});
+    chart.ReCalculateData();
+    chart.setSelectedGraph(0);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    const struct {
+        double x, y;
+        int clicked, pointed;
+    } cases[] = {
+        {30, 0, 0, 0},   {70, 0, 1, 1},      {70, 50, -1, 1},
+        {100, 50, 1, 1}, {180, 0, 200, 200},  // of the other one, which alone reaches so far
+    };
+    for (const auto& c : cases) {
+        const TPointIG p = At(c.x, c.y);
+        EXPECT_EQ(chart.findPuntoCoords(p.x, p.y, true).position, c.clicked) << c.x << " " << c.y;
+        EXPECT_EQ(chart.findPuntoCoords(p.x, p.y, false).position, c.pointed) << c.x << " " << c.y;
+    }
 }
 
 TEST_F(Graphs, APeakAmongManyPointsIsDrawnFoundAndZoomedTo) {
