@@ -5,7 +5,6 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
-#include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -67,14 +66,8 @@ void TForm_Seleccion_Objetos::AddLine(TElementoGPS& element) {
 }
 
 void TForm_Seleccion_Objetos::Actu_ListBox() {
-    const auto isRecorded = [](TElementoGPS& element) {
-        const auto* track = dynamic_cast<TVolGPS*>(&element);
-        return track && track->datos_movil;
-    };
-    const auto add = [&](TElementoGPS& collection) {
-        for (int i = 0; i < collection.Numero(); i++)
-            if (TElementoGPS& element = *collection.ElemN(i); routes_ || !isRecorded(element))
-                AddLine(element);
+    const auto add = [this](TElementoGPS& collection) {
+        for (int i = 0; i < collection.Numero(); i++) AddLine(*collection.ElemN(i));
     };
     lines_.clear();
     ListBoxObjetos->Items->Clear();

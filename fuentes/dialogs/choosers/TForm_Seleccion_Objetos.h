@@ -15,7 +15,7 @@ public:
     explicit TForm_Seleccion_Objetos(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    int EjecutaTracks(TVisor_VarnoGPS& view);  // among the open tracks, but for that which is recorded now
+    int EjecutaTracks(TVisor_VarnoGPS& view);  // among the open tracks
     TElementoGPS* EjecutaTrackRutas(TVisor_VarnoGPS& view);
     int EjecutaObjs(VectorP<TElementoGPS>& elements, const char* caption);
 
