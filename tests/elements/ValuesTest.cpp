@@ -81,7 +81,7 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
     EXPECT_EQ(Texto(112, 12000, UNI_Kilometre, true), "12.00 km");
 }
 
-TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
+TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
     struct Case {
         TEnumUnidades ofUser;
         double metres;
@@ -98,18 +98,23 @@ TEST_F(Values, OfShortDistancesAreWrittenInMetres) {
                           {UNI_Metre, 680, "700 m", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 30.48, "100 ft"},
                           {UNI_Metre, 1500, "1.5 km"},
-                          {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError}}) {
-        Unidades.Cambia_Default_Unit(MAG_Radio, c.ofUser);
+                          {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError},
+                          {UNI_Mile, 2000, "1.2 mi", CAMPO_NavDistanceToNextPoint},
+                          {UNI_Mile, 2000, "1.243 mi", CAMPO_LegDistanceFromPreviousWaypoint},
+                          {UNI_Kilometre, 350, "350 m", CAMPO_LegDistanceFromPreviousWaypoint},
+                          {UNI_Foot, 5, "16.4 ft", CAMPO_SeaDepth}}) {
+        const TEnumTipoMagnitudes magnitude = Magnitud_Campo(c.field);
+        Unidades.Cambia_Default_Unit(magnitude, c.ofUser);
         TValCampo v(c.metres, "", nullptr);
-        FieldFormat(c.field, MAG_Radio, {.con_unidad = true}).Format(v);
+        FieldFormat(c.field, magnitude, {.con_unidad = true}).Format(v);
         EXPECT_STREQ(v.texto, c.text);
         EXPECT_NEAR(InInternationalUnit(c.field, v), c.metres, 1e-6);  // what alarms compare
     }
     Config->TiempoReal.XX_OffRoadOnRoadMode = 1;  // a driver reads whole ones: the nearest
     for (const TEnumUnidades ofUser : {UNI_Kilometre, UNI_Metre}) {
-        Unidades.Cambia_Default_Unit(MAG_Radio, ofUser);
+        Unidades.Cambia_Default_Unit(MAG_Distance, ofUser);
         TValCampo v(5460, "", nullptr);
-        FieldFormat(CAMPO_NavDistanceToDestination, MAG_Radio, {.con_unidad = true}).Format(v);
+        FieldFormat(CAMPO_NavDistanceToDestination, MAG_Distance, {.con_unidad = true}).Format(v);
         EXPECT_STREQ(v.texto, "5 km");
     }
 }
@@ -158,7 +163,7 @@ TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {
 TEST_F(Values, KeepTheNumberThatTheTextRounds) {
     TValCampo v(551, "", nullptr);
     v.unidad = UNI_Metre;
-    FieldFormat(TEnumCampo(300), MAG_Radio, {}).Format(v);
+    FieldFormat(TEnumCampo(300), MAG_Distance, {}).Format(v);
     EXPECT_EQ(v.valor, 551);
     v = TValCampo(10, "", nullptr);  // typed in km/h
     Unidades.Cambia_Default_Unit(MAG_Speed, UNI_KilometrePerHour);

@@ -170,6 +170,29 @@ TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {
     Picture(*window, "dashboard-lanes");
 }
 
+TEST_F(Dashboard, TheLimitOfAWayIsAskedForAsTheTileTellsIt) {
+    Unidades.Cambia_Default_Unit(MAG_Distance, UNI_NauticalMile);
+    Open("300,");
+    for (const auto& [now, unit, shown, typed, metres] :
+         {std::tuple(2.0, UNI_NauticalMile, "nm", "0.5", 926.0), {80.0, UNI_Metre, "m", "50", 50.0}}) {
+        TValCampo& value = view->values[CAMPO_NavDistanceToNextPoint] = {now, "8", nullptr};
+        value.unidad = unit;
+        board->Actualiza();
+        InForm<TForm_Alarmas_Campos>([&](auto& form) {
+            Press(form, "CheckBoxMinimo");
+            EXPECT_EQ(form.minimum.unit->Caption, shown);
+            form.minimum.edit->Text = typed;
+            Press(form, "BotOk");
+        });
+        board->tiles[0]->MenuVisorAlarmasClick(nullptr);
+        TAlarmaCampo& alarm = *view->Datos().Flota().Busca_Alarma(CAMPO_NavDistanceToNextPoint);
+        EXPECT_NEAR(alarm.minimum, metres, 1e-3);
+        alarm.minimumOn = false;
+        alarm.Guarda();
+        board->Init();
+    }
+}
+
 TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {
     Open("21,");
     InForm<TForm_Alarmas_Campos>([](auto& form) {

@@ -44,6 +44,17 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, AJourneyRoundTheViewIsShown) {
+    Launch();
+    Show<TVolGPS>(SavedTrack("walk.gpx"));
+    std::ofstream(docs / "far.gpx") << R"(<gpx version="1.1"><trk><trkseg><trkpt lat="-40" lon="-60"/>)"
+                                    << R"(<trkpt lat="60" lon="-50"/></trkseg></trk><rte><rtept lat="60" )"
+                                    << R"(lon="100"/><rtept lat="-30" lon="120"/></rte></gpx>)";
+    view->Abre_Archivo((docs / "far.gpx").c_str(), nullptr, nullptr, OPEN_MakeVisible);
+    for (const TPuntoCoord& place : {Place(-60, -40), Place(100, 60)})
+        EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0));
+}
+
 TEST_F(ViewFiles, WithoutAMapABlankOneLiesBehind) {
     EXPECT_TRUE(view->Visor2DVacio());
     Paint();

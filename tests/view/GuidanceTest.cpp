@@ -87,7 +87,7 @@ protected:
 
 TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     TVolGPS& trail = Trail();
-    Unidades.Cambia_Default_Unit(MAG_Radio, UNI_NauticalMile);
+    Unidades.Cambia_Default_Unit(MAG_Distance, UNI_NauticalMile);
     Stand({0, 0});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
     Go({0, 500});

@@ -293,6 +293,21 @@ TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
     EXPECT_NEAR(Field(CAMPO_SeaApparentWindDirection).valor, M_PI, 0.01);  // from abeam, on the way east
 }
 
+TEST_F(MovingMap, PointsAreKeptAsOftenAsTheUserAsksFor) {
+    for (const auto& [seconds, kept] : {std::pair(0, 61), {1, 61}, {2, 31}, {20, 4}}) {
+        Start();
+        Config->TiempoReal.Intervalo_Grabacion = seconds;
+        Run(CMD_StartRecording);
+        for (int i = 0; i <= 60; i++) {
+            TDatosGPSActual fix = FixAt(At({0, 8.0 * i}), 8, 0);
+            fix.Hora = fix.Hora + (i % 2 ? 0.02 : 0);  // no clock is exact
+            Feed(fix);
+        }
+        Run(CMD_StopRecording);
+        EXPECT_EQ(Recording().NumeroPuntos(), kept) << seconds;
+    }
+}
+
 TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     Config->TiempoReal.Modo_Altura_Grabacion = ALTITUDE_Depth;
     Config->TiempoReal.Intervalo_Grabacion = 6;  // so that the last fix isn't kept at once

@@ -42,6 +42,12 @@ TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
     return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
 }
 
+TEnumUnidades UnitShown(TEnumCampo field, double international) {
+    TValCampo value(international, "", nullptr);
+    FieldFormat(field, Magnitud_Campo(field), {.con_unidad = true}).Format(value);
+    return TEnumUnidades(value.unidad);
+}
+
 bool StartsNumber(const DString& t) {
     constexpr const char* kDigits = "0123456789";
     const std::string_view text = t.View();
@@ -117,9 +123,10 @@ FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const T
 }
 
 TEnumUnidades FieldFormat::UnitFor(double n) const {
+    if (!navigation_ && !IsStretchDistance(field_)) return ofUser_;
     const double shortest = ofUser_ == UNI_Kilometre ? 1000 : 500;
-    const bool mayDiffer = p_.con_unidad || field_ == CAMPO_NavDistanceToRoute;  // not below a column's unit
-    return navigation_ && mayDiffer && std::abs(n) < shortest ? UnitBesideRoute(ofUser_) : ofUser_;
+    const bool mayDiffer = p_.con_unidad || field_ != CAMPO_NavDistanceToDestination;
+    return mayDiffer && std::abs(n) < shortest ? UnitBesideRoute(ofUser_) : ofUser_;
 }
 
 // Converts the value, and n, which may have been rounded for the eye.
@@ -166,8 +173,8 @@ int FieldFormat::Decimals(double& n, int unidad) const {
         field_ == CAMPO_NavHeartRatePercentOfReserve)
         d = 0;
     if (magnitude_ == MAG_MapScale && tamanyo < 10) d = tamanyo < 1 ? 2 : 1;
-    if (field_ == CAMPO_SeaDepth || magnitude_ == MAG_Depth) {  // never more water than there is
-        constexpr double kTenths = 10, kMillimetre = 0.01;      // 230 feet come back as 229.99999
+    if (magnitude_ == MAG_Depth) {                          // never more water than there is
+        constexpr double kTenths = 10, kMillimetre = 0.01;  // 230 feet come back as 229.99999
         n = std::floor(n * kTenths + kMillimetre) / kTenths;
         d = 1;
     }

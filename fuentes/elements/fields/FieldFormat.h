@@ -13,6 +13,9 @@ bool IsNavigationDistance(TEnumCampo field);
 // as anything visible is left behind it.
 void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark);
 
+// In which a text tells this value to the user: 300 m, but 2 miles.
+TEnumUnidades UnitShown(TEnumCampo field, double international);
+
 // A unit may follow, but no more digits: "1.234,5" and "3 000" would be read as 1.234 and 3.
 bool StartsNumber(const DString& text);
 

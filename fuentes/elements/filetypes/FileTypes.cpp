@@ -110,8 +110,7 @@ void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& 
     DString lista, patterns;
     for (const TDatosSubtipo& s : *this)
         for (const DString& e : s.extensiones) {
-            lista.AddCommaSical(",");
-            lista << "*." << e;
+            if (!(e == "CVS")) lista << (lista.strlen() ? "," : "") << "*." << e;  // which is a slip of CSV
             patterns.AddCommaSical(";");
             patterns << "*." << e;
         }

@@ -267,7 +267,7 @@ bool TComandaNMEA::Lee_Rumbo_Aparente_HDT(float& heading) const {
 
 // It tells the same in feet and in metres, each rounded: whoever reads metres wants those of his instrument.
 bool TComandaNMEA::Lee_Punto_Sonda_DBT(float& depth) const {
-    const bool inFeet = Unidades.Unidad_Por_Defecto(MAG_Altitude) == UNI_Foot;
+    const bool inFeet = Unidades.Unidad_Por_Defecto(MAG_Depth) == UNI_Foot;
     for (const int word : {inFeet ? 1 : 3, inFeet ? 3 : 1})
         if (const double figure = ParseReal(words[word]); figure > 0) {  // without a bottom: nothing, or 0
             depth = float(Metres(figure, words[word + 1]));

@@ -13,25 +13,25 @@ namespace {
 
 using Limit = TForm_Alarmas_Campos::Limit;
 
-// As the field itself is shown about there.
-TEnumUnidades UnitOf(TEnumCampo field) {
-    const TEnumUnidades ofUser = UsersUnit(field, Magnitud_Campo(field));
-    return IsNavigationDistance(field) ? UnitBesideRoute(ofUser) : ofUser;
+// A way ahead is told in metres, and from afar in kilometres or miles; its limits are, too.
+TEnumUnidades UnitOf(TEnumCampo field, double metric) {
+    return IsNavigationDistance(field) ? UnitShown(field, metric) : UsersUnit(field, Magnitud_Campo(field));
 }
 
-void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field) {
+void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field, double now) {
     limit.on->Checked = on;
+    limit.inUnit = UnitOf(field, on ? metric : now);
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
     const double value =
-        Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), UnitOf(field));
-    limit.number.Show(limit.edit, value, value > 0 && value < 1 ? 3 : 1);  // 50 m are 0.027 nautical miles
-    if (!on && metric == 0) limit.edit->Text = "";                         // it never had one
-    limit.unit->Caption = Unidades.Nombre_Unidad(UnitOf(field));
+        Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), limit.inUnit);
+    limit.number.Show(limit.edit, value, value > 0 && value < 10 ? 3 : 1);  // 50 m are 0.027 nautical miles
+    if (!on && metric == 0) limit.edit->Text = "";                          // it never had one
+    limit.unit->Caption = Unidades.Nombre_Unidad(limit.inUnit);
 }
 
 void TakeLimit(const Limit& limit, bool& on, double& metric, TEnumCampo field) {
     on = limit.on->Checked;
-    if (on) metric = Unidades.Convierte_a_Metrico(limit.value, Magnitud_Campo(field), UnitOf(field));
+    if (on) metric = Unidades.Convierte_a_Metrico(limit.value, Magnitud_Campo(field), limit.inUnit);
 }
 
 }  // namespace
@@ -51,13 +51,13 @@ void TForm_Alarmas_Campos::DeclareControls() {
     DeclareEventVCL(&TForm_Alarmas_Campos::BotOkClick, "TForm_Alarmas_Campos::BotOkClick");
 }
 
-void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound) {
+void TForm_Alarmas_Campos::Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound, double now) {
     if (withSound) Caption = PtrIdiomaDef->Menu[683];  // "Alarm"
     DString name;
     Nombre_Campo(field, name);
     GetVCL_control<TLabel>("LabelCampo")->Caption = name;
-    ShowLimit(maximum, alarm.maximumOn, alarm.maximum, field);
-    ShowLimit(minimum, alarm.minimumOn, alarm.minimum, field);
+    ShowLimit(maximum, alarm.maximumOn, alarm.maximum, field, now);
+    ShowLimit(minimum, alarm.minimumOn, alarm.minimum, field, now);
     GetVCL_control<TPanel>("PanelSonidos")->Visible = withSound;
     CheckBoxSonidos->Checked = alarm.soundOn;
     sound_ = alarm.sound.strlen() ? alarm.sound : TStringNomFitx(kUsualSound);

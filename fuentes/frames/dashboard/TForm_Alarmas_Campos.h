@@ -1,5 +1,6 @@
 #pragma once
 #include "base/TStringNomFitx.h"
+#include "base/TUnidades.h"
 #include "dialogs/FormFields.h"
 #include "vcl/forms/Forms.h"
 
@@ -16,13 +17,15 @@ public:
     TForm_Alarmas_Campos() { Create_wx(); }
     void DeclareControls() override;
 
-    void Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound);  // changes and stores it after OK
+    // Changes and stores it after OK. `now`: the field's value, in its international unit.
+    void Ejecuta(TAlarmaCampo& alarm, TEnumCampo field, bool withSound, double now = 0);
 
     struct Limit {
         TCheckBox* on = nullptr;
         TEdit* edit = nullptr;
         TLabel* unit = nullptr;
         forms::NumberField number;
+        TEnumUnidades inUnit = UNI_None;
         double value = 0;
     } maximum, minimum;
     TCheckBox* CheckBoxSonidos = nullptr;

@@ -154,7 +154,8 @@ void TFrame_Visor_Campo::MenuVisorCopiarClick(TvclObject*) { Clipboard_SetTextBu
 
 void TFrame_Visor_Campo::MenuVisorAlarmasClick(TvclObject*) {
     const wxWeakRef<wxWindow> alive = this;
-    TForm_Alarmas_Campos().Ejecuta(alarm_, field, true);
+    TForm_Alarmas_Campos().Ejecuta(alarm_, field, true,
+                                   value_ ? InInternationalUnit(field, ValueOf(field)) : 0);
     if (!alive) return;
     // also heard without this panel
     view_.Datos().Flota().Busca_o_Crea_Alarma(field).LeeConfig(field);

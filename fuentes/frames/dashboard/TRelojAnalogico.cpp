@@ -23,6 +23,7 @@ constexpr double kFullTurn = 360;
 constexpr double kMajorTick = 0.87, kMinorTick = 0.94, kLabels = 0.72, kHub = 0.38, kNeedleTip = 0.93,
                  kNeedleWidth = 0.055;
 constexpr double kLabelSize = 0.155, kFiguresSize = 0.33;
+constexpr double kUnitsShare = 0.4;  // of the hub's height
 
 }  // namespace
 
@@ -41,7 +42,7 @@ double TRelojAnalogico::ValToAng(double value) const {
     return degrees * 2 * std::numbers::pi / kFullTurn;
 }
 
-void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value,
+void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value, const char* unit,
                             const TileColours& colours) const {
     const vector2D centre = rect.Centro().vec2D();
     const double radius = std::min(rect.Ancho(), rect.Alto()) / 2.0 - 1;
@@ -79,6 +80,11 @@ void TRelojAnalogico::Pinta(IDC& dc, const TRectIG& rect, std::optional<double> 
     TRectIG hub(rect.Centro(), rect.Centro());
     hub.Inflate(int(radius * kHub) - 3, int(radius * kHub) - 3);
     dc.SetTextColor(colours.foreground);
+    if (!closed) {
+        const TRectIG below(hub.left, hub.bottom - int(hub.Alto() * kUnitsShare), hub.right, hub.bottom);
+        PaintFittedText(dc, unit, below, int(radius * kLabelSize), false, TextFormat::kCenter);
+        hub.bottom = below.top;
+    }
     PaintFittedText(dc, figures.texto, hub, int(radius * kFiguresSize), true,
                     TextFormat::kCenter | TextFormat::kMiddleVertical);
 }

@@ -17,6 +17,7 @@ struct TRelojAnalogico {
     static std::optional<TRelojAnalogico> For(TEnumCampo field, double value);
 
     double ValToAng(double value) const;  // radians
-    // Without a value there is no needle.
-    void Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value, const TileColours& colours) const;
+    // Without a value there is no needle. The unit stands below the figures.
+    void Pinta(IDC& dc, const TRectIG& rect, std::optional<double> value, const char* unit,
+               const TileColours& colours) const;
 };

@@ -116,7 +116,9 @@ void TFrame_Visor_Campo::PaintBody(IDC& dc, const TRectIG& body, const TileColou
 }
 
 void TFrame_Visor_Campo::Pinta_Texto(IDC& dc, const TRectIG& body, const TileColours& colours) {
-    if (dial_) return TRelojAnalogico::For(field, value_.value_or(0))->Pinta(dc, body, value_, colours);
+    if (dial_)
+        return TRelojAnalogico::For(field, value_.value_or(0))
+            ->Pinta(dc, body, value_, Str_Unidad_Campo(field), colours);
     std::string text(LabelValor.View());
     if (field == CAMPO_Coordinates || field == CAMPO_MouseCoordinates) BreakBetweenCoordinates(text);
     std::ranges::replace(text, '\t', ' ');

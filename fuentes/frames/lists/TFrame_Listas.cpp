@@ -28,11 +28,11 @@ DString NameOf(int command) {
     return name;
 }
 
-// The toolkit would cut a long text at both ends.
-void ShowBeginning(TButton& button, const wxString& text, int width) {
+// "Save the waypoints" and "Save the waypoints as..." differ at their ends, where the toolkit would cut them.
+void ShowBothEnds(TButton& button, const wxString& text, int width) {
     wxClientDC dc(&button);
     dc.SetFont(button.GetFont());
-    const wxString shown = wxControl::Ellipsize(text, dc, wxELLIPSIZE_END, width, wxELLIPSIZE_FLAGS_NONE);
+    const wxString shown = wxControl::Ellipsize(text, dc, wxELLIPSIZE_MIDDLE, width, wxELLIPSIZE_FLAGS_NONE);
     if (shown == button.GetLabel()) return;
     button.SetLabel(shown);
     button.Hint = shown == text ? DString() : DString(text);
@@ -199,7 +199,7 @@ int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const auto put = [&](TButton& button, const wxString& text, int i) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
         SetRectVCL(button, {kGap + place.x * cell.x, place.y * cell.y, cell.x - kGap, cell.y});
-        ShowBeginning(button, text, cell.x - kGap - frame);
+        ShowBothEnds(button, text, cell.x - kGap - frame);
     };
     more_->Visible = places < count;
     if (places < count) put(*more_, DString(PtrIdiomaDef->Menu[21520]) << "...", places - 1);  // "More"

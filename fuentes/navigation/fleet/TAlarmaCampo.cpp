@@ -2,6 +2,7 @@
 
 #include "base/Platform.h"
 #include "commands/Commands.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -27,6 +28,11 @@ enum Word {
     WORD_Repeat,
     WORD_Notice
 };
+
+// A kilometre is too coarse for what lies ahead.
+TEnumTipoMagnitudes MagnitudeOfLimits(TEnumCampo watched) {
+    return IsNavigationDistance(watched) ? MAG_Radio : Magnitud_Campo(watched);
+}
 
 TCampos Limits() {
     TCampos limits;
@@ -140,7 +146,8 @@ TDibIG* TAlarmaCampo::GetIcon(int& index, TStringNomFitx&) {
 }
 
 TEnumTipoMagnitudes TAlarmaCampo::Magnitud_Campo(TEnumCampo property) const {
-    return ::Magnitud_Campo(property == kMaximum || property == kMinimum ? field : property);
+    return property == kMaximum || property == kMinimum ? MagnitudeOfLimits(field)
+                                                        : ::Magnitud_Campo(property);
 }
 
 bool TAlarmaCampo::Retorna_Val_Campo_Global2(TEnumCampo property, TValCampo& value, TParamsRetValCampo& p) {
@@ -171,8 +178,8 @@ bool TAlarmaCampo::Modifica_Campo_Global2(TEnumCampo property, TValCampo& value,
     const bool on = value.valor != 0;
     if (property == CAMPO_AlarmMaximum) maximumOn = on;
     if (property == CAMPO_AlarmMinimum || property == CAMPO_AlarmShallowWaterAlarm) minimumOn = on;
-    if (property == kMaximum) maximum = Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
-    if (property == kMinimum) minimum = Unidades.Convierte_a_Metrico(value.valor, ::Magnitud_Campo(field));
+    if (property == kMaximum) maximum = Unidades.Convierte_a_Metrico(value.valor, MagnitudeOfLimits(field));
+    if (property == kMinimum) minimum = Unidades.Convierte_a_Metrico(value.valor, MagnitudeOfLimits(field));
     if (property == CAMPO_AlarmSound) soundOn = on;
     if (property == CAMPO_AlarmSoundFile) sound = value.texto;
     if (property == CAMPO_AlarmRepeatAlarm) repeatSeconds = on ? kUsualRepeat : 0;

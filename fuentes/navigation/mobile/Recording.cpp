@@ -15,6 +15,7 @@ namespace {
 // "Modo_Intervalo_Grabacion"
 enum KeepPoints { KEEP_ByTime = 0, KEEP_ByDistance = 1, KEEP_ByCourse = 2, KEEP_None = 3 };
 
+constexpr double kEarly = 0.1;               // some receivers tell 0.99 s and then 1.01 s
 constexpr double kSecondsBetweenSaves = 55;  // so that no more than a minute is ever unsaved
 constexpr int kContinuity = 120, kIntervalsOfContinuity = 30;
 constexpr double kTurnWorthKeeping = 7.5 / 90 * kRightAngle;
@@ -171,8 +172,10 @@ bool TDatosMovilMovingMap::IsDueToBeKept(const TVolGPS& track, const TPuntVol& p
     const auto& live = Config->TiempoReal;
     const TPuntVol& kept = track.puntos.Last();
     switch (live.Modo_Intervalo_Grabacion) {
-        case KEEP_ByTime:
-            return std::abs(point.Temps - kept.Temps) > live.Intervalo_Grabacion;
+        case KEEP_ByTime: {
+            const double passed = std::abs(point.Temps - kept.Temps);
+            return passed > 0 && passed >= live.Intervalo_Grabacion - kEarly;
+        }
         case KEEP_ByDistance:
             return Distancia(kept.Coord, point.Coord) > live.Intervalo_Grabacion_Dist;
         case KEEP_ByCourse:

@@ -14,6 +14,7 @@
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TPerfil.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "document/preview/TFileThumbPaintVarno.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -32,6 +33,7 @@
 #include "net/http/HttpTransfer.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/ExtentInView.h"
 #include "view/Messages.h"
 #include "view/PendingDialogs.h"
@@ -43,6 +45,7 @@
 #include "view/files/MapFactory.h"
 #include "view/files/OpeningErrors.h"
 #include "view/tools/Removals.h"
+#include "waypoints/TBalizasBase.h"
 
 namespace {
 
@@ -139,6 +142,26 @@ bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
     return small || !(coversMiddle || view.idc.Punto_Visible(box.Centro(), 0));
 }
 
+// The frame round a far journey may hold the whole view, and no point of it. Maps fill theirs.
+bool HasPointsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    const auto isSeen = [&](const TPuntoCoord& place) {
+        TPointIG pixel;
+        return place.Rellenado() && view.idc.cvar(place, pixel) && view.idc.Punto_Visible(pixel, 0);
+    };
+    const auto anyOf = [](auto& list, const auto& is) {
+        for (auto& each : list)
+            if (is(each)) return true;
+        return false;
+    };
+    if (auto* track = dynamic_cast<TVolGPS*>(&e))
+        return anyOf(track->puntos, [&](const TPuntVol& point) { return isSeen(point.Coord); });
+    if (auto* waypoints = dynamic_cast<TBalizasBase*>(&e))
+        return anyOf(*waypoints, [&](const TBaliza& waypoint) { return isSeen(waypoint.Coord); });
+    VectorP<TElementoGPS> children(10, 10, false);
+    if (!dynamic_cast<TConjuntoElemsGPS*>(&e) || !e.ObtenHijos_Adv(children, nullptr)) return true;
+    return anyOf(children, [&](TElementoGPS& child) { return HasPointsInSight(view, child); });
+}
+
 // The command that asks for the projection, where only the user can tell it.
 int ImportThatAsks(const FileToOpen& file) {
     if (file.kind == OBJ_Map && (HasWorldFile(file.name) || PlugInFormats.EsFicheroVectImport(file.name)) &&
@@ -176,6 +199,7 @@ private:
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
+    bool AnyInSight() const;
     static bool WantsFromWeb(const FileToOpen& file);
 
     TVisor_VarnoGPS& view_;
@@ -388,11 +412,17 @@ TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
     return extent.filled ? extent : ExtentInView(web);
 }
 
+bool TDatosAbreArchivos::AnyInSight() const {
+    return std::ranges::any_of(files_, [this](const FileToOpen& file) {
+        return file.element && HasPointsInSight(view_, *file.element);
+    });
+}
+
 void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
     const TRectCoord extent =
         zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
-    if (zoom == OPEN_MakeVisible && !(extent.filled && OutOfSightOrSmall(view_, extent)))
+    if (zoom == OPEN_MakeVisible && !(extent.filled && (OutOfSightOrSmall(view_, extent) || !AnyInSight())))
         zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {

@@ -2,6 +2,9 @@
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/coordinates/TForm_Anillo_Fijo.h"
 #include "dialogs/coordinates/TForm_Anillo_Variable.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "routing/guidance/NavigationSymbols.h"
@@ -90,6 +93,18 @@ void Click_Command_MovingMap_Recalcula_Corte_DEM(CommandCall& call, Mobile& mobi
     mobile.Recalcula_Corte_DEM();
     mobile.Calcula_Planeos_DEM();
     call.view.Repaint();
+
+    DString told = PtrIdiomaDef->Menu[1191];  // "No open elevation model covers this place."
+    if (call.view.Datos().Altura_Suelo(mobile.Ultimo(), false, TDatosGPSActual::kNoAltitude) >
+        TDatosGPSActual::kNoAltitude) {
+        const bool reachesGround = mobile.Corte_DEM.ground >= 0;
+        TValCampo range(mobile.Corte_DEM.reach, "", nullptr);
+        TParamsRetValCampo how{.con_unidad = true};
+        mobile.Prepara_String_Campo(CAMPO_GlidingRange, range, how);
+        Nombre_Campo(CAMPO_GlidingRange, told);
+        told << (reachesGround ? ": " : ": > ") << range.texto;
+    }
+    call.view.Tool<StatusTexts>().Tell(told, true);
 }
 
 void SwitchEmergencyMode(CommandCall& call) {

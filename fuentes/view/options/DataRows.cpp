@@ -3,6 +3,7 @@
 
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
@@ -198,6 +199,20 @@ void DataRows(OptionRows& rows) {
                                       return true;
                                   },
                                   nullptr};
+    // It begins switched on, but without a radius.
+    rows[ROW_CircleAroundMe] = {nullptr,
+                                [](TCampoConfigRaro&, TValCampo& val, bool) {
+                                    const auto& live = Config->TiempoReal;
+                                    val.valor = live.Usar_Anillo_Fijo2 ? double(live.Radio_Anillo_Fijo2) : 0;
+                                    return true;
+                                },
+                                [=](TCampoConfigRaro& f, TValCampo& val, DString&) {
+                                    const double radius = std::max(InInternationalUnit(f.campo, val), 0.0);
+                                    Config->TiempoReal.Radio_Anillo_Fijo2 = float(radius);
+                                    Config->TiempoReal.Usar_Anillo_Fijo2 = radius > 0;
+                                    return repaint(f);
+                                },
+                                nullptr};
     rows[ROW_WaypointFontSize] = {nullptr,
                                   [](TCampoConfigRaro&, TValCampo& val, bool) {
                                       const int alto = Config->Balizas.Fuente.GetFontSize();

@@ -49,6 +49,7 @@ enum SpecialRow : int {
     ROW_FriendsAccount = 114,
     ROW_SectionAlarmFields = 115,
     ROW_HighestHeartRate = 116,
+    ROW_CircleAroundMe = 117,
     ROW_FirstFolder = 281,
     ROW_LastFolder = 284,
     ROW_FirstSyncDevice = 301,

@@ -53,6 +53,8 @@ static TEnumTipoMagnitudes RowMagnitude(int n) {
             return MAG_Font;
         case ROW_Pointer3D:
             return MAG_Icon3D;
+        case ROW_CircleAroundMe:
+            return MAG_Altitude;  // in metres or feet, also at sea
         case ROW_Language:
             return kLanguageMagnitude;
         default:
