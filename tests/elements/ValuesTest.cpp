@@ -104,7 +104,7 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_Kilometre, 350, "350 m", CAMPO_LegDistanceFromPreviousWaypoint},
                           {UNI_Foot, 5, "16.4 ft", CAMPO_SeaDepth}}) {
         const TEnumTipoMagnitudes magnitude = Magnitud_Campo(c.field);
-        Unidades.Cambia_Default_Unit(magnitude, c.ofUser);
+        Unidades.Cambia_Default_Unit(MagnitudeShown(c.field, magnitude), c.ofUser);
         TValCampo v(c.metres, "", nullptr);
         FieldFormat(c.field, magnitude, {.con_unidad = true}).Format(v);
         EXPECT_STREQ(v.texto, c.text);

@@ -36,9 +36,15 @@ TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser) {
     return ofUser == UNI_Kilometre || ofUser == UNI_NauticalMile ? UNI_Metre : ofUser;
 }
 
+TEnumTipoMagnitudes MagnitudeShown(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
+    if (field == CAMPO_SeaDepth) return MAG_Depth;
+    const bool isWay = magnitude == MAG_Radio && (IsNavigationDistance(field) || IsStretchDistance(field));
+    return isWay ? MAG_Distance : magnitude;
+}
+
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
     if (field == CAMPO_MapReloadEvery) return UNI_Minute;
-    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(magnitude);
+    const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(MagnitudeShown(field, magnitude));
     return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
 }
 
@@ -109,15 +115,15 @@ static bool KeepsText(TEnumTipoMagnitudes m) {
 
 FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TParamsRetValCampo& p)
     : field_(campo),
-      magnitude_(magnitud),
+      magnitude_(MagnitudeShown(campo, magnitud)),
       p_(p),
       isText_(KeepsText(magnitud)),
       navigation_(IsNavigationDistance(campo)) {
     if (isText_ || magnitud == MAG_Boolean) return;
     ofUser_ = UsersUnit(campo, magnitud);
-    international_ = Unidades.Unidad_Internacional(magnitud);
-    decimals_ = Unidades.Decimales_Display(magnitud);
-    digits_ = Unidades.Cifras_Display(magnitud);
+    international_ = Unidades.Unidad_Internacional(magnitude_);
+    decimals_ = Unidades.Decimales_Display(magnitude_);
+    digits_ = Unidades.Cifras_Display(magnitude_);
     if (!p.internacional) mark_ = DecimalMark();
     if (navigation_) fewDigitsFrom_ = Config->TiempoReal.XX_OffRoadOnRoadMode == 0 ? 1000 : 5;
 }

@@ -27,6 +27,9 @@ double InInternationalUnit(TEnumCampo field, const TValCampo& written);
 
 // Of small distances to the route or a goal: a tenth of a mile is too coarse for alarms and anchorages.
 TEnumUnidades UnitBesideRoute(TEnumUnidades ofUser);
+// Whose unit the user reads it in: ways follow distances, though their magnitude is that of radii, and water
+// its depths.
+TEnumTipoMagnitudes MagnitudeShown(TEnumCampo field, TEnumTipoMagnitudes magnitude);
 // In which the user reads the field's numbers. The error of a position is always small.
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude);
 

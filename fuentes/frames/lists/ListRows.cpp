@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "dialogs/FormFields.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "tracks/TrackCache.h"
@@ -171,7 +172,9 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
 }
 
 // Short distances are in metres, and long ones in kilometres.
-static bool EachHasItsUnit(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Distance; }
+static bool EachHasItsUnit(TEnumCampo field) {
+    return MagnitudeShown(field, Magnitud_Campo(field)) == MAG_Distance;
+}
 
 // Hours, minutes and seconds, or days.
 static bool IsSpanOfTime(TEnumCampo field) { return Magnitud_Campo(field) == MAG_Duration; }

@@ -31,7 +31,7 @@ enum Word {
 
 // A kilometre is too coarse for what lies ahead.
 TEnumTipoMagnitudes MagnitudeOfLimits(TEnumCampo watched) {
-    return IsNavigationDistance(watched) ? MAG_Radio : Magnitud_Campo(watched);
+    return IsNavigationDistance(watched) ? MAG_Radio : MagnitudeShown(watched, Magnitud_Campo(watched));
 }
 
 TCampos Limits() {

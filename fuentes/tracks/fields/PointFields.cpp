@@ -4,6 +4,7 @@
 #include "base/threads/TThreadZKV.h"
 #include "elements/TCoordsManager.h"
 #include "elements/attachments/TContenedorManager.h"
+#include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
@@ -489,7 +490,9 @@ bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max,
     if (!range) return false;
 
     const auto shown = [&](double number) {
-        return international ? number : Unidades.Convierte_a_Usuario(number, Magnitud_Campo(field));
+        return international
+                   ? number
+                   : Unidades.Convierte_a_Usuario(number, MagnitudeShown(field, Magnitud_Campo(field)));
     };
     std::tie(min, max) = std::minmax({shown(range->first), shown(range->second)});
     return true;
