@@ -214,7 +214,9 @@ bool TFrame_Proyecciones::Lee(int& datum, bool messages) {
         if (messages && error.strlen()) forms::ShowError(error);
         return false;
     }
-    projection_->Guarda_IMP(text);
+    TProyeccion usual = *projection_;
+    usual.Set_offsets({});  // units and offsets are the file's own
+    usual.Guarda_IMP(text);
     Config->Coordenadas.Default_Projection = text;
     return true;
 }
