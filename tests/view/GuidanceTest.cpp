@@ -251,6 +251,12 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
     Stand({200, 3030}), Stand({200, 3030}), Go({240, 3030});
     EXPECT_EQ(Own().WaypointAhead(), &route[2]);
+    losePower();
+    Stand({240, 3030}), Stand({240, 3030});
+    Run(CMD_PreviousWaypointOfRoute);  // he wants to go back
+    Go({280, 3030});
+    EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+    Run(CMD_NextWaypointOfRoute);
     Go({3000, 3000}, 10), Go({2500, 2500}, 10);
     losePower();
     Run(CMD_ResetAllAlarms);
