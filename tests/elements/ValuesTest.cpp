@@ -126,8 +126,12 @@ TEST_F(Values, AreTypedWithAnyUnit) {
           {CAMPO_TrackDistance, MAG_Distance, "1500 m", 1.5},
           {CAMPO_TrackDistance, MAG_Distance, "2,5 km", 2.5},
           {CAMPO_TrackDistance, MAG_Distance, "7", 7},
-          {CAMPO_TrackPace, MAG_Speed, "5:30", 5.5}})
+          {CAMPO_TrackPace, MAG_Speed2, "5:30 min/km", 60 / 5.5}})
         EXPECT_FLOAT_EQ(TypedNumber(text, field, magnitude).valor, value) << text;
+    Unidades.Cambia_Default_Unit(MAG_Speed2, UNI_MinutePerKilometre);
+    EXPECT_EQ(TypedNumber("5:30", CAMPO_TrackPace, MAG_Speed2).valor, 5.5);
+    for (const char* text : {"Day 2: up", "5:30 min/km"})
+        EXPECT_STREQ(TypedNumber(text, CAMPO_WaypointName, MAG_None).texto, text);
 }
 
 TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {

@@ -9,6 +9,7 @@ template <class Draw>
 void DrawInBands(int top, int bottom, int64_t pixels, const Draw& draw) {
     constexpr int64_t kLeastShare = 500'000;
     const int64_t rows = int64_t{bottom} - top;
+    if (rows <= 0) return;
     const int64_t bands =
         std::clamp<int64_t>(pixels / kLeastShare, 1, std::min<int64_t>(WorkerCount(), rows));
     ParallelFor(size_t(bands), [&](size_t k) {

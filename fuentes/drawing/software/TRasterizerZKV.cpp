@@ -143,9 +143,8 @@ void TRasterizerZKV16s::RectangleA(const TRectIG& rect, int alpha) {
 
 void TRasterizerZKV16s::FillRect(const TRectIG& rect, TLineDir writer) {
     const int left = max_i(rect.left, clip.left), right = min_i(rect.right, clip.right);
-    const int bottom = min_i(rect.bottom, clip.bottom);
-    const int top = max_i(rect.top, clip.top);
-    if (left >= right || top >= bottom) return;
+    const int top = max_i(rect.top, clip.top), bottom = min_i(rect.bottom, clip.bottom);
+    if (left >= right) return;
     DrawInBands(top, bottom, int64_t{right - left} * (bottom - top), [&](int from, int to) {
         for (int y = from; y < to; y++) writer(*this, left, right, y);
     });

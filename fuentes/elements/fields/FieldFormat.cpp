@@ -70,22 +70,18 @@ bool StartsNumber(const DString& t) {
 
 constexpr int kSecondsInMinute = 60;
 
-// "5:30" is five and a half minutes.
-static TValCampo Typed(const DString& text) {
-    TValCampo typed(text.atof(true), text, nullptr);
-    const size_t colon = text.View().find(':');
-    if (colon == std::string_view::npos) return typed;
-    typed.valor += text.SubString(int(colon) + 1).atof(true) / kSecondsInMinute;
-    typed.texto.Dsprintf("%.10g", typed.valor);
-    return typed;
-}
-
 TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes magnitude) {
-    TValCampo typed = Typed(text);
+    TValCampo typed(text.atof(true), text, nullptr);
     const size_t figure = std::min(text.View().find_first_not_of(" +-0123456789.,:"), text.View().size());
     DString name = text.SubString(int(figure));
     name.Saca_EspaciosTabs_AntesDespues();
     const TEnumUnidades ofUser = UsersUnit(field, magnitude), unit = Unidades.Busca_Unidad(name);
+    if (ofUser == UNI_None) return typed;  // a text
+    const size_t colon = text.View().find(':');
+    if ((unit == UNI_None ? ofUser : unit) == UNI_MinutePerKilometre && colon < figure) {
+        typed.valor += text.SubString(int(colon) + 1).atof(true) / kSecondsInMinute;  // a pace of "5:30"
+        typed.texto.Dsprintf("%.10g", typed.valor);
+    }
     if (unit == UNI_None || unit == ofUser) return typed;
     TEnumUnidades other = UNI_None;
     for (int i = 0; (other = Unidades.UnitInList(magnitude, i)) != UNI_None && other != unit;) i++;

@@ -395,8 +395,10 @@ void TTreeViewAdv::EditInPlace(TTreeNodeAdv* n) {
         const wxPoint place = edit->GetPosition() + e.GetPosition();
         EndEdit(false);
         SetFocus();
-        bool done = false;
-        OnContextPopup(nullptr, {place.x, place.y}, done);
+        box_->CallAfter([this, place] {  // the menu waits, and meanwhile `edit` is deleted
+            bool done = false;
+            OnContextPopup(nullptr, {place.x, place.y}, done);
+        });
     });
     edit->wxTextCtrl::SetFocus();
     edit->SelectAll();

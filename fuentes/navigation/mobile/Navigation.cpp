@@ -136,7 +136,7 @@ void TDatosMovilMovingMap::Ini_Navegacion(TBaliza& waypoint) {
     const int index = Ruta_Nav ? WaypointsOf(*Ruta_Nav).Busca(&waypoint) : -1;
     if (index < 0) Reset_Navegacion();
     Wpt_Destino = Wpt_Anterior = &waypoint;
-    if (index >= 0) Indice_Ruta = float(index - 1);
+    if (index >= 0) Indice_Ruta = float(index - 1), resumes = false;
     ArmArrival();
     Calcula_Navegacion();
 }
@@ -167,7 +167,7 @@ void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
     else if (!Ruta_Nav && skip)
         return;
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
-    if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u), joinsAnyLeg = false;
+    if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u), joinsAnyLeg = resumes = false;
     Calcula_Navegacion(skip);
 }
 

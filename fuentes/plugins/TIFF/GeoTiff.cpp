@@ -43,9 +43,8 @@ bool GeoTiff_To_IMP(const TDatosGeoTiffDLL& keys, const std::string& path, std::
     t += "Projection=" + projection.text + "\r\nCoordinates=" + (projection.degrees ? "1" : "-1") + "\r\n";
     // As in other programs that read it. Figures tell all.
     const char* const asInOthers =
-        datum == "WGS 84" || keys.system.datum.find_first_not_of("0123456789.- ") == std::string::npos
-            ? ""
-            : " (by region)";
+        datum == "WGS 84" || datum.find_first_not_of("0123456789.- ") == std::string::npos ? ""
+                                                                                           : " (by region)";
     t += "Datum=" + datum + asInOthers + "\r\n</Header>\r\n<Map>\r\nBitmap=" + path + "\r\n";
     t += "BitmapWidth=" + std::to_string(keys.width) + "\r\nBitmapHeight=" + std::to_string(keys.height) +
          "\r\n";

@@ -87,8 +87,9 @@ bool TCampoConfigAdv::Retorna_Val_Campo_Global0(TValCampo& val, bool con_unidad)
     if (class_ == CO_Unit) {
         const TEnumUnidades chosen = Unidades.Unidad_Por_Defecto(magnitude_);
         val.texto = Unidades.Nombre_Unidad(chosen, true);
-        val.valor = 0;  // its place in the list
-        while (Unidades.UnitInList(magnitude_, int(val.valor)) != chosen) val.valor++;
+        int place = 0;  // in the list
+        while (Unidades.UnitInList(magnitude_, place) != chosen) place++;
+        val.valor = place;
         return true;
     }
     val.texto.SetPrecision_Floats(7);
