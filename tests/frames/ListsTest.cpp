@@ -310,6 +310,7 @@ TEST_F(Lists, WhatLiesAroundAPlaceIsListedByTheDistanceToIt) {
         return std::unique_ptr<TVolGPS>(track);
     };
     slanting("closed.trk", 2.02);
+    std::ofstream(docs / "place.gpx") << "<gpx version='1.1'><wpt lat='0.05' lon='2.15'/></gpx>";  // no track
     for (const auto& [name, west] : {std::pair("open.trk", 2.0), {"far.trk", 2.4}})
         ASSERT_TRUE(document->Anyade_Objeto(slanting(name, west).release(), error)) << error.c_str();
     Config->Directorios.Vuelos.Vacia(), Config->Directorios.Vuelos.Anyade(DString(docs.c_str()));

@@ -26,7 +26,13 @@
 
 namespace {
 
-// A file of several kinds of data may be any of them.
+// A file of several kinds of data is each that it holds; one that the index doesn't know may be any.
+int KindsOfData(const TItemElemRectRet& item) {
+    const int held = (item.tracks ? FIND_Tracks : 0) | (item.routes ? FIND_Routes : 0) |
+                     (item.waypointFiles ? FIND_WaypointFiles : 0);
+    return held ? held : FIND_Tracks | FIND_Routes | FIND_WaypointFiles;
+}
+
 int KindsOf(const TItemElemRectRet& item) {
     switch (item.kind) {
         case OBJ_Track:
@@ -36,7 +42,7 @@ int KindsOf(const TItemElemRectRet& item) {
         case OBJ_WaypointFile:
             return FIND_WaypointFiles;
         case OBJ_Exchange:
-            return FIND_Tracks | FIND_Routes | FIND_WaypointFiles;
+            return KindsOfData(item);
         case OBJ_PhotoFolder:
             return FIND_Photos;
         case OBJ_Dem:
@@ -66,6 +72,9 @@ std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
             TItemElemRectRet& file = files.emplace_back();
             file.file = e->nombre;
             file.kind = TipoExtension(e->nombre, OBJ_None, TA_None, true);
+            file.tracks = e->Tipo() == OBJ_Track;
+            file.routes = e->Tipo() == OBJ_Route;
+            file.waypointFiles = e->Tipo() == OBJ_WaypointFile;
             e->Nom__Elemento(file.title);
             if (file.title == file.file.nom_fitx_ext() || file.title == file.file.nom_fitx_sinext())
                 file.title = "";

@@ -81,6 +81,7 @@ void StreamPixels(uint32_t* dst, int n, uint32_t pixel) {
     for (; n > 0 && reinterpret_cast<uintptr_t>(dst) % 16; n--) *dst++ = pixel;
     const __m128i all = _mm_set1_epi32(int(pixel));
     for (; n >= 4; n -= 4, dst += 4) _mm_stream_si128(reinterpret_cast<__m128i*>(dst), all);
+    _mm_sfence();  // other threads, and the display, read them
 #endif
     FillPixels(dst, n, pixel);
 }

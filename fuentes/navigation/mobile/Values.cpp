@@ -87,6 +87,11 @@ private:
     bool NumberIf(bool known, double number, double unknown = 0) {
         return known ? Number(number) : Empty(unknown);
     }
+    // Nothing is counted before the first recording, nor while a track is played.
+    bool AverageSpeed(bool whileMoving) {
+        const TOdometro& counted = m.Odometros[ODO_AverageSpeed];
+        return NumberIf(counted.total.Seconds() > 0, counted.Speed(whileMoving));
+    }
     bool NotNegative(double number) { return NumberIf(number >= 0, number, number); }
     bool Text(const char* text) { return value.texto = text, true; }
     bool Element(TElementoGPS* e) { return value.objeto = e, true; }
@@ -405,10 +410,10 @@ Answer TDatosMovilMovingMap::Values::Motion() {
             return Number(m.Trail.Velocidad_Varno_Media(m.Trail.NumeroPuntos() - 1));
         case CAMPO_NavAverageSpeed:
         case CAMPO_NavAveragePace:
-            return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(false));
+            return AverageSpeed(false);
         case CAMPO_NavAverageSpeedInMovement:
         case CAMPO_NavAveragePaceInMovement:
-            return NotNegative(m.Odometros[ODO_AverageSpeed].Speed(track != nullptr));
+            return AverageSpeed(track != nullptr);
         case CAMPO_SpeedLimit:
             return NotNegative(PermittedSpeed());
         case CAMPO_NavSpeedDeltaMax:
