@@ -100,8 +100,10 @@ bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     panel->ReInit(e);
     if (field < 0) return true;
     panel->Actu_Propiedades(field);
-    panel->frame->CallAfter(
-        [frame = panel->frame] { frame->Start_Editor(0); });  // a new name is typed at once
+    panel->frame->CallAfter([panel] {  // a new name is typed at once
+        wxWindow* const before = wxWindow::FindFocus();
+        if (panel->frame->Start_Editor(0)) panel->editor.keysGoTo = before;
+    });
     return true;
 }
 

@@ -512,7 +512,8 @@ void TPropertyEditorZKV::ControlExit() {
     // The keys go to the table again, unless the user has gone elsewhere.
     wxWindow *ventana = parent_->Window(), *focus = wxWindow::FindFocus();
     while (focus && focus != ventana) focus = focus->GetParent();
-    if (focus) ventana->SetFocus();
+    if (wxWindow* const next = keysGoTo ? keysGoTo.get() : parent_->Window(); focus) next->SetFocus();
+    keysGoTo = nullptr;
     if (Abierto(memo_)) {
         Cierra(memo_);
         ReadText();

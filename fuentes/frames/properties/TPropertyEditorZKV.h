@@ -2,6 +2,8 @@
 #include <functional>
 #include <map>
 
+#include <wx/weakref.h>
+
 #include "base/TTemps.h"
 #include "base/TUnidades.h"
 #include "drawing/TFontIG.h"
@@ -35,6 +37,7 @@ public:
     void DeclareControls() override {}
 
     std::function<void()> onChange;  // a value was written, or an edit has ended
+    wxWeakRef<wxWindow> keysGoTo;    // when the edit that is open now ends; else to the table
 
     // Opens the editor at a place of `padre`. `key`: the letter or digit with which the user began to type;
     // 0: none. False: nothing opened, and nothing was done.

@@ -101,6 +101,7 @@ void Click_Command_MovingMap_Activar_Ploteo(TVisor_VarnoGPS& view, RecordingOrde
     if (order > 0 || !IsRecording()) return Start(view, order == RECORD_StartQuietly, interactive);
     PausePlay(view, true);
     SetState(view, RECORDING_Paused);
+    if (interactive) Tell(view, PtrIdiomaDef->Menu[22614]);  // "The recording pauses."
 }
 
 void Click_Command_MovingMap_StopTrackSaveClose(TVisor_VarnoGPS& view, bool off) {
