@@ -172,7 +172,7 @@ void PaintLabel(const TBaliza& w, IDC& dc, int selection, const Layout& l) {
     constexpr int kMiddleGrey = 128;
     const bool alarmed = selection & TBaliza::Alarmed;
     const TColorIG ink = alarmed              ? TColoresIG::White
-                         : w.Modo.FondoTransp ? NightInk(dc, w.TextColour())
+                         : w.Modo.FondoTransp ? NightTextInk(dc, w.TextColour())
                                               : w.TextColour();
     const TColorIG paper = alarmed              ? TColoresIG::LtRed
                            : w.Modo.FondoTransp ? ink.OppositeBW()

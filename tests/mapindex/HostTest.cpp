@@ -501,6 +501,9 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
         "gdal_translate -of PNG -co WORLDFILE=YES b.tif metres/scan.png");
     EXPECT_FALSE(Importa_Mapa_Raster(In("metres/scan.png"), degrees, 0, error));
     EXPECT_STREQ(error, "Some points lie outside what this projection can show.");
+    TProyeccion utm;
+    ASSERT_TRUE(utm.Set_Proyeccion("UTM 31N"));
+    EXPECT_FALSE(Importa_Mapa_Raster(In("scan.png"), utm, 0, error));  // whose world file is in degrees
     Run("gdal_translate -of JPEG -co WORLDFILE=YES a.tif scan.jpg");
     ASSERT_TRUE(Importa_Mapa_Raster(In("scan.jpg"), degrees, 0, error)) << error.c_str();
     EXPECT_EQ(Run("grep -l Bitmap=scan scan.*"), "scan.IMP\nscan.jpg.imp\n");

@@ -157,6 +157,11 @@ TStringNomFitx MapFileFor(const TStringNomFitx& image) {
     return file;
 }
 
+static bool CouldBeDegrees(const vector2D& point) {
+    constexpr double kBeyondPole = 91, kOnceRound = 361;  // the edge may lie half a pixel beyond
+    return std::abs(point.y) <= kBeyondPole && std::abs(point.x) <= kOnceRound;
+}
+
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
                 DString& error) {
     ToUsualMercator(map);  // its points were read in the system that a file told
@@ -168,10 +173,9 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
         TDibIGformat::Lee_Cabecera_File(image, map.imageWidth, map.imageHeight, depth);
     map.imageHeight = std::abs(map.imageHeight);
     map.nombre = MapFileFor(image);
-    constexpr double kBeyondPole = 91, kOnceRound = 361;  // degrees; the edge may lie half a pixel beyond
+    const EProyeccion kind = projection.Get_Proyeccion();
     for (const TPuntoUnion& point : map.points)
-        if (projection.Get_Proyeccion() == PROY_LatLon && map.projectedPoints &&
-            (std::abs(point.projected.y) > kBeyondPole || std::abs(point.projected.x) > kOnceRound))
+        if (map.projectedPoints && (CouldBeDegrees(point.projected) ? kind == PROY_UTM : kind == PROY_LatLon))
             // "Some points lie outside what this projection..."
             return Refuse(error, PtrIdiomaDef->Mapas[20602]);
     return map.Calcula_Coordenadas_Calibracion(error);

@@ -120,7 +120,8 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
         Fail(DString(PtrIdiomaDef->DudazUZI[24204]) << ": " << image);  // "File not found"
     else if (datum < 0)
         Fail(DString(PtrIdiomaDef->DudazUZI[56]) << parts[Datum].c_str());  // "Unknown datum: "
-    else if (!projection.Lee_IMP(parts[Projection].c_str(), error))
+    else if (!projection.Lee_IMP(parts[Projection].c_str(), error) ||
+             (projection.Get_Proyeccion() == PROY_UTM && !projection.Get_Zona_UTM().numero))
         // "The projection isn't valid. Check its parameters."
         Fail(DString(PtrIdiomaDef->Mapas[45]) << "\n" << parts[Projection].c_str());
     else if (Importa_Mapa_Raster(image, projection, datum, error))
