@@ -18,7 +18,13 @@ std::optional<double> ParseNumber(const char* text) {
     if (digits.starts_with('+')) digits.remove_prefix(1);
     double value = 0;
     const char* end = digits.data() + digits.size();
-    const auto read = std::from_chars(digits.data(), end, value);
+    auto read = std::from_chars(digits.data(), end, value);
+    if (double sixtieths = 0; read.ec == std::errc() && read.ptr != end && *read.ptr == ':') {  // "5:30"
+        constexpr double kInWhole = 60;
+        read = std::from_chars(read.ptr + 1, end, sixtieths);
+        if (sixtieths < 0 || sixtieths >= kInWhole) return {};
+        value += std::copysign(sixtieths / kInWhole, value);
+    }
     if (read.ec != std::errc() || read.ptr != end || !std::isfinite(value)) return {};
     return value;
 }

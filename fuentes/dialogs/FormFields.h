@@ -9,7 +9,8 @@ class wxWindow;
 // What all dialogs do with their fields, and the messages that they show.
 namespace forms {
 
-// A whole text as a number, with "." or "," before the decimals; blanks around it don't count.
+// A whole text as a number, with "." or "," before the decimals, or ":" before minutes or seconds; blanks
+// around it don't count.
 std::optional<double> ParseNumber(const char* text);
 
 // Leads the user back to a field whose text can't be taken. Always false.

@@ -215,7 +215,7 @@ bool TFrame_Proyecciones::Lee(int& datum, bool messages) {
         return false;
     }
     TProyeccion usual = *projection_;
-    usual.Set_offsets({});  // units and offsets are the file's own
+    usual.ForgetOffsets();  // they and the units are the file's own
     usual.Guarda_IMP(text);
     Config->Coordenadas.Default_Projection = text;
     return true;

@@ -355,8 +355,16 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         std::vector<TIndexElemRect> files;
         for (const TIndexElemRect* entry : index.Busca_Lista_Objetos_EnK(question.point, nullptr, -1))
             if (HoldsWaypoints(*entry)) files.push_back(*entry);
+        // As they are now, which may not be saved yet.
+        openNow_.clear();
+        for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
+                 &document.Balizas(), &document.Rutas(), &document.ElementSets()})
+            for (int i = 0; i < collection->Numero(); i++)
+                if (TElementoGPS* const element = collection->ElemN(i); element && element->nombre.strlen())
+                    AddWaypoints(*element, openNow_[element->nombre.c_str()]);
         for (const TItemElemRectRet& file : open)
-            if (HoldsWaypoints(file) && std::ranges::none_of(files, [&](const TIndexElemRect& entry) {
+            if (openNow_.contains(file.file.c_str()) &&
+                std::ranges::none_of(files, [&](const TIndexElemRect& entry) {
                     return entry.file.View() == file.file.View();
                 }))
                 files.push_back(file);
@@ -386,9 +394,10 @@ void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const S
     std::vector<FoundItem> byWords;
     for (const TIndexElemRect& entry : files) {
         const auto file = known_.find(entry.file.c_str());
-        if (file == known_.end()) continue;
+        const auto open = openNow_.find(entry.file.c_str());
+        if (file == known_.end() && open == openNow_.end()) continue;
         const SoughtName::Words ofFile = sought.WordsOfFile(entry.file, entry.title);
-        for (const Waypoint& waypoint : file->second.waypoints) {
+        for (const Waypoint& waypoint : open != openNow_.end() ? open->second : file->second.waypoints) {
             if (found.size() >= kMostResults) return;
             const SoughtName::Match match = sought.InText(waypoint.text, ofFile);
             if (!match || (match == SoughtName::ByWords && byWords.size() >= kMostResults)) continue;
@@ -439,10 +448,20 @@ std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& 
     const TElemsIO::Unattended askNothing;
     TBalizas read;
     DString error;
-    if (!read.Lee(file, error, nullptr)) return {};
     std::vector<Waypoint> waypoints;
-    waypoints.reserve(size_t(read.Numero()));
-    for (const TBaliza& waypoint : read) {
+    if (read.Lee(file, error, nullptr)) AddWaypoints(read, waypoints);
+    return waypoints;
+}
+
+// Those of a list, or of all lists in a set.
+void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& waypoints) {
+    auto* const list = dynamic_cast<TBalizasBase*>(&element);
+    if (!list && element.Tipo() != OBJ_ElementSet) return;
+    for (int i = 0; !list && i < element.Numero(); i++)
+        if (TElementoGPS* const member = element.ElemN(i)) AddWaypoints(*member, waypoints);
+    if (!list) return;
+    waypoints.reserve(waypoints.size() + size_t(list->Numero()));
+    for (const TBaliza& waypoint : *list) {
         DString text = waypoint.nombre;
         const char* const description = waypoint.GetSubString(TBaliza::Description);
         if (!text.strlen())
@@ -451,5 +470,4 @@ std::vector<FileSearch::Waypoint> FileSearch::WaypointsOf(const TStringNomFitx& 
             text << "  " << description;
         waypoints.push_back({std::move(text), waypoint.Coord});
     }
-    return waypoints;
 }

@@ -69,6 +69,8 @@ private:
     std::vector<FoundItem> Collect(TDatos_VarnoGPS& document, const Question& question);
     static void Measure(TDatos_VarnoGPS& document, const TPuntoCoord& from, std::vector<FoundItem>& found);
     static std::vector<Waypoint> WaypointsOf(const TStringNomFitx& file);
+    static void AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& waypoints);
 
     std::unordered_map<std::string, KnownFile> known_;
+    std::unordered_map<std::string, std::vector<Waypoint>> openNow_;
 };

@@ -187,6 +187,9 @@ void TProyeccion::Set_unidad_xy(TEnumUnidades unidad) {
 void TProyeccion::Set_offsets(const vector3D& v) {
     ChangeOffsets([=](TOffsetsProyeccion& o) { o.offsets = v; });
 }
+void TProyeccion::ForgetOffsets() {
+    ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
+}
 
 void TProyeccion::GetParams(TParamsProy& parametros) {
     if (TProyeccionVirtual* p = Own()) p->GetParams(parametros, true);

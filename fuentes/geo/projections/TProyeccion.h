@@ -60,6 +60,7 @@ public:
     void Set_unidad_z(TEnumUnidades unidad);
     void Set_unidad_xy(TEnumUnidades unidad);
     void Set_offsets(const vector3D& v);
+    void ForgetOffsets();  // and the units: plain metres
     // Its parameters, to be edited in place; Calculos() then, which is false when they make no sense.
     void GetParams(TParamsProy& parametros);
     bool Calculos();
