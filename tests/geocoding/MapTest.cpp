@@ -170,6 +170,24 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     EXPECT_NEAR(near[0].distance, 1401, 3);
 }
 
+TEST_F(AddressMap, APlaceHasTheCountryThatItsMapTellsOrNone) {
+    Config->Mapa.DefaultCountry = "Liechtenstein";
+    const std::string head = "<A><Category><level>0</level></Category><Category><level>8</level></Category>";
+    const std::string vaduz = "<Area><id>1</id><name>Vaduz</name></Area>",
+                      schaan = "<Area><id>2</id><name>Schaan</name></Area>";
+    for (const auto& [areas, expected] :
+         {std::pair("<Area><id>99</id><name>Liechtenstein</name>" + vaduz +
+                        "</Area><Area><id>98</id><name>Austria</name>" + schaan + "</Area>",
+                    "Austria,CAFE NORD"),
+          {"", "CAFE NORD"}}) {
+        Maps().Vacia(), map = nullptr;
+        Vaduz();
+        std::ofstream(raiz / "roads.admxml") << head << areas << "</A>";
+        BuildIndex(), Convert();
+        EXPECT_THAT(Answer(Maps(), PlaceQuery("nord"), SEARCH_Positions).texts, ElementsAre(expected));
+    }
+}
+
 TEST_F(AddressMap, WithADamagedIndexItStillRoutes) {
     using namespace std::string_literals;
     Vaduz(), BuildIndex();

@@ -162,6 +162,7 @@ TEST_F(RealSources, AnOpenStreetMapFileAsItIs) {
     EXPECT_NEAR(route.Distancia_Total(), 21500, 2000);
     EXPECT_NEAR(route.Distancia_Total(), route.roadPath->DistanciaTotal(), 300);
     EXPECT_LT(Distancia(Search("", "Liechtensteinisches Landesm"), Place(9.5227, 47.1382)), 100);
+    EXPECT_LT(Distancia(Search("city=Balzers"), Place(9.5, 47.06667)), 100);
 }
 
 }  // namespace

@@ -142,9 +142,11 @@ std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query) {
     return found;
 }
 
+// Several countries may have led to one place, and a village is an address, too.
+using KnownPlaces = std::set<std::tuple<DString, int, int>>;
+
 void AddAddresses(TDatos_VarnoGPS& document, const std::vector<TGeoCode>& addresses, SearchKinds sort,
-                  std::vector<FoundItem>& found) {
-    std::set<std::tuple<DString, int, int>> known;  // several countries may have led to one place
+                  KnownPlaces& known, std::vector<FoundItem>& found) {
     for (const TGeoCode& address : addresses) {
         if (found.size() >= FileSearch::kMostResults) return;
         DString text;
@@ -372,8 +374,9 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
             FindWaypoints(files, index.Sought(question.name), found, monitor);
         });
     }
+    KnownPlaces known;
     if (question.kinds & FIND_Addresses)
-        AddAddresses(document, FindTypedAddress(document, question), FIND_Addresses, found);
+        AddAddresses(document, FindTypedAddress(document, question), FIND_Addresses, known, found);
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;
@@ -381,7 +384,7 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         if (question.point.Rellenado())
             std::ranges::stable_sort(
                 places, {}, [&](const TGeoCode& place) { return Distancia(question.point, place.position); });
-        AddAddresses(document, places, FIND_Places, found);
+        AddAddresses(document, places, FIND_Places, known, found);
     }
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
     found.insert(others.begin(), byWords.begin(), byWords.end());

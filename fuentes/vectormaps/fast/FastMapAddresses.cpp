@@ -209,6 +209,18 @@ bool TMapaVectorialFast::ToOwnCountry(DString& country) const {
     return false;
 }
 
+TGeoCode TMapaVectorialFast::AddressNear(const TPuntoCoord& place) {
+    TGeoCode near;
+    if (!RoadAddress(place, kPlaceRadius, -1, true, near)) addressIndex->Coord_a_Geocode(place, near);
+    return near;
+}
+
+// What the map tells, whichever country was asked for.
+DString TMapaVectorialFast::CountryOf(const TGeoCode& place) {
+    if (place.country.strlen() || !countries.Numero()) return place.country;
+    return countries.Numero() == 1 ? countries[0] : AddressNear(place.position).country;
+}
+
 // The index gives the south-western corner of a square that holds the place. False: it is in another country.
 bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing,
                                        const TPuntoCoord& reference) {
@@ -222,9 +234,7 @@ bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, b
         place.distance = Distancia(reference, place.position);
     if (!byCountry) return true;
 
-    TGeoCode near;
-    if (!RoadAddress(place.position, kPlaceRadius, -1, true, near))
-        addressIndex->Coord_a_Geocode(place.position, near);
+    const TGeoCode near = AddressNear(place.position);
     place.country = near.country, place.city = near.city, place.regions = near.regions,
     place.postcode = near.postcode;
     if (!place.street.strlen() && near.street != TGeoCode::kMoreMarker) place.street = near.street;
@@ -244,7 +254,12 @@ int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCo
         if (isPlace && !CompletePlace(result, query, flags & (SEARCH_Place | SEARCH_Positions), reference))
             continue;
         if (!result.IsMoreMarker()) result.source = nombre.nom_fitx_ext();
-        if (isPlace && address.country.strlen()) result.country = address.country;
+        if (isPlace && address.country.strlen()) {
+            result.country = CountryOf(result);
+            const bool asAsked =
+                Normalised(result.country.View(), codepage_) == Normalised(query.country.View(), codepage_);
+            if (asAsked) result.country = address.country;  // in the user's language
+        }
         SetIconPOIsGeocodes(result);
         result.ChangeCodepage(DString().GetCodepage());
         results.Anyade(std::make_unique<TGeoCode>(result).release());

@@ -134,6 +134,8 @@ private:
     FoundFeature Localiza_POI(const TPuntoCoord& point, double radius, const PoiTest& wanted);
     bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address);
     bool ToOwnCountry(DString& country) const;
+    TGeoCode AddressNear(const TPuntoCoord& place);
+    DString CountryOf(const TGeoCode& place);
     bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference);
     void SetIconPOIsGeocodes(TGeoCode& place);
     std::vector<bool> LayersOfCategory(int category) const;
