@@ -14,6 +14,7 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/painting/TPaintBox.h"
 
