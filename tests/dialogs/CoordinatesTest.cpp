@@ -89,6 +89,28 @@ TEST_F(Coordinates, TypedDecimalsReplaceTheFinerFieldsOfTheFormerValue) {
     }
 }
 
+TEST_F(Coordinates, AProposalGivesWayToWhatIsTypedAndAnOwnValueStays) {
+    constexpr auto Degrees = &TFrame_Coordenada_Angular::EditGr2,
+                   Minutes = &TFrame_Coordenada_Angular::EditMin,
+                   Seconds = &TFrame_Coordenada_Angular::EditSeg;
+    const struct {
+        bool proposed;
+        std::vector<std::pair<TEdit * TFrame_Coordenada_Angular::*, const char*>> typed;
+        const char* left;
+    } cases[] = {{true, {{Degrees, "43"}}, "43  "},
+                 {true, {{Minutes, "30"}, {Degrees, "43"}}, "43 30 "},
+                 {true, {{Seconds, "0"}, {Degrees, "43"}}, "43 29 0"},
+                 {false, {{Degrees, "43"}, {Minutes, "30"}}, "43 30 58.8"}};
+    TForm_Show_Frame host;
+    auto& angle = *new TFrame_Coordenada_Angular(&host);
+    for (const auto& c : cases) {
+        angle.SetProposed(c.proposed);
+        angle.Activa(true, 42 + 29 / 60.0 + 58.8 / 3600, true, PROY_LatLon);
+        for (const auto& [field, text] : c.typed) (angle.*field)->Text = text;
+        EXPECT_EQ(TextOf(angle.EditGr2) + " " + TextOf(angle.EditMin) + " " + TextOf(angle.EditSeg), c.left);
+    }
+}
+
 TEST_F(Coordinates, ALatitudeAmongThePropertiesIsTheTypedOne) {
     RegisterDialogs();
     TPuntoCoord point(TPuntoGrados(2, 41.5));

@@ -4,6 +4,7 @@
 
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/TForm_Importar_TXT.h"
+#include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "dialogs/coordinates/TForm_Proyectar_Waypoint.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
@@ -256,6 +257,35 @@ TEST_F(Calibration, WhatCannotBeReadStaysOnItsPageAndSavingGoesThere) {
     EXPECT_EQ(Panel()->Map()->selectedPoint, 0);
     EXPECT_THAT(messages, ElementsAre(HasSubstr("can't be read")));
     EXPECT_EQ(DString(typed.Text), "43o");
+}
+
+TEST_F(Calibration, TheFiguresThatAClickProposesGiveWayToTheTypedOnes) {
+    AddTwoPoints();
+    Click({1800, 200});
+    TFrame_Coordenadas& fields = *Panel()->ActivePoint()->Frame_Coordenadas;
+    Choose(*fields.ComboBoxSistema, "Latitude/Longitude");
+    TFrame_Coordenada_Angular &latitude = *fields.Frame_Coordenada_X_o_lat,
+                              &longitude = *fields.Frame_Coordenada_Y_o_lon;
+    ASSERT_NE(TextOf(latitude.EditSeg), "");
+    latitude.EditMin->Text = "30";
+    Button("BotAtras");  // to look at the point before
+    Button("BotSiguiente");
+    EXPECT_THAT(TextOf(latitude.EditSeg), testing::StartsWith("00"));
+    ASSERT_NE(TextOf(longitude.EditSeg), "");
+    longitude.EditMin->Text = "10";
+    EXPECT_EQ(TextOf(longitude.EditSeg), "");
+}
+
+TEST_F(Calibration, WhoGoesToCoordinatesTypesOverThePlaceInTheMiddle) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    InForm<TForm_Dialog_Coords>([](auto& form) {
+        TFrame_Coordenada_Angular& latitude = *form.Frame_Coordenadas1->Frame_Coordenada_X_o_lat;
+        EXPECT_NE(TextOf(latitude.EditSeg), "");
+        latitude.EditGr2->Text = "42";
+        EXPECT_EQ(TextOf(latitude.EditMin) + TextOf(latitude.EditSeg), "");
+        form.Close();
+    });
+    view->Ejecuta_Comanda(CMD_GoToCoordinates);
 }
 
 TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {

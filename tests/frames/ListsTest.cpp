@@ -298,6 +298,9 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     for (const FoundItem& item : FileSearch().Run(*document, question))
         found += item.GetNom().c_str() + std::string("; ");
     EXPECT_EQ(found, "b.wpt; B; B; ");
+    document->Balizas().list[0][0].nombre = "Summit";  // isn't saved yet
+    question.name = "summit";
+    EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
 }
 
 // A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.

@@ -178,6 +178,10 @@ TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
     };
     Go({0, 390});
     EXPECT_TRUE(isShown);
+    Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view);
+    EXPECT_FALSE(isShown);
+    Stand({0, 390});
+    EXPECT_TRUE(isShown);
     Go({0, 1500});
     EXPECT_FALSE(isShown);
 }

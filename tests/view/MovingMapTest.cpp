@@ -468,6 +468,12 @@ TEST_F(MovingMap, TheMapFollowsAndTurnsWithTheCourse) {
     EXPECT_LT(std::abs(Pixel(At(here)).x - kWidth / 2), kWidth / 2);
     EXPECT_FALSE(view->idc.follow_suspended);
 
+    TBaliza goal;
+    goal.Coord = At({5000, 500});
+    view->idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_Position);
+    view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &goal);  // a new journey begins where he is
+    EXPECT_FALSE(view->idc.follow_suspended);
+
     Go({1000, 500}), Paint(), Paint();
     // The view comes back after each file that opens, and doesn't grow.
     const double scale = view->idc.Escala();

@@ -39,6 +39,18 @@ bool HasRange(const std::vector<Grafica>& all, GraphAbscissas Grafica::*axis) {
     return false;
 }
 
+using Runs = std::span<const GraphValues::Run>;
+
+std::vector<GraphValues::Run> Common(Runs a, Runs b) {
+    std::vector<GraphValues::Run> common;
+    for (size_t i = 0, k = 0; i < a.size() && k < b.size();) {
+        const int first = std::max(a[i].first, b[k].first), end = std::min(a[i].end, b[k].end);
+        if (first < end) common.push_back({first, end});
+        a[i].end < b[k].end ? i++ : k++;
+    }
+    return common;
+}
+
 }  // namespace
 
 TVarnoCharts::PaintResult TVarnoCharts::Check() const {
@@ -95,9 +107,9 @@ TVarnoCharts::PaintResult TVarnoCharts::paintError(IDC& dc, PaintResult error) {
 }
 
 // Each column of pixels gives its lowest and its highest point, so no peak is lost however many points it
-// holds.
+// holds. What lies between the runs stays empty.
 std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const GraphValues& values,
-                                                    const ChartScale& scale) const {
+                                                    const ChartScale& scale, Runs runs) const {
     const GraphAbscissas& xs = XOf(series);
     const double low = x_.Value(layout_.plot.left - kLineWidth),
                  high = x_.Value(layout_.plot.right + kLineWidth);
@@ -113,9 +125,12 @@ std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const
     const auto addCrossing = [&](int i, double x) {  // of the step from point i
         add(x, std::lerp(values[i], values[i + 1], (x - xs[i]) / (xs[i + 1] - xs[i])), i);
     };
-    for (const auto [first, end] : xs.Runs()) {
+    int reached = 0;
+    for (const auto [first, end] : runs) {
+        const bool skips = first != std::exchange(reached, end);
         const bool wraps = first > 0 && xs[first - 1] - xs[first] > x_.Range() / 2;
-        if ((wraps || xs[first] < low || (first > 0 && xs[first - 1] > high)) && !lines.back().points.empty())
+        if ((skips || wraps || xs[first] < low || (first > 0 && xs[first - 1] > high)) &&
+            !lines.back().points.empty())
             lines.emplace_back();
         int i = xs.FirstAtLeast(first, end, low);
         const int seenEnd = xs.FirstAtLeast(i, end, high);
@@ -142,10 +157,11 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
         for (const Grafica& series : series_) {
             Lines& lines = lines_.emplace_back();
             if (series.type != Grafica::kLine || series.getNumPuntos() < 2) continue;
-            lines.y1 = Trace(series, series.y, y_);
-            if (HasY2()) lines.y2 = Trace(series, series.y2, y2_);
+            const Runs runs = XOf(series).Runs();
+            lines.y1 = Trace(series, series.y, y_, runs);
+            if (HasY2()) lines.y2 = Trace(series, series.y2, y2_, runs);
             if (series.ground.Size() == series.getNumPuntos())
-                lines.ground = Trace(series, series.ground, y_);
+                lines.ground = Trace(series, series.ground, y_, Common(runs, series.ground.Known()));
         }
     }
     PaintEndLabels(dc);

@@ -40,7 +40,7 @@ public:
 
     GraphAbscissas x, x2;
     GraphValues y, y2;
-    GraphValues ground;  // shaded below Y1, on its scale; one for each point, or none
+    GraphValues ground;  // shaded below Y1 where it is known, on its scale; one for each point, or none
 
 private:
     struct Stretch {

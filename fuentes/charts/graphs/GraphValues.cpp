@@ -7,10 +7,14 @@
 void GraphValues::Append(double value) {
     if (!std::isfinite(value)) [[unlikely]] {
         value = values_.empty() ? 0 : values_.back();
-    } else if (!anyFinite_) [[unlikely]] {
-        std::ranges::fill(values_, value);
-        anyFinite_ = true;
-        indexed_ = 0;
+    } else {
+        if (known_.empty()) [[unlikely]] {
+            std::ranges::fill(values_, value);
+            indexed_ = 0;
+        }
+        if (known_.empty() || known_.back().end != Size()) [[unlikely]]
+            known_.push_back({Size(), Size()});
+        known_.back().end++;
     }
     values_.push_back(value);
 }
@@ -19,7 +23,8 @@ void GraphValues::Truncate(int count) {
     if (count >= Size()) return;
     values_.resize(size_t(count));
     indexed_ = std::min(indexed_, count);
-    anyFinite_ = anyFinite_ && count > 0;
+    while (!known_.empty() && known_.back().first >= count) known_.pop_back();
+    if (!known_.empty()) known_.back().end = std::min(known_.back().end, count);
 }
 
 // Level -1 is that of the values themselves.

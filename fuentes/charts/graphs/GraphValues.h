@@ -12,6 +12,10 @@ class GraphValues {
 public:
     int Size() const { return int(values_.size()); }
     double operator[](int i) const { return values_[size_t(i)]; }
+    struct Run {
+        int first, end;
+    };
+    std::span<const Run> Known() const { return known_; }  // where values were finite
     void Reserve(int count) { values_.reserve(size_t(count)); }
     void Append(double value);
     void Truncate(int count);
@@ -32,7 +36,7 @@ private:
     void Widen(Extremes& all, const Extremes& part) const;
 
     std::vector<std::vector<Extremes>> pyramid_;  // each cell sums up a block of the level below
-    bool anyFinite_ = false;
+    std::vector<Run> known_;
 };
 
 // The values on an X axis. They rise, but for jumps back such as that of the time of day at midnight.
@@ -40,10 +44,7 @@ class GraphAbscissas : public GraphValues {
 public:
     void Index();
 
-    struct Run {  // never falls
-        int first, end;
-    };
-    std::span<const Run> Runs() const { return runs_; }
+    std::span<const Run> Runs() const { return runs_; }        // none of them falls
     int FirstAtLeast(int first, int end, double value) const;  // within a run; `end`: none
     int64_t CommonDivisor() const { return divisor_; }         // of their whole parts; 0: all are 0
 

@@ -7,6 +7,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "charts/graphs/ChartInk.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/GroundHeights.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -41,14 +42,11 @@ TColorIG SecondColour(TColorIG first, int series) {
     return second;
 }
 
-// One field along an element, in the user's unit. A point without a value repeats the one before.
+// One field along an element, in the user's unit; not a number where a point has none.
 class FieldReader {
 public:
-    FieldReader(TTrackRutaBase& element, const ChartQuantity& axis, const GraphValues& before)
-        : element_(element),
-          track_(dynamic_cast<TVolGPS*>(&element)),
-          axis_(axis),
-          last_(before.Size() ? before[before.Size() - 1] : NAN) {
+    FieldReader(TTrackRutaBase& element, const ChartQuantity& axis)
+        : element_(element), track_(dynamic_cast<TVolGPS*>(&element)), axis_(axis) {
         if (axis.IsTime() || axis.magnitude == MAG_None) return;
         offset_ = Converted(0);
         factor_ = Converted(1) - offset_;
@@ -56,17 +54,18 @@ public:
         if (axis.magnitude == MAG_Angle) fullTurn_ = Converted(kNearlyFullTurn);
     }
 
-    double At(int i) {
+    double At(int i) const {
         if (axis_.field == CAMPO_None) return 0;
         if (track_) {
-            if (const auto value = track_->PointValue(axis_.field, i))
-                last_ = linear_ ? offset_ + factor_ * *value : Converted(*value);
-            return last_ > fullTurn_ ? last_ = 0 : last_;
+            const auto metric = track_->PointValue(axis_.field, i);
+            if (!metric) return NAN;
+            const double value = linear_ ? offset_ + factor_ * *metric : Converted(*metric);
+            return value > fullTurn_ ? 0 : value;
         }
         TValCampo value;
         TParamsRetValCampo request{.lists = true};
         element_.Retorna_Val_Campo_Punto(axis_.field, i, value, request);
-        return value.comun ? last_ = value.valor : last_;
+        return value.comun ? value.valor : NAN;
     }
 
 private:
@@ -75,7 +74,7 @@ private:
     TTrackRutaBase& element_;
     TVolGPS* const track_;
     const ChartQuantity axis_;
-    double last_, offset_ = 0, factor_ = 1;
+    double offset_ = 0, factor_ = 1;
     double fullTurn_ = INFINITY;  // of headings: from there on it is 0
     bool linear_ = true;          // not so minutes per kilometre
 };
@@ -119,8 +118,13 @@ Grafica::Mark MarkOfWaypoint(TBaliza& waypoint) {
     return {icon.dib, name.texto, false};
 }
 
+bool KnowsGround(const TVolGPS& track) {
+    const GroundHeights* const models = track.Ground();
+    return track.Vuelo_con_TrackSuelo() || (models && models->HasModels());
+}
+
 bool ShowsGround(const TVolGPS* track, const ChartQuantity& axis) {
-    return track && track->Vuelo_con_TrackSuelo() && axis.magnitude == MAG_Altitude &&
+    return track && KnowsGround(*track) && axis.magnitude == MAG_Altitude &&
            axis.field != CAMPO_HeightAboveGround && axis.field != CAMPO_GroundAltitude &&
            (Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen());
 }
@@ -186,13 +190,13 @@ void TGraficas_2011B::Fill(int number, int first) {
     auto* const track = dynamic_cast<TVolGPS*>(&element);
     if (track) CatchUp(*track);
     const TThreadBlockElem block(element, false, "TGraficas_2011B::addVuelo");
-    if (track) source.version = track->Version(), source.epoch = track->Cache().epoch;
+    if (track) source.version = track->Version(), source.epoch = EpochOf(*track, CAMPO_GroundAltitude);
     const int count = element.NumeroPuntos();
     series.Truncate(first);
     if (first == 0) series.Reserve(count), source.start.reset();
 
-    FieldReader distance(element, axisX1, series.x), time(element, axisX2, {});
-    FieldReader y(element, axisY1, series.y), y2(element, secondField_, series.y2);
+    const FieldReader distance(element, axisX1), time(element, axisX2);
+    const FieldReader y(element, axisY1), y2(element, secondField_);
     std::optional<SectionWalk> sections;
     if (track) sections.emplace(*track);
     auto waypoint = source.waypoints.lower_bound(first);
@@ -217,7 +221,7 @@ void TGraficas_2011B::Fill(int number, int first) {
         series.addPoint(marked);
     }
     if (!ShowsGround(track, axisY1)) return;
-    FieldReader ground(element, QuantityOf(CAMPO_GroundAltitude), series.ground);
+    const FieldReader ground(element, QuantityOf(CAMPO_GroundAltitude));
     for (int i = series.ground.Size(); i < count; i++) series.ground.Append(ground.At(i));
 }
 
@@ -246,8 +250,10 @@ bool TGraficas_2011B::Follow() {
     for (int i = 0; i < std::min(Numero(), int(sources_.size())); i++) {
         const Source& source = sources_[size_t(i)];
         const auto* track = dynamic_cast<TVolGPS*>(static_cast<TElementoGPS*>(source.element));
-        if (!track || track->Version() == source.version || track->Cache().in_job) continue;
-        const bool grew = track->Cache().epoch == source.epoch && track->NumeroPuntos() > getNumPoints(i);
+        if (!track || track->Cache().in_job) continue;
+        const bool sameEpoch = EpochOf(*track, CAMPO_GroundAltitude) == source.epoch;
+        if (sameEpoch && track->Version() == source.version) continue;
+        const bool grew = sameEpoch && track->NumeroPuntos() > getNumPoints(i);
         Fill(i, grew ? std::max(getNumPoints(i) - kUnsettled, 0) : 0);
         changed = true;
     }

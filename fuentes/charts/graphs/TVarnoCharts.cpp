@@ -73,7 +73,7 @@ void TVarnoCharts::ReCalculateData() {
         if (!series.getNumPuntos()) continue;
         Widen(x_, XOf(series), first);
         Widen(y_, series.y, first);
-        if (series.ground.Size()) Widen(y_, series.ground, false);
+        if (!series.ground.Known().empty()) Widen(y_, series.ground, false);
         Widen(y2_, series.y2, first);
         first = false;
     }

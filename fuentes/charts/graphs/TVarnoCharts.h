@@ -189,7 +189,8 @@ private:
 
     PaintResult Check() const;
     PaintResult paintError(IDC& dc, PaintResult error);
-    std::vector<Line> Trace(const Grafica& series, const GraphValues& values, const ChartScale& scale) const;
+    std::vector<Line> Trace(const Grafica& series, const GraphValues& values, const ChartScale& scale,
+                            std::span<const GraphValues::Run> runs) const;
     void pintaGraficas(IDC& dc);
     void pintaGraficaLinear(const Grafica& series, const Lines& lines, IDC& dc, bool selected) const;
     void FillBelow(IDC& dc, const std::vector<Line>& lines, TColorIG colour, int alpha) const;

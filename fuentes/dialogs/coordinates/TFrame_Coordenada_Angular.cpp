@@ -228,17 +228,28 @@ void TFrame_Coordenada_Angular::Changed() {
     if (onChange) onChange(*this);
 }
 
-// Who types decimals means them: the minutes and seconds of the former value go, before his eyes.
-void TFrame_Coordenada_Angular::LetDecimalsStand(const TEdit& typed) {
-    const std::string text = typed.GetValue().utf8_string();
+static bool HasDecimals(const TEdit& edit) {
+    const std::string text = edit.GetValue().utf8_string();
     const size_t mark = text.find_first_of(".,");
-    if (!Geographic() || mark == text.npos || text.find_first_of("0123456789", mark) == text.npos) return;
+    return mark != text.npos && text.find_first_of("0123456789", mark) != text.npos;
+}
+
+// Who types decimals means them, and who types over a proposal means another place: the minutes and seconds
+// of the former value go, before his eyes.
+void TFrame_Coordenada_Angular::ClearFinerFields(const TEdit& typed) {
+    const bool overProposal = std::exchange(proposed_, false);
+    if (!Geographic() || !(overProposal || HasDecimals(typed))) return;
     if (&typed == EditGr2 && DString(EditMin->Text) == shown_.texts[1]) EditMin->ChangeValue("");
     if (DString(EditSeg->Text) == shown_.texts[2]) EditSeg->ChangeValue("");
 }
 
 void TFrame_Coordenada_Angular::EditMinChange(TvclObject*) {
-    LetDecimalsStand(*EditMin);
+    ClearFinerFields(*EditMin);
+    Changed();
+}
+
+void TFrame_Coordenada_Angular::EditSegChange(TvclObject*) {
+    proposed_ = false;
     Changed();
 }
 
@@ -260,7 +271,7 @@ void TFrame_Coordenada_Angular::EditGr2Change(TvclObject*) {
             EditGr2->SetInsertionPoint(std::min(caret, static_cast<long>(text.size())));
         }
     }
-    LetDecimalsStand(*EditGr2);
+    ClearFinerFields(*EditGr2);
     Changed();
 }
 
@@ -292,6 +303,7 @@ bool TFrame_Coordenada_Angular::PastePosition() {
         if (!Geographic()) return false;
         ShowValue(latitude_ ? position.y : position.x);
         shown_ = Typed();
+        proposed_ = false;
     }
     Changed();
     return true;

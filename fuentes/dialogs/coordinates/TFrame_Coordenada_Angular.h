@@ -33,6 +33,9 @@ public:
     bool Touched() const;  // since Activa
 
     void SetHemisphere(char letter);  // one of N, S, E, W that fits the axis; others change nothing
+    // The value is a computed one, which gives way to what the user types: the first figure in the degrees or
+    // minutes empties the fields after them. Activa leaves that as it is.
+    void SetProposed(bool proposed) { proposed_ = proposed; }
     void SetFocusEd();
     static void MsgError(int kind, const char* detail = nullptr);
 
@@ -53,7 +56,7 @@ private:
 
     void EditGr2Change(TvclObject*);
     void EditMinChange(TvclObject*);
-    void EditSegChange(TvclObject*) { Changed(); }
+    void EditSegChange(TvclObject*);
     void EditGr2ContextPopup(TvclObject* sender, const TPointIG&, bool&);
     void MenuCopyClick(TvclObject*);
     void MenuPasteClick(TvclObject*);
@@ -64,7 +67,7 @@ private:
     void ShowValue(double value);
     bool ReadDegrees(double& value, bool messages);
     bool PastePosition();
-    void LetDecimalsStand(const TEdit& typed);
+    void ClearFinerFields(const TEdit& typed);
     bool Geographic() const { return system_ == PROY_LatLon; }
     Fields Typed() const;
     void Changed();
@@ -74,6 +77,7 @@ private:
     bool latitude_ = false;
     std::optional<double> exact_;
     Fields shown_;
+    bool proposed_ = false;
     TEdit* menuEdit_ = nullptr;  // where the menu was opened
     TEdit* clicked_ = nullptr;   // since it has the focus
 };

@@ -81,6 +81,10 @@ void TFrame_Coordenadas::ReActiva(const TPuntoCoordE& point, EProyeccion system,
     Actu_Altura(point_.alt);
 }
 
+void TFrame_Coordenadas::SetProposed(bool proposed) {
+    for (Axis* axis : {Frame_Coordenada_X_o_lat, Frame_Coordenada_Y_o_lon}) axis->SetProposed(proposed);
+}
+
 void TFrame_Coordenadas::FillChoices() {
     if (!compact_) Datums->Rellena_Combo(ComboBoxDatums, shownDatum_);
 
@@ -276,6 +280,7 @@ void TFrame_Coordenadas::TakePasted(const TPuntoGrados& position) {
     point.Convierte_Datum(shownDatum_, datum_);
     ReadAltitude(point.alt, false);
     raw_ = false;
+    SetProposed(false);
     ReActiva(point, system_, shownDatum_);
 }
 

@@ -35,6 +35,7 @@ public:
                 EModoFrameCoords mode = COORDS_Full, const TZona* zone = nullptr, char northSouth = 0,
                 char eastWest = 0);
     void ReActiva(const TPuntoCoordE& point, EProyeccion system, int shownDatum);
+    void SetProposed(bool proposed);  // as for an angle
 
     // `typed` gets x and y as they stand in the fields, also when they make no position.
     bool LeeE(TPuntoCoordE& point, bool messages, vector2D* typed = nullptr);

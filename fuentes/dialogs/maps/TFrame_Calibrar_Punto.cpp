@@ -141,11 +141,12 @@ bool TFrame_Calibrar_Punto::Lee(bool messages) {
 
 // ---- What the user does
 
-void TFrame_Calibrar_Punto::Take(const TPuntoCoord& place) {
+void TFrame_Calibrar_Punto::Take(const TPuntoCoord& place, bool proposed) {
     TPuntoUnion& point = Point();
     point.coord = TPuntoCoordE(place);
     point.coord.Convierte_Datum(Config->Coordenadas.Datum, panel_->Datum());
     point.usable = false;  // until it is read
+    Frame_Coordenadas->SetProposed(proposed);
     Actu_Coords();
 }
 
@@ -159,7 +160,7 @@ bool TFrame_Calibrar_Punto::Click_Punto(const vector2D& pixel, const TPuntoCoord
     const bool located = Point().Correcto() || Point().coord.Rellenado() || Frame_Coordenadas->Touched();
     Point().pixel = pixel;
     Actu_XY();
-    if (offered && !located) Take(*offered);
+    if (offered && !located) Take(*offered, true);
     if (!located) Frame_Coordenadas->FocusPosition();
     return true;
 }
@@ -169,7 +170,7 @@ void TFrame_Calibrar_Punto::BotUsarWaypointClick(TvclObject*) {
     const TBaliza* chosen =
         TForm_Seleccion_Baliza().Ejecuta(*panel_->View().Datos().Balizas().BalizasUserC(), true);
     if (!chosen || !panel_->Map()) return;
-    Take(chosen->Coord);
+    Take(chosen->Coord, false);
     panel_->Lee_Pagina(!x_.Empty());
 }
 

@@ -39,7 +39,7 @@ private:
     void Actu_XY();
     bool Lee_XY(bool messages);
     bool ReadCoordinates(bool messages);
-    void Take(const TPuntoCoord& place);  // on the internal datum
+    void Take(const TPuntoCoord& place, bool proposed);  // on the internal datum
     bool LiesOnAnother(const vector2D& pixel, const TPuntoCoordE* coord, bool messages) const;
 
     TCFrame_Calibrar_Inferior* panel_ = nullptr;

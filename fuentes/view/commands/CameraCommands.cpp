@@ -4,6 +4,7 @@
 #include "base/DecimalMark.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
+#include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -124,8 +125,9 @@ void Click_Command_Vistas_Zoom_to_Coordenadas(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     TPuntoCoord place;
     view.GetCoordsPantallaSuperf(view.idc.GetClientRect().Centro(), place);
-    // "Go to coordinates"
-    if (!Ejecuta_TDialogUTM(place, PtrIdiomaDef->Menu[157], false, false, false)) return;
+    TForm_Dialog_Coords dialog;
+    dialog.Frame_Coordenadas1->SetProposed(true);
+    if (!dialog.Ejecuta(place, PtrIdiomaDef->Menu[157])) return;  // "Go to coordinates"
     view.Empila_Vista_Previa();
     double scale = view.idc.Escala();
     for (TMapa* map : view.Datos().Mapas().DisplayOrder())  // a web map would show a single street

@@ -10,8 +10,10 @@
 #include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/ListKinds.h"
+#include "frames/map/TFrame_2D.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "vcl/painting/TPaintBox.h"
 #include "view/commands/Edits.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/ViewMouse.h"
@@ -41,6 +43,7 @@ void Click_Comand_Popup_Vistas_Buscar(CommandCall& call) {
     TRectCoord area;
     DString place;
     if (!TForm_Buscar_Prox().Ejecuta2(view, point, files, radius, call.param, area, place)) return;
+    if (TFrame_2D* map = TFrame_2D::Of(view)) map->PaintBoxGPS->SetFocus();  // not the toolbar's search box
 
     bool allOpen = true;
     for (const TStringNomFitx& file : files) allOpen &= bool(view.Datos().Busca_Elemento_GPS_nom(file));

@@ -13,6 +13,7 @@
 #include "routing/search/RouteRequests.h"
 #include "routing/search/TThreadDetallado.h"
 #include "routing/search/TThreadRouting.h"
+#include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/LiveInput.h"
@@ -434,14 +435,18 @@ void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS
     other->Nom__Elemento(other->Wpt_Posicion->nombre);
     other->Wpt_Posicion->Coord = other->Ultimo();
     Moving_Map_Goto_Waypoint(view, *other->Wpt_Posicion);
-    TellThatGuidanceWaits(view);
+    GuidanceHasBegun(view);
 }
 
-// Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
-void TellThatGuidanceWaits(TVisor_VarnoGPS& view) {
-    if (HasReceiver(view)) return;
-    if (const Mobile* mobile = SelectedMobile(view);
-        mobile && mobile->Navegacion_Activada() && !mobile->Posicion_Ok())
+void GuidanceHasBegun(TVisor_VarnoGPS& view) {
+    const Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Navegacion_Activada()) return;
+    if (mobile->EsActivo() && Config->TiempoReal.CenterMode_MovingMap != FOLLOW_Never) {
+        view.Datos().cameraAnchor = nullptr;  // whatever it has followed
+        view.Tool<CameraFollow>().Click_Command_MovingMap_CenterGPS_Recenter();
+    }
+    // Without a receiver nothing would be seen to happen; of one that is on, the status bar tells.
+    if (!HasReceiver(view) && !mobile->Posicion_Ok())
         ShowMessage(PtrIdiomaDef->MovingMap[22210], MB_Information);  // "You will be guided as soon as..."
 }
 

@@ -24,7 +24,8 @@ bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address);  /
 void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name);
 bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
-void TellThatGuidanceWaits(TVisor_VarnoGPS& view);  // for a first position, when no receiver is on
+// The map goes back to the position and follows it. Without a receiver the user hears what it waits for.
+void GuidanceHasBegun(TVisor_VarnoGPS& view);
 
 constexpr int kWhereOneIs = -1;  // on a later leg than the first, or else from the first waypoint on
 // From that waypoint on. `byRoad`: on the roads each waypoint is driven to in turn.

@@ -41,12 +41,12 @@ void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
     TBaliza* const chosen = TForm_Seleccion_Baliza().Ejecuta(file ? *file : none, true);
     if (!chosen) return;
     Moving_Map_Goto_Waypoint(view, *chosen);
-    TellThatGuidanceWaits(view);
+    GuidanceHasBegun(view);
 }
 
 void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
     auto* const chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view));
-    if (chosen && Ini_Navegacion_Ruta(view, *chosen)) TellThatGuidanceWaits(view);
+    if (chosen && Ini_Navegacion_Ruta(view, *chosen)) GuidanceHasBegun(view);
 }
 
 void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
@@ -56,33 +56,33 @@ void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     OfferRoads(view);
     if (!Moving_Map_Goto_Geocode(view, address))
         return void(ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error));  // "The address wasn't found."
-    TellThatGuidanceWaits(view);
+    GuidanceHasBegun(view);
 }
 
 void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
     TPuntoCoord place;
     if (!view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place)) return;
     Moving_Map_Goto_Coords(view, place, "");
-    TellThatGuidanceWaits(view);
+    GuidanceHasBegun(view);
 }
 
 void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
     auto* const waypoint = dynamic_cast<TBaliza*>(call.element);
     if (!waypoint) return;
     Moving_Map_Goto_Waypoint(call.view, *waypoint);
-    TellThatGuidanceWaits(call.view);
+    GuidanceHasBegun(call.view);
 }
 
 void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
     TTrackRutaBase* const line = call.view.Datos().Busca_TrackRuta(call.element);
-    if (line && Ini_Navegacion_Ruta(call.view, *line)) TellThatGuidanceWaits(call.view);
+    if (line && Ini_Navegacion_Ruta(call.view, *line)) GuidanceHasBegun(call.view);
 }
 
 // ---- Home
 
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
     if (TGeoCode home; GetHomePosition(view, home))
-        return Moving_Map_Goto_Geocode(view, home), TellThatGuidanceWaits(view);
+        return Moving_Map_Goto_Geocode(view, home), GuidanceHasBegun(view);
     ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set."
 }
 

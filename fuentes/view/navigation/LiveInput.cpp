@@ -447,6 +447,8 @@ static void RememberRecording(TVisor_VarnoGPS& view) {
 void BeatMovingMap(TVisor_VarnoGPS& view) {
     StartStopMovingMap_Save_Batteries(view);
     if (Fleet(view).EsActivo()) view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();  // without fixes too
+    const bool pauses = view.Tool<LiveState>().Tick_Parada_GPS;  // it saves the battery, and goes on
+    if (!pauses) view.Tool<ProximityAlarms>().EndWithPosition();
     if (Config->Estado_Ploteo == RECORDING_Off) return;
     Fleet(view).SaveRecordings(true);
     RememberRecording(view);

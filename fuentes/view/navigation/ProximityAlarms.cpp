@@ -64,13 +64,18 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place
     std::vector<TBaliza*> inRange;
     for (TBaliza* waypoint : found)
         if (!std::ranges::count(inRange, waypoint)) inRange.push_back(waypoint);
-    Update(inRange, mobile);
+    Update(inRange, &mobile);
 }
 
 void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, Mobile& mobile) {
     auto* const nearest = dynamic_cast<TBaliza*>(
         view_.Datos().Busca_Proximidad(place, mobile.Rumbo_Real, mobile.Velocidad, mobile.Dist_Proximidad));
-    Update(std::vector<TBaliza*>(nearest ? 1 : 0, nearest), mobile);
+    Update(std::vector<TBaliza*>(nearest ? 1 : 0, nearest), &mobile);
+}
+
+void ProximityAlarms::EndWithPosition() {
+    const Mobile* const mobile = SelectedMobile(view_);
+    if (live_ && (!mobile || !mobile->EsActivo() || mobile->Tipo_Movil == MOBILE_Friend)) Update({}, nullptr);
 }
 
 // The waypoint itself, or its file, which all its speed cameras share.
@@ -86,13 +91,14 @@ static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint,
     if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
 }
 
-void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile& mobile) {
+void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile* mobile) {
+    live_ = mobile;
     const auto before = std::exchange(near_, {inRange.begin(), inRange.end()});
     bool changed = before.size() != inRange.size();
     for (TBaliza* waypoint : inRange)
         if (!std::ranges::count(before, waypoint, &ElementRef<TBaliza>::get)) {
             changed = true;
-            Entra_Proximidad_Moving_Map(mobile, *waypoint);
+            Entra_Proximidad_Moving_Map(*mobile, *waypoint);
         }
     for (const auto& left : before)
         if (TBaliza* waypoint = left.get(); waypoint && !std::ranges::count(inRange, waypoint))

@@ -20,14 +20,18 @@ public:
     void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
 
+    void EndWithPosition();  // each second: once no position comes any more, nothing is near
+
     // One that the user has just made tells him nothing before he comes back to it.
     void Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
 
 private:
-    void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap& mobile);
+    // Without a mobile there is nothing in range.
+    void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap* mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);
     void AskAndPlay(TContenedor& attached, bool withoutSounds, bool camera);
 
     TVisor_VarnoGPS& view_;
     std::vector<ElementRef<TBaliza>> near_;
+    bool live_ = false;  // positions come
 };

@@ -333,7 +333,7 @@ static void Click_Command_Friends_NavigateToFriend(CommandCall& call, TFriend& p
     if (TElementoGPS* mobile = person.Mobile())
         return Click_Command_Popup_MovingMap_Goto_a_El(call.view, mobile);
     Moving_Map_Goto_Coords(call.view, person.position, person.GetName());
-    TellThatGuidanceWaits(call.view);
+    GuidanceHasBegun(call.view);
 }
 
 CommandRows FriendsCommands() {

@@ -2,6 +2,8 @@
 
 #include "charts/graphs/TGadgetEscalaColorVariable.h"
 #include "charts/graphs/TGraficas_2011B.h"
+#include "dem3d/Terrains.h"
+#include "dem3d/relief/TRelieves.h"
 #include "elements/fields/Fields.h"
 #include "navigation/fleet/TAlarmaCampo.h"
 #include "view/ViewPainter.h"
@@ -202,6 +204,30 @@ TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     chart.Reload();
     EXPECT_EQ(chart[1].x2[0], 100);
     EXPECT_EQ(chart[1].x2[1], 110);
+}
+
+TEST_F(Graphs, TheGroundIsShadedWhereAnOpenModelTellsItAndNowhereElse) {
+    Config->Tracks.Draw_LandAltitude_Graph = true;
+    Config->Campos.Graficas = "6,";
+    TVolGPS& track = Open(NewTrack("flight.trk", 150));
+    for (TPuntVol& point : track.puntos) point.SetAltura(point.Altura() + 800);
+    track.TeModifique();
+    Terrain plateau{.west = 1.95, .north = 41.12};
+    plateau.height = [](int, int row) { return row > 40 && row < 70 ? -9999 : 300 + 5 * row; };
+    Show<TRelieve>(plateau.ByGdal(docs / "plateau"));
+
+    chart.addVuelo(track);  // nobody has computed the heights below it
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(chart.getMinBound().y, 300);
+    const auto lowDown = [&](int i) { return ColourAt(At(chart[0].x[i], 310)); };
+    for (const auto& [point, shaded] :
+         {std::pair(16, false), {35, true}, {65, false}, {100, true}, {135, false}})
+        EXPECT_EQ(lowDown(point) != lowDown(10), shaded) << point;
+
+    document->Proyecta_Vuelos();
+    view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
+    EXPECT_TRUE(chart.Follow());
+    EXPECT_EQ(chart.getMinBound().y, 900);
 }
 
 TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
