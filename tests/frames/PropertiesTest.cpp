@@ -14,6 +14,7 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/positions/TPuntoGrados.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/painting/TPaintBox.h"
 
@@ -275,6 +276,20 @@ TEST_F(Properties, EditsTextsInPlace) {
     wxUIActionSimulator().Char(WXK_END);
     Keys("e\n");
     EXPECT_STREQ((*e)[texto].texto, "de");
+
+    TVolGPS flight;
+    flight.registro_g = "GABC";  // signed by its logger
+    messages.clear();
+    panel->Init(&flight, nullptr, false);
+    Wait(100);
+    ClickRow(Row(CAMPO_TrackGroupGeneral).rowRect);  // opens it
+    ClickRow(Row(CAMPO_TrackTitle).rowRect);
+    Keys("noon");
+    EXPECT_THAT(messages, testing::IsEmpty());  // a question would take the letters for its answer
+    Keys("\n");
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_STREQ(flight.nombre_corto, "noon");
+    panel->Init(e, nullptr, false);
 }
 
 TEST_F(Properties, ChoosesFromListsAndSliders) {

@@ -561,11 +561,30 @@ TEST_F(Editing, PlayingRunsPausesAndEndsWithTheTrack) {
     EXPECT_FALSE(tick(1e7));
     EXPECT_EQ(document->GetAnimationTrack(), nullptr);
 
-    TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk"));
+    const auto told = [&](TEnumCampo field) {
+        TValCampo value;
+        TParamsRetValCampo metric;
+        metric.internacional = true;
+        view->Retorna_Val_Campo_Global2(field, value, metric);
+        return value.valor;
+    };
+    TVolGPS& other = Show<TVolGPS>(SavedTrack("other.trk", 3000));
     for (TVolGPS* const selected : {&other, track}) {
         view->SetObjetoSeleccionado(selected, -1, true);
         Run(CMD_Play);
         EXPECT_EQ(document->GetAnimationTrack(), selected);
+        for (const double share : {0.8, 0.3, 0.9}) {  // the figures are those of the way so far
+            const int reached = int(share * selected->NumeroPuntos());
+            document->animator.tiempo = selected->Temps_Punt_UTC(reached);
+            EXPECT_TRUE(tick(100));
+            TVolGPS part;
+            part.Asigna_Vuelo(*selected, 0, reached);
+            EXPECT_NEAR(told(CAMPO_TripDistance), part.Distancia_Total(), 0.1);
+            EXPECT_NEAR(told(CAMPO_NavAverageSpeed), part.Velocidad_Media(true), 0.01);
+            EXPECT_NEAR(told(CAMPO_HighestSpeed), part.Velocidad_Maxima(), 0.01);
+            EXPECT_NEAR(told(CAMPO_TimeInMovement), part.Duracion().segs, 0.1);
+            EXPECT_NEAR(told(CAMPO_TrackTotalClimb), part.Calcula_Ascension_Acumulada(0, -1, true), 0.1);
+        }
         Run(CMD_Stop);
     }
 }

@@ -128,13 +128,19 @@ IDCcoord* TPropertyEditorZKV::Context() const { return view_ ? &view_->idc : nul
 
 // ---- What may be changed
 
+// The file whose foreign signature a change of the field breaks; null: none.
+static TElementoGPS* SignedFile(TElementoGPS& e, TEnumCampo campo) {
+    const bool ofPoint = e.Tipo() == OBJ_TrackPoint && e.padre;
+    TElementoGPS& file = ofPoint ? *e.padre : e;
+    const bool breaks =
+        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
+    return breaks ? &file : nullptr;
+}
+
 bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
     if (!e || !e->Campo_Global_Editable(campo)) return false;
-    const bool ofPoint = e->Tipo() == OBJ_TrackPoint && e->padre;
-    TElementoGPS& file = ofPoint ? *e->padre : *e;
-    const bool breaksSignature =
-        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
-    return !breaksSignature || (!file.EsSoloLectura() && AskToLoseSignature(file));
+    const TElementoGPS* const file = SignedFile(*e, campo);
+    return !file || (!file->EsSoloLectura() && AskToLoseSignature(*file));
 }
 
 bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo campo) {
@@ -206,7 +212,11 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
 bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
                                   TVisor_VarnoGPS* visor, int key) {
     ControlExit();
-    if (!Verifica_Elem_Modificable(e, campo) || !HasEditor(*e, campo)) return false;
+    // Who is typing would answer a question unseen: it waits until he has done.
+    const TElementoGPS* const file = e && key && !HasList(*e, campo) ? SignedFile(*e, campo) : nullptr;
+    asksForSignature_ = file && !file->EsSoloLectura() && e->Campo_Global_Editable(campo);
+    if (!asksForSignature_ && !Verifica_Elem_Modificable(e, campo)) return false;
+    if (!HasEditor(*e, campo)) return false;
     view_ = visor;
     parent_ = &padre;
     element_ = e;
@@ -467,6 +477,11 @@ void TPropertyEditorZKV::ReadText() {
     const DString texto(memo_->GetValue());
     refused_ = {};
     if (texto == previousText_) return;
+    if (asksForSignature_ && element_) {
+        const TElementoGPS* const file = SignedFile(*element_, field_);
+        if (file && !AskToLoseSignature(*file)) return;
+        asksForSignature_ = false;
+    }
     refused_ = {element_, field_, texto};
     if (RefusesNumber(texto)) return;
     TValCampo val = TypedNumber(texto, field_, magnitude_);

@@ -110,6 +110,7 @@ private:
     TEnumCampo field_{};
     TEnumTipoMagnitudes magnitude_ = MAG_None;
     DString previousText_;
+    bool asksForSignature_ = false;  // before the text that is being typed is written
     struct {
         RefElemento element;
         TEnumCampo field{};

@@ -119,6 +119,8 @@ bool TDatos_VarnoGPS::Ev_Timer_Animador(TDatosMovilMovingMap& mobile, TDatosGPSA
     if (!isNew) return true;
     fix = FixFrom(there, now);
     if (!mobile.Ruta_Nav) mobile.Dist_Ruta = there.distance;
-    ReportAttachments(Flota(), static_cast<Player&>(mobile), there, animator.Get_Velocidad_Anim());
+    auto& player = static_cast<Player&>(mobile);
+    player.TakeFigures(now);
+    ReportAttachments(Flota(), player, there, animator.Get_Velocidad_Anim());
     return true;
 }

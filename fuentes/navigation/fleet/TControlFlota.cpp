@@ -188,8 +188,10 @@ void TControlFlota::SaveTotals() {
     if (!receiver) return;
     auto& live = Config->TiempoReal;
     receiver->Odometros.Guarda();
-    live.Append_Altura_Maxima = receiver->Max_Altura;
-    live.Append_Velocidad_Maxima = receiver->Max_Velocidad;
+    if (receiver->IsOwnReceiver()) {
+        live.Append_Altura_Maxima = receiver->Max_Altura;
+        live.Append_Velocidad_Maxima = receiver->Max_Velocidad;
+    }
     live.Append_Cronometro = TDifTemps(chronometer_.Seconds());
 }
 

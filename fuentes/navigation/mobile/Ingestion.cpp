@@ -37,6 +37,11 @@ bool HasHardlyMoved(const TVolGPS& trail) {
            Distancia(trail.puntos[last].Coord, trail.puntos[std::max(last - kSteps, 0)].Coord) < kNoise;
 }
 
+// Who plays a track has the figures of that.
+bool Counts(const TDatosMovilMovingMap& mobile) {
+    return IsRecording() && mobile.Tipo_Movil != MOBILE_Player;
+}
+
 // Tracks show rounded figures. Like the live field this one has never more water than there was.
 float RecordedDepth(float metres) {
     constexpr float kTenths = 10, kMillimetre = 0.01f;
@@ -110,7 +115,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     const bool appended = !merged && AddToTrail(point, force);
     const bool usable = Updatea_Velocidad_No_Aberrante(point, merged);
     UpdateMotion(hadPosition);
-    if (usable && IsRecording()) UpdateMaxima(point);
+    if (usable && Counts(*this)) UpdateMaxima(point);
     if (Modo_Vuelo) Updatea_Aceleraciones();
     GuardaDatosExtra(point);
     if (merged) return false;
@@ -219,7 +224,7 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
 }
 
 void TDatosMovilMovingMap::UpdateMotion(bool hadPosition) {
-    IsRecording() ? Odometros.StartCronos(Velocidad) : Odometros.StopCronos();
+    Counts(*this) ? Odometros.StartCronos(Velocidad) : Odometros.StopCronos();
     Parado = hadPosition && Velocidad < kSlowestMoving;
 
     // One who walks slowly counts as stopped, but his receiver still knows where to.

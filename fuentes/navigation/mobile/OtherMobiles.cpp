@@ -2,10 +2,46 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "navigation/mobile/MobileParts.h"
+#include "navigation/mobile/PlayedFigures.h"
 #include "online/friends/TFriend.h"
 #include "tracks/TDatosPuntoTrack.h"
 
 // ---- A played track
+
+TDatosMovilMovingMapPlayTrack::TDatosMovilMovingMapPlayTrack(TDatos_VarnoGPS& document, TControlFlota& owner,
+                                                             int port)
+    : TDatosMovilMovingMap(document, owner, port, "", MOBILE_Player) {}
+
+TDatosMovilMovingMapPlayTrack::~TDatosMovilMovingMapPlayTrack() = default;
+
+void TDatosMovilMovingMapPlayTrack::TakeFigures(const TTempsUTC& now) {
+    auto* const track = dynamic_cast<TVolGPS*>(played.get());
+    if (!track) {
+        figures_.reset();
+        Odometros.Show({}, {});
+        Max_Velocidad = Max_Altura = Max_Potencia = 0;
+        return;
+    }
+    const TThreadBlockElem block(*track, false, "TDatosMovilMovingMapPlayTrack::TakeFigures");
+    const double position = track->Posicion_TiempoF(now, true);
+    if (position < 0) return;
+    if (!figures_ || !figures_->IsOf(*track)) figures_ = std::make_unique<PlayedFigures>(*track);
+    figures_->GoTo(*track, int(position));
+    Odometros.Show(figures_->Journey(), figures_->Section());
+    Max_Velocidad = figures_->HighestSpeed();
+    Max_Altura = figures_->HighestAltitude();
+    Max_Potencia = figures_->HighestPower();
+}
+
+float TDatosMovilMovingMapPlayTrack::RecentSpeed(double seconds) {
+    if (!played) return 0;
+    TTempsUTC end = Ultimo_Fix.Hora;
+    const double span = std::min<double>(seconds, end - played->Hora__Salida());  // it may have just begun
+    TTempsUTC start = end - TDifTemps(span);
+    if (span <= 0) return 0;
+    return float((played->Posicion_Metros_Tiempo(end, true) - played->Posicion_Metros_Tiempo(start, true)) /
+                 span);
+}
 
 bool TDatosMovilMovingMapPlayTrack::NameOfPlayed(DString& text) {
     if (!played) return false;

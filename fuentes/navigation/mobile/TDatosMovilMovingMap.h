@@ -12,6 +12,7 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/editing/TPuntVolAVG.h"
 
+class PlayedFigures;
 class TAlarmaCampo;
 class TCalcVientoDir;
 class TControlFlota;
@@ -358,12 +359,15 @@ inline TDatosMovilMovingMap* RecorderOf(const TVolGPS& track) {
 // Replays a track or route.
 class TDatosMovilMovingMapPlayTrack : public TDatosMovilMovingMap {
 public:
-    TDatosMovilMovingMapPlayTrack(TDatos_VarnoGPS& document, TControlFlota& fleet, int port)
-        : TDatosMovilMovingMap(document, fleet, port, "", MOBILE_Player) {}
+    TDatosMovilMovingMapPlayTrack(TDatos_VarnoGPS& document, TControlFlota& fleet, int port);
+    ~TDatosMovilMovingMapPlayTrack() override;
 
     ElementRef<TTrackRutaBase> played;
     const TContenedor* reportedAttachments = nullptr;  // only compared
     float reportedSpeed = 1;
+
+    void TakeFigures(const TTempsUTC& now);  // those that the track has come to by then
+    float RecentSpeed(double seconds);       // the mean of the last ones, by the track's clock
 
     TTrackRutaBase* GetAnimationTrack() override { return played; }
     DString GetIconName_2D() override;
@@ -375,6 +379,8 @@ public:
 
 private:
     bool NameOfPlayed(DString& text);
+
+    std::unique_ptr<PlayedFigures> figures_;  // null: it plays a route
 };
 
 // Shows where a friend is, by his face.

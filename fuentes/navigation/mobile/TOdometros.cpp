@@ -18,6 +18,11 @@ TfloatConfig* TotalOf(ETiposOdometro kind) {
 
 bool IsMoving(float speed) { return speed >= Config->TiempoReal.MinSpeed_Moving2; }
 
+double Co2Of(double metres) {
+    const auto& live = Config->TiempoReal;
+    return live.Vehicle_Type < VEHICLE_Car ? 0 : metres * live.Comsumo_CO2_g_per_km / 1e6;
+}
+
 double Finite(const char* text) {
     const double number = Datof(text);
     return std::isfinite(number) ? number : 0;
@@ -69,13 +74,39 @@ void TOdometro::Incre(double distance, double climb, float speed, double energy)
     if (CountsClimb())
         step = SettledClimb(kind_ == ODO_Descent || kind_ == ODO_SectionDescent ? -climb : climb);
     if (kind_ == ODO_Energy || kind_ == ODO_EnergyB || kind_ == ODO_AveragePower) step = energy;
-    if (co2 && Config->TiempoReal.Vehicle_Type < VEHICLE_Car) return;
-    if (co2) step *= Config->TiempoReal.Comsumo_CO2_g_per_km / 1e6;
+    if (co2) step = Co2Of(distance);
     if (!std::isfinite(step)) return;
 
     run += step;
     value += countingDown ? -step : step;
     if (std::abs(saved_ - value) > (co2 ? kSaveCo2Every : kSaveEvery)) Guarda();
+}
+
+void TOdometro::Show(const JourneyTotals& journey) {
+    switch (kind_) {
+        case ODO_Climb:
+        case ODO_SectionClimb:
+            run = journey.climb;
+            break;
+        case ODO_Descent:
+        case ODO_SectionDescent:
+            run = journey.descent;
+            break;
+        case ODO_Energy:
+        case ODO_EnergyB:
+        case ODO_AveragePower:
+            run = journey.joules;
+            break;
+        case ODO_Co2:
+        case ODO_Co2B:
+            run = Co2Of(journey.metres);
+            break;
+        default:
+            run = journey.metres;
+    }
+    value = run;
+    total = {.watch = TCronometro(), .before = journey.seconds};
+    moving = {.watch = TCronometro(), .before = journey.moving};
 }
 
 void TOdometro::Reset(double unit, int timeUnitMs) {
@@ -123,6 +154,10 @@ void TOdometros::Guarda() {
 
 void TOdometros::Incre(double distance, double climb, float speed, double energy) {
     for (TOdometro& odometer : all_) odometer.Incre(distance, climb, speed, energy);
+}
+
+void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section) {
+    for (int kind = 0; kind < ODO_Count; kind++) all_[kind].Show(kind < ODO_Section ? journey : section);
 }
 
 void TOdometros::StartCronos(float speed) {

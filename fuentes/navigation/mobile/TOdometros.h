@@ -27,6 +27,11 @@ enum ETiposOdometro : int {
     ODO_Count = 16,
 };
 
+// Of a journey that was counted elsewhere.
+struct JourneyTotals {
+    double metres = 0, seconds = 0, moving = 0, joules = 0, climb = 0, descent = 0;
+};
+
 class TOdometro {
 public:
     // A stopwatch that may begin at any time.
@@ -45,6 +50,7 @@ public:
     void Init(ETiposOdometro kind, bool kept, const char* entry = "");
     void Guarda();
     void Incre(double distance, double climb, float speed, double energy);
+    void Show(const JourneyTotals& journey);          // in the place of what it has counted
     void Reset(double unit = 0, int timeUnitMs = 0);  // with a unit only whole ones are taken off
 
     double GetValue() const;
@@ -70,6 +76,7 @@ public:
     void Init(bool readStored);  // false: all but the totals begin anew
     void Guarda();
     void Incre(double distance, double climb, float speed, double energy);
+    void Show(const JourneyTotals& journey, const JourneyTotals& section);
     void StartCronos(float speed);  // the moving times only when that speed counts as moving
     void StopCronos();
 

@@ -87,7 +87,7 @@ private:
     bool NumberIf(bool known, double number, double unknown = 0) {
         return known ? Number(number) : Empty(unknown);
     }
-    // Nothing is counted before the first recording, nor while a track is played.
+    // Nothing is counted before the first recording.
     bool AverageSpeed(bool whileMoving) {
         const TOdometro& counted = m.Odometros[ODO_AverageSpeed];
         return NumberIf(counted.total.Seconds() > 0, counted.Speed(whileMoving));
@@ -216,6 +216,7 @@ Answer TDatosMovilMovingMap::Values::Counters() {
         case CAMPO_TimeInMovement:
             return Span(odometers[ODO_Times].moving.Seconds());
         case CAMPO_Duration:
+            if (m.Tipo_Movil == MOBILE_Player) return Span(odometers[ODO_Trip].total.Seconds());
             return Span(track ? track->Duracion() : TDifTemps());
         case CAMPO_NumberOfPoints:
             return Number(track ? track->NumeroPuntos() + track->puntos_guardados + m.head_.has_value() : 0);
@@ -389,6 +390,7 @@ double TDatosMovilMovingMap::Values::PermittedSpeed() const {
 Answer TDatosMovilMovingMap::Values::Motion() {
     const auto& live = Config->TiempoReal;
     TVolGPS* const track = m.Track_Grabacion;
+    auto* const player = dynamic_cast<TDatosMovilMovingMapPlayTrack*>(&m);
     const auto turning = [&](double number) { return m.Modo_Vuelo = true, Number(number); };
     switch (int(field)) {
         case CAMPO_Speed:
@@ -404,6 +406,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
         case CAMPO_HighestSpeed:
             return Number(std::max(m.Max_Velocidad, track ? track->Velocidad_Maxima() : 0));
         case CAMPO_TrackRecentAverageSpeed:
+            if (player) return NotNegative(player->RecentSpeed(live.Velocidad_Media_Intervalo));
             return NotNegative(track ? m.Calcula_Velocidad_Media_UltimosSegs(live.Velocidad_Media_Intervalo)
                                      : 0);
         case CAMPO_NavAverageContestSpeed:
@@ -413,7 +416,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
             return AverageSpeed(false);
         case CAMPO_NavAverageSpeedInMovement:
         case CAMPO_NavAveragePaceInMovement:
-            return AverageSpeed(track != nullptr);
+            return AverageSpeed(track || player);
         case CAMPO_SpeedLimit:
             return NotNegative(PermittedSpeed());
         case CAMPO_NavSpeedDeltaMax:

@@ -82,11 +82,11 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
     }
 }
 
-void EnergyPass::Publish(TVolGPS& track) const {
-    track.velocidad_max = filter_.TopSpeed();
-    track.tiempo_parado = stopped_;
-    track.tiempo_subiendo = climbing_;
-    track.energia = energy_, track.energia_subiendo = energy_climbing_;
-    track.energia_estimada = estimated_, track.energia_estimada_subiendo = estimated_climbing_;
-    track.pendiente_min = slope_min_, track.pendiente_max = slope_max_;
+void EnergyPass::Publish(TrackTotals& totals) const {
+    totals.velocidad_max = filter_.TopSpeed();
+    totals.tiempo_parado = stopped_;
+    totals.tiempo_subiendo = climbing_;
+    totals.energia = energy_, totals.energia_subiendo = energy_climbing_;
+    totals.energia_estimada = estimated_, totals.energia_estimada_subiendo = estimated_climbing_;
+    totals.pendiente_min = slope_min_, totals.pendiente_max = slope_max_;
 }

@@ -3,6 +3,8 @@
 #include "tracks/analysis/PowerModel.h"
 #include "tracks/analysis/SpeedFilter.h"
 
+struct TrackTotals;
+
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.
 class EnergyPass {
@@ -13,7 +15,7 @@ public:
     int Next() const { return next_; }
     // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
     void Run(const TVolGPS& track, int end, bool settled_only);
-    void Publish(TVolGPS& track) const;
+    void Publish(TrackTotals& totals) const;
 
 private:
     struct Inputs {
