@@ -6,11 +6,13 @@
 #include "frames/calendar/TCFrame_Calendario.h"
 #include "frames/dashboard/TFrame_Visor_Campos.h"
 #include "frames/map/TCFrame_2D.h"
+#include "frames/map/TFrame_2D.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/properties/TForm_Propiedades.h"
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "vcl/TControl.h"
+#include "vcl/painting/TPaintBox.h"
 #include "view/TVisor_VarnoGPSwx.h"
 
 namespace {
@@ -100,9 +102,8 @@ bool ShowProperties(MyFrame& window, TElementoGPS* e, bool modal, int field) {
     panel->ReInit(e);
     if (field < 0) return true;
     panel->Actu_Propiedades(field);
-    panel->frame->CallAfter([panel] {  // a new name is typed at once
-        wxWindow* const before = wxWindow::FindFocus();
-        if (panel->frame->Start_Editor(0)) panel->editor.keysGoTo = before;
+    panel->frame->CallAfter([panel, map = TFrame_2D::Of(*window.View())] {  // a new name is typed at once
+        if (panel->frame->Start_Editor(0) && map) panel->editor.keysGoTo = map->PaintBoxGPS;
     });
     return true;
 }

@@ -213,8 +213,7 @@ static bool IsLongUnit(int unit) {
     return unit == UNI_Kilometre || unit == UNI_Mile || unit == UNI_NauticalMile;
 }
 
-// A pace, as runners read it: 5.5 minutes are 5:30.
-static DString MinutesAndSeconds(double minutes) {
+DString MinutesAndSeconds(double minutes) {
     const long long seconds = std::llround(minutes * kSecondsInMinute);
     return DString().Dsprintf("%lld:%02lld", seconds / kSecondsInMinute, seconds % kSecondsInMinute);
 }

@@ -13,6 +13,8 @@ bool IsNavigationDistance(TEnumCampo field);
 // as anything visible is left behind it.
 void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark);
 
+DString MinutesAndSeconds(double minutes);  // a pace, as runners read it: 5.5 minutes are 5:30
+
 // In which a text tells this value to the user: 300 m, but 2 miles.
 TEnumUnidades UnitShown(TEnumCampo field, double international);
 

@@ -24,8 +24,12 @@ void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field, double no
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
     const double value =
         Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), limit.inUnit);
-    limit.number.Show(limit.edit, value, value > 0 && value < 10 ? 3 : 1);  // 50 m are 0.027 nautical miles
-    if (!on && metric == 0) limit.edit->Text = "";                          // it never had one
+    if (limit.inUnit == UNI_MinutePerKilometre)
+        limit.number.Show(limit.edit, value, MinutesAndSeconds(value));
+    else
+        limit.number.Show(limit.edit, value,
+                          value > 0 && value < 10 ? 3 : 1);  // 50 m are 0.027 nautical miles
+    if (!on && metric == 0) limit.edit->Text = "";           // it never had one
     limit.unit->Caption = Unidades.Nombre_Unidad(limit.inUnit);
 }
 

@@ -251,7 +251,12 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
         default:
             if (WantsDialog(magnitude_)) return RunDialog(val);
             if (campo == CAMPO_NavNextSymbol) return ChooseFile(val), true;
-            if (!OpenList(r, val)) OpenText(r, val.texto, key);
+            if (!OpenList(r, val))
+                OpenText(r, val.texto, key);
+            else if (key && combo_->Style == csDropDown) {  // where one may also type
+                combo_->wxOwnerDrawnComboBox::SetValue(wxString(wxUniChar(key)));
+                combo_->SetInsertionPointEnd();
+            }
     }
     return true;
 }

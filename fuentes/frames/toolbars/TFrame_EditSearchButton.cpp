@@ -3,6 +3,8 @@
 #include <wx/srchctrl.h>
 
 #include "commands/Commands.h"
+#include "frames/map/TFrame_2D.h"
+#include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "vcl/toolkit/TopWindows.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -19,8 +21,10 @@ TFrame_EditSearchButton::TFrame_EditSearchButton(TControl* parent, TVisor_VarnoG
     EditSearch->SetDescriptiveText(name);
     MakeCompact(*EditSearch);
     EditSearch->Bind(wxEVT_SEARCH, [this](wxCommandEvent&) { BotBuscarClick(); });
-    // the toolkit doesn't search for nothing; we list what is near
+    // The toolkit doesn't search for nothing; we list what is near. Escape leaves for the map.
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& e) {
+        TFrame_2D* const map = view_ ? TFrame_2D::Of(*view_) : nullptr;
+        if (e.GetKeyCode() == WXK_ESCAPE && map) return map->PaintBoxGPS->SetFocus();
         const bool enter = e.GetKeyCode() == WXK_RETURN || e.GetKeyCode() == WXK_NUMPAD_ENTER;
         enter && EditSearch->IsEmpty() ? BotBuscarClick() : e.Skip();
     });
