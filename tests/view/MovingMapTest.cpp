@@ -178,6 +178,36 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
 }
 
+TEST_F(MovingMap, TheFiguresOfTheLastTripComeBackTogether) {
+    constexpr TEnumCampo kFigures[] = {
+        CAMPO_TripDistance, CAMPO_TrackTotalClimb, CAMPO_NavAverageSpeed, CAMPO_NavAverageSpeedInMovement,
+        CAMPO_HighestSpeed, CAMPO_HighestAltitude, CAMPO_NavHighestPower, CAMPO_NavEnergySpent,
+        CAMPO_TripTime,     CAMPO_NavChronometer,  CAMPO_TimeInMovement};
+    const auto figures = [&] {
+        std::vector<double> all;
+        for (const TEnumCampo field : kFigures) all.push_back(Field(field).valor);
+        return all;
+    };
+    Config->TiempoReal.Vehicle_Type = VEHICLE_Bicycle;
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 1000}, 10, 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // its times are those of the clock
+    Go({0, 1010}, 10);
+    Run(CMD_StopRecording);
+    const std::vector<double> before = figures();
+    EXPECT_THAT(before, testing::Each(testing::Gt(0)));
+    Start();
+    Stand({0, 1010});
+    EXPECT_THAT(figures(), testing::Pointwise(testing::FloatNear(2), before));
+
+    Run(CMD_RecordTrip);  // another trip
+    Stand({0, 1010});
+    for (const TEnumCampo field : {CAMPO_TripDistance, CAMPO_HighestSpeed, CAMPO_NavHighestPower,
+                                   CAMPO_NavChronometer, CAMPO_NavAverageSpeed})
+        EXPECT_LT(Field(field).valor, 1) << field;
+}
+
 TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {
     Config->Estado_Ploteo = RECORDING_On;  // by a navigation that was given up
     EXPECT_FALSE(IsTripRecorded(*view));

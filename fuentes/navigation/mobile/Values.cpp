@@ -169,7 +169,7 @@ double TDatosMovilMovingMap::Values::HeartRateShare(bool ofReserve) const {
 Answer TDatosMovilMovingMap::Values::Standing() {
     const TPuntVol& last = m.UltimoV();
     switch (int(field)) {
-        case CAMPO_TripTimeInMovement:
+        case CAMPO_TripTime:
             return Span(m.Odometros[ODO_Trip].total.Seconds());
         case CAMPO_NavAveragePower:
             return Number(m.Odometros[ODO_AveragePower].Speed(false));
@@ -216,8 +216,7 @@ Answer TDatosMovilMovingMap::Values::Counters() {
         case CAMPO_TimeInMovement:
             return Span(odometers[ODO_Times].moving.Seconds());
         case CAMPO_Duration:
-            if (m.Tipo_Movil == MOBILE_Player) return Span(odometers[ODO_Trip].total.Seconds());
-            return Span(track ? track->Duracion() : TDifTemps());
+            return Span(track ? track->Duracion() : TDifTemps(odometers[ODO_Trip].total.Seconds()));
         case CAMPO_NumberOfPoints:
             return Number(track ? track->NumeroPuntos() + track->puntos_guardados + m.head_.has_value() : 0);
         case CAMPO_CurrentSectionName:
@@ -416,7 +415,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
             return AverageSpeed(false);
         case CAMPO_NavAverageSpeedInMovement:
         case CAMPO_NavAveragePaceInMovement:
-            return AverageSpeed(track || player);
+            return AverageSpeed(true);
         case CAMPO_SpeedLimit:
             return NotNegative(PermittedSpeed());
         case CAMPO_NavSpeedDeltaMax:
@@ -563,7 +562,7 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     switch (int(m.GetTrainingCampo())) {
         case CAMPO_None:
             return Text(PtrIdiomaDef->Menu[1007]);  // "Free training"
-        case CAMPO_TripTimeInMovement:
+        case CAMPO_TripTime:
             return Text(PtrIdiomaDef->Menu[1008]);  // "Training by time"
         case CAMPO_TripDistance:
             return Text(PtrIdiomaDef->Menu[1009]);  // "Training by distance"
