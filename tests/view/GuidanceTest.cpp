@@ -218,6 +218,12 @@ TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
         Go({0, 800});
         EXPECT_EQ(changes, 2) << several;  // and gone
     }
+    Stand({0, -1000}), Stand({0, -1000});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, -1000}, {0, 3000}}));
+    Go({0, 600});
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToNextNotice).valor, 100, 1);
+    Go({0, 760});
+    EXPECT_STREQ(Field(CAMPO_NavDistanceToNextNotice).texto, "--");
 }
 
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {

@@ -24,6 +24,12 @@ namespace {
 class MovingMap : public WithMovingMap {
 protected:
     TVolGPS& Recording() { return *Own().Track_Grabacion; }
+    DString Pace() {
+        TValCampo pace;
+        TParamsRetValCampo asShown;
+        view->Retorna_Val_Campo_Global2(CAMPO_NavCurrentPace, pace, asShown);
+        return pace.texto;
+    }
     std::unique_ptr<TVolGPS> Read(const TStringNomFitx& file) {
         auto track = std::make_unique<TVolGPS>();
         EXPECT_TRUE(track->Lee(file, error, nullptr)) << error.c_str();
@@ -206,6 +212,27 @@ TEST_F(MovingMap, TheFiguresOfTheLastTripComeBackTogether) {
     for (const TEnumCampo field : {CAMPO_TripDistance, CAMPO_HighestSpeed, CAMPO_NavHighestPower,
                                    CAMPO_NavChronometer, CAMPO_NavAverageSpeed})
         EXPECT_LT(Field(field).valor, 1) << field;
+}
+
+TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
+    TOdometros counted(false);
+    const TOdometro::Clock& moving = counted[ODO_Trip].moving;
+    const auto tell = [&](float speed) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        counted.StartCronos(speed);
+    };
+    tell(0), tell(5);
+    EXPECT_GE(moving.Seconds(), 0.1);
+    tell(5), tell(0);
+    EXPECT_LT(moving.Seconds(), 0.25);
+    EXPECT_LE(moving.Seconds(), counted[ODO_Trip].total.Seconds());
+}
+
+TEST_F(MovingMap, APaceIsToldAsThatOfATrack) {
+    Stand({0, 0});
+    EXPECT_STREQ(Pace(), "--");
+    Go({0, 100}, 5);
+    EXPECT_STREQ(Pace(), "3:20");
 }
 
 TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {

@@ -83,5 +83,7 @@ public:
 
 private:
     const bool kept_;
+    bool moving_ = false;  // at the last fix
+    TCronometro sinceLastFix_;
     std::array<TOdometro, ODO_Count> all_;
 };

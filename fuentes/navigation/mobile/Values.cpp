@@ -79,6 +79,10 @@ public:
 private:
     bool Number(double number) {
         if (!std::isfinite(number)) return Empty();
+        if (::Magnitud_Campo(field) == MAG_Speed2) {  // a pace, as tracks tell it
+            if (number <= 0) return Empty();
+            value.unidad = UNI_MinutePerKilometre;
+        }
         value.valor = number;
         m.Prepara_String_Campo(field, value, p);
         return true;
@@ -126,6 +130,7 @@ private:
         double metres = 0, seconds = 0;
     };
     Rest BeyondThisLeg() const;
+    const TWptOverRoute* NoticeAhead(int slot) const;
     bool DistanceToNotice(int slot);
     bool NavigatingTo();
 
@@ -545,9 +550,15 @@ Answer TDatosMovilMovingMap::Values::Water() {
 
 // ---- Navigation
 
+// A slot keeps its place for a while after that has been passed.
+const TWptOverRoute* TDatosMovilMovingMap::Values::NoticeAhead(int slot) const {
+    const TWptOverRoute* const notice = m.GetWptOverRoute(slot);
+    return notice && notice->distance >= m.Dist_Ruta ? notice : nullptr;
+}
+
 bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
     constexpr double kNone = -1000;
-    if (const TWptOverRoute* ahead = m.GetWptOverRoute(slot)) return Number(ahead->distance - m.Dist_Ruta);
+    if (const TWptOverRoute* ahead = NoticeAhead(slot)) return Number(ahead->distance - m.Dist_Ruta);
     return NumberIf(slot == 0 && m.Dist_Proximidad >= 0, m.Dist_Proximidad, kNone);
 }
 
@@ -635,7 +646,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavDistanceToNextNotice:
             return DistanceToNotice(0);
         case CAMPO_NavSpeedLimitOfNextNotice: {
-            const TWptOverRoute* const camera = m.GetWptOverRoute(0);
+            const TWptOverRoute* const camera = NoticeAhead(0);
             if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
             return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::kKmhPerSpeed / kKmhPerMs);
         }
