@@ -379,6 +379,7 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 58, 2);
     EXPECT_NEAR(std::remainder(Recording().puntos.Last().Altura(), 0.5), -0.2,
                 0.01);  // in tenths: 0.3 or 0.8
+    for (const TPuntVol& point : Recording().puntos) EXPECT_NE(point.Altura(), 500);
     EXPECT_EQ(Field(CAMPO_LiveAltitude).valor, 500);
     EXPECT_EQ(Field(CAMPO_LiveVerticalSpeed).valor, 0);
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);

@@ -146,7 +146,7 @@ void TOdometros::Guarda() {
     DString list;
     for (TOdometro& odometer : all_) {
         odometer.Guarda();
-        list << odometer.value << "," << odometer.total.Seconds() * 1000 << ","
+        list << odometer.GetValue() << "," << odometer.total.Seconds() * 1000 << ","
              << odometer.moving.Seconds() * 1000 << ";";
     }
     Config->TiempoReal.Append_Odometros = list;
