@@ -391,8 +391,7 @@ bool TDatosMovilMovingMap::MeasureTraining(float meanSpeed) {
     const TEnumCampo field = Alarma_Entrenamiento->field;
     const double goal = Alarma_Entrenamiento->maximum, power = Odometros[ODO_AveragePower].Speed(false);
     double seconds = -1;
-    if (field == CAMPO_TripTimeInMovement)
-        seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
+    if (field == CAMPO_TripTime) seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
     if (field == CAMPO_NavEnergySpent && power > 0)
         seconds = std::max(goal - Odometros[ODO_Energy].GetValue(), 0.0) / power;
     Dist_Siguiente = field == CAMPO_TripDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)

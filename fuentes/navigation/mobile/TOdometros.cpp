@@ -146,7 +146,7 @@ void TOdometros::Guarda() {
     DString list;
     for (TOdometro& odometer : all_) {
         odometer.Guarda();
-        list << odometer.value << "," << odometer.total.Seconds() * 1000 << ","
+        list << odometer.GetValue() << "," << odometer.total.Seconds() * 1000 << ","
              << odometer.moving.Seconds() * 1000 << ";";
     }
     Config->TiempoReal.Append_Odometros = list;
@@ -160,14 +160,21 @@ void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section
     for (int kind = 0; kind < ODO_Count; kind++) all_[kind].Show(kind < ODO_Section ? journey : section);
 }
 
+// The way to a fix counts by the speed told there, and so does the time that it took.
 void TOdometros::StartCronos(float speed) {
-    const bool moving = IsMoving(speed);
+    const double step = sinceLastFix_.TiempoPasado();
+    sinceLastFix_ = TCronometro(true);
+    const bool moving = IsMoving(speed), changes = std::exchange(moving_, moving) != moving;
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
-        moving ? odometer.moving.watch.Start() : odometer.moving.watch.Stop();
+        TOdometro::Clock& clock = odometer.moving;
+        moving ? clock.watch.Start() : clock.watch.Stop();
+        if (changes) clock.before += moving ? step : -std::min(step, clock.Seconds());
     }
 }
 
 void TOdometros::StopCronos() {
+    sinceLastFix_ = TCronometro();
+    moving_ = false;
     for (TOdometro& odometer : all_) odometer.total.watch.Stop(), odometer.moving.watch.Stop();
 }
