@@ -222,6 +222,7 @@ TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, -1000}, {0, 3000}}));
     Go({0, 600});
     EXPECT_NEAR(Field(CAMPO_NavDistanceToNextNotice).valor, 100, 1);
+    EXPECT_STREQ(Field(CAMPO_NavSpeedLimitOfNextNotice).texto, "--");  // its file tells none
     Go({0, 760});
     EXPECT_STREQ(Field(CAMPO_NavDistanceToNextNotice).texto, "--");
 }
