@@ -385,6 +385,7 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
     Run(CMD_StopRecording);
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
+    EXPECT_LT(Read(Recording().nombre)->puntos[0].Altura(), -999);
 }
 
 TEST_F(MovingMap, AnAltitudeThatComesAfterThePlaceIsNoClimb) {
