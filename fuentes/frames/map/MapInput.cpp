@@ -202,7 +202,9 @@ void TFrame_2D::CatchUp() {
     if (std::exchange(movedLately_, false)) return;
     const wxPoint mouse = wxGetMousePosition();
     const TPointIG p = PaintBoxGPS->ScreenToClientV({mouse.x, mouse.y});
-    if (p.x != lastMove_.x || p.y != lastMove_.y) PaintBoxGPSMouseMove(nullptr, heldKeys_, p.x, p.y);
+    const int density = PaintBoxGPS->PointsPerUnit(), rounding = density > 1 ? density : 0;
+    if (std::abs(p.x - lastMove_.x) > rounding || std::abs(p.y - lastMove_.y) > rounding)
+        PaintBoxGPSMouseMove(nullptr, heldKeys_, p.x, p.y);
 }
 
 void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
