@@ -68,6 +68,38 @@ TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
     EXPECT_EQ(AllFigures(track), once);
 }
 
+// Between them lie 50 km and 2000 m, which nobody travelled.
+TEST_F(Figures, AJoinedTrackHasTheSumsOfItsPartsAndTheirValues) {
+    const auto sums = [](TVolGPS& t) {
+        t.UpdateEnergy();
+        return std::vector<double>{t.distancia,
+                                   t.distancia_3d,
+                                   t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   t.Calcula_Ascension_Acumulada(-1, -1, false),
+                                   t.tiempo_subiendo,
+                                   t.energia,
+                                   t.energia_estimada,
+                                   t.Duracion() - t.tiempo_parado};
+    };
+    TVolGPS early, late;
+    Wanderer(1, true).Fill(early, 400);
+    Wanderer(2, true).Fill(late, 400);
+    late.Desplaza_Todo({50000, 0}, 2000, 0, TDifTemps(3000));
+    std::vector<double> expected = sums(early);
+    std::ranges::transform(expected, sums(late), expected.begin(), std::plus());
+    track.Asigna_Vuelo(early);
+    track.Importa_Puntos(late, 0, 399, true, false, false);
+    ASSERT_EQ(track.NumeroPuntos(), 800);
+    EXPECT_THAT(sums(track), testing::Pointwise(testing::DoubleNear(0.5), expected));
+    EXPECT_GT(expected[2], 50);
+    for (const TEnumCampo field : {CAMPO_VerticalSpeed, CAMPO_LiveSlope, CAMPO_GroundSpeed, CAMPO_Power,
+                                   CAMPO_PointSidewaysAcceleration})
+        for (int i = 380; i < 420; i++)
+            EXPECT_NEAR(*track.PointValue(field, i),
+                        i < 400 ? *early.PointValue(field, i) : *late.PointValue(field, i - 400), 0.1)
+                << field << " " << i;
+}
+
 TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     for (const auto& [away, recorded] : {std::pair(7000, 700.0f), {7000, 0}, {2500, 0}, {0, 200}}) {
         TVolGPS walk;
