@@ -197,11 +197,12 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).valor, 515);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).valor, 544);
-    track.puntos[15].SetAlturaGPS(515.6f), track.puntos[44].SetAlturaGPS(544.6f);
+    track.puntos[15].SetAlturaGPS(515.6f), track.puntos[44].SetAlturaGPS(545.4f);
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).texto,
               Field(track, CAMPO_TrackLowestAltitude).texto);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeFromStartToEnd).texto, "30");
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
