@@ -203,6 +203,11 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
               Field(track, CAMPO_TrackLowestAltitude).texto);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeFromStartToEnd).texto, "30");
+
+    track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
+    track.puntos[30].AlturaSuelo = 100;
+    track.TeModifique();
+    EXPECT_NEAR(*track.PointValue(CAMPO_Altitude, 30), 530, 0.1);  // not the ground's
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
