@@ -246,6 +246,8 @@ TEST_F(Figures, SmallDipsStayInsideAClimb) {
     const std::pair<std::vector<float>, float> cases[] = {{{100, 104, 108, 106, 112}, 12},
                                                           {{100, 103, 100, 103}, 0},
                                                           {{100, 110, 104, 108}, 10},
+                                                          {{112, 109, 109, 106, 106, 103, 103, 112}, 9},
+                                                          {{100, 112, 109, 109, 106, 106, 103}, 12},
                                                           {{-9999, 100, -9999, 120}, 20}};
     for (const auto& [altitudes, climb] : cases) {
         TVolGPS hike;

@@ -17,25 +17,21 @@ bool ClimbCounter::SameSettings(const ClimbCounter& other) const {
 }
 
 void ClimbCounter::Sample(double altitude) {
-    const double change = sign_ * (altitude - altitude_);
+    climb_ = std::max(climb_ + sign_ * (altitude - altitude_), 0.0);  // it begins at its foot
+    top_ = std::max(top_, climb_);
     altitude_ = altitude;
-    if (change > -threshold_) {
-        climb_ += change;
-        dip_ = change < 0 ? dip_ - change : 0;
-    }
-    if (change <= -threshold_ || dip_ > threshold_) EndClimb();
+    if (top_ - climb_ > threshold_) EndClimb();
 }
 
 void ClimbCounter::EndClimb() {
-    if (climb_ > threshold_) total_ += climb_;
-    climb_ = 0;
+    if (top_ > threshold_) total_ += top_;
+    climb_ = top_ = 0;
 }
 
 void ClimbCounter::EndStretch() {
     if (!std::exchange(started_, false)) return;
     Sample(latest_);
     EndClimb();
-    dip_ = 0;
 }
 
 void ClimbCounter::Run(const PointBlock& points, int end) {
