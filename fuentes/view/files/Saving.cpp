@@ -192,8 +192,10 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
     DString error;
-    if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
-    OpenFileOfNewWaypoints(view);
+    if (view.Abrir_Perfil(workspace, error, nullptr, false))
+        OpenFileOfNewWaypoints(view);
+    else
+        view.ShowError(error);
     if (view.Window().onOpenAgain) view.Window().onOpenAgain();
     if (!map) return;
     view.Datos().Mapas().Pon_Delante(made);
