@@ -66,6 +66,7 @@ public:
     void PutBackPanels();   // opens them again
 
 private:
+    wxStatusBar* OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) override;
     struct Paso {
         const char* nombre;
         bool (*run)(MyFrame&, DString& error);
