@@ -241,5 +241,5 @@ void TFrame_Proyecciones::ComboBoxDatumsChange(TvclObject*) {
 }
 
 void TFrame_Proyecciones::BotUnidadesClick(TvclObject*) {
-    TForm_Importar_Unidades_Offsets().Ejecuta(*projection_);
+    TForm_Importar_Unidades_Offsets().Ejecuta(*projection_, withAltitudes);
 }

@@ -103,7 +103,9 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
                     const VectorImport& import, DString& error, TMonitorProc* monitor) {
     TMapaVectorial map(nullptr);
     map.datum = Config->Coordenadas.Datum;
-    map.Set_Proyeccion_Display(ForDisplay(import.projection));
+    TProyeccion shown = ForDisplay(import.projection);
+    shown.ForgetOffsets();  // they are the sources'
+    map.Set_Proyeccion_Display(shown);
     JoinedRows rows;
     if (!rows.Open(sources, error)) return false;
     for (const TStringNomFitx& source : sources) {
@@ -127,10 +129,16 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
     TRectIGd extent;
     if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
     const TProyeccion projection = InFileUnits(import.projection);
+    vector2D corners[4];
+    extent.Exporta_Perimetro(corners);
     TRectCoord frame;
-    frame.Importa_Rect(extent, projection, import.datum);
+    for (const vector2D& corner : corners)
+        if (TPuntoCoord place; projection.Proyeccion_a_Coords(corner, place, import.datum)) {
+            place.Convierte_Datum(import.datum, -1);
+            frame.Incrementa(place);
+        }
     TMapa map;
-    if (!map.Set_Vacia2(frame, kFramePixels, kFramePixels, projection))
+    if (!frame.filled || !map.Set_Vacia(frame, kFramePixels, kFramePixels, &projection))
         return Refuse(error, "Error in Coordinates");
     map.placeholder = false;
     map.nombre = target;

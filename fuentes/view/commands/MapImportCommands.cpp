@@ -2,6 +2,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -143,9 +144,10 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
         return Fail(WhyNotOpened(first, error));
 
     bool wholeFolder = false;
-    if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent,
-                                          true, first, wholeFolder, import.join, import.layerPerFile,
-                                          files.size() == 1, true))
+    TForm_Proyeccion_Datum form;
+    form.Frame_Proyecciones1->withAltitudes = first.es_extension("SHP");  // the others have none
+    if (!form.Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
+                      wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))
         return false;
     if (wholeFolder) import.sources = FilesLike(first);
     import.target = first;

@@ -2,6 +2,7 @@
 #include "base/TMonitorProc.h"
 #include "dem3d/grid/Tdem.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/SafePaths.h"
 #include "formats/text/ElevationPoints.h"
@@ -46,14 +47,18 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
     return true;
 }
 
-bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
+// `converts`: the heights are written anew, so that they may stand in any unit.
+bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
     constexpr int kWgs84 = 0;
     const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
     TStringNomFitx beside;
     TProyeccion told;
     int toldDatum = -1;
     if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
-        if (told.Lee_PRJ(beside, ignored, toldDatum)) import.projection = told, import.datum = toldDatum;
+        if (told.Lee_PRJ(beside, ignored, toldDatum)) {
+            if (converts) told.Set_unidad_z(told.Offsets().xyUnit);  // unless the user knows better
+            import.projection = told, import.datum = toldDatum;
+        }
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
         import.datum = kWgs84;
@@ -62,13 +67,15 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     bool join = false, layers = false;
     // "Coordinate system of %s"
     const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
-    return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
-                                            import.source, import.wholeFolder, join, layers, true, false);
+    TForm_Proyeccion_Datum form;
+    form.Frame_Proyecciones1->withAltitudes = converts;
+    return form.Ejecuta(import.projection, import.datum, title, grid.plane, true, import.source,
+                        import.wholeFolder, join, layers, true, false);
 }
 
 // A header set is complete with its projection file, so it stays where it is.
 TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& import, const Tdem& grid) {
-    if (!AskProjection(import, grid)) return nullptr;
+    if (!AskProjection(import, grid, false)) return nullptr;
     DString error;
     for (const TStringNomFitx& file :
          import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
@@ -106,7 +113,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
                               : DString(PtrIdiomaDef->Relieves[100]);  // "Save the elevation model as"
     if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, title) ||
-        (import.needsProjection && !AskProjection(import, grid)))
+        (import.needsProjection && !AskProjection(import, grid, true)))
         return;
     const auto convert = [&](DString& error, TMonitorProc* monitor) {
         return func_Importar_DEM(import, error, monitor);
