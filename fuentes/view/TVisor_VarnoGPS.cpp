@@ -27,7 +27,6 @@
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 #include "view/tools/TLineaMedicionDistancia.h"
-#include "view/tools/TRejilla.h"
 
 namespace {
 
@@ -105,7 +104,6 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
     if (!known) return false;
     if (name == "Pintar_Curvas_Nivel_DEM") ProposeContourStep();
     if (name == "Hypsometric_Colors") colores_hipsometricos.Lee();
-    TRejilla::EnsureSteps();
     if (DatosC && std::ranges::count(kKeysOfTrackFigures, name)) {
         Datos().tracks_RecalculaTodos();
         Modificado_Objetos(false, nullptr);  // their sections have been made anew

@@ -131,6 +131,7 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     }
     EXPECT_THAT(Answer(*index, Query("city=escala;street=majorca;streetnum=3"), SEARCH_Place).texts,
                 ElementsAre("España,L'Escala,Majorca"));  // which has no numbers
+    EXPECT_EQ(Find("city=escala;street=majo;streetnum=10")[0], "España,L'Escala,Carrer Major,10");
 }
 
 TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {

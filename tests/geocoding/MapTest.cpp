@@ -129,6 +129,21 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
     EXPECT_EQ(TextOf(here), "");
 }
 
+TEST_F(AddressMap, ARoadThroughTwoTownsIsInTheTownOfItsNearestHouses) {
+    NamedRoad("Landstrasse", 1, {{0, 0}, {0, 1000}}, {1, 11, 2, 12});
+    NamedRoad("Landstrasse", 1, {{0, 1000}, {0, 1100}});
+    NamedRoad("Landstrasse", 2, {{0, 1100}, {0, 1300}});
+    NamedRoad("Landstrasse", 2, {{0, 1300}, {0, 1500}}, {1, 11, 2, 12});
+    NamedRoad("Feldweg", 2, {{200, 900}, {200, 1100}});  // so that both are around
+    WriteTowns({"Vaduz", "Schaan"});
+    BuildIndex(), Convert();
+    for (const auto& [north, town] : {std::pair(1040, "Vaduz"), {1250, "Schaan"}}) {
+        TGeoCode here;
+        ASSERT_TRUE(document->Coords_a_Geocode(At({0, double(north)}), 50, here, REVERSE_WithArea));
+        EXPECT_STREQ(here.city, town) << north;
+    }
+}
+
 TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
     Vaduz(), BuildIndex();
     Registro.SetPrototypeMode(true);

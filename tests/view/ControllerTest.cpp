@@ -107,7 +107,7 @@ TEST_F(Controller, CommandsTellTheirState) {
     view->Ejecuta_Comanda_ObjD(CMD_GridOfDegrees);
     EXPECT_TRUE(State(CMD_GridOfDegrees).checked);
     EXPECT_TRUE(view->Config_SetValorStr("Mapa", "Pinta_Rejilla_UTM", "1"));  // as the options do
-    EXPECT_EQ(Config->Mapa.Escala_Rejilla_UTM, 25);
+    EXPECT_TRUE(State(CMD_UtmGrid).checked);
     EXPECT_FALSE(State(CMD_Undo).enabled);
     EXPECT_FALSE(State(CMD_Delete).enabled);
     EXPECT_FALSE(State(999999).enabled);

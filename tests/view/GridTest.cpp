@@ -36,7 +36,7 @@ TEST_F(Grid, MeridiansAndParallels) {
         {"Lat/Long", 0, 0, 0.00004, 10, 37, 19},         // the world, smaller than the window
         {"Lat/Long", 179.3, 41.05, 0.009, 0.5, 4, 2},    // ends at the edge of the world
         {"Mercator", 5, 0, 0.00002, 10, 37, 17},         // no parallel beyond 85
-        {"Lat/Long", 2, 41, 0.009, 0, 0, 0},
+        {"Lat/Long", 2.05, 41.05, 0.009, 0, 12, 6},      // without a step: every 10 minutes
     };
     for (const auto& c : cases) {
         AskGrid(true, c.step);
@@ -105,6 +105,7 @@ TEST_F(Grid, KilometricLines) {
         {"19 pixels apart", 3, 41, 0.0190, 1, PROY_UTM, 0, 0, 800},
         {"more than 50 lines", 3, 41, 0.0201, 1, PROY_UTM, 0, 0},
         {"wider than 700 km", 3, 41, 0.0030, 100, PROY_UTM, 0, 0},
+        {"without a step", 3, 41, 0.0201, 0, PROY_UTM, 19, 11},  // every 5 km
         {"far in the north", 3, 70, 0.0200, 10, PROY_UTM, 10, 5},
         {"in the user's projection", 3, 46.5, 0.0200, 10, PROY_Lambert_93, 10, 5},
     };

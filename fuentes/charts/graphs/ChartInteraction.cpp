@@ -129,6 +129,26 @@ void TVarnoCharts::zoomToSelection() {
     lines_.clear();
 }
 
+void TVarnoCharts::ZoomToSeriesOf(const TElementoGPS* element) {
+    const auto series = std::ranges::find(series_, element, &Grafica::element);
+    if (series == series_.end() || !series->getNumPuntos()) return;
+    const auto show = [](ChartScale& scale, std::initializer_list<const GraphValues*> all, double margin) {
+        double least = scale.max, most = scale.min;
+        for (const GraphValues* values : all) {
+            if (!values->Size()) continue;
+            const auto [lowest, highest] = values->ExtremesOf(0, values->Size());
+            least = std::min(least, (*values)[lowest]), most = std::max(most, (*values)[highest]);
+        }
+        const double room = (most - least) * margin;
+        scale.ShowValues(std::max(least - room, scale.min), std::min(most + room, scale.max));
+    };
+    constexpr double kRoomAbove = 0.05;
+    show(x_, {&XOf(*series)}, 0);
+    show(y_, {&series->y, &series->ground}, kRoomAbove);
+    show(y2_, {&series->y2}, kRoomAbove);
+    lines_.clear();
+}
+
 void TVarnoCharts::setZoom(float dx, float dy, bool atPoint, int px, int py) {
     if (!std::isfinite(dx) || !std::isfinite(dy)) return;
     const TPointIG fixed = atPoint ? TPointIG(px, py) : layout_.plot.Centro();

@@ -46,6 +46,12 @@ void ChartScale::Show(double pixelA, double pixelB) {
     zoom = std::clamp(zoom * std::abs(length / (pixelB - pixelA)), kLeastZoom, kMostZoom);
 }
 
+void ChartScale::ShowValues(double lowest, double highest) {
+    if (!Usable() || !(lowest < highest)) return;
+    start = (lowest - min) / Range();
+    zoom = std::clamp(Range() / (highest - lowest), kLeastZoom, kMostZoom);
+}
+
 TickStep TickStep::ForNumbers(double pixelsPerUnit, double spacing) {
     constexpr int kMostHalvings = 3, kMostMinor = 4;
     TickStep step{std::pow(10.0, std::floor(std::log10(spacing / pixelsPerUnit)) + 1)};

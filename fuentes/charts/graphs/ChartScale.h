@@ -36,6 +36,7 @@ struct ChartScale {
     void Move(double pixels) { start -= pixels / (length * zoom); }
     void ZoomAbout(double pixel, double factor);
     void Show(double pixelA, double pixelB);  // what lies between them fills the plot
+    void ShowValues(double lowest, double highest);
     void Reset() { zoom = 1, start = 0; }
 };
 

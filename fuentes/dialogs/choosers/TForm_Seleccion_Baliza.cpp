@@ -22,13 +22,14 @@ TBalizas* WaypointsOf(TElementoGPS* opened) {
     return nullptr;
 }
 
-// The first open file is often the empty one for new waypoints.
-TBalizas& WithWaypoints(TBalizas& source) {
-    if (source.Numero() || !MainView()) return source;
-    TVecBalizas& open = MainView()->Datos().Balizas();
-    for (int i = 0; i < open.Numero(); i++)
-        if (auto* file = dynamic_cast<TBalizas*>(open.ElemN(i)); file && file->Numero()) return *file;
-    return source;
+// Its name, or else its position; then what tells it from its namesakes.
+DString RowText(TBaliza& waypoint, const char* file) {
+    DString line, about = waypoint.GetSubString(TBaliza::Description);
+    waypoint.Nom__Elemento(line);
+    if (!line.strlen()) waypoint.Coord.Coord_a_String(line);
+    if (about == line) about = "";
+    if (*file) about << (about.strlen() ? "  (" : "(") << file << ')';
+    return about.strlen() ? line << "\t" << about : line;
 }
 
 }  // namespace
@@ -54,31 +55,46 @@ bool TForm_Seleccion_Baliza::Ejecuta(TBalizasBase& target, TBalizas& source, boo
 bool TForm_Seleccion_Baliza::Choose(TBalizas& source, bool mayOpen, bool several) {
     GetVCL_control<TButton>("BotAbrir")->Visible = mayOpen && MainView();
     ListBoxBalizas->MultiSelect = several;
-    Fill(WithWaypoints(source));
+    Fill(source);
     return Ask();
 }
 
 TBaliza* TForm_Seleccion_Baliza::WaypointOf(int line) const {
-    return source_ ? static_cast<TBaliza*>(source_->ElemN(line)) : nullptr;
+    if (line < 0 || line >= std::ssize(rows_)) return nullptr;
+    const auto [number, waypoint] = rows_[line];
+    TElementoGPS* const file = files_[number];
+    return file ? static_cast<TBaliza*>(static_cast<TBalizas*>(file)->ElemN(waypoint)) : nullptr;
 }
 
+// The other open files follow: what one looks for is rarely in the first.
 void TForm_Seleccion_Baliza::Fill(TBalizas& source) {
-    source_ = &source;
+    std::vector<TBalizas*> files;
+    if (source.Numero()) files.push_back(&source);
+    if (MainView() && GetVCL_control<TButton>("BotAbrir")->Visible) {
+        TVecBalizas& open = MainView()->Datos().Balizas();
+        for (int i = 0; i < open.Numero(); i++)
+            if (auto* file = dynamic_cast<TBalizas*>(open.ElemN(i));
+                file && file != &source && file->Numero())
+                files.push_back(file);
+    }
+    files_.assign(files.begin(), files.end());
+    rows_.clear();
+
     DString title = PtrIdiomaDef->Balizas[8];  // "Choose a waypoint"
-    if (source.nombre.strlen()) title << " - " << source.nombre.nom_fitx_ext();
+    if (files.size() == 1 && files[0]->nombre.strlen()) title << " - " << files[0]->nombre.nom_fitx_ext();
     Caption = title;
     TwxvclItemsA& lines = *ListBoxBalizas->Items;
     lines.Clear();
     lines.BeginUpdate();
-    for (const TBaliza& waypoint : source) {
-        DString line = waypoint.nombre;
-        const DString about = waypoint.GetSubString(TBaliza::Description);
-        if (!(about == line)) line << "\t" << about;
-        lines.Add(line);
-    }
+    for (size_t i = 0; i < files.size(); i++)
+        for (int waypoint = 0; waypoint < files[i]->Numero(); waypoint++) {
+            lines.Add(RowText(static_cast<TBaliza&>(*files[i]->ElemN(waypoint)),
+                              files.size() > 1 ? files[i]->nombre.nom_fitx_ext() : ""));
+            rows_.emplace_back(int(i), waypoint);
+        }
     lines.EndUpdate();
-    if (!ListBoxBalizas->MultiSelect && source.Numero()) ListBoxBalizas->ItemIndex = 0;
-    GetVCL_control<TButton>("BotOk")->Enabled = source.Numero() > 0;
+    if (!ListBoxBalizas->MultiSelect && !rows_.empty()) ListBoxBalizas->ItemIndex = 0;
+    GetVCL_control<TButton>("BotOk")->Enabled = !rows_.empty();
 }
 
 void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {

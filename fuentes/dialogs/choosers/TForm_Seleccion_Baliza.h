@@ -7,8 +7,8 @@ class TBalizas;
 class TBalizasBase;
 class TListBox;
 
-// Asks for waypoints of a file. With `mayOpen` the user can open another file, which joins the open data, and
-// choose among its waypoints instead.
+// Asks for waypoints of a file. With `mayOpen` those of the other open files follow, and the user can open
+// another one, whose waypoints then come first.
 class TForm_Seleccion_Baliza : public TForm {
 public:
     explicit TForm_Seleccion_Baliza(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
@@ -27,5 +27,6 @@ private:
     void BotAbrirClick(TvclObject*);
     void BotOkClick(TvclObject*);
 
-    RefElemento source_;
+    std::vector<RefElemento> files_;
+    std::vector<std::pair<int, int>> rows_;  // of each row: the file, and the waypoint in it
 };

@@ -29,7 +29,7 @@ void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_V
     } else if (view.Datos().Tracks().Numero()) {
         if (WantsGround()) Carga_DEM_Para_Altura_Suelo_Track(view);
         if (panel || panels.Muestra_Frame(panel = new TCFrame_Graficas_2011(view), CMD_Graphs))
-            panel->Activate();
+            panel->Activate(element);
     }
     view.Actu_Checks_Global();
 }
@@ -44,12 +44,13 @@ void TCFrame_Graficas_2011::TakeGround() {
     if (WantsGround() && std::exchange(groundOf_, open) != open) view_.Datos().Proyecta_Vuelos();
 }
 
-void TCFrame_Graficas_2011::Activate() try {
+void TCFrame_Graficas_2011::Activate(TElementoGPS* wanted) try {
     TakeGround();
     std::vector<TTrackRutaBase*> tracks;
     for (TVolGPS& track : view_.Datos().Tracks()) tracks.push_back(&track);
     waypoints_.Recalculate();
     frame->Crea_DetallesVuelos(tracks, view_, &waypoints_);
+    if (wanted) frame->ShowAlone(*wanted);
     if (tracks.empty()) CloseFrame8_delay();
 } catch (...) {
     frame->Borra_Graficas();

@@ -12,7 +12,7 @@ public:
     static void EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_VarnoGPS& view, TElementoGPS* element);
 
     explicit TCFrame_Graficas_2011(TVisor_VarnoGPS& view);
-    void Activate();
+    void Activate(TElementoGPS* wanted = nullptr);
 
     void Construct() override;
     void GetTitle(DString& title) override;

@@ -167,6 +167,7 @@ void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     const bool automatic = axis < 0;
     model.changeAxisX(automatic ? !model.AllHaveTimes() : axis == kDistanceOnX);
     if (automatic) Config->Graficas.ParamX_Graficas = axis;  // it stays so until the user changes the axis
+    if (TElementoGPS* const wanted = std::exchange(wanted_, {})) model.ZoomToSeriesOf(wanted);
     IDCPaintBox dc(PaintBoxGraficas);
     model.colours = PanelColours();
     dc.Clear(model.colours.paper);

@@ -26,6 +26,7 @@ public:
     void Crea_DetallesVuelo(TTrackRutaBase& element, TVisor_VarnoGPS& view) {
         Crea_DetallesVuelos({&element}, view);
     }
+    void ShowAlone(TElementoGPS& element) { wanted_ = &element; }  // it fills the view at first
     void Borra_Graficas();
     void FollowTracks();  // repaints when one has grown, or the play time has moved
 
@@ -62,7 +63,8 @@ private:
     TVisor_VarnoGPS* view_ = nullptr;
     TFrame_ToolBarVarno* toolbar_ = nullptr;
     std::string elements_, contents_;  // stand for what is graphed, and for how
-    double playedTime_ = 0;            // as it was last painted; 0: none
+    RefElemento wanted_;
+    double playedTime_ = 0;  // as it was last painted; 0: none
     TPointIG press_{0, 0}, last_{0, 0};
     Drag drag_ = Drag::None;
     ZoomAxes zoomAxes_ = BothAxes;

@@ -1,7 +1,25 @@
 #include "geocoding/index/RoadLookups.h"
 
+#include "geo/positions/Distances.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "routing/network/RoadShape.h"
 #include "routing/network/TRedMapa.h"
+
+namespace {
+
+constexpr double kInfinite = std::numeric_limits<double>::infinity();
+
+// `start`: the place of its first node, in a network that has nodes.
+bool ReadLine(TRedMapa& network, const TTramoCalle_v2& segment, const TRectCoordf& town, TPuntoCoord& start,
+              TPolilineaCoords& line) {
+    if (!network.EsOk())
+        return town.Lleno() && network.GetPolilineaMapa(segment.segment, town.ExtremoSW(), town.ExtremoNE(),
+                                                        line, TRedMapa::WholeRoadBetween);
+    start = network.GetNodoCoords(segment.startNode);
+    return network.GetPolilineaMapa(segment.segment, start, {}, line, TRedMapa::WholeRoadAtA);
+}
+
+}  // namespace
 
 // A damaged network reports itself; here it only leaves a house without a position.
 namespace addressindex {
@@ -9,16 +27,24 @@ namespace addressindex {
 bool InterpolaCoords(TRedMapa& network, const TTramoCalle_v2& segment, float fraction,
                      const TRectCoordf& town, TPuntoCoord& position) try {
     TPolilineaCoords line;
-    const bool hasNodes = network.EsOk();
-    if (hasNodes) position = network.GetNodoCoords(segment.startNode);
-    const bool found =
-        hasNodes
-            ? network.GetPolilineaMapa(segment.segment, position, {}, line, TRedMapa::WholeRoadAtA)
-            : town.Lleno() && network.GetPolilineaMapa(segment.segment, town.ExtremoSW(), town.ExtremoNE(),
-                                                       line, TRedMapa::WholeRoadBetween);
-    return (found && line.Get_Coords_Prop_Geocoding(fraction, true, position)) || hasNodes;
+    const bool found = ReadLine(network, segment, town, position, line);
+    return (found && line.Get_Coords_Prop_Geocoding(fraction, true, position)) || network.EsOk();
 } catch (const TXErrorRouting&) {
     return false;
+}
+
+double DistanceTo(TRedMapa& network, const TTramoCalle_v2& segment, const TRectCoordf& town,
+                  const TPuntoCoord& point) try {
+    TPolilineaCoords line;
+    double squaredDegrees = kInfinite;
+    float along;
+    TPuntoCoord nearest;
+    return ReadLine(network, segment, town, nearest, line) &&
+                   DistanciaPolyGr(line.Vertices(), point, squaredDegrees, nearest, along)
+               ? Distancia(nearest, point)
+               : kInfinite;
+} catch (const TXErrorRouting&) {
+    return kInfinite;
 }
 
 // A road that was cut at its junctions is several links with one segment id.

@@ -15,6 +15,10 @@ namespace addressindex {
 bool InterpolaCoords(TRedMapa& network, const TTramoCalle_v2& segment, float fraction,
                      const TRectCoordf& town, TPuntoCoord& position);
 
+// How far the point lies from a segment, in metres; infinite when its line can't be had.
+double DistanceTo(TRedMapa& network, const TTramoCalle_v2& segment, const TRectCoordf& town,
+                  const TPuntoCoord& point);
+
 struct RoadAtJunction {
     DString name;
     TPuntoCoord junction;

@@ -155,8 +155,13 @@ int AddressSearch::Busca_Calles(int town) {
     found.reserve(std::min(most, listed.size()) + 1);
     for (const TCalleCMP& street : listed | std::views::take(most))
         found.push_back(StreetAddress(street, town));
-    if (!tooMany)
-        std::ranges::stable_sort(found, {}, [](const TGeoCode& result) { return result.street.strlen(); });
+    if (!tooMany)  // the street as it was typed, then those that have the house
+        std::ranges::stable_sort(found, {}, [&](const TGeoCode& result) {
+            const bool asTyped =
+                typed == Folded(result.street.View()) || typed == Folded(result.street_short.View());
+            const bool hasHouse = query_.streetnum > 0 && result.streetnum == query_.streetnum;
+            return std::tuple(query_.streetnum > 0 && !asTyped, !hasHouse, result.street.strlen());
+        });
 
     if (TGeoCode* marker = std::ssize(found) < matches.count ? AddMarker(typed) : nullptr) {
         marker->street = TGeoCode::kMoreMarker;

@@ -6,6 +6,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
+#include "geocoding/index/RoadLookups.h"
 #include "geocoding/index/SearchText.h"
 #include "geocoding/index/TAreaElemGPS.h"
 #include "polylines/feature/TExtRoutingInfo.h"
@@ -49,12 +50,19 @@ SegmentInTown Busca_Tramo(IndexTables& tables, const TPuntoCoord& point, int seg
     return found;
 }
 
+struct StreetInTown {
+    int town;
+    IndexTables::HeldGroup group;
+    int street;
+};
+
 // Of a street's pieces without numbers the index keeps only one; the others are known by their name. That may
-// have a type before or behind it, so the longest stored name within it wins. -1: no town around has one.
-int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, int codepage) {
+// have a type before or behind it, so the longest stored name within it wins.
+std::vector<StreetInTown> StreetsNamed(IndexTables& tables, const TPuntoCoord& point, DString name,
+                                       int codepage) {
     name.ChangeCodepage(codepage);
     const std::string wanted = Folded(name.View(), codepage);
-    int town = -1;
+    std::vector<StreetInTown> found;
     size_t longest = 0;
     for (const int area : TownsAround(tables, point)) {
         const auto [first, end] = tables.GroupsOf(area);
@@ -63,11 +71,33 @@ int TownWithStreet(IndexTables& tables, const TPuntoCoord& point, DString name, 
             const char* const names = group->SearchNames(codepage).data();
             for (auto [street, last] = group->StreetsOf(area); street < last; street++) {
                 const std::string_view stored = names + group->NameStart(street);
-                if (stored.size() >= longest && !stored.empty() &&
-                    (wanted.starts_with(stored) || wanted.ends_with(stored)))
-                    town = area, longest = stored.size();
+                if (stored.size() < longest || stored.empty() ||
+                    !(wanted.starts_with(stored) || wanted.ends_with(stored)))
+                    continue;
+                if (stored.size() > longest) found.clear();
+                found.push_back({area, group, street}), longest = stored.size();
             }
         }
+    }
+    return found;
+}
+
+// -1: no town around has the street. Where a road leads from one to the next under one name, its nearest
+// stored piece tells.
+int TownWithStreet(IndexTables& tables, TRedMapa* network, const TPuntoCoord& point, const DString& name,
+                   int codepage) {
+    const std::vector<StreetInTown> found = StreetsNamed(tables, point, name, codepage);
+    if (found.empty()) return -1;
+    int town = found.back().town;
+    if (!network || std::ranges::count(found, town, &StreetInTown::town) == std::ssize(found)) return town;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const StreetInTown& candidate : found) {
+        const TCalleCMP street = candidate.group->Street(candidate.street);
+        const TRectCoordf bounds = tables.Areas().GetRectCoordArea(candidate.town);
+        for (int i = 0; i < street.head.segments; i++)
+            if (const double metres = DistanceTo(*network, street.Segment(i), bounds, point);
+                metres < nearest)
+                nearest = metres, town = candidate.town;
     }
     return town;
 }
@@ -230,7 +260,8 @@ bool TIndiceGeoCodesMPVF::IdTramo_a_Geocode(const TPuntoCoord& point, int segmen
                                             TGeoCode& address) {
     return Guarded(false, [&](IndexTables& tables) {
         const SegmentInTown found = Busca_Tramo(tables, point, segment);
-        const int named = found.segment ? -1 : TownWithStreet(tables, point, address.street, codepage_);
+        const int named =
+            found.segment ? -1 : TownWithStreet(tables, network, point, address.street, codepage_);
         if (found.town >= 0) GetAreaIdInfo(tables, named >= 0 ? named : found.town, codepage_, address);
         if (!found.segment) return false;
         const auto [first, last] = found.segment->sides[0];

@@ -18,7 +18,6 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/FileCommands.h"
 #include "view/commands/PlayCommands.h"
-#include "view/tools/TRejilla.h"
 
 namespace {
 
@@ -28,15 +27,6 @@ CommandState In3D(Call call, bool on) { return {call.view.idc.modo != MODE_Flat,
 
 CommandRow Only3D(CommandRow row) {
     row.state = [state = row.state](Call call) { return In3D(call, state(call).checked); };
-    return row;
-}
-
-CommandRow GridRow(TComandasVarnoGPS id, TboolConfig* (*grid)()) {
-    CommandRow row = SettingSwitch(id, TABLE_AnyElement, grid);
-    row.run = [toggle = row.run](CommandCall& call) {
-        toggle(call);
-        TRejilla::EnsureSteps();
-    };
     return row;
 }
 
@@ -180,8 +170,8 @@ void SwitchStereo(CommandCall& call) {
 CommandRows SettingCommands() {
     const auto playMode = [] { return &Config->Play.Modo_Animacion; };
     return {
-        GridRow(CMD_UtmGrid, [] { return &Config->Mapa.Pinta_Rejilla_UTM; }),
-        GridRow(CMD_GridOfDegrees, [] { return &Config->Mapa.Pinta_Rejilla_Grados; }),
+        SettingSwitch(CMD_UtmGrid, TABLE_AnyElement, [] { return &Config->Mapa.Pinta_Rejilla_UTM; }),
+        SettingSwitch(CMD_GridOfDegrees, TABLE_AnyElement, [] { return &Config->Mapa.Pinta_Rejilla_Grados; }),
         SettingSwitch(CMD_ShowHintsOnMap, TABLE_Global, [] { return &Config->Windows.Ver_Hints_Mapa; }),
         SettingSwitch(CMD_SmoothMaps, TABLE_Global, [] { return &Config->Mapa.Pintar_mapas_halftone; }),
         SettingSwitch(CMD_FramesOfIndexedMaps, TABLE_Global,

@@ -32,7 +32,7 @@ struct RoutingOptions {
     bool changed = false;  // since the route was computed
 };
 
-void OfferRoads(TVisor_VarnoGPS& view);
+bool OfferRoads(TVisor_VarnoGPS& view);
 
 // ---- Where to
 
@@ -53,7 +53,7 @@ void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses);
     TGeoCode address;
     if (!TFrame_GeoCodes::Ejecuta(&view.Datos(), address)) return;
-    OfferRoads(view);
+    if (!OfferRoads(view)) return;
     if (!Moving_Map_Goto_Geocode(view, address))
         return void(ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error));  // "The address wasn't found."
     GuidanceHasBegun(view);
@@ -161,12 +161,17 @@ void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& ch
 
 namespace {
 
-// Who goes to an address mostly goes by road, but the program begins off the roads.
-void OfferRoads(TVisor_VarnoGPS& view) {
-    if (!IsOnRoad() && !Config->TiempoReal.Outdoor_Routing &&
-        view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads) &&
-        AskYesNo(PtrIdiomaDef->MovingMap[22211]))  // "Follow the roads?"
+// Who goes to an address mostly goes by road, but the program begins off the roads. False: he doesn't go at
+// all.
+bool OfferRoads(TVisor_VarnoGPS& view) {
+    if (IsOnRoad() || Config->TiempoReal.Outdoor_Routing ||
+        !view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads))
+        return true;
+    // "Follow the roads?"
+    const int answer = ShowMessage(PtrIdiomaDef->MovingMap[22211], MB_YesNoCancel | MB_Question);
+    if (answer == ANSWER_Yes)
         ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
+    return answer != ANSWER_Cancel;
 }
 
 // Against the selected track, or one that he chooses. On the roads there is no rival.

@@ -54,6 +54,31 @@ void ForEachSample(double from, double to, int pieces, F f) {
     for (int i = 0; i <= pieces; i++) f(from + (to - from) * i / pieces);
 }
 
+// The first of them that leaves room between its lines.
+double StepInSight(std::span<const double> steps, double pixelsOfOne) {
+    constexpr double kRoom = 100;  // pixels
+    const auto found = std::ranges::find_if(steps, [=](double step) { return step * pixelsOfOne >= kRoom; });
+    return found == steps.end() ? steps.back() : *found;
+}
+
+double MetresBetweenLines(IDCcoord& dc) {
+    constexpr double kSteps[] = {100, 200, 500, 1000, 2000, 5000, 10000, 20000, 50000, 100000};
+    const double kilometres = Config->Mapa.Escala_Rejilla_UTM;
+    return kilometres > 0 ? kilometres * 1000 : StepInSight(kSteps, dc.Escala());
+}
+
+double DegreesBetweenLines(IDCcoord& dc) {
+    constexpr double kMinute = 1 / 60., kMetresOfDegree = 111000, kClosest = 20;  // pixels: else a grey area
+    constexpr double kSteps[] = {kMinute, 2 * kMinute, 5 * kMinute, 10 * kMinute, 30 * kMinute, 1, 2, 5,
+                                 10,      15,          30};
+    const double pixels = kMetresOfDegree * dc.Escala();
+    double step = Config->Mapa.Escala_Rejilla_Grados;
+    if (step <= 0) return StepInSight(kSteps, pixels);
+    for (const double wider : {2, 5, 10, 15, 30})
+        if (step < wider && step * pixels < kClosest) step = wider;
+    return step;
+}
+
 DString Numero(double v) { return DString(std::to_string(TruncInt64(v)).c_str()); }
 
 // 41°N on whole degrees, else the minutes: 30'.
@@ -102,15 +127,8 @@ TRectIGd DegreesInView(IDCcoord& dc) {
 
 void TRejilla::Pinta(IDCcoord& dc, int datum) {
     const auto& map = Config->Mapa;
-    if (map.Escala_Rejilla_UTM > 0 && map.Pinta_Rejilla_UTM) Pinta_Rejilla_UTM(dc, datum);
-    if (map.Escala_Rejilla_Grados > 0 && map.Pinta_Rejilla_Grados) Pinta_Rejilla_Grados(dc, datum);
-}
-
-void TRejilla::EnsureSteps() {
-    constexpr float kNoStep = 0.00001f, kKilometres = 25, kDegrees = 1;
-    auto& map = Config->Mapa;
-    if (map.Pinta_Rejilla_UTM && map.Escala_Rejilla_UTM < kNoStep) map.Escala_Rejilla_UTM = kKilometres;
-    if (map.Pinta_Rejilla_Grados && map.Escala_Rejilla_Grados < kNoStep) map.Escala_Rejilla_Grados = kDegrees;
+    if (map.Pinta_Rejilla_UTM) Pinta_Rejilla_UTM(dc, datum);
+    if (map.Pinta_Rejilla_Grados) Pinta_Rejilla_Grados(dc, datum);
 }
 
 // ---- Kilometric lines ----
@@ -128,7 +146,7 @@ void TRejilla::Pinta_Rejilla_UTM(IDCcoord& dc, int datum) {
         }
     }
     if (Distancia(area.ExtremoSW(), area.ExtremoNE()) > 700000) return;
-    if (Config->Mapa.Escala_Rejilla_UTM * 1000 * dc.Escala() < 20) return;
+    if (MetresBetweenLines(dc) * dc.Escala() < 20) return;
     const int system = Config->Coordenadas.Sistema;
     if (system != PROY_UTM && system != PROY_LatLon) return Pinta_Rejilla_Grid(dc, area, datum);
 
@@ -153,7 +171,7 @@ void TRejilla::Pinta_Rejilla_UTM(IDCcoord& dc, int datum) {
 void TRejilla::Pinta_Malla_Uso(IDCcoord& dc, int number, double north1, double north2, double east1,
                                double east2, int datum) {
     const TZona zone(number, 'T');  // northings south of the equator are negative
-    const double step = Config->Mapa.Escala_Rejilla_UTM * 1000.0;
+    const double step = MetresBetweenLines(dc);
     dc.SetPen(Config->Colores.Color_Malla_UTM.GetValor());
 
     TPoliLinea2D west, east;
@@ -225,7 +243,7 @@ void TRejilla::Pinta_Rejilla_Grid(IDCcoord& dc, const TRectCoord& area, int datu
         if (std::exchange(first, false)) seen = {v.vec2D(), v.vec2D()};
         seen.Crece_Incluyendo(v.x, v.y);
     }
-    const double step = Config->Mapa.Escala_Rejilla_UTM * 1000.0;
+    const double step = MetresBetweenLines(dc);
     dc.SetPen(Config->Colores.Color_Malla_UTM.GetValor());
     TGestorTags tags(dc.GetClientRectV(), "4231000", dc);
     const auto draw = [&](double constant, bool parallel, double from, double to) {
@@ -256,11 +274,8 @@ void TRejilla::Pinta_Rejilla_Grados(IDCcoord& dc, int datum) {
     TPuntoGrados sw, ne;
     if (!area.filled || !area.SW.A_Grados(sw) || !area.NE.A_Grados(ne)) return;
 
-    double step = Config->Mapa.Escala_Rejilla_Grados;
+    double step = DegreesBetweenLines(dc);
     if (std::max(ne.x - sw.x, ne.y - sw.y) > 5 && step < 1) step = 1;
-    constexpr double kMetresOfDegree = 111000, kClosest = 20;  // pixels: beyond that it is a grey area
-    for (const double wider : {2, 5, 10, 15, 30})
-        if (step < wider && step * kMetresOfDegree * dc.Escala() < kClosest) step = wider;
     const double limit = projection->Get_Proyeccion() == PROY_Mercator ? 85 : 90;
     TGestorTags tags(dc.GetClientRectV(), Label(-90, true), dc);  // the widest at the sides
     const auto pen = [&](double v) {

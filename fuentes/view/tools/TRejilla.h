@@ -7,12 +7,13 @@ class TGestorTags;
 // projection in which the user reads coordinates. What is drawn, how dense and in which colours are settings
 // of the sections "Mapa" and "Colores".
 //
+// Without a distance between its lines a grid takes one that suits the scale.
+//
 // `datum` is the one in which coordinates are counted, -1 the internal one. Grids too dense to be of use
 // aren't drawn.
 class TRejilla {
 public:
     void Pinta(IDCcoord& dc, int datum);
-    static void EnsureSteps();  // a grid that was never seen has no distance between its lines yet
 
 private:
     void Pinta_Rejilla_UTM(IDCcoord& dc, int datum);

@@ -109,6 +109,21 @@ TEST_F(Graphs, OnlyTheSelectedSeriesSaysWhereItBeginsAndEnds) {
         EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(time), kHeight - 4}) == kTag, told) << time;
 }
 
+TEST_F(Graphs, OneAmongOthersFillsTheView) {
+    TBaliza element;
+    Fill({{.x = 0, .y = 1}, {.x = 100000, .y = 3000}});
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, &element);
+    for (const double x : {5000, 6000}) chart.addPoint(1, {.x = x, .y = x / 10});
+    chart.ReCalculateData();
+    chart.ZoomToSeriesOf(&element);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    const TRectIG plot = chart.PlotArea();
+    EXPECT_NEAR(At(5000, 0).x, plot.left, 2);
+    EXPECT_NEAR(At(6000, 0).x, plot.right, 2);
+    EXPECT_NEAR(At(0, 600).y, plot.top, plot.Alto() / 10);
+    EXPECT_NEAR(At(0, 500).y, plot.bottom, plot.Alto() / 10);
+}
+
 TEST_F(Graphs, ALineIsHitBetweenItsPointsAndWhereItIsSteep) {
     Fill({{.x = 0, .x2 = 0, .y = 0, .position = 0},
           {.x = 100, .x2 = 1, .y = 0, .position = 1},
