@@ -83,10 +83,25 @@ private:
     TStringNomFitx file_;
 };
 
+CoordinateSystem SystemOf(const TStringNomFitx& drawing) {
+    TMapa told;
+    DString ignored;
+    bool known = true;
+    if (!told.Lee_Mapa_Prj(drawing, ignored) &&
+        !(ListaMapasPlugIn->EsFicheroMapa(drawing) && told.Lee_Chart_PlugIn(drawing, ignored, known)))
+        return {};
+    return {told.projection, told.datum};
+}
+
+CoordinateSystem SystemOf(const TStringNomFitx& drawing, const VectorImport& import) {
+    return SystemOf(drawing).For(import.told, {import.projection, import.datum});
+}
+
 bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import,
                 JoinedRows& rows, DString& error, TMonitorProc* monitor) {
     TMapaVectorial drawing(nullptr);
-    if (!drawing.Lee_Vectores(source, import.projection, import.datum, error, monitor, nullptr)) return false;
+    const auto [projection, datum] = SystemOf(source, import);
+    if (!drawing.Lee_Vectores(source, projection, datum, error, monitor, nullptr)) return false;
     if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
     if (import.layerPerFile) {
         const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black,
@@ -128,13 +143,14 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
     constexpr int kFramePixels = 1000;
     TRectIGd extent;
     if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
-    const TProyeccion projection = InFileUnits(import.projection);
+    const CoordinateSystem system = SystemOf(source, import);
+    const TProyeccion projection = InFileUnits(system.projection);
     vector2D corners[4];
     extent.Exporta_Perimetro(corners);
     TRectCoord frame;
     for (const vector2D& corner : corners)
-        if (TPuntoCoord place; projection.Proyeccion_a_Coords(corner, place, import.datum)) {
-            place.Convierte_Datum(import.datum, -1);
+        if (TPuntoCoord place; projection.Proyeccion_a_Coords(corner, place, system.datum)) {
+            place.Convierte_Datum(system.datum, -1);
             frame.Incrementa(place);
         }
     TMapa map;
@@ -143,7 +159,7 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
     map.placeholder = false;
     map.nombre = target;
     map.vectorFile = source;
-    map.datum = import.datum;
+    map.datum = system.datum;
     return map.GravateComo_IMP2(target, error);
 }
 
@@ -200,12 +216,9 @@ bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) 
     VectorImport& import = *static_cast<VectorImport*>(data);
     const TStringNomFitx& source = import.sources.front();
     if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
-    TMapa told;
-    DString ignored;
-    if (bool known = true;
-        told.Lee_Mapa_Prj(source, ignored) ||
-        (ListaMapasPlugIn->EsFicheroMapa(source) && told.Lee_Chart_PlugIn(source, ignored, known)))
-        import.projection = told.projection, import.datum = told.datum;
+    import.told = SystemOf(source);
+    if (!import.told.projection.Es_NULL())
+        import.projection = import.told.projection, import.datum = import.told.datum;
     return ListaMapasPlugIn->Lee_Header_Vectorial(source, import.extent, error, monitor);
 }
 

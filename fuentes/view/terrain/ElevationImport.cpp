@@ -19,16 +19,34 @@ struct TDatosImportarDEM {
     bool needsProjection = false;
     TProyeccion projection;
     int datum = -1;
+    CoordinateSystem told;  // beside the source
     bool wholeFolder = false;
 };
+
+// The one beside a list of points is of the model that it came from.
+bool HasProjectionFile(const TStringNomFitx& grid, TStringNomFitx& file) {
+    return !IsElevationPoints(grid) && FindSideFile(grid, "PRJ", file);
+}
+
+CoordinateSystem ToldBeside(const TStringNomFitx& grid) {
+    CoordinateSystem told;
+    TStringNomFitx file;
+    if (DString ignored;
+        !HasProjectionFile(grid, file) || !told.projection.Lee_PRJ(file, ignored, told.datum))
+        return {};
+    told.projection.Set_unidad_z(told.projection.Offsets().xyUnit);  // unless the user knows better
+    return told;
+}
 
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
     if (monitor) monitor->Detail = DString("Reading: ") << file.nom_fitx_ext();
     Tdem grid;
     bool stillNeeded = false;
-    return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &import.projection : nullptr,
-                            import.needsProjection ? &import.datum : nullptr, monitor) &&
+    const CoordinateSystem chosen{import.projection, import.datum}, told = ToldBeside(file),
+                                                                    &system = told.For(import.told, chosen);
+    return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &system.projection : nullptr,
+                            import.needsProjection ? &system.datum : nullptr, monitor) &&
            grid.GravateComo(target, error, monitor, nullptr);
 }
 
@@ -50,15 +68,9 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 // `converts`: the heights are written anew, so that they may stand in any unit.
 bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
     constexpr int kWgs84 = 0;
-    const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
-    TStringNomFitx beside;
-    TProyeccion told;
-    int toldDatum = -1;
-    if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
-        if (told.Lee_PRJ(beside, ignored, toldDatum)) {
-            if (converts) told.Set_unidad_z(told.Offsets().xyUnit);  // unless the user knows better
-            import.projection = told, import.datum = toldDatum;
-        }
+    import.told = ToldBeside(import.source);
+    if (TStringNomFitx file; HasProjectionFile(import.source, file)) {
+        import.projection = import.told.projection, import.datum = import.told.datum;
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
         import.datum = kWgs84;
