@@ -141,13 +141,15 @@ TEST_F(Collections, DownloadedTracksAreBackedUpAndGetFreeNames) {
     document->Tracks().Integra_Tracks_Descargados(false, downloaded, message, nullptr);
     EXPECT_TRUE(!downloaded.Numero() && !document->Tracks().Numero());
 
-    for (int i = 0; i < 101; i++) downloaded.Anyade(NewTrack(""));
+    for (int i = 0; i < 101; i++) downloaded.Anyade(NewTrack("", 5 + i));
     downloaded.Anyade(NewTrack("", 0));
     document->Tracks().Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     std::set<std::string> names;
     for (const TVolGPS& track : document->Tracks()) names.insert(track.nombre.c_str());
     EXPECT_EQ(names.size(), 101u);
     for (const TVolGPS& track : document->Tracks()) EXPECT_TRUE(track.Modificado());  // closing asks
+    downloaded.Anyade(NewTrack("", 50));
+    document->Tracks().Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     EXPECT_EQ(std::ranges::distance(fs::directory_iterator(docs / "VarnoGPS/backuptracks")), 101);
     EXPECT_EQ(message, "");
 

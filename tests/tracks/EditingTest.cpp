@@ -222,6 +222,13 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     stroll.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_EQ(stroll.NumeroPuntos(), 20);
 
+    TVolGPS walk;  // a metre a second, after a rest
+    for (int i = 0; i < 60; i++) walk.puntos.Anyade(Point(At(i % 2, 60 * std::clamp(i - 10, 0, 40)), 60 * i));
+    walk.Recalculate();
+    walk.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_NEAR(walk.puntos.Numero(), 41, 1);
+    EXPECT_NEAR(walk.Distancia_Total(), 2400, 60);
+
     TVolGPS timeless;
     for (int i = 0; i < 20; i++) timeless.puntos.Anyade(Point(At(0, 50 * i), 0));
     timeless.Recalculate();

@@ -1,5 +1,8 @@
 #include "document/collections/TCjtoVuelos.h"
 
+#include <filesystem>
+#include <fstream>
+
 #include "base/TMonitorProc.h"
 #include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
@@ -17,6 +20,29 @@ void AddLine(DString& message, const char* line) {
     message << line;
 }
 
+std::string FixesIn(const std::filesystem::path& file) {
+    std::string fixes;
+    std::ifstream in(file);
+    for (std::string line; std::getline(in, line);)
+        if (line.starts_with('B')) fixes += line;
+    return fixes;
+}
+
+// The same track comes again each time that its unit's folder is opened, perhaps in another colour.
+bool IsKeptAlready(const std::filesystem::path& copy) {
+    constexpr int kColourAndSignature = 100;  // bytes by which they may differ
+    std::error_code failure;
+    const auto size = std::filesystem::file_size(copy, failure);
+    const std::string fixes = FixesIn(copy);
+    for (const auto& other : std::filesystem::directory_iterator(copy.parent_path(), failure))
+        if (other.path() != copy && other.is_regular_file(failure) &&
+            std::max(other.file_size(failure), size) - std::min(other.file_size(failure), size) <
+                kColourAndSignature &&
+            FixesIn(other.path()) == fixes)
+            return true;
+    return false;
+}
+
 bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     if (!folder.strlen()) return false;
     TTempsLocal now;
@@ -31,6 +57,8 @@ bool BackUp(TVolGPS& track, const DString& folder, DString& error) {
     const TrackHeader asDownloaded = track;  // only the copy is signed as yet
     if (!track.texto_firmado.strlen()) track.Firma_Vuelo_VarnoGPS();
     const bool written = track.GravateI(error, nullptr);
+    if (std::error_code failure; written && IsKeptAlready(track.nombre.c_str()))
+        std::filesystem::remove(track.nombre.c_str(), failure);
     static_cast<TrackHeader&>(track) = asDownloaded;
     track.nombre = ownName;
     return written;

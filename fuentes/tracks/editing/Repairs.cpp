@@ -73,23 +73,47 @@ void SmoothDoubtfulPoints(TVolGPS& track) {
     track.TeModifique();
 }
 
+// What counts as a stop, as a share of what does for a glider: a walker is never faster than one who waits
+// for the wind. Half of the way was done at the speed that tells.
+double ScaleOfStops(const PointBlock& points) {
+    constexpr double kGlider = 20 / 3.6, kLeast = 0.1;
+    std::vector<std::pair<double, double>> steps;  // speed, length
+    double whole = 0;
+    for (int i = 1; i < points.Numero(); i++) {
+        const double seconds = points[i].Temps - points[i - 1].Temps,
+                     metres = Distancia(points[i - 1].Coord, points[i].Coord);
+        if (!points[i].Estado.joined || seconds <= 0 || !(metres > 0)) continue;
+        steps.emplace_back(metres / seconds, metres);
+        whole += metres;
+    }
+    std::ranges::sort(steps);
+    double done = 0, speed = kGlider;
+    for (const auto& [own, metres] : steps)
+        if ((done += metres) >= whole / 2) {
+            speed = own;
+            break;
+        }
+    return std::clamp(speed / kGlider, kLeast, 1.0);
+}
+
 // The first point from `start` on that lies outside a small place, or the index beyond the track's end.
-int LeavesThePlace(const PointBlock& points, int start, int step) {
-    constexpr double kSize = 150, kHeight = 30;
+int LeavesThePlace(const PointBlock& points, int start, int step, double scale) {
+    constexpr double kHeight = 30;
+    const double size = 150 * scale;
     PlainExtent place;
     int i = start;
     for (; points.Existe(i); i += step) {
         if (!points[i].Coord.Verifica_NoAberrante()) continue;
         place.Add(points[i].Coord);
-        const vector2D size = MetresBetween(place.low, place.high);
-        if (std::max(std::abs(size.x), size.y) > kSize || place.high.alt - place.low.alt > kHeight) break;
+        const vector2D extent = MetresBetween(place.low, place.high);
+        if (std::max(std::abs(extent.x), extent.y) > size || place.high.alt - place.low.alt > kHeight) break;
     }
     return i;
 }
 
-bool IsAtRest(const TVolGPS& track, int i) {
+bool IsAtRest(const TVolGPS& track, int i, double scale) {
     constexpr double kWalking = 5 / 3.6, kClimbing = 2;
-    return track.Velocidad_Punto_Inst(i, 1) <= kWalking && std::abs(track.Vario(i)) <= kClimbing;
+    return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
 }
 
 // Calls fill(point, a, b, fraction) for each point that isn't good, between the good ones around it; before
@@ -169,11 +193,12 @@ bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
     const int count = puntos.Numero();
     if ((!Vuelo_con_Alturas() && !con_posiciones) || count <= kUnsettledFixes) return false;
     if (puntos[count - 1].Temps == puntos[0].Temps) return false;  // without times all seems at rest
-    int first = LeavesThePlace(puntos, kUnsettledFixes, 1);
+    const double scale = ScaleOfStops(puntos);
+    int first = LeavesThePlace(puntos, kUnsettledFixes, 1, scale);
     if (first == count) return false;  // it never goes anywhere
-    while (first > 0 && !IsAtRest(*this, first)) first--;
-    int end = std::max(LeavesThePlace(puntos, count - 1, -1), 0);
-    while (end < count && !IsAtRest(*this, end)) end++;
+    while (first > 0 && !IsAtRest(*this, first, scale)) first--;
+    int end = std::max(LeavesThePlace(puntos, count - 1, -1, scale), 0);
+    while (end < count && !IsAtRest(*this, end, scale)) end++;
     if (only_check) return first > 0 || end < count - 2;
 
     if (end < first + 2) return false;  // a slow walk would lose all its points
