@@ -529,7 +529,8 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
                 testing::AllOf(HasSubstr("code (String) = 7\n"), HasSubstr("code (String) = A8\n")));
 
     // Each lies where its own projection file says.
-    Run("mkdir mixed; ogr2ogr -t_srs EPSG:32631 mixed/a.shp west.shp; ogr2ogr mixed/b.shp east.shp");
+    Run("mkdir mixed; ogr2ogr -t_srs EPSG:32631 mixed/a.shp west.shp; ogr2ogr mixed/b.shp east.shp; rm "
+        "mixed/b.prj");
     import.sources = FilesLike(In("mixed/a.shp")), import.target = In("mixed/all.mpv");
     TMapa mixed;
     ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr) &&

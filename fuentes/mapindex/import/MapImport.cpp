@@ -83,6 +83,11 @@ private:
     TStringNomFitx file_;
 };
 
+bool CouldBeDegrees(const vector2D& point) {
+    constexpr double kBeyondPole = 91, kOnceRound = 361;  // the edge may lie half a pixel beyond
+    return std::abs(point.y) <= kBeyondPole && std::abs(point.x) <= kOnceRound;
+}
+
 CoordinateSystem SystemOf(const TStringNomFitx& drawing) {
     TMapa told;
     DString ignored;
@@ -94,7 +99,17 @@ CoordinateSystem SystemOf(const TStringNomFitx& drawing) {
 }
 
 CoordinateSystem SystemOf(const TStringNomFitx& drawing, const VectorImport& import) {
-    return SystemOf(drawing).For(import.told, {import.projection, import.datum});
+    CoordinateSystem told = SystemOf(drawing);
+    const auto inDegrees = [](const TRectIGd& extent) {
+        return CouldBeDegrees({extent.left, extent.bottom}) && CouldBeDegrees({extent.right, extent.top});
+    };
+    TRectIGd extent;
+    DString ignored;
+    if (told.projection.Es_NULL() && drawing.nom_fitx_ext() != import.sources.front().nom_fitx_ext() &&
+        !inDegrees(import.extent) &&
+        ListaMapasPlugIn->Lee_Header_Vectorial(drawing, extent, ignored, nullptr) && inDegrees(extent))
+        told = CoordinateSystem::Degrees();
+    return told.For(import.told, {import.projection, import.datum});
 }
 
 bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import,
@@ -165,6 +180,13 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
 
 }  // namespace
 
+CoordinateSystem CoordinateSystem::Degrees() {
+    CoordinateSystem degrees{.projection = {}, .datum = 0};
+    degrees.projection.Set_Proyeccion(PROY_LatLon);
+    degrees.projection.SetUnidadMetros(false);
+    return degrees;
+}
+
 std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
     std::vector<TStringNomFitx> files{file};
     for (TIteradorFitx other(file.Obten_Carpeta()); other.Siguiente();)
@@ -179,11 +201,6 @@ TStringNomFitx MapFileFor(const TStringNomFitx& image) {
     if (FindSideFile(image, "IMP", file)) return MapFileOf(image);
     file.Cambia_Ext("IMP");
     return file;
-}
-
-static bool CouldBeDegrees(const vector2D& point) {
-    constexpr double kBeyondPole = 91, kOnceRound = 361;  // the edge may lie half a pixel beyond
-    return std::abs(point.y) <= kBeyondPole && std::abs(point.x) <= kOnceRound;
 }
 
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,

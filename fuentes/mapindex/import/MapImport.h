@@ -21,6 +21,7 @@ struct CoordinateSystem {
     bool operator==(const CoordinateSystem& other) const {
         return projection == other.projection && datum == other.datum;
     }
+    static CoordinateSystem Degrees();  // on WGS 84
     // Of the files that are imported together the user is asked only about the first. `chosen` goes for those
     // that tell the same as it, or nothing.
     const CoordinateSystem& For(const CoordinateSystem& first, const CoordinateSystem& chosen) const {

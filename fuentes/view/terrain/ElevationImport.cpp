@@ -38,13 +38,29 @@ CoordinateSystem ToldBeside(const TStringNomFitx& grid) {
     return told;
 }
 
+// Of a further file in the folder. Without a projection file its numbers tell that they are degrees, when
+// metres were chosen for the first.
+CoordinateSystem ToldByFile(const TStringNomFitx& grid, const CoordinateSystem& chosen) {
+    if (TStringNomFitx file;
+        HasProjectionFile(grid, file) || chosen.projection.Get_Proyeccion() == PROY_LatLon)
+        return ToldBeside(grid);
+    Tdem header;
+    bool unknown = false;
+    DString ignored;
+    return header.Importa_DEM(grid, unknown, ignored, nullptr, nullptr, nullptr) && unknown &&
+                   header.IsInDegrees()
+               ? CoordinateSystem::Degrees()
+               : CoordinateSystem();
+}
+
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
     if (monitor) monitor->Detail = DString("Reading: ") << file.nom_fitx_ext();
     Tdem grid;
     bool stillNeeded = false;
-    const CoordinateSystem chosen{import.projection, import.datum}, told = ToldBeside(file),
-                                                                    &system = told.For(import.told, chosen);
+    const CoordinateSystem chosen{import.projection, import.datum},
+        told = file.nom_fitx_ext() == import.source.nom_fitx_ext() ? import.told : ToldByFile(file, chosen),
+        &system = told.For(import.told, chosen);
     return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &system.projection : nullptr,
                             import.needsProjection ? &system.datum : nullptr, monitor) &&
            grid.GravateComo(target, error, monitor, nullptr);
