@@ -553,6 +553,18 @@ void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
     DivideStatusBar();
 }
 
+// The toolkit's own one paints the whole window as soon as a text changes: each step of a drag would paint
+// the map twice.
+wxStatusBar* MyFrame::OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) {
+    struct PatientStatusBar : wxStatusBar {
+        using wxStatusBar::wxStatusBar;
+        void DoUpdateStatusText(int) override { Refresh(); }
+    };
+    auto* const bar = new PatientStatusBar(this, id, style, name);
+    bar->SetFieldsCount(fields);
+    return bar;
+}
+
 void MyFrame::DivideStatusBar() {
     constexpr int kRest = -1, kShares = 5;
     wxStatusBar* const bar = GetStatusBar();

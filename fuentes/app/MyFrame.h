@@ -64,6 +64,7 @@ public:
     void DevicesChanged();
 
 private:
+    wxStatusBar* OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) override;
     struct Paso {
         const char* nombre;
         bool (*run)(MyFrame&, DString& error);
