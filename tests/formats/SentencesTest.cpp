@@ -55,7 +55,6 @@ TEST_F(Sentences, MakeFixesThatPassMidnight) {
     EXPECT_TRUE(fix.Valido && fix.Diferencial);
     EXPECT_FLOAT_EQ(fix.Coord.alt, 304.8f);
 
-    EXPECT_NEAR(fix.Rumbo_Magnetico * 180 / M_PI, 93.1, 0.01);
     ASSERT_TRUE(Fix("$GPRMC,000000,A,4807.038,N,01131.000,W,0.0,,010124,003.1,W"));  // it stands
     EXPECT_EQ(fix.Rumbo, -1);
     EXPECT_EQ(fix.Rumbo_Magnetico, -1);

@@ -569,9 +569,11 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     ASSERT_TRUE(Own().Ruta_Nav);
     Go({0, 500}, 10), Go({500, 500}, 10), Go({500, 1000}, 10);
     EXPECT_TRUE(Own().Ruta_Nav);
+    EXPECT_TRUE(Config->TiempoReal.IsRoutingNow.d_str().strlen());
 
     Go({0, 1000}, 10), Go({0, 500}, 10);
     EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow.d_str(), "");  // the next start doesn't offer to go on
     EXPECT_EQ(document->Rutas().Numero(), 0);
     const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
     EXPECT_NE(log.find(end), std::string::npos);

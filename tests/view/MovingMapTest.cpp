@@ -235,6 +235,22 @@ TEST_F(MovingMap, APaceIsToldAsThatOfATrack) {
     EXPECT_STREQ(Pace(), "3:20");
 }
 
+TEST_F(MovingMap, APassIsAsHighUpAsDownAndInItsRecording) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 2000}, 5, 75);
+    Go({0, 4000}, 5, -75);
+    const auto expect_pass = [](double climb, double descent) {
+        EXPECT_NEAR(climb, 75, 2);
+        EXPECT_NEAR(descent, 75, 2);
+    };
+    expect_pass(Own().Odometros[ODO_Climb].GetValue(), Own().Odometros[ODO_Descent].GetValue());
+    Run(CMD_StopRecording);
+    const TVolGPS& track = Recording();
+    expect_pass(track.Calcula_Ascension_Acumulada(-1, -1, true),
+                track.Calcula_Ascension_Acumulada(-1, -1, false));
+}
+
 TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {
     Config->Estado_Ploteo = RECORDING_On;  // by a navigation that was given up
     EXPECT_FALSE(IsTripRecorded(*view));
@@ -385,6 +401,7 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
     Run(CMD_StopRecording);
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
+    EXPECT_LT(Read(Recording().nombre)->puntos[0].Altura(), -999);
 }
 
 TEST_F(MovingMap, AnAltitudeThatComesAfterThePlaceIsNoClimb) {

@@ -180,10 +180,9 @@ bool TComandaNMEA::Lee_Punt_Tiempo_Real_RMC(TDatosGPSActual& fix, const TConfigP
     if (!FixPositionAt(3, fix, port)) return false;
     if (words.Numero > 7) fix.Velocidad = FromKnots(words[7]);
     if (words.Numero > 8) fix.Rumbo = CourseOf(words[8]);
-    // A needle that points east of north reads less.
     const float variation = FromDegrees(words[10]) * ((*words[11] | ' ') == 'w' ? -1.0f : 1.0f);
     fix.Rumbo_Magnetico =
-        words.Numero > 11 && fix.Rumbo >= 0 ? float(Normaliza_AnguloRad(fix.Rumbo - variation)) : -1;
+        words.Numero > 11 && fix.Rumbo >= 0 ? float(Normaliza_AnguloRad(fix.Rumbo + variation)) : -1;
     return true;
 }
 

@@ -339,9 +339,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         Reset_Navegacion();
         Ini_Navegacion_Itinerario(before.Itinerario, before.Itinerario_Paso);
         Itinerario_Terminado = Itinerario != nullptr;
-        // "You have reached your goal."
-        if (!Itinerario && !line.route_flag && MayArrive())
-            Datos.AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);
+        if (Itinerario || line.route_flag || !MayArrive()) return;
+        fleet.ForgetNavigation();
+        Datos.AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     }
 }
 

@@ -59,12 +59,12 @@ public:
 
 private:
     bool CountsClimb() const;
-    double SettledClimb(double climb);
+    double SettledClimb(double step);
 
     ETiposOdometro kind_ = ODO_Trip;
     bool kept_ = false;
     double saved_ = 0;
-    double pendingClimb_ = 0, pendingOpposite_ = 0;  // too little to be told from noise yet
+    double climb_ = 0, top_ = 0, counted_ = 0;  // of the present climb
 };
 
 class TOdometros {
