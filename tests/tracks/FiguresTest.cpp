@@ -80,6 +80,10 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
         EXPECT_TRUE(walk.Retorna_Extremos_Campo(CAMPO_GroundSpeed, lowest, highest, true, -1, -1));
         EXPECT_NEAR(highest, 10, 0.1) << away;
     }
+    for (int i = 0; i < 40; i++) track.puntos.Anyade(Point(At(0, i < 20 ? i : 9000 + 30 * i), i));
+    track.puntos[20].Estado.joined = false;  // a ride after a walk is none
+    track.TeModifique();
+    EXPECT_NEAR(track.Velocidad_Punto(21), 30, 0.1);
 }
 
 TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {

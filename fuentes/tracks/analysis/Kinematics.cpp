@@ -90,8 +90,11 @@ float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
     int count = 0;
     bool leaps = false;
     double former_seconds = 0;
-    const int end = std::min(i + kLeapReach + 1, points.Numero());
-    for (int k = std::max(i - kLeapReach, 0); k < end; k++) {
+    const auto goes_on = [&](int k) { return points.Existe(k) && points[k].Estado.joined; };
+    int first = i, end = i + 1;  // of its own stretch
+    while (first > std::max(i - kLeapReach, 0) && goes_on(first)) first--;
+    while (end <= i + kLeapReach && goes_on(end)) end++;
+    for (int k = first; k < end; k++) {
         const TPuntVol &point = points[k], &before = points[points.FixBefore(k)];
         const double seconds = point.Temps - before.Temps;
         if (!points.IsFix(point) || seconds < kSameMoment) continue;
