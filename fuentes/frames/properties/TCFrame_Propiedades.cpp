@@ -13,10 +13,12 @@
 #include "net/http/HttpTransfer.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/Web.h"
+#include "view/tools/TLineaMedicionDistancia.h"
 
 namespace {
 
@@ -95,7 +97,9 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
               e->Tipo() == OBJ_Route || e->Tipo() == OBJ_ElementSet || e->Tipo() == OBJ_Map ||
               e->Tipo() == OBJ_ElevationModel || e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
-    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
+    const auto* measured = dynamic_cast<const TLineaMedicionDistancia*>(e);
+    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero()) ||
+                      (measured && measured->state == TLineaMedicionDistancia::Idle);
     ReInit(gone && !own_ ? nullptr : elemento);
 }
 
@@ -108,11 +112,14 @@ void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
 }
 
 void TCFrame_Propiedades::NewPosition() {
-    constexpr double kBetweenReadingsMs = 900;
-    const TElementoGPS* e = elemento;
+    constexpr double kBetweenReadingsMs = 900, kBetweenReadingsOfTrackMs = 5000;
+    TElementoGPS* const e = elemento;
+    const auto* const track = dynamic_cast<TVolGPS*>(e);
+    const bool isRecorded = track && track->datos_movil;
     const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview ||
                             e->Tipo() == OBJ_Waypoint);  // tells its distance from here
-    if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
+    const double pause = isRecorded ? kBetweenReadingsOfTrackMs : kBetweenReadingsMs;
+    if (!(live || isRecorded) || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < pause) return;
     liveReadAt_ = GetTickCountAdvD();
     Actu_Propiedades();
 }

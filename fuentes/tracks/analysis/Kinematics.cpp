@@ -26,7 +26,7 @@ const TPuntVol& PointWithWind(const PointBlock& points, int i) {
     return points[k];
 }
 
-// The points nearest to `centre` that lie `reach` metres behind and ahead of it, or else the track's ends.
+// The points nearest to `centre` that lie `reach` metres behind and ahead of it, or else its stretch's ends.
 std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) {
     const TPuntVol *const begin = track.puntos.begin(), *const here = begin + centre;
     const TPuntVol* const last = track.puntos.end() - 1;
@@ -36,10 +36,16 @@ std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) 
     if (DistancesRise(track)) {
         back = std::max(std::partition_point(begin, here + 1, far_behind), begin + 1) - 1;
         ahead = std::partition_point(here, last, near_ahead);
-    } else {
-        while (back > begin && !far_behind(*back)) back--;
-        while (ahead < last && near_ahead(*ahead)) ahead++;
+        int first = int(back - begin), end = int(ahead - begin);
+        if (CurrentSums(track)->joined < int(last - begin)) {
+            first = std::max(FindPoint(track, TrackBox::kBreak, first + 1, centre, true), first);
+            if (const int next = FindPoint(track, TrackBox::kBreak, centre + 1, end); next >= 0)
+                end = next - 1;
+        }
+        return {first, end};
     }
+    while (back > begin && back->Estado.joined && !far_behind(*back)) back--;
+    while (ahead < last && ahead[1].Estado.joined && near_ahead(*ahead)) ahead++;
     return {int(back - begin), int(ahead - begin)};
 }
 
@@ -69,9 +75,54 @@ TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction)
 
 // ---- Speeds
 
+namespace {
+
+// m/s²: what gains or loses more speed is a leap of the receiver.
+constexpr double kHighestGain = 4, kHardestBraking = 11.11;
+
+// Whether it is much faster than the way before that point, or after it.
+bool StandsOut(const PointBlock& points, int i, float speed) {
+    constexpr double kMuchFaster = 1.5;
+    const auto faster = [speed](const TPuntVol& a, const TPuntVol& b) {
+        return speed * (b.Temps - a.Temps) > kMuchFaster * (b.DistAcum - a.DistAcum);
+    };
+    return faster(points[std::max(i - kLeapReach, 0)], points[i]) ||
+           faster(points[i], points[std::min(i + kLeapReach, points.Numero() - 1)]);
+}
+
+// A wild fix, or one that catches up after a rest, isn't what was ridden: then the usual speed around it.
+float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
+    std::array<float, 2 * kLeapReach + 1> around;
+    int count = 0;
+    bool leaps = false;
+    double former_seconds = 0;
+    const auto goes_on = [&](int k) { return points.Existe(k) && points[k].Estado.joined; };
+    int first = i, end = i + 1;  // of its own stretch
+    while (first > std::max(i - kLeapReach, 0) && goes_on(first)) first--;
+    while (end <= i + kLeapReach && goes_on(end)) end++;
+    for (int k = first; k < end; k++) {
+        const TPuntVol &point = points[k], &before = points[points.FixBefore(k)];
+        const double seconds = point.Temps - before.Temps;
+        if (!points.IsFix(point) || seconds < kSameMoment) continue;
+        const auto own =
+            point.VelSuelo > 0 ? point.VelSuelo : float((point.DistAcum - before.DistAcum) / seconds);
+        const double gain = count ? (own - around[count - 1]) / (former_seconds + seconds) * 2 : 0;
+        leaps |= gain > kHighestGain || gain < -kHardestBraking;
+        around[count++] = own, former_seconds = seconds;
+    }
+    if (!leaps) return speed;
+    const auto middle = around.begin() + count / 2;
+    std::nth_element(around.begin(), middle, around.begin() + count);
+    return std::min(*middle, speed);
+}
+
+}  // namespace
+
 float TVolGPS::Velocidad_Punto(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
-    return puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
+    const float speed = puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
+    if (speed <= kHighestGain || !StandsOut(puntos, i, speed)) return speed;
+    return SpeedWithoutLeap(puntos, i, speed);
 }
 
 float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
@@ -96,8 +147,8 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 }
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
-    if (!points.Existe(i - reach) || !points.Existe(i)) return 0;
-    int a = i - reach, b = points.Existe(i + reach) ? i + reach : i;
+    if (!points.AreJoined(i - reach, i)) return 0;
+    int a = i - reach, b = points.AreJoined(i, i + reach) ? i + reach : i;
     double low, high;
     while ((low = points.AltitudeOf(points[a], source)) < -1000 && a < i) a++;
     while ((high = points.AltitudeOf(points[b], source)) < -1000 && b > i) b--;
@@ -143,7 +194,10 @@ void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float&
 
 float TVolGPS::Vario(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
-    return puntos[i].Vario > -100 ? puntos[i].Vario : Calcula_Vario(i, 1);
+    if (puntos[i].Vario > -100) return puntos[i].Vario;
+    constexpr float kGentle = 2;  // m/s: a leap gives more
+    const float rate = Calcula_Vario(i, 1);
+    return std::abs(rate) > kGentle && AltitudeLeaps(puntos, i, ChosenAltitudeSource()) ? 0 : rate;
 }
 
 float TVolGPS::Calcula_Vario(int i, int reach) const {
@@ -179,7 +233,7 @@ float TVolGPS::Calcula_Angulo_Giro(int i) const {
     const vector2D out = MetresBetween(puntos[i].Coord, puntos[puntos.FixAfter(i)].Coord);
     if (out.norma() < kSamePlace) return 0;
     vector2D in(0, 0);
-    for (int j = i - 1; (j >= 1 || j == i - 1) && in.norma() < kSamePlace; j--)
+    for (int j = i - 1; (j >= 1 || j == i - 1) && puntos[j + 1].Estado.joined && in.norma() < kSamePlace; j--)
         if (puntos.IsFix(puntos[j])) in = MetresBetween(puntos[j].Coord, puntos[i].Coord);
     return in.norma() < kSamePlace ? 0 : float(std::atan2(Producto_Vectorial(in, out), in * out));
 }
@@ -207,6 +261,8 @@ void TVolGPS::AceleracionesRadios_Punto(int i, float& radius, float& sideways, f
     int first = std::max(i - reach, 1), last = std::min(i + reach, end);
     if (!exact && puntos[last].Temps - puntos[first].Temps > kDenseInterval * (last - first))
         first = i - 1, last = std::min(i + 1, end);
+    while (!puntos.AreJoined(first, i)) first++;
+    while (!puntos.AreJoined(i, last)) last--;
 
     int terms = 0;
     vector3D before, after;
@@ -238,10 +294,15 @@ float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
 }
 
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
-    while (back > 0 && points.IsInvalidFix(points[back])) back--;  // it has the distance of the one before
+    constexpr int kFewMissing = 8;
+    while (back > 0 && points[back].Estado.joined && points.IsInvalidFix(points[back]))
+        back--;  // it has the distance of the one before
+    double low = points.AltitudeOf(points[back], source), high = points.AltitudeOf(points[ahead], source);
+    for (int k = 0; k < kFewMissing && low < -1000 && back < ahead; k++)
+        low = points.AltitudeOf(points[++back], source);
+    for (int k = 0; k < kFewMissing && high < -1000 && back < ahead; k++)
+        high = points.AltitudeOf(points[--ahead], source);
     const double run = points[ahead].DistAcum - points[back].DistAcum;
-    const double low = points.AltitudeOf(points[back], source);
-    const double high = points.AltitudeOf(points[ahead], source);
     if (run < 0.001 || low < -1000 || high < -1000) return 0;
     return float(std::clamp((high - low) / run, -2.0, 2.0));
 }
