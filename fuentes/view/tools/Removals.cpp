@@ -89,7 +89,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
         // A map that was made in this run has its frame at once, not only after the next start.
         if (TFitxUtils::Verifica_Existencia_Archivo(file))
             view_.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, true);
-        KeepBackdropsBehind(view_, main);
+        KeepBackdropsFromLeading(view_, main);
         view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
     }
     view_.Modificado_Objetos(false, parent);
