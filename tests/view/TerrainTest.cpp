@@ -272,6 +272,20 @@ TEST_F(OverTerrain, ChangesOfAModelAreUndoneAndNothingElse) {
     }
 }
 
+TEST_F(OverTerrain, AClosedModelComesBackBeforeAnythingElseIsUndone) {
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    ChangeElement(*view, waypoints, [&] { return waypoints.TeModifique(), true; });
+    TRelieve& relief = Show<TRelieve>(Model());
+    relief.Modifica_Visible(false);
+    ASSERT_TRUE(view->CloseFile(relief));
+    EXPECT_EQ(document->Relieves().Numero(), 0);
+    view->Ejecuta_Comanda(CMD_Undo);
+    RunPosted();
+    ASSERT_EQ(document->Relieves().Numero(), 1);
+    EXPECT_FALSE(document->Relieves()[0]->bits.visible);
+    EXPECT_TRUE(waypoints.Modificado());
+}
+
 TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     TRelieve& relief = Show<TRelieve>(Model());
     const auto openMap = [&](const char* name) -> TMapa& {

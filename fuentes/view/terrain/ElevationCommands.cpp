@@ -26,6 +26,7 @@
 #include "view/terrain/Elevations.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SlowJob.h"
+#include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -274,6 +275,10 @@ void Click_Command_Popup_Archivo_Calcular_Altura_Suelo(CommandCall& call) {
             view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) || !track;
         return computed;
     };
+    const auto* const map = dynamic_cast<const TMapa*>(e);
+    if (map && !map->VectorialEditable()) return;  // it has no lines to put onto the ground
+    if (map && !message.strlen())
+        return view.Tool<LineEditor>().Change(*map->vectorMap->GetPolilineas(), [&] { take(); });
     const bool taken = e && !message.strlen() && ChangeElement(view, *e, take);
     const bool refused = computed && !taken;  // a signed flight stays as it is
     if (message.strlen() && !refused) ShowMessage(message, taken ? MB_Information : MB_Error);
