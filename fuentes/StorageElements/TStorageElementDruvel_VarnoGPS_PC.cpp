@@ -1,6 +1,7 @@
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 
 #include "document/TDatos_VarnoGPS.h"
+#include "document/folders/TManagerFilesMain.h"
 #include "elements/EachOf.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -26,6 +27,7 @@ TStorageElementDruvel_VarnoGPS_PC::TStorageElementDruvel_VarnoGPS_PC(TListStorag
     : TStorageElementDruvel_VarnoGPS_PC(
           list, Below(TStringNomFitx(TStringNomFitx::Ret_Path_AppData()).c_str(), "")) {
     document_ = &document;
+    folders_[Tracks]->withRoutes = true;
     mapIndex_ = std::make_unique<TIndiceMapas>(this);
     document.Mapas().mapIndex = mapIndex_.get();
 }

@@ -81,6 +81,8 @@ void Connect(TVisor_VarnoGPS& view, MyFrame& window) {
     w.onisFrameOn = [&](int id, TFrameFlotante* panel, TElementoGPS* e) {
         return window.isFrameOn(id, panel, e);
     };
+    w.onCloseForNow = [&] { window.LayPanelsAside(); };
+    w.onOpenAgain = [&] { window.PutBackPanels(); };
     w.onStartWebNav = [&](const char* page) {
         TCFrame_Web_Navigator::Start_Web_Navigator(window.Frames(), view, page);
     };

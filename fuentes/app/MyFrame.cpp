@@ -314,6 +314,21 @@ bool MyFrame::ReopenPanels() {
     return known;
 }
 
+void MyFrame::SavePanels() {
+    const auto* const list = frames_->Find<TCFrame_Listas>();
+    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(list));
+    Config->SetValorStr(kPanels, kListedFile, ListedFile(list));
+    frames_->SaveLayout();
+}
+
+void MyFrame::LayPanelsAside() {
+    if (!std::exchange(panelsAside_, true)) SavePanels();
+}
+
+void MyFrame::PutBackPanels() {
+    if (std::exchange(panelsAside_, false) && frames_->AnyMissing()) ReopenPanels();
+}
+
 void MyFrame::ActivateSplash() {
     if (!ReopenPanels() && hasForms_) {
         if (Config->Vistas.View_Tree) Ejecuta_Comanda(CMD_DataTree, nullptr);
@@ -553,6 +568,18 @@ void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
     DivideStatusBar();
 }
 
+// The toolkit's own one paints the whole window as soon as a text changes: each step of a drag would paint
+// the map twice.
+wxStatusBar* MyFrame::OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) {
+    struct PatientStatusBar : wxStatusBar {
+        using wxStatusBar::wxStatusBar;
+        void DoUpdateStatusText(int) override { Refresh(); }
+    };
+    auto* const bar = new PatientStatusBar(this, id, style, name);
+    bar->SetFieldsCount(fields);
+    return bar;
+}
+
 void MyFrame::DivideStatusBar() {
     constexpr int kRest = -1, kShares = 5;
     wxStatusBar* const bar = GetStatusBar();
@@ -674,10 +701,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         StopMovingMapUnasked(*View());
         View()->Guarda_Elementos_autoguardar();
     }
-    const auto* const list = frames_->Find<TCFrame_Listas>();
-    Config->SetValorStr(kPanels, kList, DString() << CommandOfList(list));
-    Config->SetValorStr(kPanels, kListedFile, ListedFile(list));
-    frames_->SaveLayout();  // some panels close with the data that they show
+    if (!panelsAside_) SavePanels();  // some close with the data that they show
     if ((!frames_->QueryClose() || !core_->MayClose()) && e.CanVeto()) return e.Veto();
     beat_.Stop();
     SavePosition();

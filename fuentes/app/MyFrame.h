@@ -62,8 +62,11 @@ public:
     void ToggleFullScreen();
     void OnDrop(TDragDropDataZKV& datos);
     void DevicesChanged();
+    void LayPanelsAside();  // remembers those that are open
+    void PutBackPanels();   // opens them again
 
 private:
+    wxStatusBar* OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) override;
     struct Paso {
         const char* nombre;
         bool (*run)(MyFrame&, DString& error);
@@ -79,6 +82,7 @@ private:
     void FormCreate();
     bool ReopenPanels();  // false: it is the first start
     void ReopenListOfFile();
+    void SavePanels();
     void TakeTyped();
     void SetProgramIcon();
     void CreateMenus();
@@ -118,4 +122,5 @@ private:
     wxRect normal_;                              // where the window is when it isn't maximised
     DString notices_;                            // of the start-up, shown once the window stands
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
+    bool panelsAside_ = false;
 };

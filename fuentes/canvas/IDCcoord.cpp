@@ -42,6 +42,7 @@ int IDCcoord::hProyeccion() const {
 void IDCcoord::Set_Proyeccion(const TProyeccion& p) {
     auto copy = std::make_unique<TProyeccion>(p);
     copy->SetUnidadMetros(true);
+    copy->UseMetresForAltitudes();  // whatever the map's file has
     if (projection && *projection == *copy) return;
     CondenaProeccion(std::move(projection));
     projection = std::move(copy);

@@ -7,6 +7,7 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Proyeccion.h"
 #include "dialogs/coordinates/TFrame_Coordenada_Angular.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "dialogs/search/TFrame_GeoCodes.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
@@ -118,7 +119,9 @@ void RegisterDialogs() {
     TElemsIO::ChooseFields = [](TCampos& chosen, const TCampos& offered) {
         return TForm_Seleccion_Campos().Ejecuta(chosen, offered, true, false);
     };
-    TElemsIO::ChooseProjection = [](TProyeccion& projection, int& datum) {
-        return TForm_Proyeccion().Ejecuta(projection, &datum);
+    TElemsIO::ChooseProjection = [](const TStringNomFitx& file, TProyeccion& projection, int& datum) {
+        TForm_Proyeccion form;
+        form.Frame_Proyecciones->keepsUnits = !file.es_extension("SHP");
+        return form.Ejecuta(projection, &datum);
     };
 }

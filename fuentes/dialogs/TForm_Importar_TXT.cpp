@@ -5,6 +5,7 @@
 #include "base/TRegistroUsuario.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -270,8 +271,11 @@ bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& o
     else
         schema.projection = {};
     bool unasked = false;
+    TForm_Proyeccion_Datum system;
+    for (const TDatosCampo& column : schema.fields)
+        system.Frame_Proyecciones1->withAltitudes |= TSchemaImportDataGPS::IsAltitude(column.campo);
     // "Coordinate system of %s"
     const DString question = forms::Filled(PtrIdiomaDef->Mapas[73], file.nom_fitx_sinext());
-    return TForm_Proyeccion_Datum().Ejecuta(schema.projection, schema.datum, question, edges, false, file,
-                                            unasked, unasked, unasked, false, false);
+    return system.Ejecuta(schema.projection, schema.datum, question, edges, false, file, unasked, unasked,
+                          unasked, false, false);
 }

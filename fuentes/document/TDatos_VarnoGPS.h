@@ -171,8 +171,8 @@ public:
     TRuta* Localiza_Ruta(const TPuntoCoord& place, float& best, int& waypoint, const TPointIG& pixel,
                          int& leg, IDCcoord& idc);
     int Localiza_Relieve_Proximo(const TPuntoCoord& place, bool withHidden);  // in Relieves(), or -1
-    // Waypoints, POIs and speed cameras whose alarm a position sets off: the nearest, or all.
-    TElementoGPS* Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance);
+    // Appends the waypoints, POIs and speed cameras whose alarm a position sets off: that of the followed
+    // route first, then as in the collections. `distance` is that to the camera, or else to the route's.
     bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
                           VectorS<TBaliza*>& found);
 

@@ -21,7 +21,7 @@ void TDatosNavigationPreview::Nom__Elemento(DString& text) {
 void TDatosNavigationPreview::Obten_Campos_Props(TCampos& fields) {
     fields.Anyade(CAMPO_NavNavigatingTo);
     const TEnumCampo goal = movil ? movil->GetTrainingCampo() : CAMPO_None;
-    if (goal == CAMPO_TripTimeInMovement)
+    if (goal == CAMPO_TripTime)
         fields.Anyade(CAMPO_NavTimeToDestination);
     else if (goal == CAMPO_TripDistance ||
              (goal != CAMPO_None && goal != CAMPO_NavEnergySpent && movil->Navegacion_Activada()))

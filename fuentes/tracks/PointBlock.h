@@ -63,6 +63,12 @@ public:
         return AltitudeCounts(p) ? p.Altura(source) : TPuntVol::kNoAltitude;
     }
     float AltitudeOf(const TPuntVol& p) const { return AltitudeOf(p, ChosenAltitudeSource()); }
+    // Whether no step from the one to the other is a break. False when one of them lies outside.
+    bool AreJoined(int first, int last) const {
+        if (first < 0 || last >= count_) return false;
+        while (last > first && points_[last].Estado.joined) last--;
+        return last <= first;
+    }
     int FixBefore(int i, int steps) const;  // so many fixes back, as far as the stretch goes
     int FixBefore(int i) const { return StepEndsAt(i) && IsFix(points_[i - 1]) ? i - 1 : FixBefore(i, 1); }
     int FixAfter(int i, int steps) const;  // ... on, among as many points: fixes still to come change nothing

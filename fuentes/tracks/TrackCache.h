@@ -86,6 +86,9 @@ void PlaceEndMarks(TVolGPS& track, int first_changed, int last_changed = INT_MAX
 void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, in the base list
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
+// For a point without an altitude: that of the line between those before and after it in its stretch, or with
+// `over_breaks` in the track.
+std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks = false);
 // As the open elevation models tell it, or its file; also when nobody has given it to the point.
 std::optional<float> GroundBelow(const TPuntVol& point);
 // Another number when a field's values may have changed though no point was appended.

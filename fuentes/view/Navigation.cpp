@@ -19,6 +19,7 @@
 #include "view/KeptView.h"
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
+#include "view/RoomForMarks.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/terrain/CameraGlide.h"
@@ -85,16 +86,19 @@ std::optional<std::pair<float, float>> AltitudesInAir(TElementoGPS& e, const IDC
     return std::minmax(f.start.alt, f.end.alt);
 }
 
-// The legend of the colours stands at the right: what is to be fitted in gets room beside it.
-TRectCoord BesideLegend(TVisor_VarnoGPS& view, TRectCoord area, bool northUp) {
+// What is to be fitted in gets room for the symbols and names at its edges, and beside the legend of the
+// colours, which stands at the right.
+TRectCoord Framed(TVisor_VarnoGPS& view, const TRectCoord& given, const RoomForMarks& marks, bool northUp) {
     constexpr double kAlmostNorth = 0.1, kMostOfView = 0.4;
     const double heading = northUp ? 0 : std::remainder(view.idc.Rumbo(), 2 * std::numbers::pi);
-    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles()) return area;
+    if (view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return given;
+    if (Config->Campos.Colorear < 0 || !view.Datos().Tracks().Numero_Visibles())
+        return marks.Around(view.idc, given, kMargin, 0);
     constexpr int kBeforePainting = 70;  // its usual width
     const int legend = std::max(view.Tool<TGadgetEscalaColorVariable>().Width(), kBeforePainting);
-    if (view.idc.modo != MODE_Flat || std::abs(heading) > kAlmostNorth) return area;
     const double share =
         std::min(double(legend) / std::max(view.idc.GetClientRect().Ancho(), 1), kMostOfView);
+    const TRectCoord area = marks.Around(view.idc, given, kMargin, share);
     const TPuntoCoord west = area.ExtremoSW(), east = area.ExtremoNE();
     TPuntoCoord beyond = east;
     beyond.SetDegrees(east.Lon() + (east.Lon() - west.Lon()) * share / (1 - share), east.Lat());
@@ -186,41 +190,47 @@ void TVisor_VarnoGPS::VerTodo(bool holdFollow, bool animated) {
     TRectCoord all;
     Incre_Extremos3(all, true);
     if (!all.filled) return;
+    const std::vector<TElementoGPS*> files = FittedFiles(Datos(), true);
     if (!idc.calibrating && CrossesDateLine(all.ExtremoSW(), all.ExtremoNE()))
-        if (const TRectCoord seen = ExtentInView(FittedFiles(Datos(), true)); seen.filled) all = seen;
+        if (const TRectCoord seen = ExtentInView(files); seen.filled) all = seen;
     Empila_Vista_Previa();
     Tool<NorthUp>().GoTo(all);
     const auto altitude = AltitudeIn3D(*this, all, nullptr);
-    const auto scale = [this, framed = BesideLegend(*this, all, true), share = ShareOfWindow(idc)] {
-        return float(share / CalculaEscalaMpix_Rect(framed, idc, 0, 0));
+    const auto framed = [this, all, marks = RoomForMarks(*this, files)] {
+        return Framed(*this, all, marks, true);
     };
-    if (const TRectCoord framed = BesideLegend(*this, all, true);
-        animated && !idc.calibrating && !Visor2DVacio() &&
-        Tool<CameraGlide>().Start(framed.Centro(), scale(), 0, altitude))
-        return Tool<FittedView>().FitOnArrival([this, framed, scale] { LookAt(idc, framed, scale()); });
+    const auto scale = [this, framed, share = ShareOfWindow(idc)] {
+        return float(share / CalculaEscalaMpix_Rect(framed(), idc, 0, 0));
+    };
+    if (animated && !idc.calibrating && !Visor2DVacio() &&
+        Tool<CameraGlide>().Start(framed().Centro(), scale(), 0, altitude))
+        return Tool<FittedView>().FitOnArrival([this, framed, scale] { LookAt(idc, framed(), scale()); });
     if (!idc.calibrating) idc.SetRumboVista(0);  // a photo stays upright
     idc.roll = 0;
-    ZoomRect(all, -1, false);
+    ZoomRect(all, -1, false, files);
     if (holdFollow) idc.DesactivaTemp_ModoDesplaza_MovingMap(HOLD_PositionAndZoom);
 }
 
-void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated) {
+void TVisor_VarnoGPS::ZoomRect(TRectCoord area, float minimumSize, bool animated,
+                               std::span<TElementoGPS* const> elements) {
     if (!area.filled) return;
     if (minimumSize < 0) minimumSize = kUsualSize;
     if (area.Solo_1_Punto()) area.Expandete(minimumSize);
     Tool<NorthUp>().GoTo(area);
-    area = BesideLegend(*this, area, false);
-    const auto altitude = AltitudeIn3D(*this, area, Datos().selected);
-    const auto scale = [this, area, share = ShareOfWindow(idc)](float least) {
-        return float(share / CalculaEscalaMpix_Rect(area, idc, least, idc.Rumbo()));
+    const auto framed = [this, area, marks = RoomForMarks(*this, elements)] {
+        return Framed(*this, area, marks, false);
     };
-    const auto look = [this, area, scale, altitude] {
+    const auto altitude = AltitudeIn3D(*this, framed(), Datos().selected);
+    const auto scale = [this, framed, share = ShareOfWindow(idc)](float least) {
+        return float(share / CalculaEscalaMpix_Rect(framed(), idc, least, idc.Rumbo()));
+    };
+    const auto look = [this, framed, scale, altitude] {
         constexpr float kLeast = 1;  // metres
-        idc.Rumbo() == 0 && !altitude ? idc.Set_Rect_Vista(area, true)
-                                      : LookAt(idc, area, scale(kLeast), altitude);
+        idc.Rumbo() == 0 && !altitude ? idc.Set_Rect_Vista(framed(), true)
+                                      : LookAt(idc, framed(), scale(kLeast), altitude);
     };
     if (animated && !Visor2DVacio() &&
-        Tool<CameraGlide>().Start(area.Centro(), scale(minimumSize), kKeepHeading, altitude))
+        Tool<CameraGlide>().Start(framed().Centro(), scale(minimumSize), kKeepHeading, altitude))
         return Tool<FittedView>().FitOnArrival(look);
     Tool<CameraGlide>().Finish();  // else it would go on to where it was flying
     Tool<FittedView>().Fit(idc, look);
@@ -238,20 +248,23 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
         if (!extent.filled) return false;
     }
     Tool<NorthUp>().GoTo(extent);
-    extent = BesideLegend(*this, extent, northUp);
     const int height = idc.GetClientRect().Alto();
     double wanted = height > 1 && metresPerPixel < extent.Alto() / height ? -1 : metresPerPixel;
     if (e->GetScaleMPixZooms() > kNoScale) wanted = e->GetScaleMPixZooms();
-    const auto fitting = [this, extent, minimumSize, northUp] {
-        const double heading = northUp ? 0 : idc.Rumbo();
-        return std::max(CalculaEscalaMpix_Rect(extent, idc, minimumSize, heading) / kMargin, 1.0);
+    const std::span<TElementoGPS* const> fitted(&e, wanted <= kNoScale ? 1 : 0);
+    const auto framed = [this, extent, marks = RoomForMarks(*this, fitted), northUp] {
+        return Framed(*this, extent, marks, northUp);
     };
-    const auto look = [this, extent, fitting] { LookAt(idc, extent, float(1 / fitting())); };
+    const auto fitting = [this, framed, minimumSize, northUp] {
+        const double heading = northUp ? 0 : idc.Rumbo();
+        return std::max(CalculaEscalaMpix_Rect(framed(), idc, minimumSize, heading) / kMargin, 1.0);
+    };
+    const auto look = [this, framed, fitting] { LookAt(idc, framed(), float(1 / fitting())); };
     const bool in3D = idc.modo == MODE_3D, fits = wanted <= kNoScale && !in3D;
     if (wanted <= kNoScale) wanted = fitting() * (in3D ? kNearIsLarge : 1);
 
     const auto inAir = AltitudesInAir(*e, idc);
-    const auto altitude = AltitudeIn3D(*this, extent, e);
+    const auto altitude = AltitudeIn3D(*this, framed(), e);
     if (inAir) wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
 
     Empila_Vista_Previa();
@@ -262,14 +275,14 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
             Actu_Checks_Global();
         }
         if (!Visor2DVacio() &&
-            Tool<CameraGlide>().Start(extent.Centro(), scale, northUp ? 0 : kKeepHeading, altitude)) {
+            Tool<CameraGlide>().Start(framed().Centro(), scale, northUp ? 0 : kKeepHeading, altitude)) {
             if (fits) Tool<FittedView>().FitOnArrival(look);
             return true;
         }
     }
     Tool<CameraGlide>().Finish();
     if (northUp) idc.SetRumboVista(0);
-    fits ? Tool<FittedView>().Fit(idc, look) : LookAt(idc, extent, scale, altitude);
+    fits ? Tool<FittedView>().Fit(idc, look) : LookAt(idc, framed(), scale, altitude);
     return true;
 }
 

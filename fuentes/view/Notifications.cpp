@@ -6,6 +6,7 @@
 #include "dem3d/relief/TRelieves.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
+#include "document/operations/FittedFiles.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -64,7 +65,7 @@ void Modificado_Objetos(TVisor_VarnoGPS& view, const TRectCoord& extent, bool fi
     if (!maps.HayChart() && extent.filled) view.Recarga_Chart_Vacia(extent, projection);
     if (maps.HayChart() && !view.idc.Proyeccion()) view.Set_IDC_Projection();
     if (fit && extent.filled)
-        view.ZoomRect(extent, -1, false);
+        view.ZoomRect(extent, -1, false, FittedFiles(view.Datos(), true));
     else if (scale > kSmallestScale)
         view.idc.Posiciona_Centro_y_Escala(centre, scale);
 }

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "view/TVisor_VarnoGPS_Comun.h"
@@ -110,7 +111,9 @@ public:
     void ZoomWheel(int amount, const TPointIG& p, float factor);
     void SetEscalaPorc(double share);  // of the primary map's own scale
     void VerTodo(bool holdFollow, bool animated);
-    void ZoomRect(TRectCoord area, float minimumSize, bool animated);
+    // `elements`: whose extent it is, so that their names are seen, too.
+    void ZoomRect(TRectCoord area, float minimumSize, bool animated,
+                  std::span<TElementoGPS* const> elements = {});
     bool Zoom_To_it(TElementoGPS* e, float metresPerPixel, float minimumSize, bool animated, bool northUp);
     static constexpr float kKeepScale = -1, kKeepHeading = -10;
     bool StartTransicionadorCoord(const TPuntoCoord& to, float scale, float heading);  // false: no glide

@@ -35,6 +35,7 @@ struct WindowCallbacks {
     std::function<void(int id, const char* param)> onEjecutaComandaPost;
     std::function<bool(TFrameFlotante*, int command)> onMuestraFrame;  // takes it over
     std::function<bool(int command, TFrameFlotante*, TElementoGPS*)> onisFrameOn;
+    std::function<void()> onCloseForNow, onOpenAgain;  // panels that close with their data come back with it
     // Modal: in a dialog, and true when that was confirmed. `field` is to be selected, -1: none.
     std::function<bool(TElementoGPS*, bool modal, int field)> onMuestraProps;
     std::function<bool(TElementoGPS*, TCampos*, const char* title, int kind, int mode)> onMuestraLista;

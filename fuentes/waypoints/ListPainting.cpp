@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000, kMostInMiniature = 20;
+constexpr size_t kMostInMiniature = 20;
 constexpr int kLabelReach = 200;  // pixels beside the window from which a label may reach in
 
 struct Shown {

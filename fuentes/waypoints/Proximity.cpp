@@ -71,12 +71,6 @@ bool TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, floa
     return true;
 }
 
-TBaliza* TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, float speed,
-                                    float& distance) {
-    VectorS<TBaliza*> found;
-    return Busca_Proximidad(position, heading, speed, distance, found) ? found[0] : nullptr;
-}
-
 void TBalizas::Ordena_Proximidad(const TPuntoCoord& position) {
     SortBy(CAMPO_WaypointDistance, 1, &position);
 }

@@ -110,6 +110,8 @@ public:
     bool Pinta_Icono_3D(IDCcoord& dc, int selection);
     void Imprime_Datos(IDC& dc, const TPointIG& at, int positionColumn, int descriptionColumn);
     bool IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance);  // 0 on it, else |dx| + |dy|
+    // Its symbol and, when that shows, its name, as they lie around its place.
+    TRectIG MarkAround(IDCcoord& dc, bool named);
     bool VisibleNivZoom(double pixelsPerMetre) const;
     bool Visible(IDCcoord& dc) const;
     float CalculaRadioPintar() const;  // metres

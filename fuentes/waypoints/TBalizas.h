@@ -26,10 +26,8 @@ public:
     void Set_Nombre_Altura_Brauniger();
 
     // ---- By place (Proximity.cpp) ----
-    // The nearest waypoint in whose radius the position lies. `heading` is in radians, negative: unknown.
-    // `distance` is -1 without one, and negative for a speed camera just behind.
-    TBaliza* Busca_Proximidad(const TPuntoCoord& position, float heading, float, float& distance);
-    // Appends all of them, the nearest first.
+    // Appends the waypoints in whose radius the position lies, the nearest first. `heading` is in radians,
+    // negative: unknown. `distance` is -1 without one, and negative for a speed camera just behind.
     bool Busca_Proximidad(const TPuntoCoord& position, float heading, float, float& distance,
                           VectorS<TBaliza*>& found);
     virtual bool AlarmsAreOn() {

@@ -305,6 +305,14 @@ void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(kSmallStockFont); }
 
 // ---- On the map
 
+TRectIG TBaliza::MarkAround(IDCcoord& dc, bool named) {
+    const Layout l = LayOut(*this, dc, {0, 0}, named, named, 0);
+    if (!l.label.strlen()) return l.symbolBox;
+    if (!l.symbolShown) return l.labelBox;
+    return {std::min(l.symbolBox.left, l.labelBox.left), std::min(l.symbolBox.top, l.labelBox.top),
+            std::max(l.symbolBox.right, l.labelBox.right), std::max(l.symbolBox.bottom, l.labelBox.bottom)};
+}
+
 bool TBaliza::VisibleNivZoom(double pixelsPerMetre) const {
     return bits.visible && WithinZoomLimit(NivZoom.AsFloat(), pixelsPerMetre);
 }

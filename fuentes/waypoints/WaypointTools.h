@@ -40,8 +40,9 @@ void ClearValue(TValCampo& value);
 // When the ground is asked again for heights that were still being read.
 constexpr unsigned kGroundRetryMs = 3000;
 
-constexpr int kFlatView = 0, View3D = 2;  // a drawing context's `modo`
-constexpr int kSymbolReach = 48;          // pixels that a pin and its symbol reach from their place
+constexpr int kFlatView = 0, View3D = 2;                          // a drawing context's `modo`
+constexpr size_t kMostWithLabels = 100, kMostWithSymbols = 5000;  // in sight, of one list
+constexpr int kSymbolReach = 48;  // pixels that a pin and its symbol reach from their place
 
 inline bool WithinZoomLimit(float limit, double pixelsPerMetre) {
     return limit <= 0 || pixelsPerMetre <= 1e-7 || 100 / pixelsPerMetre <= limit;

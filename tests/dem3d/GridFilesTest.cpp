@@ -120,6 +120,12 @@ TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {
     ASSERT_WORKS(grid.Importa_DEM(file, needs, error, &utm, &datum, nullptr));
     EXPECT_EQ(At(grid, 400300, 4600000), 10);
     EXPECT_EQ(At(grid, 400300, 4600000 - 90 * 30), 1.5);
+    TProyeccion feet = utm;
+    feet.Set_unidad_z(UNI_Foot), feet.Set_offsets({0, 0, 100});
+    ASSERT_WORKS(grid.Importa_DEM(file, needs, error, &feet, &datum, nullptr));
+    EXPECT_NEAR(At(grid, 400300, 4600000), 110 * 0.3048, 1e-4);
+    ASSERT_WORKS(grid.GravateComo(files / "metres.hdr", error, nullptr, nullptr));
+    EXPECT_NEAR(At(*Read(files / "metres.hdr"), 400300, 4600000), 110 * 0.3048, 1e-4);
     EXPECT_FALSE(grid.Importa_DEM(files.Set("cut.asc", t.Ascii().substr(0, 20000)), needs, error, &utm,
                                   &datum, nullptr));
 }

@@ -78,7 +78,7 @@ const std::function<void()> filled_forms[] = {
         TForm_Proyeccion().Ejecuta(projection = Projection(PROY_Lambert_2SP), nullptr);
     },
     [projection = TProyeccion()]() mutable {
-        TForm_Importar_Unidades_Offsets().Ejecuta(projection = Projection(PROY_UTM));
+        TForm_Importar_Unidades_Offsets().Ejecuta(projection = Projection(PROY_UTM), true);
     },
     [projection = TProyeccion(), datum = 0, box = true]() mutable {
         TForm_Proyeccion_Datum().Ejecuta(projection, datum, "Import", {}, true, "/maps/a.shp", box, box, box,

@@ -101,20 +101,29 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     EXPECT_EQ(share(), "14 of 15");
     EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
     EXPECT_EQ(share(), "2 of 15");
+    fs::create_directories(tracks / "2016/June/Alps");
+    fs::copy_file(tracks / "4.gpx", tracks / "2016/June/Alps/a.gpx");
+    listedWith(5);
+    while (TManagerFiles* const folder = Shown().NotCounted()) folder->Scan(nullptr);
+    EXPECT_EQ(share(), "2 of 16");
     listedWith(-1);
     EXPECT_EQ(share(), "0 of 0");
 }
 
-TEST_F(Folders, OnlyWhatHoldsTracksIsListed) {
+TEST_F(Folders, OnlyWhatHoldsTracksOrRoutesIsListed) {
     PutFile(tracks / "Alps, 2023/a.plt", "");
     PutFile(tracks / "notes.wpt", "");
     PutFile(tracks / "places.gpx", R"(<gpx><wpt lat="1" lon="1"/></gpx>)");
+    PutFile(tracks / "plan.gpx", R"(<gpx><rte><rtept lat="1" lon="1"/></rte></gpx>)");
     Save(NewTrack("x"), tracks / "ride.gpx");
     fs::create_directories(tracks / "empty/empty");
     fs::create_directory_symlink(tracks, tracks / "Alps, 2023/circle");
     fs::create_symlink(tracks / "none", tracks / "dangling.trk");
     mkfifo((tracks / "pipe.trk").c_str(), 0600);
-    EXPECT_EQ(Names(Shown()), "Alps, 2023|ride.gpx");
+    EXPECT_EQ(Names(Shown()), "Alps, 2023|plan.gpx|ride.gpx");
+    Config->Directorios.Rutas.Texto = docs.c_str(), Config->Directorios.Rutas.Init(true);
+    document->ClearManagerFiles();
+    EXPECT_EQ(Names(Shown()), "Alps, 2023|ride.gpx");  // it stands among the routes
     EXPECT_EQ(Names(Child(Shown(), 0)), "a.plt");
 }
 

@@ -50,6 +50,9 @@ TEST_F(Pictures, APreviewIsFinalOnlyForItsFileAndSize) {
     for (const char* name : {"north.trk", "north.gpx"})
         for (const int size : {200, 400})
             EXPECT_NEAR(Preview(painter, raiz / name, size).Alto(), size * 0.75, size * 0.2) << name;
+    const std::unique_ptr<TVolGPS> open(NewTrack("x", 50));
+    painter.unsaved = [&](const TStringNomFitx&) { return open.get(); };
+    EXPECT_NEAR(Preview(painter, raiz / "letter.odt", 200).Alto(), 150, 40);  // as it is now
     EXPECT_TRUE(messages.empty());
 }
 

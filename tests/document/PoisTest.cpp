@@ -59,9 +59,8 @@ TEST_F(Pois, CamerasAreReadInTheBackgroundAndWarn) {
     EXPECT_TRUE(fs::exists(north.Contenedor->Busca_Tipo(TipoCont_Sonido).c_str()));
     AddWaypoint(Open(new TBalizas), "farther", 2, 41.002).Radio.Set(400);
     float distance = 0;
-    EXPECT_EQ(document->Busca_Proximidad(Place(2, 41), 0, 20, distance), &north[0]);
-    EXPECT_NEAR(distance, 111, 1);
     VectorS<TBaliza*> all;
     EXPECT_TRUE(document->Busca_Proximidad(Place(2, 41), 0, 20, distance, all));
     EXPECT_TRUE(all.Numero() == 2 && all[0] == &north[0]);
+    EXPECT_NEAR(distance, 111, 1);
 }

@@ -301,6 +301,14 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     document->Balizas().list[0][0].nombre = "Summit";  // isn't saved yet
     question.name = "summit";
     EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
+
+    std::ofstream(docs / "r.gpx")
+        << "<gpx version='1.1'><rte><name>Round trip</name><rtept lat='1' lon='1'/></rte></gpx>";
+    auto* route = new TRuta(&document->Rutas());
+    ASSERT_TRUE(route->Lee((docs / "r.gpx").c_str(), error, nullptr)) << error.c_str();
+    ASSERT_TRUE(document->Anyade_Objeto(route, error)) << error.c_str();
+    question.name = "round trip";
+    EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
 }
 
 // A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.

@@ -487,6 +487,18 @@ public:
     }
 };
 
+TEST_F(Properties, GoOnWithTheTrackThatIsBeingRecorded) {
+    TVolGPS trip;
+    trip.datos_movil = e;
+    panel->Init(&trip, nullptr, false);
+    Wait(100);
+    ClickRow(Row(CAMPO_TrackGroupGeneral).rowRect);  // opens it
+    trip.nombre_corto = "noon";
+    panel->NewPosition();
+    EXPECT_STREQ(Row(CAMPO_TrackTitle).valor, "noon");
+    panel->Init(e, nullptr, false);
+}
+
 TEST_F(Properties, MovesAnElementToAPastedPosition) {
     constexpr auto kPosition = TEnumCampo(705);
     auto* s = new PlaceElement("Spring", all, OBJ_Waypoint);

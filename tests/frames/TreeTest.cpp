@@ -2,7 +2,9 @@
 
 #include <wx/frame.h>
 
+#include "commands/Commands.h"
 #include "frames/properties/ElementEditing.h"
+#include "frames/shell/Menus.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/positions/TRectCoord.h"
@@ -185,6 +187,27 @@ TEST_F(DataTree, TheTickedRowStaysUnderTheMouse) {
     wxUIActionSimulator().MouseMove(ventana->GetScreenRect().GetBottomRight() + wxPoint(20, 20));
     Wait(100);
     EXPECT_GT(top(2), before);
+}
+
+TEST_F(DataTree, ATipGoesWhenAMenuOpensOrTheTreeScrolls) {
+    for (int i = 0; i < 100; i++) all->Nuevo(std::string(300, 'x').c_str());
+    datos->Modificado_Objetos(false, nullptr);
+    Wait(100);
+    const auto tipOf = [&](int child) {
+        const TRectIG r = Nodo(Child(child)).DisplayRect(TTreeNodeAdv::Texto);
+        wxUIActionSimulator().MouseMove(Tree().Box()->ClientToScreen(wxPoint(r.left + 10, r.Centro().y)));
+        Wait(100);
+        return Tree().Box()->GetToolTipText();
+    };
+    EXPECT_EQ(tipOf(4).length(), 300);
+    TVectorComandas commands;
+    commands.Anyade_Comanda(CMD_Properties);
+    Later([] { wxUIActionSimulator().Char(WXK_ESCAPE); });
+    ExecContextMenu(Tree().Box(), nullptr, commands, {10, 10}, nullptr);
+    EXPECT_EQ(Tree().Box()->GetToolTipText(), "");
+    EXPECT_EQ(tipOf(5).length(), 300);
+    Tree().iSetTopItemA(&Nodo(Child(50)));
+    EXPECT_EQ(Tree().Box()->GetToolTipText(), "");
 }
 
 TEST_F(DataTree, RenamesInPlace) {

@@ -41,7 +41,8 @@ TEST_F(ProjectionTexts, CalibrationsKeepEveryProjection) {
         in.SetZonaOptima(TPuntoCoord(TPuntoGrados(3, -45)));
         in.Set_unidad_xy(UNI_Foot);
         in.Set_propz(0.5);
-        in.Set_offsets({1234.5, -6, 0});
+        in.Set_unidad_z(UNI_Foot);
+        in.Set_offsets({1234.5, -6, 7});
         EXPECT_TRUE(p.Lee_IMP(Imp(in).c_str(), error)) << Imp(in) << error.c_str();
         // The automatic one has no zone in files; the transverse Mercator is a UTM zone as it comes.
         EXPECT_TRUE(p == in || in.Get_Proyeccion() == PROY_Automatic ||

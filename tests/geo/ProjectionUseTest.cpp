@@ -96,7 +96,8 @@ TEST_F(Proyeccion, KnowUtmByItsNumbers) {
 TEST_F(Proyeccion, CountInTheUnitsOfTheMap) {
     TProyeccion metres = Named("UTM 31N"), feet = metres;
     feet.Set_unidad_xy(UNI_Foot);
-    feet.Set_offsets({1000, 2000, 0});
+    feet.Set_unidad_z(UNI_Foot);
+    feet.Set_offsets({1000, 2000, 50});
     feet.Set_propz(2);
     EXPECT_FALSE(metres.TieneOffsets());
     EXPECT_FALSE(feet == metres);
@@ -104,11 +105,17 @@ TEST_F(Proyeccion, CountInTheUnitsOfTheMap) {
     ASSERT_TRUE(metres.Coords_a_Proyeccion(barcelona, m, -1));
     ASSERT_TRUE(feet.Coords_a_Proyeccion(barcelona, f, -1));
     EXPECT_TRUE(Near(f, m.x / 0.3048 - 1000, m.y / 0.3048 - 2000, 1e-6));
-    EXPECT_EQ(f.z, 200);
+    EXPECT_NEAR(f.z, 200 / 0.3048 - 50, 1e-6);
+    EXPECT_NEAR(feet.AltitudeInMetres(f.z), 100, 1e-6);
     TPuntoCoord back;
     ASSERT_TRUE(feet.Proyeccion_a_Coords(f, back, -1));
     EXPECT_EQ(back, barcelona);
     EXPECT_EQ(back.alt, 100);
+    ASSERT_TRUE(feet.Proyeccion_a_Coords(f.vec2D(), back, -1));
+    EXPECT_EQ(back.alt, 0);
+    feet.Set_propz(1);
+    ASSERT_TRUE(feet.Proyeccion_a_Coords({f.x, f.y, -9999}, back, -1));
+    EXPECT_EQ(back.alt, -9999);  // none
     vector2D one;
     feet.Coords_a_Proyeccion(std::span(&barcelona, 1), std::span(&one, 1), -1);
     EXPECT_TRUE(Near(one, f.x, f.y, 1e-6));

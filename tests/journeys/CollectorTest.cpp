@@ -137,10 +137,22 @@ TEST_F(Collector, FindsAndConvertsTracksAndComesBackToThem) {
     const int rows = RowsOfTree();
     Quit();
 
-    Start();
+    Start({}, {CMD_CalibrateImage});
     EXPECT_TRUE(Run::WaitUntil([&] { return HasGraph() && RowsOfTree() == rows; })) << RowsOfTree();
     EXPECT_TRUE(Run::WaitUntil([&] { return same(inWindow(kBlue), blue); }));
     Run::Picture("collector-5-again");
+
+    // Another image closes them for a while.
+    const Path scan = home / "scan.png";
+    ASSERT_EQ(std::system(("convert -size 320x240 xc:orange " + scan.string()).c_str()), 0);
+    Do(CMD_CalibrateImage, "Image to calibrate");
+    ChooseFile("Image to calibrate", scan);
+    ASSERT_TRUE(WaitForWindow("Calibrating"));
+    EXPECT_TRUE(Run::WaitUntil([] { return !HasGraph(); }));
+    const Run::Place window = program->Windows().at(0);
+    Run::Click(window.x + 1000, window.y + window.height - 48);  // "Cancel"
+    EXPECT_TRUE(Run::WaitUntil([&] { return HasGraph() && RowsOfTree() == rows; })) << RowsOfTree();
+    Run::Picture("collector-6-uncalibrated");
     Quit();
 }
 

@@ -528,6 +528,31 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     EXPECT_THAT(Run("ogrinfo -al all.mpv.dbf"),
                 testing::AllOf(HasSubstr("code (String) = 7\n"), HasSubstr("code (String) = A8\n")));
 
+    // Each lies where its own projection file says.
+    Run("mkdir mixed; ogr2ogr -t_srs EPSG:32631 mixed/a.shp west.shp; ogr2ogr mixed/b.shp east.shp; rm "
+        "mixed/b.prj");
+    import.sources = FilesLike(In("mixed/a.shp")), import.target = In("mixed/all.mpv");
+    TMapa mixed;
+    ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr) &&
+                func_Guarda_MPV(&import, error, nullptr) && mixed.LeeTot(import.target, nullptr));
+    ExpectExtent(mixed, {2, 41, 5.9, 42});
+
+    // Altitudes in feet over a level of 100 ft, also when the map file is opened again.
+    std::ofstream(In("high.csv").c_str())
+        << "WKT,a\n\"LINESTRING Z (400000 4600000 900,401000 4601000 -9999)\",1\n";
+    Run("ogr2ogr -nlt LINESTRINGZ -oo GEOM_POSSIBLE_NAMES=WKT high.shp high.csv");
+    import.sources = {In("high.shp")}, import.projection = utm, import.datum = 0, import.told = {},
+    import.join = false;
+    import.projection.Set_unidad_z(UNI_Foot), import.projection.Set_offsets({0, 0, 100});
+    for (const char* target : {"high.mpv", "high.imp"}) {
+        import.target = In(target);
+        TMapa map;
+        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr));
+        const auto vertices = map.vectorMap->GetPolilineas()->lineas[0].Vertices();
+        EXPECT_NEAR(vertices[0].alt, 304.8, 0.01) << target;
+        EXPECT_EQ(vertices[1].alt, -9999) << target;
+    }
+
     import.sources = {In("plan.dwg")};
     EXPECT_FALSE(func_Lee_Rect_Vectorial(&import, error, nullptr));
     EXPECT_THAT(error.c_str(), HasSubstr("DWG"));

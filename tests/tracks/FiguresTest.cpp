@@ -68,6 +68,38 @@ TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
     EXPECT_EQ(AllFigures(track), once);
 }
 
+// Between them lie 50 km and 2000 m, which nobody travelled.
+TEST_F(Figures, AJoinedTrackHasTheSumsOfItsPartsAndTheirValues) {
+    const auto sums = [](TVolGPS& t) {
+        t.UpdateEnergy();
+        return std::vector<double>{t.distancia,
+                                   t.distancia_3d,
+                                   t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   t.Calcula_Ascension_Acumulada(-1, -1, false),
+                                   t.tiempo_subiendo,
+                                   t.energia,
+                                   t.energia_estimada,
+                                   t.Duracion() - t.tiempo_parado};
+    };
+    TVolGPS early, late;
+    Wanderer(1, true).Fill(early, 400);
+    Wanderer(2, true).Fill(late, 400);
+    late.Desplaza_Todo({50000, 0}, 2000, 0, TDifTemps(3000));
+    std::vector<double> expected = sums(early);
+    std::ranges::transform(expected, sums(late), expected.begin(), std::plus());
+    track.Asigna_Vuelo(early);
+    track.Importa_Puntos(late, 0, 399, true, false, false);
+    ASSERT_EQ(track.NumeroPuntos(), 800);
+    EXPECT_THAT(sums(track), testing::Pointwise(testing::DoubleNear(0.5), expected));
+    EXPECT_GT(expected[2], 50);
+    for (const TEnumCampo field : {CAMPO_VerticalSpeed, CAMPO_LiveSlope, CAMPO_GroundSpeed, CAMPO_Power,
+                                   CAMPO_PointSidewaysAcceleration})
+        for (int i = 380; i < 420; i++)
+            EXPECT_NEAR(*track.PointValue(field, i),
+                        i < 400 ? *early.PointValue(field, i) : *late.PointValue(field, i - 400), 0.1)
+                << field << " " << i;
+}
+
 TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     for (const auto& [away, recorded] : {std::pair(7000, 700.0f), {7000, 0}, {2500, 0}, {0, 200}}) {
         TVolGPS walk;
@@ -165,11 +197,17 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).valor, 515);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).valor, 544);
-    track.puntos[15].SetAlturaGPS(515.6f), track.puntos[44].SetAlturaGPS(544.6f);
+    track.puntos[15].SetAlturaGPS(515.6f), track.puntos[44].SetAlturaGPS(545.4f);
     track.TeModifique();
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfFirstPoint).texto,
               Field(track, CAMPO_TrackLowestAltitude).texto);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
+    EXPECT_EQ(Field(track, CAMPO_TrackAltitudeFromStartToEnd).texto, "30");
+
+    track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
+    track.puntos[30].AlturaSuelo = 100;
+    track.TeModifique();
+    EXPECT_NEAR(*track.PointValue(CAMPO_Altitude, 30), 530, 0.1);  // not the ground's
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
@@ -208,6 +246,8 @@ TEST_F(Figures, SmallDipsStayInsideAClimb) {
     const std::pair<std::vector<float>, float> cases[] = {{{100, 104, 108, 106, 112}, 12},
                                                           {{100, 103, 100, 103}, 0},
                                                           {{100, 110, 104, 108}, 10},
+                                                          {{112, 109, 109, 106, 106, 103, 103, 112}, 9},
+                                                          {{100, 112, 109, 109, 106, 106, 103}, 12},
                                                           {{-9999, 100, -9999, 120}, 20}};
     for (const auto& [altitudes, climb] : cases) {
         TVolGPS hike;

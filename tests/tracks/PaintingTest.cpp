@@ -297,8 +297,10 @@ TEST_F(Painting, InThreeDimensionsALineGoesStraightOnWhereAltitudesAreMissing) {
     for (const auto& [i, height] :
          {std::pair(5, 1005), {14, 1014}, {15, 1015}, {2100, 3100}, {2995, 3995}, {4999, 1000 + kLastKnown}})
         EXPECT_NEAR(view_now->Height(track.puntos[i]), height, 0.5) << i;
-    track.puntos[15].AlturaSuelo = 700;
-    EXPECT_EQ(view_now->Height(track.puntos[15]), 700);
+    for (const auto& [ground, height] : {std::pair(700, 1015), {1100, 1100}}) {  // it never dives, nor digs
+        track.puntos[15].AlturaSuelo = float(ground);
+        EXPECT_NEAR(view_now->Height(track.puntos[15]), height, 0.5);
+    }
 }
 
 TEST_F(Painting, AViewLargerThanTheWorldSeesItsMiddle) {

@@ -31,6 +31,29 @@ protected:
     TBalizas* waypoints = nullptr;
 };
 
+TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
+    waypoints->ClearWaypoints();
+    AddWaypoint(*waypoints, "The hut in the north", 2, 41.4);
+    AddWaypoint(*waypoints, "The pass in the south", 2, 41);
+    AddWaypoint(*waypoints, "A long name in the east", 2.5, 41.2);
+    waypoints->TeModifique();
+    const TRectIG window = view->idc.GetClientRect();
+    const std::function<void()> fits[] = {[&] { view->VerTodo(false, false); },
+                                          [&] { view->Zoom_To_it(waypoints, -1, 100, false, true); }};
+    for (const auto& fit : fits) {
+        fit();
+        for (TBaliza& waypoint : *waypoints) {
+            TRectIG mark = waypoint.MarkAround(view->idc, true);
+            const TPointIG at = Pixel(waypoint.Coord);
+            mark.Desplaza(at.x, at.y);
+            EXPECT_TRUE(mark.left >= window.left && mark.top >= window.top && mark.right <= window.right &&
+                        mark.bottom <= window.bottom)
+                << waypoint.nombre;
+        }
+        EXPECT_GT(Pixel((*waypoints)[1].Coord).y - Pixel((*waypoints)[0].Coord).y, window.Alto() / 3);
+    }
+}
+
 TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {
     const TPointIG before = OnTrack(10);
     Mouse().LButtonDown(kEmpty);

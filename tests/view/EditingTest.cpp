@@ -621,6 +621,19 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
     EXPECT_LE(ride.puntos[1].Altura(), -999);
     EXPECT_EQ(ride.nombre.nom_fitx_ext().View(), "ride.trk");
     EXPECT_TRUE(ride.bits.nuevo);
+
+    std::ofstream(docs / "feet.csv") << "400000;4600000;;;1000\n";
+    ASSERT_TRUE(schema.projection.Set_Proyeccion("UTM 31N"));
+    schema.projection.Set_unidad_z(UNI_Foot);
+    ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
+    const std::string feet = (docs / "feet.csv").string() + "|" + (docs / "schema.xml").string();
+    EXPECT_NEAR(Made<TVolGPS>(CMD_ImportTracks, feet.c_str()).puntos[0].Altura(), 304.8, 0.01);
+    schema.fields.Vacia();
+    for (const auto field : {CAMPO_CoordX, CAMPO_CoordY, TSchemaImportDataGPS::kIgnored,
+                             TSchemaImportDataGPS::kIgnored, CAMPO_WaypointAltitude})
+        schema.fields.Anyade(field);
+    ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
+    EXPECT_NEAR(Made<TBalizas>(CMD_ImportWaypointsFromText, feet.c_str())[0].Coord.alt, 304.8, 0.01);
 }
 
 }  // namespace

@@ -216,6 +216,14 @@ TEST_F(ViewFiles, DeletingAListedFileTakesItFromTheDiskAfterAQuestion) {
         EXPECT_EQ(Children(folder).empty(), reply == ANSWER_Yes);
     }
     EXPECT_EQ(messages.size(), 2u);
+
+    std::filesystem::create_directories(docs / "VarnoGPS/tracks/Alps/2021");
+    for (const char* name : {"a.trk", "2021/notes.txt"})
+        std::filesystem::copy(SavedTrack("a.trk").c_str(), docs / "VarnoGPS/tracks/Alps" / name);
+    document->ClearManagerFiles();
+    answer = ANSWER_No;
+    view->Ejecuta_Comanda_Obj(CMD_DeleteFromDisk, Children(folder).at(0));
+    EXPECT_THAT(messages.back(), testing::HasSubstr("Alps (the whole folder, files: 2)"));
 }
 
 TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {

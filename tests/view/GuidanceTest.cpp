@@ -4,6 +4,7 @@
 
 #include "base/FolderServices.h"
 #include "base/TRegistroUsuario.h"
+#include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/services/TKelmLogger.h"
@@ -184,6 +185,45 @@ TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
     EXPECT_TRUE(isShown);
     Go({0, 1500});
     EXPECT_FALSE(isShown);
+}
+
+// A place beside the road that comes near meanwhile, and a copy of the camera, take nothing away from it.
+TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
+    const TPuntoCoord ahead = At({0, 700});
+    auto* cameras = new TBalizas(nullptr);
+    AddWaypoint(*cameras, "Camera", ahead.Lon(), ahead.Lat());
+    Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
+    document->Abre_BalizasPoi();
+    TBalizas& places = Places({{"Spring", {10, 300}}, {"Camera", {0, 700}}});
+    places[0].CreateContenedor()->Anyade_Archivo("waypoint.png", nullptr, TipoCont_Foto);
+    int changes = 0;
+    const TElementoGPS* shown = nullptr;
+    view->Window().onVisualizaMedia = [&](TElementoGPS* owner, const TStringNomFitx& picture) {
+        if (!picture.strlen() && owner != shown) return;
+        shown = picture.strlen() ? owner : nullptr;
+        changes++;
+    };
+    for (const bool several : {false, true}) {
+        Config->TiempoReal.InfoCurrentMultiple = several;
+        Stand({0, -2000}), Stand({0, -2000});
+        alerts->seen.clear();
+        changes = 0;
+        for (int north = 0; north < 690; north += 10) {
+            Go({0, double(north)});
+            EXPECT_NEAR(Field(CAMPO_NavDistanceToNextNotice).valor, 700 - north, 1);
+        }
+        EXPECT_EQ(Alerted("Camera"), 1) << several;
+        EXPECT_EQ(Alerted("Spring"), 1) << several;
+        EXPECT_EQ(changes, 1) << several;  // its picture has come
+        Go({0, 800});
+        EXPECT_EQ(changes, 2) << several;  // and gone
+    }
+    Stand({0, -1000}), Stand({0, -1000});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, -1000}, {0, 3000}}));
+    Go({0, 600});
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToNextNotice).valor, 100, 1);
+    Go({0, 760});
+    EXPECT_STREQ(Field(CAMPO_NavDistanceToNextNotice).texto, "--");
 }
 
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
@@ -502,9 +542,11 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     ASSERT_TRUE(Own().Ruta_Nav);
     Go({0, 500}, 10), Go({500, 500}, 10), Go({500, 1000}, 10);
     EXPECT_TRUE(Own().Ruta_Nav);
+    EXPECT_TRUE(Config->TiempoReal.IsRoutingNow.d_str().strlen());
 
     Go({0, 1000}, 10), Go({0, 500}, 10);
     EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow.d_str(), "");  // the next start doesn't offer to go on
     EXPECT_EQ(document->Rutas().Numero(), 0);
     const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
     EXPECT_NE(log.find(end), std::string::npos);

@@ -24,6 +24,12 @@ namespace {
 class MovingMap : public WithMovingMap {
 protected:
     TVolGPS& Recording() { return *Own().Track_Grabacion; }
+    DString Pace() {
+        TValCampo pace;
+        TParamsRetValCampo asShown;
+        view->Retorna_Val_Campo_Global2(CAMPO_NavCurrentPace, pace, asShown);
+        return pace.texto;
+    }
     std::unique_ptr<TVolGPS> Read(const TStringNomFitx& file) {
         auto track = std::make_unique<TVolGPS>();
         EXPECT_TRUE(track->Lee(file, error, nullptr)) << error.c_str();
@@ -178,6 +184,73 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
 }
 
+TEST_F(MovingMap, TheFiguresOfTheLastTripComeBackTogether) {
+    constexpr TEnumCampo kFigures[] = {
+        CAMPO_TripDistance, CAMPO_TrackTotalClimb, CAMPO_NavAverageSpeed, CAMPO_NavAverageSpeedInMovement,
+        CAMPO_HighestSpeed, CAMPO_HighestAltitude, CAMPO_NavHighestPower, CAMPO_NavEnergySpent,
+        CAMPO_TripTime,     CAMPO_NavChronometer,  CAMPO_TimeInMovement};
+    const auto figures = [&] {
+        std::vector<double> all;
+        for (const TEnumCampo field : kFigures) all.push_back(Field(field).valor);
+        return all;
+    };
+    Config->TiempoReal.Vehicle_Type = VEHICLE_Bicycle;
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 1000}, 10, 60);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // its times are those of the clock
+    Go({0, 1010}, 10);
+    Run(CMD_StopRecording);
+    const std::vector<double> before = figures();
+    EXPECT_THAT(before, testing::Each(testing::Gt(0)));
+    Start();
+    Stand({0, 1010});
+    EXPECT_THAT(figures(), testing::Pointwise(testing::FloatNear(2), before));
+
+    Run(CMD_RecordTrip);  // another trip
+    Stand({0, 1010});
+    for (const TEnumCampo field : {CAMPO_TripDistance, CAMPO_HighestSpeed, CAMPO_NavHighestPower,
+                                   CAMPO_NavChronometer, CAMPO_NavAverageSpeed})
+        EXPECT_LT(Field(field).valor, 1) << field;
+}
+
+TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
+    TOdometros counted(false);
+    const TOdometro::Clock& moving = counted[ODO_Trip].moving;
+    const auto tell = [&](float speed) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        counted.StartCronos(speed);
+    };
+    tell(0), tell(5);
+    EXPECT_GE(moving.Seconds(), 0.1);
+    tell(5), tell(0);
+    EXPECT_LT(moving.Seconds(), 0.25);
+    EXPECT_LE(moving.Seconds(), counted[ODO_Trip].total.Seconds());
+}
+
+TEST_F(MovingMap, APaceIsToldAsThatOfATrack) {
+    Stand({0, 0});
+    EXPECT_STREQ(Pace(), "--");
+    Go({0, 100}, 5);
+    EXPECT_STREQ(Pace(), "3:20");
+}
+
+TEST_F(MovingMap, APassIsAsHighUpAsDownAndInItsRecording) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 2000}, 5, 75);
+    Go({0, 4000}, 5, -75);
+    const auto expect_pass = [](double climb, double descent) {
+        EXPECT_NEAR(climb, 75, 2);
+        EXPECT_NEAR(descent, 75, 2);
+    };
+    expect_pass(Own().Odometros[ODO_Climb].GetValue(), Own().Odometros[ODO_Descent].GetValue());
+    Run(CMD_StopRecording);
+    const TVolGPS& track = Recording();
+    expect_pass(track.Calcula_Ascension_Acumulada(-1, -1, true),
+                track.Calcula_Ascension_Acumulada(-1, -1, false));
+}
+
 TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {
     Config->Estado_Ploteo = RECORDING_On;  // by a navigation that was given up
     EXPECT_FALSE(IsTripRecorded(*view));
@@ -322,11 +395,13 @@ TEST_F(MovingMap, DepthsMayBeRecordedButTheBoatDoesNotClimb) {
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 58, 2);
     EXPECT_NEAR(std::remainder(Recording().puntos.Last().Altura(), 0.5), -0.2,
                 0.01);  // in tenths: 0.3 or 0.8
+    for (const TPuntVol& point : Recording().puntos) EXPECT_NE(point.Altura(), 500);
     EXPECT_EQ(Field(CAMPO_LiveAltitude).valor, 500);
     EXPECT_EQ(Field(CAMPO_LiveVerticalSpeed).valor, 0);
     EXPECT_EQ(Own().Odometros[ODO_Climb].GetValue(), 0);
     Run(CMD_StopRecording);
     EXPECT_NEAR(Recording().puntos.Last().Altura(), 59, 1);
+    EXPECT_LT(Read(Recording().nombre)->puntos[0].Altura(), -999);
 }
 
 TEST_F(MovingMap, AnAltitudeThatComesAfterThePlaceIsNoClimb) {

@@ -230,6 +230,7 @@ private:
     bool Lee_DEM_PlugIn(DString& error, bool withHeights, TMonitorProc* monitor);
     bool ReadAsciiHeader(TFicheroZKV& file, DString& error);
     bool ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* monitor);
+    bool TakeHeightsAs(const TOffsetsProyeccion& stated, DString& error);
     bool BecomeFloats(size_t count, bool unsignedSamples, DString& error);
 
     // `packed`: for 16-bit heights whose holes are Hole.

@@ -33,7 +33,8 @@ bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DStrin
         needsProjection = !IsGiven(given, givenDatum);
         if (needsProjection) return true;
         projection = *given, datum = *givenDatum;
-        return points.Read(error);
+        projection.UseMetresForAltitudes();
+        return points.Read(error) && TakeHeightsAs(given->Offsets(), error);
     }
     if (!file.es_extension("HDR"))
         return Importa_DEM_TXT_Arcview(file, needsProjection, error, given, givenDatum, monitor);
@@ -46,12 +47,31 @@ bool Tdem::Importa_DEM(const TStringNomFitx& file, bool& needsProjection, DStrin
         needsProjection = !IsGiven(given, givenDatum);
         if (needsProjection) return true;
         projection = *given, datum = *givenDatum;
+        projection.UseMetresForAltitudes();
         ReadAsOthersDo();
     }
     if (!Verifica_Headers(error)) return false;
     Lee_Extras();
     Calcula_Proyeccion();
-    return Lee_Alturas(error, monitor);
+    return Lee_Alturas(error, monitor) && (!given || TakeHeightsAs(given->Offsets(), error));
+}
+
+// They were read as metres, and are so from now on.
+bool Tdem::TakeHeightsAs(const TOffsetsProyeccion& stated, DString& error) {
+    const double unit = Unidades.Convierte(1, MAG_Altitude, stated.zUnit, UNI_Metre),
+                 shift = stated.offsets.z;
+    if (unit == 1 && shift == 0) return true;
+    std::vector<float> heights(size_t(columns) * size_t(rows));
+    for (int row = 0; row < rows; row++)
+        ReadRow(row, 0, std::span(heights).subspan(size_t(row) * size_t(columns), size_t(columns)));
+    bytesPerSample = sizeof(float);
+    littleEndian_ = true;
+    noData = kHole;
+    if (!Crea_new_mem(error)) return false;
+    std::ranges::transform(heights, reinterpret_cast<float*>(heights_.get()), [=](float height) {
+        return std::isnan(height) ? float(kHole) : float((height + shift) * unit);
+    });
+    return true;
 }
 
 // ---- ASCII grids
@@ -66,9 +86,10 @@ bool Tdem::Importa_DEM_TXT_Arcview(const TStringNomFitx& name, bool& needsProjec
     needsProjection = !IsGiven(given, givenDatum);
     if (needsProjection) return true;
     projection = *given, datum = *givenDatum;
+    projection.UseMetresForAltitudes();
     ReadAsOthersDo();
     Calcula_Proyeccion();
-    if (ReadAsciiHeights(file, error, monitor)) return true;
+    if (ReadAsciiHeights(file, error, monitor) && TakeHeightsAs(given->Offsets(), error)) return true;
     Tdem::CloseBits();
     return false;
 }
@@ -118,13 +139,11 @@ bool Tdem::ReadAsciiHeader(TFicheroZKV& file, DString& error) {
 
 // In whole metres, until a number comes that these can't hold.
 bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* monitor) {
-    constexpr double kLowestConverted = -998;
     const long long mostNumbers = (file.FileSize64() - file.PosActual64() + 1) / 2;
     if (1LL * columns * rows > mostNumbers) return Short(error, nombre, int(mostNumbers / columns));
     bytesPerSample = sizeof(int16_t);
     littleEndian_ = true;
     if (!Crea_new_mem(error)) return false;
-    const double toMetres = Unidades.Convierte(1, MAG_Altitude, projection.Offsets().xyUnit, UNI_Metre);
 
     NumberStream numbers(file);
     TMonitorProc::Start(monitor, rows);
@@ -133,7 +152,6 @@ bool Tdem::ReadAsciiHeights(TFicheroZKV& file, DString& error, TMonitorProc* mon
             double height;
             bool whole;
             if (!numbers.Next(height, whole)) return Short(error, nombre, int(row));
-            if (height > kLowestConverted && height != noData) height *= toMetres;
             if (bytesPerSample == sizeof(int16_t) && !(whole && height >= INT16_MIN && height <= INT16_MAX) &&
                 !BecomeFloats(index, false, error))
                 return false;

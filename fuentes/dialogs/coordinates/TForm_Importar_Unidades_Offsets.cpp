@@ -13,7 +13,7 @@ void TForm_Importar_Unidades_Offsets::DeclareControls() {
                     "TForm_Importar_Unidades_Offsets::BotOkClick");
 }
 
-bool TForm_Importar_Unidades_Offsets::Ejecuta(TProyeccion& projection) {
+bool TForm_Importar_Unidades_Offsets::Ejecuta(TProyeccion& projection, bool withAltitudes) {
     const TOffsetsProyeccion before = projection.Offsets();
     const auto orMetres = [](TEnumUnidades unit) { return unit > UNI_None ? unit : UNI_Metre; };
     Unidades.Rellena_Combo(ComboBoxUnidadesXY, MAG_Distance, orMetres(before.xyUnit));
@@ -21,6 +21,8 @@ bool TForm_Importar_Unidades_Offsets::Ejecuta(TProyeccion& projection) {
     x_.Show(EditOffsetX, before.offsets.x);
     y_.Show(EditOffsetY, before.offsets.y);
     z_.Show(EditOffsetZ, before.offsets.z);
+    for (const char* row : {"LabelUnidadesZ", "ComboBoxUnidadesZ", "LabelOffsetZ", "EditOffsetZ"})
+        GetVCL_control<TControl>(row)->Visible = withAltitudes;
 
     if (!Ask()) return false;
     projection.Set_unidad_xy(orMetres(Unidades.Lee_Combo(ComboBoxUnidadesXY, MAG_Distance, false)));

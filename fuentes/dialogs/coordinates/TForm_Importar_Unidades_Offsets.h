@@ -12,7 +12,8 @@ public:
     explicit TForm_Importar_Unidades_Offsets(TControl* owner = nullptr) : TForm(owner) { Create_wx(); }
     void DeclareControls() override;
 
-    bool Ejecuta(TProyeccion& projection);  // changes it only with OK
+    // Changes it only with OK. `withAltitudes`: the file has some, so that their unit and shift matter.
+    bool Ejecuta(TProyeccion& projection, bool withAltitudes);
 
     TComboBox *ComboBoxUnidadesXY = nullptr, *ComboBoxUnidadesZ = nullptr;
     TEdit *EditOffsetX = nullptr, *EditOffsetY = nullptr, *EditOffsetZ = nullptr;

@@ -93,7 +93,7 @@ void TFrame_Proyecciones::Init(TProyeccion& projection, int datum, bool withUnit
     datum_ = datum < 0 ? Config->Coordenadas.Datum : datum;
     Datums->Rellena_Combo(ComboBoxDatums, datum_);
     Actu_Parametros();
-    BotUnidades->Visible = withUnits;
+    BotUnidades->Visible = withUnits && keepsUnits;
     Actu_BotonUnits();
 }
 
@@ -241,5 +241,5 @@ void TFrame_Proyecciones::ComboBoxDatumsChange(TvclObject*) {
 }
 
 void TFrame_Proyecciones::BotUnidadesClick(TvclObject*) {
-    TForm_Importar_Unidades_Offsets().Ejecuta(*projection_);
+    TForm_Importar_Unidades_Offsets().Ejecuta(*projection_, withAltitudes);
 }

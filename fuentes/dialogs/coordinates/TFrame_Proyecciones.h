@@ -33,6 +33,8 @@ public:
     void Set_Datum_Preferido();
     void Set_Vertical(bool vertical);  // the parameters below the choices, or beside them
 
+    bool keepsUnits = true;          // false: the file that is written has always the projection's own
+    bool withAltitudes = false;      // the file has some, whose unit and shift are asked with the others
     std::function<void()> onChange;  // the user has chosen another projection or datum
 
     TComboBox *ComboBoxProyecciones = nullptr, *ComboBoxDatums = nullptr;

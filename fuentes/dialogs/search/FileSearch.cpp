@@ -16,11 +16,13 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/TypedAddress.h"
 #include "geocoding/index/SearchText.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "tracks/TTrackRutaBase.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "waypoints/TBalizas.h"
 
@@ -59,6 +61,21 @@ bool HoldsWaypoints(const TIndexElemRect& entry) {
 
 // ---- What is open is found wherever its file lies, and comes first
 
+// What it is called, or the lines in a set are: as they are shown, and as they came.
+void AddTitles(TElementoGPS& e, const TStringNomFitx& file, DString& titles) {
+    constexpr int kLongest = 1000;  // of a set of very many
+    if (e.Tipo() == OBJ_ElementSet)
+        for (int i = 0; i < e.Numero(); i++)
+            if (TElementoGPS* const member = e.ElemN(i)) AddTitles(*member, file, titles);
+    if (e.Tipo() == OBJ_WaypointFile || titles.strlen() > kLongest) return;
+    const auto* const line = dynamic_cast<const TTrackRutaBase*>(&e);
+    DString shown;
+    e.Nom__Elemento(shown);
+    for (const DString& title : {shown, line ? GivenGpxName(*line, e.nombre) : DString()})
+        if (title != file.nom_fitx_ext() && title != file.nom_fitx_sinext() && titles.strstr(title) < 0)
+            titles << (titles.strlen() ? ", " : "") << title;
+}
+
 std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
     std::vector<TItemElemRectRet> files;
     for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
@@ -75,9 +92,7 @@ std::vector<TItemElemRectRet> OpenFiles(TDatos_VarnoGPS& document) {
             file.tracks = e->Tipo() == OBJ_Track;
             file.routes = e->Tipo() == OBJ_Route;
             file.waypointFiles = e->Tipo() == OBJ_WaypointFile;
-            e->Nom__Elemento(file.title);
-            if (file.title == file.file.nom_fitx_ext() || file.title == file.file.nom_fitx_sinext())
-                file.title = "";
+            AddTitles(*e, e->nombre, file.title);
             e->Incre_Extremos(file.extent);
         }
     return files;

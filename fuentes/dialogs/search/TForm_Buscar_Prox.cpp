@@ -72,6 +72,10 @@ const FoundItem& ItemOf(const TListItem* line) { return *static_cast<const Found
 
 TForm_Buscar_Prox::TForm_Buscar_Prox() : painter_(std::make_unique<TFileThumbPaintVarno>()) {
     Create_wx();
+    painter_->unsaved = [this](const TStringNomFitx& file) {
+        TElementoGPS* const open = view_ ? view_->Datos().Busca_Elemento_GPS_nom(file) : nullptr;
+        return open && open->Modificado() ? open : nullptr;
+    };
     preview_->painter = painter_.get();
 
     SkinVarnoGPS.InitPropiedades();

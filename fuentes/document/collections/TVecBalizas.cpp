@@ -127,29 +127,21 @@ bool TVecBalizas::Incre_Extremos_B(TRectCoord& area, bool withActive) {
 }
 
 // Distances are negative for what lies behind.
-TElementoGPS* TVecBalizas::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
-                                            float& distance) {
-    TElementoGPS* nearest = nullptr;
-    distance = -1;
-    for (TBalizas& file : list) {
-        float own = -1;
-        TElementoGPS* found = file.Busca_Proximidad(position, course, speed, own);
-        if (found && (!nearest || std::abs(own) < std::abs(distance))) nearest = found, distance = own;
-    }
-    return nearest;
-}
-
 bool TVecBalizas::Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
                                    VectorS<TBaliza*>& found) {
     const int first = found.Numero();
+    bool cameraFirst = false;
     distance = -1;
     for (TBalizas& file : list) {
         const int nearestOfFile = found.Numero();
         float own = -1;
         if (!file.Busca_Proximidad(position, course, speed, own, found)) continue;
-        if (nearestOfFile != first && std::abs(own) >= std::abs(distance)) continue;
+        const bool isNearer =
+            file.IsRadar() == cameraFirst ? std::abs(own) < std::abs(distance) : !cameraFirst;
+        if (nearestOfFile != first && !isNearer) continue;
         found.Swap(first, nearestOfFile);
         distance = own;
+        cameraFirst = file.IsRadar();
     }
     return found.Numero() > first;
 }

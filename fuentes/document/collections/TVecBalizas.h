@@ -30,9 +30,8 @@ public:
     TBalizas* BalizasUserA(DString& message);  // for new waypoints; `message` tells when it had to be opened
 
     bool Incre_Extremos_B(TRectCoord& area, bool withActive);
-    // The nearest waypoint of all files whose alarm the position sets off; `distance` is -1 without one.
-    TElementoGPS* Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance);
-    // Appends all of them; true when there is one.
+    // Appends the waypoints whose alarm the position sets off. The first one and `distance` are those of the
+    // nearest speed camera, without one of the nearest waypoint; -1: there is none.
     bool Busca_Proximidad(const TPuntoCoord& position, float course, float speed, float& distance,
                           VectorS<TBaliza*>& found);
     void SortBy_Config(const TPuntoCoord& centre);

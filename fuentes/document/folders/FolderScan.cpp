@@ -36,6 +36,9 @@ FolderScan::FolderScan(TManagerFiles& node, TMonitorProc* monitor)
     passedOver_ = {ResolvedPath(folders.SpeedCams.d_str()), ResolvedPath(Config->GetDirPOIs(pois))};
     if (root_.tipo_raiz != OBJ_Track || folders.Hide_Recorded_Tracks)
         passedOver_.insert(ResolvedPath(folders.Recorded_Tracks4.d_str()));
+    if (root_.withRoutes)
+        for (const std::string& folder : SplitFolders(Config->GetDirRutas(true)))
+            ofRoutes_.push_back(ResolvedPath(folder.c_str()));
     filtered_ = AnyCategoryFilter();
 }
 
@@ -102,15 +105,23 @@ TManagerFiles& FolderScan::newSubItem(const TStringNomFitx& path, TManagerFiles:
     return *loose_.emplace(node.get(), std::move(node)).first->second;
 }
 
-TTipoObjetoGPS FolderScan::KindOf(const TStringNomFitx& path, const FileFacts& facts, bool unchanged) {
+bool FolderScan::TakesRoutesOf(const TStringNomFitx& file) const {
+    return root_.withRoutes && std::ranges::none_of(ofRoutes_, [&](const std::string& folder) {
+               return LiesIn(ResolvedPath(file.npath()), folder);
+           });
+}
+
+TTipoObjetoGPS FolderScan::KindOf(const TStringNomFitx& path, const FileFacts& facts,
+                                  const TManagerFiles* unchanged) const {
     const TTipoObjetoGPS kind = TipoExtension(path, OBJ_None, TA_None, true);
     if (kind != OBJ_Exchange || root_.tipo_raiz == OBJ_None || root_.tipo_secundario == kind) return kind;
-    if (unchanged) return root_.tipo_raiz;
+    if (unchanged) return unchanged->tipo_objeto;
     const auto before = tree_.unwanted.find(path.c_str());
     if (before != tree_.unwanted.end() && facts.changed && before->second.changed == facts.changed &&
         before->second.size == facts.size)
         return kind;
     if (TGestorGPXvarno::Smell_GPX(path, root_.tipo_raiz)) return root_.tipo_raiz;
+    if (TakesRoutesOf(path) && TGestorGPXvarno::Smell_GPX(path, OBJ_Route)) return OBJ_Route;
     tree_.unwanted[path.c_str()] = facts;
     return kind;
 }
@@ -119,11 +130,12 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
     const auto known = previous_.find(path.View());
     const bool unchanged = known != previous_.end() && facts.changed &&
                            known->second->changed_ == facts.changed && known->second->size_ == facts.size;
-    const TTipoObjetoGPS kind = KindOf(path, facts, unchanged);
+    const TTipoObjetoGPS kind = KindOf(path, facts, unchanged ? known->second : nullptr);
     if (root_.tipo_secundario == OBJ_FixSpeedcam &&
         (kind != OBJ_WaypointFile || path.nom_fitx_ext().strstr("-FixSpeedcam") < 0))
         return false;
-    const bool second = root_.tipo_secundario != OBJ_None && kind == root_.tipo_secundario;
+    const bool second = (root_.tipo_secundario != OBJ_None && kind == root_.tipo_secundario) ||
+                        (kind == OBJ_Route && TakesRoutesOf(path));
     if (!second && kind != root_.tipo_raiz && root_.tipo_raiz != OBJ_None) return false;
 
     TManagerFiles& entry = newSubItem(path, TManagerFiles::NODE_File);

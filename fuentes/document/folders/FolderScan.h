@@ -17,7 +17,9 @@ private:
     int ScanOne(const std::string& folder);  // answers how many files it took
     bool TakeFile(const TStringNomFitx& path, const FileFacts& facts);
     void TakeFolder(const TStringNomFitx& path, const std::string& parent);
-    TTipoObjetoGPS KindOf(const TStringNomFitx& path, const FileFacts& facts, bool unchanged);
+    TTipoObjetoGPS KindOf(const TStringNomFitx& path, const FileFacts& facts,
+                          const TManagerFiles* unchanged) const;
+    bool TakesRoutesOf(const TStringNomFitx& file) const;
     void ReadSummary(TManagerFiles& entry);
     bool LeadsBack(const std::string& resolved, const std::string& parent) const;
     bool HoldsSomething(TManagerFiles& folder);
@@ -31,8 +33,9 @@ private:
     TManagerFilesMain& root_;
     TManagerFilesMain::Shared& tree_;
     TMonitorProc* const monitor_;
-    std::set<std::string> passedOver_;  // resolved folders
-    bool filtered_;                     // tracks are chosen by their categories
+    std::set<std::string> passedOver_;   // resolved folders
+    std::vector<std::string> ofRoutes_;  // resolved folders, whose routes aren't listed among tracks
+    bool filtered_;                      // tracks are chosen by their categories
 
     std::unordered_map<std::string_view, TManagerFiles*> previous_;  // by name
     std::vector<TManagerFiles*> found_;

@@ -7,6 +7,10 @@
 #include "base/FolderServices.h"
 #include "document/folders/TManagerFilesMain.h"
 
+// Folders joined by ";", and in older settings by ",": a comma that belongs to a folder's name separates
+// none.
+std::vector<std::string> SplitFolders(const DString& list);
+
 // What the nodes of one data folder share. For the sources of this folder only.
 //
 // Who changes the tree holds `changing` for all of his work, and `mutex` besides for the moment of the

@@ -32,8 +32,18 @@ enum TreeIcon {
     ICON_OpenFolder = 63,
 };
 
-// Folders joined by ";", and in older settings by ",": a comma that belongs to a folder's name separates
-// none.
+bool IsDeviceCard(const TStringNomFitx& folder) {
+    if (folder.View().starts_with("FTP1:") || folder.strchrs(0, ",;") >= 0) return false;
+    const DString volume = folder.Obten_Unidad();
+    const auto holds = [&](TStringNomFitx file) {
+        file.Set_Path_Volume(volume);
+        return TFitxUtils::Verifica_Existencia_Archivo(file);
+    };
+    return volume.strlen() && !holds("Druvel/gps.ini") && holds("DruvelData/RegInfo.ini");
+}
+
+}  // namespace
+
 std::vector<std::string> SplitFolders(const DString& list) {
     std::vector<std::string> folders;
     VectorS<DString> parts, smaller;
@@ -50,18 +60,6 @@ std::vector<std::string> SplitFolders(const DString& list) {
     }
     return folders;
 }
-
-bool IsDeviceCard(const TStringNomFitx& folder) {
-    if (folder.View().starts_with("FTP1:") || folder.strchrs(0, ",;") >= 0) return false;
-    const DString volume = folder.Obten_Unidad();
-    const auto holds = [&](TStringNomFitx file) {
-        file.Set_Path_Volume(volume);
-        return TFitxUtils::Verifica_Existencia_Archivo(file);
-    };
-    return volume.strlen() && !holds("Druvel/gps.ini") && holds("DruvelData/RegInfo.ini");
-}
-
-}  // namespace
 
 TManagerFiles::TManagerFiles(TManagerFilesMain* root, TElementoGPS* parent)
     : TElementoGPS(OBJ_DataFolder, parent), raiz(root) {
@@ -189,6 +187,17 @@ TManagerFiles::Share TManagerFiles::Filtered() const {
         share.all += below.all;
     }
     return share;
+}
+
+TManagerFiles* TManagerFiles::NotCounted() {
+    if (tipo_nodo == NODE_File || !raiz || raiz->tipo_raiz != OBJ_Track || !AnyCategoryFilter())
+        return nullptr;
+    const auto lock = Lock();
+    const bool wasListed = raiz != this || !hijos.empty();
+    if (tipo_nodo != NODE_DateGroup && !escaneado) return wasListed ? this : nullptr;
+    for (const auto& child : hijos)
+        if (TManagerFiles* const folder = child->NotCounted()) return folder;
+    return nullptr;
 }
 
 bool TManagerFiles::TieneHijos() const {
@@ -345,10 +354,9 @@ int TManagerFiles::FolderIcon() {
 TDibIG* TManagerFiles::GetIcon(int& index, TStringNomFitx& file) {
     if (indice_icono < 0 && tipo_nodo != NODE_File) indice_icono = FolderIcon();
     if (indice_icono < 0) {
-        const TTipoObjetoGPS kind = raiz ? raiz->tipo_raiz : tipo_objeto;
-        indice_icono = kind == OBJ_WaypointFile ? ICON_Waypoints
-                       : kind == OBJ_Track      ? ICON_Track
-                                                : ICON_Route;
+        indice_icono = tipo_objeto == OBJ_WaypointFile ? ICON_Waypoints
+                       : tipo_objeto == OBJ_Track      ? ICON_Track
+                                                       : ICON_Route;
     }
     index = indice_icono == ICON_Folder && bits.expandido ? ICON_OpenFolder : indice_icono;
     file = "";

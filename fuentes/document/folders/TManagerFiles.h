@@ -47,6 +47,8 @@ public:
         int listed = 0, all = 0;
     };
     Share Filtered() const;
+    TManagerFiles*
+    NotCounted();  // the first folder that this leaves out, as it has yet to be scanned, or null
     void CalculaImageIndex();
     virtual bool Is_Objeto(const char*, TTipoObjetoGPS kind) {
         return kind == OBJ_DataFolder || kind == tipo_objeto;

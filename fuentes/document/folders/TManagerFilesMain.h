@@ -10,8 +10,10 @@ public:
 
     TTipoObjetoGPS tipo_raiz;                   // OBJ_None: any file
     TTipoObjetoGPS tipo_secundario = OBJ_None;  // listed too; OBJ_FixSpeedcam: only such files are
-    DString opciones_carga;                     // with which its files are opened
-    bool con_casillas = true;                   // files have a tick
+    bool withRoutes =
+        false;  // of tracks: routes are listed too, but for those that the folders of routes list
+    DString opciones_carga;    // with which its files are opened
+    bool con_casillas = true;  // files have a tick
     bool sin_menus = false;
     bool acepta_soltar = true;
     bool sin_borrar = false;  // files can't be deleted from here

@@ -220,29 +220,20 @@ void TDatos_VarnoGPS::Incre_Extremos(TRectCoord& area, bool bySettings) {
 
 // ---- Alarms
 
-TElementoGPS* TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
-                                                float& distance) {
-    if (TBaliza* onRoute = Flota().Busca_Proximidad())
-        return distance = float(Distancia(position, onRoute->Coord)), onRoute;
-    float toPoi = -1;
-    TElementoGPS* waypoint = Balizas().Busca_Proximidad(position, course, speed, distance);
-    TElementoGPS* poi = POIs().Busca_Proximidad(position, course, speed, toPoi);
-    if (!poi || (waypoint && std::abs(distance) <= std::abs(toPoi))) return waypoint;
-    distance = toPoi;
-    return poi;
-}
-
 bool TDatos_VarnoGPS::Busca_Proximidad(const TPuntoCoord& position, float course, float speed,
                                        float& distance, VectorS<TBaliza*>& found) {
-    if (TBaliza* onRoute = Flota().Busca_Proximidad()) found.Anyade(onRoute);
+    TBaliza* const onRoute = Flota().Busca_Proximidad();
+    if (onRoute) found.Anyade(onRoute);
     const int first = found.Numero();
     const bool waypoints = Balizas().Busca_Proximidad(position, course, speed, distance, found);
     const int firstPoi = found.Numero();
     float toPoi = -1;
-    if (POIs().Busca_Proximidad(position, course, speed, toPoi, found) &&
-        (!waypoints || std::abs(toPoi) < std::abs(distance))) {
+    const bool pois = POIs().Busca_Proximidad(position, course, speed, toPoi, found);
+    const bool isCamera = pois && found[firstPoi]->GetPadre()->IsRadar();
+    if (pois && (!waypoints || isCamera || std::abs(toPoi) < std::abs(distance))) {
         found.Swap(first, firstPoi);
         distance = toPoi;
     }
+    if (onRoute && !isCamera) distance = float(Distancia(position, onRoute->Coord));
     return found.Numero() > 0;
 }

@@ -116,17 +116,28 @@ bool TThreadVistaPrevia::Parate() {
     return false;
 }
 
+TThreadVistaPrevia::Look TThreadVistaPrevia::LookOf(const TRectIG& rect, int mode, const TRectCoord& area) {
+    return {std::max(rect.Ancho(), 1), std::max(rect.Alto(), 1), mode, area,
+            Config->Windows.Vision_Nocturna != 0};
+}
+
 bool TThreadVistaPrevia::Nueva_Imagen(const TRectIG& rect, const TStringNomFitx& file, int mode,
                                       ETipoArchivo kind, const TRectCoord& area) {
     if (!reading_ || reading_->file.View() != file.View() || reading_->kind != kind) Read(file, kind);
     std::erase_if(cancelled_, [](const auto& reading) { return reading->done.load(); });
-    const Look look{std::max(rect.Ancho(), 1), std::max(rect.Alto(), 1), mode, area,
-                    Config->Windows.Vision_Nocturna != 0};
+    const Look look = LookOf(rect, mode, area);
     if (final_ == look) return true;
     final_.reset();
     if (Draw(look)) final_ = look;
     picture_.ConvertDIB_32_24();
     return final_.has_value();
+}
+
+bool TThreadVistaPrevia::DrawOpen(TElementoGPS& open, const TRectIG& rect, const TRectCoord& area) {
+    final_.reset();
+    const bool done = DrawElement(open, LookOf(rect, TFileThumbPaint::PREVIEW_Element, area));
+    picture_.ConvertDIB_32_24();
+    return done;
 }
 
 bool TThreadVistaPrevia::Draw(const Look& look) {
@@ -199,7 +210,9 @@ TFileThumbPaintVarno::~TFileThumbPaintVarno() = default;
 
 bool TFileThumbPaintVarno::Paint(const TRectIG& rect, IDC& idc, const TStringNomFitx& file, int mode,
                                  const TRectCoord& area) {
-    const bool final = thread_->Nueva_Imagen(rect, file, mode, ETipoArchivo(dialogKind), area);
+    TElementoGPS* const open = unsaved && mode == PREVIEW_Element ? unsaved(file) : nullptr;
+    const bool final = open ? thread_->DrawOpen(*open, rect, area)
+                            : thread_->Nueva_Imagen(rect, file, mode, ETipoArchivo(dialogKind), area);
     idc.StretchDIBits(rect, RectOf(thread_->Picture()), thread_->Picture());
     return final;
 }

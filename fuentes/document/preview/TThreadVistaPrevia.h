@@ -20,6 +20,8 @@ public:
     // Brings Picture() up to date with what has been read. True: it is final for these arguments.
     bool Nueva_Imagen(const TRectIG& rect, const TStringNomFitx& file, int mode, ETipoArchivo kind,
                       const TRectCoord& area);
+    // The picture of one that is open, as it is now. True: it is final.
+    bool DrawOpen(TElementoGPS& open, const TRectIG& rect, const TRectCoord& area);
     const TDibIG& Picture() const { return picture_; }
     bool Parate();  // false: a reader didn't end within five seconds, and is left alone
 
@@ -32,6 +34,7 @@ private:
         bool operator==(const Look&) const = default;
     };
 
+    static Look LookOf(const TRectIG& rect, int mode, const TRectCoord& area);
     void Read(const TStringNomFitx& file, ETipoArchivo kind);
     bool Draw(const Look& look);  // false: parts of it are still being loaded
     bool DrawElement(TElementoGPS& element, const Look& look);

@@ -12,7 +12,8 @@
 // program's data, "/scripts", joined by ";".
 namespace file_types {
 
-constexpr auto ST_PNG = ESubtipoArchivo(119);  // only these tables name it
+constexpr auto ST_PNG = ESubtipoArchivo(119),
+               ST_ImagesToImport = ESubtipoArchivo(1850);  // only these tables name them
 
 struct SubtypeRow {
     ESubtipoArchivo subtipo;
@@ -147,6 +148,8 @@ inline constexpr SubtypeRow kSubtypes[] = {
     {ST_VLAY, "{E24124} (*.vlay)", "VLAY", ""},                          // "VarnoGPS Layer definition"
     {ST_VLAYB, "{E24124} (*.vlayb)", "VLAYB", ""},                       // "VarnoGPS Layer definition"
     {ST_SCHEMA_TXT, "{E24125} (*.schema_txt)", "SCHEMA_TXT", ""},        // "VarnoGPS Schema for Text files"
+    // "Images "
+    {ST_ImagesToImport, "{K69}(*.JPG,*.PNG,*.TIF,*.BMP,*.GIF,*.INF)", "JPG,PNG,TIF,BMP,GIF,INF", ""},
     {ST_Imagenes, "{H277} (*.JPG,*.PNG,*.BMP,*.SVG)", "JPG,PNG,BMP,SVG", ""},  // "Pictures"
     {ST_Sonidos, "{H278} (*.WAV,*.WMA,*.MP3,*.OGG)", "WAV,WMA,MP3,OGG", ""},   // "Sounds"
     // "Videos"
@@ -212,9 +215,7 @@ inline constexpr TypeRow kTypes[] = {
     {TA_ImagenesCalibrar, "JPG", "Maps2", {{ST_JPG}, {ST_PNG}, {ST_BMP}, {ST_GIF}, {ST_RMAP_Imagen},
      {PlugInRaster}, {All, ALWAYS, "{K3}"}}},  // "Images"
     {TA_ImagenesImportar, "", "Maps2", {
-     // "Images "
-     {Literal, ALWAYS, "{K69}(*.JPG,*.PNG,*.TIF,*.BMP,*.GIF,*.INF)|*.JPG;*.PNG;*.TIF;*.BMP;*.GIF;*.INF"},
-     {PlugInRaster}, {PlugInVectorImport}}},
+     {ST_ImagesToImport}, {PlugInRaster}, {PlugInVectorImport}, {All, ALWAYS, "{K2}"}}},  // "Maps"
     {TA_MapasImportados, "MPV", "Maps2", {{ST_MPV}, {ST_IMP}}},
     // "Images"
     {TA_ImagenExportar, "PNG", "", {{ST_PNG}, {ST_JPG}, {ST_BMP}, {PlugInRaster, WRITABLE}, {ST_GIF, OPENING}, {All, OPENING, "{K3}"}}},

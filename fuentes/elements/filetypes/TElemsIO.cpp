@@ -134,7 +134,7 @@ bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStri
     if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
     if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
         ProposeProjection(e);
-        if (!ChooseProjection(ProyeccionExport, DatumExport)) return false;
+        if (!ChooseProjection(nuevo, ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
         // Who reads it takes the published shift, even where the file tells another.
         if (nuevo.es_extension("SHP")) DatumExport = Datums->ByRegion(DatumExport);

@@ -97,7 +97,7 @@ public:
     // The windows for what an export needs; false: cancelled. Without them all fields are written, and the
     // projection stays as it is.
     static inline std::function<bool(TCampos& chosen, const TCampos& available)> ChooseFields;
-    static inline std::function<bool(TProyeccion&, int& datum)> ChooseProjection;
+    static inline std::function<bool(const TStringNomFitx& file, TProyeccion&, int& datum)> ChooseProjection;
 
     // Hears where a file or folder is that was saved under a chosen name and that nothing else tells of, such
     // as an export.

@@ -23,6 +23,11 @@ TSchemaImportDataGPS::TSchemaImportDataGPS() : TElementoGPS(OBJ_ImportScheme, nu
     projection.SetUnidadMetros(false);
 }
 
+bool TSchemaImportDataGPS::IsAltitude(TEnumCampo column) {
+    return column == CAMPO_WaypointAltitude || column == CAMPO_GpsAltitude ||
+           column == CAMPO_BarometricAltitude || column == CAMPO_NavAltitudeAboveSeaLevel;
+}
+
 std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std::string_view>& values) const {
     std::optional<double> x, y, altitude;
     TPuntoProyZona place{};
@@ -43,6 +48,7 @@ std::optional<TPuntoCoord> TSchemaImportDataGPS::Position(const std::vector<std:
     if (place.zona.strlen() && projection.Definition()->Usa_Str_Zonas()) {
         place.zona.A_Mayusculas();
         place.norte = IsNorth(place.zona, projection);
+        place.z = projection.AltitudeInMetres(place.z);
         found = projection.ProyZona_a_Coords(place, position, datum);
     } else {
         found = projection.Proyeccion_a_Coords(place, position, datum);

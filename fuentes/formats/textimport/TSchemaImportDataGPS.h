@@ -25,6 +25,8 @@ public:
 
     // Where a line with these values lies, on the internal datum; none when it tells no place. A column may
     // name the zone of each line.
+    // Its numbers stand in the unit and with the shift of the projection.
+    static bool IsAltitude(TEnumCampo column);
     std::optional<TPuntoCoord> Position(const std::vector<std::string_view>& values) const;
 
     bool GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc* monitor = nullptr,

@@ -31,8 +31,8 @@ Figures SummaryOf(TVolGPS& track) {
     values[End] = std::floor(track.puntos.Last().Temps);
     values[Distance] = track.Distancia_Total();
     values[Distance3D] = track.Distancia_Total_xyz();
-    values[Climb] = TruncInt(track.Calcula_Ascension_Acumulada(0, -1, true));
-    values[Descent] = TruncInt(track.Calcula_Ascension_Acumulada(0, -1, false));
+    values[Climb] = std::round(track.Calcula_Ascension_Acumulada(0, -1, true));
+    values[Descent] = std::round(track.Calcula_Ascension_Acumulada(0, -1, false));
     values[MovingSpeed] = track.Velocidad_Media(false);
     values[Speed] = track.Velocidad_Media(true);
     values[Stopped] = TruncInt(track.tiempo_parado);

@@ -69,6 +69,7 @@ void TFrame_2D::BindInput() {
             int key = PressedKey(e);
             e.Skip(!ExecKeyDownUp(key, e.GetEventType() == wxEVT_KEY_DOWN));
         });
+    catchUp_.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { CatchUp(); });
     PaintBoxGPS->EnableTouchEvents(wxTOUCH_ZOOM_GESTURE);
     PaintBoxGPS->Bind(wxEVT_GESTURE_ZOOM, &TFrame_2D::OnPinch, this);
 }
@@ -149,8 +150,12 @@ bool TFrame_2D::EndEdgeRepeat() {
 }
 
 void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    constexpr int kCatchUpMs = 50;
     PaintBoxGPS->SetFocus();
     if (!view_) return;
+    lastMove_ = {x, y};
+    heldKeys_ = shift;
+    catchUp_.Start(kCatchUpMs);
     ViewMouse& mouse = view_->Tool<ViewMouse>();
     const TPointIG p(x, y);
     if (button == MouseRight) return mouse.RButtonDown(right_press_ = p);
@@ -174,6 +179,10 @@ void TFrame_2D::PaintBoxGPSMouseDown(TvclObject*, TMouseButton button, TShiftSta
 }
 
 void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y) {
+    heldKeys_ = shift;
+    lastMove_ = {x, y};
+    movedLately_ = true;
+    if (!(shift & (TShiftState::Left | TShiftState::Right | TShiftState::Middle))) catchUp_.Stop();
     if (!view_ || toolBeforeEdge_) return;
     const int buttons = (shift & TShiftState::Left && left_pressed_ ? ViewMouse::Left : 0) |
                         (shift & TShiftState::Right ? ViewMouse::Right : 0) |
@@ -186,7 +195,20 @@ void TFrame_2D::PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int 
     Actu_Form_Lupa2({x, y});
 }
 
+// The toolkit merges moves that come during a paint, and may keep the last one until the mouse moves again.
+// So a mouse that rests is asked for its place. One that moves isn't: the display would first have to show
+// the last picture.
+void TFrame_2D::CatchUp() {
+    if (std::exchange(movedLately_, false)) return;
+    const wxPoint mouse = wxGetMousePosition();
+    const TPointIG p = PaintBoxGPS->ScreenToClientV({mouse.x, mouse.y});
+    const int density = PaintBoxGPS->PointsPerUnit(), rounding = density > 1 ? density : 0;
+    if (std::abs(p.x - lastMove_.x) > rounding || std::abs(p.y - lastMove_.y) > rounding)
+        PaintBoxGPSMouseMove(nullptr, heldKeys_, p.x, p.y);
+}
+
 void TFrame_2D::PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y) {
+    catchUp_.Stop();
     // The toolkit leaves out moves that come too fast, also the last one.
     if (left_pressed_) PaintBoxGPSMouseMove(nullptr, shift, x, y);
     SetCaptureControl(nullptr);

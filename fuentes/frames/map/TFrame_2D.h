@@ -79,6 +79,7 @@ private:
     void PaintBoxGPSMouseMove(TvclObject*, TShiftState shift, int x, int y);
     void PaintBoxGPSMouseUp(TvclObject*, TMouseButton button, TShiftState shift, int x, int y);
     void PaintBoxGPSMouseLeave(TvclObject*);
+    void CatchUp();
     void PaintBoxGPSDblClick(TvclObject*);
     void PaintBoxGPSContextPopup(TvclObject*, const TPointIG& p, bool& handled);
     void PaintBoxGPSDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state, bool& accept);
@@ -107,6 +108,10 @@ private:
     int shownState_ = 0;  // of the view, as far as buttons show it
 
     bool left_pressed_ = false;
+    wxTimer catchUp_;  // runs while a button is held
+    TShiftState heldKeys_;
+    TPointIG lastMove_;
+    bool movedLately_ = false;
     TPointIG right_press_;
     std::optional<int> toolBeforeEdge_;  // while the map is panned from an edge
     DString hint_;

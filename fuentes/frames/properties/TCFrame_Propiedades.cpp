@@ -13,6 +13,7 @@
 #include "net/http/HttpTransfer.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/input/DragAndDrop.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
@@ -108,11 +109,14 @@ void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
 }
 
 void TCFrame_Propiedades::NewPosition() {
-    constexpr double kBetweenReadingsMs = 900;
-    const TElementoGPS* e = elemento;
+    constexpr double kBetweenReadingsMs = 900, kBetweenReadingsOfTrackMs = 5000;
+    TElementoGPS* const e = elemento;
+    const auto* const track = dynamic_cast<TVolGPS*>(e);
+    const bool isRecorded = track && track->datos_movil;
     const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview ||
                             e->Tipo() == OBJ_Waypoint);  // tells its distance from here
-    if (!live || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsMs) return;
+    const double pause = isRecorded ? kBetweenReadingsOfTrackMs : kBetweenReadingsMs;
+    if (!(live || isRecorded) || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < pause) return;
     liveReadAt_ = GetTickCountAdvD();
     Actu_Propiedades();
 }

@@ -82,5 +82,5 @@ private:
 
     TCampos expanded_;  // the groups that are open, also the next time
     bool own_ = false;
-    double liveReadAt_ = 0;  // tick count
+    double liveReadAt_ = -1e9;  // tick count; long ago
 };

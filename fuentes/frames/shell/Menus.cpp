@@ -215,6 +215,8 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comman
     creator.Actualiza(menu);
     const auto* control = dynamic_cast<TControl*>(ventana);
     const wxWeakRef<wxWindow> focus = wxWindow::FindFocus();
+    ventana
+        ->UnsetToolTip();  // it tells of the place that was clicked, and would come back beside another one
     const int item = ventana->GetPopupMenuSelectionFromUser(
         menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
     const TMenuVarnoGPSCreator::Entry* e = creator.Busca(item);

@@ -14,6 +14,7 @@
 #include "frames/shell/Menus.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
+#include "tracks/fields/CategoryFilters.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
@@ -122,6 +123,26 @@ void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
     nombre = waypoint->GetSubString(TBaliza::Description);
     const TElementoGPS* const list = nombre.strlen() ? nullptr : e.GetPadre();
     if (const int place = list ? list->Indice_Subobjeto(&e) : -1; place >= 0) nombre << "#" << place + 1;
+}
+
+// A folder tells how many of its tracks are shown: all below it is looked through, one folder after the
+// other.
+static void CountTracks(TManagerFiles& whole) {
+    TVisor_VarnoGPS* const view = MainView();
+    TManagerFiles* const next = view ? whole.NotCounted() : nullptr;
+    if (!next) return;
+    VectorP<TElementoGPS> placeholder(1, 1, false);
+    const auto goOn = [view, above = RefElemento(&whole)](const TElementoGPS& counted) {
+        auto* const folder = dynamic_cast<TManagerFiles*>(static_cast<TElementoGPS*>(above));
+        if (folder && folder->NotCounted() && !counted.bits.expandido) return CountTracks(*folder);
+        view->Datos_Modificados(nullptr);
+    };
+    view->Tool<BackgroundListing>().Tree_Obten_Hijos(*next, placeholder, nullptr, goOn, view);
+}
+
+static void CountTracks(const TTreeNodeAdv& listed) {
+    if (auto* const folder = dynamic_cast<TManagerFiles*>(listed.iGetData())) return CountTracks(*folder);
+    for (const auto& child : listed.ChildNodes()) CountTracks(*child);
 }
 
 void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {
@@ -280,6 +301,7 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     const auto& roots = frame->tree.Roots();
     if (roots.size() != 1 || roots[0]->iGetData() != Root()) return Regenera_Todo();
     Actualiza(roots[0].get());
+    if (AnyCategoryFilter()) CountTracks(*roots[0]);
     frame->tree.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
     frame->tree.Changed();
 }

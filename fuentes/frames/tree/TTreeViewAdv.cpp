@@ -284,6 +284,7 @@ void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& done) {
 
 void TTreeViewAdv::BeginDrag(const DString& texto) {
     onRelease_ = toEdit_ = nullptr;
+    held_ = nullptr;  // the mouse has gone elsewhere
     if (box_) box_->BeginDrag(false, -1, texto);
 }
 
@@ -430,7 +431,9 @@ void TTreeViewAdv::Desplaza(int y) {
     held_ = nullptr;
     const int viewHeight = box_ ? box_->GetClientSize().y : 0;
     EndEdit(true);
-    scroll_ = std::clamp(y, 0, std::max(height_ - viewHeight, 0));
+    const int before = std::exchange(scroll_, std::clamp(y, 0, std::max(height_ - viewHeight, 0)));
+    if (scroll_ != before && std::exchange(above_, nullptr))
+        RevealWhole(nullptr);  // another row lies there now
     Invalidate();
 }
 

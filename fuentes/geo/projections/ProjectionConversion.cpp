@@ -13,19 +13,27 @@ namespace {
 
 // Projected metres to what the map file counts in, and back.
 struct MapUnits {
-    double k = 1, x = 0, y = 0, factor_z = 1;
+    double k = 1, kz = 1, factor_z = 1;
+    vector3D shift{0, 0, 0};
 
     explicit MapUnits(const TOffsetsProyeccion& o) {
         if (!o.withOffsets) return;
         k = Unidades.Convierte(1, MAG_Distance, UNI_Metre, o.xyUnit);
-        x = o.offsets.x, y = o.offsets.y;
+        kz = Unidades.Convierte(1, MAG_Altitude, UNI_Metre, o.zUnit);
+        shift = o.offsets;
         factor_z = o.factor_z;
     }
-    template <class Vector>
-    void Apply(Vector& v) const {
-        v.x = v.x * k - x, v.y = v.y * k - y;
+    void Apply(vector2D& v) const { v = {v.x * k - shift.x, v.y * k - shift.y}; }
+    void Apply(vector3D& v) const {
+        v = {v.x * k - shift.x, v.y * k - shift.y, IsAltitude(v.z) ? v.z * kz - shift.z : v.z};
     }
-    vector3D Remove(const vector3D& v) const { return {(v.x + x) / k, (v.y + y) / k, v.z}; }
+    vector3D Remove(const vector3D& v) const {
+        return {(v.x + shift.x) / k, (v.y + shift.y) / k, IsAltitude(v.z) ? (v.z + shift.z) / kz : v.z};
+    }
+    static bool IsAltitude(double z) {
+        constexpr double kNone = -9999;
+        return z != kNone;
+    }
 };
 
 constexpr int kOutOfRange = 2147483631;  // the latitude of an empty point, and beyond
@@ -59,6 +67,12 @@ bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoordE& punto, vector3D& v, in
     return true;
 }
 
+double TProyeccion::AltitudeInMetres(double stated) const {
+    if (!def_) return stated;
+    const MapUnits u(def_->offsets);
+    return u.Remove({0, 0, stated}).z / u.factor_z;
+}
+
 bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
                                       int datum) const {
     if (!def_) return false;
@@ -84,16 +98,17 @@ bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datu
 bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const {
     if (!def_ || !(std::fabs(v.x) <= 1e15 && std::fabs(v.y) <= 1e15)) return false;
     const MapUnits u(def_->offsets);
+    const vector3D metres = u.Remove(v);
     TPuntoGrados g;
-    g.alt = static_cast<float>(v.z);
-    if (!def_->Proyeccion_a_Grados(u.Remove(v), g, datum)) return false;
+    g.alt = static_cast<float>(metres.z);
+    if (!def_->Proyeccion_a_Grados(metres, g, datum)) return false;
     p = g;
     p.alt = static_cast<float>(p.alt / u.factor_z);
     return p.lat <= kOutOfRange;
 }
 
 bool TProyeccion::Proyeccion_a_Coords(const vector2D& v, TPuntoCoord& p, int datum) const {
-    return Proyeccion_a_Coords(vector3D(v, 0), p, datum);
+    return Proyeccion_a_Coords(vector3D(v, def_ ? -def_->offsets.offsets.z : 0), p, datum);  // 0 m high
 }
 
 bool TProyeccion::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const {

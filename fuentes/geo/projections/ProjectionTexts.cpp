@@ -42,6 +42,7 @@ void TProyeccion::Guarda_IMP(DString& texto) const {
         const TOffsetsProyeccion& o = Offsets();
         t << "|" << Unidades.Nombre_Unidad(o.xyUnit) << "," << Unidades.Nombre_Unidad(o.zUnit) << ","
           << o.factor_z << "," << o.offsets.x << "," << o.offsets.y;
+        if (o.offsets.z != 0) t << "," << o.offsets.z;
     }
     texto << t;
 }
@@ -72,7 +73,8 @@ bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
         ok = xy != UNI_None && z != UNI_None && factor_z != 0;
         if (ok)
             ChangeOffsets([&](TOffsetsProyeccion& news) {
-                news = {xy, z, {Datof(o[3]), Datof(o[4]), 0}, static_cast<float>(factor_z)};
+                const double up = o.Numero > 5 ? Datof(o[5]) : 0;
+                news = {xy, z, {Datof(o[3]), Datof(o[4]), up}, static_cast<float>(factor_z)};
             });
     }
     Verifica_TM_a_UTM();

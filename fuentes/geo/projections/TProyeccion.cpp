@@ -187,6 +187,9 @@ void TProyeccion::Set_unidad_xy(TEnumUnidades unidad) {
 void TProyeccion::Set_offsets(const vector3D& v) {
     ChangeOffsets([=](TOffsetsProyeccion& o) { o.offsets = v; });
 }
+void TProyeccion::UseMetresForAltitudes() {
+    ChangeOffsets([](TOffsetsProyeccion& o) { o.zUnit = UNI_Metre, o.offsets.z = 0, o.factor_z = 1; });
+}
 void TProyeccion::ForgetOffsets() {
     ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
 }

@@ -60,17 +60,19 @@ public:
     void Set_unidad_z(TEnumUnidades unidad);
     void Set_unidad_xy(TEnumUnidades unidad);
     void Set_offsets(const vector3D& v);
+    void UseMetresForAltitudes();
     void ForgetOffsets();  // and the units: plain metres
     // Its parameters, to be edited in place; Calculos() then, which is false when they make no sense.
     void GetParams(TParamsProy& parametros);
     bool Calculos();
     bool Verifica(DString& texto) const;
 
-    // z is the altitude.
+    // z is the altitude, in the projection's unit and with its shift. -9999 stays: none.
     bool Coords_a_Proyeccion(const TPuntoCoord& p, vector3D& v, int datum) const;
     bool Coords_a_Proyeccion(const TPuntoCoord& p, vector2D& v, int datum) const;
     bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const;
     bool Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const;
+    double AltitudeInMetres(double stated) const;  // of a file that states its own beside x and y
     // Many points at once, several times as fast. Those without a place become NaN, and the answer false.
     bool Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
     bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const;

@@ -5,13 +5,14 @@
 
 bool TOffsetsProyeccion::TieneOffsets() const {
     return xyUnit != UNI_Metre || zUnit != UNI_Metre || std::fabs(factor_z - 1) > 0.001 ||
-           std::fabs(offsets.x) > 0.001 || std::fabs(offsets.y) > 0.001;
+           std::fabs(offsets.x) > 0.001 || std::fabs(offsets.y) > 0.001 || std::fabs(offsets.z) > 0.001;
 }
 
 bool TOffsetsProyeccion::operator==(const TOffsetsProyeccion& o) const {
     if (!withOffsets && !o.withOffsets) return true;
     return xyUnit == o.xyUnit && zUnit == o.zUnit && std::fabs(factor_z - o.factor_z) <= 0.001 &&
-           std::fabs(offsets.x - o.offsets.x) <= 0.001 && std::fabs(offsets.y - o.offsets.y) <= 0.001;
+           std::fabs(offsets.x - o.offsets.x) <= 0.001 && std::fabs(offsets.y - o.offsets.y) <= 0.001 &&
+           std::fabs(offsets.z - o.offsets.z) <= 0.001;
 }
 
 bool TParamProy::operator==(const TParamProy& p) const {

@@ -21,7 +21,7 @@ struct TZona;
 struct TOffsetsProyeccion {
     TEnumUnidades xyUnit = UNI_Metre;
     TEnumUnidades zUnit = UNI_Metre;
-    vector3D offsets{0, 0, 0};  // taken off projected x and y; z isn't used
+    vector3D offsets{0, 0, 0};  // taken off the projected coordinates, in these units
     float factor_z = 1;         // altitudes times this are projected z
     bool withOffsets = false;   // what TieneOffsets() answered last
 

@@ -147,6 +147,7 @@ int FeatureReceiver::AddLine(const TLineAttributesPlugIn& record) {
     if (record.hasRouting) TakeRouting(record, feature.RoutingInfo());
     feature.puntos.Num_Maximo(std::min(int(record.pointCount), kMostReserved), true);
     previous_.reset();
+    flat_ = record.kind & PLUGIN_KIND_NoAltitude;
     return set_.Numero() - 1;
 }
 
@@ -161,6 +162,8 @@ int FeatureReceiver::AddPoint(int line, const TVectorPointPlugIn& record, bool l
     if (TPuntoCoord point;
         !repeated && projection_.Proyeccion_a_Coords(at, point, datum_) && point.Rellenado()) {
         toInternal_.Convierte({&point, 1});
+        // The shift of the file's altitudes is none. Of a lone point only the 0 tells that it has none.
+        if (flat_ || (record.z == 0 && feature.tipo == POLIL__PUNTO)) point.alt = 0;
         if (VARNO_HAS(&record, TVectorPointPlugIn, id)) point.SetAux(record.id);
         if (feature.tipo_dato_aux) point.SetDatoAux(feature.tipo_dato_aux, record.extra);
         index = feature.puntos.Numero();

@@ -27,4 +27,5 @@ private:
     const int datum_;
     const DatumShift toInternal_;
     std::optional<vector3D> previous_;  // in this ring
+    bool flat_ = false;                 // the element has no altitudes
 };

@@ -83,10 +83,40 @@ private:
     TStringNomFitx file_;
 };
 
+bool CouldBeDegrees(const vector2D& point) {
+    constexpr double kBeyondPole = 91, kOnceRound = 361;  // the edge may lie half a pixel beyond
+    return std::abs(point.y) <= kBeyondPole && std::abs(point.x) <= kOnceRound;
+}
+
+CoordinateSystem SystemOf(const TStringNomFitx& drawing) {
+    TMapa told;
+    DString ignored;
+    bool known = true;
+    if (!told.Lee_Mapa_Prj(drawing, ignored) &&
+        !(ListaMapasPlugIn->EsFicheroMapa(drawing) && told.Lee_Chart_PlugIn(drawing, ignored, known)))
+        return {};
+    return {told.projection, told.datum};
+}
+
+CoordinateSystem SystemOf(const TStringNomFitx& drawing, const VectorImport& import) {
+    CoordinateSystem told = SystemOf(drawing);
+    const auto inDegrees = [](const TRectIGd& extent) {
+        return CouldBeDegrees({extent.left, extent.bottom}) && CouldBeDegrees({extent.right, extent.top});
+    };
+    TRectIGd extent;
+    DString ignored;
+    if (told.projection.Es_NULL() && drawing.nom_fitx_ext() != import.sources.front().nom_fitx_ext() &&
+        !inDegrees(import.extent) &&
+        ListaMapasPlugIn->Lee_Header_Vectorial(drawing, extent, ignored, nullptr) && inDegrees(extent))
+        told = CoordinateSystem::Degrees();
+    return told.For(import.told, {import.projection, import.datum});
+}
+
 bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import,
                 JoinedRows& rows, DString& error, TMonitorProc* monitor) {
     TMapaVectorial drawing(nullptr);
-    if (!drawing.Lee_Vectores(source, import.projection, import.datum, error, monitor, nullptr)) return false;
+    const auto [projection, datum] = SystemOf(source, import);
+    if (!drawing.Lee_Vectores(source, projection, datum, error, monitor, nullptr)) return false;
     if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
     if (import.layerPerFile) {
         const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black,
@@ -103,7 +133,9 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
                     const VectorImport& import, DString& error, TMonitorProc* monitor) {
     TMapaVectorial map(nullptr);
     map.datum = Config->Coordenadas.Datum;
-    map.Set_Proyeccion_Display(ForDisplay(import.projection));
+    TProyeccion shown = ForDisplay(import.projection);
+    shown.ForgetOffsets();  // they are the sources'
+    map.Set_Proyeccion_Display(shown);
     JoinedRows rows;
     if (!rows.Open(sources, error)) return false;
     for (const TStringNomFitx& source : sources) {
@@ -126,20 +158,34 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
     constexpr int kFramePixels = 1000;
     TRectIGd extent;
     if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
-    const TProyeccion projection = InFileUnits(import.projection);
+    const CoordinateSystem system = SystemOf(source, import);
+    const TProyeccion projection = InFileUnits(system.projection);
+    vector2D corners[4];
+    extent.Exporta_Perimetro(corners);
     TRectCoord frame;
-    frame.Importa_Rect(extent, projection, import.datum);
+    for (const vector2D& corner : corners)
+        if (TPuntoCoord place; projection.Proyeccion_a_Coords(corner, place, system.datum)) {
+            place.Convierte_Datum(system.datum, -1);
+            frame.Incrementa(place);
+        }
     TMapa map;
-    if (!map.Set_Vacia2(frame, kFramePixels, kFramePixels, projection))
+    if (!frame.filled || !map.Set_Vacia(frame, kFramePixels, kFramePixels, &projection))
         return Refuse(error, "Error in Coordinates");
     map.placeholder = false;
     map.nombre = target;
     map.vectorFile = source;
-    map.datum = import.datum;
+    map.datum = system.datum;
     return map.GravateComo_IMP2(target, error);
 }
 
 }  // namespace
+
+CoordinateSystem CoordinateSystem::Degrees() {
+    CoordinateSystem degrees{.projection = {}, .datum = 0};
+    degrees.projection.Set_Proyeccion(PROY_LatLon);
+    degrees.projection.SetUnidadMetros(false);
+    return degrees;
+}
 
 std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file) {
     std::vector<TStringNomFitx> files{file};
@@ -155,11 +201,6 @@ TStringNomFitx MapFileFor(const TStringNomFitx& image) {
     if (FindSideFile(image, "IMP", file)) return MapFileOf(image);
     file.Cambia_Ext("IMP");
     return file;
-}
-
-static bool CouldBeDegrees(const vector2D& point) {
-    constexpr double kBeyondPole = 91, kOnceRound = 361;  // the edge may lie half a pixel beyond
-    return std::abs(point.y) <= kBeyondPole && std::abs(point.x) <= kOnceRound;
 }
 
 bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& projection, int datum,
@@ -192,12 +233,9 @@ bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) 
     VectorImport& import = *static_cast<VectorImport*>(data);
     const TStringNomFitx& source = import.sources.front();
     if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
-    TMapa told;
-    DString ignored;
-    if (bool known = true;
-        told.Lee_Mapa_Prj(source, ignored) ||
-        (ListaMapasPlugIn->EsFicheroMapa(source) && told.Lee_Chart_PlugIn(source, ignored, known)))
-        import.projection = told.projection, import.datum = told.datum;
+    import.told = SystemOf(source);
+    if (!import.told.projection.Es_NULL())
+        import.projection = import.told.projection, import.datum = import.told.datum;
     return ListaMapasPlugIn->Lee_Header_Vectorial(source, import.extent, error, monitor);
 }
 

@@ -13,6 +13,22 @@ class TMonitorProc;
 // Turns outside files into the program's maps. Nothing here asks or shows anything, or touches the document,
 // so a worker may do it.
 
+// In which system a file's coordinates stand, as it or one beside it tells; without projection: none does.
+struct CoordinateSystem {
+    TProyeccion projection;
+    int datum = -1;
+
+    bool operator==(const CoordinateSystem& other) const {
+        return projection == other.projection && datum == other.datum;
+    }
+    static CoordinateSystem Degrees();  // on WGS 84
+    // Of the files that are imported together the user is asked only about the first. `chosen` goes for those
+    // that tell the same as it, or nothing.
+    const CoordinateSystem& For(const CoordinateSystem& first, const CoordinateSystem& chosen) const {
+        return projection.Es_NULL() || *this == first ? chosen : *this;
+    }
+};
+
 // The file, followed by the others of its folder that have its extension.
 std::vector<TStringNomFitx> FilesLike(const TStringNomFitx& file);
 
@@ -33,9 +49,10 @@ struct VectorImport {
     std::vector<TStringNomFitx> sources;
     // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
     TStringNomFitx target;
-    TProyeccion projection;  // of the sources' coordinates
+    TProyeccion projection;  // of the sources' coordinates, unless another source tells another
     int datum = -1;
-    TRectIGd extent;  // of the first source, in them
+    CoordinateSystem told;  // by the first
+    TRectIGd extent;        // of the first source, in them
     bool join = false, layerPerFile = false;
 };
 

@@ -96,9 +96,18 @@ void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
     if (Mobile* mobile = MovilSeleccionado(true)) mobile->Ini_Navegacion_Itinerario(line, leg);
 }
 
-void TControlFlota::Cancela_Navegacion() {
-    if (!GuidanceMark::IsElsewhere()) Config->TiempoReal.IsRoutingNow = "";
+// Who has arrived may switch the computer off at once.
+void TControlFlota::ForgetNavigation() {
+    auto& remembered = Config->TiempoReal.IsRoutingNow;
+    if (remembered.d_str().strlen() && !GuidanceMark::IsElsewhere()) {
+        remembered = "";
+        Config->Flush();
+    }
     GuidanceMark::Clear();
+}
+
+void TControlFlota::Cancela_Navegacion() {
+    ForgetNavigation();
     for (Mobile& mobile : mobiles_) mobile.Reset_Navegacion();
 }
 

@@ -165,9 +165,7 @@ void TControlFlota::Crea_Track_Movil(Mobile& mobile, const TDatosGPSActual& fix,
     if (Config->TiempoReal.AskMovingMapTrackName && &mobile == own_) return;  // the user names it
     mobile.Ultimo_Fix.Hora = fix.Hora;
     TStringNomFitx name;
-    if (!mobile.SetNomTrackAPRS(name) && &mobile == own_)
-        chronometer_ = {.watch = TCronometro(true),
-                        .before = Config->TiempoReal.Append_Cronometro.ReadValT()};
+    if (mobile.SetNomTrackAPRS(name) && &mobile == own_) chronometer_ = {.watch = TCronometro(true)};
 
     bool created = false;
     TVolGPS* track = document_.Crea_Track_MovingMap(name, created);

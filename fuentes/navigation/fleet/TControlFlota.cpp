@@ -15,11 +15,13 @@ TControlFlota::TControlFlota(TElementoGPS* parent, TDatos_VarnoGPS& document)
     : TElementoGPS(OBJ_Fleet, parent), document_(document) {
     bits.visible = true;
     for (TDatosGPSActual& state : states_) state.Estado = TDatosGPSActual::kNoData;
+    chronometer_.before = Config->TiempoReal.Append_Cronometro.ReadValT();
     CreaMovil0();
 }
 
 TControlFlota::~TControlFlota() {
     threads_ = {};
+    SaveTotals();
     DeleteMobiles();
 }
 
@@ -184,15 +186,8 @@ void TControlFlota::ReportSaveFailure(const DString& error) {
 }
 
 void TControlFlota::SaveTotals() {
-    Mobile* const receiver = ofPort_[PORT_Gps];
-    if (!receiver) return;
-    auto& live = Config->TiempoReal;
-    receiver->Odometros.Guarda();
-    if (receiver->IsOwnReceiver()) {
-        live.Append_Altura_Maxima = receiver->Max_Altura;
-        live.Append_Velocidad_Maxima = receiver->Max_Velocidad;
-    }
-    live.Append_Cronometro = TDifTemps(chronometer_.Seconds());
+    if (Mobile* const receiver = ofPort_[PORT_Gps]) receiver->SaveTotals();
+    Config->TiempoReal.Append_Cronometro = TDifTemps(chronometer_.Seconds());
 }
 
 void TControlFlota::Actualiza_Cronometro() {

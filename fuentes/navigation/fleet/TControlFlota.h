@@ -125,6 +125,7 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int leg, bool routed);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg);
     void RememberLeg(const Mobile& mobile);  // it has come to another one of its line
+    void ForgetNavigation();                 // the next start offers to go on no longer
     void Cancela_Navegacion();
     void End_Training();
     bool Is_Training();

@@ -48,6 +48,13 @@ float RecordedDepth(float metres) {
     return std::floor(metres * kTenths + kMillimetre) / kTenths;
 }
 
+// What the recording gets; the boat's own stays what it is.
+void ChooseAltitude(const TDatosGPSActual& fix, TPuntVol& recorded) {
+    if (Config->TiempoReal.Modo_Altura_Grabacion == ALTITUDE_Depth)
+        recorded.SetAltura(fix.Hay_Profundidad ? RecordedDepth(fix.Profundidad)
+                                               : TDatosGPSActual::kNoAltitude);
+}
+
 // Who stands keeps his place, though the receiver's wander about it.
 void KeepPlaceWhileStanding(const TPuntoCoord& place, float speed, TPuntoCoord& received) {
     if (speed >= Config->TiempoReal.MinSpeed_Moving2 || Distancia(place, received) > kFarthestWandering)
@@ -110,7 +117,9 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
             *head_ = UltimoV();
             if (live.Modo_Altura_Grabacion == ALTITUDE_Depth) head_->SetAltura(depth);
         }
-        if (!head_) Track_Grabacion->Anyade_Datos_Ultimo_Punto(point);
+        TPuntVol more = point;
+        ChooseAltitude(fix, more);
+        if (!head_) Track_Grabacion->Anyade_Datos_Ultimo_Punto(more);
     }
     const bool appended = !merged && AddToTrail(point, force);
     const bool usable = Updatea_Velocidad_No_Aberrante(point, merged);
@@ -124,8 +133,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     const bool repaint = Calcula_Navegacion();
     if (Track_Extra) Track_Extra->Anyade_Punto_Temps_cp(point, kContinuity);
     KelmLogger->NewTrackPoint(Datos);
-    if (live.Modo_Altura_Grabacion == ALTITUDE_Depth)  // the boat's own stays what it is
-        point.SetAltura(fix.Hay_Profundidad ? RecordedDepth(fix.Profundidad) : TDatosGPSActual::kNoAltitude);
+    ChooseAltitude(fix, point);
     Gravar_Track_MovingMap() ? Anyadir_y_Grabar_Track_MovingMap(point, usable) : FollowWithTrack(point);
     if (appended) Updatea_Iman();
     processingMs_ = int(GetTickCountAdv() - Tick_Ultimo_Paquete);

@@ -331,9 +331,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         Reset_Navegacion();
         Ini_Navegacion_Itinerario(before.Itinerario, before.Itinerario_Paso);
         Itinerario_Terminado = Itinerario != nullptr;
-        // "You have reached your goal."
-        if (!Itinerario && !line.route_flag && MayArrive())
-            Datos.AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);
+        if (Itinerario || line.route_flag || !MayArrive()) return;
+        fleet.ForgetNavigation();
+        Datos.AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     }
 }
 
@@ -391,8 +391,7 @@ bool TDatosMovilMovingMap::MeasureTraining(float meanSpeed) {
     const TEnumCampo field = Alarma_Entrenamiento->field;
     const double goal = Alarma_Entrenamiento->maximum, power = Odometros[ODO_AveragePower].Speed(false);
     double seconds = -1;
-    if (field == CAMPO_TripTimeInMovement)
-        seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
+    if (field == CAMPO_TripTime) seconds = std::max(goal - Odometros[ODO_Trip].total.Seconds(), 0.0);
     if (field == CAMPO_NavEnergySpent && power > 0)
         seconds = std::max(goal - Odometros[ODO_Energy].GetValue(), 0.0) / power;
     Dist_Siguiente = field == CAMPO_TripDistance ? std::max(goal - Odometros[ODO_Trip].GetValue(), 0.0)

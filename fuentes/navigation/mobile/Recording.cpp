@@ -48,6 +48,13 @@ TDatosTramoTrack& LastSection(TVolGPS& track) {
     return track.puntos[track.Punto_Inicio_Tramo(track.NumeroPuntos() - 1)].CreateSectionData();
 }
 
+// Estimated powers follow from his weight and his way of travelling, which he may have changed by now.
+void TakeUser(TVolGPS& trail, const TVolGPS& from) {
+    trail.categorias = from.categorias;
+    trail.peso = from.peso, trail.coef_arrastre = from.coef_arrastre;
+    trail.edad = from.edad, trail.sexo = from.sexo, trail.vo2max = from.vo2max;
+}
+
 }  // namespace
 
 bool TDatosMovilMovingMap::Gravar_Track_MovingMap() const {
@@ -72,11 +79,8 @@ bool TDatosMovilMovingMap::SetNomTrackAPRS(TStringNomFitx& name) {
     }
 
     const TTempsLocal start = Ultimo_Fix.Hora.Es_Valido() ? Ultimo_Fix.Hora : UtcNow();
-    const bool isNew = Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, folder, start);
-    Max_Altura = isNew ? 0 : float(Config->TiempoReal.Append_Altura_Maxima);
-    Max_Velocidad = isNew ? 0 : float(Config->TiempoReal.Append_Velocidad_Maxima);
-    if (!isNew) return false;
-    Max_Potencia = 0;
+    if (!Set_Nuevo_Nombre_Nuevo_IGC_Largo(name, folder, start)) return false;
+    Max_Altura = Max_Velocidad = Max_Potencia = 0;
     Odometros.Guarda();  // the totals go on
     Odometros.Init(false);
     return true;
@@ -109,6 +113,8 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     if (Tipo_Movil == MOBILE_Player) return;
     if (Track_Grabacion) Track_Grabacion->datos_movil = nullptr;
     Track_Grabacion = track;
+    const TVolGPS asHeIsNow;
+    TakeUser(Trail, track ? *track : asHeIsNow);
     head_.reset();
     interrupted_ = true;
     saveFailed_ = false;

@@ -19,6 +19,7 @@ constexpr float kOnTheGround = 100;  // metres above it, for all but aircraft
 constexpr int kLeastPositionsForMean = 10;
 constexpr double kSilenceWorthTelling = 5;
 constexpr int kFollowsIn3D = 2;  // a bit of the view's mode
+constexpr const char *kSection = "TiempoReal", *kHighestPower = "Append_HighestPower";
 
 }  // namespace
 
@@ -50,10 +51,24 @@ TDatosMovilMovingMap::TDatosMovilMovingMap(TDatos_VarnoGPS& document, TControlFl
       Direccion(std::make_unique<TGeoCode>()) {
     bits.visible = true;
     Trail.en_vivo = true;
+    if (!Odometros.AreKept()) return;
+    DString power;
+    Config->GetValorStr(kSection, kHighestPower, power);
+    Max_Potencia = float(Datof(power));
+    Max_Altura = Config->TiempoReal.Append_Altura_Maxima;
+    Max_Velocidad = Config->TiempoReal.Append_Velocidad_Maxima;
+}
+
+void TDatosMovilMovingMap::SaveTotals() {
+    Odometros.Guarda();
+    if (!Odometros.AreKept()) return;
+    Config->SetValorStr(kSection, kHighestPower, DString() << Max_Potencia);
+    Config->TiempoReal.Append_Altura_Maxima = Max_Altura;
+    Config->TiempoReal.Append_Velocidad_Maxima = Max_Velocidad;
 }
 
 TDatosMovilMovingMap::~TDatosMovilMovingMap() {
-    Odometros.Guarda();
+    SaveTotals();
     if (TVolGPS* track = Track_Grabacion) track->datos_movil = nullptr;
 }
 

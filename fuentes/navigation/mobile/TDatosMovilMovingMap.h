@@ -123,6 +123,7 @@ public:
     float Viento_Movil_Dir = 0, Viento_Movil_Vel = 0;
     float Max_Altura = 0, Max_Velocidad = 0, Max_Potencia = 0;
     TOdometros Odometros;
+    void SaveTotals();  // these and the maxima, if it is the user's own receiver: they come back together
 
     TPuntoCoord Pos_Calle;  // on the nearest street; empty off the roads
     float Rumbo_Calle = -1;

@@ -52,16 +52,15 @@ bool TOdometro::CountsClimb() const {
            kind_ == ODO_SectionDescent;
 }
 
-// What is counted of a step upwards; for a descent the caller turns it round.
-double TOdometro::SettledClimb(double climb) {
+// What is counted of a step upwards; for a descent the caller turns it round. A climb counts from its foot to
+// its top once it can be told from noise, as in the figures of a track.
+double TOdometro::SettledClimb(double step) {
     const double noise = Config->Tracks.Minumum_Altitude_Acumulation;
-    if (climb > -noise) {
-        pendingClimb_ += climb;
-        pendingOpposite_ = climb < 0 ? pendingOpposite_ - climb : 0;
-    }
-    if (pendingClimb_ > noise) return std::exchange(pendingClimb_, 0);
-    if (climb < -noise || pendingOpposite_ > noise || pendingClimb_ < -noise) pendingClimb_ = 0;
-    return 0;
+    climb_ = std::max(climb_ + step, 0.0);
+    top_ = std::max(top_, climb_);
+    const double settled = top_ > noise ? top_ - std::exchange(counted_, top_) : 0;
+    if (top_ - climb_ > noise) climb_ = top_ = counted_ = 0;
+    return settled;
 }
 
 void TOdometro::Incre(double distance, double climb, float speed, double energy) {
@@ -117,7 +116,7 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
     } else {
         value = run = 0;
     }
-    pendingClimb_ = pendingOpposite_ = 0;
+    climb_ = top_ = counted_ = 0;
     total = {.watch = TCronometro(),
              .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
     moving = Clock();
@@ -127,7 +126,8 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
 
 double TOdometro::GetValue() const {
     if (!CountsClimb()) return value;
-    return countingDown ? value + pendingClimb_ : std::max(value + pendingClimb_, 0.0);
+    const double pending = counted_ > 0 ? 0 : climb_;
+    return countingDown ? value + pending : std::max(value + pending, 0.0);
 }
 
 double TOdometro::Speed(bool whileMoving) const {
@@ -146,7 +146,7 @@ void TOdometros::Guarda() {
     DString list;
     for (TOdometro& odometer : all_) {
         odometer.Guarda();
-        list << odometer.value << "," << odometer.total.Seconds() * 1000 << ","
+        list << odometer.GetValue() << "," << odometer.total.Seconds() * 1000 << ","
              << odometer.moving.Seconds() * 1000 << ";";
     }
     Config->TiempoReal.Append_Odometros = list;
@@ -160,14 +160,21 @@ void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section
     for (int kind = 0; kind < ODO_Count; kind++) all_[kind].Show(kind < ODO_Section ? journey : section);
 }
 
+// The way to a fix counts by the speed told there, and so does the time that it took.
 void TOdometros::StartCronos(float speed) {
-    const bool moving = IsMoving(speed);
+    const double step = sinceLastFix_.TiempoPasado();
+    sinceLastFix_ = TCronometro(true);
+    const bool moving = IsMoving(speed), changes = std::exchange(moving_, moving) != moving;
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
-        moving ? odometer.moving.watch.Start() : odometer.moving.watch.Stop();
+        TOdometro::Clock& clock = odometer.moving;
+        moving ? clock.watch.Start() : clock.watch.Stop();
+        if (changes) clock.before += moving ? step : -std::min(step, clock.Seconds());
     }
 }
 
 void TOdometros::StopCronos() {
+    sinceLastFix_ = TCronometro();
+    moving_ = false;
     for (TOdometro& odometer : all_) odometer.total.watch.Stop(), odometer.moving.watch.Stop();
 }

@@ -59,12 +59,12 @@ public:
 
 private:
     bool CountsClimb() const;
-    double SettledClimb(double climb);
+    double SettledClimb(double step);
 
     ETiposOdometro kind_ = ODO_Trip;
     bool kept_ = false;
     double saved_ = 0;
-    double pendingClimb_ = 0, pendingOpposite_ = 0;  // too little to be told from noise yet
+    double climb_ = 0, top_ = 0, counted_ = 0;  // of the present climb
 };
 
 class TOdometros {
@@ -75,6 +75,7 @@ public:
 
     void Init(bool readStored);  // false: all but the totals begin anew
     void Guarda();
+    bool AreKept() const { return kept_; }
     void Incre(double distance, double climb, float speed, double energy);
     void Show(const JourneyTotals& journey, const JourneyTotals& section);
     void StartCronos(float speed);  // the moving times only when that speed counts as moving
@@ -82,5 +83,7 @@ public:
 
 private:
     const bool kept_;
+    bool moving_ = false;  // at the last fix
+    TCronometro sinceLastFix_;
     std::array<TOdometro, ODO_Count> all_;
 };

@@ -93,7 +93,7 @@ void TDatosMovilMovingMap::Ini_Training_ByCalories(double joules) {
 }
 
 void TDatosMovilMovingMap::Ini_Training_ByTime(const TDifTemps& time) {
-    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TripTimeInMovement, {}, time.segs);
+    Alarma_Entrenamiento = &Ini_Alarma_Navegacion(CAMPO_TripTime, {}, time.segs);
 }
 
 void TDatosMovilMovingMap::Ini_Training_TrackAttack() {

@@ -79,6 +79,10 @@ public:
 private:
     bool Number(double number) {
         if (!std::isfinite(number)) return Empty();
+        if (::Magnitud_Campo(field) == MAG_Speed2) {  // a pace, as tracks tell it
+            if (number <= 0) return Empty();
+            value.unidad = UNI_MinutePerKilometre;
+        }
         value.valor = number;
         m.Prepara_String_Campo(field, value, p);
         return true;
@@ -126,6 +130,7 @@ private:
         double metres = 0, seconds = 0;
     };
     Rest BeyondThisLeg() const;
+    const TWptOverRoute* NoticeAhead(int slot) const;
     bool DistanceToNotice(int slot);
     bool NavigatingTo();
 
@@ -169,7 +174,7 @@ double TDatosMovilMovingMap::Values::HeartRateShare(bool ofReserve) const {
 Answer TDatosMovilMovingMap::Values::Standing() {
     const TPuntVol& last = m.UltimoV();
     switch (int(field)) {
-        case CAMPO_TripTimeInMovement:
+        case CAMPO_TripTime:
             return Span(m.Odometros[ODO_Trip].total.Seconds());
         case CAMPO_NavAveragePower:
             return Number(m.Odometros[ODO_AveragePower].Speed(false));
@@ -216,8 +221,7 @@ Answer TDatosMovilMovingMap::Values::Counters() {
         case CAMPO_TimeInMovement:
             return Span(odometers[ODO_Times].moving.Seconds());
         case CAMPO_Duration:
-            if (m.Tipo_Movil == MOBILE_Player) return Span(odometers[ODO_Trip].total.Seconds());
-            return Span(track ? track->Duracion() : TDifTemps());
+            return Span(track ? track->Duracion() : TDifTemps(odometers[ODO_Trip].total.Seconds()));
         case CAMPO_NumberOfPoints:
             return Number(track ? track->NumeroPuntos() + track->puntos_guardados + m.head_.has_value() : 0);
         case CAMPO_CurrentSectionName:
@@ -416,7 +420,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
             return AverageSpeed(false);
         case CAMPO_NavAverageSpeedInMovement:
         case CAMPO_NavAveragePaceInMovement:
-            return AverageSpeed(track || player);
+            return AverageSpeed(true);
         case CAMPO_SpeedLimit:
             return NotNegative(PermittedSpeed());
         case CAMPO_NavSpeedDeltaMax:
@@ -546,9 +550,15 @@ Answer TDatosMovilMovingMap::Values::Water() {
 
 // ---- Navigation
 
+// A slot keeps its place for a while after that has been passed.
+const TWptOverRoute* TDatosMovilMovingMap::Values::NoticeAhead(int slot) const {
+    const TWptOverRoute* const notice = m.GetWptOverRoute(slot);
+    return notice && notice->distance >= m.Dist_Ruta ? notice : nullptr;
+}
+
 bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
     constexpr double kNone = -1000;
-    if (const TWptOverRoute* ahead = m.GetWptOverRoute(slot)) return Number(ahead->distance - m.Dist_Ruta);
+    if (const TWptOverRoute* ahead = NoticeAhead(slot)) return Number(ahead->distance - m.Dist_Ruta);
     return NumberIf(slot == 0 && m.Dist_Proximidad >= 0, m.Dist_Proximidad, kNone);
 }
 
@@ -563,7 +573,7 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     switch (int(m.GetTrainingCampo())) {
         case CAMPO_None:
             return Text(PtrIdiomaDef->Menu[1007]);  // "Free training"
-        case CAMPO_TripTimeInMovement:
+        case CAMPO_TripTime:
             return Text(PtrIdiomaDef->Menu[1008]);  // "Training by time"
         case CAMPO_TripDistance:
             return Text(PtrIdiomaDef->Menu[1009]);  // "Training by distance"
@@ -636,7 +646,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavDistanceToNextNotice:
             return DistanceToNotice(0);
         case CAMPO_NavSpeedLimitOfNextNotice: {
-            const TWptOverRoute* const camera = m.GetWptOverRoute(0);
+            const TWptOverRoute* const camera = NoticeAhead(0);
             if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
             return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::kKmhPerSpeed / kKmhPerMs);
         }

@@ -16,38 +16,44 @@ bool ClimbCounter::SameSettings(const ClimbCounter& other) const {
     return threshold_ == other.threshold_ && source_ == other.source_;
 }
 
-void ClimbCounter::Sample(const PointBlock& points, int i, bool is_last) {
-    const TPuntVol& point = points[i];
-    double altitude = points.AltitudeOf(point, source_);
-    if (altitude < -1000) {
-        if (!started_) return;
-        altitude = altitude_;
-    }
-    const double change = started_ ? sign_ * (altitude - altitude_) : 0;
-    started_ = true;
-    altitude_ = altitude, time_ = point.Temps, distance_ = point.DistAcum;
-    if (change > -threshold_) {
-        climb_ += change;
-        dip_ = change < 0 ? dip_ - change : 0;
-    }
-    if (change <= -threshold_ || dip_ > threshold_ || is_last) {
-        if (climb_ > threshold_) total_ += climb_;
-        climb_ = 0;
-    }
+void ClimbCounter::Sample(double altitude) {
+    climb_ = std::max(climb_ + sign_ * (altitude - altitude_), 0.0);  // it begins at its foot
+    top_ = std::max(top_, climb_);
+    altitude_ = altitude;
+    if (top_ - climb_ > threshold_) EndClimb();
+}
+
+void ClimbCounter::EndClimb() {
+    if (top_ > threshold_) total_ += top_;
+    climb_ = top_ = 0;
+}
+
+void ClimbCounter::EndStretch() {
+    if (!std::exchange(started_, false)) return;
+    Sample(latest_);
+    EndClimb();
 }
 
 void ClimbCounter::Run(const PointBlock& points, int end) {
     for (; next_ < end; next_++) {
         const TPuntVol& point = points[next_];
-        if (points.AltitudeOf(point, source_) < -1000) continue;
-        if (!started_ || point.Temps - time_ > kSampleSeconds || point.DistAcum - distance_ > kSampleMetres)
-            Sample(points, next_, false);
+        if (!point.Estado.joined) EndStretch();
+        const double altitude = points.AltitudeOf(point, source_);
+        if (altitude < -1000) continue;
+        latest_ = altitude;
+        if (!started_)
+            altitude_ = altitude;
+        else if (point.Temps - time_ > kSampleSeconds || point.DistAcum - distance_ > kSampleMetres)
+            Sample(altitude);
+        else
+            continue;
+        started_ = true, time_ = point.Temps, distance_ = point.DistAcum;
     }
 }
 
 float ClimbCounter::Total(const PointBlock& points, int last) const {
     ClimbCounter rest = *this;
-    rest.Run(points, last);
-    rest.Sample(points, last, true);
+    rest.Run(points, last + 1);
+    rest.EndStretch();
     return float(rest.total_);
 }

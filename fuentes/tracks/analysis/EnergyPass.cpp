@@ -17,9 +17,11 @@ EnergyPass::EnergyPass(const TVolGPS& track)
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
     const double here = points[i].DistAcum;
+    const auto goes_on = [&] { return ahead_ < points.Numero() - 1 && points[ahead_ + 1].Estado.joined; };
+    if (!points[i].Estado.joined) back_ = i;
     while (back_ < i && here - points[back_ + 1].DistAcum >= inputs_.slope_reach) back_++;
     ahead_ = std::max(ahead_, i);
-    while (ahead_ < points.Numero() - 1 && points[ahead_].DistAcum - here < inputs_.slope_reach) ahead_++;
+    while (goes_on() && points[ahead_].DistAcum - here < inputs_.slope_reach) ahead_++;
 }
 
 // From one fix to the next.
@@ -39,6 +41,15 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     if ((doubt == ABERR_None ? speed_ : filter_.cache_vel_sustituta) < inputs_.least_speed)
         stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
+}
+
+// Who rests, or has nothing on record, isn't moving.
+void EnergyPass::PassBreak(const TVolGPS& track, int i) {
+    before_ = -1;
+    if (i == 0) return;
+    const double time = track.puntos[i].Temps;
+    stopped_ += std::max(time - std::max<double>(track.puntos[i - 1].Temps, latest_), 0.0);
+    latest_ = std::max(latest_, time);
 }
 
 void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
@@ -72,7 +83,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (slides) SlideWindow(track, i);
         if (settled_only && slides && std::max(ahead_, i + kPowerReach) >= last) return;
         if (settled_only && !slides) return;
-        if (!track.puntos[i].Estado.joined) before_ = -1;
+        if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
         if (before_ >= 0)
             AddStep(track, i,

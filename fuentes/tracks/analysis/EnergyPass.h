@@ -27,6 +27,7 @@ private:
 
     void SlideWindow(const TVolGPS& track, int i);
     void AddMotion(const TVolGPS& track, int from, int i);
+    void PassBreak(const TVolGPS& track, int i);
     void AddStep(const TVolGPS& track, int i, float slope);
 
     Inputs inputs_;

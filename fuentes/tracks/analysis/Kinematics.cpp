@@ -26,7 +26,7 @@ const TPuntVol& PointWithWind(const PointBlock& points, int i) {
     return points[k];
 }
 
-// The points nearest to `centre` that lie `reach` metres behind and ahead of it, or else the track's ends.
+// The points nearest to `centre` that lie `reach` metres behind and ahead of it, or else its stretch's ends.
 std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) {
     const TPuntVol *const begin = track.puntos.begin(), *const here = begin + centre;
     const TPuntVol* const last = track.puntos.end() - 1;
@@ -36,10 +36,16 @@ std::pair<int, int> SlopeWindow(const TVolGPS& track, int centre, double reach) 
     if (DistancesRise(track)) {
         back = std::max(std::partition_point(begin, here + 1, far_behind), begin + 1) - 1;
         ahead = std::partition_point(here, last, near_ahead);
-    } else {
-        while (back > begin && !far_behind(*back)) back--;
-        while (ahead < last && near_ahead(*ahead)) ahead++;
+        int first = int(back - begin), end = int(ahead - begin);
+        if (CurrentSums(track)->joined < int(last - begin)) {
+            first = std::max(FindPoint(track, TrackBox::kBreak, first + 1, centre, true), first);
+            if (const int next = FindPoint(track, TrackBox::kBreak, centre + 1, end); next >= 0)
+                end = next - 1;
+        }
+        return {first, end};
     }
+    while (back > begin && back->Estado.joined && !far_behind(*back)) back--;
+    while (ahead < last && ahead[1].Estado.joined && near_ahead(*ahead)) ahead++;
     return {int(back - begin), int(ahead - begin)};
 }
 
@@ -96,8 +102,8 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 }
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
-    if (!points.Existe(i - reach) || !points.Existe(i)) return 0;
-    int a = i - reach, b = points.Existe(i + reach) ? i + reach : i;
+    if (!points.AreJoined(i - reach, i)) return 0;
+    int a = i - reach, b = points.AreJoined(i, i + reach) ? i + reach : i;
     double low, high;
     while ((low = points.AltitudeOf(points[a], source)) < -1000 && a < i) a++;
     while ((high = points.AltitudeOf(points[b], source)) < -1000 && b > i) b--;
@@ -179,7 +185,7 @@ float TVolGPS::Calcula_Angulo_Giro(int i) const {
     const vector2D out = MetresBetween(puntos[i].Coord, puntos[puntos.FixAfter(i)].Coord);
     if (out.norma() < kSamePlace) return 0;
     vector2D in(0, 0);
-    for (int j = i - 1; (j >= 1 || j == i - 1) && in.norma() < kSamePlace; j--)
+    for (int j = i - 1; (j >= 1 || j == i - 1) && puntos[j + 1].Estado.joined && in.norma() < kSamePlace; j--)
         if (puntos.IsFix(puntos[j])) in = MetresBetween(puntos[j].Coord, puntos[i].Coord);
     return in.norma() < kSamePlace ? 0 : float(std::atan2(Producto_Vectorial(in, out), in * out));
 }
@@ -207,6 +213,8 @@ void TVolGPS::AceleracionesRadios_Punto(int i, float& radius, float& sideways, f
     int first = std::max(i - reach, 1), last = std::min(i + reach, end);
     if (!exact && puntos[last].Temps - puntos[first].Temps > kDenseInterval * (last - first))
         first = i - 1, last = std::min(i + 1, end);
+    while (!puntos.AreJoined(first, i)) first++;
+    while (!puntos.AreJoined(i, last)) last--;
 
     int terms = 0;
     vector3D before, after;
@@ -238,10 +246,15 @@ float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
 }
 
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
-    while (back > 0 && points.IsInvalidFix(points[back])) back--;  // it has the distance of the one before
+    constexpr int kFewMissing = 8;
+    while (back > 0 && points[back].Estado.joined && points.IsInvalidFix(points[back]))
+        back--;  // it has the distance of the one before
+    double low = points.AltitudeOf(points[back], source), high = points.AltitudeOf(points[ahead], source);
+    for (int k = 0; k < kFewMissing && low < -1000 && back < ahead; k++)
+        low = points.AltitudeOf(points[++back], source);
+    for (int k = 0; k < kFewMissing && high < -1000 && back < ahead; k++)
+        high = points.AltitudeOf(points[--ahead], source);
     const double run = points[ahead].DistAcum - points[back].DistAcum;
-    const double low = points.AltitudeOf(points[back], source);
-    const double high = points.AltitudeOf(points[ahead], source);
     if (run < 0.001 || low < -1000 || high < -1000) return 0;
     return float(std::clamp((high - low) / run, -2.0, 2.0));
 }

@@ -84,7 +84,7 @@ void Moment::FillPosition(Data& data) const {
     data.position = Between(from.Coord, to.Coord, fraction);
     data.position.alt = MixKnown([](const TPuntVol& p) { return p.Altura(); }, -999);
     double length = to.DistAcum - from.DistAcum;
-    if (length == 0) length = std::max(Distancia(from.Coord, to.Coord), 0.0);
+    if (length == 0 && track.puntos.AreJoined(a, b)) length = std::max(Distancia(from.Coord, to.Coord), 0.0);
     data.distance = from.DistAcum + length * fraction;
 }
 

@@ -40,6 +40,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             break;
         case CAMPO_Altitude:
             number = altitude(point.Altura());
+            if (!number) number = AltitudeFromOthers(point);
             if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
             break;
         case CAMPO_GroundAltitude:
@@ -506,6 +507,7 @@ bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCam
         const Number number = PointValue(field, i);
         if (!number) continue;
         const TPuntVol &a = puntos[i], &b = puntos[i + 1];
+        if (!b.Estado.joined) continue;
         const double weight = by_time ? b.Temps - a.Temps : b.DistAcum - a.DistAcum;
         sum += weight * *number, weights += weight;
     }

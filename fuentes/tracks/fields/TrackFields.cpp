@@ -129,9 +129,9 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
         case CAMPO_TrackStraightDistance:
             return straight;
         case CAMPO_TrackAltitudeFromStartToEnd:
-            return known ? std::trunc(arrival - departure) : 0;
+            return known ? arrival - departure : 0;
         case CAMPO_TrackAltitudeGainedOverStart:
-            return altitudes && departure > -1001 ? std::trunc(highest - departure) : 0;
+            return altitudes && departure > -1001 ? highest - departure : 0;
         case CAMPO_TrackAltitudeOfFirstPoint:
             return altitudes ? departure : 0;
         case CAMPO_TrackAltitudeOfSecondPoint:
@@ -177,7 +177,7 @@ Number Measured(TVolGPS& t, TEnumCampo field) {
         case CAMPO_TrackLowestAltitude:
             return lowest;
         case CAMPO_TrackAltitudeRange:
-            return std::trunc(highest - lowest);
+            return highest - lowest;
         case CAMPO_TrackTotalClimb:
             t.ascenso_acumulado = t.Calcula_Ascension_Acumulada(-1, -1, true);
             return Summarised(t, t.ascenso_resumen, t.ascenso_acumulado);

@@ -2,7 +2,7 @@
 
 #include "canvas/IDCcoord.h"
 #include "settings/TConfig.h"
-#include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 
 namespace {
 
@@ -10,46 +10,6 @@ constexpr double kHalfTurn = TPuntoCoord::Limit, kTurn = 2 * kHalfTurn, kDegree 
 constexpr double kLargestBox = 20 * kDegree;  // that its corners can stand for
 constexpr double kLowestGround = -450, kHighestGround = 8900;
 constexpr int kGrid = 5;  // samples across the area
-
-bool HasAltitude(const TPuntVol& point) { return point.Altura() > -999; }
-
-// From point `i` on, or back; -1: there is none.
-int NextWithAltitude(const TVolGPS& track, int i, bool back) {
-    const PointBlock& points = track.puntos;
-    const int last = points.Numero() - 1;
-    double limit = last;  // steps from `i`
-    int found = -1;
-    track.Boxes().Nearest(
-        back ? 0 : i, back ? i : last, limit,
-        [&](const TrackBox& box) -> double {
-            if (!box.low && !box.high) return INFINITY;  // none has one
-            return std::max(back ? i - box.to.index : box.from.index - i, 0);
-        },
-        [&](const TrackBox&, int first, int end) {
-            for (int k = back ? end : first; k >= first && k <= end; k += back ? -1 : 1) {
-                if (std::abs(k - i) > limit) return;
-                if (!points[k].Coord.Rellenado() || !HasAltitude(points[k])) continue;
-                found = k, limit = std::abs(k - i) - 1;
-                return;
-            }
-        });
-    return found;
-}
-
-// Where the ground isn't known either, the line goes straight on between the points that have an altitude.
-double HeightWithoutAltitude(const TPuntVol& point) {
-    const auto* track = dynamic_cast<const TVolGPS*>(point.padre);
-    const int i = track ? track->puntos.Busca_Numero(&point) : -1;
-    if (i < 0) return point.AlturaSuelo;
-    int before = NextWithAltitude(*track, i, true), after = NextWithAltitude(*track, i, false);
-    if (before < 0) before = after;
-    if (after < 0) after = before;
-    if (before < 0) return point.AlturaSuelo;
-    const TPuntVol &from = track->puntos[before], &to = track->puntos[after];
-    const double way = to.DistAcum - from.DistAcum;
-    const double share = way > 0 ? std::clamp((point.DistAcum - from.DistAcum) / way, 0.0, 1.0) : 0;
-    return std::max<double>(point.AlturaSuelo, std::lerp(from.Altura(), to.Altura(), share));
-}
 
 double Gap(double low, double high, double value) { return std::max({low - value, value - high, 0.0}); }
 
@@ -191,8 +151,8 @@ double ScreenTransform::Height(const TPuntVol& point) const {
     if (!Solid()) return 0;
     const bool ground_known = point.AlturaSuelo != -1 && point.AlturaSuelo != -2;
     if (ground_mode_ == kOnGround) return point.AlturaSuelo;
-    if (!ground_known && !HasAltitude(point)) return HeightWithoutAltitude(point);
-    return std::max(point.AlturaSuelo, point.Altura());
+    if (point.Altura() > -999) return std::max(point.AlturaSuelo, point.Altura());
+    return std::max(point.AlturaSuelo, AltitudeFromOthers(point, !ground_known).value_or(point.AlturaSuelo));
 }
 
 TPointIG ScreenTransform::Round(const vector2D& pixel) {

@@ -75,6 +75,15 @@ private:
     wxPen pen_ = *wxBLACK_PEN;
 };
 
+// The toolkit paints a canvas twice: with all that lies in its top window, and then once more for itself, as
+// only OpenGL needs it.
+bool IsSecondPaint(GdkWindow* own) {
+    GdkEvent* const event = gtk_get_current_event();
+    const bool forItself = event && event->type == GDK_EXPOSE && event->expose.window == own;
+    if (event) gdk_event_free(event);
+    return forItself && own && !gdk_window_has_native(own) && gdk_window_get_toplevel(own) != own;
+}
+
 }  // namespace
 
 TPaintBox::TPaintBox(TControl*)
@@ -142,6 +151,8 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
     }
     if (!paint_enabled) return;
     if (opengl) return PaintOpenGL();
+    // Maps are slow to paint. Some panels arrange themselves in the first paint, and show it in the second.
+    if (Canvas->screen_pixels && IsSecondPaint(GTKGetDrawingWindow())) return;
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
     if (!Canvas->Start(window, true)) return;

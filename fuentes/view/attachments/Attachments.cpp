@@ -17,6 +17,7 @@
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
+#include "view/navigation/ProximityAlarms.h"
 
 namespace {
 
@@ -112,6 +113,8 @@ bool Ejecuta_Adjunto(TVisor_VarnoGPS& view, TElementoGPS* owner, const TStringNo
                                         : Ejecuta_Archivo_Externo(file, error);
     }
     if (player == Player::Desktop) return false;
+    if (player == Player::Photo && mode != RUN_Alarm && view.Tool<ProximityAlarms>().IsCameraNear())
+        return false;
     view.Post([&view, owner = RefElemento(owner), file, player] {
         DString untold;
         if (player == Player::Text)

@@ -1,6 +1,8 @@
 // The commands that open, save, close, rename and delete files, of whatever kind.
 #include "view/commands/FileCommands.h"
 
+#include <filesystem>
+
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/SelectDirectory.h"
@@ -168,16 +170,30 @@ bool DeleteFromDisk(const TStringNomFitx& name) {
     return name.strlen() && (TFitxUtils::Delete_File(name) || TFitxUtils::Borra_Carpeta(name));
 }
 
+// A folder goes with all that it holds, also what the data tree doesn't list.
+DString NameToDelete(const TElementoGPS& e) {
+    namespace fs = std::filesystem;
+    const DString name = e.nombre.nom_fitx_ext();
+    std::error_code failed, unknown;
+    if (!fs::is_directory(e.nombre.c_str(), failed)) return name;
+    int files = 0;
+    for (fs::recursive_directory_iterator entry(e.nombre.c_str(), failed), end; !failed && entry != end;
+         entry.increment(failed))
+        files += !entry->is_directory(unknown);
+    // "%s (the whole folder, files: %d)"
+    return DString().Dsprintf(PtrIdiomaDef->DudazUZI[24231], name.c_str(), files);
+}
+
 void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     std::vector<RefElemento> files;
     for (TElementoGPS* e : EachOf(*call.element))
         if (LiesOnDisk(e)) files.emplace_back(e);
-    const auto append = [](DString& names, const TElementoGPS& e) {
-        names << (names.strlen() ? ", " : "") << e.nombre.nom_fitx_ext();
+    const auto append = [](DString& names, const DString& name) {
+        names << (names.strlen() ? ", " : "") << name;
     };
     DString all, failed;
-    for (const RefElemento& file : files) append(all, *file);
+    for (const RefElemento& file : files) append(all, NameToDelete(*file));
     // "Delete from the disk? %s"
     if (files.empty() || (!IsForced(call.param) && !AskCarefully(WithName(PtrIdiomaDef->DudazUZI[104], all))))
         return;
@@ -188,7 +204,7 @@ void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
         for (const RefElemento& file : files) {
             if (!file) continue;
             if (!DeleteFromDisk(file->nombre)) {
-                append(failed, *file);
+                append(failed, file->nombre.nom_fitx_ext());
                 continue;
             }
             RegistraComun(DString("---> Delete File Disk : ") << file->nombre);

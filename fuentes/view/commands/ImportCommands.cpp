@@ -39,13 +39,14 @@ bool AllZero(const Values& values, const TSchemaImportDataGPS& schema) {
     return true;
 }
 
-void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text) {
+void SetColumn(TPuntVol& point, TEnumCampo field, std::string_view text, const TProyeccion& system) {
     if (text.empty() || field == CAMPO_None || field == CAMPO_CoordX || field == CAMPO_CoordY ||
         field == CAMPO_CoordUtmZone)
         return;
     TValCampo value;
     value.texto = DString(text.data(), int(text.size()));
     value.valor = value.texto.atof(true);
+    if (TSchemaImportDataGPS::IsAltitude(field)) value.valor = system.AltitudeInMetres(value.valor);
     if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) {
         TTemps time(point.Temps.segs);
         if (TextTable::ReadTime(value.texto, field == CAMPO_DateUtc, time)) point.Temps = time.Segs1970();
@@ -81,7 +82,8 @@ std::unique_ptr<TElementoGPS> ReadTrack(const TStringNomFitx& file, const TSchem
         point.Coord = *place;
         point.Coord.alt = TBaliza::kNoAltitude;
         point.Estado.joined = std::exchange(joined, true) && !table.afterEmptyLine;
-        for (int i = 0; i < std::ssize(values); i++) SetColumn(point, schema.fields[i].campo, values[i]);
+        for (int i = 0; i < std::ssize(values); i++)
+            SetColumn(point, schema.fields[i].campo, values[i], schema.projection);
         track->puntos.Anyade(std::move(point));
     }
     if (!track->NumeroPuntos()) {

@@ -2,6 +2,7 @@
 #include "base/threads/TProcesosLentos.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -43,7 +44,8 @@ DString SystemTitle(const TStringNomFitx& file) {
 // ---- Images
 
 // Asks once before map files are replaced, and tells at the end what failed.
-void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion& projection, int datum) {
+void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const CoordinateSystem& first,
+                         const CoordinateSystem& chosen) {
     const auto hasMapFile = [](const TStringNomFitx& image) {
         return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image));
     };
@@ -57,7 +59,12 @@ void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const TProyeccion&
     {
         const TRelojTierra busy;
         for (const TStringNomFitx& image : images) {
-            if (DString error; Importa_Mapa_Raster(image, projection, datum, error))
+            TMapa map;
+            DString error;
+            CoordinateSystem told;
+            if (map.Busca_Calibraciones(image, error)) told = {map.projection, map.datum};
+            const auto& [projection, datum] = told.For(first, chosen);
+            if (Importa_Mapa_Raster(image, projection, datum, error))
                 Index(view, MapFileFor(image));
             else
                 failures << "\n" << image.nom_fitx_ext() << ": " << error;
@@ -91,6 +98,7 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     TRectIGd edges;
     map.Get_Extension_Proy(edges);
 
+    const CoordinateSystem told{map.projection, map.datum};
     TProyeccion projection = map.projection;
     int datum = projection.Es_NULL() ? -1 : map.datum;
     bool wholeFolder = false, join = false, layers = false;
@@ -103,7 +111,7 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
 
     if (wholeFolder) images = FilesLike(first);
     images.erase(images.begin());
-    ImportFurtherImages(view, images, projection, datum);
+    ImportFurtherImages(view, images, told, {projection, datum});
     if (!wholeFolder) view.Abre_Archivo(map.nombre, nullptr, nullptr, OPEN_MakeVisible);
     return true;
 }
@@ -144,9 +152,10 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
         return Fail(WhyNotOpened(first, error));
 
     bool wholeFolder = false;
-    if (!TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent,
-                                          true, first, wholeFolder, import.join, import.layerPerFile,
-                                          files.size() == 1, true))
+    TForm_Proyeccion_Datum form;
+    form.Frame_Proyecciones1->withAltitudes = first.es_extension("SHP");  // the others have none
+    if (!form.Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
+                      wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))
         return false;
     if (wholeFolder) import.sources = FilesLike(first);
     import.target = first;
@@ -168,9 +177,10 @@ bool Importar_Mapa(TVisor_VarnoGPS& view, const Files& files) {
                                                             : ImportImages(view, files);
 }
 
-void TellImportableFormats() {
+// False: the user thinks better of it.
+bool TellImportableFormats() {
     auto& setting = Config->Windows.Mostrar_Aviso_Importar_Mapas;
-    if (!setting) return;
+    if (!setting) return true;
     DString text = PtrIdiomaDef->Mapas[72], filter;  // "These formats can be imported as maps:"
     text << "\n\n  DRG   (tif+tfw,  jpg+jgw, ...)\n  APRS";
     TVecDatosSubtipo formats;
@@ -178,8 +188,10 @@ void TellImportableFormats() {
     const TPalabrasStr entries(filter, "|");
     for (int i = 0; i < entries.Numero; i += 2) text << "\n  " << entries[i];
     bool showAgain = true;
-    TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->ProgramName(), MB_Question, showAgain);
+    const int answer =
+        TForm_MessageBox_Check().Ejecuta(text, PtrIdiomaDef->ProgramName(), MB_Question, showAgain);
     setting = showAgain;
+    return answer != ANSWER_Cancel;
 }
 
 bool ChooseFiles(Files& files) {
@@ -201,7 +213,8 @@ bool ChooseFiles(Files& files) {
             files, [&](const TStringNomFitx& file) { return file.es_extension(files.front().extension()); }))
         return Fail(PtrIdiomaDef->Mapas[21952]);  // "Files that are chosen together must be of one type."
     Config->Directorios.Mapas_Import = files.front().npath().c_str();
-    Config->Files.Importing_Default_Type = int(format);
+    // Plug-ins share one number, which would bring the first of them the next time.
+    Config->Files.Importing_Default_Type = int(format == ST_PlugIn ? ST_All : format);
     return true;
 }
 
@@ -210,8 +223,7 @@ void Click_Command_Mapas_Importar_Mapa(CommandCall& call) {
     const std::string_view given = call.param;
     if (given.find(SeparatorOf(given, '|')) != given.npos) return ImportDescribedImage(call.view, call.param);
     if (!given.empty()) return void(Importar_Mapa(call.view, {call.param}));
-    TellImportableFormats();
-    if (Files files; ChooseFiles(files) && Importar_Mapa(call.view, files))
+    if (Files files; TellImportableFormats() && ChooseFiles(files) && Importar_Mapa(call.view, files))
         call.view.Modificado_Objetos(false, nullptr);
 }
 

@@ -14,7 +14,9 @@ constexpr float kSmallestShown = 100;  // metres
 
 void ZoomToAll(TVisor_VarnoGPS& view, TElementoGPSMultipleProps& selection) {
     view.Empila_Vista_Previa();
-    view.ZoomRect(ExtentInView(selection), kSmallestShown, true);
+    std::vector<TElementoGPS*> elements;
+    for (TElementoGPS& e : selection.elems) elements.push_back(&e);
+    view.ZoomRect(ExtentInView(selection), kSmallestShown, true, elements);
 }
 
 // Files are closed with the question for changes, the rest is deleted with them.

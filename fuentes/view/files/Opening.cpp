@@ -430,8 +430,11 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
         view_.SetObjetoSeleccionado(first, -1, true);
     }
     if (zoom == OPEN_KeepView) return;
+    std::vector<TElementoGPS*> opened;
+    for (const FileToOpen& file : files_)
+        if (file.element) opened.push_back(file.element);
     if (extent.filled)
-        view_.ZoomRect(extent, kSmallestShown, false);
+        view_.ZoomRect(extent, kSmallestShown, false, opened);
     else
         view_.Zoom_To_it(first, -1, kSmallestShown, false, false);
 }

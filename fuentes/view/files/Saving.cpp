@@ -22,6 +22,7 @@
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/WindowCallbacks.h"
 #include "view/commands/PhotoCommands.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/BackgroundListing.h"
@@ -182,6 +183,7 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
         view.ShowError(error);
         return false;
     }
+    if (view.Window().onCloseForNow) view.Window().onCloseForNow();
     Clear_All_2(view, false);
     return true;
 }
@@ -189,8 +191,11 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
     DString error;
-    if (!view.Abrir_Perfil(workspace, error, nullptr, false)) return view.ShowError(error);
-    OpenFileOfNewWaypoints(view);
+    if (view.Abrir_Perfil(workspace, error, nullptr, false))
+        OpenFileOfNewWaypoints(view);
+    else
+        view.ShowError(error);
+    if (view.Window().onOpenAgain) view.Window().onOpenAgain();
     if (!map) return;
     view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);

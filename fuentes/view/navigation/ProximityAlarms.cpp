@@ -58,24 +58,64 @@ DString Question() {
 
 }  // namespace
 
-void ProximityAlarms::Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, Mobile& mobile) {
+static bool IsCamera(TBaliza& waypoint) { return waypoint.GetPadre() && waypoint.GetPadre()->IsRadar(); }
+
+// Routes and the user's own files hold copies of others' waypoints, of speed cameras too.
+static bool IsSamePlace(const TBaliza& a, const TBaliza& b) {
+    constexpr double kMetres = 1, kDegrees = 1e-5;
+    return &a == &b || (std::abs(a.Coord.Lat() - b.Coord.Lat()) < kDegrees && a.nombre == b.nombre &&
+                        Distancia(a.Coord, b.Coord) < kMetres);
+}
+
+static bool IsAmong(const std::vector<ElementRef<TBaliza>>& known, const TBaliza& waypoint) {
+    return std::ranges::any_of(known, [&](const ElementRef<TBaliza>& one) {
+        return one.get() && IsSamePlace(*one.get(), waypoint);
+    });
+}
+
+// Each place once, as a camera if it is one.
+std::vector<TBaliza*> ProximityAlarms::Search(const TPuntoCoord& place, Mobile& mobile) {
     VectorS<TBaliza*> found;
     view_.Datos().Busca_Proximidad(place, mobile.Rumbo_Real, mobile.Velocidad, mobile.Dist_Proximidad, found);
     std::vector<TBaliza*> inRange;
-    for (TBaliza* waypoint : found)
-        if (!std::ranges::count(inRange, waypoint)) inRange.push_back(waypoint);
-    Update(inRange, &mobile);
+    for (const bool cameras : {true, false})
+        for (TBaliza* waypoint : found)
+            if (IsCamera(*waypoint) == cameras &&
+                std::ranges::none_of(inRange, [&](TBaliza* other) { return IsSamePlace(*other, *waypoint); }))
+                inRange.push_back(waypoint);
+    return inRange;
+}
+
+void ProximityAlarms::Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, Mobile& mobile) {
+    Update(Search(place, mobile), &mobile);
 }
 
 void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, Mobile& mobile) {
-    auto* const nearest = dynamic_cast<TBaliza*>(
-        view_.Datos().Busca_Proximidad(place, mobile.Rumbo_Real, mobile.Velocidad, mobile.Dist_Proximidad));
-    Update(std::vector<TBaliza*>(nearest ? 1 : 0, nearest), &mobile);
+    std::vector<TBaliza*> inRange = Search(place, mobile);
+    TBaliza *const onRoute = Fleet(view_).Busca_Proximidad(), *camera = nullptr, *other = nullptr;
+    const auto isNearer = [&](const TBaliza& waypoint, const TBaliza* than) {
+        return !than || Distancia(place, waypoint.Coord) < Distancia(place, than->Coord);
+    };
+    for (TBaliza* waypoint : inRange)
+        if (TBaliza*& nearest = IsCamera(*waypoint) ? camera : other;
+            waypoint != onRoute && isNearer(*waypoint, nearest))
+            nearest = waypoint;
+    // What comes nearer takes nothing away from one that warns already.
+    std::erase_if(inRange, [&](TBaliza* waypoint) {
+        return waypoint != onRoute && waypoint != camera && waypoint != other && !IsAmong(near_, *waypoint);
+    });
+    Update(inRange, &mobile);
 }
 
 void ProximityAlarms::EndWithPosition() {
     const Mobile* const mobile = SelectedMobile(view_);
     if (live_ && (!mobile || !mobile->EsActivo() || mobile->Tipo_Movil == MOBILE_Friend)) Update({}, nullptr);
+}
+
+void ProximityAlarms::Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
+
+bool ProximityAlarms::IsCameraNear() const {
+    return std::ranges::any_of(near_, [](const auto& one) { return one.get() && IsCamera(*one.get()); });
 }
 
 // The waypoint itself, or its file, which all its speed cameras share.
@@ -96,7 +136,7 @@ void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile*
     const auto before = std::exchange(near_, {inRange.begin(), inRange.end()});
     bool changed = before.size() != inRange.size();
     for (TBaliza* waypoint : inRange)
-        if (!std::ranges::count(before, waypoint, &ElementRef<TBaliza>::get)) {
+        if (!IsAmong(before, *waypoint)) {
             changed = true;
             Entra_Proximidad_Moving_Map(*mobile, *waypoint);
         }
@@ -112,7 +152,7 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     TContenedor* const attached = AttachmentsOf(waypoint);
     if (live.SaveNearWaypoints && !attached) return;
 
-    const bool camera = waypoint.GetPadre() && waypoint.GetPadre()->IsRadar();
+    const bool camera = IsCamera(waypoint);
     const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::kKmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
     DString what = limit ? DString() << limit : DString(waypoint.GetSubString(TBaliza::Description));

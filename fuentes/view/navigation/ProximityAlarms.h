@@ -16,16 +16,20 @@ class ProximityAlarms {
 public:
     explicit ProximityAlarms(TVisor_VarnoGPS& view) : view_(view) {}
 
-    // After a fix: for all waypoints in range, or only for the nearest.
+    // After a fix: for all waypoints in range, or only for the nearest speed camera, the nearest other one
+    // and that of the followed route. Whichever warns does so until it is out of range.
     void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
 
     void EndWithPosition();  // each second: once no position comes any more, nothing is near
 
     // One that the user has just made tells him nothing before he comes back to it.
-    void Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
+    void Knows(TBaliza& waypoint);
+
+    bool IsCameraNear() const;  // its picture keeps the panel, whatever else comes near
 
 private:
+    std::vector<TBaliza*> Search(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     // Without a mobile there is nothing in range.
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap* mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);

@@ -2,6 +2,7 @@
 #include "base/TMonitorProc.h"
 #include "dem3d/grid/Tdem.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
+#include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/folders/SafePaths.h"
 #include "formats/text/ElevationPoints.h"
@@ -18,16 +19,50 @@ struct TDatosImportarDEM {
     bool needsProjection = false;
     TProyeccion projection;
     int datum = -1;
+    CoordinateSystem told;  // beside the source
     bool wholeFolder = false;
 };
+
+// The one beside a list of points is of the model that it came from.
+bool HasProjectionFile(const TStringNomFitx& grid, TStringNomFitx& file) {
+    return !IsElevationPoints(grid) && FindSideFile(grid, "PRJ", file);
+}
+
+CoordinateSystem ToldBeside(const TStringNomFitx& grid) {
+    CoordinateSystem told;
+    TStringNomFitx file;
+    if (DString ignored;
+        !HasProjectionFile(grid, file) || !told.projection.Lee_PRJ(file, ignored, told.datum))
+        return {};
+    told.projection.Set_unidad_z(told.projection.Offsets().xyUnit);  // unless the user knows better
+    return told;
+}
+
+// Of a further file in the folder. Without a projection file its numbers tell that they are degrees, when
+// metres were chosen for the first.
+CoordinateSystem ToldByFile(const TStringNomFitx& grid, const CoordinateSystem& chosen) {
+    if (TStringNomFitx file;
+        HasProjectionFile(grid, file) || chosen.projection.Get_Proyeccion() == PROY_LatLon)
+        return ToldBeside(grid);
+    Tdem header;
+    bool unknown = false;
+    DString ignored;
+    return header.Importa_DEM(grid, unknown, ignored, nullptr, nullptr, nullptr) && unknown &&
+                   header.IsInDegrees()
+               ? CoordinateSystem::Degrees()
+               : CoordinateSystem();
+}
 
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
     if (monitor) monitor->Detail = DString("Reading: ") << file.nom_fitx_ext();
     Tdem grid;
     bool stillNeeded = false;
-    return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &import.projection : nullptr,
-                            import.needsProjection ? &import.datum : nullptr, monitor) &&
+    const CoordinateSystem chosen{import.projection, import.datum},
+        told = file.nom_fitx_ext() == import.source.nom_fitx_ext() ? import.told : ToldByFile(file, chosen),
+        &system = told.For(import.told, chosen);
+    return grid.Importa_DEM(file, stillNeeded, error, import.needsProjection ? &system.projection : nullptr,
+                            import.needsProjection ? &system.datum : nullptr, monitor) &&
            grid.GravateComo(target, error, monitor, nullptr);
 }
 
@@ -46,14 +81,12 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
     return true;
 }
 
-bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
+// `converts`: the heights are written anew, so that they may stand in any unit.
+bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
     constexpr int kWgs84 = 0;
-    const bool isExport = IsElevationPoints(import.source);  // beside it lies the model that it came from
-    TStringNomFitx beside;
-    TProyeccion told;
-    int toldDatum = -1;
-    if (DString ignored; !isExport && FindSideFile(import.source, "PRJ", beside)) {
-        if (told.Lee_PRJ(beside, ignored, toldDatum)) import.projection = told, import.datum = toldDatum;
+    import.told = ToldBeside(import.source);
+    if (TStringNomFitx file; HasProjectionFile(import.source, file)) {
+        import.projection = import.told.projection, import.datum = import.told.datum;
     } else if (grid.IsInDegrees()) {
         import.projection.Set_Proyeccion(PROY_LatLon);
         import.datum = kWgs84;
@@ -62,13 +95,15 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid) {
     bool join = false, layers = false;
     // "Coordinate system of %s"
     const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
-    return TForm_Proyeccion_Datum().Ejecuta(import.projection, import.datum, title, grid.plane, true,
-                                            import.source, import.wholeFolder, join, layers, true, false);
+    TForm_Proyeccion_Datum form;
+    form.Frame_Proyecciones1->withAltitudes = converts;
+    return form.Ejecuta(import.projection, import.datum, title, grid.plane, true, import.source,
+                        import.wholeFolder, join, layers, true, false);
 }
 
 // A header set is complete with its projection file, so it stays where it is.
 TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& import, const Tdem& grid) {
-    if (!AskProjection(import, grid)) return nullptr;
+    if (!AskProjection(import, grid, false)) return nullptr;
     DString error;
     for (const TStringNomFitx& file :
          import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
@@ -106,7 +141,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
                               : DString(PtrIdiomaDef->Relieves[100]);  // "Save the elevation model as"
     if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, title) ||
-        (import.needsProjection && !AskProjection(import, grid)))
+        (import.needsProjection && !AskProjection(import, grid, true)))
         return;
     const auto convert = [&](DString& error, TMonitorProc* monitor) {
         return func_Importar_DEM(import, error, monitor);

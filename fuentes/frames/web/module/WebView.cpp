@@ -44,6 +44,19 @@ gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* erro
     return !onPurpose && events->failed();
 }
 
+// WebKit leaves a hole where only a part is to be painted: without a compositor, wherever another window lay
+// over the page. A part that is all that shows is asked for once more, not for ever.
+gboolean OnDraw(GtkWidget* view, cairo_t* picture, void*) {
+    static bool askedAgain = false;
+    GdkRectangle part;
+    const bool whole = gdk_cairo_get_clip_rectangle(picture, &part) &&
+                       part.width >= gtk_widget_get_allocated_width(view) &&
+                       part.height >= gtk_widget_get_allocated_height(view);
+    askedAgain = !whole && !askedAgain;
+    if (askedAgain) gtk_widget_queue_draw(view);
+    return false;
+}
+
 void Load(wxWindow* view, const char* address) {
     static_cast<wxWebView*>(view)->LoadURL(wxString::FromUTF8(address));
 }
@@ -74,6 +87,7 @@ wxWindow* Create(wxWindow* parent, const WebViewEvents& given) {
     void* const native = view->GetNativeBackend();
     g_signal_connect(native, "decide-policy", G_CALLBACK(OnDecidePolicy), events.get());
     g_signal_connect(native, "load-changed", G_CALLBACK(OnLoadChanged), events.get());
+    g_signal_connect(native, "draw", G_CALLBACK(OnDraw), nullptr);
     g_signal_connect(native, "load-failed", G_CALLBACK(OnLoadFailed), events.get());
 
     view->Bind(wxEVT_WEBVIEW_NAVIGATING, [events](wxWebViewEvent& e) {

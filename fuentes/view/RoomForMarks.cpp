@@ -1,0 +1,72 @@
+#include "view/RoomForMarks.h"
+
+#include "canvas/IDC_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBalizasBase.h"
+#include "waypoints/WaypointTools.h"
+
+RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const> elements) {
+    if (view.idc.modo != MODE_Flat || view.idc.calibrating || !view.idc.Proyeccion()) return;
+    for (TElementoGPS* e : elements) Add(view, *e);
+}
+
+void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    const auto add = [&](TBaliza& waypoint, bool named) {
+        if (waypoint.bits.visible) marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named)});
+    };
+    if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return add(*waypoint, true);
+    if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e)) {
+        for (int i = 0; i < set->Numero(); i++) Add(view, *set->ElemN(i));
+        return;
+    }
+    auto* list = dynamic_cast<TBalizasBase*>(&e);
+    if (!list || !list->bits.visible || size_t(list->Numero()) > kMostWithSymbols) return;
+    for (TBaliza& waypoint : *list) add(waypoint, size_t(list->Numero()) <= kMostWithLabels);
+}
+
+TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& area, double share,
+                                double covered) const {
+    constexpr double kGap = 3, kMostShrunk = 3;  // pixels; a long name may take two thirds of the window
+    const TRectIG client = camera.GetClientRect();
+    const vector2D window(client.Ancho() * (1 - covered), client.Alto());
+    const TProyeccion* projection = camera.Proyeccion();
+    TRectIGd box;
+    if (marks_.empty() || !projection || window.x < 1 || window.y < 1 ||
+        !projection->Coords_a_Proyeccion(area, box, -1) || std::max(box.Ancho(), box.Alto()) <= 0)
+        return area;
+    std::vector<vector2D> places;
+    for (const Mark& mark : marks_) projection->Coords_a_Proyeccion(mark.place, places.emplace_back(), -1);
+
+    // What all of it takes around the middle of the area, in pixels and with y upwards.
+    const vector2D middle = box.Centro(), margin = window * ((1 - share) / 2);
+    const auto within = [](double length, double room) { return length < room + 0.5; };
+    const auto taken = [&](double scale) {
+        const vector2D corner = vector2D(box.Ancho(), box.Alto()) * (scale / 2) + margin;
+        TRectIGd all(corner * -1, corner);
+        for (size_t i = 0; i < places.size(); i++) {
+            const vector2D at = (places[i] - middle) * scale;
+            const TRectIG& mark = marks_[i].around;
+            all.Crece_Incluyendo(at.x + mark.left - kGap, at.y - mark.top + kGap);
+            all.Crece_Incluyendo(at.x + mark.right + kGap, at.y - mark.bottom - kGap);
+        }
+        return all;
+    };
+    const double usual = share * std::min(window.x / box.Ancho(), window.y / box.Alto());
+    if (const TRectIGd all = taken(usual); within(std::max(-all.left, all.right), window.x / 2) &&
+                                           within(std::max(-all.bottom, all.top), window.y / 2))
+        return area;
+
+    double scale = usual / kMostShrunk;
+    for (double step = (usual - scale) / 2; step > usual / 1000; step /= 2)
+        if (const TRectIGd all = taken(scale + step);
+            within(all.Ancho(), window.x) && within(all.Alto(), window.y))
+            scale += step;
+    const vector2D centre = middle + taken(scale).Centro() / scale, half = window * (share / 2 / scale);
+    TPuntoCoord southWest, northEast;
+    if (!projection->Proyeccion_a_Coords(centre - half, southWest, -1) ||
+        !projection->Proyeccion_a_Coords(centre + half, northEast, -1))
+        return area;
+    southWest.alt = area.SW.alt, northEast.alt = area.NE.alt;
+    return {southWest, northEast};
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "geo/plane/TRectIG.h"
+#include "geo/positions/TRectCoord.h"
+
+class IDC_VarnoGPS;
+class TElementoGPS;
+class TVisor_VarnoGPS;
+
+// The symbols and names of waypoints, which reach beyond the extent of these when it fills the window.
+class RoomForMarks {
+public:
+    RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const> elements);  // flat views only
+
+    // The area that shows them whole, with north up, when it fills `share` of the window; `area` itself when
+    // they have room beside it. `covered`: the part of the window's width, at the right, that isn't free.
+    TRectCoord Around(const IDC_VarnoGPS& camera, const TRectCoord& area, double share, double covered) const;
+
+private:
+    struct Mark {
+        TPuntoCoord place;
+        TRectIG around;  // pixels
+    };
+
+    void Add(TVisor_VarnoGPS& view, TElementoGPS& e);
+
+    std::vector<Mark> marks_;
+};
