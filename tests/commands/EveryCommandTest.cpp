@@ -187,6 +187,8 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
 
 // A file that was deleted from the disk has to be saved again, and what is pasted may go into any file.
 constexpr TComandasVarnoGPS kLeaveAFileChanged[] = {CMD_DeleteFromDisk, CMD_Paste};
+// A map's file says which layers are shown.
+constexpr TComandasVarnoGPS kOnlyShow[] = {CMD_ShowFile, CMD_ShowOrHide};
 
 // Of the files that were open before: a new waypoint opens the usual one.
 TEST_P(EveryCommand, IsUndoneToTheByte) {
@@ -209,6 +211,7 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
         RunPosted();
         const bool undone = document->undo.Numero() > steps;
         while (document->undo.Numero() > steps) view->Tool<Removals>().Undo();
+        RunPosted();
         const int stillChanged = Changed();
         auto after = Saved();
         std::erase_if(after, [&](const auto& file) { return !before.contains(file.first); });
@@ -217,7 +220,7 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
                 EXPECT_LE(stillChanged, changed) << "Save stays lit";
             }
             EXPECT_EQ(after, before);
-        } else if (!std::ranges::count(kLeaveAFileChanged, id)) {
+        } else if (!std::ranges::count(kLeaveAFileChanged, id) && !std::ranges::count(kOnlyShow, id)) {
             // Undo would take back something else.
             EXPECT_LE(stillChanged, changed) << "This changes data, and is no step of undo";
         }
