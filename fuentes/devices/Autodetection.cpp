@@ -119,6 +119,7 @@ void Autodetect_GPS(TAutodetectData& found, TEventoGPSMonitor& monitor, TPuertoC
         if (found.Encontrado) break;
     }
     if (found.Encontrado) return;
+    if (monitor.Cancelled()) return void(found.Error = "");  // who breaks it off knows that
     const DString refusal = found.Error.strlen() ? DString("\n") << found.Error : DString();
     found.Error = DString(PtrIdiomaDef->Comunicaciones[62]) << refusal;  // "No GPS has been found"
 }

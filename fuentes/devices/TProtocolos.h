@@ -59,7 +59,8 @@ public:
 
     // Looks for a Garmin disk, and for NMEA and SiRF receivers on the serial ports.
     bool Autodetect(int& portNumber, DString& protocol, int& baud, DString& error);
-    bool AutodetectAndSave(int portIndex, DString& text);  // the text tells the outcome
+    bool AutodetectAndSave(int portIndex,
+                           DString& text);  // the text tells the outcome; of a cancelled one nothing
 
     // ---- Of the GPS's protocol, without a job ----
     bool Admits(DeviceOrder order) const;

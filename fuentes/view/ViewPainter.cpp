@@ -114,28 +114,43 @@ void SetTextInBox(IDC_VarnoGPS& dc, int fontSize) {
     dc.SetTextColor(night ? TColoresIG::White : TColoresIG::Black);
 }
 
+// Each notice once, also when another one goes on after it: "© A" and "© A, B".
+void AddNotice(VectorS<DString>& notices, const DString& notice) {
+    const auto holds = [](const DString& whole, const DString& part) {
+        return (DString(whole) << ",").View().starts_with((DString(part) << ",").View());
+    };
+    for (DString& other : notices) {
+        if (holds(other, notice)) return;
+        if (holds(notice, other)) return void(other = notice);
+    }
+    notices.Anyade(notice);
+}
+
 // Whose maps they are, as the licences of web maps demand: small, in the lower right corner.
 void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 11, kMargin = 3;
-    DString credits;
+    VectorS<DString> lines;
     for (const TMapa* map : maps.GetChartsPintar()) {
         DString credit;
         int unused;
-        if (!map->image || !map->image->TieneCopyright(unused, credit, nullptr, unused) || !credit.strlen() ||
-            credits.strstr(credit) >= 0)
-            continue;
-        credits.AddCommaSical(" | ");
-        credits << credit;
+        if (!map->image || !map->image->TieneCopyright(unused, credit, nullptr, unused)) continue;
+        VectorS<DString> parts;
+        credit.Separa_En_Palabras_SinEspacios("|", parts);
+        for (const DString& part : parts) AddNotice(lines, part);
     }
-    if (!credits.strlen()) return;
+    if (!lines.Numero()) return;
     dc.Desactiva_Matrix4x4_OpenGL();
     SetTextInBox(dc, kFontSize);
-    VectorS<DString> lines;
+    DString all;
+    for (const DString& line : lines) {
+        all.AddCommaSical(" | ");
+        all << line;
+    }
     const TRectIG client = dc.GetClientRect();
-    if (dc.GetTextExtent(credits).cx < client.Ancho() - TBrujulaEscala::Room(dc))
-        lines.Anyade(credits);
-    else
-        credits.Separa_En_Palabras_SinEspacios("|", lines);
+    if (dc.GetTextExtent(all).cx < client.Ancho() - TBrujulaEscala::Room(dc)) {
+        lines.Vacia();
+        lines.Anyade(all);
+    }
     int bottom = client.bottom - kMargin;
     for (int i = lines.Numero(); i-- > 0;) {
         const TSizeIG size = dc.GetTextExtent(lines[i]);

@@ -40,7 +40,8 @@ TEST_F(Distances, StoredPoints) {
     // Zones far apart are measured on the sphere.
     EXPECT_NEAR(Distancia(point(-3, 0), point(21, 0), DIST_UTM), 24 * 111194.9266, 1);
     EXPECT_NEAR(Distancia(point(3, 0.001), point(3, -0.001), DIST_UTM), 221.06, 0.1);  // across the equator
-    EXPECT_NEAR(DistanciaAlts(point(0, 0, 100), point(0, 0.001, -9999)), std::hypot(111.195, 100), 0.05);
+    EXPECT_NEAR(DistanciaAlts(point(0, 0, 100), point(0, 0.001, 0)), std::hypot(111.195, 100), 0.05);
+    EXPECT_NEAR(DistanciaAlts(point(0, 0, 100), point(0, 0.001, -9999)), 111.195, 0.05);  // nobody knows
     EXPECT_EQ(DistanciaRomb(point(0, 0), point(0, 3)), -1);
     EXPECT_EQ(DistanciaRomb(point(0, 0), point(90, 0)), -1);
     EXPECT_NEAR(DistanciaRomb(point(0, 0), point(0, 1)), 111195, 200);

@@ -108,7 +108,14 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
         walk.puntos[20].VelSuelo = recorded;
         walk.TeModifique();
         EXPECT_NEAR(walk.Velocidad_Maxima(), 10, 0.1) << away;
+        double lowest, highest;
+        EXPECT_TRUE(walk.Retorna_Extremos_Campo(CAMPO_GroundSpeed, lowest, highest, true, -1, -1));
+        EXPECT_NEAR(highest, 10, 0.1) << away;
     }
+    for (int i = 0; i < 40; i++) track.puntos.Anyade(Point(At(0, i < 20 ? i : 9000 + 30 * i), i));
+    track.puntos[20].Estado.joined = false;  // a ride after a walk is none
+    track.TeModifique();
+    EXPECT_NEAR(track.Velocidad_Punto(21), 30, 0.1);
 }
 
 TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
@@ -192,6 +199,9 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.TeModifique();
     EXPECT_NEAR(track.Max_Vario(), 1, 0.01);
     EXPECT_NEAR(track.Min_Vario(), 0, 0.01);
+    double lowest, highest;
+    EXPECT_TRUE(track.Retorna_Extremos_Campo(CAMPO_VerticalSpeed, lowest, highest, true, -1, -1));
+    EXPECT_NEAR(highest, 1, 0.01);
     for (int i = 0; i < 15; i++)
         for (const int end : {i, 59 - i}) track.puntos[end].SetAlturaGPS(TPuntVol::kNoAltitude);
     track.TeModifique();

@@ -95,6 +95,7 @@ public:
     // ---- The user's hand (ChartInteraction.cpp)
     void setActualCoords(int x, int y) { state_.mouse = {x, y}; }
     void mouseLeave() { setActualCoords(-1, -1); }
+    bool HasMouse() const { return state_.mouse.x >= 0; }
     void setPintaBolita(bool on) { state_.mouseLine = on; }
     // negative: none
     void pintaMosca(TElementoGPS* element, int point) { state_.pointed = {element, point}; }

@@ -182,6 +182,8 @@ void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
             CallAfter([this] { PaintBoxGraficas->Invalidate(); });
             break;
         default:
+            if (std::exchange(pointAgain_, false) && model.HasMouse())
+                CallAfter([this] { PointAt(last_), PaintBoxGraficas->Invalidate(); });
             break;
     }
 }
@@ -258,7 +260,7 @@ void TFrame_Graficas_2011B::ZoomByWheel(int turn, const TPointIG* at) {
     const auto dx = float(turn / kTurnPerPixel), dy = dx * float(model.getHeight()) / float(model.getWidth());
     model.setZoom(zoomAxes_ == OnlyY ? 0 : dx, zoomAxes_ == OnlyX ? 0 : dy, at, at ? at->x : 0,
                   at ? at->y : 0);
-    if (at) PointAt(*at);
+    if (at) last_ = *at, pointAgain_ = true;
     PaintBoxGraficas->Invalidate();
 }
 
@@ -345,7 +347,7 @@ void TFrame_Graficas_2011B::PaintBoxGraficasMouseUp(TvclObject*, TMouseButton bu
     } else if (drag == Drag::Band && model.findPuntoCoords(x, y, true).parent) {
         SelectAt(last_);
     }
-    PointAt(last_);  // another one, after a zoom
+    pointAgain_ = true;
     PaintBoxGraficas->Invalidate();
 }
 

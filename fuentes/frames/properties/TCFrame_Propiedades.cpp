@@ -18,6 +18,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/Web.h"
+#include "view/tools/TLineaMedicionDistancia.h"
 
 namespace {
 
@@ -96,7 +97,9 @@ void TCFrame_Propiedades::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
               e->Tipo() == OBJ_Route || e->Tipo() == OBJ_ElementSet || e->Tipo() == OBJ_Map ||
               e->Tipo() == OBJ_ElevationModel || e->Tipo() == OBJ_Friend || e->Tipo() == OBJ_FriendMessage);
     const auto* several = dynamic_cast<const TElementoGPSMultipleProps*>(e);
-    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero());
+    const auto* measured = dynamic_cast<const TLineaMedicionDistancia*>(e);
+    const bool gone = (removable && !e->padre) || (several && !several->elems.Numero()) ||
+                      (measured && measured->state == TLineaMedicionDistancia::Idle);
     ReInit(gone && !own_ ? nullptr : elemento);
 }
 

@@ -99,7 +99,7 @@ float QuickDistance(const TPuntoGrados& a, const TPuntoGrados& b) {
            0.017453292f * 6371000.0f;
 }
 
-double Altura(const TPuntoCoord& p) { return p.alt < -950 ? 0 : p.alt; }
+bool HasAltitude(const TPuntoCoord& p) { return p.alt >= -950; }
 
 }  // namespace
 
@@ -165,8 +165,7 @@ bool DistanciaXY(const TPuntoCoord& a, const TPuntoCoord& b, vector2D& xy) {
 }
 
 double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distancia) {
-    const float d = static_cast<float>(distancia), h = static_cast<float>(Altura(a) - Altura(b));
-    return std::sqrt(d * d + h * h);
+    return HasAltitude(a) && HasAltitude(b) ? std::hypot(distancia, double{a.alt} - b.alt) : distancia;
 }
 
 double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo) {

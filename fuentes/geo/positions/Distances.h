@@ -18,7 +18,7 @@ double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia
 double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b,
                         EAlgoritmoDistancia algoritmo = DIST_Normal);
 double Distancia_UTM(const TPuntoUTM& a, const TPuntoUTM& b);
-// With the difference of altitudes; one below -950 counts as 0.
+// With the difference of altitudes, unless one is missing (below -950).
 double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo = DIST_Normal);
 double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distancia);
 // Integers only, to sort out near points before measuring; -1 beyond some 2.8 degrees.

@@ -1,8 +1,6 @@
 #include "tracks/analysis/EnergyPass.h"
 
-#include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
-#include "tracks/TTipoMovingMap.h"
 #include "tracks/TrackCache.h"
 
 namespace {
@@ -27,19 +25,8 @@ void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
 // From one fix to the next.
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
-    const double seconds = point.Temps - previous.Temps;
-    // A computed speed also goes by the next fix, which may be a wild one.
-    float top = speed_;
-    if (point.VelSuelo <= 0 && seconds > kSameMoment)
-        top = std::min(top, float(Distancia(previous.Coord, point.Coord) / seconds));
-
-    TTipoAberracion doubt =
-        filter_.cache_lleno ? filter_.JudgeAcceleration(top, point.Temps, MOBILE_Receiver) : ABERR_None;
-    if (doubt == ABERR_None) filter_.Pass(previous, point, top, doubt, MOBILE_Receiver);
-    if (doubt == ABERR_None) filter_.cache_vel_sustituta = top;
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
-    if ((doubt == ABERR_None ? speed_ : filter_.cache_vel_sustituta) < inputs_.least_speed)
-        stopped_ += std::max(later, 0.0);
+    if (speed_ < inputs_.least_speed) stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
 }
 
@@ -57,12 +44,10 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     const TPuntVol& point = points[i];
     const double seconds = point.Temps - points[before_].Temps;
 
-    if (points.IsFix(point)) {
-        speed_ = track.Velocidad_Punto(i);
-        if (const int from = points.FixBefore(i); from < i) AddMotion(track, from, i);
-    }
+    const bool fix = points.IsFix(point);
+    if (const int from = points.FixBefore(i); fix && from < i) AddMotion(track, from, i);
     // Rows of the pulse between two fixes have no speed of their own.
-    const float speed = point.VelSuelo > 0 ? point.VelSuelo : speed_;
+    const float speed = !fix && point.VelSuelo > 0 ? point.VelSuelo : speed_;
     const PowerModel& power = inputs_.power;
     const float measured =
         power.Measured(point, speed, ClimbRate(track.puntos, i, kPowerReach, inputs_.source));
@@ -81,10 +66,12 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
     for (; next_ < end; next_++) {
         const int i = next_;
         if (slides) SlideWindow(track, i);
-        if (settled_only && slides && std::max(ahead_, i + kPowerReach) >= last) return;
+        if (settled_only && slides && std::max(ahead_, i + std::max(kPowerReach, kLeapReach)) >= last) return;
         if (settled_only && !slides) return;
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
+        if (track.puntos.IsFix(track.puntos[i]))
+            speed_ = track.Velocidad_Punto(i), top_speed_ = std::max(top_speed_, speed_);
         if (before_ >= 0)
             AddStep(track, i,
                     slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)
@@ -94,7 +81,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
 }
 
 void EnergyPass::Publish(TrackTotals& totals) const {
-    totals.velocidad_max = filter_.TopSpeed();
+    totals.velocidad_max = top_speed_;
     totals.tiempo_parado = stopped_;
     totals.tiempo_subiendo = climbing_;
     totals.energia = energy_, totals.energia_subiendo = energy_climbing_;

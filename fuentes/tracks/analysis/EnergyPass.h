@@ -1,7 +1,6 @@
 #pragma once
 #include "tracks/TPuntVol.h"
 #include "tracks/analysis/PowerModel.h"
-#include "tracks/analysis/SpeedFilter.h"
 
 struct TrackTotals;
 
@@ -33,9 +32,9 @@ private:
     Inputs inputs_;
     int next_ = 0;
     int back_ = 0, ahead_ = 0;  // the ends of the slope's window
-    SpeedFilter filter_;
-    int before_ = -1;  // the last point that counts; -1: a stretch begins
-    float speed_ = 0;  // at the last fix
+    int before_ = -1;           // the last point that counts; -1: a stretch begins
+    float speed_ = 0;           // at the last fix
+    float top_speed_ = 0;
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;

@@ -75,9 +75,54 @@ TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction)
 
 // ---- Speeds
 
+namespace {
+
+// m/s²: what gains or loses more speed is a leap of the receiver.
+constexpr double kHighestGain = 4, kHardestBraking = 11.11;
+
+// Whether it is much faster than the way before that point, or after it.
+bool StandsOut(const PointBlock& points, int i, float speed) {
+    constexpr double kMuchFaster = 1.5;
+    const auto faster = [speed](const TPuntVol& a, const TPuntVol& b) {
+        return speed * (b.Temps - a.Temps) > kMuchFaster * (b.DistAcum - a.DistAcum);
+    };
+    return faster(points[std::max(i - kLeapReach, 0)], points[i]) ||
+           faster(points[i], points[std::min(i + kLeapReach, points.Numero() - 1)]);
+}
+
+// A wild fix, or one that catches up after a rest, isn't what was ridden: then the usual speed around it.
+float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
+    std::array<float, 2 * kLeapReach + 1> around;
+    int count = 0;
+    bool leaps = false;
+    double former_seconds = 0;
+    const auto goes_on = [&](int k) { return points.Existe(k) && points[k].Estado.joined; };
+    int first = i, end = i + 1;  // of its own stretch
+    while (first > std::max(i - kLeapReach, 0) && goes_on(first)) first--;
+    while (end <= i + kLeapReach && goes_on(end)) end++;
+    for (int k = first; k < end; k++) {
+        const TPuntVol &point = points[k], &before = points[points.FixBefore(k)];
+        const double seconds = point.Temps - before.Temps;
+        if (!points.IsFix(point) || seconds < kSameMoment) continue;
+        const auto own =
+            point.VelSuelo > 0 ? point.VelSuelo : float((point.DistAcum - before.DistAcum) / seconds);
+        const double gain = count ? (own - around[count - 1]) / (former_seconds + seconds) * 2 : 0;
+        leaps |= gain > kHighestGain || gain < -kHardestBraking;
+        around[count++] = own, former_seconds = seconds;
+    }
+    if (!leaps) return speed;
+    const auto middle = around.begin() + count / 2;
+    std::nth_element(around.begin(), middle, around.begin() + count);
+    return std::min(*middle, speed);
+}
+
+}  // namespace
+
 float TVolGPS::Velocidad_Punto(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
-    return puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
+    const float speed = puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
+    if (speed <= kHighestGain || !StandsOut(puntos, i, speed)) return speed;
+    return SpeedWithoutLeap(puntos, i, speed);
 }
 
 float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
@@ -149,7 +194,10 @@ void AddClimbRate(const PointBlock& points, int i, AltitudeSource source, float&
 
 float TVolGPS::Vario(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
-    return puntos[i].Vario > -100 ? puntos[i].Vario : Calcula_Vario(i, 1);
+    if (puntos[i].Vario > -100) return puntos[i].Vario;
+    constexpr float kGentle = 2;  // m/s: a leap gives more
+    const float rate = Calcula_Vario(i, 1);
+    return std::abs(rate) > kGentle && AltitudeLeaps(puntos, i, ChosenAltitudeSource()) ? 0 : rate;
 }
 
 float TVolGPS::Calcula_Vario(int i, int reach) const {

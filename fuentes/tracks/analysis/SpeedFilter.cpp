@@ -65,14 +65,6 @@ void SpeedFilter::DropImplausibleStart() {
     cache_ultimo = int(end - entries.begin()) - 1;
 }
 
-float SpeedFilter::TopSpeed() const {
-    if (cache_lleno) return cache_vel_max;
-    float top = 0;
-    for (const Entry& entry : entries)
-        if (std::abs(entry.cache_acel) <= kHighestAcceleration) top = std::max(top, entry.cache_vel);
-    return top;
-}
-
 float SpeedFilter::Pass(const TPuntVol& previous, const TPuntVol& point, float speed, TTipoAberracion& kind,
                         TTipoMovingMap mobile) {
     if (cache_lleno) {

@@ -38,5 +38,4 @@ struct SpeedFilter {
     TTipoAberracion JudgeAcceleration(float speed, double time, TTipoMovingMap mobile) const;
     void Keep(const TPuntVol& previous, const TPuntVol& point, float speed);
     void DropImplausibleStart();
-    float TopSpeed() const;  // also of a track with too few points to fill it
 };

@@ -26,8 +26,9 @@ void WindPass::Run(TVolGPS& track) {
     const int last = track.NumeroPuntos() - 1;
     if (next_ > last) return;
     derives_air_speed_ = derives_air_speed_ && !HasAirSpeed(track.puntos.Block().subspan(next_ + 1));
-    for (; next_ < last; next_++) Visit(track, next_);
-    WindPass(*this).Visit(track, last);
+    for (; next_ < last - kLeapReach; next_++) Visit(track, next_);
+    WindPass unsettled(*this);  // points still to come may change these speeds
+    for (int i = next_; i <= last; i++) unsettled.Visit(track, i);
 }
 
 void WindPass::Visit(TVolGPS& track, int i) {

@@ -122,7 +122,7 @@ void Click_Command_Comm_Autosearch_GPS(CommandCall& call) {
     const bool found = Protocolo.AutodetectAndSave(0, text);
     call.view.Datos_Modificados(nullptr);
     call.view.Actu_Checks_Global();
-    ShowMessage(text, found ? MB_Information : MB_Warning);
+    if (text.strlen()) ShowMessage(text, found ? MB_Information : MB_Warning);
 }
 
 void Click_Command_Comm_Preguntar_Version(CommandCall& call) {

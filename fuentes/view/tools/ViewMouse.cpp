@@ -79,7 +79,7 @@ void TVisor_VarnoGPS::Aborta2() {
     if (!TThreadZKV::InMainThreadNow()) return;
     if (!std::exchange(Tool<TIntervalSubtrack>(), {}).Es_NULL() && Window().onSubtrackChanged)
         Window().onSubtrackChanged();
-    if (Measuring(*this)) Tool<TLineaMedicionDistancia>().Cancel();
+    if (Measuring(*this)) Tool<ViewMouse>().RemoveMeasuringLine();
     if (Estado() == VIEW_EditingRoute) {
         SetObjetoEditando(nullptr);
         Tool<StatusTexts>().Withdraw(
