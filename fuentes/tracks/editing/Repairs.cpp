@@ -96,8 +96,28 @@ double ScaleOfStops(const PointBlock& points) {
     return std::clamp(speed / kGlider, kLeast, 1.0);
 }
 
-// The first point from `start` on that lies outside a small place, or the index beyond the track's end.
-int LeavesThePlace(const PointBlock& points, int start, int step, double scale) {
+constexpr double kWalking = 5 / 3.6;  // m/s
+
+// Whether a way begins there: it gets farther than a receiver's fixes stray, and faster than who is at rest.
+bool SetsOut(const PointBlock& points, int start, int step, double scale) {
+    constexpr double kStray = 25;
+    const double farthest = kStray * scale, speed = kWalking * scale;
+    for (int i = start + step; points.Existe(i); i += step) {
+        const double seconds = std::abs(points[i].Temps - points[start].Temps);
+        if (seconds * speed > farthest) return false;
+        if (Distancia(points[start].Coord, points[i].Coord) > farthest) return true;
+    }
+    return false;
+}
+
+bool IsAtRest(const TVolGPS& track, int i, double scale) {
+    constexpr double kClimbing = 2;
+    return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
+}
+
+// The first point from `start` on where a stay in a small place ends, or the index beyond the track's end.
+int LeavesThePlace(const TVolGPS& track, int start, int step, double scale) {
+    const PointBlock& points = track.puntos;
     constexpr double kHeight = 30;
     const double size = 150 * scale;
     PlainExtent place;
@@ -107,13 +127,9 @@ int LeavesThePlace(const PointBlock& points, int start, int step, double scale) 
         place.Add(points[i].Coord);
         const vector2D extent = MetresBetween(place.low, place.high);
         if (std::max(std::abs(extent.x), extent.y) > size || place.high.alt - place.low.alt > kHeight) break;
+        if (!IsAtRest(track, i, scale) && SetsOut(points, i, step, scale)) break;
     }
     return i;
-}
-
-bool IsAtRest(const TVolGPS& track, int i, double scale) {
-    constexpr double kWalking = 5 / 3.6, kClimbing = 2;
-    return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
 }
 
 // Calls fill(point, a, b, fraction) for each point that isn't good, between the good ones around it; before
@@ -194,10 +210,10 @@ bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
     if ((!Vuelo_con_Alturas() && !con_posiciones) || count <= kUnsettledFixes) return false;
     if (puntos[count - 1].Temps == puntos[0].Temps) return false;  // without times all seems at rest
     const double scale = ScaleOfStops(puntos);
-    int first = LeavesThePlace(puntos, kUnsettledFixes, 1, scale);
+    int first = LeavesThePlace(*this, kUnsettledFixes, 1, scale);
     if (first == count) return false;  // it never goes anywhere
     while (first > 0 && !IsAtRest(*this, first, scale)) first--;
-    int end = std::max(LeavesThePlace(puntos, count - 1, -1, scale), 0);
+    int end = std::max(LeavesThePlace(*this, count - 1, -1, scale), 0);
     while (end < count && !IsAtRest(*this, end, scale)) end++;
     if (only_check) return first > 0 || end < count - 2;
 
