@@ -31,7 +31,8 @@ std::unique_ptr<TVolGPS> NewRecording() {
     const TStringNomFitx name = track->nombre;
     track->Vacia();
     track->nombre = name;
-    track->Category(CAMPO_CategoryActivity)->valor = kActivityFlying;
+    const bool drives = Config->_3D.ModoSimulador3D == SIMULATOR_Driving;
+    track->Category(CAMPO_CategoryActivity)->valor = drives ? kActivityCar : kActivityFlying;
     return track;
 }
 
