@@ -11,6 +11,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
@@ -27,9 +28,13 @@ void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> di
 static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
 
 static bool AskReplace(const TStringNomFitx& nom) {
-    if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
+    TStringNomFitx old = nom;
+    // The parts of an elevation model belong together in any letter case.
+    if (!TFitxUtils::Verifica_Existencia_Archivo(nom) &&
+        !(nom.es_extension("HDR") && FindInAnyCase(nom, old)))
+        return true;
     DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
-    question.Sustituye("%s", nom.nom_fitx_ext());
+    question.Sustituye("%s", old.nom_fitx_ext());
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 
