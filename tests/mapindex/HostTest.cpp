@@ -408,6 +408,11 @@ TEST_F(Host, APictureTellsItsPlaceToOthers) {
             EXPECT_NEAR(latitude, place.Lat(), kNear);
         }
     }
+    // A drawing of the same name keeps its own.
+    Write("plan.shp", ""), Write("plan.prj", "the drawing's");
+    TMapa map;
+    ASSERT_TRUE(map.LeeTot(In("a.imp"), nullptr) && map.GravateComo(In("plan.png"), error, nullptr, nullptr));
+    EXPECT_EQ(Run("cat plan.prj"), "the drawing's");
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {

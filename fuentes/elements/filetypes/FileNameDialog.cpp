@@ -27,12 +27,20 @@ void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> di
 
 static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
 
+bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old) {
+    static constexpr std::pair<const char*, const char*> kParts[] = {
+        {"HDR", "HDR"}, {"HDR", "BIL"}, {"HDR", "DEM"}, {"SHP", "DBF"}};
+    if (TFitxUtils::Verifica_Existencia_Archivo(name)) return old = name, true;
+    for (const auto& [extension, part] : kParts)
+        if (name.es_extension(extension) && FindSideFile(name, part, old)) return true;
+    // Both have a projection file, which is then the other one's.
+    const char* const other = name.es_extension("HDR") ? "SHP" : name.es_extension("SHP") ? "HDR" : nullptr;
+    return other && FindSideFile(name, other, old) && FindSideFile(name, "PRJ", old);
+}
+
 static bool AskReplace(const TStringNomFitx& nom) {
-    TStringNomFitx old = nom;
-    // The parts of an elevation model belong together in any letter case.
-    if (!TFitxUtils::Verifica_Existencia_Archivo(nom) &&
-        !(nom.es_extension("HDR") && FindInAnyCase(nom, old)))
-        return true;
+    TStringNomFitx old;
+    if (!FindReplaced(nom, old)) return true;
     DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
     question.Sustituye("%s", old.nom_fitx_ext());
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;

@@ -3,8 +3,8 @@
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/SignatureQuestion.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/ini/TvarConfig.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -55,9 +55,8 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
 }
 
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
-    TStringNomFitx name = wanted;
-    for (int n = 2;
-         TFitxUtils::Verifica_Existencia_Archivo(name) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
+    TStringNomFitx name = wanted, old;
+    for (int n = 2; FindReplaced(name, old) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
         (name = wanted).StrcatNom(DString("-") << n);
     return name;
 }

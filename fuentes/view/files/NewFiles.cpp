@@ -1,6 +1,6 @@
 #include "view/files/NewFiles.h"
 
-#include "files/folders/SafePaths.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/translations/TIdiomaDef.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -10,7 +10,7 @@ void AskBeforeReplacing(FilesToMake& job) {
     constexpr int kMostNamed = 10;
     TStringNomFitx old;
     const auto replaces = [&](const FilesToMake::File& file) {
-        return !file.chosen && FindInAnyCase(file.target, old);
+        return !file.chosen && FindReplaced(file.target, old);
     };
     DString names;
     int count = 0;
