@@ -618,6 +618,11 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
                 Estado(0, "");
             e.Skip();
         });
+        if (TFrameFlotante* map = frames_->Centro())  // panels that open meanwhile stay free
+            map->Bind(wxEVT_SIZE, [this, map](wxSizeEvent& e) {
+                news_->PlaceIn(map->GetScreenRect());
+                e.Skip();
+            });
     }
     // Two alarms may go off at once. Of one thing only the last word counts.
     const double now = GetTickCountAdvD();

@@ -86,6 +86,10 @@ void TForm_Notificaciones::RemoveLines() {
     nextLine_ = kMargin, widest_ = 0;
 }
 
+void TForm_Notificaciones::PlaceIn(const wxRect& place) {
+    if (std::exchange(area, place) != place && Timer->Enabled) Posiciona_Form();
+}
+
 void TForm_Notificaciones::Posiciona_Form() {
     SetClientSize(width_, height_);
     const wxRect around = !area.IsEmpty() ? area : GetParent() ? GetParent()->GetRect() : wxRect();

@@ -25,6 +25,7 @@ public:
     void AnyadeHiper(const char* text, const char* data, bool right);
     void Start();
     void Reset();                        // hides it, and removes the lines
+    void PlaceIn(const wxRect& area);    // also while it stands
     bool ReplaceText(const char* text);  // while it stands, which isn't longer for that; false: it doesn't
 
     TTimer* Timer = nullptr;

@@ -206,6 +206,9 @@ TEST_F(Questions, NewsSlideUpAndDownAgainAndAgain) {
         ExpectWellLaidOut(news);
         EXPECT_TRUE(news.ReplaceText("She is there"));
         EXPECT_LT(news.ClientHeight, 40);
+        const wxRect map(100, 50, 600, 300);  // a panel has opened below it
+        news.PlaceIn(map);
+        EXPECT_TRUE(WaitUntil([&] { return news.GetRect().GetBottomRight() == map.GetBottomRight(); }));
         EXPECT_TRUE(WaitUntil([&] { return !news.IsShown(); }));
         EXPECT_FALSE(news.ReplaceText("Nobody reads this"));
     }

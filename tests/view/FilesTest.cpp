@@ -11,6 +11,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/NewFiles.h"
 
 class ViewFiles : public WithController {
 protected:
@@ -42,6 +43,21 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     view->ZoomFora(nullptr, true, 0.2f, -1);
     EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, FilesThatTheUserHasNotNamedAreReplacedOnlyWhenHeAgrees) {
+    Start();
+    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem"}) std::ofstream(docs / name) << "old";
+    const auto in = [&](const char* name) { return TStringNomFitx((docs / name).c_str()); };
+    for (const auto& [reply, left] : {std::pair(ANSWER_No, 2u), {ANSWER_Yes, 4u}}) {
+        FilesToMake job;
+        job.files = FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc")}, in("a.hdr"));
+        answer = reply;
+        AskBeforeReplacing(job);
+        EXPECT_EQ(job.files.size(), left);
+        EXPECT_THAT(messages.back().c_str(), testing::EndsWith("\n\nc.HDR\nd.dem"));
+    }
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(ViewFiles, AJourneyRoundTheViewIsShown) {
@@ -233,9 +249,32 @@ TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
         TBalizas& file = *document->BalizasUserA();
         if (filled) AddWaypoint(file, "A", 2, 41);
         file.TeModifique();
+        file.bits.nuevo = true;
+        view->SetObjetoSeleccionado(&file, -1, true);
+        EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_DeleteFromDisk).enabled);
         messages.clear();
         EXPECT_TRUE(view->CloseFile(file));
         EXPECT_EQ(messages.size(), filled);
+    }
+}
+
+TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
+    const TElementoGPS* listed = nullptr;
+    view->Window().onMuestraLista = [&](TElementoGPS* e, TCampos*, const char*, int, int) {
+        return listed = e;
+    };
+    view->Ejecuta_Comanda(CMD_NewWaypointFile);
+    std::ofstream(docs / "trip.gpx") << R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+<wpt lat="41" lon="2"><name>Hut</name></wpt>
+<rte><name>Plan</name><rtept lat="41" lon="2"/><rtept lat="41.1" lon="2"/></rte></gpx>)";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "trip.gpx").c_str());
+    TBalizas& others = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    for (TElementoGPS* e : std::initializer_list<TElementoGPS*>{&set, &others, others.ElemN(1), nullptr}) {
+        view->SetObjetoSeleccionado(e, -1, true);
+        view->Ejecuta_Comanda_ObjD(CMD_ListOfWaypoints);
+        ASSERT_TRUE(listed);
+        EXPECT_EQ(listed == &others, e && e != &set);
+        EXPECT_GT(const_cast<TElementoGPS*>(listed)->Numero(), 0);
     }
 }
 

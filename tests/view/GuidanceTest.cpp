@@ -222,6 +222,7 @@ TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, -1000}, {0, 3000}}));
     Go({0, 600});
     EXPECT_NEAR(Field(CAMPO_NavDistanceToNextNotice).valor, 100, 1);
+    EXPECT_STREQ(Field(CAMPO_NavSpeedLimitOfNextNotice).texto, "--");  // its file tells none
     Go({0, 760});
     EXPECT_STREQ(Field(CAMPO_NavDistanceToNextNotice).texto, "--");
 }
@@ -308,6 +309,26 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     Go({2500, 2200});
     EXPECT_EQ(Own().WaypointAhead(), &route[3]);
     EXPECT_EQ(alerts->seen.size(), 1u);
+}
+
+TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
+    TRuta& route = Route({{0, 0}, {0, 500}, {0, 1000}, {0, 1500}, {0, 2000}});
+    Stand({0, 0}), Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({0, 1200}, 10);
+    const auto next = [&] {
+        Go(here + Spot(0, 10));
+        return Own().WaypointAhead() ? Distancia(Own().WaypointAhead()->Coord, At({0, 0})) : -1;
+    };
+    ASSERT_NEAR(next(), 1500, 1);
+    for (const int passed : {0, 1}) {  // the start, and then that of his leg
+        view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[passed]);
+        RunPosted();
+        EXPECT_NEAR(next(), 1500, 1) << passed;
+    }
+    EXPECT_EQ(route.Numero(), 3);
+    Run(CMD_Undo), Run(CMD_Undo);
+    EXPECT_EQ(route.Numero(), 5);
 }
 
 TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
@@ -473,10 +494,10 @@ protected:
         TCjtoPolilineasCoords& features = map->GetMapaVectorialEd()->features;
         TCapaPolilineas& streets = features.capas.AddLayer(6);
         streets.clase_ruta = ROAD_Street, streets.velocidad = 14;
-        for (int i = 0; i < 10; i++) {
+        for (int i = 0; const std::vector<Spot>& street : Streets()) {
             TPolilineaCoords& line = features.NewFeature();
-            for (int k = 0; k < 5; k++) line.AddVertex(At((i < 5 ? Spot(k, i) : Spot(i - 5, k)) * 500));
-            line.nombre = DString("Street ") << i, line.capa_id = 6, line.nivel = 0;
+            for (const Spot& spot : street) line.AddVertex(At(spot));
+            line.nombre = DString("Street ") << i++, line.capa_id = 6, line.nivel = 0;
         }
         map->GetMapaVectorialEd()->Crea_Rects(nullptr);
         ASSERT_TRUE(document->Mapas().Anyade_Chart(map, error, nullptr, nullptr));
@@ -487,6 +508,12 @@ protected:
         Run(CMD_ByCarOnRoads);
         Config->TiempoReal.Time_To_Recalc_OnRoad2 = -1;
         Stand({0, 10}), Go({0, 50}, 10);
+    }
+    virtual std::vector<std::vector<Spot>> Streets() {
+        std::vector<std::vector<Spot>> all(10);
+        for (int i = 0; i < 10; i++)
+            for (int k = 0; k < 5; k++) all[i].push_back((i < 5 ? Spot(k, i) : Spot(i - 5, k)) * 500);
+        return all;
     }
     void WaitForRouting() {
         for (TThreadRouting* thread = document->Mapas().routingThread.get(); thread && thread->Busy();) {
@@ -551,6 +578,40 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
     EXPECT_NE(log.find(end), std::string::npos);
     EXPECT_EQ(log.find(end), log.rfind(end));
+}
+
+// One street turns eight times, and then passes many others.
+class DrivingFar : public Driving {
+protected:
+    static constexpr int kTurns = 8, kCrossings = 30;
+
+    std::vector<std::vector<Spot>> Streets() override {
+        std::vector<std::vector<Spot>> all(1, {{0, 0}});
+        const auto add = [&](Spot way, Spot sideStreet) {
+            const Spot corner = all[0].back() + way;
+            all[0].push_back(corner);
+            all.push_back({corner, corner + sideStreet});
+        };
+        for (int i = 0; i < kTurns; i++) i % 2 ? add({100, 0}, {50, 0}) : add({0, 100}, {0, 50});
+        for (int i = 0; i < kCrossings; i++) add({40, 0}, {0, 30});
+        all[0].push_back(all[0].back() + Spot(200, 0));
+        return all;
+    }
+};
+
+TEST_F(DrivingFar, AGapInThePositionsIsNoArrival) {
+    const Spot end = Streets()[0].back() - Spot(20, 0);
+    Moving_Map_Goto_Coords(*view, At(end), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    Go({0, 80}, 10);
+    const int waypoints = Own().Ruta_Nav->Numero();
+    Stand(end - Spot(150, 0)), Go(end - Spot(100, 0), 10);
+    ASSERT_TRUE(Own().Navegacion_Activada());
+    EXPECT_LT(Own().Ruta_Nav->Numero(), waypoints);  // what needs no word is left out meanwhile
+    EXPECT_NEAR(Own().Dist_Destino, 100, 10);
+    EXPECT_EQ(Alerted("You have reached your goal."), 0);
+    Go(end, 10);
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
 }
 
 TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {

@@ -136,7 +136,7 @@ void TDatosMovilMovingMap::Ini_Navegacion(TBaliza& waypoint) {
     const int index = Ruta_Nav ? WaypointsOf(*Ruta_Nav).Busca(&waypoint) : -1;
     if (index < 0) Reset_Navegacion();
     Wpt_Destino = Wpt_Anterior = &waypoint;
-    if (index >= 0) Indice_Ruta = float(index - 1), resumes = false;
+    if (index >= 0) Indice_Ruta = float(index - 1), resumes = false, legStart = legEnd = nullptr;
     ArmArrival();
     Calcula_Navegacion();
 }
@@ -169,6 +169,12 @@ void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
     Indice_Ruta = std::max(Indice_Ruta, -1.0f);
     if (skip) Tick_Busqueda = std::max(GetTickCountAdv(), 1u), joinsAnyLeg = resumes = false;
     Calcula_Navegacion(skip);
+}
+
+void TDatosMovilMovingMap::StayOnLeg() {
+    if (!Ruta_Nav) return;
+    const int start = WaypointsOf(*Ruta_Nav).Busca(legStart), end = WaypointsOf(*Ruta_Nav).Busca(legEnd);
+    if (start >= 0 || end >= 0) Indice_Ruta += float(start >= 0 ? start : end - 1) - std::floor(Indice_Ruta);
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
@@ -258,6 +264,7 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
 
 void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& progress) {
     const auto& live = Config->TiempoReal;
+    StayOnLeg();
     const double away = std::exchange(Dist_A_Ruta, -1);
     const bool near = away >= 0 && away <= kNearRadius;
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
@@ -313,6 +320,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
     if (leg != legBefore) fleet.RememberLeg(*this), comesNear = false;
+    legStart = WaypointAhead(-1), legEnd = WaypointAhead();
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
     if (TBaliza* next = WaypointAhead()) {
         progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);

@@ -38,6 +38,7 @@ struct MobileNavigation {
     bool resumes = false;                            // he may have passed waypoints since the last fix
     bool comesNear = false;                          // the next waypoint wasn't left behind at the last fix
     float Indice_Ruta = -1;                          // the leg, and the progress in it
+    ElementRef<TBaliza> legStart, legEnd;            // its waypoints, while others come and go
     double Dist_Ruta = -1, Dist_Ruta_Mostrada = -1;  // from the route's start; the second one extrapolated
     double Dist_A_Ruta = -1, Dist_Siguiente = -1, Dist_Destino = -1;
     float Demora = -1;       // the bearing of the target
@@ -196,6 +197,7 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int waypoint);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step);
     void Navegacion_Cambia_Baliza(int skip);
+    void StayOnLeg();                       // once waypoints of its line have come or gone
     bool Calcula_Navegacion(int skip = 0);  // true: the view is to be painted
     bool Navegacion_Activada() const;
     bool Puede_Navegar_Atras() const;

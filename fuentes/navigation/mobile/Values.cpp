@@ -647,7 +647,8 @@ Answer TDatosMovilMovingMap::Values::Way() {
             return DistanceToNotice(0);
         case CAMPO_NavSpeedLimitOfNextNotice: {
             const TWptOverRoute* const camera = NoticeAhead(0);
-            if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint)) return Empty(-100);
+            if (!camera || !m.Datos.Verifica_Objeto(camera->waypoint) || !camera->waypoint->Modo.Velocidad)
+                return Empty(-100);
             return Number(camera->waypoint->Modo.Velocidad * TModoPresentacion::kKmhPerSpeed / kKmhPerMs);
         }
     }

@@ -330,15 +330,16 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
 }
 
 // ... and what the view shows of it.
-void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
+void DetailAhead(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0),
               done = route.roadPath->detailedLegs;
     if (done >= last || done >= std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead)) return;
 
     const unsigned start = GetTickCountAdv();
     int upTo = std::min(std::max(here, done) + kDetailedAhead, last);
-    TCjtoCharts& maps = view.Datos().Mapas();
-    if (!TRedMapaRutas(maps.GetRedes()).Detalla_Ruta(route, upTo, nullptr)) return;
+    const bool detailed = TRedMapaRutas(view.Datos().Mapas().GetRedes()).Detalla_Ruta(route, upTo, nullptr);
+    mobile.StayOnLeg();  // after a gap he may be beyond waypoints that have gone
+    if (!detailed) return;
     if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
     route.Reset_WptOverRoute();
     Verifica_Objetos_MovingMap(view);

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr double kKeptBehind = 100, kLeastAhead = 2, kBesideRoute = 30;  // metres
-constexpr unsigned kUsualLimit = 5;                                      // tens of km/h
 constexpr unsigned kWorthLoggingMs = 10;
 
 struct PoiSearch {
@@ -82,7 +81,6 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
                 next = {point, float(along), TWptOverRoute::Found};
         }
     }
-    if (!type && next.waypoint && !next.waypoint->Modo.Velocidad) next.waypoint->Modo.Velocidad = kUsualLimit;
     return next;
 }
 
