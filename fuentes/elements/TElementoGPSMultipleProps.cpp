@@ -6,9 +6,9 @@
 #include "base/threads/MainThread.h"
 #include "elements/ElementFactory.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
@@ -144,13 +144,14 @@ bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo campo, TValCam
 bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
                                             const char* opciones) {
     std::vector<TStringNomFitx> dados;
+    TStringNomFitx old;
     const auto occupied = [&](const TStringNomFitx& t, const TElementoGPS& de) {
         if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
         // it may still be read
         for (const TElementoGPS& e : elems)
             if (&e != &de && e.nombre == t) return true;
         // A file that isn't its own: the user wasn't asked about it.
-        return !(de.nombre == t) && TFitxUtils::Verifica_Existencia_Archivo(t);
+        return !(de.nombre == t) && FindReplaced(t, old);
     };
     for (TElementoGPS& e : elems) {
         const DString base = e.nombre.nom_fitx_sinext();

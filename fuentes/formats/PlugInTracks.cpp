@@ -47,6 +47,8 @@ void TPuntVol::Guarda_PlugIn(TDataPointPlugIn& record) const {
     record.longitude = Coord.Lon();
     record.latitude = Coord.Lat();
     record.time = Temps;
-    record.altitude = AlturaGPS > kNoGpsAltitude ? AlturaGPS : Altura();
-    record.secondAltitude = AlturaGPS > kNoGpsAltitude ? AlturaBaro : Altura();
+    const float stored = StoredAltitude(*this);
+    const bool both = IsAltitude(stored) && AlturaGPS > kNoGpsAltitude;
+    record.altitude = both ? AlturaGPS : stored;
+    record.secondAltitude = both ? AlturaBaro : stored;
 }

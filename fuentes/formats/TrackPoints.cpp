@@ -18,6 +18,22 @@ bool HasTime(const TPuntVol& point) {
     return point.Temps.segs >= kYear1971;
 }
 
+float StoredAltitude(const TPuntVol& point, AltitudeSource source) {
+    const float altitude = point.Altura(source);
+    if (!IsAltitude(altitude)) return kMissingAltitude;
+    if (point.Estado.valid_fix && point.Estado.valid_altitude) return altitude;
+    const auto* track = dynamic_cast<const TVolGPS*>(point.padre);
+    const bool counts = !track || track->recalcular || track->puntos.AltitudeCounts(point);
+    return counts ? altitude : kMissingAltitude;
+}
+
+float FilledAltitude(const TPuntVol& point, AltitudeSource source) {
+    const float altitude = StoredAltitude(point, source);
+    if (IsAltitude(altitude)) return altitude;
+    const std::optional<float> within = AltitudeFromOthers(point);
+    return within ? *within : AltitudeFromOthers(point, true).value_or(kMissingAltitude);
+}
+
 ExportedPositions::ExportedPositions() {
     TPuntVol point;
     point.Set_Coord_PorDefecto();

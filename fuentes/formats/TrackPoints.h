@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "formats/TrackAltitudes.h"
 #include "geo/datums/DatumShift.h"
 #include "geo/positions/TPuntoCoord.h"
 
@@ -9,7 +10,6 @@ class DString;
 class TBaliza;
 class TContenedor;
 class TFitxCont;
-class TPuntVol;
 class TStringNomFitx;
 class TVolGPS;
 struct TrackHeader;
@@ -17,9 +17,7 @@ struct TrackHeader;
 // What the track formats share about points and texts.
 
 inline constexpr int kWgs84 = 0, kInternalDatum = -1;
-inline constexpr float kMissingAltitude = -9999;
 
-inline bool IsAltitude(float metres) { return metres > -999; }
 bool HasTime(const TPuntVol& point);
 bool HasClimbRate(const TPuntVol& point);  // an instrument's
 

@@ -13,7 +13,9 @@ RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const>
 
 void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
     const auto add = [&](TBaliza& waypoint, bool named) {
-        if (waypoint.bits.visible) marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named)});
+        if (waypoint.bits.visible)
+            marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named),
+                              waypoint.MarkAround(view.idc, named, true)});
     };
     if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return add(*waypoint, true);
     if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e)) {
@@ -44,11 +46,21 @@ TRectCoord RoomForMarks::Around(const IDC_VarnoGPS& camera, const TRectCoord& ar
     const auto taken = [&](double scale) {
         const vector2D corner = vector2D(box.Ancho(), box.Alto()) * (scale / 2) + margin;
         TRectIGd all(corner * -1, corner);
-        for (size_t i = 0; i < places.size(); i++) {
+        const auto boxOf = [&](size_t i, const TRectIG& mark) {
             const vector2D at = (places[i] - middle) * scale;
-            const TRectIG& mark = marks_[i].around;
-            all.Crece_Incluyendo(at.x + mark.left - kGap, at.y - mark.top + kGap);
-            all.Crece_Incluyendo(at.x + mark.right + kGap, at.y - mark.bottom - kGap);
+            return TRectIGd(at.x + mark.left - kGap, at.x + mark.right + kGap, at.y - mark.top + kGap,
+                            at.y - mark.bottom - kGap);
+        };
+        std::vector<TRectIGd> boxes;
+        for (size_t i = 0; i < places.size(); i++)
+            all.Crece_Incluyendo(boxes.emplace_back(boxOf(i, marks_[i].around)));
+        for (size_t i = 0; i < places.size(); i++) {
+            const TRectIGd moved = boxOf(i, marks_[i].moved);
+            const auto isInItsWay = [&](const TRectIGd& other) {
+                return &other != &boxes[i] && other.Touches(boxes[i]);
+            };
+            if ((moved.left < all.left || moved.right > all.right) && std::ranges::any_of(boxes, isInItsWay))
+                all.Crece_Incluyendo(moved);
         }
         return all;
     };

@@ -21,7 +21,7 @@ public:
 private:
     struct Mark {
         TPuntoCoord place;
-        TRectIG around;  // pixels
+        TRectIG around, moved;  // pixels; `moved`: when its name gives way to others
     };
 
     void Add(TVisor_VarnoGPS& view, TElementoGPS& e);

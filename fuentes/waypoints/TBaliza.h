@@ -110,8 +110,9 @@ public:
     bool Pinta_Icono_3D(IDCcoord& dc, int selection);
     void Imprime_Datos(IDC& dc, const TPointIG& at, int positionColumn, int descriptionColumn);
     bool IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance);  // 0 on it, else |dx| + |dy|
-    // Its symbol and, when that shows, its name, as they lie around its place.
-    TRectIG MarkAround(IDCcoord& dc, bool named);
+    // Its symbol and, when that shows, its name, as they lie around its place. `moved`: with the room at both
+    // sides to which the name goes when another is in its way.
+    TRectIG MarkAround(IDCcoord& dc, bool named, bool moved = false);
     bool VisibleNivZoom(double pixelsPerMetre) const;
     bool Visible(IDCcoord& dc) const;
     float CalculaRadioPintar() const;  // metres

@@ -305,12 +305,17 @@ void TRkBaliza::SetFont(IDC& dc) { dc.SetFontStock(kSmallStockFont); }
 
 // ---- On the map
 
-TRectIG TBaliza::MarkAround(IDCcoord& dc, bool named) {
+TRectIG TBaliza::MarkAround(IDCcoord& dc, bool named, bool moved) {
     const Layout l = LayOut(*this, dc, {0, 0}, named, named, 0);
     if (!l.label.strlen()) return l.symbolBox;
     if (!l.symbolShown) return l.labelBox;
-    return {std::min(l.symbolBox.left, l.labelBox.left), std::min(l.symbolBox.top, l.labelBox.top),
-            std::max(l.symbolBox.right, l.labelBox.right), std::max(l.symbolBox.bottom, l.labelBox.bottom)};
+    TRectIG all = l.symbolBox;
+    all.Crece_Incluyendo(l.labelBox);
+    if (moved)
+        for (const unsigned side : {TextRight, TextLeft})
+            all.Crece_Incluyendo(
+                Posiciona_Rect_Texto(side, l.symbolAt, {l.labelBox.Ancho(), l.labelBox.Alto()}, l.gap));
+    return all;
 }
 
 bool TBaliza::VisibleNivZoom(double pixelsPerMetre) const {

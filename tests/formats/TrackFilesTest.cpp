@@ -4,6 +4,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/TrackContent.h"
 #include "formats/TrackNames.h"
 #include "formats/WithFormats.h"
@@ -71,6 +72,35 @@ TEST_F(TrackFiles, BringBackWhatWasSaved) {
             }
         }
     }
+}
+
+// Neither those that the recorder marked invalid, nor those that a point lacks.
+TEST_F(TrackFiles, MakeNoAltitudesOfZeroMetres) {
+    const auto expect_level = [&](const char* from) {
+        for (const Format& format : kFormats) {
+            SCOPED_TRACE(DString(from) << " as " << format.extension);
+            const std::string name = std::string("level.") + format.extension;
+            Save(track, name);
+            const auto read = Open(files / name);
+            for (const TPuntVol& point : read->puntos)
+                EXPECT_TRUE(read->puntos.AltitudeOf(point) < -999 || std::abs(point.Altura() - 500) < 0.5);
+            EXPECT_NEAR(read->altura_min, 500, 0.5);
+        }
+    };
+    DString flight = "AXXX001\r\nHFDTE150723\r\n", error;
+    for (int i = 0; i < 20; i++)
+        flight << DString().Dsprintf("B1000%02d4200%03dN00100000E%s\r\n", i, i * 10,
+                                     i < 3 || i == 12 ? "V0048000000" : "A0048000500");
+    ASSERT_TRUE(track.Set_IGC(flight, error, nullptr));
+    track.CancelaFirmaIGC_ModifPuntos();
+    track.RecalculateTodo();
+    expect_level("a flight");
+
+    track.Vacia();
+    for (int i = 0; i < 20; i++)
+        track.puntos.Anyade(Point(At(0, i * 50), 43000 + 10 * i, i < 3 || i == 12 ? kMissingAltitude : 500));
+    track.RecalculateTodo();
+    expect_level("a walk");
 }
 
 TEST_F(TrackFiles, KeepTextsStyleAndWaypointsInTrkAndIgc) {

@@ -263,8 +263,7 @@ TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
     EXPECT_THAT(rows("c.shp"), testing::EndsWith(expected.substr(expected.rfind("  name"))));
 
     VectorImport import;
-    import.sources = FilesLike(In("a.shp"));
-    import.target = In("imported.mpv");
+    import.files = FilesToMake::Plan(FilesLike(In("a.shp")), In("imported.mpv"));
     ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr)) << error.c_str();
     convert("imported.mpv", "d.shp", nullptr);
     EXPECT_THAT(rows("d.shp"), HasSubstr("day (Date) = 2024/02/29"));
@@ -409,6 +408,11 @@ TEST_F(Host, APictureTellsItsPlaceToOthers) {
             EXPECT_NEAR(latitude, place.Lat(), kNear);
         }
     }
+    // A drawing of the same name keeps its own.
+    Write("plan.shp", ""), Write("plan.prj", "the drawing's");
+    TMapa map;
+    ASSERT_TRUE(map.LeeTot(In("a.imp"), nullptr) && map.GravateComo(In("plan.png"), error, nullptr, nullptr));
+    EXPECT_EQ(Run("cat plan.prj"), "the drawing's");
 }
 
 TEST_F(Host, FitTrackKeepsItsAltitudes) {
@@ -514,14 +518,17 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
         Run("ogr2ogr -sql \"SELECT name, " + code + " AS code FROM " + name + "\" new.shp " + name +
             ".shp && mv new.dbf " + name + ".dbf && rm new.*");
     VectorImport import;
-    import.sources = FilesLike(In("west.shp"));
+    const auto plan = [&](const char* source, const char* target) {
+        import.files = FilesToMake::Plan(FilesLike(In(source)), In(target));
+    };
+    plan("west.shp", "");
     import.join = import.layerPerFile = true;
     ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr)) << error.c_str();
     EXPECT_DOUBLE_EQ(import.extent.right, 2.9);
     for (const auto& [target, east] : {std::pair("all.mpv", 5.9), std::pair("west.imp", 2.9)}) {
-        import.target = In(target);
+        plan("west.shp", target);
         TMapa map;
-        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr))
+        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(In(target), nullptr))
             << target << error.c_str();
         ExpectExtent(map, {2, 41, east, 42});
     }
@@ -530,30 +537,42 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
 
     // Each lies where its own projection file says.
     Run("mkdir mixed; ogr2ogr -t_srs EPSG:32631 mixed/a.shp west.shp; ogr2ogr mixed/b.shp east.shp; rm "
-        "mixed/b.prj");
-    import.sources = FilesLike(In("mixed/a.shp")), import.target = In("mixed/all.mpv");
+        "mixed/b.prj; head -c 60 west.shp > mixed/cut.shp");
+    plan("mixed/a.shp", "mixed/all.mpv");
     TMapa mixed;
     ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr) &&
-                func_Guarda_MPV(&import, error, nullptr) && mixed.LeeTot(import.target, nullptr));
+                func_Guarda_MPV(&import, error, nullptr) && mixed.LeeTot(In("mixed/all.mpv"), nullptr));
     ExpectExtent(mixed, {2, 41, 5.9, 42});
+    EXPECT_THAT(import.failures.c_str(), testing::StartsWith("\ncut.shp: "));
+
+    // Each for itself, the first under the name of another one.
+    import.join = import.layerPerFile = false, import.failures = "", import.made.clear();
+    plan("mixed/a.shp", "mixed/b.mpv");
+    ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr));
+    EXPECT_EQ(import.made.size(), 2u);
+    EXPECT_THAT(import.failures.c_str(), testing::StartsWith("\ncut.shp: "));
+    for (const auto& [name, west] : {std::pair("mixed/b.mpv", 2.0), {"mixed/b-2.mpv", 5.0}}) {
+        TMapa map;
+        ASSERT_TRUE(map.LeeTot(In(name), nullptr)) << name;
+        ExpectExtent(map, {west, 41, west + 0.9, 42});
+    }
 
     // Altitudes in feet over a level of 100 ft, also when the map file is opened again.
     std::ofstream(In("high.csv").c_str())
         << "WKT,a\n\"LINESTRING Z (400000 4600000 900,401000 4601000 -9999)\",1\n";
     Run("ogr2ogr -nlt LINESTRINGZ -oo GEOM_POSSIBLE_NAMES=WKT high.shp high.csv");
-    import.sources = {In("high.shp")}, import.projection = utm, import.datum = 0, import.told = {},
-    import.join = false;
+    import.projection = utm, import.datum = 0, import.told = {};
     import.projection.Set_unidad_z(UNI_Foot), import.projection.Set_offsets({0, 0, 100});
     for (const char* target : {"high.mpv", "high.imp"}) {
-        import.target = In(target);
+        import.files = FilesToMake::Plan({In("high.shp")}, In(target));
         TMapa map;
-        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(import.target, nullptr));
+        ASSERT_TRUE(func_Guarda_MPV(&import, error, nullptr) && map.LeeTot(In(target), nullptr));
         const auto vertices = map.vectorMap->GetPolilineas()->lineas[0].Vertices();
         EXPECT_NEAR(vertices[0].alt, 304.8, 0.01) << target;
         EXPECT_EQ(vertices[1].alt, -9999) << target;
     }
 
-    import.sources = {In("plan.dwg")};
+    import.files = FilesToMake::Plan({In("plan.dwg")}, "");
     EXPECT_FALSE(func_Lee_Rect_Vectorial(&import, error, nullptr));
     EXPECT_THAT(error.c_str(), HasSubstr("DWG"));
 }

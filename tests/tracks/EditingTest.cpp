@@ -229,6 +229,15 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     EXPECT_NEAR(walk.puntos.Numero(), 41, 1);
     EXPECT_NEAR(walk.Distancia_Total(), 2400, 60);
 
+    TVolGPS run;  // whose runner is slow for some seconds, near both ends
+    for (int i = 0, metres = 0; i < 300; i++) {
+        metres += (i >= 30 && i < 36) || (i >= 264 && i < 270) ? 0 : 3;
+        run.puntos.Anyade(Point(At(0, metres), i));
+    }
+    run.Recalculate();
+    run.Elimina_Parado_Despegue_Aterrizaje(false);
+    EXPECT_EQ(run.puntos.Numero(), 300);
+
     TVolGPS timeless;
     for (int i = 0; i < 20; i++) timeless.puntos.Anyade(Point(At(0, 50 * i), 0));
     timeless.Recalculate();

@@ -110,6 +110,11 @@ TEST_P(Flight, WhatMakesAndEndsAThermal) {
         EXPECT_EQ(Kinds(track), kinds);
     }
     EXPECT_EQ(Thermal(0).last, 49);
+
+    Read(MadeFlight().Glide(0, 50, 3));  // in tow
+    ASSERT_EQ(Kinds(track), "G");
+    EXPECT_EQ(Text((*track.tramos)[0], CAMPO_SectionKind), PtrIdiomaDef->Vuelos[187]);  // "Climb"
+    EXPECT_EQ(Field(track, CAMPO_TrackThermals).valor, 0);
 }
 
 TEST_P(Flight, AGrowingFlightGetsWhatAWholeOneHas) {

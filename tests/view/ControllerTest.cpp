@@ -37,6 +37,8 @@ TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
     AddWaypoint(*waypoints, "The hut in the north", 2, 41.4);
     AddWaypoint(*waypoints, "The pass in the south", 2, 41);
     AddWaypoint(*waypoints, "A long name in the east", 2.5, 41.2);
+    AddWaypoint(*waypoints, "The ford", 1.501, 41.2);
+    AddWaypoint(*waypoints, "The bridge, whose name gives way", 1.5, 41.2);
     waypoints->TeModifique();
     const TRectIG window = view->idc.GetClientRect();
     const std::function<void()> fits[] = {[&] { view->VerTodo(false, false); },
@@ -44,7 +46,7 @@ TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
     for (const auto& fit : fits) {
         fit();
         for (TBaliza& waypoint : *waypoints) {
-            TRectIG mark = waypoint.MarkAround(view->idc, true);
+            TRectIG mark = waypoint.MarkAround(view->idc, true, &waypoint == &(*waypoints)[4]);
             const TPointIG at = Pixel(waypoint.Coord);
             mark.Desplaza(at.x, at.y);
             EXPECT_TRUE(mark.left >= window.left && mark.top >= window.top && mark.right <= window.right &&

@@ -11,6 +11,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/NewFiles.h"
 
 class ViewFiles : public WithController {
 protected:
@@ -42,6 +43,21 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
     view->ZoomFora(nullptr, true, 0.2f, -1);
     EXPECT_TRUE(FillsTheWindow(Show<TVolGPS>(SavedTrack("another.gpx"))));
     EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, FilesThatTheUserHasNotNamedAreReplacedOnlyWhenHeAgrees) {
+    Start();
+    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem"}) std::ofstream(docs / name) << "old";
+    const auto in = [&](const char* name) { return TStringNomFitx((docs / name).c_str()); };
+    for (const auto& [reply, left] : {std::pair(ANSWER_No, 2u), {ANSWER_Yes, 4u}}) {
+        FilesToMake job;
+        job.files = FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc")}, in("a.hdr"));
+        answer = reply;
+        AskBeforeReplacing(job);
+        EXPECT_EQ(job.files.size(), left);
+        EXPECT_THAT(messages.back().c_str(), testing::EndsWith("\n\nc.HDR\nd.dem"));
+    }
+    EXPECT_EQ(messages.size(), 2u);
 }
 
 TEST_F(ViewFiles, AJourneyRoundTheViewIsShown) {

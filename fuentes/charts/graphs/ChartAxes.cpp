@@ -195,11 +195,20 @@ void TVarnoCharts::PaintTitles(IDC& dc) const {
     dc.SetTextColor(colours.ink);
 }
 
+// On an axis of several days a midnight tells which one begins.
+DString TVarnoCharts::XLabel(double value) const {
+    constexpr double kDay = 86400;
+    if (!ShownX().IsTime()) return NumberText(value);
+    if (!firstMidnight || x_.Range() <= kDay || std::fmod(value, kDay) != 0) return TimeOfDayText(value);
+    DString date;
+    TTemps(*firstMidnight + value).A_Str_dd_mmm_aa(date);
+    return date;
+}
+
 void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
     const TRectIG& plot = layout_.plot;
     const bool times = ShownX().IsTime();
-    const auto label = [times](double value) { return times ? TimeOfDayText(value) : NumberText(value); };
-    DString sample = label(std::trunc(x_.max));
+    DString sample = XLabel(std::trunc(x_.max));
     if (!times && Unidades.Decimales_Display(ShownX().magnitude) > 0) sample << ".0";
     UseLabelFont(dc);
     const TSizeIG size = SampleSize(dc, 'W', sample.strlen());
@@ -215,7 +224,7 @@ void TVarnoCharts::pintaEjeHorizontal(IDC& dc) const {
         dc.SetPen(colours.ink, major ? kAxisWidth : kAxisWidth / 2);
         dc.Line(tick.pixel, plot.bottom, tick.pixel, end);
         UseLabelFont(dc, major ? 0 : kMinorSmaller);
-        Write(dc, label(tick.value),
+        Write(dc, XLabel(tick.value),
               {tick.pixel - size.cx, end + kGap, tick.pixel + size.cx, end + kGap + size.cy},
               TextFormat::kCenter);
     }

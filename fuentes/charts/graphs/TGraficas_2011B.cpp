@@ -161,6 +161,18 @@ double TGraficas_2011B::OnTimeAxis(double seconds, Source& source) const {
     return std::abs(time) < kLongestTour ? time : time - std::floor(time / kDay) * kDay;
 }
 
+// None without dates, or when each series counts from another day.
+std::optional<double> TGraficas_2011B::SharedMidnight() const {
+    if (!timeOfDay_) return 0;
+    std::optional<double> shared;
+    for (const Source& source : sources_) {
+        if (!source.start) continue;
+        if (source.midnight <= 0 || (shared && *shared != source.midnight)) return {};
+        shared = source.midnight;
+    }
+    return shared;
+}
+
 int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& waypoints,
                               const VectorS<int>& points, bool) {
     const TRelojTierra busy;
@@ -220,6 +232,7 @@ void TGraficas_2011B::Fill(int number, int first) {
         if (marked.icon) setHayWP(true);
         series.addPoint(marked);
     }
+    firstMidnight = SharedMidnight();
     if (!ShowsGround(track, axisY1)) return;
     const FieldReader ground(element, QuantityOf(CAMPO_GroundAltitude));
     for (int i = series.ground.Size(); i < count; i++) series.ground.Append(ground.At(i));

@@ -39,6 +39,7 @@ private:
     };
     bool ChooseAxes();
     void Fill(int series, int first);
+    std::optional<double> SharedMidnight() const;
     double OnTimeAxis(double seconds, Source& source) const;
 
     std::vector<Source> sources_;  // of each series

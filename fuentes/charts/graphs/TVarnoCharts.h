@@ -68,6 +68,7 @@ public:
     int64_t getXGlobalMCD() const;  // divides all X values; -1 without points
 
     ChartQuantity axisX1, axisX2, axisY1, axisY2;  // Y2 exists unless its magnitude is MAG_None
+    std::optional<double> firstMidnight;           // from which times on the X axis count, if all do
     bool HasY2() const { return axisY2.magnitude != MAG_None; }
     bool ShowsX1() const { return state_.x1Shown; }
 
@@ -169,6 +170,7 @@ private:
     static constexpr int kReach = 4;  // of the mouse
 
     bool Has(int series) const { return series >= 0 && series < Numero(); }
+    DString XLabel(double value) const;
     const ChartQuantity& ShownX() const { return state_.x1Shown ? axisX1 : axisX2; }
     const GraphAbscissas& XOf(const Grafica& series) const { return state_.x1Shown ? series.x : series.x2; }
     TColorIG AxisColour(bool second) const;

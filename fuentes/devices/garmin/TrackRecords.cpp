@@ -2,6 +2,7 @@
 #include "devices/garmin/RecordFields.h"
 #include "devices/garmin/TObjetoGarmin.h"
 #include "formats/RecordText.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/sentences/NmeaUnits.h"
 #include "formats/sentences/TDatosGPSActual.h"
 #include "formats/sentences/TErrorPr.h"
@@ -154,7 +155,7 @@ TObjetoGarmin& TObjetoGarmin::operator<<(const TPuntVol& point) {
     PutPosition(datos, 0, point.Coord);
     if (layout.writesTime) Put(datos, kTimeAt, Transforma_Tiempo_Garmin(point.Temps));
     datos[layout.newSegment] = !point.Estado.joined;
-    if (layout.altitude) Put(datos, layout.altitude, std::max(point.Altura(), 0.0f));
+    if (layout.altitude) Put(datos, layout.altitude, std::max(FilledAltitude(point), 0.0f));
     if (layout.depth) Put(datos, layout.depth, kNoValue);
     if (layout.temperature)
         Put(datos, layout.temperature, float(point.GetTemperatura() - nmea::kZeroCelsius));

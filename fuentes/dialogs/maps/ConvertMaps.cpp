@@ -74,8 +74,8 @@ bool Convierte_Charts(const VectorS<TStringNomFitx>& files, const char* format, 
     const int leftOut = files.Numero() - static_cast<int>(job.conversions.size());
     if (const int existing =
             static_cast<int>(std::ranges::count(job.conversions, true, &Job::Conversion::replaces))) {
-        // "RMAP files of these names exist already:..."
-        const int answer = Application_MessageBox(DString().Dsprintf(PtrIdiomaDef->Mapas[20908], existing),
+        // "Files of these names exist already:..."
+        const int answer = Application_MessageBox(DString().Dsprintf(PtrIdiomaDef->DudazUZI[21904], existing),
                                                   nullptr, MB_YesNoCancel | MB_Warning | MB_NoFirst);
         if (answer != ANSWER_Yes && answer != ANSWER_No) return false;
         if (answer == ANSWER_No)

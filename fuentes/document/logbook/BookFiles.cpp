@@ -192,7 +192,7 @@ void TCabeceraVol::Guarda_GPX(TItemXML& trk) const {
         TItemXML& item = *segment.NewItem("trkpt");
         item.AddStr("lat", Decimal(lat, kDegreeDecimals), true);
         item.AddStr("lon", Decimal(lon, kDegreeDecimals), true);
-        item.AddStr("ele", Decimal(point.Altura(), 1));
+        if (IsAltitude(point.Altura())) item.AddStr("ele", Decimal(point.Altura(), 1));
         item.AddStr("time", Set_Temps_GPX(TTemps(point.Temps)));
     }
     TItemXML& summary = *trk.NewItem("varnologbook");

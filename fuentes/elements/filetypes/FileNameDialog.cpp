@@ -11,6 +11,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
@@ -26,10 +27,22 @@ void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> di
 
 static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
 
+bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old) {
+    static constexpr std::pair<const char*, const char*> kParts[] = {
+        {"HDR", "HDR"}, {"HDR", "BIL"}, {"HDR", "DEM"}, {"SHP", "DBF"}};
+    if (TFitxUtils::Verifica_Existencia_Archivo(name)) return old = name, true;
+    for (const auto& [extension, part] : kParts)
+        if (name.es_extension(extension) && FindSideFile(name, part, old)) return true;
+    // Both have a projection file, which is then the other one's.
+    const char* const other = name.es_extension("HDR") ? "SHP" : name.es_extension("SHP") ? "HDR" : nullptr;
+    return other && FindSideFile(name, other, old) && FindSideFile(name, "PRJ", old);
+}
+
 static bool AskReplace(const TStringNomFitx& nom) {
-    if (!TFitxUtils::Verifica_Existencia_Archivo(nom)) return true;
+    TStringNomFitx old;
+    if (!FindReplaced(nom, old)) return true;
     DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
-    question.Sustituye("%s", nom.nom_fitx_ext());
+    question.Sustituye("%s", old.nom_fitx_ext());
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 

@@ -64,4 +64,8 @@ struct TOpenFileNameVarnoPriv : TOpenFileNameVarno {
                  const char* title, const char* carpeta = nullptr, const ESubtipoArchivo* subtipo = nullptr);
 };
 
+// What is replaced when something is saved under this name: the file itself or, as elevation models and
+// shapefiles have several, one of these. False: nothing.
+bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old);
+
 void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> dialog);  // empty: none

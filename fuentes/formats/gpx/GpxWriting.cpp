@@ -99,7 +99,7 @@ public:
         xml_.Open("trkpt");
         xml_.Attribute("lat", Fixed(latitude_, kDegreeDecimals));
         xml_.Attribute("lon", Fixed(longitude_, kDegreeDecimals));
-        if (const float altitude = point.Altura(source_); IsAltitude(altitude))
+        if (const float altitude = StoredAltitude(point, source_); IsAltitude(altitude))
             xml_.Value("ele", xml_.Scratch().Shortest(altitude).View());
         Time("time", point);
         const TBaliza* waypoint = StoredWaypoint(point);
@@ -123,7 +123,7 @@ public:
         xml_.Open("Trackpoint");
         Time("Time", point);
         if (Locate(point)) TcxPosition();
-        if (const float altitude = point.Altura(source_); IsAltitude(altitude))
+        if (const float altitude = StoredAltitude(point, source_); IsAltitude(altitude))
             xml_.Value("AltitudeMeters", Fixed(altitude, 6));
         xml_.Value("DistanceMeters", Fixed(std::max(point.DistAcum, 0.0), 2));
         if (point.TieneHRMPulso()) {

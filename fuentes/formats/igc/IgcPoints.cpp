@@ -9,6 +9,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "formats/FileWork.h"
+#include "tracks/TrackCache.h"
 #include "tracks/TrackWidth.h"
 
 namespace {
@@ -186,6 +187,14 @@ void AddAltitude(RecordText& text, float metres) {
     text.Padded(IsAltitude(metres) ? std::min(TruncInt(metres), 99999) : 0, 5);
 }
 
+bool HasAltitudesIn(const TVolGPS& track, float TPuntVol::*column) {
+    if (const StepSums* sums = CurrentSums(track))
+        return column == &TPuntVol::AlturaBaro
+                   ? sums->baro_altitudes
+                   : sums->gps_altitudes || (sums->coordinate_altitudes && !sums->baro_altitudes);
+    return std::ranges::any_of(track.puntos, [=](const TPuntVol& point) { return point.*column > 0; });
+}
+
 bool AllDigits(std::string_view text) {
     return std::ranges::all_of(text, [](char c) { return unsigned(c - '0') < 10; });
 }
@@ -348,9 +357,19 @@ void IgcPointWriter::AddFix(RecordText& text, const TPuntVol& point) const {
     AddAngle(text, placed ? latitude : 0, 2, "NS");
     AddAngle(text, placed ? longitude : 0, 3, "EW");
     text << (placed ? Pon_Caracter_IGC(point) : 'V');
-    AddAltitude(text, point.AlturaBaro);
-    AddAltitude(text, IsAltitude(point.AlturaGPS) || IsAltitude(point.AlturaBaro) ? point.AlturaGPS
-                                                                                  : point.Coord.alt);
+    const bool neither = !IsAltitude(point.AlturaGPS) && !IsAltitude(point.AlturaBaro);
+    AddAltitude(text, Filled(point, point.AlturaBaro, &TPuntVol::AlturaBaro));
+    AddAltitude(text, Filled(point, neither ? point.Coord.alt : point.AlturaGPS, &TPuntVol::AlturaGPS));
+}
+
+// The columns have no word for none: beside real altitudes, 0 would be one.
+float IgcPointWriter::Filled(const TPuntVol& point, float own, float TPuntVol::*column) const {
+    if (IsAltitude(own)) return own;
+    const auto* track = dynamic_cast<const TVolGPS*>(point.padre);
+    if (!track) return own;
+    std::optional<bool>& used = column == &TPuntVol::AlturaBaro ? with_baro_ : with_gps_;
+    if (!used) used = HasAltitudesIn(*track, column);
+    return *used ? FilledAltitude(point) : own;
 }
 
 void IgcPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {

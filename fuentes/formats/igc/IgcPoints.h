@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -40,6 +41,7 @@ public:
 
 private:
     void AddFix(RecordText& text, const TPuntVol& point) const;
+    float Filled(const TPuntVol& point, float own, float TPuntVol::*column) const;
     void AddSection(RecordText& text, const TPuntVol& point) const;
 
     // `place`: latitude and longitude as the line has them
@@ -49,6 +51,7 @@ private:
     std::vector<IgcColumn> kept_;  // as they were; the others follow
     TCamposPuntVol fields_;
     const ExportedPositions positions_;
+    mutable std::optional<bool> with_gps_, with_baro_;  // whether the track has such altitudes
     double previous_;
 };
 

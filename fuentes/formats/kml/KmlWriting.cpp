@@ -81,7 +81,7 @@ private:
         for (const TPuntVol& point : points) {
             if (!GoesOn()) break;
             if (starts(point)) Close(2), OpenLine(in_the_air);
-            Coord_a_StrKml(point.Coord, point.Altura(source), " ");
+            Coord_a_StrKml(point.Coord, FilledAltitude(point, source), " ");
         }
         Close(3 + broken);
     }

@@ -4,6 +4,7 @@
 
 #include "files/folders/SafePaths.h"
 #include "formats/RecordText.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/sentences/NmeaUnits.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TErrorPr.h"
@@ -107,7 +108,8 @@ void TComandaNMEA::Pon_Baliza_Mag(const TBaliza& waypoint) {
 void TComandaNMEA::Pon_Punt_Track_Mag(const TPuntVol& point, bool withNameField) {
     const CivilTime time(point.Temps);
     AddPosition(point.Coord, kWgs84);
-    AddNumber(point.Altura() > -999 ? TruncInt(point.Altura()) : 0, 0);
+    const float altitude = FilledAltitude(point);
+    AddNumber(IsAltitude(altitude) ? TruncInt(altitude) : 0, 0);
     AddFields({"M", DString().Dsprintf("%02d%02d%02d.00", time.hour, time.minute, time.second), "A"});
     if (withNameField) AddFields({""});
     AddFields({DString().Dsprintf("%02d%02d%02d", time.day, time.month, time.year % 100)});

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "formats/RecordText.h"
+#include "formats/TrackAltitudes.h"
 #include "formats/sentences/NmeaUnits.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "formats/sentences/TDatosGPSActual.h"
@@ -77,7 +78,7 @@ void TComandaNMEA::Pon_Punt_Tiempo_Real(const char* sentence, const TDatosGPSAct
     AddFields({"1"});
     AddNumber(fix.NumSatelites < 0 ? kUsualSatellites : fix.NumSatelites, 0);
     AddFields({"0"});
-    AddNumber(fix.Coord.alt, 1);
+    IsAltitude(fix.Coord.alt) ? AddNumber(fix.Coord.alt, 1) : AddFields({""});
     AddFields({"M", "0", "M", "0", "0"});
     if (name != "GGAM") return;
     fix.Velocidad < 0 ? AddFields({"-1"}) : AddNumber(fix.Velocidad * kKmhPerMs, 1);

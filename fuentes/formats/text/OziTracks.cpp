@@ -111,7 +111,7 @@ bool Guarda_PLT(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc*
     bool joined = true;
     for (const TPuntVol& point : track.puntos) {
         joined &= point.Estado.joined;
-        if (placed(point)) AddPoint(text, point, std::exchange(joined, true), point.Altura(source));
+        if (placed(point)) AddPoint(text, point, std::exchange(joined, true), StoredAltitude(point, source));
         if (!text.WriteWhenFull(file)) return false;
         if (!progress.Step()) return FailAsCancelled(error);
     }

@@ -113,7 +113,6 @@ bool WriteFix(TFicheroZKV& file, TPuntoCoord position, double time, int satellit
     TDatosGPSActual fix;
     position.Convierte_Datum(kInternalDatum, kWgs84);
     fix.Coord = position;
-    if (!IsAltitude(position.alt)) fix.Coord.alt = 0;  // reads as none
     fix.Hora = TTemps(time);
     fix.NumSatelites = satellites;
     TComandaNMEA sentence;
@@ -211,7 +210,7 @@ bool Guarda_NMEA(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc
     double time = 0;
     return WriteEveryPoint(track, error, monitor, [&](const TPuntVol& point) {
         TPuntoCoord position = point.Coord;
-        position.alt = point.Altura();
+        position.alt = StoredAltitude(point);
         time = HasTime(point) ? double(point.Temps) : time + 1;  // sentences of one second are one point
         return WriteFix(file, position, time, point.Estado.satellites);
     });

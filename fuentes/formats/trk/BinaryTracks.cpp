@@ -149,7 +149,8 @@ bool TPuntVol::GravaStream(TFicheroStreamElementoGPS& s) {
     TPuntoCoord position = Coord;
     position.Convierte_Datum(kInternalDatum, s.datum);
     const TBaliza* waypoint = StoredWaypoint(*this);
-    *s.fichero << position.lon << position.lat << Coord.alt << Temps.segs << (waypoint != nullptr);
+    const float altitude = IsAltitude(StoredAltitude(*this)) ? Coord.alt : kMissingAltitude;
+    *s.fichero << position.lon << position.lat << altitude << Temps.segs << (waypoint != nullptr);
     if (!waypoint) return true;
 
     TContenedor attachments(nullptr);

@@ -81,7 +81,7 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
         if (known) return real(value);
         text << ' ' << none;
     };
-    const float altitude = point.Altura(source_);
+    const float altitude = StoredAltitude(point, source_);
     optional(IsAltitude(altitude), altitude, "-9999");
     real(point.VelSuelo);
     real(point.VelAire());

@@ -35,7 +35,7 @@ void TFrame_Media::DeclareControls() {
     DeclareEventVCL(&TFrame_Media::MenuRemoveMarkClick, "TFrame_Media::MenuRemoveMarkClick");
 }
 
-void TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
+bool TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
     if (file.strlen()) file_ = file;
     element_ = element;
     picture_.reset();
@@ -52,6 +52,7 @@ void TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
     mark_.SetImage(picture_.get());
     PaintBox->Invalidate();
     if (!picture_ && error.strlen()) Tell(error);
+    return picture_ != nullptr;
 }
 
 void TFrame_Media::Tell(const DString& error) {
@@ -93,7 +94,8 @@ void TFrame_Media::MarkChanged(bool saved) {
     if (!saved) {
         // "The mark can't be saved in %s"
         forms::ShowError(forms::Filled(PtrIdiomaDef->Fotos[21703], file_));
-        return Activate(file_, element_);
+        Activate(file_, element_);
+        return;
     }
     if (auto* photo = dynamic_cast<TFoto*>(Element()); photo && photo->nombre == file_) {
         TPointIG point;
@@ -113,7 +115,7 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
             if (shown == element) return panel->CloseFrame8_delay();
     } else if (const bool isSign = element && element->IsRadar();
                panel || panels.Muestra_Frame(panel = new TCFrame_Media(isSign), CMD_ShowPhoto)) {
-        panel->frame->Activate(file, element);
+        if (!panel->frame->Activate(file, element)) return panel->CloseFrame8_delay();
         if (std::exchange(panel->isSign_, isSign) != isSign) panels.TranslateTexts();  // and its title
     }
 }

@@ -16,8 +16,8 @@ public:
     void DeclareControls() override;
 
     // `element`: the photo, or what the file is attached to; may be null. An empty name shows the last file
-    // again.
-    void Activate(const TStringNomFitx& file, TElementoGPS* element);
+    // again. False: it can't be shown, which the user has been told.
+    bool Activate(const TStringNomFitx& file, TElementoGPS* element);
     TElementoGPS* Element() const { return element_; }
     const TFotoMark& Mark() const { return mark_; }
     void SetMarkAt(const TPointIG& pixel);

@@ -8,6 +8,7 @@
 #include "frames/simulator/TFrame_Control_Parametro_Sim.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/painting/TPaintBox.h"
@@ -30,6 +31,8 @@ std::unique_ptr<TVolGPS> NewRecording() {
     const TStringNomFitx name = track->nombre;
     track->Vacia();
     track->nombre = name;
+    const bool drives = Config->_3D.ModoSimulador3D == SIMULATOR_Driving;
+    track->Category(CAMPO_CategoryActivity)->valor = drives ? kActivityCar : kActivityFlying;
     return track;
 }
 

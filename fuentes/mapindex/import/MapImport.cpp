@@ -105,18 +105,21 @@ CoordinateSystem SystemOf(const TStringNomFitx& drawing, const VectorImport& imp
     };
     TRectIGd extent;
     DString ignored;
-    if (told.projection.Es_NULL() && drawing.nom_fitx_ext() != import.sources.front().nom_fitx_ext() &&
+    if (told.projection.Es_NULL() && drawing.nom_fitx_ext() != import.files.front().source.nom_fitx_ext() &&
         !inDegrees(import.extent) &&
         ListaMapasPlugIn->Lee_Header_Vectorial(drawing, extent, ignored, nullptr) && inDegrees(extent))
         told = CoordinateSystem::Degrees();
     return told.For(import.told, {import.projection, import.datum});
 }
 
-bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorImport& import,
-                JoinedRows& rows, DString& error, TMonitorProc* monitor) {
-    TMapaVectorial drawing(nullptr);
+bool ReadDrawing(TMapaVectorial& drawing, const TStringNomFitx& source, const VectorImport& import,
+                 DString& error, TMonitorProc* monitor) {
     const auto [projection, datum] = SystemOf(source, import);
-    if (!drawing.Lee_Vectores(source, projection, datum, error, monitor, nullptr)) return false;
+    return drawing.Lee_Vectores(source, projection, datum, error, monitor, nullptr);
+}
+
+bool AddDrawing(TMapaVectorial& map, TMapaVectorial& drawing, const TStringNomFitx& source,
+                const VectorImport& import, JoinedRows& rows) {
     if (const TStringNomFitx icons = drawing.GetPathIcons(); icons.strlen()) map.SetPathIcons(icons);
     if (import.layerPerFile) {
         const int layer = map.features.capas.Anyade(source.nom_fitx_sinext(), true, 0, &TColoresIG::Black,
@@ -130,7 +133,7 @@ bool AddDrawing(TMapaVectorial& map, const TStringNomFitx& source, const VectorI
 }
 
 bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFitx& target,
-                    const VectorImport& import, DString& error, TMonitorProc* monitor) {
+                    VectorImport& import, DString& error, TMonitorProc* monitor) {
     TMapaVectorial map(nullptr);
     map.datum = Config->Coordenadas.Datum;
     TProyeccion shown = ForDisplay(import.projection);
@@ -141,7 +144,12 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     for (const TStringNomFitx& source : sources) {
         if (monitor) monitor->Process = DString("Converting ") << source.nom_fitx_ext();
         TMonitorProcHijo step(monitor, 1);
-        if (!AddDrawing(map, source, import, rows, error, &step) || TMonitorProc::HayStop(monitor))
+        TMapaVectorial drawing(nullptr);
+        const bool read = ReadDrawing(drawing, source, import, error, &step);
+        if (TMonitorProc::HayStop(monitor) || (!read && sources.size() == 1)) return false;
+        if (!read)
+            import.AddFailure(source, error);
+        else if (!AddDrawing(map, drawing, source, import, rows))
             return false;
     }
     if (!map.Numero())
@@ -231,7 +239,7 @@ bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& project
 
 bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) {
     VectorImport& import = *static_cast<VectorImport*>(data);
-    const TStringNomFitx& source = import.sources.front();
+    const TStringNomFitx& source = import.files.front().source;
     if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
     import.told = SystemOf(source);
     if (!import.told.projection.Es_NULL())
@@ -240,23 +248,27 @@ bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) 
 }
 
 bool func_Guarda_MPV(void* data, DString& error, TMonitorProc* monitor) {
-    const VectorImport& import = *static_cast<VectorImport*>(data);
-    if (import.target.es_extension("3DR") || import.target.es_extension("HDR"))
-        return Refuse(error, GetErrorAcad(import.target));
-    const bool namesOnly = import.target.es_extension("IMP");
-    TMonitorProc::Start(monitor, int(import.sources.size()));
-    if (import.join && !namesOnly)
-        return WriteVectorMap(import.sources, import.target, import, error, monitor);
-
-    for (const TStringNomFitx& source : import.sources) {
-        TStringNomFitx target = import.target;
-        if (&source != &import.sources.front()) target.Set_nom_fitx_sinext(source.nom_fitx_sinext());
-        const bool written = namesOnly ? WriteMapFile(source, target, import, error)
-                                       : WriteVectorMap({&source, 1}, target, import, error, monitor);
-        if (!written || TMonitorProc::HayStop(monitor)) return false;
-        if (import.join) break;
+    VectorImport& import = *static_cast<VectorImport*>(data);
+    const TStringNomFitx& first = import.files.front().target;
+    if (first.es_extension("3DR") || first.es_extension("HDR")) return Refuse(error, GetErrorAcad(first));
+    const bool namesOnly = first.es_extension("IMP");
+    TMonitorProc::Start(monitor, int(import.files.size()));
+    if (import.join && !namesOnly) {
+        std::vector<TStringNomFitx> sources;
+        for (const FilesToMake::File& file : import.files) sources.push_back(file.source);
+        if (WriteVectorMap(sources, first, import, error, monitor))
+            import.made = {first};
+        else if (TMonitorProc::HayStop(monitor) || !import.failures.strlen())
+            return false;
+        else
+            import.AddFailure(first, error);
+        return true;
     }
-    return true;
+    const auto write = [&](const FilesToMake::File& file, DString& why) {
+        return namesOnly ? WriteMapFile(file.source, file.target, import, why)
+                         : WriteVectorMap({&file.source, 1}, file.target, import, why, monitor);
+    };
+    return import.Make(write, error, monitor);
 }
 
 void AddSpeedCameras(TMapaVectorial& map, const std::vector<TBalizasBase*>& files) {

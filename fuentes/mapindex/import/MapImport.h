@@ -4,6 +4,7 @@
 #include "base/TStringNomFitx.h"
 #include "geo/plane/TRectIGd.h"
 #include "geo/projections/TProyeccion.h"
+#include "mapindex/import/FilesToMake.h"
 
 class TBalizasBase;
 class TMapa;
@@ -45,15 +46,13 @@ bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& project
 
 // ---- Drawings that a plug-in reads
 
-struct VectorImport {
-    std::vector<TStringNomFitx> sources;
-    // MPV; or IMP, which only names its drawing. Unless joined, the others get theirs beside it
-    TStringNomFitx target;
+// The targets are MPVs; or IMPs, which only name their drawing.
+struct VectorImport : FilesToMake {
     TProyeccion projection;  // of the sources' coordinates, unless another source tells another
     int datum = -1;
-    CoordinateSystem told;  // by the first
-    TRectIGd extent;        // of the first source, in them
-    bool join = false, layerPerFile = false;
+    CoordinateSystem told;                    // by the first
+    TRectIGd extent;                          // of the first source, in them
+    bool join = false, layerPerFile = false;  // join: all into the first one's MPV
 };
 
 // Slow processes on a VectorImport. The first finds the extent, and projection and datum where a file tells

@@ -206,10 +206,18 @@ bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
 
 }  // namespace
 
+// A drawing or an elevation model of the picture's name has its projection file there.
+static bool ProjectionBelongsToOther(const TStringNomFitx& picture) {
+    TStringNomFitx other;
+    return FindSideFile(picture, "PRJ", other) &&
+           (FindSideFile(picture, "SHP", other) || FindSideFile(picture, "HDR", other));
+}
+
 bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {
     const TStringNomFitx mapFile = MapFileOf(picture), forGdal = DString(picture) << ".aux.xml";
     TStringNomFitx projection = picture;
     projection.Cambia_Ext("prj");
+    const bool keepsProjection = ProjectionBelongsToOther(picture);
     FileTransaction files;
     TFicheroZKV text;
     if (!text.Abre(files.Stage(mapFile), kWriteText, &error)) return false;
@@ -223,7 +231,8 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
     ChooseForOthers(told, datum);
     const DString form = WellKnownText(told, datum, unknown);
     if (!form.strlen()) {  // what lies there is that of an older picture
-        files.Remove(projection), files.Remove(forGdal);
+        if (!keepsProjection) files.Remove(projection);
+        files.Remove(forGdal);
         if (!files.Commit(error)) return false;
         // "Other programs won't find its place,..."
         error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[21913], told.Nombre_Trad());
@@ -239,8 +248,8 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
     DString xml;
     TGestorXML writer;
     writer.Header = false;  // GDAL finds nothing behind one
-    return writer.Guarda_aStr(xml, described, error) && write(projection, form) && write(forGdal, xml) &&
-           files.Commit(error);
+    return writer.Guarda_aStr(xml, described, error) && (keepsProjection || write(projection, form)) &&
+           write(forGdal, xml) && files.Commit(error);
 }
 
 // A hyper map's file only names those of its layers: what was drawn on them goes there first.

@@ -17,7 +17,8 @@ int NearestWithAltitude(const TVolGPS& track, int i, int first, int last) {
         [&](const TrackBox&, int begin, int end) {
             for (int k = begin; k <= end; k++) {
                 const int steps = std::abs(k - i);
-                if (steps > limit || !points[k].Coord.Rellenado() || points[k].Altura() <= -999) continue;
+                if (steps > limit || !points[k].Coord.Rellenado() || points.AltitudeOf(points[k]) <= -999)
+                    continue;
                 found = k, limit = steps - 1;
             }
         });

@@ -73,16 +73,18 @@ void SmoothDoubtfulPoints(TVolGPS& track) {
     track.TeModifique();
 }
 
-// What counts as a stop, as a share of what does for a glider: a walker is never faster than one who waits
-// for the wind. Half of the way was done at the speed that tells.
-double ScaleOfStops(const PointBlock& points) {
-    constexpr double kGlider = 20 / 3.6, kLeast = 0.1;
+// What counts as a stop at that end, as a share of what does for a glider: a walker is never faster than one
+// who waits for the wind, and who cycles later may swim first. Half of the way there was done at the speed
+// that tells.
+double ScaleOfStops(const PointBlock& points, int start, int step) {
+    constexpr double kGlider = 20 / 3.6, kLeast = 0.1, kEnoughWay = 2000;
     std::vector<std::pair<double, double>> steps;  // speed, length
     double whole = 0;
-    for (int i = 1; i < points.Numero(); i++) {
-        const double seconds = points[i].Temps - points[i - 1].Temps,
-                     metres = Distancia(points[i - 1].Coord, points[i].Coord);
-        if (!points[i].Estado.joined || seconds <= 0 || !(metres > 0)) continue;
+    for (int i = start + step; points.Existe(i) && whole < kEnoughWay; i += step) {
+        const double seconds = std::abs(points[i].Temps - points[i - step].Temps),
+                     metres = Distancia(points[i - step].Coord, points[i].Coord);
+        const bool is_way = seconds > 0 && metres > seconds * kGlider * kLeast;
+        if (!is_way || !points[std::max(i, i - step)].Estado.joined) continue;
         steps.emplace_back(metres / seconds, metres);
         whole += metres;
     }
@@ -96,10 +98,30 @@ double ScaleOfStops(const PointBlock& points) {
     return std::clamp(speed / kGlider, kLeast, 1.0);
 }
 
-// The first point from `start` on that lies outside a small place, or the index beyond the track's end.
-int LeavesThePlace(const PointBlock& points, int start, int step, double scale) {
+constexpr double kWalking = 5 / 3.6, kPlaceSize = 150;  // m/s, metres
+
+// Whether a way begins there: it gets farther than a receiver's fixes stray, and faster than who is at rest.
+bool SetsOut(const PointBlock& points, int start, int step, double scale) {
+    constexpr double kStray = 25;
+    const double farthest = kStray * scale, speed = kWalking * scale;
+    for (int i = start + step; points.Existe(i); i += step) {
+        const double at_rest = std::abs(points[i].Temps - points[start].Temps) * speed;
+        if (Distancia(points[start].Coord, points[i].Coord) > std::max(farthest, at_rest)) return true;
+        if (at_rest > farthest) return false;
+    }
+    return false;
+}
+
+bool IsAtRest(const TVolGPS& track, int i, double scale) {
+    constexpr double kClimbing = 2;
+    return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
+}
+
+// The first point from `start` on where a stay in a small place ends, or the index beyond the track's end.
+int LeavesThePlace(const TVolGPS& track, int start, int step, double scale) {
+    const PointBlock& points = track.puntos;
     constexpr double kHeight = 30;
-    const double size = 150 * scale;
+    const double size = kPlaceSize * scale;
     PlainExtent place;
     int i = start;
     for (; points.Existe(i); i += step) {
@@ -107,13 +129,9 @@ int LeavesThePlace(const PointBlock& points, int start, int step, double scale) 
         place.Add(points[i].Coord);
         const vector2D extent = MetresBetween(place.low, place.high);
         if (std::max(std::abs(extent.x), extent.y) > size || place.high.alt - place.low.alt > kHeight) break;
+        if (!IsAtRest(track, i, scale) && SetsOut(points, i, step, scale)) break;
     }
     return i;
-}
-
-bool IsAtRest(const TVolGPS& track, int i, double scale) {
-    constexpr double kWalking = 5 / 3.6, kClimbing = 2;
-    return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
 }
 
 // Calls fill(point, a, b, fraction) for each point that isn't good, between the good ones around it; before
@@ -190,15 +208,21 @@ void TVolGPS::Elimina_Puntos_Aberrantes() {
 
 bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
     constexpr int kUnsettledFixes = 3;  // the first ones of a receiver
+    constexpr double kUnsettledTime = 30;
     const int count = puntos.Numero();
     if ((!Vuelo_con_Alturas() && !con_posiciones) || count <= kUnsettledFixes) return false;
     if (puntos[count - 1].Temps == puntos[0].Temps) return false;  // without times all seems at rest
-    const double scale = ScaleOfStops(puntos);
-    int first = LeavesThePlace(puntos, kUnsettledFixes, 1, scale);
+    int settled = kUnsettledFixes;
+    while (settled > 0 && puntos[settled].Temps - puntos[0].Temps > kUnsettledTime) settled--;
+    const double at_start = ScaleOfStops(puntos, settled, 1), at_end = ScaleOfStops(puntos, count - 1, -1);
+    int first = LeavesThePlace(*this, settled, 1, at_start);
     if (first == count) return false;  // it never goes anywhere
-    while (first > 0 && !IsAtRest(*this, first, scale)) first--;
-    int end = std::max(LeavesThePlace(puntos, count - 1, -1, scale), 0);
-    while (end < count && !IsAtRest(*this, end, scale)) end++;
+    while (first > 0 && !IsAtRest(*this, first, at_start)) first--;
+    int end = std::max(LeavesThePlace(*this, count - 1, -1, at_end), 0);
+    while (end < count && !IsAtRest(*this, end, at_end)) end++;
+    // A point that stands alone ends the way to it.
+    if (end > 0 && end < count && Distancia(puntos[end - 1].Coord, puntos[end].Coord) > kPlaceSize * at_end)
+        end++;
     if (only_check) return first > 0 || end < count - 2;
 
     if (end < first + 2) return false;  // a slow walk would lose all its points

@@ -298,7 +298,7 @@ void DescribeTurns(const TVolGPS& track, TEnumCampo field, TValCampo& value) {
 
 void DescribeShare(double part, double whole, TValCampo& value) {
     value.valor = whole < 1 ? 0 : part * 100 / whole;
-    value.texto << TruncInt(value.valor) << "%";
+    value.texto << RoundIntI(value.valor) << "%";
 }
 
 bool DescribeTime(const TVolGPS& t, TEnumCampo field, TValCampo& value) {

@@ -50,10 +50,7 @@ void ThermalScan::FollowCourse(TVolGPS& track, int i, FormerSections& sections) 
         if (straight_) {
             const TListaTramosVol& list = sections.list;
             const int start = std::max(stretch_start_, list.Numero() ? list[list.Numero() - 1].last : 0);
-            auto glide = sections.Take<TTransicion>(start);
-            if (!glide) glide = std::make_unique<TTransicion>(track, start, i);
-            glide->SetRange(start, i);
-            sections.list.Anyade(glide.release());
+            AddStretch(track, start, i, sections);
         }
         straight_ = false, stretch_start_ = i, course_ = course;
         return;
@@ -76,6 +73,13 @@ void ThermalScan::FollowAltitude(TVolGPS& track, int i, FormerSections& sections
     if (altitude - low_ > least_climb_) thermal_start_ = low_point_, top_ = altitude, top_point_ = i;
 }
 
+void ThermalScan::AddStretch(TVolGPS& track, int first, int last, FormerSections& sections) {
+    auto stretch = sections.Take<TTransicion>(first);
+    if (!stretch) stretch = std::make_unique<TTransicion>(track, first, last);
+    stretch->SetRange(first, last);
+    sections.list.Anyade(stretch.release());
+}
+
 // The next climb counts from a later point.
 void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections) {
     low_ = INFINITY;
@@ -86,6 +90,7 @@ void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections)
     auto thermal = sections.Take<TTermica>(first);
     if (!thermal) thermal = std::make_unique<TTermica>(&track);
     thermal->Calculate(first, last);
+    if (thermal->axis.empty()) return AddStretch(track, first, last, sections);
     for (int i = first; i <= last; i++)
         if (track.puntos.IsFix(track.puntos[i]))
             wind_.Recalcula(track.Velocidad_Punto(i), CourseAt(track, i), wind_speed_, wind_direction_,

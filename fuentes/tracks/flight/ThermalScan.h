@@ -9,9 +9,10 @@ class TVolGPS;
 // Finds the thermals of a flight and the glides between them, in one walk over its points. It can go on over
 // points that are appended.
 //
-// A thermal is a climb of more than the setting Minimum_Altitude_Thermal; it ends when 100 m are lost again,
-// or a glide follows. A glide keeps its course for more than a minute, and counts once it has ended. The
-// sections are in the order of their points, and share no more than an end.
+// A thermal is a climb of more than the setting Minimum_Altitude_Thermal, with a circle at least; it ends
+// when 100 m are lost again, or a glide follows. A glide keeps its course for more than a minute, and counts
+// once it has ended. A climb without a circle, as in tow, is listed like a glide, which calls itself a climb
+// then. The sections are in the order of their points, and share no more than an end.
 class ThermalScan {
 public:
     ThermalScan(const TVolGPS& track, int first);
@@ -23,6 +24,7 @@ private:
     void Visit(TVolGPS& track, int i, FormerSections& sections);
     void FollowCourse(TVolGPS& track, int i, FormerSections& sections);
     void FollowAltitude(TVolGPS& track, int i, FormerSections& sections);
+    void AddStretch(TVolGPS& track, int first, int last, FormerSections& sections);
     void EndThermal(TVolGPS& track, int last, FormerSections& sections);
 
     AltitudeSource source_;

@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/FieldTexts.h"
 
@@ -13,7 +14,11 @@ TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner,
     SetRange(from, to);
 }
 
-void TTransicion::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Vuelos[184]; }  // "Glide"
+void TTransicion::Nom__Elemento(DString& text) {
+    const bool climbs = Figures().altitude_difference > Config->Tracks.Minimum_Altitude_Thermal;
+    text = climbs ? PtrIdiomaDef->Vuelos[187]   // "Climb"
+                  : PtrIdiomaDef->Vuelos[184];  // "Glide"
+}
 
 TDibIG* TTransicion::GetIcon(int& index, TStringNomFitx& file) {
     index = kIconGlide, file = "";

@@ -1,7 +1,7 @@
 #pragma once
 #include "tracks/sections/TTramoTrack.h"
 
-// The glide between two thermals of a flight.
+// The glide between two thermals of a flight, or a climb without circles.
 class TTransicion : public TTramoTrack {
 public:
     TTransicion(TVolGPS& track, int first, int last);

@@ -5,10 +5,10 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/SignatureQuestion.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/MeasuredUndo.h"
-#include "files/folders/TFitxUtils.h"
 #include "files/ini/TvarConfig.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
@@ -92,9 +92,8 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
 }
 
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
-    TStringNomFitx name = wanted;
-    for (int n = 2;
-         TFitxUtils::Verifica_Existencia_Archivo(name) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
+    TStringNomFitx name = wanted, old;
+    for (int n = 2; FindReplaced(name, old) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
         (name = wanted).StrcatNom(DString("-") << n);
     return name;
 }

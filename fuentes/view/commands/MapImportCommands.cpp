@@ -21,6 +21,7 @@
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
+#include "view/files/NewFiles.h"
 #include "view/files/OpeningErrors.h"
 #include "waypoints/TBalizas.h"
 
@@ -43,35 +44,21 @@ DString SystemTitle(const TStringNomFitx& file) {
 
 // ---- Images
 
-// Asks once before map files are replaced, and tells at the end what failed.
-void ImportFurtherImages(TVisor_VarnoGPS& view, Files images, const CoordinateSystem& first,
+void ImportFurtherImages(TVisor_VarnoGPS& view, FilesToMake& job, const CoordinateSystem& first,
                          const CoordinateSystem& chosen) {
-    const auto hasMapFile = [](const TStringNomFitx& image) {
-        return TFitxUtils::Verifica_Existencia_Archivo(MapFileFor(image));
-    };
-    if (const auto count = std::ranges::count_if(images, hasMapFile)) {
-        // "%d of the images have a map file (IMP) already. Replace these files?"
-        DString question = PtrIdiomaDef->Mapas[21102];
-        question.Sustituye("%d", DString() << count);
-        if (!AskCarefully(question)) std::erase_if(images, hasMapFile);
+    AskBeforeReplacing(job);
+    const TRelojTierra busy;
+    for (const auto& [image, target, named] : job.files) {
+        TMapa map;
+        DString error;
+        CoordinateSystem told;
+        if (map.Busca_Calibraciones(image, error)) told = {map.projection, map.datum};
+        const auto& [projection, datum] = told.For(first, chosen);
+        if (Importa_Mapa_Raster(image, projection, datum, error))
+            Index(view, target), job.made.push_back(target);
+        else
+            job.AddFailure(image, error);
     }
-    DString failures;
-    {
-        const TRelojTierra busy;
-        for (const TStringNomFitx& image : images) {
-            TMapa map;
-            DString error;
-            CoordinateSystem told;
-            if (map.Busca_Calibraciones(image, error)) told = {map.projection, map.datum};
-            const auto& [projection, datum] = told.For(first, chosen);
-            if (Importa_Mapa_Raster(image, projection, datum, error))
-                Index(view, MapFileFor(image));
-            else
-                failures << "\n" << image.nom_fitx_ext() << ": " << error;
-        }
-    }
-    // "These files could not be imported:"
-    if (failures.strlen()) Fail(DString(PtrIdiomaDef->Mapas[21103]) << failures);
 }
 
 void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
@@ -110,9 +97,12 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     Index(view, map.nombre);
 
     if (wholeFolder) images = FilesLike(first);
-    images.erase(images.begin());
-    ImportFurtherImages(view, images, told, {projection, datum});
-    if (!wholeFolder) view.Abre_Archivo(map.nombre, nullptr, nullptr, OPEN_MakeVisible);
+    FilesToMake job;
+    job.made = {map.nombre};
+    for (const TStringNomFitx& image : images | std::views::drop(1))
+        job.files.push_back({image, MapFileFor(image)});
+    ImportFurtherImages(view, job, told, {projection, datum});
+    OpenAndTell(view, job);
     return true;
 }
 
@@ -141,11 +131,21 @@ void ImportDescribedImage(TVisor_VarnoGPS& view, const char* description) {
 
 // ---- Drawings
 
+bool AskTarget(TStringNomFitx& target, bool joinsSeveral) {
+    // "Save the imported map"
+    while (Get_Nombre_Archivo(TA_MapasImportados, target, GNA_Guardar, PtrIdiomaDef->Mapas[21955])) {
+        if (!joinsSeveral || !target.es_extension("IMP")) return true;
+        Fail(PtrIdiomaDef->Mapas[21110]);  // "A map file (IMP) names one drawing..."
+        target.Cambia_Ext("mpv");
+    }
+    return false;
+}
+
 bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     const TStringNomFitx& first = files.front();
     const char* title = PtrIdiomaDef->ProgramName();
     VectorImport import;
-    import.sources = files;
+    import.files = FilesToMake::Plan(files, "");
     DString error;
     const char* reading = PtrIdiomaDef->Mapas[250];  // "Reading the vector map"
     if (!Ejecuta_Proceso_Lento(func_Lee_Rect_Vectorial, &import, error, reading, title))
@@ -157,16 +157,16 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
     if (!form.Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
                       wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))
         return false;
-    if (wholeFolder) import.sources = FilesLike(first);
-    import.target = first;
-    import.target.Cambia_Ext("mpv");
-    // "Save the imported map"
-    if (!Get_Nombre_Archivo(TA_MapasImportados, import.target, GNA_Guardar, PtrIdiomaDef->Mapas[21955]))
-        return false;
+    const Files sources = wholeFolder ? FilesLike(first) : files;
+    TStringNomFitx target = first;
+    target.Cambia_Ext("mpv");
+    if (!AskTarget(target, import.join && sources.size() > 1)) return false;
+    import.files = FilesToMake::Plan(sources, target);
+    if (!import.join) AskBeforeReplacing(import);
     const char* making = PtrIdiomaDef->Mapas[22503];  // "Creating the vector map"
     if (!Ejecuta_Proceso_Lento(func_Guarda_MPV, &import, error, making, title)) return Fail(error);
-    Index(view, import.target);
-    return view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
+    if (!import.made.empty()) Index(view, import.made.front());
+    return OpenAndTell(view, import);
 }
 
 // ---- Commands

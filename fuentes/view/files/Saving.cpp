@@ -39,6 +39,12 @@ namespace {
 constexpr int kWarningNoFile = 33100;
 constexpr int kBothScrollBars = 3;
 
+// What a workspace doesn't tell of the data that is closed for now.
+struct ClosedForNow {
+    bool pending = false, newWaypoints = false;  // the latter: whether their file was open
+    TStringNomFitx selected;
+};
+
 // As a new one that was never filled.
 bool HoldsNothing(const TElementoGPS& file) {
     if (const auto* line = dynamic_cast<const TTrackRutaBase*>(&file)) return !line->NumeroPuntos();
@@ -183,6 +189,12 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
         view.ShowError(error);
         return false;
     }
+    if (auto& closed = view.Tool<ClosedForNow>(); !closed.pending) {
+        TElementoGPS* const selected = view.GetObjetoSeleccionado();
+        const TElementoGPS* const file =
+            selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
+        closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : TStringNomFitx()};
+    }
     if (view.Window().onCloseForNow) view.Window().onCloseForNow();
     Clear_All_2(view, false);
     return true;
@@ -190,13 +202,19 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
 
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
+    const ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
     DString error;
-    if (view.Abrir_Perfil(workspace, error, nullptr, false))
-        OpenFileOfNewWaypoints(view);
-    else
+    if (!view.Abrir_Perfil(workspace, error, nullptr, false))
         view.ShowError(error);
+    else if (closed.newWaypoints)
+        OpenFileOfNewWaypoints(view);
     if (view.Window().onOpenAgain) view.Window().onOpenAgain();
-    if (!map) return;
+    if (!map) {
+        TElementoGPS* const selected =
+            closed.selected.strlen() ? view.Datos().Busca_Elemento_GPS_nom(closed.selected) : nullptr;
+        if (selected) view.SetObjetoSeleccionado(selected, -1, true);
+        return;
+    }
     view.Datos().Mapas().Pon_Delante(made);
     view.Datos().Mapas().Set_Primario(made);
     view.Set_IDC_Projection();

@@ -10,12 +10,13 @@
 #include "settings/TConfig.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
+#include "view/files/NewFiles.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {
 
-struct TDatosImportarDEM {
-    TStringNomFitx source, target;
+struct TDatosImportarDEM : FilesToMake {
+    TStringNomFitx source;
     bool needsProjection = false;
     TProyeccion projection;
     int datum = -1;
@@ -66,19 +67,11 @@ bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, c
            grid.GravateComo(target, error, monitor, nullptr);
 }
 
-// Of a whole folder each file keeps its name; the target is then the first one's.
 bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* monitor) {
-    if (!import.wholeFolder) return Importar_DEM(import, import.source, import.target, error, monitor);
-    const auto targetOf = [&](TStringNomFitx file) {
-        file.Cambia_Ext(import.target.extension());
-        TStringNomFitx target = import.target;
-        target.Set_nom_fitx_ext(file.nom_fitx_ext());
-        return target;
+    const auto convert = [&](const FilesToMake::File& file, DString& why) {
+        return Importar_DEM(import, file.source, file.target, why, monitor);
     };
-    for (const TStringNomFitx& file : FilesLike(import.source))
-        if (!Importar_DEM(import, file, targetOf(file), error, monitor)) return false;
-    import.target = targetOf(import.source);
-    return true;
+    return import.Make(convert, error, monitor);
 }
 
 // `converts`: the heights are written anew, so that they may stand in any unit.
@@ -133,21 +126,24 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
         call.made = OpenWithProjection(call.view, import, grid);
         return;
     }
-    import.target = import.source;
-    import.target.Cambia_Ext("hdr");
-    import.target = UnusedName(call.view, import.target);  // a list of points lies beside its model
+    TStringNomFitx target = import.source;
+    target.Cambia_Ext("hdr");
+    target = UnusedName(call.view, target);  // a list of points lies beside its model
     const DString title = *call.param
                               // "Save %s as an elevation model to open it; Cancel leaves it closed"
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
                               : DString(PtrIdiomaDef->Relieves[100]);  // "Save the elevation model as"
-    if (!Get_Nombre_Archivo(TA_RelievesCrear, import.target, GNA_Guardar, title) ||
+    if (!Get_Nombre_Archivo(TA_RelievesCrear, target, GNA_Guardar, title) ||
         (import.needsProjection && !AskProjection(import, grid, true)))
         return;
+    import.files = FilesToMake::Plan(
+        import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source}, target);
+    AskBeforeReplacing(import);
     const auto convert = [&](DString& error, TMonitorProc* monitor) {
         return func_Importar_DEM(import, error, monitor);
     };
     if (RunSlowJob(PtrIdiomaDef->Relieves[22610], convert))  // "Converting the elevation model"
-        call.made = call.view.Abre_Archivo(import.target, nullptr, nullptr, OPEN_MakeVisible);
+        call.made = OpenAndTell(call.view, import);
 }
 
 }  // namespace

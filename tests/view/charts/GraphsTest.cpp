@@ -214,7 +214,8 @@ TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     TVolGPS& after = Open(NewTrack("after.trk", 200, midnight + 100));
     chart.addVuelo(after);
     EXPECT_EQ(chart[1].x2[0], kDay + 100);
-    after.puntos[0].Temps -= 9000 * kDay;  // a receiver may find the date later than the place
+    EXPECT_EQ(chart.firstMidnight, noon - kDay / 2);  // so that those of a longer axis have their date
+    after.puntos[0].Temps -= 9000 * kDay;             // a receiver may find the date later than the place
     after.TeModifique();
     chart.Reload();
     EXPECT_EQ(chart[1].x2[0], 100);
