@@ -84,10 +84,10 @@ bool DiskIsFull(const char* folder) {
     return TFitxUtils::Disk_Free(folder, kb) && kb < kLeastKb;
 }
 
-// At the first start, the desktop's when the program has it. What goes wrong here is told with the window.
+// Until there is one, the desktop's when the program has it. What goes wrong here is told with the window.
 void ChooseLanguage() {
     DString error;
-    if (!TIdiomaDef::Init2(-1, error) || TFitxUtils::Verifica_Existencia_Archivo(Config->File())) return;
+    if (!TIdiomaDef::Init2(-1, error) || Config->IsChosen("General", "num_idioma")) return;
     if (const int language = LanguageNumber(DesktopLanguage())) {
         Config->General.num_idioma = language;
         TIdiomaDef::Cambia_Idioma(language);

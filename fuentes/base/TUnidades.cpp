@@ -177,6 +177,11 @@ double Factor(TEnumUnidades u) {
 // Minutes a kilometre and metres a second turn into each other by the same rule.
 double Inversa(double v) { return v < 0.00001 ? 0 : 1000 / 60.0 / v; }
 
+// 2000 m are more than a mile: who thinks in miles reads 1.08 nm.
+double LongestInSmallUnit(TEnumUnidades unit) {
+    return unit == UNI_NauticalMile ? 0.11 : unit == UNI_Mile ? 0.4 : 2.1;
+}
+
 double RoundScale(double v) {
     if (!(v > 0) || !std::isfinite(v)) return v;
     const double powerOfTen = std::pow(10, std::floor(std::log10(v)));
@@ -304,7 +309,7 @@ void TUnidades::Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, 
     const double metros = v;
     unidad = Unidad_Por_Defecto(MAG_Distance);
     v = metros / Factor(unidad);
-    if (smallUnits && v <= 2.1) {
+    if (smallUnits && v <= LongestInSmallUnit(unidad)) {
         unidad = unidad == UNI_Mile || unidad == UNI_Foot ? UNI_Foot : UNI_Metre;
         v = metros / Factor(unidad);
     }

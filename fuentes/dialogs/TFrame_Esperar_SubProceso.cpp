@@ -79,6 +79,11 @@ DString InTheUsersWords(DString told) {
         if (const int place = told.strstr(known); place >= 0)
             told = told.SubString(0, place)
                    << text.c_str() << told.SubString(place + int(std::strlen(known)));
+    // A route that is being looked for.
+    constexpr std::string_view kAhead = "Km ";
+    if (told == "...." || told == ">>>") return kOwn(23072).c_str();  // "Looking for the way..."
+    if (Disdigit(told[0]) && told.View().ends_with(kAhead))
+        return DString().Dsprintf(kOwn(23071).c_str(), told.atoi());  // "%d km to the destination"
     // The steps of making a road network have names for the log, and no end of them.
     constexpr std::string_view kStep = "Step ";
     const int step = told.View().starts_with(kStep) ? told.SubString(int(kStep.size())).atoi() : 0;

@@ -21,6 +21,8 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/RefElemento.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
@@ -125,6 +127,32 @@ static bool IsSameFile(const TStringNomFitx& a, const TStringNomFitx& b) {
     return std::filesystem::equivalent(DiskPath(a), DiskPath(b), error);
 }
 
+namespace {
+
+class Renaming : public MeasuredUndo {
+public:
+    Renaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNomFitx& former)
+        : document_(document), element_(&e), former_(former), name_(e.nombre) {}
+
+    size_t Bytes() override { return sizeof *this; }
+    // What was only listed has been listed anew since.
+    bool Undo() override {
+        if (TElementoGPS* const e = element_; e && document_.Verifica_Objeto(e))
+            return document_.Renombra_Elemento(e, former_.nom_fitx_ext());
+        if (TFitxUtils::Verifica_Existencia_Archivo(former_) || !TFitxUtils::Move_File(name_, former_))
+            return false;
+        document_.ClearManagerFiles();
+        return true;
+    }
+
+private:
+    TDatos_VarnoGPS& document_;
+    const RefElemento element_;
+    const TStringNomFitx former_, name_;
+};
+
+}  // namespace
+
 bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
     if (!e || !e->PermisoBorrarArchivo() || e->bits.solo_lectura) return false;
     const TStringNomFitx old = e->nombre;
@@ -153,6 +181,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
         e->nombre = ok ? nuevo : old;
         // On a card that knows no capitals both names may be one file: the new one.
         if (ok && old.View() != nuevo.View() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
+        auto step = std::make_unique<Renaming>(*this, *e, old);
+        if (ok && old.View() != nuevo.View() && undo.Empila_UndoV(step.get()))
+            static_cast<void>(step.release());
     }
     ClearManagerFiles();
     return ok;

@@ -125,6 +125,7 @@ void Lee_Lista_xml(const TItemXML* item, TPerfil::Files& list) {
         entry.colour = file["color"];
         entry.main = std::atoi(file["main"]) != 0;
         entry.filter = file["filter"];
+        if (*file["place"]) entry.place = std::atoi(file["place"]);
         for (int k = 0; k < file.Numero(); k++) {
             const TItemXML& about = *file.at(k);
             if (about.Nombre.View() == "hidden") entry.hiddenMembers.push_back(about["member"]);
@@ -152,6 +153,7 @@ void Guarda_Path_xml(TItemXML& list, const TFitxPerfil& entry) {
     if (entry.colour.strlen()) file.AddStr("color", entry.colour, true);
     if (entry.main) file.AddInt("main", 1, true);
     if (entry.filter.strlen()) file.AddStr("filter", entry.filter, true);
+    if (entry.place >= 0) file.AddInt("place", entry.place, true);
     for (const std::string& member : entry.hiddenMembers)
         file.NewItem("hidden")->AddStr("member", member.c_str(), true);
     for (const auto& [member, colour] : entry.memberColours) {

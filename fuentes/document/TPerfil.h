@@ -22,6 +22,7 @@ struct TFitxPerfil {
     bool absent = false;                                // its disk isn't there: it is listed on
     bool main = false;                                  // the main map, or the active waypoint file
     DString filter = {};                                // the formula that chooses a vector map's shapes
+    int place = -1;  // of maps and elevation models among each other, 0 in front; -1: as they come
 };
 
 // A workspace: which files are open, and how the view looks at them. See docs/workspaces.md.

@@ -102,13 +102,13 @@ void TFrame_Image_Library::Actu_List_View(const DString& collection) {
         TStringNomFitx file = pack;
         TDibIGyMask* picture =
             TCacheBMP::IsPicture(file << entry) ? CacheBMP->Carga_DIB_nomfitx(file, false, false) : nullptr;
-        if (!picture) continue;
+        const DString shown = picture ? CacheBMP->ShownName(file, picture) : DString();
+        if (!picture || !TCacheBMP::IsOffered(shown)) continue;
         images_.push_back(std::make_unique<TIconLibraryImageVarno>(*picture, file.nom_fitx_sinext()));
-        const char* friendly = CacheBMP->GetFriendlyName(file);
-        named.emplace_back(friendly ? DString(friendly) : file.nom_fitx_sinext(), images_.back().get());
+        named.emplace_back(shown, images_.back().get());
     }
     std::ranges::stable_sort(named, {}, [](const auto& entry) {
-        constexpr int kLongestCode = 2;  // "A" and "an", which only some units know, come last
+        constexpr int kLongestCode = 1;  // "A", which only some units know, comes last
         DString key = entry.first;
         key.A_Mayusculas();
         key.SimplificaAcentosEnyesEtc();

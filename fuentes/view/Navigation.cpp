@@ -339,7 +339,8 @@ void TVisor_VarnoGPS::Set_IDC_Projection() {
     if (Config->Mapa.PrimaryMapMode == kProjectionOfSetting &&
         chosen.Lee_IMP(Config->Mapa.PrimaryProjection.d_str(), error)) {
         idc.Set_Proyeccion(chosen);
-    } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr) {
+    } else if (TMapa* primary = Datos().Mapas().HayChart() ? Datos().Mapas().Primario() : nullptr;
+               primary && !ProjectionInView(*primary).Es_NULL()) {  // an empty hyper map has none
         idc.map_angle = primary->Get_Angulo_Proy_BMP();
         idc.Set_Proyeccion(ProjectionInView(*primary));
     }

@@ -121,11 +121,15 @@ void TBrujulaEscala::Pinta_Escala(IDC_VarnoGPS& dc, TRectIG& rose, bool atLeft) 
 
     // On a map of the world each latitude has a scale of its own: that of the middle counts.
     const int measuredRow = dc.modo == MODE_Flat ? client.top + client.Alto() / 2 : start.y;
-    TPointIG end(start.x + nominal, measuredRow);
     DString text;
     double metres = 0;
-    if (!Calcula_Distancia_Escala(text, metres, {start.x, measuredRow}, end, dc)) return;
-    const int length = end.x - start.x;
+    const auto lengthFrom = [&](int x) {
+        TPointIG end(x + nominal, measuredRow);
+        return Calcula_Distancia_Escala(text, metres, {x, measuredRow}, end, dc) ? end.x - x : 0;
+    };
+    int length = lengthFrom(start.x);
+    if (!length) length = lengthFrom(client.Centro().x - nominal / 2);  // the bar stands beside the world
+    if (!length) return;
     PaintBar(dc, start, length, row, scaled(kTick));
 
     dc.ClearLabels();

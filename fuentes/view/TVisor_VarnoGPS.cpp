@@ -37,7 +37,8 @@ constexpr std::string_view kKeysOfTrackFigures[] = {
 constexpr std::string_view kKeysOfRouting[] = {"XX_OffRoadOnRoadMode", "Vehicle_Type",
                                                "Algorithm_Shortest_Route"};
 constexpr std::string_view kKeysOfShading[] = {"Sombreado_Todo_DEM", "Pintar_Curvas_Nivel_DEM",
-                                               "Salto_Color_Todo_DEM", "Hypsometric_Colors"};
+                                               "Salto_Color_Todo_DEM", "Hypsometric_Colors",
+                                               "DrawMapsShadingRelief"};
 
 // Contour lines lie where the colour changes, which is nowhere without steps.
 void ProposeContourStep() {

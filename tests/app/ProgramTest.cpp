@@ -224,9 +224,12 @@ TEST_F(TheProgramItself, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
 }
 
 TEST_F(TheProgramItself, SpeaksTheDesktopsLanguageAtFirst) {
-    RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}});
-    ASSERT_TRUE(p.WaitForWindows(1));
-    p.Signal(SIGTERM);
-    EXPECT_EQ(p.WaitForExit(), 0);
-    EXPECT_NE(Lee(kAppdata / "gps.ini").find("num_idioma=1"), std::string::npos);
+    for (const char* chosenBefore : {"", "[General]\nEdition=Vuz\n"}) {
+        if (*chosenBefore) PutFile(kAppdata / "gps.ini", chosenBefore);
+        RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}});
+        ASSERT_TRUE(p.WaitForWindows(1));
+        p.Signal(SIGTERM);
+        EXPECT_EQ(p.WaitForExit(), 0);
+        EXPECT_NE(Lee(kAppdata / "gps.ini").find("num_idioma=1"), std::string::npos) << chosenBefore;
+    }
 }

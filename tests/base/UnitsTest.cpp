@@ -104,6 +104,7 @@ TEST_F(UnitsTest, WritesAndReadsLengths) {
         bool smallUnits;
         int rounding;
         const char* texto;
+        u ofUser = UNI_Kilometre;
     } cases[] = {
         {12345.6, true, 0, "12.35 km"},
         {1234.56, true, 0, "1235 m"},
@@ -112,8 +113,14 @@ TEST_F(UnitsTest, WritesAndReadsLengths) {
         {880, true, 1, "1000 m"},
         {17, true, 1, "15 m"},
         {0, true, 1, "0 m"},
+        {2950, true, 1, "1.5 nm", UNI_NauticalMile},
+        {880, true, 1, "0.5 nm", UNI_NauticalMile},
+        {190, true, 1, "200 m", UNI_NauticalMile},
+        {2950, true, 1, "2 mi", UNI_Mile},
+        {620, true, 1, "2000 ft", UNI_Mile},
     };
     for (const auto& c : cases) {
+        Unidades.Cambia_Default_Unit(MAG_Distance, c.ofUser);
         double v = c.metros;
         u unidad;
         DString t;

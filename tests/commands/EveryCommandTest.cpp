@@ -3,6 +3,8 @@
 #include <wx/dialog.h>
 #include <wx/modalhook.h>
 
+#include "dem3d/Terrains.h"
+#include "dem3d/relief/TRelieves.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "dialogs/tracks/TForm_Offset_Track.h"
 #include "dialogs/tracks/TForm_Tiempos_Tracks.h"
@@ -127,6 +129,11 @@ protected:
         Start();
         if (kind == "Empty") return nullptr;
         if (kind == "Map") return &Show<TMapa>(File("sheet.imp"));
+        if (kind == "Model") {
+            Terrain holed{.west = 2.05, .north = 41.07};
+            holed.height = [](int column, int row) { return column == 20 ? -9999 : 650 + 7 * column + row; };
+            return &Show<TRelieve>(holed.ByGdal(docs / "dem"));
+        }
         if (kind == "VectorMap" || kind == "Feature" || kind.starts_with("Layer"))
             return MakeOfVectorMap(kind);
         TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
@@ -180,6 +187,8 @@ TEST_P(EveryCommand, RunsAndLeavesAViewThatPaints) {
 
 // A file that was deleted from the disk has to be saved again, and what is pasted may go into any file.
 constexpr TComandasVarnoGPS kLeaveAFileChanged[] = {CMD_DeleteFromDisk, CMD_Paste};
+// A map's file says which layers are shown.
+constexpr TComandasVarnoGPS kOnlyShow[] = {CMD_ShowFile, CMD_ShowOrHide};
 
 // Of the files that were open before: a new waypoint opens the usual one.
 TEST_P(EveryCommand, IsUndoneToTheByte) {
@@ -202,6 +211,7 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
         RunPosted();
         const bool undone = document->undo.Numero() > steps;
         while (document->undo.Numero() > steps) view->Tool<Removals>().Undo();
+        RunPosted();
         const int stillChanged = Changed();
         auto after = Saved();
         std::erase_if(after, [&](const auto& file) { return !before.contains(file.first); });
@@ -210,6 +220,9 @@ TEST_P(EveryCommand, IsUndoneToTheByte) {
                 EXPECT_LE(stillChanged, changed) << "Save stays lit";
             }
             EXPECT_EQ(after, before);
+        } else if (!std::ranges::count(kLeaveAFileChanged, id) && !std::ranges::count(kOnlyShow, id)) {
+            // Undo would take back something else.
+            EXPECT_LE(stillChanged, changed) << "This changes data, and is no step of undo";
         }
         fresh = !undone && after == before && view->Estado() == state && view->Verifica_Objeto(e);
     }
@@ -305,7 +318,7 @@ TEST_P(EveryCommand, AndEveryFieldThatAnElementOffersIsAnswered) {
 INSTANTIATE_TEST_SUITE_P(With, EveryCommand,
                          testing::Values("Empty", "Nothing", "Track", "EditedTrack", "Point", "Section",
                                          "Tracks", "Route", "Waypoint", "Waypoints", "Attachment", "Map",
-                                         "VectorMap", "Layers", "Layer", "Feature", "Several"),
+                                         "Model", "VectorMap", "Layers", "Layer", "Feature", "Several"),
                          [](const auto& info) { return info.param; });
 
 using ShippedMenus = WithController;

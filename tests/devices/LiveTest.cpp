@@ -169,6 +169,10 @@ TEST_F(LivePositions, CarryWhatTheInstrumentsTellWhileTheyAreHeard) {
     Line::Rest(100);
     const TDatosGPSActual& silent = after("");
     EXPECT_FALSE(silent.Hay_Profundidad || silent.Hay_Viento_Rel || silent.Hay_Rumbo_Proa);
+
+    const TDatosGPSActual& byLog = after(Sentence("SDVHW,234.3,T,233.0,M,6.6,N,12.3,K"));
+    EXPECT_TRUE(byLog.Hay_Vel_Agua && byLog.Hay_Rumbo_Proa);
+    EXPECT_NEAR(byLog.Rumbo_Proa, 234.3 * M_PI / 180, 1e-4);
 }
 
 TEST_F(LivePositions, KnowTheDepthBelowTheSurfaceOrTheKeel) {

@@ -67,6 +67,7 @@ TEST_F(WaitWindow, ShowsEachPartOfAJobAndClosesWithIt) {
             grandchild.Start(0);
             grandchild.Process = "Step 8b2. ....";
             while (phase == 0) Sleep(10);
+            m->Process = "12Km ";  // of a route that is looked for
         }
         while (phase == 1) Sleep(10);
         return true;
@@ -90,6 +91,8 @@ TEST_F(WaitWindow, ShowsEachPartOfAJobAndClosesWithIt) {
              When([](auto& w) { return w.Frames().Numero() == 1; },
                   [&](auto& w) {
                       EXPECT_LT(w.ClientHeight, alto);
+                      EXPECT_STREQ(DString(w.Frames()[0].LabelDescripcion2->Caption),
+                                   "12 km to the destination");
                       phase = 2;
                   });
          });

@@ -165,6 +165,9 @@ TEST_F(DocumentTest, RenamesAnElementWithItsFile) {
     EXPECT_TRUE(datos->Renombra_Elemento(&e, "c"));
     EXPECT_EQ(e.nombre, (docs / "c.trk").c_str());
     EXPECT_TRUE(!exists("a.trk") && exists("c.trk") && questions.empty());
+    EXPECT_TRUE(datos->undo.Undo());
+    EXPECT_TRUE(exists("a.trk") && !exists("c.trk"));
+    std::filesystem::rename(docs / "a.trk", docs / "c.trk");
 
     EXPECT_FALSE(datos->Renombra_Elemento(&e, "b.trk"));
     ASSERT_EQ(questions.size(), 1u);

@@ -32,7 +32,7 @@ TEST_F(IconLists, OfWaypointsBeginWithTheRecentOnes) {
                                      "0 --------------", "1 0!",     "2 1!"};
     for (int i = 0; i < 7; i++) EXPECT_EQ(Line(lista[i]), beginning[i]);
     EXPECT_EQ(n, lista.Numero() - 5 + 4);
-    EXPECT_GT(n, 250);
+    EXPECT_GT(n, 200);
 
     lista.Vacia();
     cache.Get_Lista_Iconos_Wpts(lista, true, true);
@@ -40,6 +40,10 @@ TEST_F(IconLists, OfWaypointsBeginWithTheRecentOnes) {
     EXPECT_EQ(Line(lista[1]), "1 " + pack + "Marina");
     EXPECT_EQ(Line(lista[2]), "2 /mine/own.png");
     EXPECT_EQ(Line(lista[5]), "1 " + pack + "0.png!");
+
+    // What a receiver knows only by its number is drawn, but not offered.
+    for (const TValCampo& v : lista) EXPECT_FALSE(v.texto.strstr("/__") >= 0) << v.texto.c_str();
+    EXPECT_TRUE(cache.Carga_DIB_searching("__8192", false));
 }
 
 TEST_F(IconLists, NamesAreInTheUsersLanguage) {

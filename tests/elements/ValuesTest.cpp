@@ -98,6 +98,9 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_Metre, 680, "700 m", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 30.48, "100 ft"},
                           {UNI_Metre, 1500, "1.5 km"},
+                          {UNI_Metre, 1000, "1 km"},
+                          {UNI_Kilometre, 960, "1 km"},  // not 1000 m after 1 km
+                          {UNI_Kilometre, 940, "900 m"},
                           {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError},
                           {UNI_Mile, 2000, "1.2 mi", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 2000, "1.243 mi", CAMPO_LegDistanceFromPreviousWaypoint},

@@ -64,6 +64,23 @@ TEST_F(Sentences, MakeFixesThatPassMidnight) {
     EXPECT_TRUE(Fix("$GPGGA,000002,4807.038,S,01131.000,E,1,03") && !fix.Valido);
 }
 
+// The courses of one moment, as a boat's receiver tells them.
+TEST_F(Sentences, TellTheMagneticCourse) {
+    constexpr double kDegree = M_PI / 180;
+    const std::string rmc = "$GPRMC,094737,A,5251.0093,N,00518.8170,E,5.6,230.5,200818,";
+    for (const auto& [variation, magnetic] : {std::pair{"1.4,E,A", 229.1}, {"1.4,W,A", 231.9}}) {
+        ASSERT_TRUE(Fix((rmc + variation).c_str()));
+        EXPECT_NEAR(fix.Rumbo_Magnetico, magnetic * kDegree, 1e-4);
+    }
+    ASSERT_TRUE(Fix((rmc + ",,A").c_str()));
+    EXPECT_EQ(fix.Rumbo_Magnetico, -1);  // the true one is none
+    for (const char* vtg : {"$GPVTG,230.5,T,229.1,M,5.6,N,10.4,K,A", "$GPVTG,230.5,T,,M,5.6,N,10.4,K,A"}) {
+        sentence.Lee(vtg, problem);
+        ASSERT_TRUE(sentence.Lee_Velocidad_Rumbo_Real_VTG(fix.Velocidad, fix.Rumbo, fix.Rumbo_Magnetico));
+        EXPECT_NEAR(fix.Rumbo_Magnetico, 229.1 * kDegree, 1e-4);
+    }
+}
+
 TEST_F(Sentences, FromBeforeTheReceiverKnowsTheDateLieInThePast) {
     for (const auto& [date, year] :
          {std::pair{"060180", 1980}, {"220899", 1999}, {"010170", 1970}, {"010169", 2069}}) {

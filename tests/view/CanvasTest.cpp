@@ -1,5 +1,6 @@
 #include "canvas/TAltServer.h"
 #include "support/Near.h"
+#include "view/TBrujula.h"
 #include "view/WithView.h"
 
 class View : public WithView {
@@ -207,4 +208,14 @@ TEST_F(View, ZoomsByTheDistanceOrTheSpeed) {
     mode = 0;
     EXPECT_EQ(view.GetPixelsMetro_AutoZoom(10, limited, 0, 0, 0, 0), -1);
     mode.ResetValor();
+}
+
+TEST_F(View, AScaleBarStandsBesideTheWorld) {
+    Look("Mercator", 0, 0, 0.00001);  // 400 of 1920 pixels
+    ASSERT_TRUE(picture.Crea(int(view.width), int(view.height)) && view.BeginPaint(picture));
+    view.RestoreAll();
+    view.Clear(TColoresIG::White);
+    TBrujulaEscala().Pinta(view, true);
+    view.EndPaint();
+    EXPECT_GT(PaintedPixels({20, 1050, 140, 1070}), 500);
 }

@@ -395,7 +395,10 @@ TEST_F(Editing, ClicksDrawATrackARouteAndAWaypoint) {
     view->Aborta();
     Run(CMD_ReverseRoute);
     EXPECT_NEAR(Pixel(route[0].Coord).x, 300, 1);
-    EXPECT_NEAR(Made<TVolGPS>(CMD_ConvertIntoTrack).Distancia_Total(), route.Distancia_Total(), 1);
+    route.nombre = TRuta::kNavigationName;  // as the tree shows it
+    const TVolGPS& way = Made<TVolGPS>(CMD_ConvertIntoTrack);
+    EXPECT_NEAR(way.Distancia_Total(), route.Distancia_Total(), 1);
+    EXPECT_STREQ(way.nombre, "Track from Route to the destination.trk");
 
     Click({850, 500});
     EXPECT_NEAR(Pixel(Made<TBaliza>(CMD_NewWaypointHere).Coord).x, 850, 1);

@@ -233,9 +233,32 @@ TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
         TBalizas& file = *document->BalizasUserA();
         if (filled) AddWaypoint(file, "A", 2, 41);
         file.TeModifique();
+        file.bits.nuevo = true;
+        view->SetObjetoSeleccionado(&file, -1, true);
+        EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_DeleteFromDisk).enabled);
         messages.clear();
         EXPECT_TRUE(view->CloseFile(file));
         EXPECT_EQ(messages.size(), filled);
+    }
+}
+
+TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
+    const TElementoGPS* listed = nullptr;
+    view->Window().onMuestraLista = [&](TElementoGPS* e, TCampos*, const char*, int, int) {
+        return listed = e;
+    };
+    view->Ejecuta_Comanda(CMD_NewWaypointFile);
+    std::ofstream(docs / "trip.gpx") << R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+<wpt lat="41" lon="2"><name>Hut</name></wpt>
+<rte><name>Plan</name><rtept lat="41" lon="2"/><rtept lat="41.1" lon="2"/></rte></gpx>)";
+    auto& set = Show<TConjuntoElemsGPS>((docs / "trip.gpx").c_str());
+    TBalizas& others = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    for (TElementoGPS* e : std::initializer_list<TElementoGPS*>{&set, &others, others.ElemN(1), nullptr}) {
+        view->SetObjetoSeleccionado(e, -1, true);
+        view->Ejecuta_Comanda_ObjD(CMD_ListOfWaypoints);
+        ASSERT_TRUE(listed);
+        EXPECT_EQ(listed == &others, e && e != &set);
+        EXPECT_GT(const_cast<TElementoGPS*>(listed)->Numero(), 0);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "support/TestServer.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/commands/Edits.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SceneCommands.h"
@@ -239,6 +240,52 @@ TEST_F(OverTerrain, AClickLandsOnTheHillsideUnderTheMouse) {
     EXPECT_NEAR(hit.alt, hillside.alt, 8);
 }
 
+TEST_F(OverTerrain, ChangesOfAModelAreUndoneAndNothingElse) {
+    Terrain holed{.west = 1.95, .north = 41.07, .noData = -32768};
+    holed.height = [](int column, int row) { return row == 30 && column > 8 ? -32768 : 650 + column; };
+    for (const char* type : {"Int16", "Float32"}) {
+        Start();
+        TRelieve& relief = Show<TRelieve>(holed.ByGdal(docs / type, type));
+        TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+        ChangeElement(*view, waypoints,
+                      [&] { return waypoints[0].nombre = "changed", waypoints.TeModifique(), true; });
+        const auto state = [&] {
+            std::vector<float> heights(size_t(relief.grid->columns));
+            relief.grid->ReadRow(30, 0, heights);
+            return std::pair(relief.grid->plane,
+                             std::ranges::count_if(heights, [](float h) { return h > 0; }));
+        };
+        const auto before = state();
+        const std::pair<int, const char*> commands[] = {{CMD_FillElevationHoles, "quiet"},
+                                                        {CMD_ShiftElevationModel, "100, 50"}};
+        for (const auto& [command, param] : commands) {
+            view->Ejecuta_Comanda_Obj(command, &relief, false, param);
+            EXPECT_NE(state(), before);
+            EXPECT_TRUE(relief.Modificado());
+            view->Ejecuta_Comanda(CMD_Undo);
+            EXPECT_EQ(state(), before);
+            EXPECT_FALSE(relief.Modificado());
+        }
+        EXPECT_TRUE(waypoints.Modificado());
+        view->Ejecuta_Comanda(CMD_Undo);
+        EXPECT_FALSE(waypoints.Modificado());
+    }
+}
+
+TEST_F(OverTerrain, AClosedModelComesBackBeforeAnythingElseIsUndone) {
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    ChangeElement(*view, waypoints, [&] { return waypoints.TeModifique(), true; });
+    TRelieve& relief = Show<TRelieve>(Model());
+    relief.Modifica_Visible(false);
+    ASSERT_TRUE(view->CloseFile(relief));
+    EXPECT_EQ(document->Relieves().Numero(), 0);
+    view->Ejecuta_Comanda(CMD_Undo);
+    RunPosted();
+    ASSERT_EQ(document->Relieves().Numero(), 1);
+    EXPECT_FALSE(document->Relieves()[0]->bits.visible);
+    EXPECT_TRUE(waypoints.Modificado());
+}
+
 TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     TRelieve& relief = Show<TRelieve>(Model());
     const auto openMap = [&](const char* name) -> TMapa& {
@@ -256,6 +303,23 @@ TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_MakeMainMap).checked);
     view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
     EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &first}));
+}
+
+TEST_F(OverTerrain, TheNextStartShowsWhatTheUserBroughtToTheFront) {
+    const auto names = [&] {
+        std::string all;
+        for (const TMapa* map : document->Mapas().DisplayOrder())
+            all += map->nombre.nom_fitx_ext().c_str(), all += '|';
+        return all;
+    };
+    TMapa& world = Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
+    Show<TRelieve>(Model());
+    EXPECT_EQ(names(), "dem.hdr|World.mpvf|");
+    view->Ejecuta_Comanda_Obj(CMD_BringToFront, &world);
+    ASSERT_TRUE(view->Guarda_Perfil((docs / "w.cjt").c_str(), error)) << error.c_str();
+    Start();
+    ASSERT_TRUE(view->Abrir_Perfil((docs / "w.cjt").c_str(), error, nullptr, true)) << error.c_str();
+    EXPECT_EQ(names(), "World.mpvf|dem.hdr|");
 }
 
 TEST_F(OverTerrain, LongSidesOfLinesFollowTheHills) {

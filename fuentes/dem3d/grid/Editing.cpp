@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/TMonitorProc.h"
+#include "dem3d/grid/FormerHeights.h"
 #include "dem3d/grid/Tdem.h"
 #include "elements/undo/TRasterUndo.h"
 #include "files/translations/TIdiomaDef.h"
@@ -13,13 +14,18 @@ namespace {
 // twice. A filled node serves the later ones; the first row and column never serve.
 class HoleFiller {
 public:
-    HoleFiller(Tdem& grid, double threshold, const TRectIG& range)
-        : grid_(grid), threshold_(threshold), range_(range), columns_(size_t(grid.columns)) {}
+    HoleFiller(Tdem& grid, double threshold, const TRectIG& range, FormerHeights* former)
+        : grid_(grid),
+          threshold_(threshold),
+          range_(range),
+          former_(former),
+          columns_(size_t(grid.columns)) {}
 
     void FillRow(int row) {
         Line alongRow;
         for (int column = range_.left; column < range_.right; column++) {
-            if (!IsHole(grid_.Obten_Altura(column, row))) continue;
+            const float before = grid_.Obten_Altura(column, row);
+            if (!IsHole(before)) continue;
             double weights = 0, total = 0;
             Add(
                 columns_[size_t(column)], row, grid_.rows,
@@ -28,8 +34,10 @@ public:
                 alongRow, column, grid_.columns, [&](int i) { return grid_.Obten_Altura(i, row); }, weights,
                 total);
             constexpr double kLeastWeight = 0.0001;
-            if (weights > kLeastWeight && total > 0)
-                changed |= grid_.Set_Altura(column, row, total / weights);
+            if (!(weights > kLeastWeight && total > 0) || !grid_.Set_Altura(column, row, total / weights))
+                continue;
+            changed = true;
+            if (former_) former_->Add(column, row, before);
         }
     }
 
@@ -61,13 +69,14 @@ private:
     Tdem& grid_;
     const double threshold_;
     const TRectIG range_;
+    FormerHeights* const former_;
     std::vector<Line> columns_;
 };
 
 }  // namespace
 
 bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
-                                   const TRectCoordi* rect) {
+                                   const TRectCoordi* rect, FormerHeights* former) {
     if (!heights_) {
         error = "This function can not be used in VDEM files";
         return false;
@@ -80,7 +89,7 @@ bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DStr
     TMonitorProc::Start(monitor, range.Alto());
     if (monitor) monitor->Process = DString("Fixing DEM holes ") << nombre.nom_fitx_ext();
 
-    HoleFiller filler(*this, threshold, range);
+    HoleFiller filler(*this, threshold, range, former);
     bool going = true;
     for (int row = range.top; going && row < range.bottom; row++) {
         filler.FillRow(row);
@@ -90,6 +99,13 @@ bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DStr
     HeightsChanged();
     TeModifique();
     return going;
+}
+
+void Tdem::PutBack(const FormerHeights& former) {
+    for (const FormerHeights::Run& run : former.Runs())
+        for (int column = run.column; const float height : run.heights) Set_Altura(column++, run.row, height);
+    HeightsChanged();
+    TeModifique();
 }
 
 void Tdem::ManchaPincel(const TRectCoord& brush, double height, TRasterUndo* undo) {
@@ -125,6 +141,11 @@ void Tdem::Efectua_Offset(const vector3D& offset) {
         move = after - before;
     }
     PlaceFirstNode(NodePlace(0, 0) + move);
+    MoveTo(plane);
+}
+
+void Tdem::MoveTo(const TRectIGd& place) {
+    plane = place;
     Calcula_Proyeccion();
     if (map_) Crea_Chart_Calibrado(*map_);
 }

@@ -12,6 +12,7 @@
 #include "geo/positions/TRectCoordf.h"
 #include "geo/projections/TProyeccion.h"
 
+class FormerHeights;
 class TBlockerCeldaCelda;
 class TDibIGformat;
 class TFiltroDibDem;
@@ -144,9 +145,11 @@ public:
     // ---- Editing (Editing.cpp). The caller marks it as changed, but for filled holes ----
     // Fills holes, and nodes below `threshold`, from their row and column. `rect` null: everywhere.
     bool Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
-                                 const TRectCoordi* rect);
+                                 const TRectCoordi* rect, FormerHeights* former = nullptr);
+    void PutBack(const FormerHeights& former);
     void ManchaPincel(const TRectCoord& brush, double height, TRasterUndo* undo);  // the ellipse inside it
     void Efectua_Offset(const vector3D& offset);                                   // metres east and north
+    void MoveTo(const TRectIGd& place);                                            // which `plane` was before
     // `budget`: the most nodes, 0 or less: no limit.
     bool Exporta_subDEM(const TRectCoordi& rect, Tdem& target, int budget, TMonitorProc* monitor,
                         DString& error) const;

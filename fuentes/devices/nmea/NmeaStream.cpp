@@ -95,13 +95,18 @@ bool NmeaStream::ReadDepth(TDatosGPSActual& fix) {
 bool NmeaStream::ReadValues(TDatosGPSActual& fix, bool& complete) {
     using Reader = void (*)(const TComandaNMEA&, TDatosGPSActual&);
     static constexpr std::pair<std::string_view, Reader> kInstruments[] = {
-        {"VTG", [](auto& s, auto& f) { s.Lee_Velocidad_Rumbo_Real_VTG(f.Velocidad, f.Rumbo); }},
+        {"VTG",
+         [](auto& s, auto& f) { s.Lee_Velocidad_Rumbo_Real_VTG(f.Velocidad, f.Rumbo, f.Rumbo_Magnetico); }},
         {"VWR", [](auto& s,
                    auto& f) { f.Hay_Viento_Rel = s.Lee_Relative_Wind(f.Viento_Rel_Vel, f.Viento_Rel_Ang); }},
         {"VWT", [](auto& s, auto& f) { f.Hay_Viento = s.Lee_Relative_Wind(f.Viento_Vel, f.Viento_Dir); }},
         {"MWV", [](auto& s, auto& f) { s.Lee_Viento_MWV(f); }},
         {"MTW", [](auto& s, auto& f) { f.Hay_Temp_Agua = s.Lee_Water_Temperature(f.Temp_Agua); }},
-        {"VHW", [](auto& s, auto& f) { f.Hay_Vel_Agua = s.Lee_Corredera(f.Vel_Agua); }},
+        {"VHW",
+         [](auto& s, auto& f) {
+             f.Hay_Vel_Agua = s.Lee_Corredera(f.Vel_Agua);
+             f.Hay_Rumbo_Proa = s.Lee_Rumbo_Aparente_HDT(f.Rumbo_Proa);
+         }},
         {"HDT", [](auto& s, auto& f) { f.Hay_Rumbo_Proa = s.Lee_Rumbo_Aparente_HDT(f.Rumbo_Proa); }},
     };
     static constexpr std::pair<std::string_view, bool (TComandaNMEA::*)(TDatosGPSActual&) const> kFixes[] = {

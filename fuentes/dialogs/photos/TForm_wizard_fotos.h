@@ -22,6 +22,8 @@ public:
     bool Wizard_Importar_Coords_Track_a_Fotos(TVolGPS& track, TFotos& folder);  // without its sub-folders
     bool Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFoto& photo);
 
+    const TDades& Done() const { return run_; }
+
 private:
     enum Page { Welcome, Actions, ClockQuestion, Clock, Ready, kPages };
 

@@ -290,6 +290,9 @@ int TConjuntoElemsGPS::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElem
     }
     for (const TComandasVarnoGPS command : {CMD_ZoomToThisPoint, CMD_Properties, CMD_SaveFile, CMD_SaveAs})
         menu.Anyade_Comanda(command);
+    VectorP<TElementoGPS> waypoints(2, 2, false);
+    GetElementosTipo(OBJ_WaypointFile, waypoints);
+    if (waypoints.Numero()) menu.Anyade_Comanda(CMD_ListOfWaypoints);
     Anyade_Command_Popup_SendTo(menu, this, OBJ_None);
     menu.Anyade_Comanda(CMD_CloseFile);
     return 1;

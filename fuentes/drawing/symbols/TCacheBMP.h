@@ -96,6 +96,8 @@ public:
     const char* GetFriendlyName(const TStringNomFitx& icono);
     // The same by the picture that was found for an icon; without one, the icon's own name.
     DString ShownName(const TStringNomFitx& icono, const TDibIG* dib);
+    // Receivers' symbols that have no name are shown, but nobody would choose them from a list.
+    static bool IsOffered(const DString& shownName) { return shownName.View() != "?"; }
     void Parse_Line_FriendlyName(const DString& linea, const TStringNomFitx& pack);
 
     static void LeeTexturasIDC();  // the line styles that are drawn from pictures

@@ -108,8 +108,7 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
                   {CAMPO_ProcessingTime, CAMPO_SendStatus, CAMPO_Stress, CAMPO_ProgramAllocMemory});
             AddIf(Registro.EsVarnoGPS_Vuz(), *this,
                   {CAMPO_SeaApparentCourse, CAMPO_SeaLogSpeed, CAMPO_SeaWaterTemperature, CAMPO_SeaDepth,
-                   CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture,
-                   CAMPO_SeaCurrentSpeed, CAMPO_SeaCurrentDirection});
+                   CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture});
             Add(*this, {CAMPO_Picture});
             AddIf(
                 Proto(), *this,

@@ -138,7 +138,10 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
     if (unidad == UNI_None || unidad == -1) unidad = UnitFor(n);
     if (unidad == UNI_Hour)
         unidad = std::abs(n) < 120 ? UNI_Second : std::abs(n) < 4000 ? UNI_Minute : UNI_Hour;
-    if (unidad == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > 1000)
+    constexpr double kKilometre = 1000, kReadsAsKilometre = 951;  // to the nearest hundred
+    if (navigation_ && unidad == UNI_Metre && std::abs(n) >= kReadsAsKilometre && std::abs(n) <= kKilometre)
+        unidad = UNI_Kilometre, n = std::copysign(kKilometre, n);
+    if (unidad == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > kKilometre)
         unidad = UNI_Kilometre;
     if (navigation_ && (wantsMetres || unidad == UNI_Metre) && std::abs(n) > 500)
         n += std::copysign(49, n);  // to the nearest hundred

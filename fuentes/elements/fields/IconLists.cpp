@@ -55,8 +55,10 @@ int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista,
         TStringNomFitx file = zip;
         file << e;
         TDibIG* picture = Carga_DIB_nomfitx(file, false, true);
-        icons.push_back({ShownName(file, picture), file, picture});
-        icons.back().shown.SimplificaAcentosEnyesEtc();
+        DString shown = ShownName(file, picture);
+        if (!IsOffered(shown)) continue;
+        shown.SimplificaAcentosEnyesEtc();
+        icons.push_back({shown, file, picture});
     }
     std::ranges::stable_sort(icons,
                              [](const Icon& a, const Icon& b) { return a.shown.Strcmpi(b.shown) < 0; });

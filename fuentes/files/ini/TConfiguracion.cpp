@@ -176,6 +176,12 @@ bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
     return true;
 }
 
+bool TConfiguracion::IsChosen(const char* sec, const char* clave) {
+    const Dentro dentro(*this);
+    std::string hueco;
+    return text_ && text_->Lee(sec, clave, hueco);
+}
+
 void TConfiguracion::ChangeDefault(const char* sec, const char* clave, const char* texto) {
     const Dentro dentro(*this);
     if (!default_ || !default_->Set(sec, clave, texto)) return;

@@ -42,6 +42,7 @@ public:
     bool GetValorStr(const char* sec, const char* clave, DString& texto);
     bool SetValorStr(const char* sec, const char* clave, const char* texto);
     bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
+    bool IsChosen(const char* sec, const char* clave);         // it stands in the user's own file
     // What counts from now on, in this run, while the user hasn't chosen anything.
     void ChangeDefault(const char* sec, const char* clave, const char* texto);
 

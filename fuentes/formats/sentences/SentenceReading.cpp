@@ -180,9 +180,9 @@ bool TComandaNMEA::Lee_Punt_Tiempo_Real_RMC(TDatosGPSActual& fix, const TConfigP
     if (!FixPositionAt(3, fix, port)) return false;
     if (words.Numero > 7) fix.Velocidad = FromKnots(words[7]);
     if (words.Numero > 8) fix.Rumbo = CourseOf(words[8]);
-    const float variation = FromDegrees(words[10]) * ((*words[11] | ' ') == 'w' ? -1.0f : 1.0f);
+    const float eastward = FromDegrees(words[10]) * ((*words[11] | ' ') == 'w' ? -1.0f : 1.0f);
     fix.Rumbo_Magnetico =
-        words.Numero > 11 && fix.Rumbo >= 0 ? float(Normaliza_AnguloRad(fix.Rumbo + variation)) : -1;
+        *words[10] && fix.Rumbo >= 0 ? float(Normaliza_AnguloRad(fix.Rumbo - eastward)) : -1;
     return true;
 }
 
@@ -252,10 +252,11 @@ bool TComandaNMEA::Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& 
 
 // ---- Instruments
 
-bool TComandaNMEA::Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course) const {
+bool TComandaNMEA::Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course, float& magneticCourse) const {
     if (words.Numero < 7) return false;
     speed = FromKnots(words[5]);
     course = CourseOf(words[1]);
+    if (course < 0 || *words[3]) magneticCourse = CourseOf(words[3]);  // some tell the variation in RMC only
     return true;
 }
 

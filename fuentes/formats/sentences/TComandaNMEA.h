@@ -63,8 +63,8 @@ public:
     bool Lee_Posicion_NMEA(TDatosGPSActual& fix, const TConfigPuerto& port, const char* previousKind) const;
 
     // False: it has no such value. What instruments don't know they leave blank.
-    bool Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course) const;
-    bool Lee_Rumbo_Aparente_HDT(float& heading) const;
+    bool Lee_Velocidad_Rumbo_Real_VTG(float& speed, float& course, float& magneticCourse) const;
+    bool Lee_Rumbo_Aparente_HDT(float& heading) const;  // of VHW, too
     bool Lee_Punto_Sonda_DBT(float& depth) const;
     bool Lee_Profundidad_DPT(float& depth) const;  // with its offset: from the surface, or below the keel
     bool Lee_Corredera(float& waterSpeed) const;

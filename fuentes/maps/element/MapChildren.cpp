@@ -61,7 +61,7 @@ void AddFullMenu(TMapa& map, TVectorComandas& menu, bool named, bool inTree, boo
     if (!in3D) AddSubmenu(menu, PtrIdiomaDef->Mapas[20704], EditCommands(map), SUBMENU_Edit);  // "Edit"
     TElementoGPS::Anyade_Command_Popup_SendTo(menu, &map, map.Tipo());
     map.Anyade_Submenu_AdvMultiMap(menu, in3D, inTree);
-    if (map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork))
+    if (EsModoProto() && map.kind & (MAPKIND_Routable | MAPKIND_RoadNetwork))
         Add(menu, {CMD_StartSimulatorHere, CMD_EndSimulatorHere});
     if (map.contextMenu) menu.Anyade_Vector_Copia(*map.contextMenu);
 }

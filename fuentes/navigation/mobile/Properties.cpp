@@ -163,8 +163,7 @@ void TDatosMovilMovingMap::Obten_Campos_Props(TCampos& fields) {
     if (Campos_Extra) Campos_Extra->Obten_Campos_Props(fields);
     if (Registro.EsVarnoGPS_Vuz())
         add({CAMPO_SeaApparentCourse, CAMPO_SeaLogSpeed, CAMPO_SeaWaterTemperature, CAMPO_SeaDepth,
-             CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture,
-             CAMPO_SeaCurrentSpeed, CAMPO_SeaCurrentDirection});
+             CAMPO_SeaApparentWindSpeed, CAMPO_SeaApparentWindDirection, CAMPO_SeaBoatWindPicture});
     add({kTrackFileItem, CAMPO_Picture});
     if (EsModoProto()) add({CAMPO_FleetChannel});
 }

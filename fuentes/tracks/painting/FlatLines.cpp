@@ -70,7 +70,8 @@ void LinePainter::DrawFlat(IDCcoord& dc, const Drawn& drawn) const {
         if (coloured_) colours.push_back(drawn.colours[vertex]);
     };
 
-    const bool arrows = view_.Flat() && Config->Tracks.DrawTrackArrows;
+    // Not on the rim that makes a line wider: the line itself comes after it.
+    const bool arrows = view_.Flat() && Config->Tracks.DrawTrackArrows && request_.grosor_extra <= 0;
     const bool wind = Config->Tracks.ShowWindArrows && Registro.EsVarnoGPS_Ulsen();
     std::vector<Step> steps;
     TRectIG window = view_.Area();

@@ -122,11 +122,8 @@ TRuta* RouteOf(Call call) {
 void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
     const RefElemento existing = RouteOf(call);
     auto chosen = std::make_unique<TRuta>(&call.view.Datos().Rutas());
-    TBalizas* source =
-        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_WaypointFile)) : nullptr;
-    if (!source) source = call.view.Datos().Balizas().BalizasUserC();
     TBalizas copies;
-    if (!TForm_Seleccion_Baliza().Ejecuta(copies, *source, true) || !copies.Numero()) return;
+    if (!TForm_Seleccion_Baliza().Ejecuta(copies, WaypointsFor(call), true) || !copies.Numero()) return;
 
     if (auto* route = static_cast<TRuta*>(static_cast<TElementoGPS*>(existing))) {
         ChangeElement(call.view, *route, [&] {

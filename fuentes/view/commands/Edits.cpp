@@ -2,8 +2,12 @@
 
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
+#include "document/collections/TVecBalizas.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/RefElemento.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/ini/TvarConfig.h"
 #include "files/translations/TIdiomaDef.h"
@@ -11,6 +15,7 @@
 #include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
 #include "view/tools/Removals.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -26,7 +31,39 @@ unsigned long long VersionOf(const TElementoGPS& file) {
     return track ? track->Version() : 0;
 }
 
+class UndoByCall : public MeasuredUndo {
+public:
+    UndoByCall(TElementoGPS& e, std::function<void()> back, size_t bytes)
+        : element_(&e), back_(std::move(back)), bytes_(bytes) {}
+
+    size_t Bytes() override { return sizeof *this + bytes_; }
+    TElementoGPS* Element() const override { return element_; }
+    bool IsGone() const override { return !element_; }
+    bool Undo() override {
+        if (IsGone()) return false;
+        back_();
+        if (TElementoGPS* const e = element_) e->TeModifique();
+        return true;
+    }
+
+private:
+    const RefElemento element_;
+    const std::function<void()> back_;
+    const size_t bytes_;
+};
+
 }  // namespace
+
+void RememberHow(TVisor_VarnoGPS& view, TElementoGPS& e, std::function<void()> back, size_t bytes,
+                 bool grouped) {
+    if (!grouped) view.Tool<Removals>().Finish();
+    auto step = std::make_unique<UndoByCall>(e, std::move(back), bytes);
+    if (view.Datos().undo.Empila_UndoV(step.get(), grouped)) static_cast<void>(step.release());
+}
+
+void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map) {
+    RememberHow(view, map, [&view, &map] { view.Elimina_Objeto(map); });
+}
 
 // Whether a signature is at stake shows when the change is made: what changes nothing asks nothing. Only a
 // copy of the whole file brings it back.
@@ -107,6 +144,20 @@ DString TitleOf(const CommandCall& call) {
 
 TMapa* MapOf(const CommandCall& call) {
     return call.element ? call.view.Datos().Busca_MapaRel(call.element->GetPadreTipo(OBJ_Map)) : nullptr;
+}
+
+TBalizas& WaypointsFor(const CommandCall& call) {
+    TElementoGPS* const e = call.element;
+    if (auto* file = e ? dynamic_cast<TBalizas*>(e->GetPadreTipo(OBJ_WaypointFile)) : nullptr) return *file;
+    VectorP<TElementoGPS> held(2, 2, false);
+    if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(e)) set->GetElementosTipo(OBJ_WaypointFile, held);
+    if (held.Numero()) return static_cast<TBalizas&>(held[0]);
+    TVecBalizas& open = call.view.Datos().Balizas();
+    TBalizas& usual = *open.BalizasUserC();
+    if (!usual.Numero())
+        for (TBalizas& file : open)
+            if (file.bits.visible && file.Numero()) return file;
+    return usual;
 }
 
 TVolGPS* TrackOf(const CommandCall& call) {

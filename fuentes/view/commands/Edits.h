@@ -5,6 +5,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "view/commands/CommandRow.h"
 
+class TBalizas;
 class TMapa;
 class TVolGPS;
 
@@ -16,6 +17,11 @@ class TVolGPS;
 // `change` answers false when it changed nothing. `grouped`: undone with the step before.
 bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
                    bool grouped = false);
+// For what undo can't copy, such as a map: `back` makes the element what it was before the change, and takes
+// that many bytes. A CompleteEdit has to surround the change.
+void RememberHow(TVisor_VarnoGPS& view, TElementoGPS& e, std::function<void()> back, size_t bytes = 0,
+                 bool grouped = false);
+void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map);  // once it is open
 // A file that has never been saved joins the document, and is selected. Null: it was refused.
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
 // "walk.trk", or else "walk-2.trk" ...: neither on the disk nor open.
@@ -24,8 +30,11 @@ bool HasMapToDrawOn(TVisor_VarnoGPS& view);                   // else the user i
 void ShowNotice(const char* text, TboolConfig& stillWanted);  // one that he may switch off
 void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except = nullptr);
 
-DString TitleOf(const CommandCall& call);   // the command's name, for its dialogs
-TMapa* MapOf(const CommandCall& call);      // the open map that the element is, or belongs to; may be null
+DString TitleOf(const CommandCall& call);  // the command's name, for its dialogs
+TMapa* MapOf(const CommandCall& call);     // the open map that the element is, or belongs to; may be null
+// The waypoints that the element is, belongs to, or holds as a set does; else those that the user has open,
+// and they may be none.
+TBalizas& WaypointsFor(const CommandCall& call);
 TVolGPS* TrackOf(const CommandCall& call);  // the element, or the track of that point or section; may be null
 int PointOf(const CommandCall& call);       // the point of that track that is meant, or -1
 CommandState WithTrack(const CommandCall& call);

@@ -12,6 +12,7 @@
 #include "view/NorthUp.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/commands/Web.h"
 #include "view/files/Backdrops.h"
 #include "view/tools/Removals.h"
@@ -132,7 +133,9 @@ void SwapMaps(CommandCall& call) {
 }
 
 void NewHyperMap(CommandCall& call) {
-    call.made = call.view.Datos().Mapas().Crea_Hipermapa();
+    TMapa* const map = call.view.Datos().Mapas().Crea_Hipermapa();
+    call.made = map;
+    RememberNewMap(call.view, *map);
     KeepBackdropsBehind(call.view);
     call.view.Modificado_Objetos(false, call.made);
 }

@@ -10,6 +10,7 @@
 #include "document/FileNameIndex.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
+#include "elements/EachOf.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
@@ -41,7 +42,9 @@ bool OnDisk(const TStringNomFitx& name) {
 bool MayDelete(TElementoGPS& e) { return e.PermisoBorrarArchivo() && !e.bits.solo_lectura; }
 
 CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
+bool LiesOnDisk(TElementoGPS* e) { return MayDelete(*e) && !e->bits.nuevo; }
 CommandState OfDeletableFile(Call call) { return {MayDelete(*call.element)}; }
+CommandState OfFileOnDisk(Call call) { return {std::ranges::any_of(EachOf(*call.element), LiesOnDisk)}; }
 
 // ---- Opening
 
@@ -183,11 +186,9 @@ DString NameToDelete(const TElementoGPS& e) {
 
 void Click_Command_Popup_Archivo_Eliminar_Disk(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
-    if (!MayDelete(*call.element)) return;
     std::vector<RefElemento> files;
-    if (call.element != &view.Datos().selection) files.emplace_back(call.element);
-    for (TElementoGPS& e : view.Datos().selection.elems)
-        if (call.element == &view.Datos().selection && MayDelete(e)) files.emplace_back(&e);
+    for (TElementoGPS* e : EachOf(*call.element))
+        if (LiesOnDisk(e)) files.emplace_back(e);
     const auto append = [](DString& names, const DString& name) {
         names << (names.strlen() ? ", " : "") << name;
     };
@@ -306,7 +307,7 @@ CommandRows FileCommands() {
         {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
         {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer},
         {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},
-        {CMD_DeleteFromDisk, TABLE_Element, Click_Command_Popup_Archivo_Eliminar_Disk, OfDeletableFile},
+        {CMD_DeleteFromDisk, TABLE_Element, Click_Command_Popup_Archivo_Eliminar_Disk, OfFileOnDisk},
     };
     for (TComandasVarnoGPS id = CMD_RecentFile1; id <= CMD_RecentFile10; id++)
         rows.push_back({id, TABLE_Global, Click_Command_Archivo_RecentFiles_n});

@@ -157,6 +157,7 @@ void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
         return view.ShowError(error);
     TMapa& made = *map.release();
     call.made = &made;
+    RememberNewMap(view, made);
     view.ShowError(error);
     view.Set_IDC_Projection();
     view.Modificado_Objetos(false, &made);

@@ -20,6 +20,7 @@
 #include "view/Messages.h"
 #include "view/commands/CommandFields.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/files/OpeningErrors.h"
 #include "waypoints/TBalizas.h"
 
@@ -245,6 +246,7 @@ void Click_Command_Mapas_Crear_Mapa_Radares(CommandCall& call) {
     AddSpeedCameras(*cameras, files);
     map->Set_Extremos_Mapa_Vectorial();
     if (!document.Anyade_Objeto(map.get(), error)) return void(Fail(error));
+    RememberNewMap(call.view, *map);
     call.made = map.release();
     call.view.Modificado_Objetos(false, call.made);
 }

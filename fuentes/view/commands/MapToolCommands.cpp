@@ -65,7 +65,7 @@ void Click_Command_Mapas_Cambiar_Proy_Actual(CommandCall& call) {
 }
 
 // `metres`: east and north on the ground, at the map's middle.
-bool ShiftCalibration(TMapa& map, const vector2D& metres) {
+bool ShiftCalibration(TVisor_VarnoGPS& view, TMapa& map, const vector2D& metres) {
     TProyeccion plane = map.projection;
     plane.SetUnidadMetros(true);
     TPuntoCoord from, to;
@@ -79,9 +79,14 @@ bool ShiftCalibration(TMapa& map, const vector2D& metres) {
         !map.Coords_a_Proyeccion(TPuntoCoordE(from), before, -1) ||
         !map.Coords_a_Proyeccion(TPuntoCoordE(to), after, -1))
         return false;
-    map.offset = map.offset + (after - before).vec2D();
-    map.Crea_Matriz();
-    map.CreaPoligonoZonaUtil();
+    const auto moveTo = [&map](const vector2D& offset) {
+        map.offset = offset;
+        map.Crea_Matriz();
+        map.CreaPoligonoZonaUtil();
+    };
+    const CompleteEdit complete(view.Datos().undo, map);
+    RememberHow(view, map, [moveTo, former = map.offset] { moveTo(former); });
+    moveTo(map.offset + (after - before).vec2D());
     map.TeModifique();
     return true;
 }
@@ -93,7 +98,7 @@ void Click_Command_Popup_Mapas_MoverCalibracion(CommandCall& call) {
     if (WithImage(call).enabled &&
         TForm_Offset_Track().Ejecuta(metres, unused, unused, time, TitleOf(call), false, false, false,
                                      false) &&
-        ShiftCalibration(*MapOf(call), metres))
+        ShiftCalibration(call.view, *MapOf(call), metres))
         call.view.Modificado_Objetos(false, MapOf(call));
 }
 

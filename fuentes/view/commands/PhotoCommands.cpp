@@ -11,6 +11,7 @@
 #include "elements/TElementoGPSMultipleProps.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -18,6 +19,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
 #include "view/commands/Edits.h"
+#include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -118,8 +120,7 @@ void Click_Command_Fotos_Asistente_Foto_Track(CommandCall& call) {
     if (!track && tracks.Numero() == 1) track = &*tracks.begin();
     if (!folder && groups.size() == 1) folder = groups[0];
     if (!track || !folder) return;
-    TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(*track, *folder);
-    call.view.Modificado_Objetos(false, nullptr);
+    PlacePhotos(call.view, *track, *folder);
 }
 
 void Click_Command_Waypoints_Import_JPGs(CommandCall& call) {
@@ -140,6 +141,29 @@ bool SavePhotosOrGiveUp(TElementoGPS& folderOrAll) {
     if (auto* all = dynamic_cast<TCjtoFotos*>(&folderOrAll)) all->Obten_Modificados(changed);
     if (changed.Numero() && !TForm_Guardar_Todo().Ejecuta(changed, true)) return false;
     return !changed.Numero() || ElemsIO.Guarda_Elementos(changed, false);
+}
+
+void PlacePhotos(TVisor_VarnoGPS& view, TVolGPS& track, TElementoGPS& photoOrFolder) {
+    auto* const one = dynamic_cast<TFoto*>(&photoOrFolder);
+    auto* const folder = dynamic_cast<TFotos*>(&photoOrFolder);
+    std::vector<std::pair<RefElemento, TPuntoCoord>> places;
+    if (one) places.emplace_back(one, one->position);
+    if (folder)
+        for (const auto& photo : folder->Photos()) places.emplace_back(photo.get(), photo->position);
+    const auto putBack = [places] {
+        for (auto [photo, place] : places)
+            if (photo) photo->Desplaza_a(place, -1, DESPL_Normal);
+    };
+    view.Tool<Removals>().Finish();
+    TUndoEditElementoGPS& undo = view.Datos().undo;
+    bool remembered = undo.Empila(track, TUndoEditElementoGPS::MODIFIES, false);
+    TForm_wizard_fotos wizard;
+    if (one) wizard.Wizard_Importar_Coords_Track_a_Foto(track, *one);
+    if (folder) wizard.Wizard_Importar_Coords_Track_a_Fotos(track, *folder);
+    if (remembered && !wizard.Done().attached) remembered = !undo.UndoCancel(track);
+    if (wizard.Done().placed)
+        RememberHow(view, photoOrFolder, putBack, places.size() * sizeof places[0], remembered);
+    view.Modificado_Objetos(false, nullptr);
 }
 
 CommandRows PhotoCommands() {

@@ -122,8 +122,10 @@ void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) {
 void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
     auto track = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     call.view.Datos().Convierte_Ruta_a_Track(route, *track);
+    TStringNomFitx shown;
+    route.Nom__Elemento(shown.Texto());
     // "Track from %s"
-    track->nombre = WithName(PtrIdiomaDef->Vuelos[20216], route.nombre.nom_fitx_sinext()) << ".trk";
+    track->nombre = WithName(PtrIdiomaDef->Vuelos[20216], shown.nom_fitx_sinext()) << ".trk";
     call.made = AddNewFile(call.view, std::move(track));
 }
 

@@ -149,7 +149,8 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     for (int i = list.Numero() - 1; i >= 0; i--)
         if (list.Existe(i) && list[i].IsFile()) files.emplace_back(const_cast<TElementoGPS*>(&list[i]));
     Tool<Removals>().Finish();
-    bool all = true, any = false;
+    bool all = true;
+    const int steps = Datos().undo.Numero();
     {
         const QuietChanges quiet(*this);
         all = std::ranges::all_of(files, [this](const RefElemento& file) {
@@ -158,9 +159,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
         if (all)
             for (const RefElemento& file : files) {
                 if (!Verifica_Objeto(file)) continue;
-                const bool closed = Elimina_Objeto(*file, any);
-                any |= closed;
-                all &= closed;
+                all &= Elimina_Objeto(*file, Datos().undo.Numero() > steps);
             }
     }
     Modificado_Objetos(false, nullptr);

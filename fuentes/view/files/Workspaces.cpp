@@ -206,6 +206,31 @@ void ActuElemsVisiblePerfil(TDatos_VarnoGPS& document, const TPerfil::Files& lis
     }
 }
 
+// Also between the maps and the elevation models, which have a list each, and the backdrops.
+void NotePlaces(const TCjtoCharts& maps, TPerfil& workspace) {
+    for (TPerfil::Files* list : {&workspace.maps, &workspace.elevations})
+        for (TFitxPerfil& entry : *list) {
+            const auto& order = maps.DisplayOrder();
+            const auto named = [&](const TMapa* map) { return map->nombre == entry.name; };
+            const auto found = std::ranges::find_if(order, named);
+            if (found != order.end()) entry.place = int(found - order.begin());
+        }
+}
+
+// Other maps stay where they are.
+void TakePlaces(TCjtoCharts& maps, const TPerfil& workspace) {
+    std::vector<TMapa*> order = maps.DisplayOrder();
+    std::map<int, TMapa*> placed;
+    std::vector<TMapa**> places;
+    for (TMapa*& map : order)
+        for (const TPerfil::Files* list : {&workspace.maps, &workspace.elevations})
+            for (const TFitxPerfil& entry : *list)
+                if (entry.place >= 0 && map->nombre == entry.name && placed.emplace(entry.place, map).second)
+                    places.push_back(&map);
+    for (size_t next = 0; const auto& [place, map] : placed) *places[next++] = map;
+    for (TMapa* map : order | std::views::reverse) maps.Pon_Delante(map);
+}
+
 }  // namespace
 
 // ---- Files that aren't there
@@ -328,6 +353,7 @@ bool TVisor_VarnoGPS::Guarda_Perfil(const TStringNomFitx& name, DString& error) 
     List(&document.ElementSets(), workspace.sets);
     List(document.Collection(OBJ_ElevationModelSet), workspace.elevations);
     for (TFitxPerfil& entry : workspace.elevations) entry.main = main && main->nombre == entry.name;
+    NotePlaces(document.Mapas(), workspace);
     List(document.Collection(OBJ_PhotoSet), workspace.photos);
     const auto collections = Collections(document);
     for (size_t i = 0; i < collections.size(); i++)
@@ -376,6 +402,7 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
             document.Balizas().Set_Active(&document.Balizas().list[position]);
     Tool<NorthUp>().Forget();  // while the files were opened, all of them were shown
     KeepBackdropsBehind(*this);
+    TakePlaces(document.Mapas(), found);
     for (const TPerfil::Files* list : {&found.maps, &found.elevations})
         for (const TFitxPerfil& entry : *list)
             for (TMapa* map : std::vector(document.Mapas().DisplayOrder()))
@@ -391,12 +418,18 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
 void KeepBackdropsBehind(TVisor_VarnoGPS& view, const TMapa* main) {
     TCjtoCharts& maps = view.Datos().Mapas();
     const std::string programData = ResolvedPath(TStringNomFitx::Ret_Path_Exe()) + "/";
-    TMapa* primary = nullptr;
     for (TMapa* map : std::vector(maps.DisplayOrder())) {
         map->backdrop = map->nombre.strlen() && ResolvedPath(map->nombre).starts_with(programData);
         if (map->backdrop) maps.Pon_Detras(map);
-        if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     }
+    KeepBackdropsFromLeading(view, main);
+}
+
+void KeepBackdropsFromLeading(TVisor_VarnoGPS& view, const TMapa* main) {
+    TCjtoCharts& maps = view.Datos().Mapas();
+    TMapa* primary = nullptr;
+    for (TMapa* map : maps.DisplayOrder())
+        if (!map->Es_Dem() && (!primary || (primary->backdrop && !map->backdrop))) primary = map;
     if (main && std::ranges::count(maps.DisplayOrder(), main)) return;
     // A backdrop may only stand in for the main map, where that one lies far off.
     const bool isMain = maps.HayChart() && view.Tool<NorthUp>().MainMap() == maps.Primario();

@@ -131,7 +131,8 @@ void Close(Call call) {
         call.self->own = nullptr;  // and its number is no element's
         return;
     }
-    Verifica(call.script.view.Elimina_Objeto(call.Self()), "Closing Object");
+    const bool more = std::exchange(call.script.hasClosed, true);
+    Verifica(call.script.view.Elimina_Objeto(call.Self(), more), "Closing Object");
     call.script.view.Tool<Removals>().Finish();
 }
 

@@ -2,6 +2,7 @@
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
+#include "dem3d/grid/FormerHeights.h"
 #include "dem3d/grid/GridContours.h"
 #include "dem3d/relief/TRelieves.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -25,6 +26,7 @@
 #include "view/terrain/Elevations.h"
 #include "view/terrain/HeightServer.h"
 #include "view/terrain/SlowJob.h"
+#include "view/tools/LineEditor.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -59,6 +61,7 @@ void Index(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
 }
 
 void ShowChanged(TVisor_VarnoGPS& view, TRelieve& relief) {
+    view.Datos().Relieves().Actu_Lista_Refs();
     view.Datos().Mapas().Actu_Relieves();
     view.Modificado_Objetos(false, &relief);
 }
@@ -143,11 +146,21 @@ void Click_Command_Popup_Mapa3D_Guardar_Como(CommandCall& call, TRelieve& relief
     ShowChanged(call.view, relief);
 }
 
-bool FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area) {
+// `grouped`: undone with the step before. It becomes true when there is one.
+bool FillHoles(TVisor_VarnoGPS& view, TRelieve& relief, const TRectCoordi* area, bool& grouped) {
+    const CompleteEdit complete(view.Datos().undo, *relief.grid);
+    const auto former = std::make_shared<FormerHeights>();
     const auto fill = [&](DString& error, TMonitorProc* monitor) {
-        return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::kLowestHeight, error, area);
+        return relief.grid->Elimina_Agujeros_de_3DR(monitor, Tdem::kLowestHeight, error, area, former.get());
     };
     const bool filled = RunSlowJob(PtrIdiomaDef->Relieves[21306], fill);  // "Filling holes"
+    // Heights that are packed into a file meanwhile stay as they are.
+    const auto putBack = [&view, &relief, former] {
+        if (relief.grid && relief.grid->InMemory()) relief.grid->PutBack(*former);
+        ShowChanged(view, relief);
+    };
+    if (!former->Runs().empty())
+        RememberHow(view, relief, putBack, former->Bytes(), std::exchange(grouped, true));
     ShowChanged(view, relief);
     return filled;
 }
@@ -157,7 +170,8 @@ void TellFilled() { ShowMessage(PtrIdiomaDef->Relieves[22603], MB_Information); 
 
 // The parameter: "quiet", for scripts, or nothing.
 void Click_Command_Popup_Mapa3D_Arreglar_Agujeros(CommandCall& call, TRelieve& relief) {
-    if (FillHoles(call.view, relief, nullptr) && !*call.param) TellFilled();
+    bool grouped = false;
+    if (FillHoles(call.view, relief, nullptr, grouped) && !*call.param) TellFilled();
 }
 
 // Hands on the command's parameter, or else what the user answers.
@@ -179,9 +193,14 @@ void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth)
     if (!StartsNumber(words[0])) return;
     const vector3D offset(Datof(words[0], true), Datof(words[1], true), 0);
     if (!std::isfinite(offset.x + offset.y)) return;
+    const CompleteEdit complete(view.Datos().undo, *relief.grid);
+    const auto moveBack = [&view, &relief, place = relief.grid->plane] {
+        if (relief.grid) relief.grid->MoveTo(place);
+        ShowChanged(view, relief);
+    };
+    RememberHow(view, relief, moveBack);
     relief.grid->Efectua_Offset(offset);
     relief.TeModifique();
-    view.Datos().Relieves().Actu_Lista_Refs();
     ShowChanged(view, relief);
 }
 
@@ -206,6 +225,7 @@ void MakeContours(TVisor_VarnoGPS& view, TRelieve& relief, const DString& metres
     map->Set_Extremos_Mapa_Vectorial();
     map->TeModifique();
     if (DString error; !view.Datos().Anyade_Objeto(map.get(), error)) return view.ShowError(error);
+    RememberNewMap(view, *map);
     view.Modificado_Objetos(false, map.release());
 }
 
@@ -255,6 +275,10 @@ void Click_Command_Popup_Archivo_Calcular_Altura_Suelo(CommandCall& call) {
             view.Datos().Calcula_Altura_Suelo(e, &view.Tool<HeightServer>(), message, true, true) || !track;
         return computed;
     };
+    const auto* const map = dynamic_cast<const TMapa*>(e);
+    if (map && !map->VectorialEditable()) return;  // it has no lines to put onto the ground
+    if (map && !message.strlen())
+        return view.Tool<LineEditor>().Change(*map->vectorMap->GetPolilineas(), [&] { take(); });
     const bool taken = e && !message.strlen() && ChangeElement(view, *e, take);
     const bool refused = computed && !taken;  // a signed flight stays as it is
     if (message.strlen() && !refused) ShowMessage(message, taken ? MB_Information : MB_Error);
@@ -276,10 +300,10 @@ void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
 
 void FixDemHolesRect(TVisor_VarnoGPS& view, const TRectCoordi& area) {
     TRelieves& models = view.Datos().Relieves();
-    bool filled = false;
+    bool filled = false, grouped = false;
     for (int i = 0; i < models.OwnCount(); i++)
         if (const Tdem* grid = models.ElemN(i)->grid.get(); grid && grid->extent.Rect_Contacto(area))
-            filled |= FillHoles(view, *models.ElemN(i), &area);
+            filled |= FillHoles(view, *models.ElemN(i), &area, grouped);
     if (filled) TellFilled();
 }
 

@@ -4,7 +4,6 @@
 #include "base/threads/TProcesosLentos.h"
 #include "charts/photos/TFotos.h"
 #include "dialogs/TForm_InputDialog.h"
-#include "dialogs/photos/TForm_wizard_fotos.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -17,6 +16,7 @@
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/commands/PhotoCommands.h"
 #include "view/online/FriendsCommands.h"
 #include "view/tools/Insertion.h"
 #include "waypoints/TBaliza.h"
@@ -171,13 +171,8 @@ bool LayerToFile(Drop& drop) {
 
 bool OntoPhotos(const Drop& drop) { return drop.Onto(OBJ_Photo) || drop.Onto(OBJ_PhotoFolder); }
 
-bool PlacePhotos(Drop& drop) {
-    auto& track = drop.Source<TVolGPS>();
-    if (auto* photo = dynamic_cast<TFoto*>(drop.target))
-        TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Foto(track, *photo);
-    else
-        TForm_wizard_fotos().Wizard_Importar_Coords_Track_a_Fotos(track, static_cast<TFotos&>(*drop.target));
-    drop.view.Modificado_Objetos(false, nullptr);
+bool PlacePhotosOf(Drop& drop) {
+    PlacePhotos(drop.view, drop.Source<TVolGPS>(), *drop.target);
     return true;
 }
 
@@ -197,7 +192,7 @@ struct Conversion {
 };
 
 constexpr Conversion kConversions[] = {
-    {OBJ_Track, OntoPhotos, PlacePhotos},
+    {OBJ_Track, OntoPhotos, PlacePhotosOf},
     {OBJ_Track, Wanted<OBJ_Route>, TrackToRoute},
     {OBJ_Route, Wanted<OBJ_WaypointFile>, RouteToWaypoints},
     {OBJ_Route, Wanted<OBJ_Track>, RouteToTrack},

@@ -138,8 +138,9 @@ void LineEditor::Change(TCjtoPolilineasCoords& set, const std::function<void()>&
     view_.SetObjetoSenyalado(nullptr, -1);
     set.ResetEditing();
     const CompleteEdit complete(view_.Datos().undo, set);
+    const int former = UndoOf(set).LastEdit();
     Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepChanges(set, change); });
-    set.TeModifique();
+    if (UndoOf(set).LastEdit() != former) set.TeModifique();
     view_.Modificado_Objetos(false, nullptr);
 }
 

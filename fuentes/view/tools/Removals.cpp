@@ -9,6 +9,7 @@
 #include "document/TPerfil.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "mapindex/index/TIndiceMapas.h"
@@ -19,6 +20,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
+#include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -35,6 +37,30 @@ bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
     return e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile ||
            e.Tipo() == OBJ_ElementSet;
 }
+
+// Undo opens the map or elevation model again, as it was shown.
+class ClosedMap : public MeasuredUndo {
+public:
+    ClosedMap(TVisor_VarnoGPS& view, const TMapa& map) : view_(view) {
+        const bool isModel = map.Tipo() == OBJ_ElevationModel;
+        if (isModel) closed_.elevations.push_back({map.nombre, bool(map.bits.visible)});
+        if (!isModel) closed_.maps = OpenMaps(view).maps;
+        std::erase_if(closed_.maps, [&](const TFitxPerfil& entry) { return !(entry.name == map.nombre); });
+        for (TFitxPerfil& entry : closed_.maps) entry.main = false;
+    }
+    size_t Bytes() override { return sizeof *this; }
+    bool Undo() override {
+        view_.Post([&view = view_, closed = closed_]() mutable {
+            view.Guarda_Vista_Perfil(closed);
+            view.Abrir_Perfil(closed, nullptr);
+        });
+        return true;
+    }
+
+private:
+    TVisor_VarnoGPS& view_;
+    TPerfil closed_;
+};
 
 }  // namespace
 
@@ -84,12 +110,17 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     DString name;
     e.Nom__Elemento(name);
     RegistraComun(DString("---> Elimina Objeto : ") << name);
+    const auto* const closed = dynamic_cast<const TMapa*>(&e);
+    auto step = closed && TFitxUtils::Verifica_Existencia_Archivo(file)
+                    ? std::make_unique<ClosedMap>(view_, *closed)
+                    : nullptr;
     if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1)) return false;
+    if (step && view_.Datos().undo.Empila_UndoV(step.get(), join)) static_cast<void>(step.release());
     if (isMap) {
         // A map that was made in this run has its frame at once, not only after the next start.
         if (TFitxUtils::Verifica_Existencia_Archivo(file))
             view_.Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(file, true);
-        KeepBackdropsBehind(view_, main);
+        KeepBackdropsFromLeading(view_, main);
         view_.Calcula_Vistas_Chart_Primario(hadView, shown, false);
     }
     view_.Modificado_Objetos(false, parent);

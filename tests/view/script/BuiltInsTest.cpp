@@ -128,6 +128,11 @@ TEST_F(BuiltIns, WhatTheUserSelectedStaysSoWhenAScriptClosesWhatItOpens) {
         EXPECT_EQ(view->GetObjetoSeleccionado(), selected);
     }
     EXPECT_EQ(document->selection.Numero(), 2);
+
+    EXPECT_EQ(Run("for (i = 0; i < 3; i++) { c = VarnoGPS.Open(folder + 'c.trk'); c.Close(); }"), "");
+    view->Ejecuta_Comanda(CMD_Undo);
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_EQ(document->Tracks().Numero(), 2 + 3 + 1);  // all of this script, and that of the last
 }
 
 TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
