@@ -10,6 +10,7 @@
 #include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/commands/PlayCommands.h"
@@ -69,7 +70,10 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
             item.request.marcar_seleccionados = true;
             item.request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
         }
-        if (&dc == &view_.idc) item.track->indice_pintado = item.track->NumeroPuntos() - 1;
+        if (&dc == &view_.idc) {
+            item.track->indice_pintado = item.track->NumeroPuntos() - 1;
+            AwaitRecalculated(*item.track);
+        }
         items.push_back(item);
     }
     if (&dc == &view_.idc)
@@ -82,6 +86,7 @@ int ViewPainter::Pinta_Vuelos(IDCcoord& dc) {
 void ViewPainter::PaintHighlightedTrack(TVolGPS& track) {
     TDatosPintarTrack request;
     if (!RequestFor(track, request) || request.inicio >= 0) return;
+    AwaitRecalculated(track);
     if (&track == view_.Datos().selected) {
         request.resalte = TDatosPintarTrack::kSelected | TDatosPintarTrack::kMarked;
         request.sel_primero = int(view_.selectedPart);
@@ -92,6 +97,21 @@ void ViewPainter::PaintHighlightedTrack(TVolGPS& track) {
         request.punto_senyalado = int(view_.pointedPart);
     }
     track.Pinta(view_.idc, request);
+}
+
+// The wait window lets the map be painted meanwhile, without the track.
+void ViewPainter::AwaitRecalculated(TVolGPS& track) {
+    if (!track.Cache().in_job) return;
+    recalculated_ = &track;
+    view_.StartTimerPlay(true);
+}
+
+bool ViewPainter::TrackPending(bool& repaint) {
+    auto* const track = static_cast<TVolGPS*>(static_cast<TElementoGPS*>(recalculated_));
+    if (!track) return false;
+    if (track->Cache().in_job) return true;
+    recalculated_ = {};
+    return repaint = true;
 }
 
 // ---- Colours by value

@@ -44,7 +44,7 @@ bool ViewAnimator::EvTimer() {
         view_.Ejecuta_Comanda(control.Pressed(), false, nullptr, std::max(control.Get_milisegs_rep(), 1));
         active = true;
     }
-    active |= view_.Tool<ViewPainter>().MapsPending(repaint);
+    active |= view_.Tool<ViewPainter>().Unfinished(repaint);
     if (repaint) view_.Invalidate(&InvTodo);
     return active;
 }

@@ -427,9 +427,9 @@ void ViewPainter::Pinta_Charts(IDC_VarnoGPS& dc) {
     if (mapsPending_) view_.StartTimerPlay(true);
 }
 
-bool ViewPainter::MapsPending(bool& repaint) {
+bool ViewPainter::Unfinished(bool& repaint) {
     if (mapsPending_ && GetTickCountAdvD() - lastPaintEnd >= kLoadingRepaintMs) repaint = true;
-    return mapsPending_;
+    return TrackPending(repaint) || mapsPending_;
 }
 
 void ViewPainter::WatchLoadingMaps() {

@@ -52,8 +52,9 @@ public:
     double FramesPerSecond() const;
     int fixedPaints = 0;  // how often they have been painted
 
-    // While maps are still being read they are painted again and again.
-    bool MapsPending(bool& repaint);
+    // While maps are still being read they are painted again and again; and all once more when a worker is
+    // done with a track, which can't be painted meanwhile.
+    bool Unfinished(bool& repaint);
     void WatchLoadingMaps();  // now and then: some load themselves anew
 
     // An element from a panel that is dragged over the map; painted once.
@@ -98,6 +99,8 @@ private:
 
     int Pinta_Vuelos(IDCcoord& dc);
     void PaintHighlightedTrack(TVolGPS& track);
+    void AwaitRecalculated(TVolGPS& track);
+    bool TrackPending(bool& repaint);
     bool RequestFor(TVolGPS& track, TDatosPintarTrack& request);
     void Obten_Extremos_Colores_Vuelos();
 
@@ -107,6 +110,7 @@ private:
     bool baseValid_ = false;
     std::array<double, 20> paintTicks_{};
     bool mapsPending_ = false;
+    RefElemento recalculated_;                // a track that couldn't be painted, as a worker has it
     TDibIG* screenshot_ = nullptr;            // while one is wanted
     unsigned long long colouredVersion_ = 0;  // of the tracks and the settings that `colours` was made for
     int colouredField_ = -1;

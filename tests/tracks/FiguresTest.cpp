@@ -268,6 +268,17 @@ TEST_F(Figures, SmallDipsStayInsideAClimb) {
     }
 }
 
+TEST_F(Figures, TopsAndFeetBetweenTheSamplesCountButNoNoise) {
+    for (const auto& [height, climb] : {std::pair(20, 200), {2, 0}}) {
+        TVolGPS ride;
+        for (int i = 0; i <= 700; i++)  // ten hills, each 35 seconds up and down
+            ride.puntos.Anyade(Point(At(0, 4 * i), i, float(height * (1 - std::abs(i % 70 - 35) / 35.0))));
+        ride.Recalculate();
+        for (const bool ascent : {true, false})
+            EXPECT_NEAR(ride.Calcula_Ascension_Acumulada(-1, -1, ascent), climb, 0.1);
+    }
+}
+
 TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     for (int i = 0; i < 130; i++)  // clockwise, 60 seconds a turn, climbing 1 m/s
         track.puntos.Anyade(

@@ -76,6 +76,19 @@ TEST_F(Canvases, ArePaintedInPart) {
     EXPECT_FALSE(red(99, 50) || red(130, 60) || red(110, 49) || red(110, 70));
 }
 
+// A menu closes over a map that has changed since its last paint.
+TEST_F(Canvases, OfMapsShowNoOldPictureBesideANewOne) {
+    Describe({{"Unit_Form_Canvas.dfm", kDescription}});
+    TForm_Canvas form;
+    form.Box->UseScreenPixels();
+    form.Show();
+    EXPECT_TRUE(WaitUntil([&] { return Near(Color(*form.Box, 50, 50), TColoresIG::LtRed); }));
+    form.color = TColoresIG::LtGreen;
+    form.Box->RefreshRect({0, 0, 10, 10});
+    EXPECT_TRUE(WaitUntil([&] { return Near(Color(*form.Box, 5, 5), TColoresIG::LtGreen); }));
+    EXPECT_TRUE(WaitUntil([&] { return Near(Color(*form.Box, 50, 50), TColoresIG::LtGreen); }));
+}
+
 // A map that goes to 3D and back.
 TEST_F(Canvases, ArePaintedInSoftwareInOpenGLAndInSoftwareAgain) {
     struct : IDC {

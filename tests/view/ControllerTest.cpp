@@ -2,6 +2,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "support/GLContext.h"
+#include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
@@ -130,7 +131,7 @@ TEST_F(Controller, EveryCommandKnowsItsStateForEveryKind) {
 
 TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
     ViewPainter& painter = view->Tool<ViewPainter>();
-    for (bool repaint = false; painter.MapsPending(repaint); usleep(1000)) Paint();
+    for (bool repaint = false; painter.Unfinished(repaint); usleep(1000)) Paint();
     Paint();
     const int paints = painter.fixedPaints;
     DString hint;
@@ -146,6 +147,28 @@ TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
     Mouse().MouseMove(kEmpty, 0, false);
     EXPECT_EQ(view->Objeto_Senyalado, nullptr);
     EXPECT_EQ(painter.fixedPaints, paints);
+}
+
+TEST_F(Controller, ATrackIsPaintedAgainWhenItsWorkerIsDone) {
+    const TPointIG place = OnTrack(20);
+    const auto seen = [&] { return Paint(), picture.GetPixel(place.x, place.y).color; };
+    ViewPainter& painter = view->Tool<ViewPainter>();
+    for (TVolGPS* selected : {static_cast<TVolGPS*>(nullptr), track}) {
+        view->SetObjetoSeleccionado(selected, -1, true);
+        for (bool repaint = false; painter.Unfinished(repaint); usleep(1000)) Paint();
+        const auto before = seen();
+        track->Cache().in_job = true;
+        view->Invalidate(nullptr);
+        EXPECT_NE(seen(), before);
+        bool repaint = false;
+        EXPECT_TRUE(painter.Unfinished(repaint));
+        track->Cache().in_job = false;
+        usleep(2000);  // the animator leaves out shorter steps
+        const int repaints = view->context.repaints;
+        view->Tool<ViewAnimator>().EvTimer();
+        EXPECT_GT(view->context.repaints, repaints);
+        EXPECT_EQ(seen(), before);
+    }
 }
 
 TEST_F(Controller, WhatIsHiddenIsNotPicked) {

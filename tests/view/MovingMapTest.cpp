@@ -235,20 +235,22 @@ TEST_F(MovingMap, APaceIsToldAsThatOfATrack) {
     EXPECT_STREQ(Pace(), "3:20");
 }
 
-TEST_F(MovingMap, APassIsAsHighUpAsDownAndInItsRecording) {
+TEST_F(MovingMap, TwoPassesAreAsHighUpAsDownAndInTheirRecording) {
     Stand({0, 0});
     Run(CMD_RecordTrip);
-    Go({0, 2000}, 5, 75);
-    Go({0, 4000}, 5, -75);
-    const auto expect_pass = [](double climb, double descent) {
-        EXPECT_NEAR(climb, 75, 2);
-        EXPECT_NEAR(descent, 75, 2);
+    Go({0, 750}, 15, 75);
+    Go({0, 1300}, 15, -55);
+    Go({0, 1900}, 15, 60);
+    Go({0, 2700}, 15, -80);
+    const auto expect_passes = [](double climb, double descent) {
+        EXPECT_NEAR(climb, 135, 2);
+        EXPECT_NEAR(descent, 135, 2);
     };
-    expect_pass(Own().Odometros[ODO_Climb].GetValue(), Own().Odometros[ODO_Descent].GetValue());
+    expect_passes(Own().Odometros[ODO_Climb].GetValue(), Own().Odometros[ODO_Descent].GetValue());
     Run(CMD_StopRecording);
     const TVolGPS& track = Recording();
-    expect_pass(track.Calcula_Ascension_Acumulada(-1, -1, true),
-                track.Calcula_Ascension_Acumulada(-1, -1, false));
+    expect_passes(track.Calcula_Ascension_Acumulada(-1, -1, true),
+                  track.Calcula_Ascension_Acumulada(-1, -1, false));
 }
 
 TEST_F(MovingMap, ATripIsTickedOnlyWhilePositionsCome) {

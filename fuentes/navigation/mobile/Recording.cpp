@@ -219,8 +219,8 @@ void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
     if (distance < 0 || distance > kLongestStep) return;
     const bool withAltitudes = Config->TiempoReal.Modo_Altura_Grabacion != ALTITUDE_Depth &&
                                std::min(from.Altura(), to.Altura()) > kLowestCountedAltitude;
-    Odometros.Incre(distance, withAltitudes ? to.Altura() - from.Altura() : 0, Velocidad,
-                    track.Energia_Entre_Puntos(last - 1, last, Calcula_Pendiente()));
+    Odometros.Incre(distance, withAltitudes ? to.Altura() - from.Altura() : 0, to.Temps - from.Temps,
+                    Velocidad, track.Energia_Entre_Puntos(last - 1, last, Calcula_Pendiente()));
 }
 
 // ---- Saving

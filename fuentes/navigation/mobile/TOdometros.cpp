@@ -52,18 +52,18 @@ bool TOdometro::CountsClimb() const {
            kind_ == ODO_SectionDescent;
 }
 
-// What is counted of a step upwards; for a descent the caller turns it round. A climb counts from its foot to
-// its top once it can be told from noise, as in the figures of a track.
-double TOdometro::SettledClimb(double step) {
+// What is counted of a step upwards; for a descent the caller turns it round. A climb counts once it can be
+// told from noise, as in the figures of a track.
+double TOdometro::SettledClimb(double climb, double seconds, double distance) {
     const double noise = Config->Tracks.Minumum_Altitude_Acumulation;
-    climb_ = std::max(climb_ + step, 0.0);
-    top_ = std::max(top_, climb_);
-    const double settled = top_ > noise ? top_ - std::exchange(counted_, top_) : 0;
-    if (top_ - climb_ > noise) climb_ = top_ = counted_ = 0;
-    return settled;
+    climbs_.Step(climb, seconds, distance, noise);
+    const double total = climbs_.Total(noise), before = counted_;
+    counted_ = std::max(counted_, total);
+    pending_ = std::max(total + climbs_.Pending(noise) - counted_, 0.0);
+    return counted_ - before;
 }
 
-void TOdometro::Incre(double distance, double climb, float speed, double energy) {
+void TOdometro::Incre(double distance, double climb, double seconds, float speed, double energy) {
     total.watch.Start();
     IsMoving(speed) ? moving.watch.Start() : moving.watch.Stop();
     if (!CountsClimb() && !IsMoving(speed)) return;
@@ -71,7 +71,8 @@ void TOdometro::Incre(double distance, double climb, float speed, double energy)
     const bool co2 = kind_ == ODO_Co2 || kind_ == ODO_Co2B;
     double step = distance;
     if (CountsClimb())
-        step = SettledClimb(kind_ == ODO_Descent || kind_ == ODO_SectionDescent ? -climb : climb);
+        step = SettledClimb(kind_ == ODO_Descent || kind_ == ODO_SectionDescent ? -climb : climb, seconds,
+                            distance);
     if (kind_ == ODO_Energy || kind_ == ODO_EnergyB || kind_ == ODO_AveragePower) step = energy;
     if (co2) step = Co2Of(distance);
     if (!std::isfinite(step)) return;
@@ -116,7 +117,7 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
     } else {
         value = run = 0;
     }
-    climb_ = top_ = counted_ = 0;
+    climbs_ = {}, counted_ = pending_ = 0;
     total = {.watch = TCronometro(),
              .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
     moving = Clock();
@@ -126,8 +127,7 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
 
 double TOdometro::GetValue() const {
     if (!CountsClimb()) return value;
-    const double pending = counted_ > 0 ? 0 : climb_;
-    return countingDown ? value + pending : std::max(value + pending, 0.0);
+    return countingDown ? value + pending_ : std::max(value + pending_, 0.0);
 }
 
 double TOdometro::Speed(bool whileMoving) const {
@@ -152,8 +152,8 @@ void TOdometros::Guarda() {
     Config->TiempoReal.Append_Odometros = list;
 }
 
-void TOdometros::Incre(double distance, double climb, float speed, double energy) {
-    for (TOdometro& odometer : all_) odometer.Incre(distance, climb, speed, energy);
+void TOdometros::Incre(double distance, double climb, double seconds, float speed, double energy) {
+    for (TOdometro& odometer : all_) odometer.Incre(distance, climb, seconds, speed, energy);
 }
 
 void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section) {

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "base/TTemps.h"
+#include "tracks/analysis/ClimbSum.h"
 
 // The counters of a mobile: distances, climbs, energies and CO2, each with its total and its moving time.
 //
@@ -49,7 +50,7 @@ public:
     // `kept`: the totals are those of the settings, and go there. `entry` is its part of the stored list.
     void Init(ETiposOdometro kind, bool kept, const char* entry = "");
     void Guarda();
-    void Incre(double distance, double climb, float speed, double energy);
+    void Incre(double distance, double climb, double seconds, float speed, double energy);
     void Show(const JourneyTotals& journey);          // in the place of what it has counted
     void Reset(double unit = 0, int timeUnitMs = 0);  // with a unit only whole ones are taken off
 
@@ -59,12 +60,13 @@ public:
 
 private:
     bool CountsClimb() const;
-    double SettledClimb(double step);
+    double SettledClimb(double climb, double seconds, double distance);
 
     ETiposOdometro kind_ = ODO_Trip;
     bool kept_ = false;
     double saved_ = 0;
-    double climb_ = 0, top_ = 0, counted_ = 0;  // of the present climb
+    ClimbSum climbs_;
+    double counted_ = 0, pending_ = 0;  // of these
 };
 
 class TOdometros {
@@ -76,7 +78,7 @@ public:
     void Init(bool readStored);  // false: all but the totals begin anew
     void Guarda();
     bool AreKept() const { return kept_; }
-    void Incre(double distance, double climb, float speed, double energy);
+    void Incre(double distance, double climb, double seconds, float speed, double energy);
     void Show(const JourneyTotals& journey, const JourneyTotals& section);
     void StartCronos(float speed);  // the moving times only when that speed counts as moving
     void StopCronos();

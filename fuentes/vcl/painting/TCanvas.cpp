@@ -139,6 +139,10 @@ void TCanvas::End() {
         EndPaint(*dc, *window_, picture_->dib, area_ ? &*area_ : nullptr, show_paint_time, picture_->shared);
 }
 
+void TCanvas::ShowAgain(wxDC& window) {
+    if (picture_->dib.GetBits()) CopyFrom(window, picture_->dib, nullptr, picture_->shared);
+}
+
 void IDC::SetCanvas(TCanvas* canvas, bool) {
     if (canvas && canvas->dc != this) SetDuplicate(*canvas->dc);
 }

@@ -62,6 +62,7 @@ public:
     void SetIDC(IDC* other) { dc = other ? other : &own_dc_; }
     bool Start(wxDC& window, bool keep_opengl, const wxRect* area = nullptr);
     void End();
+    void ShowAgain(wxDC& window);  // what was painted last
 
     IDC* dc;  // never null
     bool show_paint_time = false;

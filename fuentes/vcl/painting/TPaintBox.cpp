@@ -75,13 +75,18 @@ private:
     wxPen pen_ = *wxBLACK_PEN;
 };
 
-// The toolkit paints a canvas twice: with all that lies in its top window, and then once more for itself, as
-// only OpenGL needs it.
-bool IsSecondPaint(GdkWindow* own) {
-    GdkEvent* const event = gtk_get_current_event();
-    const bool forItself = event && event->type == GDK_EXPOSE && event->expose.window == own;
-    if (event) gdk_event_free(event);
-    return forItself && own && !gdk_window_has_native(own) && gdk_window_get_toplevel(own) != own;
+enum class SecondPaint { No, OfPart, OfAll };
+
+// The toolkit paints a canvas twice: with all that lies in its top window, cut to what has to be painted; and
+// then once more for itself, uncut, as only OpenGL needs it.
+SecondPaint IsSecondPaint(GdkWindow* own) {
+    const std::unique_ptr<GdkEvent, decltype(&gdk_event_free)> event(gtk_get_current_event(), gdk_event_free);
+    if (!own || !event || event->type != GDK_EXPOSE || event->expose.window != own ||
+        gdk_window_has_native(own) || gdk_window_get_toplevel(own) == own)
+        return SecondPaint::No;
+    const cairo_rectangle_int_t all{0, 0, gdk_window_get_width(own), gdk_window_get_height(own)};
+    const cairo_region_overlap_t painted = cairo_region_contains_rectangle(event->expose.region, &all);
+    return painted == CAIRO_REGION_OVERLAP_IN ? SecondPaint::OfAll : SecondPaint::OfPart;
 }
 
 }  // namespace
@@ -152,7 +157,9 @@ void TPaintBox::OnPaintW(wxPaintEvent&) {
     if (!paint_enabled) return;
     if (opengl) return PaintOpenGL();
     // Maps are slow to paint. Some panels arrange themselves in the first paint, and show it in the second.
-    if (Canvas->screen_pixels && IsSecondPaint(GTKGetDrawingWindow())) return;
+    const SecondPaint second = Canvas->screen_pixels ? IsSecondPaint(GTKGetDrawingWindow()) : SecondPaint::No;
+    if (second == SecondPaint::OfPart) Canvas->ShowAgain(window);  // or old and new would stand side by side
+    if (second != SecondPaint::No) return;
     Canvas->dc->opengl_active = false;
     const wxWeakRef<wxWindow> alive = this;
     if (!Canvas->Start(window, true)) return;
