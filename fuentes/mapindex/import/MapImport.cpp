@@ -168,7 +168,11 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     map.Crea_Rects(nullptr);
     map.Calcula_Escala();
     if (!rows.GiveTo(map, error)) return false;
-    return map.GravateComo(target, error, nullptr, nullptr);
+    if (!map.GravateComo(target, error, nullptr, nullptr)) return false;
+    if (error.strlen())
+        import.notes.AddCommaSical("\n"), import.notes << error.SubString(1);  // after "@"
+    error = "";
+    return true;
 }
 
 bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import,
