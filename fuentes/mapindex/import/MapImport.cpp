@@ -169,8 +169,7 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     map.Calcula_Escala();
     if (!rows.GiveTo(map, error)) return false;
     if (!map.GravateComo(target, error, nullptr, nullptr)) return false;
-    if (error.strlen())
-        import.notes.AddCommaSical("\n"), import.notes << error.SubString(1);  // after "@"
+    if (error.strlen()) import.notes.AddCommaSical("\n"), import.notes << error.SubString(1);  // after "@"
     error = "";
     return true;
 }
