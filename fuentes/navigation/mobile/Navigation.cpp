@@ -330,7 +330,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         if (live.Future_Extrapolating && Tipo_Movil != MOBILE_Player && line.EsRutaOnRoad() &&
             !Promedio.isAveraging())
             Extrapola_Posicion(0);
-    } else if (count > 1) {
+    } else if (count > (line.EsRutaOnRoad() ? 0 : 1)) {  // a road route of one: he stands where it leads
         if (passed && !WasTold(*passed)) Alarma_Pasando_Baliza(*passed, true, 0);
         progress.onLine = false;
         Wpt_Destino = &WaypointsOf(line)[count - 1];
