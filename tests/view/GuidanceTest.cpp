@@ -331,6 +331,21 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     EXPECT_EQ(route.Numero(), 5);
 }
 
+TEST_F(Guidance, WhoSkipsAWaypointIsStillOnThePaintedRoute) {
+    TRuta& route = Route({{0, 0}, {0, 1000}, {1000, 1000}});
+    Stand({35, 0}), Stand({35, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({35, 200}, 10);
+    Run(CMD_NextWaypointOfRoute);
+    ASSERT_EQ(Own().WaypointAhead(), &route[2]);
+    alerts->seen.clear();
+    Go({35, 300}, 10);
+    EXPECT_NEAR(Own().Dist_A_Ruta, 35, 1);
+    EXPECT_TRUE(alerts->seen.empty());
+    Go({235, 300}, 10);
+    EXPECT_NEAR(Own().Dist_A_Ruta, 235, 2);
+}
+
 TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
     auto* coast = new TRuta(nullptr);
     for (const auto& [name, spot] : {std::pair("Harbour", Spot(0, 0)),
