@@ -331,6 +331,21 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     EXPECT_EQ(route.Numero(), 5);
 }
 
+TEST_F(Guidance, WhoSkipsAWaypointIsStillOnThePaintedRoute) {
+    TRuta& route = Route({{0, 0}, {0, 1000}, {1000, 1000}});
+    Stand({35, 0}), Stand({35, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({35, 200}, 10);
+    Run(CMD_NextWaypointOfRoute);
+    ASSERT_EQ(Own().WaypointAhead(), &route[2]);
+    alerts->seen.clear();
+    Go({35, 300}, 10);
+    EXPECT_NEAR(Own().Dist_A_Ruta, 35, 1);
+    EXPECT_TRUE(alerts->seen.empty());
+    Go({235, 300}, 10);
+    EXPECT_NEAR(Own().Dist_A_Ruta, 235, 2);
+}
+
 TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
     auto* coast = new TRuta(nullptr);
     for (const auto& [name, spot] : {std::pair("Harbour", Spot(0, 0)),
@@ -660,6 +675,33 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Go({0, 800}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
+}
+
+// From the farther place the way to it has no length: the same end of a road is nearest to both.
+TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
+    const Spot home{0, -30};
+    TRuta& tour = Route({home, {0, 700}, {300, 1000}});
+    TVolGPS& trail = Trail();
+    Go({0, 0}, 10);
+    for (const Spot& parked : {Spot(-20, 0), Spot(-5, -20)}) {
+        Run(CMD_EndNavigation);
+        Go(parked, 1), Stand(parked);
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+        Stand(parked), Stand(parked);
+        EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
+        EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
+    }
+    Go({-20, 0}, 1), Stand(here);
+    Moving_Map_Goto_Coords(*view, At(home), "Home");
+    alerts->seen.clear();
+    Stand(here), Stand(here);
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+
+    Go({0, 0}, 1), Stand(here);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    EXPECT_EQ(Own().Ruta_Nav, &trail);
+    EXPECT_FALSE(IsOnRoad());
 }
 
 TEST_F(Driving, LegsWithoutARoadAreStraightAndTold) {

@@ -226,6 +226,24 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
     tell(5), tell(0);
     EXPECT_LT(moving.Seconds(), 0.25);
     EXPECT_LE(moving.Seconds(), counted[ODO_Trip].total.Seconds());
+
+    const double before = moving.Seconds();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    counted.StartCronos(5, TOdometros::Way::WithGap);  // the cable was pulled
+    EXPECT_NEAR(moving.Seconds(), before, 0.05);
+}
+
+TEST_F(MovingMap, ASpeedToldAfterThePlaceCountsForTheWayThere) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Stand({0, 0});
+    float known = 0;
+    for (const auto& [north, speed] : {std::pair(15.0, 15.0f), {30.0, 15.0f}, {30.0, 0.0f}}) {
+        TDatosGPSActual fix = FixAt(At({0, north}), std::exchange(known, speed), 0);
+        Feed(fix);
+        fix.Velocidad = speed, Feed(fix);
+    }
+    EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 30, 0.5);
 }
 
 TEST_F(MovingMap, APaceIsToldAsThatOfATrack) {

@@ -123,7 +123,7 @@ bool TDatosMovilMovingMap::Anyade(bool force, const TDatosGPSActual& received) {
     }
     const bool appended = !merged && AddToTrail(point, force);
     const bool usable = Updatea_Velocidad_No_Aberrante(point, merged);
-    UpdateMotion(hadPosition);
+    UpdateMotion(hadPosition, merged);
     if (usable && Counts(*this)) UpdateMaxima(point);
     if (Modo_Vuelo) Updatea_Aceleraciones();
     GuardaDatosExtra(point);
@@ -231,8 +231,12 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
     return true;
 }
 
-void TDatosMovilMovingMap::UpdateMotion(bool hadPosition) {
-    Counts(*this) ? Odometros.StartCronos(Velocidad) : Odometros.StopCronos();
+void TDatosMovilMovingMap::UpdateMotion(bool hadPosition, bool merged) {
+    using enum TOdometros::Way;
+    if (Counts(*this))
+        Odometros.StartCronos(Velocidad, merged ? Known : IsAfterGap(UltimoV()) ? WithGap : Whole);
+    else
+        Odometros.StopCronos();
     Parado = hadPosition && Velocidad < kSlowestMoving;
 
     // One who walks slowly counts as stopped, but his receiver still knows where to.

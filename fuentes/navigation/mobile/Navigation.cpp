@@ -73,6 +73,21 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
     return found;
 }
 
+// The route is painted whole, whichever leg lies ahead.
+double DistanceToStraightLegs(const TTrackRutaBase& line, const TPuntoCoord& position) {
+    const TBalizasBase& waypoints = *line.waypoint_holder;
+    const TProyeccion mercator = Mercator();
+    vector2D here, from, to;
+    double nearest = INFINITY;
+    if (!mercator.Coords_a_Proyeccion(position, here, -1)) return nearest;
+    for (int i = 0; i < waypoints.Numero(); i++, from = to) {
+        if (!mercator.Coords_a_Proyeccion(waypoints[i].Coord, to, -1)) return nearest;
+        if (i && !line.HayPolilinea_Tras_wpt(i - 1))
+            nearest = std::min(nearest, Distancia_Punto_Segmento_X(here, {from, to - from}));
+    }
+    return nearest * std::cos(position.Lat() / 90 * kRightAngle);
+}
+
 // He has left the waypoint abeam, outside its radius: it lies behind him, and he goes along the straight leg
 // after it. At either end of the route the only leg there counts for both.
 bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
@@ -330,7 +345,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         if (live.Future_Extrapolating && Tipo_Movil != MOBILE_Player && line.EsRutaOnRoad() &&
             !Promedio.isAveraging())
             Extrapola_Posicion(0);
-    } else if (count > 1) {
+    } else if (count > (line.EsRutaOnRoad() ? 0 : 1)) {  // a road route of one: he stands where it leads
         if (passed && !WasTold(*passed)) Alarma_Pasando_Baliza(*passed, true, 0);
         progress.onLine = false;
         Wpt_Destino = &WaypointsOf(line)[count - 1];
@@ -347,7 +362,11 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
 
 void TDatosMovilMovingMap::MeasureAgainstLine(TTrackRutaBase& line, TBaliza& next, Progress& progress) {
     const auto& live = Config->TiempoReal;
-    if (progress.nearest.Verifica_NoAberrante()) Dist_A_Ruta = Distancia(progress.position, progress.nearest);
+    if (progress.nearest.Verifica_NoAberrante()) {
+        Dist_A_Ruta = Distancia(progress.position, progress.nearest);
+        if (!line.RutaPolilinea())
+            Dist_A_Ruta = std::min(Dist_A_Ruta, DistanceToStraightLegs(line, progress.position));
+    }
     const bool far = Dist_A_Ruta >= live.Dist_To_Recalc_OnRoad2;
     if (!progress.onLine) {
         Wpt_Destino = &next;

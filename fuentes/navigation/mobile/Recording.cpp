@@ -191,13 +191,19 @@ bool TDatosMovilMovingMap::IsDueToBeKept(const TVolGPS& track, const TPuntVol& p
     return false;
 }
 
-// The line is broken where no fix came for long, however far apart the kept points lie.
+// Where no fix came for long, however far apart the kept points lie.
+bool TDatosMovilMovingMap::IsAfterGap(const TPuntVol& point) const {
+    const TVolGPS* const track = Track_Grabacion;
+    if (!track || !track->NumeroPuntos() || !Gravar_Track_MovingMap()) return false;
+    const double lastSeen = head_ ? head_->Temps : track->puntos.Last().Temps;
+    return interrupted_ || point.Temps - lastSeen >= ContinuityWindow();
+}
+
 void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {
     const int before = track.NumeroPuntos();
-    const double lastSeen = head_ ? head_->Temps : before ? track.puntos.Last().Temps : point.Temps;
     const bool isHead = head_ && head_->Temps == point.Temps;
-    const bool broken =
-        (!isHead && std::exchange(interrupted_, false)) || point.Temps - lastSeen >= ContinuityWindow();
+    const bool broken = !isHead && IsAfterGap(point);
+    if (!isHead) interrupted_ = false;
     point.Estado.joined = !before || !broken;
     point.SetDistanceSoFar2(UltimoV().DistAcum2());
     head_.reset();

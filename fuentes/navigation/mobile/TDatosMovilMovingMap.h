@@ -286,7 +286,7 @@ private:
     bool Verifica_NoAberrante(const TPuntVol& point);
     bool AddToTrail(TPuntVol& point, bool force);
     bool Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool& merged);
-    void UpdateMotion(bool hadPosition);
+    void UpdateMotion(bool hadPosition, bool merged);
     void UpdateMaxima(const TPuntVol& point);
     void Updatea_Aceleraciones();
     void Calcula_Viento(TPuntVol& point);
@@ -299,6 +299,7 @@ private:
     // Recording.cpp
     void Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& point, bool usable);
     bool IsDueToBeKept(const TVolGPS& track, const TPuntVol& point) const;
+    bool IsAfterGap(const TPuntVol& point) const;  // the recorded line is broken there
     void Keep(TVolGPS& track, TPuntVol point);
     TVolGPS* TrackWithHead();  // null: it has no points
     bool Save(TVolGPS& track);

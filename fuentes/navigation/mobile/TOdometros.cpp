@@ -154,27 +154,39 @@ void TOdometros::Guarda() {
 
 void TOdometros::Incre(double distance, double climb, double seconds, float speed, double energy) {
     for (TOdometro& odometer : all_) odometer.Incre(distance, climb, seconds, speed, energy);
+    if (!IsMoving(speed)) uncountedMetres_ = distance, uncountedJoules_ = energy;
 }
 
 void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section) {
     for (int kind = 0; kind < ODO_Count; kind++) all_[kind].Show(kind < ODO_Section ? journey : section);
 }
 
-// The way to a fix counts by the speed told there, and so does the time that it took.
-void TOdometros::StartCronos(float speed) {
-    const double step = sinceLastFix_.TiempoPasado();
-    sinceLastFix_ = TCronometro(true);
-    const bool moving = IsMoving(speed), changes = std::exchange(moving_, moving) != moving;
+// Many receivers tell the place first, and then the speed there.
+void TOdometros::StartCronos(float speed, Way way) {
+    constexpr double kLongestSilence = 3;  // then nobody knows whether he still moves
+    if (way != Way::Known) {
+        seconds_ = way == Way::WithGap ? 0 : sinceLastFix_.TiempoPasado();
+        sinceLastFix_ = TCronometro(true);
+        counted_ = false, uncountedMetres_ = uncountedJoules_ = 0;
+    }
+    const bool moving = IsMoving(speed);
+    const double seconds = moving && !counted_ ? seconds_ : 0,
+                 metres = moving ? std::exchange(uncountedMetres_, 0) : 0;
+    counted_ |= moving;
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
-        TOdometro::Clock& clock = odometer.moving;
-        moving ? clock.watch.Start() : clock.watch.Stop();
-        if (changes) clock.before += moving ? step : -std::min(step, clock.Seconds());
+        odometer.moving = {.watch = TCronometro(moving),
+                           .before = std::min(odometer.moving.before + seconds, odometer.total.Seconds()),
+                           .longest = kLongestSilence};
+        if (metres > 0 && !odometer.CountsClimb()) odometer.Incre(metres, 0, 0, speed, uncountedJoules_);
     }
 }
 
 void TOdometros::StopCronos() {
+    for (TOdometro& odometer : all_) {
+        odometer.total.watch.Stop();
+        odometer.moving = {.watch = TCronometro(), .before = odometer.moving.Seconds()};
+    }
     sinceLastFix_ = TCronometro();
-    moving_ = false;
-    for (TOdometro& odometer : all_) odometer.total.watch.Stop(), odometer.moving.watch.Stop();
+    counted_ = false, seconds_ = 0;
 }

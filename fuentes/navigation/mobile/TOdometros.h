@@ -39,7 +39,8 @@ public:
     struct Clock {
         TCronometro watch;
         double before = 0;
-        double Seconds() const { return before + watch.TiempoPasado(); }
+        double longest = INFINITY;  // that the watch may run on by itself
+        double Seconds() const { return before + std::min(watch.TiempoPasado(), longest); }
     };
 
     double value = 0;
@@ -54,12 +55,12 @@ public:
     void Show(const JourneyTotals& journey);          // in the place of what it has counted
     void Reset(double unit = 0, int timeUnitMs = 0);  // with a unit only whole ones are taken off
 
+    bool CountsClimb() const;
     double GetValue() const;
     double Speed(bool whileMoving) const;
     double GetTiempoParado() const { return total.Seconds() - moving.Seconds(); }
 
 private:
-    bool CountsClimb() const;
     double SettledClimb(double climb, double seconds, double distance);
 
     ETiposOdometro kind_ = ODO_Trip;
@@ -80,12 +81,17 @@ public:
     bool AreKept() const { return kept_; }
     void Incre(double distance, double climb, double seconds, float speed, double energy);
     void Show(const JourneyTotals& journey, const JourneyTotals& section);
-    void StartCronos(float speed);  // the moving times only when that speed counts as moving
+    // A fix has told that speed. If it counts as moving, so does the way to it.
+    enum class Way { Whole, WithGap, Known };  // Known: one more sentence of the same fix
+    void StartCronos(float speed, Way way = Way::Whole);
     void StopCronos();
 
 private:
     const bool kept_;
-    bool moving_ = false;  // at the last fix
+    // The way to the last fix.
+    bool counted_ = false;  // as moving
+    double seconds_ = 0;
+    double uncountedMetres_ = 0, uncountedJoules_ = 0;
     TCronometro sinceLastFix_;
     std::array<TOdometro, ODO_Count> all_;
 };

@@ -221,9 +221,18 @@ void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bo
     view.Datos().AlertPopup(DString().Dsprintf(PtrIdiomaDef->MovingMap[22213], names.c_str()), "", "", 0);
 }
 
+// What one stands on is reached, and no way leads there.
+bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    Mobile* const mobile = SelectedMobile(view);
+    return mobile && mobile->Posicion_Ok() &&
+           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < Config->Rutas.End_Navigation_Dist;
+}
+
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+    if (line.Existe(index + 1) && StandsAt(view, (*line.waypoint_holder)[index].Coord))
+        return BeginLeg(view, line, index + 1, nullptr);
     const ElementRef<TTrackRutaBase> kept = &line;
     DString failure;
     const bool offRoads = LeadsOffRoads(view, (*line.waypoint_holder)[index].Coord);
@@ -465,6 +474,8 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     line.Nom__Elemento(address.name);
     address.position = all[waypoint].Coord;
 
+    if (byRoad && line.EsTrack() && StandsAt(view, address.position))
+        Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
     const ElementRef<TTrackRutaBase> kept = &line;
     const bool wantsRoads = byRoad && IsOnRoad() && !line.EsRutaOnRoad();
     // What was drawn far from roads, as at sea, needs no word about them.
