@@ -85,7 +85,7 @@ bool Lee_Track_PlugIn(const Request& r) {
         } else if (igc.strlen() && !r.track.Set_IGC(igc, r.error, r.monitor)) {
             return false;
         }
-        if (r.track.NumeroPuntos() > 0) return true;
+        if (r.headerOnly || r.track.NumeroPuntos() > 0) return true;
         // "%s holds no positions."
         r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502], r.name.nom_fitx_ext().c_str());
         return false;

@@ -4,6 +4,7 @@
 #include "devices/Autodetection.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TProtocoloGlobal.h"
+#include "devices/ports/TListaPuertosCOMM.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/LiveModes.h"
@@ -30,6 +31,7 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     Parate();
     RegistraComun("Orden MovingMap thread Inicia");
     settings_ = Config->puertos[Num_Puerto];
+    heardOn_ = "";
     // A unit that shows as a disk tells no positions. Another one may.
     if (settings_.puerto == PORT_USB)
         settings_.puerto = PORT_Automatic, settings_.protocolName = "Auto-Detect";
@@ -115,7 +117,19 @@ void TThreadTiempoReal::PostMessageErrorGrave(const TErrorPr& error) {
 
 // ---- The thread
 
-bool TThreadTiempoReal::Searches() const { return dynamic_cast<const TProtocoloGlobal*>(Protocolo); }
+bool TThreadTiempoReal::Searches() const {
+    return dynamic_cast<const TProtocoloGlobal*>(Protocolo) || heardOn_.strlen();
+}
+
+// While a device is unplugged, the number of its port may stand for another one.
+bool TThreadTiempoReal::IsPortBack() {
+    if (!heardOn_.strlen() || settings_.puerto < 0) return true;
+    ListaPuertosCOM->Recalcula();
+    const auto ports = ListaPuertosCOM->Ports();
+    const auto port = std::ranges::find(ports, heardOn_, &TDescPuertoSerie::descripcion);
+    if (port != ports.end()) settings_.puerto = port->numero;
+    return ListaPuertosCOM->NameOf(settings_.puerto) == heardOn_;
+}
 
 void TThreadTiempoReal::Run() {
     RegistraComun("MovingMap thread starts");
@@ -159,8 +173,8 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     });
 
     TDatosVersionGPS version;
-    if (TErrorPr error;
-        !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_)) {
+    if (TErrorPr error; !IsPortBack() || !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto,
+                                                                port, true, error, &settings_)) {
         Locked([&] { refusal_ = port.refused ? error.message : DString(); });
         return PostMessageErrorGrave(error);
     }
@@ -170,6 +184,8 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     while (!Parar && Pregunta_Datos_Actual(fixes, port, monitor)) {
         PostMessagePunt(fixes);
         fixes.Vacia();
+        if (!heardOn_.strlen() && Protocolo->UsarPuertoSerie())
+            heardOn_ = ListaPuertosCOM->NameOf(port.NumPuerto);
     }
 }
 

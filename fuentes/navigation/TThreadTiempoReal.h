@@ -20,8 +20,8 @@ struct TEventoGPSMonitor;
 // takes them; the sink is told by kLiveMessage when the first one waits, and when an error has ended the
 // reading. The port is closed however it ends. All calls here are the main thread's.
 //
-// With the automatic protocol no error ends it: it looks for a receiver until one is there, and again when
-// its cable was pulled.
+// With the automatic protocol no error ends it: it looks for a receiver until one is there. Any receiver on a
+// cable that has once been heard is looked for again when it is lost.
 class TThreadTiempoReal : public TThreadZKV {
 public:
     explicit TThreadTiempoReal(int port);
@@ -43,6 +43,7 @@ public:
 
 private:
     bool Searches() const;
+    bool IsPortBack();
     void ReadOnce();
     void Read(TPuertoCom& port);
     void NoteFound(const TPuertoCom& port, const char* protocol);
@@ -58,6 +59,7 @@ private:
     }
 
     TConfigPuerto settings_;
+    DString heardOn_;  // the path of the serial port that has brought data; "" before
     TProtocolo* Protocolo = nullptr;
     TEventoGPS* Sink = nullptr;
     TMonitorProc stop_;  // cancelled, it ends every wait of the protocol

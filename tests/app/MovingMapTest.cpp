@@ -79,14 +79,16 @@ TEST(MovingMap, ARecordedLogHoldsWhatGpsdecodeReads) {
     ASSERT_TRUE(program.WaitForWindows(1));
     std::this_thread::sleep_for(std::chrono::seconds(6));
     RunningProgram::Picture("moving-map");
-    pclose(receiver);
-    ASSERT_TRUE(program.WaitForWindows(2));  // the cable is pulled
+    pclose(receiver);  // the cable is pulled
 
     const auto sent = Pairs("gpsdecode < " + log.string(), R"("lat":([\d.]+),"lon":([\d.]+))");
-    const auto recorded =
-        Pairs("ogrinfo " + std::filesystem::directory_iterator(trips)->path().string() + " track_points",
-              R"(POINT[ Z]*\(([\d.]+) ([\d.]+))");
-    EXPECT_GE(recorded.size(), kFixes - 3u);
+    std::vector<std::pair<double, double>> recorded;
+    EXPECT_TRUE(program.WaitUntil([&] {
+        recorded =
+            Pairs("ogrinfo " + std::filesystem::directory_iterator(trips)->path().string() + " track_points",
+                  R"(POINT[ Z]*\(([\d.]+) ([\d.]+))");
+        return recorded.size() >= kFixes - 3u;
+    }));
     for (size_t i = 1; i < recorded.size();
          i++) {  // gpsdecode needs the first one to learn the sentences' order
         const auto isIt = [&](const auto& fix) {

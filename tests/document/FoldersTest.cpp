@@ -86,10 +86,14 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     PutFile(tracks / "flight.igc",
             "AXXX001\r\nHFDTE010620\r\nB1200004100000N00300000EA0010000100\r\n"
             "B1200104100100N00300000EA0010000100\r\n");
+    PutFile(tracks / "indoors.tcx",
+            "<TrainingCenterDatabase><Activities><Activity Sport=\"Biking\"><Id>2020-06-01T12:00:00Z</Id>"
+            "</Activity></Activities></TrainingCenterDatabase>");
     Config->Tracks.Filtro_Categoria_Actividad = kActivityFlying;
     EXPECT_EQ(listedWith(-1), "flight.igc");
     Config->Tracks.Filtro_Categoria_Actividad = -1;
     fs::remove(tracks / "flight.igc");
+    fs::remove(tracks / "indoors.tcx");
 
     for (int day = 11; day <= 21; day++)
         fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));

@@ -104,7 +104,14 @@ TEST_F(Receiver, IsFoundByItselfWheneverItIsThere) {
     EXPECT_THAT(messages, testing::IsEmpty());
 }
 
-TEST_F(Receiver, APulledCableGivesOneMessageAndASavedTrack) {
+TEST_F(Receiver, AChosenOneGoesOnByItselfAfterItsCableWasPulled) {
+    const PseudoTerminal other;
+    const Path port = docs / "gps";
+    const auto plug = [&](const PseudoTerminal& receiver) {
+        std::filesystem::create_symlink(receiver.Path(), port);
+        setenv("VARNOGPS_PORTS", (port.string() + ":" + other.Path()).c_str(), 1);
+    };
+    plug(cable);
     ConnectAndRecord();
     Send(30);
     ASSERT_TRUE(Until([&] { return HasAll(); }));
@@ -112,12 +119,20 @@ TEST_F(Receiver, APulledCableGivesOneMessageAndASavedTrack) {
     EXPECT_NEAR(Own().Velocidad, 5.14, 0.01);
 
     messages.clear();
+    std::filesystem::remove(port);
+    setenv("VARNOGPS_PORTS", other.Path().c_str(), 1);  // its number stands for that one now
     cable.Unplug();
-    ASSERT_TRUE(Until([&] { return !messages.empty(); }));
-    RunPosted();
-    EXPECT_EQ(messages.size(), 1u);
-    EXPECT_FALSE(Fleet().EsActivo());
-    EXPECT_GE(Read(Recording().nombre)->NumeroPuntos(), 30);
+    ASSERT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Connecting; }));
+    const int before = Recording().NumeroPuntos();
+    EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), before);
+    int rounds = 0;
+    Until([&] { return ++rounds > 50; });
+
+    PseudoTerminal again;
+    device = &again;
+    plug(again);
+    EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() > before + 5; }, [&] { Send(1); }));
+    EXPECT_THAT(messages, testing::IsEmpty());
 }
 
 TEST_F(Receiver, FixesWaitWhileAJobHoldsTheRecording) {
@@ -149,8 +164,7 @@ TEST_F(Receiver, FixesThatWaitForAJobOutliveTheCable) {
         cable.Unplug();
         Until([&] { return ++rounds > 100; });
     }
-    EXPECT_TRUE(Until([&] { return !Fleet().EsActivo(); }));
-    EXPECT_GE(Recording().NumeroPuntos(), before + 19);
+    EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() >= before + 19; }));
 }
 
 // ---- Recording

@@ -155,16 +155,17 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
     DString error;
     bool read = false;
     try {
-        read = track.LeeEx(entry.nombre, error, nullptr, true, nullptr) && track.puntos.Numero() > 0;
+        read = track.LeeEx(entry.nombre, error, nullptr, true, nullptr);
     } catch (...) {  // a damaged file shows without a summary
     }
     if (read) GuessActivity(track);
+    const bool hasPoints = read && track.puntos.Numero() > 0;
     const auto lock = node_.Lock();
-    entry.resumen = read ? std::make_unique<TVolGPSresum>(track) : nullptr;
+    entry.resumen = hasPoints ? std::make_unique<TVolGPSresum>(track) : nullptr;
     entry.categories_.clear();
     for (const TCategoria& category : track.categorias)
         if (read && category.valor != -1) entry.categories_.push_back(category);
-    entry.coord_inicio = read ? track.puntos[0].Coord : TPuntoCoord();
+    entry.coord_inicio = hasPoints ? track.puntos[0].Coord : TPuntoCoord();
 }
 
 bool FolderScan::LeadsBack(const std::string& resolved, const std::string& parent) const {

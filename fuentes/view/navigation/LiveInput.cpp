@@ -197,6 +197,8 @@ bool TakeFixes(TVisor_VarnoGPS& view, int port) {
             },
             taken == TControlFlota::Taken::Held ? kRetryMs : 1);
 
+    const bool lost = before != GPS_Connecting && fleet.GetEstadoGPS() == GPS_Connecting;
+    if (lost) fleet.SaveRecordings(false);  // nobody knows when it comes back
     if (dataChanged) view.Datos_Modificados(nullptr);
     if (dataChanged || fleet.GetEstadoGPS() != before) view.Actu_Checks_Global();
     if (!selectedMoved && view.Window().onNewPosition) view.Window().onNewPosition();
