@@ -5,6 +5,7 @@
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
 #include "tracks/TDatosPuntoTrack.h"
+#include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/fields/FieldTexts.h"
@@ -217,7 +218,8 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
     track.puntos[30].AlturaSuelo = 100;
     track.TeModifique();
-    EXPECT_NEAR(*track.PointValue(CAMPO_Altitude, 30), 530, 0.1);  // not the ground's
+    EXPECT_FALSE(track.PointValue(CAMPO_Altitude, 30));  // nor is it the ground's
+    EXPECT_NEAR(*AltitudeFromOthers(track.puntos[30]), 530, 0.1);
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {

@@ -40,8 +40,8 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             break;
         case CAMPO_Altitude:
             number = altitude(point.Altura());
-            if (!number) number = AltitudeFromOthers(point);
-            if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
+            // What has no altitudes lies on the ground; one that is missing among others is unknown.
+            if (!number && point.AlturaSuelo > 0 && !AltitudeFromOthers(point)) number = point.AlturaSuelo;
             break;
         case CAMPO_GroundAltitude:
             number = GroundBelow(point);
