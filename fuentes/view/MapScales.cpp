@@ -29,6 +29,15 @@ DString Str_Escala(bool finest, double scale, double current, bool isCurrent) {
     return text << " (" << (visible ? PtrIdiomaDef->DudazUZI[144] : PtrIdiomaDef->DudazUZI[145]) << ")";
 }
 
+// Where the map has the scale that it tells; that of a world map is the one on its plane.
+std::optional<TPuntoCoord> PlaceOfScale(TMapa& map) {
+    if (map.worldMap || map.calibrationMode) return std::nullopt;
+    if (TRectCoord extent; map.vectorMap && map.Incre_Extremos(extent) && extent.filled)
+        return extent.Centro();
+    if (map.vectorMap || !map.points.Existe(0)) return std::nullopt;
+    return map.points[0].coord.coord(map.datum);
+}
+
 }  // namespace
 
 void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, double requested, bool finest) {
@@ -50,11 +59,9 @@ void Crea_Lista_Escalas_Norm(const IDCcoord* view, VectorP<TValCampo>& list, dou
 double OwnScale(TVisor_VarnoGPS& view) {
     TCjtoCharts& maps = view.Datos().Mapas();
     if (view.Visor2DVacio() || !maps.HayChart()) return 0;
-    const TMapa& map = *maps.Primario();
     double across = 1, down = 1;
-    if (view.idc.Proyeccion() && !map.vectorMap && !map.worldMap && !map.calibrationMode &&
-        map.points.Existe(0))
-        view.idc.Proyeccion()->Calcula_K(map.points[0].coord.coord(map.datum), across, down);
+    if (const auto place = PlaceOfScale(*maps.Primario()); place && view.idc.Proyeccion())
+        view.idc.Proyeccion()->Calcula_K(*place, across, down);
     return maps.Escala_Dib() * (across + down) / 2;
 }
 

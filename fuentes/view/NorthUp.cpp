@@ -28,11 +28,12 @@ double TurnOfNorth(const TProyeccion& projection, const TPuntoCoord& place) {
     return std::abs(std::atan2(north.x, north.y));
 }
 
+// `share`: of the turn that is allowed.
 template <class Places>
-bool IsNorthUp(const TProyeccion& projection, const Places& seen) {
-    return TurnOfNorth(projection, seen[0]) <= kMostTurn &&
-           TurnOfNorth(projection, seen[1]) <= kMostTurnAtEnds &&
-           TurnOfNorth(projection, seen[2]) <= kMostTurnAtEnds;
+bool IsNorthUp(const TProyeccion& projection, const Places& seen, double share = 1) {
+    return TurnOfNorth(projection, seen[0]) <= kMostTurn * share &&
+           TurnOfNorth(projection, seen[1]) <= kMostTurnAtEnds * share &&
+           TurnOfNorth(projection, seen[2]) <= kMostTurnAtEnds * share;
 }
 
 // Longitudes go on beyond the 180th meridian.
@@ -146,12 +147,20 @@ void NorthUp::Check(const Places& seen) {
     const auto suits = [&](TMapa& map) {
         return map.bits.visible && map.Punto_Interior(centre, 0) && shows(ProjectionInView(map));
     };
+    // A view beside the main map, which would never have left it, finds it again: not only one that lies on
+    // it.
+    const auto wouldHaveStayed = [&](TMapa& map) {
+        constexpr double kWellWithin = 0.8;
+        return map.bits.visible && (primary->backdrop || &map == primary) &&
+               IsNorthUp(ProjectionInView(map), seen, kWellWithin) &&
+               !ReachesAcrossDateLine(seen[1], seen[2], kMargin);
+    };
     TMapa* const home = Home();
-    if (home && home != primary && suits(*home)) {
+    if (home && home != primary && (suits(*home) || wouldHaveStayed(*home))) {
         home_ = nullptr;
         return Take(home);
     }
-    if (withoutMap_ && suits(*primary)) return Take(primary);
+    if (withoutMap_ && (suits(*primary) || wouldHaveStayed(*primary))) return Take(primary);
     const bool isFine = (across || !acrossDateLine_) && shows(*view_.idc.Proyeccion());
     const bool standsIn = withoutMap_ || (home && primary->backdrop);  // until a map of the user's is reached
     if (isFine && !standsIn) return;

@@ -15,10 +15,10 @@ const TProyeccion& ProjectionInView(TMapa& map);
 // Keeps north up, wherever one looks.
 //
 // The view has the projection of the main map, in which far places lie on their side. When it goes there the
-// open map in front becomes the main one, and the former takes over again when the view is back on it. Where
-// no map is open the view turns to Mercator. Across the 180th meridian, where world maps end, it turns to a
-// projection that goes on there. What the user himself made the main map stays so until the view
-// moves. Main thread only.
+// open map in front becomes the main one, and the former takes over again when the view is back on it, or
+// beside it with nothing but a backdrop below. Where no map is open the view turns to Mercator. Across the
+// 180th meridian, where world maps end, it turns to a projection that goes on there. What the user himself
+// made the main map stays so until the view moves. Main thread only.
 class NorthUp {
 public:
     explicit NorthUp(TVisor_VarnoGPS& view) : view_(view) {}

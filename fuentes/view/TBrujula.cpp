@@ -181,7 +181,9 @@ void TBrujula3D::Pinta(IDC_VarnoGPS& dc) {
     glRotated(dc.AnguloX() * kDegrees, 1, 0, 0);
     glRotated(-dc.Rumbo() * kDegrees, 0, 0, 1);
     glScaled(1, 1, -1);
-    model_->Pinta({0, 0, 0}, *dc.opengl, 0, float(kSize * std::min(kTallest / client.Alto(), 1.0)), 0, 1, 0);
+    const double height = client.Alto(),
+                 share = std::min({kTallest * dc.screen_scale / height, client.Ancho() / height, 1.0});
+    model_->Pinta({0, 0, 0}, *dc.opengl, 0, float(kSize * share), 0, 1, 0);
     dc.opengl->SetDepthTest(false);
     dc.opengl->Pop2Matrix();
 }

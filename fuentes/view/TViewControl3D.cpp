@@ -31,6 +31,8 @@ struct TViewControl3D::Pictures {
     TDibIG normal, pressed, highlighted, keys;
     TDibIG atNight;  // the normal one, which would dazzle then
 
+    TRectIG Whole() const { return {0, 0, keys.Width(), std::abs(keys.Height())}; }
+
     static std::shared_ptr<const Pictures> Load() {
         TStringNomFitx file("ViewControl3D.png");
         file.Set_Path_ExeD("symbols/skins");
@@ -64,9 +66,12 @@ struct TViewControl3D::Pictures {
 void TViewControl3D::Pinta(IDC& dc) {
     if (!std::exchange(loaded_, true)) pictures_ = Pictures::Load();
     if (!pictures_) return;
-    const TSizeIG size{pictures_->keys.Width(), std::abs(pictures_->keys.Height())};
-    drawn_ = TRectIG(position, size);
-    dc.StretchDIBits(drawn_, TRectIG({0, 0}, size), NightColours() ? pictures_->atNight : pictures_->normal);
+    scale_ = std::max(dc.screen_scale, 1.f);
+    const auto scaled = [&](int pixels) { return int(pixels * scale_); };
+    const TRectIG whole = pictures_->Whole();
+    drawn_ = TRectIG(TPointIG(scaled(position.x), scaled(position.y)),
+                     TSizeIG{scaled(whole.right), scaled(whole.bottom)});
+    dc.StretchDIBits(drawn_, whole, NightColours() ? pictures_->atNight : pictures_->normal);
     if (pressed_ != kNoCommand)
         Paint(dc, pressedOverlay_, pictures_->pressed, pressed_);
     else if (highlighted_ != kNoCommand)
@@ -79,7 +84,7 @@ void TViewControl3D::Paint(IDC& dc, Overlay& overlay, const TDibIG& look, int co
         overlay.dib.Asigna(look);
         PonAlphasPorColor(overlay.dib, std::ranges::find(kAreas, command, &Area::command)->key);
     }
-    dc.StretchDIBits(drawn_, {0, 0, drawn_.Ancho(), drawn_.Alto()}, overlay.dib);
+    dc.StretchDIBits(drawn_, pictures_->Whole(), overlay.dib);
 }
 
 void TViewControl3D::PonAlphasPorColor(TDibIG& image, const TColorIG& key) const {
@@ -98,7 +103,7 @@ bool TViewControl3D::GetCommandAt(const TPointIG& point, int& command, TColorIG&
     if (!pictures_ || point.x < drawn_.left || point.x >= drawn_.right || point.y < drawn_.top ||
         point.y >= drawn_.bottom)
         return false;
-    key = KeyAt(pictures_->keys, point.x - drawn_.left, point.y - drawn_.top);
+    key = KeyAt(pictures_->keys, int((point.x - drawn_.left) / scale_), int((point.y - drawn_.top) / scale_));
     const auto area = std::ranges::find(kAreas, key, &Area::key);
     if (area != std::end(kAreas)) command = area->command;
     return command != kNoCommand;

@@ -23,7 +23,7 @@ public:
     int Pressed() const { return pressed_; }
     int Get_milisegs_rep();  // since the press, or since the last call
 
-    TPointIG position{20, 20};
+    TPointIG position{20, 20};  // before the scale of a dense screen
 
 private:
     struct Pictures;
@@ -37,6 +37,7 @@ private:
     std::shared_ptr<const Pictures> pictures_;
     bool loaded_ = false;
     TRectIG drawn_;
+    float scale_ = 1;  // of the screen
     Overlay pressedOverlay_, highlightOverlay_;
     int highlighted_ = kNoCommand, pressed_ = kNoCommand;
     unsigned lastRepetition_ = 0;

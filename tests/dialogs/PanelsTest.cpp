@@ -235,9 +235,10 @@ TEST_F(Panels, EveryAreaOfThe3DControlHasItsCommand) {
     TViewControl3D control;
     TDibIGrasterizable picture;
     picture.Crea(120, 272);
-    const auto paint = [&] {
+    const auto paint = [&](float screenScale = 1) {
         IDC dc;
         dc.BeginPaint(picture);
+        dc.screen_scale = screenScale;
         dc.Borra_Fondo({90, 140, 90});
         control.Pinta(dc);
         dc.EndPaint();
@@ -259,6 +260,9 @@ TEST_F(Panels, EveryAreaOfThe3DControlHasItsCommand) {
     EXPECT_EQ(picture.GetPixel(right.x, right.y), rightAtRest);
     EXPECT_TRUE(control.MouseUp(left));
     EXPECT_FALSE(control.MouseDown({21, 21}));
+    paint(2);
+    EXPECT_TRUE(control.MouseDown({2 * left.x, 2 * left.y}));
+    EXPECT_EQ(control.Pressed(), CMD_CursorLeft);
 }
 
 }  // namespace

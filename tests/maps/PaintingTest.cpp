@@ -183,11 +183,9 @@ TEST_F(MapPainting, ATiltedViewShowsTheSameGround) {
     ExpectSheet();
 }
 
-// A hill of 600 m in the middle of the usual map.
+// A hill of 600 m, at first in the middle of the usual map.
 struct Hill : TAltServer {
-    static double Height(const vector2D& p) {
-        return 600 * std::exp(-(p - vector2D(403000, 4598000)).norma2() / 1.5e6);
-    }
+    double Height(const vector2D& p) const { return 600 * std::exp(-(p - top).norma2() / spread); }
 
     bool FillAltsHayDems() override { return true; }
     bool FillAltsProys(vector3D* points, int, int&) override {
@@ -205,6 +203,8 @@ struct Hill : TAltServer {
         grids++;
         return true;
     }
+    vector2D top{403000, 4598000};
+    double spread = 1.5e6;  // square metres
     int grids = 0;
 };
 
@@ -229,18 +229,23 @@ TEST_F(MapPainting, OpenGLDimsTheFlatMapByNightToo) {
     view.opengl_active = false, view.opengl = nullptr;
 }
 
-TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
-    Config->_3D.Shading = 0;
-    Config->_3D.Use_3D_Fog = false;
-    GLContext context(kViewWidth, kViewHeight);
-    ASSERT_TRUE(context.ok);
-    Open(UsualMap("scan"));
-    Hill hill;
-    Look(utm, Ground(3000, 2000), 0.1f);
-    view.opengl = context.dc.opengl, view.opengl_active = true;
-    view.Set_Vista_3D(2, Ground(3000, 8000), Ground(3000, 2000), 0, 1.0f);
-    view.alt_server = &hill;
-    const auto paint = [&] {
+class TerrainPainting : public MapPainting {
+protected:
+    TerrainPainting() {
+        Config->_3D.Shading = 0;
+        Config->_3D.Use_3D_Fog = false;
+        EXPECT_TRUE(context.ok);
+        Open(UsualMap("scan"));
+        Look(utm, Ground(3000, 2000), 0.1f);
+        view.opengl = context.dc.opengl, view.opengl_active = true;
+        view.alt_server = &hill;
+    }
+    ~TerrainPainting() override {
+        maps.Vacia();
+        view.opengl_active = false, view.opengl = nullptr, view.alt_server = nullptr;
+    }
+
+    bool PaintScene() {
         TParamsPintarCharts params{.clearBackground = false};
         context.gl().IniPaint();
         context.gl().SetClearColor(TColoresIG::White);
@@ -250,29 +255,46 @@ TEST_F(MapPainting, In3DTheMapLiesOnTheTerrain) {
         view.CalculaZonaRect0();
         maps.Pinta(view, params);
         return params.pendingWork == 0;
-    };
-    EXPECT_TRUE(Eventually(paint));
-    const int grids = hill.grids;
-    paint();
-    EXPECT_EQ(hill.grids, grids);
-
-    PixelFormat().Create(picture, kViewWidth, kViewHeight);
-    glReadPixels(0, 0, kViewWidth, kViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
-    KeepPicture(picture);
-    for (const auto& [x, y] : {std::pair{150, 200}, {300, 220}, {400, 350}}) {
-        TPuntoCoord place = Ground(10 * x, 10 * y);
-        place.alt = float(Hill::Height({kWest + 10 * x, kNorth - 10 * y}));
-        EXPECT_TRUE(Shows(context.At(Pixel(place).x, Pixel(place).y), Sheet().At(x, y))) << x;
     }
+    void ExpectOnTerrain(std::initializer_list<TPointIG> pixels) {
+        PixelFormat().Create(picture, kViewWidth, kViewHeight);
+        glReadPixels(0, 0, kViewWidth, kViewHeight, GL_BGR, GL_UNSIGNED_BYTE, picture.GetBits());
+        KeepPicture(picture);
+        for (const auto& [x, y] : pixels) {
+            TPuntoCoord place = Ground(10 * x, 10 * y);
+            place.alt = float(hill.Height({kWest + 10 * x, kNorth - 10 * y}));
+            EXPECT_TRUE(Shows(context.At(Pixel(place).x, Pixel(place).y), Sheet().At(x, y))) << x << " " << y;
+        }
+    }
+
+    GLContext context{kViewWidth, kViewHeight};
+    Hill hill;
+};
+
+TEST_F(TerrainPainting, TheMapLiesOnIt) {
+    view.Set_Vista_3D(2, Ground(3000, 8000), Ground(3000, 2000), 0, 1.0f);
+    EXPECT_TRUE(Eventually([&] { return PaintScene(); }));
+    const int grids = hill.grids;
+    PaintScene();
+    EXPECT_EQ(hill.grids, grids);
+    ExpectOnTerrain({{150, 200}, {300, 220}, {400, 350}});
 
     const auto brightness = [&](bool night) {
         Config->Windows.Vision_Nocturna = night;
-        paint();
+        PaintScene();
         return context.At(kViewWidth / 2, kViewHeight / 2).MediaGris();
     };
     EXPECT_NEAR(brightness(true), brightness(false) * 0.47, 6);
-    maps.Vacia();
-    view.opengl_active = false, view.opengl = nullptr, view.alt_server = nullptr;
+}
+
+TEST_F(TerrainPainting, AHillHidesWhatLiesBehindItAlsoFromCloseBy) {
+    constexpr float kSouthEast = -2.36f, kLow = 1.35f;
+    hill.top = {kWest + 4700, kNorth - 2100}, hill.spread = 2e5;  // within one cell, and so is the eye
+    TPuntoCoord slope = Ground(4700, 2100);
+    slope.alt = 400;
+    view.Set_Vista_3D(2, Ground(4130, 1530), slope, kSouthEast, kLow);
+    EXPECT_TRUE(Eventually([&] { return PaintScene(); }));
+    ExpectOnTerrain({{440, 180}, {450, 190}, {460, 200}});
 }
 
 }  // namespace

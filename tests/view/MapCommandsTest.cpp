@@ -15,6 +15,7 @@
 #include "support/Output.h"
 #include "support/TestServer.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "view/MapScales.h"
 #include "view/NorthUp.h"
 #include "view/attachments/Attachments.h"
 #include "view/tools/LineEditor.h"
@@ -266,6 +267,11 @@ TEST_F(MapCommands, NorthIsUpFarFromTheMainMapWhichAWorkspaceKeeps) {
     view->ZoomRect(TRectCoord(Place(100, -20), Place(120, 0)), -1, false);
     Paint();
     EXPECT_EQ(mainMap(), "World.mpvf");
+    view->ZoomRect(TRectCoord(Place(2.9, 42.9), Place(3, 43)), -1, false);
+    Paint();
+    EXPECT_EQ(mainMap(), "sheet.imp") << "as before the view left its surroundings";
+    view->ZoomRect(TRectCoord(Place(100, -20), Place(120, 0)), -1, false);
+    Paint();
     EXPECT_TRUE(view->Zoom_To_it(&other, -1, -1, false, true));
     Paint();
     EXPECT_EQ(mainMap(), "other.mpv");
@@ -311,6 +317,24 @@ TEST_F(MapCommands, TheViewKeepsItsCentreAndScaleWhenAnotherMapBecomesTheMainOne
         maps.pop_back();
         expectSameView();
     }
+}
+
+TEST_F(MapCommands, APercentageIsTheSameWhateverTheUnitOfTheMainMap) {
+    const TRectCoord extent(Place(-74.02, 40.7), Place(-73.94, 40.78));
+    std::vector<double> shares;
+    for (const TEnumUnidades unit : {UNI_Metre, UNI_Foot}) {
+        TProyeccion projection;
+        ASSERT_TRUE(projection.Set_Proyeccion("UTM 18N"));
+        projection.Set_unidad_xy(unit);
+        const TStringNomFitx file = File(std::to_string(shares.size()) + ".mpv");
+        TMapa map;
+        ASSERT_TRUE(map.Crea_Mapa_Vectorial(file, error, &extent, &projection)) << error;
+        ASSERT_TRUE(map.GravateComo(file, error, nullptr, nullptr)) << error;
+        Run(CMD_MakeMainMap, nullptr, &Show<TMapa>(file));
+        view->idc.Posiciona_Centro_y_Escala(Place(-73.98, 40.74), 0.1f);
+        shares.push_back(view->idc.Escala() / OwnScale(*view) / PixelsPerMetre(view->idc, kHeight / 2));
+    }
+    EXPECT_NEAR(shares[1], shares[0], shares[0] / 100);
 }
 
 TEST_F(MapCommands, WhatLiesAcrossThe180thMeridianIsShownWhole) {

@@ -132,6 +132,7 @@ void TVarnoCharts::zoomToSelection() {
 void TVarnoCharts::ZoomToSeriesOf(const TElementoGPS* element) {
     const auto series = std::ranges::find(series_, element, &Grafica::element);
     if (series == series_.end() || !series->getNumPuntos()) return;
+    constexpr double kRoomAbove = 0.05, kRoomOfConstant = 0.1;
     const auto show = [](ChartScale& scale, std::initializer_list<const GraphValues*> all, double margin) {
         double least = scale.max, most = scale.min;
         for (const GraphValues* values : all) {
@@ -139,10 +140,9 @@ void TVarnoCharts::ZoomToSeriesOf(const TElementoGPS* element) {
             const auto [lowest, highest] = values->ExtremesOf(0, values->Size());
             least = std::min(least, (*values)[lowest]), most = std::max(most, (*values)[highest]);
         }
-        const double room = (most - least) * margin;
+        const double room = most > least ? (most - least) * margin : std::abs(most) * kRoomOfConstant;
         scale.ShowValues(std::max(least - room, scale.min), std::min(most + room, scale.max));
     };
-    constexpr double kRoomAbove = 0.05;
     show(x_, {&XOf(*series)}, 0);
     show(y_, {&series->y, &series->ground}, kRoomAbove);
     show(y2_, {&series->y2}, kRoomAbove);

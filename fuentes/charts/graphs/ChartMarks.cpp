@@ -90,6 +90,11 @@ void KeepWithin(TRectIG& box, const TRectIG& room) {
     if (box.bottom > room.bottom) box.Align_Bottom(room);
 }
 
+bool Holds(const Grafica& series, const TElementoGPS* element, int point) {
+    return series.type == Grafica::kLine && series.element == element && point >= 0 &&
+           point < series.getNumPuntos();
+}
+
 }  // namespace
 
 // ---- Waypoints
@@ -229,13 +234,17 @@ void TVarnoCharts::PaintSlider(IDC& dc) const {
     }
 }
 
-// All lines coincide, and the selected series has the last word.
+// All lines coincide, and the selected series has the last word. It tells of the pointed point where that is
+// near, as the status bar does.
 void TVarnoCharts::pintaBolita(IDC& dc) const {
+    const auto [element, point] = state_.pointed;
     const Grafica* shown = nullptr;
     double place = -1;
     for (int i = 0; i < Numero(); i++) {
         const Grafica& series = (*this)[i];
-        const double under = PlaceOf(XOf(series), x_.Value(state_.mouse.x), false);
+        const bool onPoint = Holds(series, element, point) &&
+                             std::abs(x_.WholePixel(XOf(series)[point]) - state_.mouse.x) <= kReach;
+        const double under = onPoint ? point : PlaceOf(XOf(series), x_.Value(state_.mouse.x), false);
         if (under < 0 || series.type != Grafica::kLine) continue;
         shown = &series, place = under;
         if (i == state_.selectedSeries) break;
@@ -265,11 +274,6 @@ void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyM
     };
     paint(series.y, y_);
     if (HasY2()) paint(series.y2, y2_);
-}
-
-static bool Holds(const Grafica& series, const TElementoGPS* element, int point) {
-    return series.type == Grafica::kLine && series.element == element && point >= 0 &&
-           point < series.getNumPuntos();
 }
 
 void TVarnoCharts::PaintPointed(IDC& dc) const {

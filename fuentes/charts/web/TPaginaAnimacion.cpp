@@ -9,6 +9,7 @@
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "settings/TConfig.h"
 
@@ -225,10 +226,24 @@ bool TPaginaAnimacion::Create(const TStringNomFitx& page, DString& error) {
     Calcula_Tiempos_IniFin();
     std::string positions;
     for (size_t i = 0; i < flights_.size(); i++) positions += Rellena_Posiciones(i);
-    const std::string text = Filled(pattern.View(), {{"picture", Address(picture_)},
-                                                     {"sprites", Sprites(page)},
-                                                     {"variables", TrackVariables()},
-                                                     {"positions", positions}});
+    const auto& words = PtrIdiomaDef->Vuelos;
+    const std::string text =
+        Filled(pattern.View(), {{"picture", Address(picture_)},
+                                {"sprites", Sprites(page)},
+                                {"variables", TrackVariables()},
+                                {"positions", positions},
+                                {"loading", Escaped(words[22620])},  // "Loading data, please wait ..."
+                                {"toStart", Escaped(words[22621])},  // "Move to start"
+                                {"rewind", Escaped(words[22622])},   // "Rewind"
+                                {"forward", Escaped(words[22623])},  // "Forward"
+                                {"toEnd", Escaped(words[22624])},    // "Move to end"
+                                {"start", Escaped(words[22625])},    // "Start animation"
+                                {"pause", Escaped(words[22626])},    // "Pause animation"
+                                {"stop", Escaped(words[22627])},     // "Stop animation"
+                                {"loop", Escaped(words[22628])},     // "Set loop mode"
+                                {"once", Escaped(words[22629])},     // "Set normal mode"
+                                {"speed", Escaped(words[22630])},    // "Speed:"
+                                {"time", Escaped(words[22631])}});   // "Time:"
     return SaveBytes(page, text, error) && std::ranges::all_of(kSupportFiles, [&](const char* name) {
                return Copia_Archivo(name, page, error);
            });

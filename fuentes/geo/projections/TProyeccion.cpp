@@ -214,7 +214,11 @@ bool TProyeccion::Corta_Rect_Rejilla(TRectCoord& r) const { return def_ && def_-
 
 void TProyeccion::Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const {
     kx = ky = 1;
-    if (def_) def_->Calcula_K(p, kx, ky);
+    if (!def_) return;
+    def_->Calcula_K(p, kx, ky);
+    if (!def_->offsets.withOffsets) return;
+    const double metres = Unidades.Convierte(1, MAG_Distance, def_->offsets.xyUnit, UNI_Metre);
+    kx *= metres, ky *= metres;
 }
 
 void TProyeccion::GetFalseNE(vector2D& v) const {

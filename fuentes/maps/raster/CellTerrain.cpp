@@ -15,9 +15,19 @@ namespace {
 constexpr int kMaxGridSide = 128;
 constexpr int kFlatGridSide = 9;  // so that an eighth of a flat cell can stand in for a finer one
 constexpr int kNotAsked = -1, kUnknown = -2;
+constexpr int kRim = 1;            // quads
+constexpr double kRimDepth = 0.1;  // of the side of a quad
 
 // The setting "3DRenderMode".
 enum RenderMode { Textured = 0, Wires = 3, ColouredWithWires = 4, TexturedWithWires = 5 };
+
+// The numbers from `first` on and below `end`, the one nearest to `eye` last.
+std::vector<int> FarToNear(int first, int end, int eye) {
+    std::vector<int> result;
+    result.reserve(size_t(std::max(end - first, 0)));
+    for (int last = end - 1; first <= last;) result.push_back(eye - first > last - eye ? first++ : last--);
+    return result;
+}
 
 bool WantsShading(const TCeldaRaster_BASE& cell) {
     return Config->_3D.Shading != 0 && cell.visor->sombreado_3d;
@@ -98,6 +108,8 @@ TSizeIG CellTerrain::GridSize() const {
                          : TSizeIG{kFlatGridSide, kFlatGridSide};
 }
 
+int CellTerrain::MeshStride() const { return GridSize().cx + 2 * kRim; }
+
 vector3D CellTerrain::Vertex(int column, int row) const {
     const TSizeIG grid = GridSize();
     const int height =
@@ -122,13 +134,22 @@ std::optional<double> CellTerrain::HeightAt(const vector2D& pixel, const TRectIG
     return corner + (1 - right) * (leftBottom - corner) + (1 - down) * (rightTop - corner);
 }
 
-void CellTerrain::SendVertices(const Look& look) {
+// Around the grid runs a rim that hangs down from its edge, as wide as nothing: rounding leaves slits between
+// two cells, which show it instead of what lies behind them.
+void CellTerrain::SendVertices(const TCeldaRaster_BASE& cell, const Look& look) {
     const TSizeIG grid = GridSize();
+    const TRectIG drawn = WithRim(cell, {0, 0, grid.cx - 1, grid.cy - 1});
+    const auto atMapEdge = [&](int column, int row) {
+        return column == drawn.left || column == drawn.right || row == drawn.top || row == drawn.bottom;
+    };
     std::vector<GLMesh::Vertex> vertices;
-    vertices.reserve(size_t(grid.cx * grid.cy));
-    for (int row = 0; row < grid.cy; row++) {
-        for (int column = 0; column < grid.cx; column++) {
-            const vector3D p = Vertex(column, row);
+    vertices.reserve(size_t(MeshStride() * (grid.cy + 2 * kRim)));
+    for (int meshRow = -kRim; meshRow < grid.cy + kRim; meshRow++) {
+        const int row = std::clamp(meshRow, 0, grid.cy - 1);
+        for (int meshColumn = -kRim; meshColumn < grid.cx + kRim; meshColumn++) {
+            const int column = std::clamp(meshColumn, 0, grid.cx - 1);
+            vector3D p = Vertex(column, row);
+            if ((column != meshColumn || row != meshRow) && !atMapEdge(column, row)) p.z -= look.rimDepth;
             TColorIG colour = look.colour;
             if (look.shaded) {
                 const int light = dib_sombras.GetPixelIndex(column, row);
@@ -143,23 +164,23 @@ void CellTerrain::SendVertices(const Look& look) {
     heightsChanged_ = false;
 }
 
-// The far side comes first, since what is drawn later covers it.
+// What is drawn later covers what was drawn before, so the quads come from all sides towards the one below
+// the eye, and the farther triangle of a quad comes first.
 void CellTerrain::SendTriangles(const Order& order) {
     const TRectIG& quads = order.quads;
-    const int stride = GridSize().cx;
-    const int outer = order.byColumns ? quads.Ancho() : quads.Alto();
-    const int inner = order.byColumns ? quads.Alto() : quads.Ancho();
+    const int stride = MeshStride();
+    const int first[] = {0, 1, stride}, second[] = {stride, 1, stride + 1};
+    const std::vector<int> columns = FarToNear(quads.left, quads.right, order.eye.x),
+                           rows = FarToNear(quads.top, quads.bottom, order.eye.y);
     std::vector<uint16_t> corners;
-    corners.reserve(size_t(6 * outer * inner));
-    for (int i = 0; i < outer; i++) {
-        for (int j = 0; j < inner; j++) {
-            const int across = order.byColumns ? i : j, down = order.byColumns ? j : i;
-            const int column = order.fromRight ? quads.right - 1 - across : quads.left + across;
-            const int row = order.fromBottom ? quads.bottom - 1 - down : quads.top + down;
-            for (int step : {0, 1, stride, stride, 1, stride + 1})
-                corners.push_back(uint16_t(row * stride + column + step));
+    corners.reserve(6 * columns.size() * rows.size());
+    for (const int row : rows)
+        for (const int column : columns) {
+            const int corner = (row + kRim) * stride + column + kRim;
+            const bool firstIsNearer = order.eyeDiagonal <= column + row;
+            for (const int step : firstIsNearer ? second : first) corners.push_back(uint16_t(corner + step));
+            for (const int step : firstIsNearer ? first : second) corners.push_back(uint16_t(corner + step));
         }
-    }
     mesh_.SetTriangles(corners);
     order_ = order;
 }
@@ -183,6 +204,25 @@ void CellTerrain::DrawWires(IDCOpenGL& gl, const TRectIG& quads) const {
     }
 }
 
+// Only towards other cells: at the map's own edge the rim would be seen.
+TRectIG CellTerrain::WithRim(const TCeldaRaster_BASE& cell, TRectIG quads) const {
+    const TSizeIG grid = GridSize();
+    if (cell.cx > 0 && quads.left == 0) quads.left -= kRim;
+    if (cell.cy > 0 && quads.top == 0) quads.top -= kRim;
+    if (cell.cx < cell.level->ncells_x - 1 && quads.right == grid.cx - 1) quads.right += kRim;
+    if (cell.cy < cell.level->ncells_y - 1 && quads.bottom == grid.cy - 1) quads.bottom += kRim;
+    return quads;
+}
+
+CellTerrain::Order CellTerrain::OrderFor(const TRectIG& quads, const vector2D& eye) {
+    const auto within = [](double value, int first, int end) {
+        return int(std::floor(std::clamp<double>(value, first, end)));
+    };
+    return {quads,
+            {within(eye.x, quads.left, quads.right - 1), within(eye.y, quads.top, quads.bottom - 1)},
+            within(eye.x + eye.y, quads.left + quads.top, quads.right + quads.bottom)};
+}
+
 bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTDib& params,
                                      const TRectIG& part, const TDibIG& image, const TMatriz3& toSource) {
     auto* idc = dynamic_cast<IDCvar*>(params.idc);
@@ -201,25 +241,28 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
     TColorIG colour = textured ? TColoresIG::White : TColorIG(uint32_t(Config->_3D.Surface_3D_Color));
     colour.MultiplicaPor(float(255 - NightVeil(*idc)) / 255);
     colour.SetAlpha(std::min(params.alpha, 255));
-    const Look look{colour.color, dib_sombras.GetBits() && WantsShading(cell)};
+    const bool blended = params.alpha < 255 || image.Tiene_Alphas();
+    const double step =
+        distancia(toProjected * vector2D(0, 0), toProjected * vector2D(size.cx, 0)) / (grid.cx - 1);
+    const Look look{colour.color, dib_sombras.GetBits() && WantsShading(cell), float(step * kRimDepth)};
 
-    const vector2D toEye = toImage * params.puntos_3d[0] - vector2D(size.cx / 2.0, size.cy / 2.0);
     const auto roundedUp = [](int pixel, int quads, int pixels) {
         return (pixel * quads + pixels - 1) / pixels;
     };
-    const Order order{
-        {part.left * (grid.cx - 1) / size.cx, part.top * (grid.cy - 1) / size.cy,
-         roundedUp(part.right, grid.cx - 1, size.cx), roundedUp(part.bottom, grid.cy - 1, size.cy)},
-        toEye.x < 0,
-        toEye.y<0, std::abs(toEye.x)> std::abs(toEye.y)};
+    const TRectIG quads(part.left * (grid.cx - 1) / size.cx, part.top * (grid.cy - 1) / size.cy,
+                        roundedUp(part.right, grid.cx - 1, size.cx),
+                        roundedUp(part.bottom, grid.cy - 1, size.cy));
+    const vector2D eye = toImage * params.puntos_3d[0];
+    const Order order = OrderFor(blended ? quads : WithRim(cell, quads),
+                                 {eye.x * (grid.cx - 1) / size.cx, eye.y * (grid.cy - 1) / size.cy});
 
     if (auto* server = static_cast<TAltServer*>(params.AltServer); server && server->Watched())
         if (TMatriz3 toPixels; toProjected.Inversa(toPixels))
-            if (const auto height = HeightAt(toPixels * *server->Watched(), order.quads))
+            if (const auto height = HeightAt(toPixels * *server->Watched(), quads))
                 server->GroundPainted(*height);
 
     const bool anew = heightsChanged_ || !mesh_.Loaded();
-    if (anew || look != look_) SendVertices(look);
+    if (anew || look != look_) SendVertices(cell, look);
     if (anew || order != order_) SendTriangles(order);
 
     idc->Empila_Transformacion(toProjected, false, true, 1);
@@ -227,11 +270,11 @@ bool CellTerrain::Pinta_Celda_OpenGL(const TCeldaRaster_BASE& cell, TParamsSubTD
         // The texture stays with the image, and changes nothing of what it shows.
         if (textured && gl->BindTexture(const_cast<TDibIG&>(image), false, true))
             gl->SetMatrixTextureInts(size.cx, size.cy);
-        gl->SetBlend(params.alpha < 255 || image.Tiene_Alphas());
+        gl->SetBlend(blended);
         mesh_.DrawOverAll();
         gl->UnBindTexture();
     }
-    if (mode == Wires || mode == ColouredWithWires || mode == TexturedWithWires) DrawWires(*gl, order.quads);
+    if (mode == Wires || mode == ColouredWithWires || mode == TexturedWithWires) DrawWires(*gl, quads);
     idc->Desempila_Transformacion();
     return true;
 }

@@ -29,11 +29,13 @@ private:
     struct Look {
         uint32_t colour = 0;
         bool shaded = false;
+        float rimDepth = 0;  // metres
         bool operator==(const Look&) const = default;
     };
     struct Order {
         TRectIG quads;
-        bool fromRight = false, fromBottom = false, byColumns = false;
+        TPointIG eye;         // the quad nearest to it
+        int eyeDiagonal = 0;  // column + row of the eye itself
         bool operator==(const Order&) const = default;
     };
 
@@ -42,9 +44,12 @@ private:
     void Shade(const TCeldaRaster_BASE& cell, TAltServer& server, const TMatriz3& toProjected,
                int resolution);
     TSizeIG GridSize() const;
+    int MeshStride() const;
+    TRectIG WithRim(const TCeldaRaster_BASE& cell, TRectIG quads) const;
+    static Order OrderFor(const TRectIG& quads, const vector2D& eye);
     vector3D Vertex(int column, int row) const;
     std::optional<double> HeightAt(const vector2D& pixel, const TRectIG& quads) const;
-    void SendVertices(const Look& look);
+    void SendVertices(const TCeldaRaster_BASE& cell, const Look& look);
     void SendTriangles(const Order& order);
     void DrawWires(IDCOpenGL& gl, const TRectIG& quads) const;
 

@@ -201,6 +201,13 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     ASSERT_EQ(Draw(), Chart::Painted);
     EXPECT_EQ(ColourAt(At(chart[0].x[150], 2500)), TColoresIG::LtRed.color);
 
+    const TPointIG pointed = At(chart[0].x[100], 2500);
+    chart.setPintaBolita(true);
+    chart.setActualCoords(pointed.x + 3, pointed.y);
+    chart.pintaMosca(&track, 100);
+    ASSERT_EQ(Draw(), Chart::Painted);
+    EXPECT_EQ(ColourAt(pointed), TColoresIG::LtRed.color) << "the status bar tells of that point";
+
     Config->Graficas.IgnorarDia = 1;
     chart.Reload();
     EXPECT_EQ(chart[0].x2[100], noon + 12 * 3600);

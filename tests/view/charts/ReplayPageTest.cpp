@@ -2,7 +2,7 @@
 #include "commands/Commands.h"
 #include "view/charts/WithPhotos.h"
 
-using testing::HasSubstr;
+using testing::AllOf, testing::HasSubstr;
 
 namespace {
 
@@ -14,7 +14,8 @@ TEST_F(ReplayPage, ItPlaysInABrowserAfterItsFolderIsMoved) {
     std::filesystem::create_directory(docs / "Site");
     view->Ejecuta_Comanda(CMD_SaveAsWebPage, false, (docs / "Site/Día #1.html").c_str());
     EXPECT_THAT(messages, testing::IsEmpty());
-    EXPECT_THAT(Bytes(docs / "Site/Día #1.html"), HasSubstr("&#60;/script&#62; Mu&#241;oz"));
+    EXPECT_THAT(Bytes(docs / "Site/Día #1.html"),
+                AllOf(HasSubstr("&#60;/script&#62; Mu&#241;oz"), HasSubstr("title=\"Start animation\"")));
     const std::string gif = Bytes(docs / "Site/a2_green.gif");
     TDibIG icon;
     ASSERT_TRUE(ReadGif({reinterpret_cast<const uint8_t*>(gif.data()), gif.size()}, icon, error));
@@ -43,6 +44,11 @@ TEST_F(ReplayPage, LongFlightsHaveLongerSteps) {
                              "x[0] = new Array (0,0,120,240,", "y[1] = new Array (-1,-1,-1,"})
         EXPECT_THAT(Bytes(docs / "p.html"), HasSubstr(part));
     EXPECT_FALSE(page.Create((docs / "p.html/below.html").c_str(), error));
+
+    view->Cambia_Idioma(1);
+    EXPECT_TRUE(page.Create((docs / "p.html").c_str(), error)) << error.c_str();
+    view->Cambia_Idioma(0);
+    EXPECT_THAT(Bytes(docs / "p.html"), HasSubstr("title=\"Iniciar la animaci&#243;n\""));
 }
 
 TEST_F(ReplayPage, AllFlightsStartTogetherAndLand) {
