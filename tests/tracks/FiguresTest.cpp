@@ -151,6 +151,8 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     TDatosPuntoTrack data;
     ASSERT_TRUE(some.Datos_Por_Tiempo(TTemps(kNoon + 205), data));
     EXPECT_NEAR(Distancia(data.position, At(0, 410)), 0, 0.1);
+    EXPECT_EQ(Text(some.puntos[21], CAMPO_Altitude), "-");
+    EXPECT_EQ(Text(all.puntos[21], CAMPO_Altitude), "521");
 
     all.puntos[100].Estado.valid_fix = true;  // now one counts, and no step is left
     all.TeModifique();
