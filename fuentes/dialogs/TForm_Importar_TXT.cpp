@@ -260,7 +260,7 @@ void TForm_Importar_TXT::ButtonLoadClick(TvclObject*) {
 }
 
 bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& offered,
-                 TSchemaImportDataGPS& schema) {
+                 const TRectCoord& seen, TSchemaImportDataGPS& schema) {
     constexpr double kFullTurn = 360;
     TForm_Importar_TXT columns;
     if (!columns.Ejecuta(title, file, offered, schema)) return false;
@@ -272,6 +272,7 @@ bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& o
         schema.projection = {};
     bool unasked = false;
     TForm_Proyeccion_Datum system;
+    system.seen = seen;
     for (const TDatosCampo& column : schema.fields)
         system.Frame_Proyecciones1->withAltitudes |= TSchemaImportDataGPS::IsAltitude(column.campo);
     // "Coordinate system of %s"

@@ -11,6 +11,7 @@ class TPanel;
 class TSchemaImportDataGPS;
 class TStringGrid;
 class TStringNomFitx;
+struct TRectCoord;
 
 // Asks how a table in a text file is to be read, over a preview of its first lines with a choice above each
 // column.
@@ -57,6 +58,7 @@ private:
     std::vector<TComboBox*> choosers_;  // of the panel, one a column
 };
 
-// Asks that, then for the projection and datum, proposing some that can hold such numbers. False: given up.
+// Asks that, then for the projection and datum, proposing some that can hold such numbers. `seen` is what the
+// user looks at. False: given up.
 bool AskForTable(const char* title, const TStringNomFitx& file, const TCampos& offered,
-                 TSchemaImportDataGPS& schema);
+                 const TRectCoord& seen, TSchemaImportDataGPS& schema);

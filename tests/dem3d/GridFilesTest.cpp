@@ -106,6 +106,10 @@ TEST_F(GridFiles, APackedGridAnswersAtOnceAndKeepsItsHoles) {
         EXPECT_NEAR(At(*g, 2, 41.1), -50, 0.01);
         EXPECT_EQ(At(*g, 2.031, 41.069), kUnknown);
     }
+    // In whole metres, the nearest ones.
+    const auto fine = Read(WithHole({}, 0.75).ByGdal(Base("fine"), "Float32"));
+    ASSERT_WORKS(fine->GravateComo(files / "fine.vdem", error, nullptr, nullptr));
+    EXPECT_EQ(At(*Read(files / "fine.vdem"), 2.1, 41.1), 651);
 }
 
 TEST_F(GridFiles, AnAsciiGridNeedsAProjectionAndAllItsHeights) {

@@ -293,6 +293,23 @@ TEST_F(Coordinates, TheImportForgetsHiddenBoxesAndDatumsOfFiles) {
     }
 }
 
+// That of what is seen, or the one used last when whole continents are.
+TEST_F(Coordinates, AfterDegreesMetresAreProposedInAFittingZone) {
+    for (const auto& [west, east, zone] : {std::tuple{2.0, 2.1, 31}, {-60.0, 60.0, 33}}) {
+        Config->Coordenadas.Default_Projection = "1,Latitude/Longitude,";
+        Config->Coordenadas.Default_UTM_Zone = 33;
+        TForm_Proyeccion_Datum form;
+        form.seen.Importa_LatLon84(west, 41, east, 41.1);
+        TProyeccion projection;
+        int datum = -1;
+        bool whole = false, one = false, layers = false;
+        InForm<TForm>([](auto& f) { Press(f, "BotOk"); });
+        EXPECT_TRUE(form.Ejecuta(projection, datum, "", {400000, 401000, 4601000, 4600000}, false, "a.csv",
+                                 whole, one, layers, false, false));
+        EXPECT_EQ(projection.Get_Zona_UTM().numero, zone);
+    }
+}
+
 TEST_F(Coordinates, DatumsKeepTheirNumbersWhenOthersAreDeleted) {
     const int first = Datums->Numero();
     const auto edit = [](TStringGrid& grid, int column, int row, const char* text) {

@@ -195,6 +195,16 @@ TEST_F(TextFormats, MapSource) {
     EXPECT_EQ(track.puntos[0].Temps.segs, Utc(2007, 10, 22, 0, 30, 0));
     EXPECT_EQ(track.puntos[1].Temps.segs, Utc(2007, 10, 22, 13, 30, 0));
 
+    // Later versions have another column, which the header tells.
+    TBalizas later;
+    const char* withTemperature =
+        "Grid\tLat/Lon hddd.ddddd\n"
+        "Header\tName\tDescription\tType\tPosition\tAltitude\tDepth\tProximity\tTemperature\t"
+        "Display Mode\tColor\tSymbol\n"
+        "Waypoint\tA\t\tUser Waypoint\tN41.0 E3.0\t\t\t\t12 C\tSymbol & Name\tUnknown\tSummit\n";
+    ASSERT_TRUE(LectorTXTMapsource.Lee(files.Set("c.txt", withTemperature), error, &later, nullptr, nullptr));
+    EXPECT_STREQ(later[0].GetSubString(TBaliza::Symbol), waypoints[0].GetSubString(TBaliza::Symbol));
+
     const auto shifted =
         Open("b.txt", "Grid\tLat/Lon hddd.ddddd\nDatum\tEuropean 1950\nTrackpoint\tN41.0 E3.0\n");
     EXPECT_NEAR(Distancia(shifted->puntos[0].Coord, At(0, 0)), 160, 30);

@@ -545,6 +545,16 @@ TEST_F(Host, ImportsImagesAndFoldersOfDrawings) {
     ExpectExtent(mixed, {2, 41, 5.9, 42});
     EXPECT_THAT(import.failures.c_str(), testing::StartsWith("\ncut.shp: "));
 
+    // Metres without a projection file can't stand in the degrees of the first.
+    Run("mkdir lost; ogr2ogr lost/a.shp west.shp; ogr2ogr -t_srs EPSG:32631 lost/b.shp east.shp; rm "
+        "lost/b.prj");
+    import.failures = "";
+    plan("lost/a.shp", "lost/all.mpv");
+    ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr) && func_Guarda_MPV(&import, error, nullptr));
+    EXPECT_THAT(import.failures.c_str(), testing::StartsWith("\nb.shp: Its coordinate system isn't known."));
+    plan("mixed/a.shp", "");
+    ASSERT_TRUE(func_Lee_Rect_Vectorial(&import, error, nullptr));
+
     // Each for itself, the first under the name of another one.
     import.join = import.layerPerFile = false, import.failures = "", import.made.clear();
     plan("mixed/a.shp", "mixed/b.mpv");

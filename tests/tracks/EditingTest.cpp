@@ -234,6 +234,7 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
         metres += (i >= 30 && i < 36) || (i >= 264 && i < 270) ? 0 : 3;
         run.puntos.Anyade(Point(At(0, metres), i));
     }
+    for (const int lost : {20, 280}) run.puntos[lost].Coord = TPuntoCoord();
     run.Recalculate();
     run.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_EQ(run.puntos.Numero(), 300);

@@ -637,6 +637,10 @@ TEST_F(Editing, ATableBecomesATrackWithoutItsHeading) {
         schema.fields.Anyade(field);
     ASSERT_TRUE(schema.GravateComo((docs / "schema.xml").c_str(), error));
     EXPECT_NEAR(Made<TBalizas>(CMD_ImportWaypointsFromText, feet.c_str())[0].Coord.alt, 304.8, 0.01);
+    const int tracks = document->Tracks().Numero(), lists = document->Balizas().Numero();
+    Run(CMD_Undo);  // the last import, and no other
+    EXPECT_EQ(document->Tracks().Numero(), tracks);
+    EXPECT_EQ(document->Balizas().Numero(), lists - 1);
 }
 
 }  // namespace

@@ -184,8 +184,9 @@ void Tdem::ReadRow(int row, int firstColumn, std::span<int16_t> out) const {
     std::vector<float> exact(out.size());
     ReadRow(row, firstColumn, exact);
     const float most = bytesPerSample == sizeof(float) ? kHighestHeight : INT16_MAX;
-    std::ranges::transform(exact, out.begin(),
-                           [most](float height) { return int16_t(height <= most ? height : kHole); });
+    std::ranges::transform(exact, out.begin(), [most](float height) {
+        return int16_t(height <= most ? height + std::copysign(0.5F, height) : kHole);  // the nearest
+    });
 }
 
 bool Tdem::Set_Altura(int column, int row, double height) {
@@ -196,7 +197,7 @@ bool Tdem::Set_Altura(int column, int row, double height) {
         reinterpret_cast<float*>(heights_.get())[index] = float(height);
     else
         reinterpret_cast<int16_t*>(heights_.get())[index] =
-            int16_t(std::clamp(TruncInt(height), INT16_MIN, INT16_MAX));
+            int16_t(std::clamp(TruncInt(std::round(height)), INT16_MIN, INT16_MAX));
     return true;
 }
 

@@ -45,7 +45,8 @@ public:
             auto* out = reinterpret_cast<int16_t*>(params.dib->mem->Row(y));
             for (int x = 0; x < target.Ancho(); x++) {
                 const float sample = grid_.Obten_Altura(source.left + x * step, source.top + y * step);
-                out[x] = int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::kHole : sample);
+                out[x] =
+                    int16_t(grid_.IsHole(sample) || sample > INT16_MAX ? Tdem::kHole : std::lround(sample));
             }
         }
         return true;

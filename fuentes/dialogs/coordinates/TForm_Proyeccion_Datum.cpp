@@ -87,14 +87,19 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     return true;
 }
 
-// That of the last import, if it can hold such numbers; else UTM, whose zone only the user knows.
+// That of the last import, if it can hold such numbers; else UTM in the zone that the user looks at, or that
+// he used last. Without either only he knows it.
 void TForm_Proyeccion_Datum::ProposePlane() {
+    constexpr double kZoneMetres = 500000;
     DString ignored;
     if (projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
         projection_.Get_Proyeccion() != PROY_LatLon && projection_.Get_Proyeccion() != PROY_Automatic)
         return;
     projection_.Set_Proyeccion(PROY_UTM);
-    projection_.Set_Zona_UTM(TZona());
+    if (seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres)
+        projection_.SetZonaOptima(seen.Centro());
+    else if (!Config->IsChosen("Coordenadas", "Default_UTM_Zone"))
+        projection_.Set_Zona_UTM(TZona());
 }
 
 void TForm_Proyeccion_Datum::BotOkClick(TvclObject*) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "geo/positions/TRectCoord.h"
 #include "geo/projections/TProyeccion.h"
 #include "vcl/forms/Forms.h"
 
@@ -21,6 +22,8 @@ public:
     bool Ejecuta(TProyeccion& projection, int& datum, const char* title, const TRectIGd& edges,
                  bool multiFile, const TStringNomFitx& file, bool& wholeFolder, bool& allInOne,
                  bool& layerPerFile, bool offerWholeFolder, bool allowAllInOne);
+
+    TRectCoord seen;  // what the user looks at: it may tell the zone to propose
 
     TFrame_Proyecciones* Frame_Proyecciones1 = nullptr;
     TLabel* LabelInfoProyeccion = nullptr;

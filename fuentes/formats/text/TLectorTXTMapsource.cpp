@@ -1,5 +1,6 @@
 #include "formats/text/TLectorTXTMapsource.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 
@@ -66,6 +67,7 @@ public:
 private:
     bool ReadRecord(const Words& words) {
         const DString& kind = words[0];
+        if (kind == "Header") ReadHeader(words);
         if (kind == "Grid") return ReadGrid(words[1]);
         if (kind == "Route" && route_) return ReadRoute(words[1]);
         if (kind == "Datum") ReadDatum(words[1]);
@@ -95,6 +97,19 @@ private:
         return true;
     }
 
+    // Each kind of record has its own; versions differ in the columns of waypoints.
+    void ReadHeader(const Words& names) {
+        static constexpr const char* kNames[] = {"Name",         "Description", "Position", "Altitude",
+                                                 "Display Mode", "Color",       "Symbol"};
+        const auto columnOf = [&](const char* name) {
+            int i = names.Numero() - 1;
+            while (i >= 0 && !(names[i] == name)) i--;
+            return i;
+        };
+        if (columnOf("Name") < 0 || columnOf("Position") < 0) return;
+        std::ranges::transform(kNames, columns_, columnOf);
+    }
+
     void ReadDatum(const DString& name) {
         const int datum = Datums->Obten_Datum_Str(ToText(Trimmed(name.View())));
         datum_ = datum >= 0 ? datum : kInternalDatum;
@@ -118,23 +133,24 @@ private:
             badWaypoint_ = true;
             return;
         }
-        if (route_) byName_.emplace(words[1].c_str(), waypoint.get());
+        if (route_) byName_.emplace(WordAt(words, columns_[Name]), waypoint.get());
         waypoints_->Anyade(*waypoint.release(), -1, false);
     }
 
     bool Lee_Waypoint_TXT(TBaliza& waypoint, const Words& words) {
-        enum { Name = 1, Description, Position = 4, Altitude, Fewest = 7, Display, Colour, Symbol };
-        if (words.Numero() < Fewest) return Fail("Error 1 reading Garmin TXT waypoint file");
-        if (!Lee_Coord_Garmin_TXT(waypoint.Coord, words[Position].View())) return false;
-        waypoint.Coord.alt = AltitudeOf(words[Altitude]);
-        waypoint.SetSubString(TBaliza::Name, words[Name]);
-        waypoint.SetSubString(TBaliza::Description, words[Description]);
-        waypoint.Modo.Lee_TXT_Garmin(WordAt(words, Display));
+        constexpr int kFewest = 7;
+        if (words.Numero() < kFewest) return Fail("Error 1 reading Garmin TXT waypoint file");
+        const auto word = [&](WaypointColumn column) { return WordAt(words, columns_[column]); };
+        if (!Lee_Coord_Garmin_TXT(waypoint.Coord, word(Position))) return false;
+        waypoint.Coord.alt = AltitudeOf(word(Altitude));
+        waypoint.SetSubString(TBaliza::Name, word(Name));
+        waypoint.SetSubString(TBaliza::Description, word(Description));
+        waypoint.Modo.Lee_TXT_Garmin(word(Display));
         waypoint.Modo.FondoTransp = false;
         TColorIG colour;
-        waypoint.SetBackgroundColour(colour.Lee_StrNom(WordAt(words, Colour)) ? colour : TColoresIG::White);
+        waypoint.SetBackgroundColour(colour.Lee_StrNom(word(Colour)) ? colour : TColoresIG::White);
         waypoint.SetTextColour(TColoresIG::Black);
-        if (const char* symbol = WordAt(words, Symbol); *symbol)
+        if (const char* symbol = word(Symbol); *symbol)
             waypoint.SetSubString(TBaliza::Symbol, TGarminIcons::Busca_StrIconMapsource(symbol));
         return true;
     }
@@ -178,6 +194,8 @@ private:
     TVolGPS* track_;
     std::unordered_map<std::string, const TBaliza*> byName_;
     std::optional<DString> section_;  // that the next point starts
+    enum WaypointColumn { Name, Description, Position, Altitude, Display, Colour, Symbol, WaypointColumns };
+    int columns_[WaypointColumns] = {1, 2, 4, 5, 8, 9, 10};  // of their words, until a header tells
     Grid grid_ = Utm;
     int datum_ = kInternalDatum;
     bool hasRoute_ = false, badWaypoint_ = false;

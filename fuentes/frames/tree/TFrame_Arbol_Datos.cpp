@@ -261,7 +261,13 @@ void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool
     allow = e && e->Campo_Global_Editable(kNameField);
 }
 
+// A track with a title shows that in the place of its file's name.
 void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto) {
-    TValCampo val(0, texto, nullptr);
-    if (TElementoGPS* e = tree.BuscaNodeVCL(n)->iGetData()) Modifica_Campo_Global3(*e, kNameField, val);
+    const TTreeNodeAdv& node = *tree.BuscaNodeVCL(n);
+    TElementoGPS* const e = node.iGetData();
+    if (!e) return;
+    TValCampo title, val(0, texto, nullptr);
+    const bool showsTitle = e->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, true) &&
+                            title.texto == node.iGetText() && e->Campo_Global_Editable(CAMPO_TrackTitle);
+    Modifica_Campo_Global3(*e, showsTitle ? CAMPO_TrackTitle : kNameField, val);
 }

@@ -27,4 +27,5 @@ struct FilesToMake {
     std::vector<File> files;
     std::vector<TStringNomFitx> made;
     DString failures;  // a line for each file, with the reason
+    DString notes;     // what saving had to tell of those that were made
 };

@@ -98,24 +98,34 @@ CoordinateSystem SystemOf(const TStringNomFitx& drawing) {
     return {told.projection, told.datum};
 }
 
-CoordinateSystem SystemOf(const TStringNomFitx& drawing, const VectorImport& import) {
+bool CouldBeDegrees(const TRectIGd& extent) {
+    return CouldBeDegrees({extent.left, extent.bottom}) && CouldBeDegrees({extent.right, extent.top});
+}
+
+// A drawing that tells none stands in that of the first one, if its numbers can.
+bool FindSystem(const TStringNomFitx& drawing, const VectorImport& import, CoordinateSystem& system,
+                DString& error) {
     CoordinateSystem told = SystemOf(drawing);
-    const auto inDegrees = [](const TRectIGd& extent) {
-        return CouldBeDegrees({extent.left, extent.bottom}) && CouldBeDegrees({extent.right, extent.top});
-    };
     TRectIGd extent;
     DString ignored;
     if (told.projection.Es_NULL() && drawing.nom_fitx_ext() != import.files.front().source.nom_fitx_ext() &&
-        !inDegrees(import.extent) &&
-        ListaMapasPlugIn->Lee_Header_Vectorial(drawing, extent, ignored, nullptr) && inDegrees(extent))
-        told = CoordinateSystem::Degrees();
-    return told.For(import.told, {import.projection, import.datum});
+        ListaMapasPlugIn->Lee_Header_Vectorial(drawing, extent, ignored, nullptr) &&
+        CouldBeDegrees(extent) != CouldBeDegrees(import.extent)) {
+        if (CouldBeDegrees(extent))
+            told = CoordinateSystem::Degrees();
+        else if (import.projection.Get_Proyeccion() == PROY_LatLon)
+            // "Its coordinate system isn't known. Import it by itself, and choose one."
+            return Refuse(error, PtrIdiomaDef->Mapas[21111]);
+    }
+    system = told.For(import.told, {import.projection, import.datum});
+    return true;
 }
 
 bool ReadDrawing(TMapaVectorial& drawing, const TStringNomFitx& source, const VectorImport& import,
                  DString& error, TMonitorProc* monitor) {
-    const auto [projection, datum] = SystemOf(source, import);
-    return drawing.Lee_Vectores(source, projection, datum, error, monitor, nullptr);
+    CoordinateSystem system;
+    return FindSystem(source, import, system, error) &&
+           drawing.Lee_Vectores(source, system.projection, system.datum, error, monitor, nullptr);
 }
 
 bool AddDrawing(TMapaVectorial& map, TMapaVectorial& drawing, const TStringNomFitx& source,
@@ -158,15 +168,21 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     map.Crea_Rects(nullptr);
     map.Calcula_Escala();
     if (!rows.GiveTo(map, error)) return false;
-    return map.GravateComo(target, error, nullptr, nullptr);
+    if (!map.GravateComo(target, error, nullptr, nullptr)) return false;
+    if (error.strlen())
+        import.notes.AddCommaSical("\n"), import.notes << error.SubString(1);  // after "@"
+    error = "";
+    return true;
 }
 
 bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, const VectorImport& import,
                   DString& error) {
     constexpr int kFramePixels = 1000;
     TRectIGd extent;
-    if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr)) return false;
-    const CoordinateSystem system = SystemOf(source, import);
+    CoordinateSystem system;
+    if (!ListaMapasPlugIn->Lee_Header_Vectorial(source, extent, error, nullptr) ||
+        !FindSystem(source, import, system, error))
+        return false;
     const TProyeccion projection = InFileUnits(system.projection);
     vector2D corners[4];
     extent.Exporta_Perimetro(corners);

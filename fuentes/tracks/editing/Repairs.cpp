@@ -112,8 +112,11 @@ bool SetsOut(const PointBlock& points, int start, int step, double scale) {
     return false;
 }
 
+// Who has no position, or whose neighbour has none, may have gone anywhere.
 bool IsAtRest(const TVolGPS& track, int i, double scale) {
     constexpr double kClimbing = 2;
+    for (const int near : {i - 1, i, i + 1})
+        if (track.puntos.Existe(near) && !track.puntos[near].Coord.Verifica_NoAberrante()) return false;
     return track.Velocidad_Punto_Inst(i, 1) <= kWalking * scale && std::abs(track.Vario(i)) <= kClimbing;
 }
 

@@ -108,7 +108,8 @@ TCampos ColumnsOfWaypoints() {
 }
 
 // Null: it failed, which the user has been told.
-TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TSchemaImportDataGPS& schema) {
+TElementoGPS* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file,
+                          const TSchemaImportDataGPS& schema, bool grouped) {
     struct Job {
         const TStringNomFitx& file;
         const TSchemaImportDataGPS& schema;
@@ -127,10 +128,7 @@ TBalizas* ImportTable(TVisor_VarnoGPS& view, const TStringNomFitx& file, const T
     TStringNomFitx name = file;
     name.Cambia_Ext("wpt");
     job.waypoints->nombre = UnusedName(view, name);
-    job.waypoints->bits.nuevo = true;
-    if (!view.Datos().Anyade_Archivo_Balizas(*job.waypoints)) return nullptr;
-    job.waypoints->TeModifique();
-    return job.waypoints.release();
+    return AddNewFile(view, std::move(job.waypoints), grouped);
 }
 
 // The parameter: nothing, "table", or "table|schema".
@@ -149,9 +147,9 @@ void Click_Command_Waypoints_Import_TXT(CommandCall& call) {
     TSchemaImportDataGPS schema;
     DString error;
     const bool given = bar != param.npos && schema.LeeEx(call.param + bar + 1, error);
-    if (!given && !AskForTable(title, files[0], ColumnsOfWaypoints(), schema)) return;
+    if (!given && !AskForTable(title, files[0], ColumnsOfWaypoints(), SeenArea(call.view), schema)) return;
     for (const TStringNomFitx& file : files) {
-        TBalizas* imported = ImportTable(call.view, file, schema);
+        TElementoGPS* imported = ImportTable(call.view, file, schema, call.made != nullptr);
         if (!imported) break;
         call.made = imported;
     }

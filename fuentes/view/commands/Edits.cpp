@@ -1,5 +1,6 @@
 #include "view/commands/Edits.h"
 
+#include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TConjuntoElemsGPS.h"
@@ -112,6 +113,12 @@ TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> fi
     view.Modificado_Objetos(false, added);
     view.SetObjetoSeleccionado(added, -1, true);
     return added;
+}
+
+TRectCoord SeenArea(TVisor_VarnoGPS& view) {
+    TRectCoord seen;
+    if (view.Visor2DVacio() || !view.idc.cvar_inv(view.idc.GetClientRectV(), seen)) return {};
+    return seen;
 }
 
 bool HasMapToDrawOn(TVisor_VarnoGPS& view) {

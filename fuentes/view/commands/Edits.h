@@ -8,6 +8,7 @@
 class TBalizas;
 class TMapa;
 class TVolGPS;
+struct TRectCoord;
 
 // What the commands that change or make tracks, routes and waypoints share.
 //
@@ -26,6 +27,7 @@ void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map);  // once it is op
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped = false);
 // "walk.trk", or else "walk-2.trk" ...: neither on the disk nor open.
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted);
+TRectCoord SeenArea(TVisor_VarnoGPS& view);                   // on the map; empty without one
 bool HasMapToDrawOn(TVisor_VarnoGPS& view);                   // else the user is told
 void ShowNotice(const char* text, TboolConfig& stillWanted);  // one that he may switch off
 void CloseAllOf(TVisor_VarnoGPS& view, TElementoGPS& collection, const TElementoGPS* except = nullptr);

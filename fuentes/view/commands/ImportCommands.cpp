@@ -103,10 +103,11 @@ struct TableImport {
     const char* extension;
 };
 
-bool AskSchema(const TableImport& kind, const TStringNomFitx& file, TSchemaImportDataGPS& schema) {
+bool AskSchema(const TableImport& kind, const TStringNomFitx& file, const TRectCoord& seen,
+               TSchemaImportDataGPS& schema) {
     TCampos offered;
     for (const TEnumCampo field : kind.columns) offered.Anyade(field);
-    return AskForTable(kind.title, file, offered, schema);
+    return AskForTable(kind.title, file, offered, seen, schema);
 }
 
 // The parameter is empty, "table", or "table|schema"; what it doesn't tell is asked.
@@ -124,7 +125,7 @@ void ImportTables(const TableImport& kind, CommandCall& call) {
     TSchemaImportDataGPS schema;
     DString unread;
     if ((bar == param.npos || !schema.LeeEx(param.c_str() + bar + 1, unread)) &&
-        !AskSchema(kind, files[0], schema))
+        !AskSchema(kind, files[0], SeenArea(call.view), schema))
         return;
 
     for (const TStringNomFitx& file : files) {

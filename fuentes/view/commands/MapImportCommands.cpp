@@ -89,8 +89,10 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     TProyeccion projection = map.projection;
     int datum = projection.Es_NULL() ? -1 : map.datum;
     bool wholeFolder = false, join = false, layers = false;
-    if (!TForm_Proyeccion_Datum().Ejecuta(projection, datum, SystemTitle(first), edges, false, first,
-                                          wholeFolder, join, layers, images.size() == 1, false))
+    TForm_Proyeccion_Datum form;
+    form.seen = SeenArea(view);
+    if (!form.Ejecuta(projection, datum, SystemTitle(first), edges, false, first, wholeFolder, join, layers,
+                      images.size() == 1, false))
         return false;
     if (!PlaceImage(map, first, projection, datum, error)) return Fail(error);
     if (!ElemsIO.Guarda_Elemento_Como(map, TA_CalibracionIMP)) return false;
@@ -153,6 +155,7 @@ bool Importa_Mapa_Vectorial(TVisor_VarnoGPS& view, const Files& files) {
 
     bool wholeFolder = false;
     TForm_Proyeccion_Datum form;
+    form.seen = SeenArea(view);
     form.Frame_Proyecciones1->withAltitudes = first.es_extension("SHP");  // the others have none
     if (!form.Ejecuta(import.projection, import.datum, SystemTitle(first), import.extent, true, first,
                       wholeFolder, import.join, import.layerPerFile, files.size() == 1, true))

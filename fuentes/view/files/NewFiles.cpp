@@ -31,5 +31,6 @@ TElementoGPS* OpenAndTell(TVisor_VarnoGPS& view, const FilesToMake& job) {
                                       true);
     // "These files could not be imported:"
     if (job.failures.strlen()) ShowMessage(DString(PtrIdiomaDef->Mapas[21103]) << job.failures, MB_Error);
+    if (job.notes.strlen()) ShowNote(job.notes);
     return opened;
 }

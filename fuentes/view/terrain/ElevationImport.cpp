@@ -75,7 +75,7 @@ bool func_Importar_DEM(TDatosImportarDEM& import, DString& error, TMonitorProc* 
 }
 
 // `converts`: the heights are written anew, so that they may stand in any unit.
-bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
+bool AskProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& import, const Tdem& grid, bool converts) {
     constexpr int kWgs84 = 0;
     import.told = ToldBeside(import.source);
     if (TStringNomFitx file; HasProjectionFile(import.source, file)) {
@@ -89,6 +89,7 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
     // "Coordinate system of %s"
     const DString title = WithName(PtrIdiomaDef->Mapas[73], import.source.nom_fitx_sinext());
     TForm_Proyeccion_Datum form;
+    form.seen = SeenArea(view);
     form.Frame_Proyecciones1->withAltitudes = converts;
     return form.Ejecuta(import.projection, import.datum, title, grid.plane, true, import.source,
                         import.wholeFolder, join, layers, true, false);
@@ -96,7 +97,7 @@ bool AskProjection(TDatosImportarDEM& import, const Tdem& grid, bool converts) {
 
 // A header set is complete with its projection file, so it stays where it is.
 TElementoGPS* OpenWithProjection(TVisor_VarnoGPS& view, TDatosImportarDEM& import, const Tdem& grid) {
-    if (!AskProjection(import, grid, false)) return nullptr;
+    if (!AskProjection(view, import, grid, false)) return nullptr;
     DString error;
     for (const TStringNomFitx& file :
          import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source})
@@ -134,7 +135,7 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
                               ? WithName(PtrIdiomaDef->Relieves[22621], import.source.nom_fitx_ext())
                               : DString(PtrIdiomaDef->Relieves[100]);  // "Save the elevation model as"
     if (!Get_Nombre_Archivo(TA_RelievesCrear, target, GNA_Guardar, title) ||
-        (import.needsProjection && !AskProjection(import, grid, true)))
+        (import.needsProjection && !AskProjection(call.view, import, grid, true)))
         return;
     import.files = FilesToMake::Plan(
         import.wholeFolder ? FilesLike(import.source) : std::vector<TStringNomFitx>{import.source}, target);
