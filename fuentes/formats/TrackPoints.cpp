@@ -20,11 +20,7 @@ bool HasTime(const TPuntVol& point) {
 
 float StoredAltitude(const TPuntVol& point, AltitudeSource source) {
     const float altitude = point.Altura(source);
-    if (!IsAltitude(altitude)) return kMissingAltitude;
-    if (point.Estado.valid_fix && point.Estado.valid_altitude) return altitude;
-    const auto* track = dynamic_cast<const TVolGPS*>(point.padre);
-    const bool counts = !track || track->recalcular || track->puntos.AltitudeCounts(point);
-    return counts ? altitude : kMissingAltitude;
+    return IsAltitude(altitude) && AltitudeCounts(point) ? altitude : kMissingAltitude;
 }
 
 float FilledAltitude(const TPuntVol& point, AltitudeSource source) {

@@ -55,10 +55,10 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
     };
     const Case cases[] = {
         {112, 1234.5, UNI_Metre, "1235"},  // four figures
-        {112, 12341, UNI_Kilometre, "12.35"},
+        {112, 12341, UNI_Kilometre, "12.34"},
         {112, 5.25, UNI_Metre, "5.3"},
         {10, -0.7, UNI_MetrePerSecond, "-0.7"},
-        {10, -1.52, UNI_MetrePerSecond, "-1.5"},  // only ways are rounded up
+        {10, -1.52, UNI_MetrePerSecond, "-1.5"},
         {3, 2.9, UNI_KilometrePerHour, "10"},
         {3, 3, UNI_KilometrePerHour, "11"},
         {CAMPO_TrackPace, 2.5, UNI_MinutePerKilometre, "6:40"},
@@ -145,8 +145,8 @@ TEST_F(Values, HaveTheDecimalMarkOfTheLanguageButForPrograms) {
         int unidad;
         const char *english, *spanish;
     };
-    for (const Case& c : {Case{112, 4000.5, UNI_Kilometre, "4.001 km", "4,001 km"},
-                          {112, 12341, UNI_Kilometre, "12.35 km", "12,35 km"},
+    for (const Case& c : {Case{112, 4001.2, UNI_Kilometre, "4.001 km", "4,001 km"},
+                          {112, 12341, UNI_Kilometre, "12.34 km", "12,34 km"},
                           {10, -1.52, UNI_MetrePerSecond, "-1.5 m/s", "-1,5 m/s"},
                           {300, 1500, 0, "1.5 km", "1,5 km"},
                           {300, 551, 0, "600 m", "600 m"}}) {

@@ -5,6 +5,7 @@
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
 #include "tracks/TDatosPuntoTrack.h"
+#include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/fields/FieldTexts.h"
@@ -150,6 +151,8 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     TDatosPuntoTrack data;
     ASSERT_TRUE(some.Datos_Por_Tiempo(TTemps(kNoon + 205), data));
     EXPECT_NEAR(Distancia(data.position, At(0, 410)), 0, 0.1);
+    EXPECT_EQ(Text(some.puntos[21], CAMPO_Altitude), "-");
+    EXPECT_EQ(Text(all.puntos[21], CAMPO_Altitude), "521");
 
     all.puntos[100].Estado.valid_fix = true;  // now one counts, and no step is left
     all.TeModifique();
@@ -217,7 +220,8 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
     track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
     track.puntos[30].AlturaSuelo = 100;
     track.TeModifique();
-    EXPECT_NEAR(*track.PointValue(CAMPO_Altitude, 30), 530, 0.1);  // not the ground's
+    EXPECT_FALSE(track.PointValue(CAMPO_Altitude, 30));  // nor is it the ground's
+    EXPECT_NEAR(*AltitudeFromOthers(track.puntos[30]), 530, 0.1);
 }
 
 TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {

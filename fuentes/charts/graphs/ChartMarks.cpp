@@ -263,15 +263,17 @@ void TVarnoCharts::pintaSeleccion(IDC& dc) const {
 void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyMask* picture,
                              TColorIG plain) const {
     const int x = x_.WholePixel(XOf(series)[point]);
-    const auto paint = [&](int y) {
-        if (!InPlotColumns(x) || y < layout_.plot.top || y > layout_.plot.bottom) return;
+    const auto paint = [&](const GraphValues& values, const ChartScale& scale) {
+        const int y = scale.WholePixel(values[point]);
+        if (!values.Knows(point) || !InPlotColumns(x) || y < layout_.plot.top || y > layout_.plot.bottom)
+            return;
         UseColour(dc, plain);
         if (!picture) return dc.CircleSolid({x, y}, kDotRadius, true);
         const TSizeIG size{picture->Width(), std::abs(picture->Height())};
         Draw(dc, *picture, {TPointIG(x - size.cx / 2, y - size.cy / 2), size});
     };
-    paint(y_.WholePixel(series.y[point]));
-    if (HasY2()) paint(y2_.WholePixel(series.y2[point]));
+    paint(series.y, y_);
+    if (HasY2()) paint(series.y2, y2_);
 }
 
 void TVarnoCharts::PaintPointed(IDC& dc) const {
@@ -296,14 +298,18 @@ void TVarnoCharts::pintaHint(IDC& dc, const Grafica& series, int point) const {
     const TPointIG anchor(x_.WholePixel(XOf(series)[point]), y_.WholePixel(series.y[point]));
     if (!Inside(Inflated(layout_.clip, 1), anchor.x, anchor.y)) return;
     std::vector<DString> lines;
-    const auto add = [&](const ChartQuantity& axis, double value) {
+    const auto add = [&](const ChartQuantity& axis, const GraphValues& values) {
         Nombre_Campo(axis.field, lines.emplace_back());
-        lines.back() << ": " << (axis.IsTime() ? TimeOfDayText(value) : axis.WithUnit(value));
+        lines.back() << ": ";
+        if (!values.Knows(point))
+            lines.back() << "-";
+        else
+            lines.back() << (axis.IsTime() ? TimeOfDayText(values[point]) : axis.WithUnit(values[point]));
     };
-    add(axisX1, series.x[point]);
-    if (state_.showTime) add(axisX2, series.x2[point]);
-    add(axisY1, series.y[point]);
-    if (HasY2()) add(axisY2, series.y2[point]);
+    add(axisX1, series.x);
+    if (state_.showTime) add(axisX2, series.x2);
+    add(axisY1, series.y);
+    if (HasY2()) add(axisY2, series.y2);
 
     UseLabelFont(dc, 0, true);
     const TSizeIG size = SizeOfLines(dc, lines);

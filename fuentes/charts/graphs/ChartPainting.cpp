@@ -148,6 +148,12 @@ std::vector<TVarnoCharts::Line> TVarnoCharts::Trace(const Grafica& series, const
         }
         if (seenEnd > first && seenEnd < end) addCrossing(seenEnd - 1, high);
     }
+    for (Line& line : lines) {  // a lone value is a dot
+        if (line.points.size() != 1) continue;
+        line.points.emplace_back(line.points[0].x + kLineWidth, line.points[0].y);
+        line.points[0].x -= kLineWidth;
+        line.colours.push_back(line.colours[0]);
+    }
     return lines;
 }
 
@@ -158,8 +164,14 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
             Lines& lines = lines_.emplace_back();
             if (series.type != Grafica::kLine || series.getNumPuntos() < 2) continue;
             const Runs runs = XOf(series).Runs();
-            lines.y1 = Trace(series, series.y, y_, runs);
-            if (HasY2()) lines.y2 = Trace(series, series.y2, y2_, runs);
+            // Between two depths there may be a shoal.
+            const auto trace = [&](const GraphValues& values, const ChartQuantity& axis,
+                                   const ChartScale& scale) {
+                if (axis.magnitude != MAG_Altitude) return Trace(series, values, scale, runs);
+                return Trace(series, values, scale, Common(runs, series.Measured(values)));
+            };
+            lines.y1 = trace(series.y, axisY1, y_);
+            if (HasY2()) lines.y2 = trace(series.y2, axisY2, y2_);
             if (series.ground.Size() == series.getNumPuntos())
                 lines.ground = Trace(series, series.ground, y_, Common(runs, series.ground.Known()));
         }

@@ -14,7 +14,9 @@ constexpr double kFarthestPixel = 16000;
 
 DString ChartQuantity::WithUnit(double value) const {
     DString text;
-    WriteFigure(text, value, std::max(Unidades.Decimales_Display(magnitude), 1), magnitude, DecimalMark());
+    int decimals = std::max(Unidades.Decimales_Display(magnitude), 1);
+    if (magnitude == MAG_Distance) decimals = DecimalsOfWay(value, unit, decimals);
+    WriteFigure(text, value, decimals, DecimalMark());
     return text << " " << Unidades.Nombre_Unidad(unit);
 }
 

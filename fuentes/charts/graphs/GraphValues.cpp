@@ -12,11 +12,26 @@ void GraphValues::Append(double value) {
             std::ranges::fill(values_, value);
             indexed_ = 0;
         }
-        if (known_.empty() || known_.back().end != Size()) [[unlikely]]
+        if (known_.empty() || known_.back().end != Size()) [[unlikely]] {
+            if (!known_.empty()) Bridge(known_.back().end, value);
             known_.push_back({Size(), Size()});
+        }
         known_.back().end++;
     }
     values_.push_back(value);
+}
+
+// From `first` to the end none is known; `next` follows.
+void GraphValues::Bridge(int first, double next) {
+    const double before = (*this)[first - 1], steps = Size() - first + 1;
+    for (int i = first; i < Size(); i++)
+        values_[size_t(i)] = std::lerp(before, next, (i - first + 1) / steps);
+    indexed_ = std::min(indexed_, first);
+}
+
+bool GraphValues::Knows(int i) const {
+    const auto after = std::ranges::upper_bound(known_, i, {}, &Run::first);
+    return after != known_.begin() && i < std::prev(after)->end;
 }
 
 void GraphValues::Truncate(int count) {
@@ -24,7 +39,9 @@ void GraphValues::Truncate(int count) {
     values_.resize(size_t(count));
     indexed_ = std::min(indexed_, count);
     while (!known_.empty() && known_.back().first >= count) known_.pop_back();
-    if (!known_.empty()) known_.back().end = std::min(known_.back().end, count);
+    if (known_.empty()) return;
+    known_.back().end = std::min(known_.back().end, count);
+    Bridge(known_.back().end, (*this)[known_.back().end - 1]);  // what followed is gone
 }
 
 // Level -1 is that of the values themselves.

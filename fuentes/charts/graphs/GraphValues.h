@@ -7,7 +7,7 @@
 // time.
 //
 // Values are only added and cut at the end; Index() must follow before the next question. One that isn't
-// finite repeats its neighbour. Ranges are from `first` up to, but without, `end`.
+// finite lies between its neighbours. Ranges are from `first` up to, but without, `end`.
 class GraphValues {
 public:
     int Size() const { return int(values_.size()); }
@@ -16,6 +16,7 @@ public:
         int first, end;
     };
     std::span<const Run> Known() const { return known_; }  // where values were finite
+    bool Knows(int i) const;
     void Reserve(int count) { values_.reserve(size_t(count)); }
     void Append(double value);
     void Truncate(int count);
@@ -32,6 +33,7 @@ protected:
 
 private:
     static constexpr int kBlock = 8;
+    void Bridge(int first, double next);
     Extremes Cell(int level, int i) const;
     void Widen(Extremes& all, const Extremes& part) const;
 

@@ -155,15 +155,18 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
     if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn + kFloatError) n = 0;  // north is 000
 }
 
+int DecimalsOfWay(double n, int unit, int of_short_ones) {
+    if (!(n > 1)) return of_short_ones;
+    const int decimals = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
+    return unit == UNI_Metre ? std::min(decimals, 1) : decimals;
+}
+
 int FieldFormat::Decimals(double& n, int unidad) const {
     const double tamanyo = std::abs(n);
     int d = decimals_;
     if (magnitude_ == MAG_Speed && tamanyo > 10) d = 0;
     if (field_ == CAMPO_NavTimeToPartner && unidad == UNI_Second) d = 0;
-    if ((magnitude_ == MAG_Distance || magnitude_ == MAG_Radio) && n > 1) {  // four figures
-        d = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
-        if (unidad == UNI_Metre) d = std::min(d, 1);
-    }
+    if (magnitude_ == MAG_Distance || magnitude_ == MAG_Radio) d = DecimalsOfWay(n, unidad, d);
     if (magnitude_ == MAG_Area && !p_.internacional && tamanyo >= 10)  // here, too
         d = std::min(d, tamanyo < 100 ? 2 : tamanyo < 1000 ? 1 : 0);
     if (navigation_) {
@@ -186,24 +189,18 @@ int FieldFormat::Decimals(double& n, int unidad) const {
     return d;
 }
 
-// To the nearest one, and never "-0".
+// Never "-0".
 static double Rounded(double n, int decimals) {
     const double scale = std::pow(10.0, decimals), whole = std::round(n * scale);
     return whole == 0 ? 0 : whole / scale;
 }
 
-void WriteFigure(DString& texto, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark) {
-    static constexpr float kRises[] = {0.49f, 0.049f, 0.0049f, 0.00049f};
+void WriteFigure(DString& texto, double n, int decimals, char mark) {
     if (decimals < 0) {
         texto << n;
         return;
     }
-    const double rise = kRises[std::min(decimals, 3)];
-    const double least_negative = decimals > 0 ? std::pow(10.0, -decimals) / 2 : 1;  // never "-0"
-    if (magnitude == MAG_Distance || magnitude == MAG_Radio)
-        n = n > 0 ? n + rise : n <= -least_negative ? n - rise : 0;
-    else
-        n = Rounded(n, decimals);
+    n = Rounded(n, decimals);
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
@@ -240,8 +237,7 @@ void FieldFormat::Format(TValCampo& val) const {
     else if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        // What lies ahead is to agree with the legs that it's made of.
-        WriteFigure(val.texto, n, decimals, navigation_ ? MAG_None : magnitude_, mark_);
+        WriteFigure(val.texto, n, decimals, mark_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

@@ -9,9 +9,11 @@ bool IsStretchDistance(TEnumCampo field);
 // To something ahead: near it in metres, and with few figures.
 bool IsNavigationDistance(TEnumCampo field);
 
-// Writes a figure as all fields do. No way is longer than told: the last digit of a distance goes up as soon
-// as anything visible is left behind it.
-void WriteFigure(DString& text, double n, int decimals, TEnumTipoMagnitudes magnitude, char mark);
+// Writes a figure as all fields do, rounded to the nearest.
+void WriteFigure(DString& text, double n, int decimals, char mark);
+
+// Of a distance in that unit: four figures, as 5.213 km and 52.13 km.
+int DecimalsOfWay(double n, int unit, int of_short_ones);
 
 DString MinutesAndSeconds(double minutes);  // a pace, as runners read it: 5.5 minutes are 5:30
 

@@ -25,11 +25,21 @@ int NearestWithAltitude(const TVolGPS& track, int i, int first, int last) {
     return found;
 }
 
+const TVolGPS* TrackOf(const TPuntVol& point) {
+    const bool of_track = point.padre && point.padre->Tipo() == OBJ_Track;
+    return of_track ? static_cast<const TVolGPS*>(point.padre) : nullptr;
+}
+
 }  // namespace
 
+bool AltitudeCounts(const TPuntVol& point) {
+    if (point.Estado.valid_fix && point.Estado.valid_altitude) return true;
+    const TVolGPS* track = TrackOf(point);
+    return !track || track->recalcular || track->puntos.AltitudeCounts(point);
+}
+
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks) {
-    const bool of_track = point.padre && point.padre->Tipo() == OBJ_Track;
-    const auto* track = of_track ? static_cast<const TVolGPS*>(point.padre) : nullptr;
+    const TVolGPS* track = TrackOf(point);
     const int i = track ? track->puntos.Busca_Numero(&point) : -1;
     if (i < 0 || !(track->con_altura_gps || track->con_altura_baro)) return {};
     int first = 0, last = track->NumeroPuntos() - 1;

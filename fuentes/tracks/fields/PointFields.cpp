@@ -29,7 +29,9 @@ bool IsOfWaypoint(TEnumCampo field) {
 
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
-    const auto altitude = [](double metres) { return Unless(metres < kNoAltitude, metres); };
+    const auto altitude = [&](double metres) {
+        return Unless(metres < kNoAltitude || !AltitudeCounts(point), metres);
+    };
     const bool has_both = point.AlturaGPS > -8000;
     switch (field) {
         case CAMPO_AirSpeed:
@@ -40,8 +42,8 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             break;
         case CAMPO_Altitude:
             number = altitude(point.Altura());
-            if (!number) number = AltitudeFromOthers(point);
-            if (!number && point.AlturaSuelo > 0) number = point.AlturaSuelo;
+            // What has no altitudes lies on the ground; one that is missing among others is unknown.
+            if (!number && point.AlturaSuelo > 0 && !AltitudeFromOthers(point)) number = point.AlturaSuelo;
             break;
         case CAMPO_GroundAltitude:
             number = GroundBelow(point);
@@ -53,8 +55,11 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = Unless(point.DistAcum < 0, point.DistAcum);
             break;
         case CAMPO_HeightAboveGround:
-            if (const auto ground = GroundBelow(point); ground && point.Altura() >= kNoAltitude)
-                number = point.Altura() - *ground;
+            number = altitude(point.Altura());
+            if (const auto ground = GroundBelow(point); number && ground)
+                *number -= *ground;
+            else
+                number.reset();
             break;
         case CAMPO_ValidXyPoint:
             number = point.Estado.valid_fix;

@@ -213,6 +213,29 @@ TEST_F(Graphs, ATrackIsGraphedWholeInTheUsersUnitsAndFollowed) {
     EXPECT_EQ(chart[0].x2[100], noon + 12 * 3600);
 }
 
+TEST_F(Graphs, WhereNoAltitudeWasMeasuredTheLineIsOpen) {
+    Config->Campos.Graficas = "6,";
+    TVolGPS& track = Open(NewTrack("sounder.trk", 100));
+    const auto lose = [&](int first, int end) {
+        for (int i = first; i < end; i++) track.puntos[i].SetAltura(TPuntVol::kNoAltitude);
+        track.TeModifique();
+    };
+    lose(20, 21), lose(40, 60), lose(61, 70);
+    chart.addVuelo(track);
+    chart.changeAxisX(true);
+    const auto isDrawn = [&](int i) {
+        return ColourAt(At(chart[0].x[i], chart[0].y[i])) == (track.color.color & 0xFFFFFF);
+    };
+    for (const int cut : {100, 50}) {  // a silence may also be the last that is known
+        lose(cut, 100);
+        chart.Reload();
+        ASSERT_EQ(Draw(), Chart::Painted);
+        for (const auto& [point, drawn] :
+             {std::pair(10, true), {20, true}, {45, false}, {60, cut > 60}, {65, false}, {80, cut > 80}})
+            EXPECT_EQ(isDrawn(point), drawn) << point << " " << cut;
+    }
+}
+
 TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     constexpr int kDay = 86400;
     const double midnight = noon + kDay / 2 + hora_local_global;
