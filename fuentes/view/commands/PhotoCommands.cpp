@@ -146,16 +146,23 @@ bool SavePhotosOrGiveUp(TElementoGPS& folderOrAll) {
 void PlacePhotos(TVisor_VarnoGPS& view, TVolGPS& track, TElementoGPS& photoOrFolder) {
     auto* const one = dynamic_cast<TFoto*>(&photoOrFolder);
     auto* const folder = dynamic_cast<TFotos*>(&photoOrFolder);
+    TElementoGPSMultipleProps changing;
+    changing.elems.Anyade(&track);
     std::vector<std::pair<RefElemento, TPuntoCoord>> places;
-    if (one) places.emplace_back(one, one->position);
+    const auto note = [&](TFoto& photo) {
+        changing.elems.Anyade(&photo);
+        places.emplace_back(&photo, photo.position);
+    };
+    if (one) note(*one);
     if (folder)
-        for (const auto& photo : folder->Photos()) places.emplace_back(photo.get(), photo->position);
+        for (const auto& photo : folder->Photos()) note(*photo);
     const auto putBack = [places] {
         for (auto [photo, place] : places)
             if (photo) photo->Desplaza_a(place, -1, DESPL_Normal);
     };
     view.Tool<Removals>().Finish();
     TUndoEditElementoGPS& undo = view.Datos().undo;
+    const CompleteEdit complete(undo, changing);
     bool remembered = undo.Empila(track, TUndoEditElementoGPS::MODIFIES, false);
     TForm_wizard_fotos wizard;
     if (one) wizard.Wizard_Importar_Coords_Track_a_Foto(track, *one);
