@@ -232,6 +232,21 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
     ExpectRight(*document->Mapas().Primario());
 }
 
+TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
+    ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    std::filesystem::copy(folder + "scan.IMP", folder + "other.IMP");
+    ASSERT_TRUE(view->Abre_Archivo((folder + "other.IMP").c_str()));
+    const int open = document->Mapas().Numero();
+    view->SetObjetoSeleccionado(document->Mapas().Busca_Mapa((folder + "scan.IMP").c_str()), -1, true);
+    view->Ejecuta_Comanda(CMD_CalibrateAgain);
+    ASSERT_TRUE(Panel());
+    EXPECT_EQ(document->Mapas().Numero(), 1);
+    EXPECT_STREQ(Panel()->Map()->nombre.nom_fitx_ext().c_str(), "scan.IMP");
+    Button("BotCancelar");
+    Wait();
+    EXPECT_EQ(document->Mapas().Numero(), open);
+}
+
 TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
     Button("BotSiguiente");
     AddPoint({200, 200});

@@ -11,6 +11,7 @@
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/TPerfil.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
@@ -306,6 +307,16 @@ void TCFrame_Calibrar_Inferior::Datos_Modificados(TElementoGPS*, EFlgaDatosModif
     CloseFrame8_delay();
 }
 
+// So that the map doesn't come back a second time, as it was.
+static void RenameIn(const TStringNomFitx& workspace, const TStringNomFitx& from, const TStringNomFitx& to) {
+    TPerfil files;
+    DString error;
+    if (!files.Abre(workspace, error)) return;
+    for (TFitxPerfil& map : files.maps)
+        if (map.name == from) map.name = to;
+    files.GravateComo(workspace, error);
+}
+
 void TCFrame_Calibrar_Inferior::Save() {
     if (!Map()) return;
     TMapa& map = *Map();
@@ -333,6 +344,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         map.nombre = oldName;
         return;
     }
+    if (before_ && openAgain.strlen()) RenameIn(openAgain, oldName, map.nombre);
     forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "The calibration is saved as %s."
     View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);
     CloseFrame8_delay();

@@ -48,12 +48,25 @@ void Click_Command_Mapas_Calibrar(CommandCall& call) {
         OpenAgain(call.view, before, nullptr);
 }
 
+// The selected map, else the main one. If the user has others open, all is put aside meanwhile.
 void Click_Command_Mapas_Revisar_Calibracion(CommandCall& call) {
-    TDatos_VarnoGPS& document = call.view.Datos();
-    if (!document.MsgUnSoloMapaRaster()) return;
-    TMapa* map = document.Mapas().Primario();
-    if (map && map->EsRecalibrable() && !map->calibrationDisplay)
-        TCFrame_Calibrar_Inferior::Ini_Revisa_Calibracion(call.view, *map);
+    TCjtoCharts& maps = call.view.Datos().Mapas();
+    TMapa* map = MapOf(call);
+    if (!map || !map->EsRecalibrable()) map = maps.Primario();
+    if (!map || map->backdrop) return void(call.view.Datos().MsgUnSoloMapaRaster());
+    if (!map->EsRecalibrable() || map->calibrationDisplay) return;
+    const bool alone = std::ranges::none_of(maps.DisplayOrder(), [map](const TMapa* other) {
+        return other != map && !other->backdrop && !other->Es_Vacio() && !other->Es_Dem();
+    });
+    if (alone) return void(TCFrame_Calibrar_Inferior::Ini_Revisa_Calibracion(call.view, *map));
+    const TStringNomFitx file = map->nombre;
+    TStringNomFitx before;
+    if (!CloseForNow(call.view, before)) return;
+    map = dynamic_cast<TMapa*>(call.view.Abre_Archivo(file));
+    if (auto* panel = map ? TCFrame_Calibrar_Inferior::Ini_Revisa_Calibracion(call.view, *map) : nullptr)
+        panel->openAgain = before;
+    else
+        OpenAgain(call.view, before, nullptr);
 }
 
 CommandState WithRasterMap(const CommandCall& call) {
