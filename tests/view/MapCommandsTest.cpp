@@ -201,6 +201,27 @@ TEST_F(MapCommands, AMapThatWasMadeAndClosedIsInTheIndex) {
     EXPECT_TRUE(document->Mapas().mapIndex->BuscaChartNom(File("plots.mpv")));
 }
 
+TEST_F(MapCommands, AClosedMapComesBackToItsPlace) {
+    const TStringNomFitx sheet = SavedSheet();
+    for (const char* name : {"a.imp", "b.imp", "c.imp"}) {
+        std::filesystem::copy(sheet.c_str(), docs / name);
+        Show<TMapa>(File(name));
+    }
+    const auto names = [&] {
+        std::string all = document->Mapas().Primario()->nombre.nom_fitx_ext().c_str();
+        for (const TMapa* map : document->Mapas().DisplayOrder())
+            all += std::string(" ") + map->nombre.nom_fitx_ext().c_str();
+        return all;
+    };
+    const std::string before = names();
+    for (const char* name : {"a.imp", "b.imp", "c.imp"}) {
+        ASSERT_TRUE(view->CloseFile(*document->Mapas().Busca_Mapa(File(name))));
+        Run(CMD_Undo);
+        RunPosted();
+        EXPECT_EQ(names(), before) << name;
+    }
+}
+
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     Show<TMapa>(SavedSheet());
     Run(CMD_JoinMaps, File("whole.rmap"));

@@ -41,25 +41,50 @@ bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
 // Undo opens the map or elevation model again, as it was shown.
 class ClosedMap : public MeasuredUndo {
 public:
-    ClosedMap(TVisor_VarnoGPS& view, const TMapa& map) : view_(view) {
+    ClosedMap(TVisor_VarnoGPS& view, const TMapa& map) : view_(view), name_(map.nombre) {
         const bool isModel = map.Tipo() == OBJ_ElevationModel;
         if (isModel) closed_.elevations.push_back({map.nombre, bool(map.bits.visible)});
         if (!isModel) closed_.maps = OpenMaps(view).maps;
         std::erase_if(closed_.maps, [&](const TFitxPerfil& entry) { return !(entry.name == map.nombre); });
         for (TFitxPerfil& entry : closed_.maps) entry.main = false;
+        place_ = std::ranges::find(Order(view), &map) - Order(view).begin();
+        wasMain_ = view.Tool<NorthUp>().MainMap() == &map;
     }
     size_t Bytes() override { return sizeof *this; }
     bool Undo() override {
-        view_.Post([&view = view_, closed = closed_]() mutable {
-            view.Guarda_Vista_Perfil(closed);
-            view.Abrir_Perfil(closed, nullptr);
-        });
+        view_.Post(
+            [&view = view_, closed = closed_, name = name_, place = place_, wasMain = wasMain_]() mutable {
+                const RefElemento main = wasMain ? nullptr : view.Tool<NorthUp>().MainMap();
+                view.Guarda_Vista_Perfil(closed);
+                view.Abrir_Perfil(closed, nullptr);
+                PutAt(view, name, place);
+                if (TMapa* const map = view.Datos().Busca_Mapa(main); map && !map->backdrop) {
+                    view.Datos().Mapas().Set_Primario(map);
+                    view.Set_IDC_Projection();
+                    view.Set_Vista_Perfil(closed);
+                }
+                view.Modificado_Objetos(false, nullptr);
+            });
         return true;
     }
 
 private:
+    static const std::vector<TMapa*>& Order(TVisor_VarnoGPS& view) {
+        return view.Datos().Mapas().DisplayOrder();
+    }
+    // Among those that are open now.
+    static void PutAt(TVisor_VarnoGPS& view, const TStringNomFitx& name, ptrdiff_t place) {
+        const auto map = std::ranges::find_if(Order(view), [&](TMapa* m) { return m->nombre == name; });
+        if (map == Order(view).end()) return;
+        const ptrdiff_t target = std::min(place, std::ssize(Order(view)) - 1);
+        view.Datos().Mapas().Desplaza_Orden_hijo(*map, int(target - (map - Order(view).begin())));
+    }
+
     TVisor_VarnoGPS& view_;
+    const TStringNomFitx name_;
     TPerfil closed_;
+    ptrdiff_t place_ = 0;  // in the order of display
+    bool wasMain_ = false;
 };
 
 }  // namespace
