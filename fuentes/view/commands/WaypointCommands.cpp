@@ -74,6 +74,7 @@ void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
     if (!(call.made = AddNewFile(call.view, std::move(file)))) return;
     files.Set_Active(static_cast<TBalizas*>(call.made));
     call.made->bits.nuevo = !*call.param;
+    call.view.SetTitulo();
     call.view.Datos_Modificados(&files);
     ShowMessage(PtrIdiomaDef->Menu[329], MB_Information);  // "The new file is the active one: new..."
 }
@@ -95,6 +96,7 @@ void Click_Command_Waypoints_Save_As(TVisor_VarnoGPS& view, TBalizas& file) {
 
 void Click_Command_Waypoints_Set_As_Active(TVisor_VarnoGPS& view, TBalizas& file) {
     view.Datos().Balizas().Set_Active(&file);
+    view.SetTitulo();
     view.Datos_Modificados(&view.Datos().Balizas());
 }
 
