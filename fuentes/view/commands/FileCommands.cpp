@@ -305,7 +305,8 @@ CommandRows FileCommands() {
          [](Call call) { return CommandState{call.element && call.element->IsFile()}; }},
         {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},
         {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
-        {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer},
+        {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer,
+         [](Call call) { return CommandState{*call.param || !call.element->bits.nuevo}; }},
         {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},
         {CMD_DeleteFromDisk, TABLE_Element, Click_Command_Popup_Archivo_Eliminar_Disk, OfFileOnDisk},
     };
