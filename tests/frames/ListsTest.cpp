@@ -309,6 +309,10 @@ TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {
     ASSERT_TRUE(document->Anyade_Objeto(route, error)) << error.c_str();
     question.name = "round trip";
     EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
+
+    ASSERT_TRUE(document->Anyade_Objeto(NewTrack(docs / "unsaved.trk", 2), error)) << error.c_str();
+    question.name = "unsaved";
+    EXPECT_EQ(FileSearch().Run(*document, question).size(), 1u);
 }
 
 // A slanting line lies away from most of its area. One degree of latitude has 111195 m on the sphere.

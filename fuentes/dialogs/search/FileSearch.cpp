@@ -363,7 +363,8 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
     PutFirst(open, index.Sought(question.name), items);
     for (const TItemElemRectRet& item : items) {
         const int kinds = KindsOf(item);
-        if (kinds & question.kinds && TFitxUtils::Verifica_Existencia_Archivo(item.file))
+        if (kinds & question.kinds && (document.Busca_Elemento_GPS_nom(item.file) ||  // perhaps never saved
+                                       TFitxUtils::Verifica_Existencia_Archivo(item.file)))
             (item.asTyped ? found : byWords).push_back({item, {}, SearchKinds(kinds & -kinds)});
     }
     if (!named) return found;
