@@ -43,8 +43,9 @@ protected:
     struct View : TVisor_VarnoGPS {
         View() : TVisor_VarnoGPS(context) {}
         ~View() override { ShutDown(); }
-        void Post(std::function<void()>, int) override {}
+        void Post(std::function<void()> call, int) override { posted.push_back(std::move(call)); }
         IDC_VarnoGPS context;
+        std::vector<std::function<void()>> posted;  // runs only where a test wants it
     };
 
     void SetUp() override {
@@ -242,8 +243,9 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     ASSERT_TRUE(Panel());
     EXPECT_EQ(document->Mapas().Numero(), 1);
     EXPECT_STREQ(Panel()->Map()->nombre.nom_fitx_ext().c_str(), "scan.IMP");
+    view->posted.clear();
     Button("BotCancelar");
-    Wait();
+    for (const auto& call : std::exchange(view->posted, {})) call();
     EXPECT_EQ(document->Mapas().Numero(), open);
 }
 

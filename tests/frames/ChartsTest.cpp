@@ -138,6 +138,9 @@ TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
                                                               testing::ContainsRegex("4.jpg: .*07:14"),
                                                               testing::HasSubstr("\r\nand 2 more\r\n")),
                                                testing::HasSubstr("Placed: 7")));
+    EXPECT_TRUE(photos.Modificado());
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_FALSE(photos.Modificado());
 }
 
 TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {

@@ -416,7 +416,6 @@ TEST_F(ViewFiles, AWorkspaceKeepsFilesThatItCouldNotOpen) {
 TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
     Launch();
     DString title;
-    view->Window().onTitle = [&](const DString& text) { title = text; };
     const TStringNomFitx caches = SavedWaypoints("caches.wpt");
     Show<TBalizas>(caches);
     for (const char* active : {"Waypoints.wpt", "caches.wpt"}) {  // the first one is empty, and never saved
@@ -424,6 +423,7 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
         Launch();
         EXPECT_STREQ(document->BalizasUserA()->nombre.nom_fitx_ext(), active);
         EXPECT_EQ(document->Busca_ArchivoBalizasDe(nullptr), document->BalizasUserA());
+        view->Window().onTitle = [&](const DString& text) { title = text; };
         view->Ejecuta_Comanda_Obj(CMD_MakeActiveWaypointFile, document->Busca_Elemento_GPS_nom(caches));
         EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
     }
