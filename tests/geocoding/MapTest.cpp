@@ -156,7 +156,9 @@ TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
 }
 
 TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
-    Vaduz(), BuildIndex(), Convert();
+    Vaduz();
+    Road("Ebenholz", {{500, 200}}, Villages).tipo = POLIL__PUNTO;
+    BuildIndex(), Convert();
     const Answer cafe(Maps(), PlaceQuery("etoi"), SEARCH_Place);
     ASSERT_THAT(cafe.texts, ElementsAre("CAFE L'ETOILE"));
     ExpectAt(cafe.results[0], {700, 40});
@@ -167,6 +169,8 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     const Answer village(Maps(), Query("city=muhleh"), SEARCH_Positions);  // a part of Vaduz
     ASSERT_THAT(village.texts, ElementsAre("Mühleholz"));
     ExpectAt(village.results[0], {300, 900});
+    EXPECT_THAT(Answer(Maps(), Query("city=Ebenholz;street=gewer;streetnum=4")).texts,
+                ElementsAre("Liechtenstein,Vaduz,Gewerbeweg,4"));
     EXPECT_THAT(Answer(Maps(), PlaceQuery("schaan")).texts, IsEmpty());  // a town is no place as well
 
     VectorS<DString> countries;

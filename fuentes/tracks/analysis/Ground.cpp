@@ -32,7 +32,8 @@ std::optional<float> GroundBelow(const TPuntVol& point) {
 
 unsigned long long EpochOf(const TVolGPS& track, TEnumCampo field) {
     constexpr int kModelsShift = 40;
-    const bool of_ground = IsOneOf(field, {CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
+    const bool on_ground = field == CAMPO_Altitude && !track.con_altura_gps && !track.con_altura_baro;
+    const bool of_ground = on_ground || IsOneOf(field, {CAMPO_GroundAltitude, CAMPO_HeightAboveGround});
     return track.Cache().epoch + (of_ground ? uint64_t(GroundHeights::Changes()) << kModelsShift : 0);
 }
 

@@ -43,7 +43,8 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
         case CAMPO_Altitude:
             number = altitude(point.Altura());
             // What has no altitudes lies on the ground; one that is missing among others is unknown.
-            if (!number && point.AlturaSuelo > 0 && !AltitudeFromOthers(point)) number = point.AlturaSuelo;
+            if (!number && !AltitudeFromOthers(point))
+                if (const auto ground = GroundBelow(point); ground > 0) number = ground;
             break;
         case CAMPO_GroundAltitude:
             number = GroundBelow(point);

@@ -92,17 +92,16 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place
 
 void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, Mobile& mobile) {
     std::vector<TBaliza*> inRange = Search(place, mobile);
-    TBaliza *const onRoute = Fleet(view_).Busca_Proximidad(), *camera = nullptr, *other = nullptr;
-    const auto isNearer = [&](const TBaliza& waypoint, const TBaliza* than) {
-        return !than || Distancia(place, waypoint.Coord) < Distancia(place, than->Coord);
-    };
+    TBaliza *const onRoute = Fleet(view_).Busca_Proximidad(), *nearest = nullptr;
     for (TBaliza* waypoint : inRange)
-        if (TBaliza*& nearest = IsCamera(*waypoint) ? camera : other;
-            waypoint != onRoute && isNearer(*waypoint, nearest))
+        if (waypoint != onRoute && !IsCamera(*waypoint) &&
+            (!nearest || Distancia(place, waypoint->Coord) < Distancia(place, nearest->Coord)))
             nearest = waypoint;
-    // What comes nearer takes nothing away from one that warns already.
+    // Each camera warns, as the next may stand close behind. What comes nearer takes nothing away from one
+    // that warns already.
     std::erase_if(inRange, [&](TBaliza* waypoint) {
-        return waypoint != onRoute && waypoint != camera && waypoint != other && !IsAmong(near_, *waypoint);
+        return waypoint != onRoute && waypoint != nearest && !IsCamera(*waypoint) &&
+               !IsAmong(near_, *waypoint);
     });
     Update(inRange, &mobile);
 }

@@ -131,9 +131,15 @@ void Close(Call call) {
         call.self->own = nullptr;  // and its number is no element's
         return;
     }
-    const bool more = std::exchange(call.script.hasClosed, true);
-    Verifica(call.script.view.Elimina_Objeto(call.Self(), more), "Closing Object");
-    call.script.view.Tool<Removals>().Finish();
+    TVisor_VarnoGPS& view = call.script.view;
+    const auto undoNow = [&] {
+        const TUndoEditElementoGPS& undo = view.Datos().undo;
+        return std::pair(undo.Numero(), undo.TempsUltimoPush());
+    };
+    const bool inRow = undoNow() == call.script.undoAtClosing;
+    Verifica(view.Elimina_Objeto(call.Self(), inRow), "Closing Object");
+    view.Tool<Removals>().Finish();
+    call.script.undoAtClosing = undoNow();
 }
 
 constexpr BuiltIn kCommon[] = {

@@ -77,7 +77,7 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 // ---- Running
 
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
-    hasClosed = false;
+    undoAtClosing = {};
     if (running >= kDeepestCall) return error = "Too many nested scripts", false;
     ScriptThread thread;
     TMonitorProc progress;

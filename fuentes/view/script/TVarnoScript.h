@@ -26,7 +26,7 @@ public:
     bool showMap =
         false;       // the map stays as it is meanwhile, but from "Repaint2D" until the next long operation
     int datum = -1;  // in which the script reads and writes positions; -1: the internal one
-    bool hasClosed = false;  // an element: all that it closes is one step of undo
+    std::pair<int, int> undoAtClosing;  // steps and time: what it closes in a row is one step of undo
 
     // ---- Objects. Those of the program may only be used until the statement ends, or Release. ----
     HandlePtr Handle(TElementoGPS& element, const ElementHandle* parent = nullptr);
