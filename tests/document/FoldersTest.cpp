@@ -91,9 +91,21 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
             "</Activity></Activities></TrainingCenterDatabase>");
     Config->Tracks.Filtro_Categoria_Actividad = kActivityFlying;
     EXPECT_EQ(listedWith(-1), "flight.igc");
+    const auto ride = [](const char* end) {
+        return std::string(R"(<gpx><trk><trkseg><trkpt lat="41" lon="2"><time>2020-06-01T12:00:00Z</time>)") +
+               R"(</trkpt><trkpt lat="41.01" lon="2"><time>2020-06-01T)" + end +
+               "</time></trkpt></trkseg></trk></gpx>";
+    };
+    PutFile(tracks / "drive.gpx", ride("12:01:00Z"));  // too fast for a walk
+    PutFile(tracks / "walk.gpx", ride("12:20:00Z"));
+    TVolGPS* unset = NewTrack("x");
+    *unset->Category(CAMPO_CategoryActivity) = -1;
+    Save(unset, tracks / "unset.trk");
+    Config->Tracks.Filtro_Categoria_Actividad = kActivityWalking;
+    EXPECT_EQ(listedWith(-1), "walk.gpx");
     Config->Tracks.Filtro_Categoria_Actividad = -1;
-    fs::remove(tracks / "flight.igc");
-    fs::remove(tracks / "indoors.tcx");
+    for (const char* name : {"flight.igc", "indoors.tcx", "drive.gpx", "walk.gpx", "unset.trk"})
+        fs::remove(tracks / name);
 
     for (int day = 11; day <= 21; day++)
         fs::copy_file(tracks / "4.gpx", tracks / ("2015-06-" + std::to_string(day) + ".gpx"));

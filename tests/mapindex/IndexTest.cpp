@@ -191,6 +191,19 @@ TEST_F(Index, AnImageHasOneEntryByItsWholePath) {
     }
 }
 
+TEST_F(Index, ADamagedImageMakesNoMap) {
+    Run("gdal_translate -of JPEG -co WORLDFILE=YES maps/coarse.tif maps/whole.jpg && "
+        "cp maps/whole.wld maps/cut.wld && head -c 250 maps/whole.jpg > maps/cut.jpg && "
+        "cp maps/whole.wld maps/half.wld && head -c 200 maps/coarse.tif > maps/half.tif");
+    EXPECT_TRUE(Importa_Mapa_Raster(In("maps/whole.jpg"), {}, 0, error)) << error.c_str();
+    for (const char* damaged : {"cut", "half"}) {
+        const std::string image = std::string("maps/") + damaged + (*damaged == 'c' ? ".jpg" : ".tif");
+        EXPECT_FALSE(Importa_Mapa_Raster(In(image), {}, 0, error)) << image;
+        EXPECT_TRUE(error.strlen());
+        EXPECT_FALSE(std::filesystem::exists(In(std::string("maps/") + damaged + ".IMP").c_str()));
+    }
+}
+
 TEST_F(Index, DamagedMapsGiveOneWarning) {
     for (const char* name : {"maps/a.tif", "maps/b.imp", "maps/c.mpv"}) Write(name, "damaged");
     index.Crea_Indice(nullptr, false);

@@ -4,6 +4,7 @@
 
 #include "base/TMonitorProc.h"
 #include "document/FileNameIndex.h"
+#include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TIteradorFitx.h"
 #include "files/translations/TIdiomaDef.h"
@@ -12,6 +13,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/fields/CategoryFilters.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -20,6 +22,17 @@ constexpr int kDayLevel = 2;
 
 bool HasSummary(const TStringNomFitx& path) {
     return path.es_extension("TRK") || path.es_extension("BTRK") || path.es_extension("IGC");
+}
+
+bool ReadTrack(TVolGPS& track, const TStringNomFitx& file, bool headerOnly) {
+    try {
+        DString error;
+        if (!track.LeeEx(file, error, nullptr, headerOnly, nullptr)) return false;
+    } catch (...) {  // a damaged file shows without a summary
+        return false;
+    }
+    GuessActivity(track);
+    return true;
 }
 
 bool LiesIn(std::string_view path, std::string_view folder) {
@@ -152,19 +165,19 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
 void FolderScan::ReadSummary(TManagerFiles& entry) {
     const TElemsIO::Unattended askNothing;
     TVolGPS track(nullptr);
-    DString error;
-    bool read = false;
-    try {
-        read = track.LeeEx(entry.nombre, error, nullptr, true, nullptr);
-    } catch (...) {  // a damaged file shows without a summary
+    const bool read = ReadTrack(track, entry.nombre, true);
+    TCategoria& activity = *track.Category(CAMPO_CategoryActivity);
+    if (read && activity.valor == kActivityWalking && !track.SoportaCategorias() &&
+        track.puntos.Numero() <= 1) {  // whether it is too fast for a walk, only all of its points tell
+        TVolGPS whole(nullptr);
+        if (ReadTrack(whole, entry.nombre, false)) activity = *whole.Category(CAMPO_CategoryActivity);
     }
-    if (read) GuessActivity(track);
     const bool hasPoints = read && track.puntos.Numero() > 0;
     const auto lock = node_.Lock();
     entry.resumen = hasPoints ? std::make_unique<TVolGPSresum>(track) : nullptr;
     entry.categories_.clear();
     for (const TCategoria& category : track.categorias)
-        if (read && category.valor != -1) entry.categories_.push_back(category);
+        if (read) entry.categories_.push_back(category);
     entry.coord_inicio = hasPoints ? track.puntos[0].Coord : TPuntoCoord();
 }
 

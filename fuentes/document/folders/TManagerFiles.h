@@ -111,7 +111,7 @@ private:
     Nodes hijos;
     Nodes reserva;  // the children from before ClearScan, for the next scan to take again
     std::unique_ptr<TVolGPSresum> resumen;
-    std::vector<TCategoria> categories_;  // of a track: those that are set
+    std::vector<TCategoria> categories_;  // of a track that was read
     TPuntoCoord coord_inicio;
     long long size_ = -1, changed_ = 0;  // of the file when it was looked into
     double hora_escaneo = 0;             // seconds since 1970

@@ -248,7 +248,9 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
 bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& projection, int datum,
                          DString& error) {
     TMapa map;
-    return map.Busca_Calibraciones(image, error) && PlaceImage(map, image, projection, datum, error) &&
+    TDibIGformat picture;  // a map of a damaged one couldn't be opened
+    return map.Busca_Calibraciones(image, error) && picture.Lee(image, error) &&
+           PlaceImage(map, image, projection, datum, error) &&
            map.GravateComo(map.nombre, error, nullptr, nullptr);
 }
 

@@ -171,7 +171,8 @@ bool AnyCategoryFilter() {
 
 bool TCategoria::TrackFiltrado() const {
     const int filter = CategoryFilter(campo);
-    if (filter == kNoFilter || valor == -1) return true;
+    if (filter == kNoFilter) return true;
+    if (valor == -1) return campo != CAMPO_CategoryActivity;
     return multiple ? valor >> filter & 1 : valor == filter;
 }
 

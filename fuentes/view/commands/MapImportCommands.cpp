@@ -23,6 +23,7 @@
 #include "view/commands/Edits.h"
 #include "view/files/NewFiles.h"
 #include "view/files/OpeningErrors.h"
+#include "view/terrain/SlowJob.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -47,18 +48,24 @@ DString SystemTitle(const TStringNomFitx& file) {
 void ImportFurtherImages(TVisor_VarnoGPS& view, FilesToMake& job, const CoordinateSystem& first,
                          const CoordinateSystem& chosen) {
     AskBeforeReplacing(job);
-    const TRelojTierra busy;
-    for (const auto& [image, target, named] : job.files) {
-        TMapa map;
-        DString error;
-        CoordinateSystem told;
-        if (map.Busca_Calibraciones(image, error)) told = {map.projection, map.datum};
-        const auto& [projection, datum] = told.For(first, chosen);
-        if (Importa_Mapa_Raster(image, projection, datum, error))
-            Index(view, target), job.made.push_back(target);
-        else
-            job.AddFailure(image, error);
-    }
+    if (job.files.empty()) return;
+    const size_t before = job.made.size();
+    const auto import = [&](DString& error, TMonitorProc* monitor) {
+        TMonitorProc::Start(monitor, int(job.files.size()));
+        const auto make = [&](const FilesToMake::File& file, DString& why) {
+            if (monitor) monitor->Incre();
+            TMapa map;
+            CoordinateSystem told;
+            if (map.Busca_Calibraciones(file.source, why)) told = {map.projection, map.datum};
+            const auto& [projection, datum] = told.For(first, chosen);
+            return Importa_Mapa_Raster(file.source, projection, datum, why);
+        };
+        if (!job.Make(make, error, monitor)) job.AddFailure(job.files.front().source, error);
+        return true;
+    };
+    // "Opening %s"
+    RunSlowJob(WithName(PtrIdiomaDef->DudazUZI[82], job.files.front().source.npath()), import);
+    for (const TStringNomFitx& map : job.made | std::views::drop(before)) Index(view, map);
 }
 
 void OfferCalibration(TVisor_VarnoGPS& view, const TStringNomFitx& image, const DString& error) {
