@@ -592,7 +592,8 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
             });
 
     TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
-    if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr)
+    if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr;
+        recalculated && (mobile.Ruta_Nav || recalculated->route_flag))  // else he has arrived meanwhile
         return TakeRecalculated(view, mobile, *recalculated);
 
     TRuta* const route = dynamic_cast<TRuta*>(mobile.Ruta_Nav.get());
