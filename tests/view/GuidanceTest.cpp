@@ -311,6 +311,29 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     EXPECT_EQ(alerts->seen.size(), 1u);
 }
 
+TEST_F(Guidance, WhatLiesAheadIsUnknownWhileTheReceiverIsSilent) {
+    TRuta& route = Route({{0, 0}, {1000, 0}, {1000, 1000}});
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({200, 0});
+    const auto known = [&] {
+        return std::ranges::count_if(
+            std::array{CAMPO_Speed, CAMPO_NavDistanceToRoute, CAMPO_NavDistanceToNextPoint,
+                       CAMPO_NavDistanceToDestination, CAMPO_NavBearingOfNextPoint, CAMPO_NavTimeToNextPoint,
+                       CAMPO_NavArrivalAtDestination},
+            [&](TEnumCampo field) { return std::string_view(Field(field).texto) != "--"; });
+    };
+    EXPECT_EQ(known(), 7);
+    EXPECT_STREQ(Field(CAMPO_NavTimeToNextPoint).texto, "00:02:40");
+
+    TDatosGPSActual silence;
+    silence.Estado = TDatosGPSActual::kNoData;
+    Fleet().NuevoEstadoGPS(silence, PORT_Gps);
+    EXPECT_EQ(known(), 0);
+    Go({300, 0});
+    EXPECT_EQ(known(), 7);
+}
+
 TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     TRuta& route = Route({{0, 0}, {0, 500}, {0, 1000}, {0, 1500}, {0, 2000}});
     Stand({0, 0}), Stand({0, 0});

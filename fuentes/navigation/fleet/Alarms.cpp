@@ -165,6 +165,7 @@ DString TControlFlota::ArmedAlarms() {
 bool TControlFlota::PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const Mobile* const partner = MovilVirtualPartner();
     if (!partner || own_->Dist_Ruta < 0) return false;
+    if (field != CAMPO_NavMadeDistVc && !own_->HasFix()) return value.texto = kNoValue, true;
     const auto* track = dynamic_cast<const TVolGPS*>(own_->Ruta_Nav.get());
     if (field == CAMPO_NavTimeToPartner && !(track && track->NumeroPuntos())) return false;
     value.valor = field == CAMPO_NavMadeDistVc ? partner->Dist_Ruta
