@@ -340,6 +340,16 @@ TEST_F(Guidance, WhatLiesAheadIsUnknownWhileTheReceiverIsSilent) {
     EXPECT_EQ(known(), 7);
 }
 
+TEST_F(Guidance, ARestMakesNoArrivalLater) {
+    TRuta& route = Route({{0, 0}, {1000, 0}});
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({200, 0});
+    for (int seconds = 0; seconds < 300; seconds++) Stand(here);
+    Go({300, 0});
+    EXPECT_NEAR(Field(CAMPO_NavTimeToDestination).valor, 140, 5);
+}
+
 TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     TRuta& route = Route({{0, 0}, {0, 500}, {0, 1000}, {0, 1500}, {0, 2000}});
     Stand({0, 0}), Stand({0, 0});
