@@ -168,6 +168,7 @@ private:
     bool LastTime();
     bool Sun();
     bool Speed();
+    bool MagneticCourse();
     double PermittedSpeed() const;
     bool Depth(float& kept, const TPuntoCoord& place);
     bool TargetDescription(const TBaliza& target);
@@ -441,6 +442,14 @@ bool TDatosMovilMovingMap::Values::Speed() {
     return NumberIf(m.HasFix() && (moving || field == CAMPO_Speed), moving ? speed : 0);
 }
 
+// The same course as the true one, which stays while the mobile hardly moves.
+bool TDatosMovilMovingMap::Values::MagneticCourse() {
+    const float magnetic = Fix().Rumbo_Magnetico, course = Fix().Rumbo;
+    if (!m.HasFix() || !m.knowsCourse || magnetic < 0) return Empty();
+    if (course < 0) return Number(magnetic);
+    return Number(Normaliza_AnguloRad(m.DelayedCourse() + magnetic - course));
+}
+
 double TDatosMovilMovingMap::Values::PermittedSpeed() const {
     const double ofRoad = m.Direccion->speed_limit, ofUser = Config->TiempoReal.UserMaxSpeed / kKmhPerMs;
     return ofUser > 0 && (ofRoad < 0 || ofRoad > ofUser) ? ofUser : ofRoad;
@@ -459,7 +468,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
         case CAMPO_Compass:
             return NumberIf(m.HasFix() && m.knowsCourse, m.DelayedCourse());
         case CAMPO_NavMagneticCourse:
-            return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
+            return MagneticCourse();
         case CAMPO_SeaApparentCourse:
             return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
         case CAMPO_HighestSpeed:
