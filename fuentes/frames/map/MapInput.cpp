@@ -258,7 +258,7 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
         TMenuVarnoGPSCreator::Init_Menu_VColor(ofLegend);
         return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, view_);
     }
-    view_->Tool<ViewMouse>().click = p;
+    const ViewMouse::ContextMenu menuPlace(view_->Tool<ViewMouse>(), p);
     if (view_->Datos().selection.Numero() < 2) {
         LineEditor& editor = view_->Tool<LineEditor>();
         if (!editor.Selecciona_Polilinea_Click(p, true, false)) view_->SetFocus_Objeto_Coords(p, false);
