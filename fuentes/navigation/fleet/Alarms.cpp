@@ -145,18 +145,14 @@ void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
 
 // ---- Fields
 
+// Those that the user has set: the program's own, as that of the arrival, he knows of otherwise.
 DString TControlFlota::ArmedAlarms() {
     const bool followsLine = !own_ || (own_->Ruta_Nav && own_->Navegacion_Activada());
     DString list, name;
-    const auto add = [&](const TAlarmaCampo& alarm) {
-        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) return;
+    for (const TAlarmaCampo& alarm : Alarms().alarms) {
+        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) continue;
         Nombre_Campo(alarm.field, name);
         list << name << "\r\n";
-    };
-    for (const TAlarmaCampo& alarm : Alarms().alarms) add(alarm);
-    for (const TAlarmaCampo& alarm : ownAlarms_) {
-        const TAlarmaCampo* const ofUser = Busca_Alarma(alarm.field);
-        if (!ofUser || !ofUser->HasLimit()) add(alarm);
     }
     return list.strlen() ? list : DString(PtrIdiomaDef->MovingMap[12]);  // "No alarms"
 }
