@@ -306,8 +306,8 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
 
 void TCFrame_Propiedades::OnMouseDblClk() {
     const TPropertyItemZKV* fila = table.Selected();
-    if (!fila || !fila->editable) return;
-    if (fila->check)
+    if (!fila) return;
+    if (fila->editable && fila->check)
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
     else
         frame->Start_Editor(0);
