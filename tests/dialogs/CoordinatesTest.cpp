@@ -293,20 +293,38 @@ TEST_F(Coordinates, TheImportForgetsHiddenBoxesAndDatumsOfFiles) {
     }
 }
 
-// That of what is seen, or the one used last when whole continents are.
-TEST_F(Coordinates, AfterDegreesMetresAreProposedInAFittingZone) {
-    for (const auto& [west, east, zone] : {std::tuple{2.0, 2.1, 31}, {-60.0, 60.0, 33}}) {
-        Config->Coordenadas.Default_Projection = "1,Latitude/Longitude,";
+TEST_F(Coordinates, MetresAreProposedInAZoneThatFits) {
+    constexpr double kAll = 180, kAndorra = 1.5,
+                     kToronto = -79.4;  // where one looks, at some 43 degrees north
+    const TRectIGd file(400000, 401000, 4701000, 4700000),
+        nearlyAtTheEquator(400000, 401000, 9901000, 9900000);
+    const char *degrees = "1,Latitude/Longitude,", *zone30 = "0,UTM,30,N", *mercator = "2,Mercator,";
+    const struct {
+        const char* last;
+        double seen;
+        TRectIGd edges;
+        const char* proposed;
+    } cases[] = {{degrees, kAndorra, file, "31 N"}, {degrees, kAll, file, "33 N"},
+                 {zone30, kToronto, file, "17 N"},  {zone30, kAndorra, file, "31 N"},
+                 {zone30, kAll, file, "30 N"},      {zone30, kAll, nearlyAtTheEquator, "30 S"},
+                 {mercator, kToronto, file, "17 N"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.last + std::string(" ") + c.proposed);
+        Config->Coordenadas.Default_Projection = c.last;
         Config->Coordenadas.Default_UTM_Zone = 33;
         TForm_Proyeccion_Datum form;
-        form.seen.Importa_LatLon84(west, 41, east, 41.1);
+        if (c.seen == kAll)
+            form.seen.Importa_LatLon84(-60, 41, 60, 44);
+        else
+            form.seen.Importa_LatLon84(c.seen - 0.1, 42.4, c.seen + 0.1, 42.6);
         TProyeccion projection;
         int datum = -1;
         bool whole = false, one = false, layers = false;
         InForm<TForm>([](auto& f) { Press(f, "BotOk"); });
-        EXPECT_TRUE(form.Ejecuta(projection, datum, "", {400000, 401000, 4601000, 4600000}, false, "a.csv",
-                                 whole, one, layers, false, false));
-        EXPECT_EQ(projection.Get_Zona_UTM().numero, zone);
+        EXPECT_TRUE(
+            form.Ejecuta(projection, datum, "", c.edges, false, "a.csv", whole, one, layers, false, false));
+        const TZona zone = projection.Get_Zona_UTM();
+        EXPECT_EQ(std::to_string(zone.numero) + (zone.Es_Sur() ? " S" : " N"), c.proposed);
     }
 }
 

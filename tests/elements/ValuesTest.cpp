@@ -94,6 +94,10 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
     };
     for (const Case& c : {Case{UNI_NauticalMile, 9, "9 m"},
                           {UNI_NauticalMile, 409, "400 m"},
+                          {UNI_NauticalMile, 2040, "1.1 nm"},  // as many places all the way
+                          {UNI_NauticalMile, 1860, "1.0 nm"},
+                          {UNI_NauticalMile, 1845, "1.0 nm"},
+                          {UNI_NauticalMile, 1840, "0.99 nm"},
                           {UNI_NauticalMile, 1000, "0.54 nm"},
                           {UNI_NauticalMile, 34, "34 m", CAMPO_NavDistanceToDestination},
                           {UNI_Kilometre, 203, "200 m", CAMPO_NavDistanceToDestination},
@@ -103,7 +107,7 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_Mile, 30.48, "100 ft"},
                           {UNI_Metre, 1500, "1.5 km"},
                           {UNI_Metre, 1000, "1.0 km"},
-                          {UNI_Kilometre, 960, "1.0 km"},  // not 1000 m after 1 km
+                          {UNI_Kilometre, 960, "1.0 km"},  // not 1000 m after 1.0 km
                           {UNI_NauticalMile, 1848, "1.0 nm"},
                           {UNI_NauticalMile, 1835, "0.99 nm"},
                           {UNI_Kilometre, 940, "900 m"},

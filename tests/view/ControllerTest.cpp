@@ -1,6 +1,7 @@
 // The camera, the mouse and the router of the map view.
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "geo/positions/Distances.h"
 #include "support/GLContext.h"
 #include "tracks/TrackCache.h"
 #include "tracks/fields/FieldTexts.h"
@@ -69,6 +70,22 @@ TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {
 
     Click(OnTrack(10));  // it still selects after a pan
     EXPECT_EQ(view->GetObjetoSeleccionado(), track);
+}
+
+TEST_F(Controller, TheContextMenuMeansThePlaceThatWasClickedWhereverTheMapMoves) {
+    TPuntoCoord clicked;
+    ASSERT_TRUE(view->GetCoordsPantallaSuperf(kEmpty, clicked));
+    {
+        const ViewMouse::ContextMenu menu(Mouse(), kEmpty);
+        view->idc.Posiciona_Centro_y_Escala(clicked, float(view->idc.Escala()));
+        Paint();
+        const auto* made = reinterpret_cast<TBaliza*>(view->Ejecuta_Comanda(CMD_NewWaypointHere));
+        ASSERT_TRUE(made);
+        EXPECT_LT(Distancia(made->Coord, clicked), 1);
+    }
+    TPuntoCoord later;
+    EXPECT_TRUE(Mouse().GroundAtClick(later));
+    EXPECT_GT(Distancia(later, clicked), 100);
 }
 
 TEST_F(Controller, WheelZoomsAboutTheMouse) {

@@ -222,6 +222,23 @@ TEST_F(MapCommands, AClosedMapComesBackToItsPlace) {
     }
 }
 
+TEST_F(MapCommands, AMapThatWasClosedUnsavedComesBackWithItsChanges) {
+    EditNewMap();
+    Run(CMD_NewPoint);
+    Click({500, 400});
+    view->Aborta2();
+    answer = ANSWER_No;
+    ASSERT_TRUE(view->CloseFile(*document->Mapas().Busca_Mapa(File("plots.mpv"))));
+    std::vector<int> features;  // as the map came back, without the point's place, and without the point
+    for (int i = 0; i < 3; i++) {
+        Run(CMD_Undo);
+        RunPosted();
+        const TMapa* const map = document->Mapas().Busca_Mapa(File("plots.mpv"));
+        features.push_back(map ? map->vectorMap->GetPolilineas()->Numero() : -1);
+    }
+    EXPECT_EQ(features, (std::vector{1, 1, 0}));
+}
+
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {
     Show<TMapa>(SavedSheet());
     Run(CMD_JoinMaps, File("whole.rmap"));

@@ -286,6 +286,22 @@ TEST_F(OverTerrain, AClosedModelComesBackBeforeAnythingElseIsUndone) {
     EXPECT_TRUE(waypoints.Modificado());
 }
 
+TEST_F(OverTerrain, AModelThatWasClosedUnsavedComesBackWithItsChanges) {
+    TRelieve& relief = Show<TRelieve>(Model());
+    const TRectIGd before = relief.grid->plane;
+    view->Ejecuta_Comanda_Obj(CMD_ShiftElevationModel, &relief, false, "100, 50");
+    const TRectIGd shifted = relief.grid->plane;
+    answer = ANSWER_No;
+    ASSERT_TRUE(view->CloseFile(relief));
+    for (const TRectIGd& plane : {shifted, before}) {
+        view->Ejecuta_Comanda(CMD_Undo);
+        RunPosted();
+        ASSERT_EQ(document->Relieves().Numero(), 1);
+        EXPECT_EQ(document->Relieves()[0]->grid->plane, plane);
+        EXPECT_EQ(document->Relieves()[0]->Modificado(), plane == shifted);
+    }
+}
+
 TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     TRelieve& relief = Show<TRelieve>(Model());
     const auto openMap = [&](const char* name) -> TMapa& {

@@ -45,6 +45,7 @@ public:
     void Apoya_Polilinea(TPolilineaCoords& line) const;
     // down to sea level inside it
     void Modifica_Alturas_Zona(TPolilineaCoords& polygon, TMonitorProc* monitor);
+    size_t MemoriaUsada() override { return size_t(Memoria_Total_Usada()); }
     long long Memoria_Total_Usada() const { return grid && grid->InMemory() ? grid->Tamanyo_Memoria() : 0; }
     bool Editable() const { return false; }
     bool Pendiente_Regenerar() const { return false; }

@@ -1,8 +1,10 @@
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 
+#include "base/DecimalMark.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/plane/TRectIGd.h"
+#include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
@@ -24,8 +26,13 @@ DString ShortFolder(const DString& folder) {
 
 bool CouldBeDegrees(const TRectIGd& edges) {
     constexpr double kMostEast = 181, kMostNorth = 91;  // with the outer half of a cell
-    return edges.left != edges.right && std::max(std::abs(edges.left), std::abs(edges.right)) <= kMostEast &&
+    return std::max(std::abs(edges.left), std::abs(edges.right)) <= kMostEast &&
            std::max(std::abs(edges.top), std::abs(edges.bottom)) <= kMostNorth;
+}
+
+// About a metre, in degrees.
+void ShowEdge(TEdit& edit, double edge, bool degrees) {
+    edit.Text = WithDecimalMark(DString().Dsprintf(degrees ? "%.5f" : "%.1f", edge));
 }
 
 }  // namespace
@@ -52,21 +59,22 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
                                      bool& wholeFolder, bool& allInOne, bool& layerPerFile,
                                      bool offerWholeFolder, bool allowAllInOne) {
     Caption = title;
-    EditLeft->Text = edges.left;
-    EditRight->Text = edges.right;
-    EditTop->Text = edges.top;
-    EditBottom->Text = edges.bottom;
+    const bool degrees = CouldBeDegrees(edges);
+    ShowEdge(*EditLeft, edges.left, degrees);
+    ShowEdge(*EditRight, edges.right, degrees);
+    ShowEdge(*EditTop, edges.top, degrees);
+    ShowEdge(*EditBottom, edges.bottom, degrees);
     projection_ = projection;
     const bool measured = edges.left || edges.right || edges.top || edges.bottom;  // a table isn't
     GetVCL_control<TControl>("LabelExtension")->Visible = measured;
     // "This projection and datum were read from..."
     if (measured && datum >= 0 && !projection.Es_NULL())
         LabelInfoProyeccion->Caption = PtrIdiomaDef->Mapas[20790];
-    if (projection_.Es_NULL() && CouldBeDegrees(edges)) {
+    if (projection_.Es_NULL() && degrees && edges.left != edges.right) {
         projection_.Set_Proyeccion(PROY_LatLon);
         projection_.SetUnidadMetros(false);
     } else if (projection_.Es_NULL() && measured) {
-        ProposePlane();
+        ProposePlane(edges);
     }
     Frame_Proyecciones1->Init(projection_, datum < 0 ? Config->Coordenadas.Datum_Import : datum, true);
 
@@ -87,19 +95,28 @@ bool TForm_Proyeccion_Datum::Ejecuta(TProyeccion& projection, int& datum, const 
     return true;
 }
 
-// That of the last import, if it can hold such numbers; else UTM in the zone that the user looks at, or that
-// he used last. Without either only he knows it.
-void TForm_Proyeccion_Datum::ProposePlane() {
-    constexpr double kZoneMetres = 500000;
+// That of the last import, unless it takes the file away from where the user looks; else UTM in the zone that
+// he looks at, or that he used last.
+void TForm_Proyeccion_Datum::ProposePlane(const TRectIGd& edges) {
+    constexpr double kZoneMetres = 500000, kNorthernmost = 9330000;  // at 84 degrees
+    constexpr int kInternalDatum = -1;
+    const bool seesZone = seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres;
     DString ignored;
-    if (projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
-        projection_.Get_Proyeccion() != PROY_LatLon && projection_.Get_Proyeccion() != PROY_Automatic)
-        return;
-    projection_.Set_Proyeccion(PROY_UTM);
-    if (seen.filled && seen.Ancho() >= 0 && seen.Ancho() < kZoneMetres)
-        projection_.SetZonaOptima(seen.Centro());
-    else if (!Config->IsChosen("Coordenadas", "Default_UTM_Zone"))
-        projection_.Set_Zona_UTM(TZona());
+    TPuntoCoord place;
+    const bool fits = projection_.Lee_IMP(Config->Coordenadas.Default_Projection, ignored) &&
+                      projection_.Get_Proyeccion() != PROY_LatLon &&
+                      projection_.Get_Proyeccion() != PROY_Automatic &&
+                      projection_.Proyeccion_a_Coords(edges.Centro(), place, kInternalDatum) &&
+                      (!seesZone || Distancia(place, seen.Centro()) < kZoneMetres / 2);
+    if (!fits) {
+        projection_.Set_Proyeccion(PROY_UTM);
+        if (seesZone) projection_.SetZonaOptima(seen.Centro());
+    }
+    if (projection_.Get_Proyeccion() == PROY_UTM && edges.bottom > kNorthernmost) {
+        TZona zone = projection_.Get_Zona_UTM();
+        zone.Set_Letra_NS('S');
+        projection_.Set_Zona_UTM(zone);
+    }
 }
 
 void TForm_Proyeccion_Datum::BotOkClick(TvclObject*) {

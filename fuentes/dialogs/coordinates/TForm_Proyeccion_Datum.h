@@ -32,7 +32,7 @@ public:
               *CheckBoxCreateLayerForFile = nullptr;
 
 private:
-    void ProposePlane();
+    void ProposePlane(const TRectIGd& edges);
     void BotOkClick(TvclObject*);
     void CheckBoxImportWholeDirClick(TvclObject*);
     void CheckBoxAllFilesInOneClick(TvclObject*);

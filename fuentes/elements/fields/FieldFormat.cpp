@@ -170,8 +170,8 @@ int FieldFormat::Decimals(double& n, int unidad) const {
     if (magnitude_ == MAG_Area && !p_.internacional) d = std::min(d, DecimalsOfWay(tamanyo, unidad, d));
     if (navigation_) {
         const bool small = unidad == UNI_Metre || unidad == UNI_Foot;
-        constexpr double kReadsAsOne = 0.995;
-        d = small || tamanyo >= fewDigitsFrom_ ? 0 : tamanyo < kReadsAsOne ? 2 : 1;
+        constexpr double kReadsAsOne = 0.995, kTwentieth = 0.05;  // 4.96 would be "5.0" before "5"
+        d = small || tamanyo >= fewDigitsFrom_ - kTwentieth ? 0 : tamanyo < kReadsAsOne ? 2 : 1;
         if (unidad == UNI_Metre && tamanyo > 99) {
             const int paso = tamanyo > 500 ? 100 : 10;
             n = std::trunc(n / paso) * paso;

@@ -362,10 +362,20 @@ bool TUndoEditElementoGPS::Undo() {
 
 int TUndoEditElementoGPS::Numero() const { return int(steps_.size()); }
 
+static TElementoGPS* ElementOf(const auto& step) {
+    return step.undo_v ? step.undo_v->Element() : NumberedElement(step.elemento);
+}
+
 TElementoGPS* TUndoEditElementoGPS::LastElement() const {
-    if (steps_.empty()) return nullptr;
-    const auto& last = *steps_.back();
-    return last.undo_v ? last.undo_v->Element() : NumberedElement(last.elemento);
+    return steps_.empty() ? nullptr : ElementOf(*steps_.back());
+}
+
+bool TUndoEditElementoGPS::Changes(const TElementoGPS& holder) const {
+    return std::any_of(steps_.begin(), steps_.end(), [&](const auto& step) {
+        const TElementoGPS* e = ElementOf(*step);
+        while (e && e != &holder) e = e->padre;
+        return e;
+    });
 }
 
 TUndoVirtual* TUndoEditElementoGPS::LastVirtual() const {

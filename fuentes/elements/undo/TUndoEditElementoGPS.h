@@ -61,8 +61,9 @@ public:
     bool TakeBack();                   // undoes the last step alone, however it is grouped
 
     int Numero() const;
-    TElementoGPS* LastElement() const;  // that the last step changes; null: it is gone, or none
-    TUndoVirtual* LastVirtual() const;  // the last step, when it is one
+    TElementoGPS* LastElement() const;               // that the last step changes; null: it is gone, or none
+    bool Changes(const TElementoGPS& holder) const;  // some step does so, or what lies in it
+    TUndoVirtual* LastVirtual() const;               // the last step, when it is one
     int MemoriaUsada() const;
     DString GetHint();
     int TempsUltimoPush() const;  // GetTickCountAdv, 0 without steps

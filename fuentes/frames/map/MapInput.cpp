@@ -258,7 +258,9 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
         TMenuVarnoGPSCreator::Init_Menu_VColor(ofLegend);
         return ExecContextMenu(PaintBoxGPS, this, ofLegend, p, view_);
     }
-    view_->Tool<ViewMouse>().click = p;
+    const ViewMouse::ContextMenu menuPlace(view_->Tool<ViewMouse>(), p);
+    const RefElemento selectedBefore = view_->GetObjetoSeleccionado();
+    const long long partBefore = view_->selectedPart;
     if (view_->Datos().selection.Numero() < 2) {
         LineEditor& editor = view_->Tool<LineEditor>();
         if (!editor.Selecciona_Polilinea_Click(p, true, false)) view_->SetFocus_Objeto_Coords(p, false);
@@ -272,6 +274,9 @@ void TFrame_2D::ShowContextMenu(const TPointIG& p) {
     view.Repaint();
     ExecContextMenu(PaintBoxGPS, this, menu, {p.x + kMenuOffset, p.y + kMenuOffset}, view_);
     view.Tool<TApuntadorMapa>().Escondete();
+    // On free ground the menu is that of nothing. What was selected stays so in the panels, and on the map.
+    if (view.Estado() == VIEW_Normal && !view.GetObjetoSeleccionado() && view.Verifica_Objeto(selectedBefore))
+        view.SetObjetoSeleccionado(selectedBefore, int(partBefore), true);
     view.Repaint();
 }
 

@@ -28,7 +28,8 @@ bool IsSelected(const TPuntVol& point) { return point.Estado.selected; }
 
 }  // namespace
 
-SelectionMenu::SelectionMenu(TVisor_VarnoGPS& view, const TRectIG& pixels) : view_(view), pixels_(pixels) {
+SelectionMenu::SelectionMenu(TVisor_VarnoGPS& view, const TRectIG& pixels) : view_(view) {
+    if (!view.idc.cvar_inv(pixels, area_)) area_ = {};
     for (TElementoGPS& e : view.Datos().selection.elems) selected_.emplace_back(&e);
 }
 
@@ -48,11 +49,8 @@ bool SelectionMenu::HasMap(bool (*fits)(TMapa&)) const {
            });
 }
 
-bool SelectionMenu::Area(TRectCoord& area) const { return view_.idc.cvar_inv(pixels_, area); }
-
 bool SelectionMenu::Area(TRectCoordi& area) const {
-    TRectCoord exact;
-    return Area(exact) && (area.Importa_RectCoord(exact), true);
+    return area_.filled && (area.Importa_RectCoord(area_), true);
 }
 
 std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
@@ -182,14 +180,13 @@ void SelectionMenu::PopupSelectGuardarCjtoBalizasClick() {
 // ---- Maps
 
 void SelectionMenu::PopupSelectBuscarMapaRectClick() {
-    TRectCoord area;
-    if (Area(area) && !Cambio_de_Plano2(view_, area.ExtremoSW(), area.ExtremoNE()))
+    if (area_.filled && !Cambio_de_Plano2(view_, area_.ExtremoSW(), area_.ExtremoNE()))
         ShowMessage(PtrIdiomaDef->Menu[21515], MB_Ok);  // "There is no other map of this area."
 }
 
 void SelectionMenu::PopupSelectCrearSubMapaClick() {
     TMapa part(nullptr);
-    if (TRectCoord area; Area(area)) view_.Datos().CrearSubmapaSelect(nullptr, part, area, false, nullptr);
+    if (area_.filled) view_.Datos().CrearSubmapaSelect(nullptr, part, area_, false, nullptr);
 }
 
 void SelectionMenu::PopupSelectCreaSubDEMClick() {

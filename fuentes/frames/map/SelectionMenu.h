@@ -4,12 +4,12 @@
 
 #include "elements/TTipoObjetoGPS.h"
 #include "elements/lifetime/RefElemento.h"
-#include "geo/plane/TRectIG.h"
+#include "geo/positions/TRectCoord.h"
 
 class TControl;
 class TVisor_VarnoGPS;
-struct TRectCoord;
 struct TRectCoordi;
+struct TRectIG;
 
 // What can be done with the elements that a rubber band has just put into the document's multiple selection.
 class SelectionMenu {
@@ -44,11 +44,10 @@ private:
     bool HasMap(bool (*fits)(class TMapa&)) const;
     void Remove(TTipoObjetoGPS kind);
     void EmptySelection();
-    bool Area(TRectCoord& area) const;
     bool Area(TRectCoordi& area) const;
 
     TVisor_VarnoGPS& view_;
-    const TRectIG pixels_;
+    TRectCoord area_;  // of the rubber band, wherever the map has moved since; empty: it left the ground
     std::vector<RefElemento> selected_;
     TTipoObjetoGPS kept_ = OBJ_None;
 };

@@ -127,6 +127,7 @@ public:
     bool ResizeImage(int width, int height, bool resample, DString& error);
     long long Memoria_Estimada();
     long long Memoria_Total_Usada(bool estimate);
+    size_t MemoriaUsada() override { return size_t(Memoria_Total_Usada(false)); }
     bool EsSoloGrises() const;
     bool DibPaginable() const;
     TVisorVarnoGPSFormat* GetDib_rmap() const;

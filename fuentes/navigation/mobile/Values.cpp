@@ -3,7 +3,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geocoding/TGeoCode.h"
+#include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
@@ -40,6 +40,53 @@ constexpr std::pair<TEnumCampo, ETiposOdometro> kOdometers[] = {
     {CAMPO_CurrentSectionDescent, ODO_SectionDescent},
 };
 
+// They follow from where it is now, and how it moves.
+constexpr TEnumCampo kOfThisMoment[] = {
+    CAMPO_NavDistanceToNextPoint,
+    CAMPO_NavDistanceToDestination,
+    CAMPO_PanelDistanceToDestination,
+    CAMPO_NavDistMade,
+    CAMPO_NavDistanceToRoute,
+    CAMPO_NavRouteDone,
+    CAMPO_NavTimeToNextPoint,
+    CAMPO_NavTimeToDestination,
+    CAMPO_NavTimeToNextPointAtCruiseSpeed,
+    CAMPO_NavTimeToDestinationAtCruiseSpeed,
+    CAMPO_NavArrivalAtNextPoint,
+    CAMPO_NavArrivalAtDestination,
+    CAMPO_NavBearingOfNextPoint,
+    CAMPO_NavDirectionOfNextPoint,
+    CAMPO_NavSlopeToDestination,
+    CAMPO_NavSlopeToNextWaypoint,
+    CAMPO_NavSlopeOfRouteAhead,
+    CAMPO_NavDistanceToNextNotice,
+    CAMPO_NavDistanceToPoi1,
+    CAMPO_NavDistanceToPoi2,
+    CAMPO_NavDistanceToPoi3,
+    CAMPO_NavDistanceToPoi4,
+    CAMPO_NavDistanceToPoi5,
+    CAMPO_NavAltitudeOverNextPoint,
+    CAMPO_NavClimbToNextPoint,
+    CAMPO_NavClimbToDestination,
+    CAMPO_NavGlideRatioToNextPoint,
+    CAMPO_NavGlideRatioToDestination,
+    CAMPO_DistanceToCursor,
+    CAMPO_BearingToCursor,
+    CAMPO_NavSpeedDeltaMax,
+    CAMPO_Acceleration,
+    CAMPO_SidewaysAcceleration,
+    CAMPO_TurningRadius,
+    CAMPO_Slope,
+    CAMPO_LivePower,
+    CAMPO_LiveGroundAltitude,
+    CAMPO_LiveGlideRatio,
+    CAMPO_GlidingRange,
+    CAMPO_LiveAirSpeed,
+    CAMPO_LiveSpeedToFlyDifference,
+    CAMPO_NavWaterDepth,
+    CAMPO_NavWaterDepthAhead,
+};
+
 int HeartRateZone(double percent) { return percent < 0 ? -1 : std::clamp(int(percent / 10) - 4, 0, 5); }
 
 }  // namespace
@@ -64,6 +111,7 @@ public:
     TParamsRetValCampo& p;
 
     Answer Standing();  // also while it isn't active
+    Answer Silence();   // of the receiver
     Answer Place();
     bool FindArea(TGeoCode& address) const;
     bool StreetAndTown();
@@ -99,14 +147,12 @@ private:
     bool NotNegative(double number) { return NumberIf(number >= 0, number, number); }
     bool Text(const char* text) { return value.texto = text, true; }
     bool Element(TElementoGPS* e) { return value.objeto = e, true; }
-    bool Span(TDifTemps span, bool withSeconds = true) {
+    bool Span(TDifTemps span) {
         value.valor = span;
-        span.A_str_Hora(value.texto, true, true, withSeconds, false);
+        span.A_str_Hora(value.texto, true, true, true, false);
         return true;
     }
-    bool SpanAhead(TDifTemps span, bool withSeconds = false) {
-        return span > 0 ? Span(span, withSeconds) : Empty(-1);
-    }
+    bool SpanAhead(TDifTemps span) { return span > 0 ? Span(span) : Empty(-1); }
     bool LocalClock(const TTempsUTC& time) {
         if (time.Es_NULL()) return Empty();
         const TTempsLocal local = time;
@@ -122,6 +168,7 @@ private:
     bool LastTime();
     bool Sun();
     bool Speed();
+    bool MagneticCourse();
     double PermittedSpeed() const;
     bool Depth(float& kept, const TPuntoCoord& place);
     bool TargetDescription(const TBaliza& target);
@@ -130,6 +177,8 @@ private:
         double metres = 0, seconds = 0;
     };
     Rest BeyondThisLeg() const;
+    std::optional<Rest> RestByRoad() const;
+    DString NameOf(const TBaliza& target) const;
     const TWptOverRoute* NoticeAhead(int slot) const;
     bool DistanceToNotice(int slot);
     bool NavigatingTo();
@@ -149,8 +198,8 @@ bool TDatosMovilMovingMap::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo
     if (!Activo) return false;
     value.valor = 0;
     for (const auto group :
-         {&Values::Motion, &Values::Way, &Values::Target, &Values::Place, &Values::Altitudes,
-          &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
+         {&Values::Silence, &Values::Motion, &Values::Way, &Values::Target, &Values::Place,
+          &Values::Altitudes, &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
         if (const Answer answer = (values.*group)()) return *answer;
     return (Campos_Extra && Campos_Extra->Retorna_Val_Campo_Global2(field, value, p)) ||
            (Track_Grabacion && Track_Grabacion->Retorna_Val_Campo_Global2(field, value, p));
@@ -204,6 +253,13 @@ Answer TDatosMovilMovingMap::Values::Standing() {
             return Element(m.Track_Grabacion) && m.Track_Grabacion;
     }
     return Odometer(kStandingOdometers);
+}
+
+// It moves on, nobody knows how far. In a tunnel the way to the next turn is estimated.
+Answer TDatosMovilMovingMap::Values::Silence() {
+    const bool isEstimated = field == CAMPO_NavDistanceToNextPoint && IsOnRoad() && m.Extrapolado_Timer;
+    if (m.HasFix() || isEstimated || !std::ranges::count(kOfThisMoment, field)) return {};
+    return Empty(-1);
 }
 
 Answer TDatosMovilMovingMap::Values::Counters() {
@@ -386,6 +442,14 @@ bool TDatosMovilMovingMap::Values::Speed() {
     return NumberIf(m.HasFix() && (moving || field == CAMPO_Speed), moving ? speed : 0);
 }
 
+// The same course as the true one, which stays while the mobile hardly moves.
+bool TDatosMovilMovingMap::Values::MagneticCourse() {
+    const float magnetic = Fix().Rumbo_Magnetico, course = Fix().Rumbo;
+    if (!m.HasFix() || !m.knowsCourse || magnetic < 0) return Empty();
+    if (course < 0) return Number(magnetic);
+    return Number(Normaliza_AnguloRad(m.DelayedCourse() + magnetic - course));
+}
+
 double TDatosMovilMovingMap::Values::PermittedSpeed() const {
     const double ofRoad = m.Direccion->speed_limit, ofUser = Config->TiempoReal.UserMaxSpeed / kKmhPerMs;
     return ofUser > 0 && (ofRoad < 0 || ofRoad > ofUser) ? ofUser : ofRoad;
@@ -404,7 +468,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
         case CAMPO_Compass:
             return NumberIf(m.HasFix() && m.knowsCourse, m.DelayedCourse());
         case CAMPO_NavMagneticCourse:
-            return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
+            return MagneticCourse();
         case CAMPO_SeaApparentCourse:
             return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
         case CAMPO_HighestSpeed:
@@ -585,13 +649,26 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     return Text(PtrIdiomaDef->Menu[958]);  // "No destination"
 }
 
-// Of an itinerary, what follows on the waypoint that is driven to. Its roads are only found then: they are
-// taken to wind, and to be as fast, as those of this leg. A leg without a road has the pace of the journey.
+// Empty until the roads after this leg are known.
+auto TDatosMovilMovingMap::Values::RestByRoad() const -> std::optional<Rest> {
+    const int count = m.laterStops ? m.laterStops->Numero() : 0;
+    const TBalizasBase& all = *m.Itinerario->waypoint_holder;
+    const int passed = m.Itinerario_Paso - (all.Numero() - 1 - count);
+    if (!count || passed < 0 || passed > count) return {};
+    const TGeoCode &end = *m.laterStops->ElemN(count - 1), *const here = m.laterStops->ElemN(passed - 1);
+    if (end.itinerary_time < 0 || end.position != all[all.Numero() - 1].Coord) return {};
+    return Rest{end.distance - (here ? here->distance : 0),
+                double(end.itinerary_time - (here ? here->itinerary_time : 0))};
+}
+
+// Of an itinerary, what follows on the waypoint that is driven to. Until its roads are known they are taken
+// to wind, and to be as fast, as those of this leg. A leg without a road has the pace of the journey.
 auto TDatosMovilMovingMap::Values::BeyondThisLeg() const -> Rest {
     constexpr double kWindingMost = 2;
     const TTrackRutaBase* const whole = m.Itinerario;
     const auto* const leg = dynamic_cast<const TRuta*>(m.Ruta_Nav.get());
     if (!whole || !leg || leg->Numero() < 2) return {};
+    if (const std::optional<Rest> byRoad = RestByRoad()) return *byRoad;
     const double straight = Distancia((*leg)[0].Coord, (*leg)[leg->Numero() - 1].Coord);
     const double winding = whole->EsTrack() || straight < 1
                                ? 1
@@ -625,8 +702,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavTimeToNextPoint:
             return SpanAhead(m.Tiempo_Siguiente);
         case CAMPO_NavTimeToDestination:
-            return SpanAhead(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1,
-                             !IsOnRoad());
+            return SpanAhead(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1);
         case CAMPO_NavTimeToNextPointAtCruiseSpeed:
             return SpanAhead(m.Tiempo_Crucero_Siguiente);
         case CAMPO_NavTimeToDestinationAtCruiseSpeed:
@@ -655,6 +731,16 @@ Answer TDatosMovilMovingMap::Values::Way() {
     if (field >= CAMPO_NavDistanceToPoi1 && field <= CAMPO_NavDistanceToPoi5)
         return DistanceToNotice(field - CAMPO_NavDistanceToPoi1 + 1);
     return {};
+}
+
+// To its road a stop on the way is the destination.
+DString TDatosMovilMovingMap::Values::NameOf(const TBaliza& target) const {
+    const int stop = m.Itinerario_Paso;
+    const bool goesOn = m.Itinerario && !m.Itinerario->EsTrack() && m.Itinerario->Existe(stop + 1);
+    if (!goesOn || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1))
+        return target.GetSubString(TBaliza::Name);
+    const DString name = (*m.Itinerario->waypoint_holder)[stop].nombre;
+    return name.strlen() ? name : DString() << stop + 1;
 }
 
 // On the roads a description is the instruction, then "#" and the signpost.
@@ -686,7 +772,7 @@ Answer TDatosMovilMovingMap::Values::Target() {
         case CAMPO_NavDirectionOfNextPoint:
             return NumberIf(target && m.Demora >= 0, Diferencia_Rumbos(m.Demora, m.Rumbo_Real), -1000);
         case CAMPO_NavNextPoint:
-            return !target || Text(target->GetSubString(TBaliza::Name));
+            return !target || Text(NameOf(*target));
         case CAMPO_NavDescriptionOfNextPoint:
         case CAMPO_NavSignpost:
             return !target || TargetDescription(*target);

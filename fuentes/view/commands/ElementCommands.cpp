@@ -77,7 +77,7 @@ void Click_Command_Popup_Vistas_AnchorHere(CommandCall& call) {
     }
     if (const auto* waypoint = dynamic_cast<const TBaliza*>(e))
         SetAnchorOnCoords(view, waypoint->Coord, true);
-    else if (view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place))
+    else if (view.Tool<ViewMouse>().GroundAtClick(place))
         SetAnchorOnCoords(view, place, true);
 }
 

@@ -121,8 +121,7 @@ TPolilineaCoords& StartLine(Editing& e, CommandCall& call, ETipoPolil kind) {
     auto* const line = new TPolilineaCoords(&e.lines);
     line->tipo = kind;
     const bool newLayer = e.PutIntoLayer(*line);
-    if (TPuntoCoord place; call.flag && e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
-        line->AddVertex(place);
+    if (TPuntoCoord place; call.flag && e.view.Tool<ViewMouse>().GroundAtClick(place)) line->AddVertex(place);
     line->Crea_Rects();
     const int position = e.lines.Anyade(*line);
     line->TeModifique();
@@ -396,9 +395,7 @@ bool CopyPolygonAt(Editing& e, const TPuntoCoord& place, const TStringNomFitx& m
 void Click_Command_EditPol_Popup_Buscar_Poligono_Charts(Editing& e, CommandCall&) {
     constexpr unsigned kAnyKind = 0xFFFF;
     TPuntoCoord place;
-    if (!e.lines.Puede_Nuevos_Poligonos() ||
-        !e.view.GetCoordsPantallaSuperf(e.view.Tool<ViewMouse>().click, place))
-        return;
+    if (!e.lines.Puede_Nuevos_Poligonos() || !e.view.Tool<ViewMouse>().GroundAtClick(place)) return;
     const TRelojTierra busy;
     TCjtoCharts& maps = e.view.Datos().Mapas();
     VectorP<TMapa> indexed(10, 10, false);

@@ -61,7 +61,7 @@ void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
 
 void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
     TPuntoCoord place;
-    if (!view.GetCoordsPantallaSuperf(view.Tool<ViewMouse>().click, place)) return;
+    if (!view.Tool<ViewMouse>().GroundAtClick(place)) return;
     Moving_Map_Goto_Coords(view, place, "");
     GuidanceHasBegun(view);
 }

@@ -85,7 +85,7 @@ void Click_Command_Mapa3D_Editar(CommandCall& call) {
 
 void Click_Command_Popup_Mapa3D_Buscar_Mejor(CommandCall& call) {
     TPuntoCoord place = call.view.idc.GetCoordCenter();
-    if (call.flag && !call.view.GetCoordsPantallaSuperf(call.view.Tool<ViewMouse>().click, place)) return;
+    if (call.flag && !call.view.Tool<ViewMouse>().GroundAtClick(place)) return;
     // "There is no elevation model of this place."
     if (!OpenBestIndexedModel(call.view, place, false)) ShowMessage(PtrIdiomaDef->Relieves[21309], MB_Ok);
 }

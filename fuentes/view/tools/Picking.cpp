@@ -158,18 +158,19 @@ void TVisor_VarnoGPS::Selecciona_Rect(const TRectIG& pixels) {
 }
 
 bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* index, bool force) {
-    const TPointIG& click = Tool<ViewMouse>().click;
     if (e) *e = nullptr;
     if (index) *index = -1;
-    if (!GetCoordsPantallaSuperf(click, place)) return false;
+    if (!Tool<ViewMouse>().GroundAtClick(place)) return false;
     Verifica_Objetos_SenySelec();
     TElementoGPS* const selected = Datos().selected;
     const TPuntoCoord* own = nullptr;
     if (selected && selected->Tipo() == OBJ_Waypoint) own = selected->CoordPtr(-1);
     if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {
         own = selected->CoordPtr(int(selectedPart));
-        vector2D pixel;
-        if (own && !force && (!idc.cvar(*own, pixel) || distancia(pixel, click.vec2D()) >= kTrackPointReach))
+        vector2D click, pixel;
+        if (own && !force &&
+            (!idc.cvar(place, click) || !idc.cvar(*own, pixel) ||
+             distancia(pixel, click) >= kTrackPointReach))
             own = nullptr;
     }
     if (own) place = *own;

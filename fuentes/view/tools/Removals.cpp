@@ -39,9 +39,12 @@ bool UndoKeepsItself(const TElementoGPS& e, const TElementoGPS& parent) {
            e.Tipo() == OBJ_ElementSet;
 }
 
-// Undo opens the map or elevation model again, as it was shown.
+// Undo opens the map or elevation model again, as it was shown. One that was changed is kept, so that
+// what wasn't saved comes back, and former steps find it.
 class ClosedMap : public MeasuredUndo {
 public:
+    std::unique_ptr<TElementoGPS> kept;
+
     ClosedMap(TVisor_VarnoGPS& view, const TMapa& map) : view_(view), name_(map.nombre) {
         const bool isModel = map.Tipo() == OBJ_ElevationModel;
         if (isModel) closed_.elevations.push_back({map.nombre, bool(map.bits.visible)});
@@ -51,8 +54,14 @@ public:
         place_ = std::ranges::find(Order(view), &map) - Order(view).begin();
         wasMain_ = view.Tool<NorthUp>().MainMap() == &map;
     }
-    size_t Bytes() override { return sizeof *this; }
+    size_t Bytes() override { return sizeof *this + (kept ? kept->MemoriaUsada() : 0); }
     bool Undo() override {
+        TDatos_VarnoGPS& document = view_.Datos();
+        const bool openAgain = document.Busca_Elemento_GPS_nom(name_);  // from its file, meanwhile
+        if (DString ignored; kept && !openAgain && document.Anyade_Objeto(kept.get(), ignored)) {
+            static_cast<void>(kept.release());
+            closed_.maps.clear(), closed_.elevations.clear();
+        }
         view_.Post(
             [&view = view_, closed = closed_, name = name_, place = place_, wasMain = wasMain_]() mutable {
                 const RefElemento main = wasMain ? nullptr : view.Tool<NorthUp>().MainMap();
@@ -137,11 +146,17 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     e.Nom__Elemento(name);
     RegistraComun(DString("---> Elimina Objeto : ") << name);
     const auto* const closed = dynamic_cast<const TMapa*>(&e);
-    auto step = closed && TFitxUtils::Verifica_Existencia_Archivo(file)
+    const bool keeps = e.Modificado() || view_.Datos().undo.Changes(e);
+    auto step = closed && (keeps || TFitxUtils::Verifica_Existencia_Archivo(file))
                     ? std::make_unique<ClosedMap>(view_, *closed)
                     : nullptr;
-    if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1)) return false;
-    if (step && view_.Datos().undo.Empila_UndoV(step.get(), join)) static_cast<void>(step.release());
+    if (!RemoveNow(e, join, parent ? parent->Indice_Subobjeto(&e) : -1,
+                   step && keeps ? &step->kept : nullptr))
+        return false;
+    if (step && view_.Datos().undo.Empila_UndoV(step.get(), join))
+        static_cast<void>(step.release());
+    else if (step && step->kept)
+        view_.PostDeleteElem(*step->kept.release());
     if (isMap) {
         // A map that was made in this run has its frame at once, not only after the next start.
         if (TFitxUtils::Verifica_Existencia_Archivo(file))
@@ -227,7 +242,7 @@ void Removals::Finish() {
     view_.Modificado_Objetos(false, nullptr);
 }
 
-bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
+bool Removals::RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<TElementoGPS>* keeper) {
     TUndoEditElementoGPS& undo = view_.Datos().undo;
     TElementoGPS* const parent = e.GetPadre();
     if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
@@ -246,10 +261,16 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index) {
         if (copied) undo.UndoCancel(e);
         return false;
     }
-    if (itself && undo.TakeRemoved(e, *parent, index, join))
+    if (itself && undo.TakeRemoved(e, *parent, index, join)) {
         TTablaLinksElemGPS::Deleted(&e);
-    else
+    } else if (keeper) {
+        TTablaLinksElemGPS::Deleted(&e);
+        parent->Destroying(&e);  // who refers to it lets go
+        e.padre = nullptr;
+        keeper->reset(&e);
+    } else {
         view_.PostDeleteElem(e);
+    }
     return true;
 }
 

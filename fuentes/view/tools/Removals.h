@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -31,7 +32,8 @@ private:
     bool RemoveSelection(bool join);
     bool RemoveLines(std::span<const ElementNumber> elements, bool join);
     bool Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join);
-    bool RemoveNow(TElementoGPS& e, bool join, int index);
+    // `keeper`: takes the element over, unless undo does.
+    bool RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<TElementoGPS>* keeper = nullptr);
 
     TVisor_VarnoGPS& view_;
     std::vector<std::vector<ElementNumber>> actions_;  // those that wait; each is one step of undo

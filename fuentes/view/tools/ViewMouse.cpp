@@ -228,6 +228,12 @@ void ViewMouse::ShowStatus(const TPointIG& p) {
     status.Actu_Barras_Status();
 }
 
+bool ViewMouse::GroundAtClick(TPuntoCoord& place) {
+    if (!menuPlace_.Rellenado()) return view_.GetCoordsPantallaSuperf(click, place);
+    place = menuPlace_;
+    return true;
+}
+
 void ViewMouse::MouseLeave() {
     inside = false;
     view_.SetObjetoSenyalado(nullptr, -1);

@@ -3,9 +3,9 @@
 
 #include "elements/lifetime/RefElemento.h"
 #include "geo/plane/TPointIG.h"
+#include "geo/positions/TPuntoCoord.h"
 
 class TVisor_VarnoGPS;
-struct TPuntoCoord;
 
 // What the mouse does in the map view: pointing, selecting, panning, dragging, measuring, placing waypoints
 // and editing a route. The frame calls one handler for each event; points are pixels of the view.
@@ -29,7 +29,11 @@ public:
     void MouseLeave();
 
     TPointIG press, mouse, click;  // of the last left press, move, and left release or context menu
-    bool inside = false;           // the mouse is over the view
+    // What lies under the last click. While a context menu is open, and its command runs, that is the place
+    // that was clicked, wherever the map moves meanwhile.
+    bool GroundAtClick(TPuntoCoord& place);
+    class ContextMenu;
+    bool inside = false;  // the mouse is over the view
     RefElemento dragged;
     int draggedPart = -1;
     bool ctrlHeld = false;                             // or something else forbids panning
@@ -54,9 +58,25 @@ private:
     void RouteClick(const TPointIG& p);
 
     TVisor_VarnoGPS& view_;
+    TPuntoCoord menuPlace_;    // empty without a context menu
     bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;
     long long selectedBefore_ = -1;  // the route's waypoint, before the press
     RefElemento stretchTrack_;       // selected before a press with Shift
     long long stretchStart_ = -1;
+};
+
+// For as long as a context menu of the map is open, and its command runs.
+class ViewMouse::ContextMenu {
+public:
+    ContextMenu(ViewMouse& mouse, const TPointIG& click) : mouse_(mouse) {
+        mouse.click = click;
+        if (!mouse.GroundAtClick(mouse.menuPlace_)) mouse.menuPlace_ = TPuntoCoord();
+    }
+    ~ContextMenu() { mouse_.menuPlace_ = TPuntoCoord(); }
+    ContextMenu(const ContextMenu&) = delete;
+    ContextMenu& operator=(const ContextMenu&) = delete;
+
+private:
+    ViewMouse& mouse_;
 };
