@@ -419,7 +419,12 @@ void TTreeViewAdv::EndEdit(bool keep) {
     edit_ = nullptr;
     const DString texto = edit->Text;
     edit->Hide();
-    edit->CallAfter([edit] { delete edit; });  // it may be in one of its events
+    edit->CallAfter([this, edit] {  // it may be in one of its events
+        // When another window comes in front, the toolbar's search would have the keys afterwards.
+        auto* window = dynamic_cast<wxTopLevelWindow*>(wxGetTopLevelParent(edit));
+        if (window && !window->IsActive()) SetFocus();
+        delete edit;
+    });
     TTreeNodeAdv* n = std::exchange(edited_, nullptr);
     if (n && keep && texto.strlen() && !(texto == n->iGetText())) TellAbout(eOnEdited, n, texto);
 }
