@@ -419,12 +419,7 @@ void TTreeViewAdv::EndEdit(bool keep) {
     edit_ = nullptr;
     const DString texto = edit->Text;
     edit->Hide();
-    edit->CallAfter([this, edit] {  // it may be in one of its events
-        // When another window comes in front, the toolbar's search would have the keys afterwards.
-        auto* window = dynamic_cast<wxTopLevelWindow*>(wxGetTopLevelParent(edit));
-        if (window && !window->IsActive()) SetFocus();
-        delete edit;
-    });
+    edit->CallAfter([edit] { delete edit; });  // it may be in one of its events
     TTreeNodeAdv* n = std::exchange(edited_, nullptr);
     if (n && keep && texto.strlen() && !(texto == n->iGetText())) TellAbout(eOnEdited, n, texto);
 }
