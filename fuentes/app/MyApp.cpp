@@ -46,6 +46,7 @@
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
+#include "vcl/toolkit/MenuKeys.h"
 #include "vcl/toolkit/TopWindows.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/AutomaticWorkspace.h"
@@ -108,6 +109,7 @@ void LetToolkitSpeakTheSame() {
     // it heeds no variable
     if (std::string_view(setlocale(LC_MESSAGES, nullptr)) == "C") setlocale(LC_MESSAGES, "C.UTF-8");
     textdomain(textdomain(nullptr));  // drops the texts found so far
+    RenameKeysInMenus();
 }
 
 // A job that runs closes it, and waits for the main thread until then.

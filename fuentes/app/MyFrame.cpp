@@ -32,6 +32,7 @@
 #include "frames/map/TFrame_2D.h"
 #include "frames/shell/Appearance.h"
 #include "frames/toolbars/WindowToolbars.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
 #include "frames/warnings/TCFrame_Warnings.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
@@ -324,6 +325,7 @@ void MyFrame::SavePanels() {
     const auto* const list = frames_->Find<TCFrame_Listas>();
     Config->SetValorStr(kPanels, kList, DString() << CommandOfList(list));
     Config->SetValorStr(kPanels, kListedFile, ListedFile(list));
+    if (auto* const tree = frames_->Find<TCFrame_Arbol_Datos>()) tree->RememberOpenNodes();
     frames_->SaveLayout();
 }
 

@@ -78,7 +78,8 @@ void StatusTexts::Calcula_Datos_Ptr_Status(const TPointIG& mouse) {
 
 void StatusTexts::Actu_Barras_Status() {
     Actu_Barra_Status_1();
-    Actu_Barra_Status_MovingMap();
+    // While positions come it changes with the panels.
+    if (!view_.Datos().Flota().EsActivo()) Actu_Barra_Status_MovingMap();
 }
 
 void StatusTexts::Actu_Barra_Status_1() {

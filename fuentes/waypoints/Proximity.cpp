@@ -18,7 +18,8 @@ constexpr float kLeastHeading = -0.5f;  // below: unknown
 struct Alarm {
     const TPuntoCoord& position;
     float heading;
-    bool cameras, warned;
+    bool cameras;
+    std::vector<const TBaliza*> warned;  // so far
     // negative: for all
     float cameraRadius = cameras ? Config->TiempoReal.DefaultRADAR_radius.GetValor() : 0;
     bool plainOnesToo = Config->TiempoReal.SaveNearWaypoints || Config->TiempoReal.Waypoint_Alarm;
@@ -43,7 +44,8 @@ struct Alarm {
             return {};
         const double aside =
             cameras ? Diferencia_Rumbos(Demora_Coords(position, waypoint.Coord, false), double(heading)) : 0;
-        if (std::abs(aside) < (warned ? kConeWhileWarned : kConeAhead)) return distance;
+        const double cone = std::ranges::count(warned, &waypoint) ? kConeWhileWarned : kConeAhead;
+        if (std::abs(aside) < cone) return distance;
         return distance < kBehindMetres ? std::optional(-distance) : std::nullopt;
     }
 };
@@ -52,7 +54,7 @@ struct Alarm {
 
 bool TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, float, float& distance,
                                 VectorS<TBaliza*>& found) {
-    const Alarm alarm{position, heading, IsRadar(), std::exchange(lastNear, -1) >= 0};
+    const Alarm alarm{position, heading, IsRadar(), std::exchange(lastNear, {})};
     distance = -1;
     if (!AlarmsAreOn()) return false;
     const int first = found.Numero();
@@ -61,13 +63,13 @@ bool TBalizas::Busca_Proximidad(const TPuntoCoord& position, float heading, floa
         const std::optional<double> away = alarm.SetOffBy(*waypoint);
         if (!away) continue;
         const int place = found.Anyade(waypoint);
+        lastNear.push_back(waypoint);
         if (nearest >= 0 && std::abs(float(*away)) >= std::abs(distance)) continue;
         nearest = place;
         distance = float(*away);
     }
     if (nearest < 0) return false;
     found.Swap(first, nearest);
-    lastNear = Busca(found[first]);
     return true;
 }
 

@@ -40,7 +40,7 @@ void TBalizas::Vacia() {
     nombre = "";
     readFromOzi = false;
     database.reset();
-    lastNear = -1;
+    lastNear.clear();
 }
 
 TBalizas& TBalizas::operator=(const TBalizas& other) {
@@ -52,7 +52,7 @@ TBalizas& TBalizas::operator=(const TBalizas& other) {
     ownIcon = other.ownIcon;
     firstText = other.firstText;
     secondText = other.secondText;
-    lastNear = -1;
+    lastNear.clear();
     TeModifique();
     return *this;
 }

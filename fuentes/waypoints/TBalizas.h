@@ -15,7 +15,7 @@ public:
     std::unique_ptr<TElementoGPS> database;  // may be null
     TDibIGyMask* ownIcon = nullptr;          // the symbol cache's
     DString firstText, secondText;           // for its owner
-    int lastNear = -1;                       // what the last search for an alarm found
+    std::vector<const TBaliza*> lastNear;    // what the last search for an alarm found; only compared
 
     void Devora(TBalizas& other);                  // takes over all its waypoints
     bool Contiene(const TBaliza& waypoint) const;  // one of that name

@@ -409,9 +409,10 @@ bool TBaliza::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
 bool TBaliza::Campo_Global_Editable(TEnumCampo field) const {
     const TEnumTipoMagnitudes magnitude = ::Magnitud_Campo(field);
     if (magnitude == MAG_GroupField || field == CAMPO_WaypointCoordinates ||
-        field == CAMPO_WaypointAttachedFiles || field == CAMPO_WaypointVisit ||
-        field == CAMPO_WaypointVisitComment)
+        field == CAMPO_WaypointAttachedFiles)
         return true;
+    if (padre && padre->EsSoloLectura()) return false;  // its file wouldn't keep the change
+    if (field == CAMPO_WaypointVisit || field == CAMPO_WaypointVisitComment) return true;
     const auto holds = [field](const auto& range) { return field >= range.first && field <= range.second; };
     return !bits.solo_lectura &&
            (std::ranges::any_of(kEditableRanges, holds) || magnitude == MAG_CommandField);
@@ -420,9 +421,9 @@ bool TBaliza::Campo_Global_Editable(TEnumCampo field) const {
 TElementoGPS* TBaliza::Retorna_Val_Campo_Elemento(TEnumCampo field) {
     if (TElementoGPS* e = TElementoGPS::Retorna_Val_Campo_Elemento(field)) return e;
     if (field == CAMPO_WaypointAttachedFiles)
-        return TContenedorManager::GetGlobalContenedorManager(this, !bits.solo_lectura);
+        return TContenedorManager::GetGlobalContenedorManager(this, !EsSoloLectura());
     if (field == CAMPO_WaypointCoordinates)
-        return TCoordsManager::GetGlobalCoordsManager(Coord, this, !bits.solo_lectura, HasAltitude());
+        return TCoordsManager::GetGlobalCoordsManager(Coord, this, !EsSoloLectura(), HasAltitude());
     return nullptr;
 }
 

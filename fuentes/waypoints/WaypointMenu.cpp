@@ -47,7 +47,7 @@ int TBaliza::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags,
 
     if (inTree) AddCommands(menu, {CMD_ZoomToThisPoint, CMD_Separator});
     menu.Anyade_Comanda(CMD_PropertiesOfWaypoint, true);
-    if (!bits.solo_lectura) menu.Anyade_Comanda(CMD_DeleteWaypoint);
+    if (!EsSoloLectura()) menu.Anyade_Comanda(CMD_DeleteWaypoint);
     if (!inTree && !in3D && MovesOnMap(*this)) menu.Anyade_Comanda(CMD_HowToMoveWaypoint);
     if (!in3D) menu.Anyade_Comanda(CMD_ProjectNewWaypoint);
     if (*GetURL()) menu.Anyade_Comanda(CMD_OpenWebAddress, true);

@@ -14,6 +14,7 @@
 #include "dialogs/maps/TFrame_Calibrar_Inferior.h"
 #include "dialogs/maps/TFrame_Calibrar_Punto.h"
 #include "document/TDatos_VarnoGPS_PC.h"
+#include "document/TPerfil.h"
 #include "document/collections/TVecBalizas.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "geo/positions/Distances.h"
@@ -26,6 +27,7 @@
 #include "vcl/lists/Lists.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
 
@@ -235,6 +237,7 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
 
 TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    for (const auto& call : std::exchange(view->posted, {})) call();
     std::filesystem::copy(folder + "scan.IMP", folder + "other.IMP");
     ASSERT_TRUE(view->Abre_Archivo((folder + "other.IMP").c_str()));
     const int open = document->Mapas().Numero();
@@ -243,6 +246,13 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     ASSERT_TRUE(Panel());
     EXPECT_EQ(document->Mapas().Numero(), 1);
     EXPECT_STREQ(Panel()->Map()->nombre.nom_fitx_ext().c_str(), "scan.IMP");
+    SaveAutomaticWorkspace(*view);  // as when the program ends now
+    TStringNomFitx next("default.cjt");
+    next.Set_Path_AppData();
+    TPerfil workspace;
+    DString error;
+    EXPECT_TRUE(workspace.Abre(next, error)) << error.c_str();
+    EXPECT_EQ(std::ssize(workspace.maps), open);
     view->posted.clear();
     Button("BotCancelar");
     for (const auto& call : std::exchange(view->posted, {})) call();

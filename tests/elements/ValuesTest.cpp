@@ -57,6 +57,10 @@ TEST_F(Values, AreWrittenInTheUsersUnits) {
         {112, 1234.5, UNI_Metre, "1235"},  // four figures
         {112, 12341, UNI_Kilometre, "12.34"},
         {112, 5.25, UNI_Metre, "5.3"},
+        {112, 127010, UNI_Kilometre, "127.0"},  // also when the last one is 0
+        {112, 9999.7, UNI_Kilometre, "10.00"},
+        {CAMPO_TrackArea, 1270000, UNI_Hectare, "127.0"},
+        {CAMPO_DistanceFromPreviousPoint, 0.75, UNI_Metre, "0.8"},
         {10, -0.7, UNI_MetrePerSecond, "-0.7"},
         {10, -1.52, UNI_MetrePerSecond, "-1.5"},
         {3, 2.9, UNI_KilometrePerHour, "10"},
@@ -90,6 +94,10 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
     };
     for (const Case& c : {Case{UNI_NauticalMile, 9, "9 m"},
                           {UNI_NauticalMile, 409, "400 m"},
+                          {UNI_NauticalMile, 2040, "1.1 nm"},  // as many places all the way
+                          {UNI_NauticalMile, 1860, "1.0 nm"},
+                          {UNI_NauticalMile, 1845, "1.0 nm"},
+                          {UNI_NauticalMile, 1840, "0.99 nm"},
                           {UNI_NauticalMile, 1000, "0.54 nm"},
                           {UNI_NauticalMile, 34, "34 m", CAMPO_NavDistanceToDestination},
                           {UNI_Kilometre, 203, "200 m", CAMPO_NavDistanceToDestination},
@@ -98,13 +106,15 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_Metre, 680, "700 m", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 30.48, "100 ft"},
                           {UNI_Metre, 1500, "1.5 km"},
-                          {UNI_Metre, 1000, "1 km"},
-                          {UNI_Kilometre, 960, "1 km"},  // not 1000 m after 1 km
+                          {UNI_Metre, 1000, "1.0 km"},
+                          {UNI_Kilometre, 960, "1.0 km"},  // not 1000 m after 1.0 km
+                          {UNI_NauticalMile, 1848, "1.0 nm"},
+                          {UNI_NauticalMile, 1835, "0.99 nm"},
                           {UNI_Kilometre, 940, "900 m"},
                           {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError},
                           {UNI_Mile, 2000, "1.2 mi", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 2000, "1.243 mi", CAMPO_LegDistanceFromPreviousWaypoint},
-                          {UNI_Kilometre, 350, "350 m", CAMPO_LegDistanceFromPreviousWaypoint},
+                          {UNI_Kilometre, 350, "350.0 m", CAMPO_LegDistanceFromPreviousWaypoint},
                           {UNI_Foot, 5, "16.4 ft", CAMPO_SeaDepth}}) {
         const TEnumTipoMagnitudes magnitude = Magnitud_Campo(c.field);
         Unidades.Cambia_Default_Unit(MagnitudeShown(c.field, magnitude), c.ofUser);

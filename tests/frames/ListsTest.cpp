@@ -6,11 +6,13 @@
 #include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "frames/lists/ListRows.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "geocoding/TGeoCode.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/WithController.h"
+#include "view/commands/Edits.h"
 #include "view/tools/FieldEdits.h"
 
 namespace {
@@ -123,6 +125,22 @@ TEST_F(Lists, SeveralWaypointsGetOneColourInOneStepOfUndo) {
     EXPECT_EQ(at(3).Coord.alt, 900);
     view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
     EXPECT_EQ((std::array{at(1).ColorTexto, at(3).ColorTexto}), before);
+}
+
+TEST_F(Lists, WhatAReadOnlyFileCanNotKeepIsNotChanged) {
+    ListWaypoints();
+    view->Ejecuta_Comanda(CMD_CloseAllWaypoints);
+    namespace fs = std::filesystem;
+    fs::permissions(docs / "a.wpt", fs::perms::owner_read);
+    TBalizas& file = Show<TBalizas>((docs / "a.wpt").c_str());
+    const auto mayChange = [&] {
+        return file[0].Campo_Global_Editable(CAMPO_WaypointName) &&
+               ChangeElement(*view, file[0], [] { return true; });
+    };
+    EXPECT_FALSE(mayChange());
+    EXPECT_STREQ(TitleOfList(LIST_Waypoints, file), "Waypoints: a.wpt (read-only)");
+    ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo((docs / "b.wpt").c_str(), file));
+    EXPECT_TRUE(mayChange());
 }
 
 TEST_F(Lists, SelectionGoesBothWays) {

@@ -157,7 +157,8 @@ TEST_F(AddressMap, TheStatisticsOfAMapListTheIndexPartByPart) {
 
 TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     Vaduz();
-    Road("Ebenholz", {{500, 200}}, Villages).tipo = POLIL__PUNTO;
+    Road("Vaduz-Ebenholz", {{500, 200}}, Villages).tipo = POLIL__PUNTO;
+    Road("", {{500, 200}, {500, 100}});  // the index doesn't know where a road without a name lies
     BuildIndex(), Convert();
     const Answer cafe(Maps(), PlaceQuery("etoi"), SEARCH_Place);
     ASSERT_THAT(cafe.texts, ElementsAre("CAFE L'ETOILE"));

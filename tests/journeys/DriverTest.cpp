@@ -169,14 +169,14 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     const Path converter = Path(TEST_FIXTURES).parent_path().parent_path() / "mapimport/sources_from_osm.py";
     const std::string convert = "/usr/bin/python3 " + converter.string() + " " +
                                 (home / "town.osm").string() + " " + (home / "land").string() +
-                                " --formats mp";
+                                " --formats shp";
     ASSERT_EQ(system(convert.c_str()), 0);
 
     Car car(kStart);
     setenv("VARNOGPS_PORTS", car.Port().c_str(), 1);
     Start({}, {CMD_MakeRoadMap, CMD_FindGps, CMD_GoToAddress});
     Do(CMD_MakeRoadMap, "Make a road map");
-    RunningProgram::Type((home / "land/mp/map.creator").string());
+    RunningProgram::Type((home / "land/shp/map.creator").string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(Hears("Elimina Objeto : Riverland_ed1_V26_1.vmap"));  // made and tested
     ASSERT_TRUE(WaitForWindow("Riverland_ed1_V26_1.vmap"));

@@ -112,6 +112,12 @@ def leading_number(text):
     return int(found[0]) if found else 0
 
 
+def speed_limit(piece):
+    """In km/h; 0: the map doesn't tell."""
+    text = piece.tags.get("maxspeed", "")
+    return round(leading_number(text) * (1.609344 if text.endswith("mph") else 1))
+
+
 def offset(a, b):
     """Metres east and north."""
     return (b[0] - a[0]) * METRES_PER_DEGREE * math.cos(math.radians(a[1])), (b[1] - a[1]) * METRES_PER_DEGREE
@@ -422,7 +428,7 @@ def write_shp(country, part, folder):
     town = lambda piece: piece.town.number if piece.town else 0
     spread(home, "roads", LINE,
            "ID NAME:80 LAYER SPEED ONEWAY TOLL ROUNDABOUT RAMP TUNNEL L_FROM L_TO R_FROM R_TO L_TOWN R_TOWN L_POSTCODE:10 R_POSTCODE:10 TMC:10",
-           ((line(p.points), p.id, p.name, p.kind.layer, p.kind.kmh, p.oneway, p.toll, p.roundabout, p.ramp, p.tunnel, *p.numbers(0),
+           ((line(p.points), p.id, p.name, p.kind.layer, speed_limit(p), p.oneway, p.toll, p.roundabout, p.ramp, p.tunnel, *p.numbers(0),
              *p.numbers(1), town(p), town(p), p.postcode(0), p.postcode(1), p.tmc) for p in part.pieces))
     spread(home, "bans", None, "FROM_ID TO_ID", ((turn.source.id, turn.target.id) for turn in part.bans))
     write_table(home / "1/countries", POLYGON, "ID NAME:80", [(country.country.outline, 1, country.country.name)])

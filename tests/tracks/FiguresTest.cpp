@@ -159,6 +159,18 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     EXPECT_EQ(all.distancia, 0);
 }
 
+TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
+    FillStraight(track, 20, 5);
+    for (int i = 0; i < 20; i++) {
+        const bool stands = i >= 10 && i < 15;
+        track.puntos[i].VelSuelo = stands ? 0 : 5;
+        if (stands) track.puntos[i].Coord = track.puntos[9].Coord;
+    }
+    for (int i = 0; i < 20; i++) track.puntos[i].Temps = kNoon + i;
+    track.TeModifique();
+    EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:05");
+}
+
 TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     FillStraight(track, 60, 80);
     for (int i = 0; i < 60; i++) track.puntos[i].Temps = kNoon + 60 * i;

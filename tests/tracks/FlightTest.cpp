@@ -82,6 +82,7 @@ TEST_P(Flight, GlidesOfEveryDirectionPartTheThermals) {
         EXPECT_EQ((*track.tramos)[1].first, top);
         EXPECT_NEAR(Thermal(2).first, top + 80, 6);
         EXPECT_EQ(Thermal(2).last, track.NumeroPuntos() - 1);
+        EXPECT_EQ(Text(Thermal(2), CAMPO_SectionNumber), "3");
         EXPECT_EQ(track.Busca_Tramo_Punt(top + 40)->kind, SECTION_Glide);
     }
 }

@@ -72,6 +72,12 @@ protected:
         Save(route, docs / "route.rte");
         return Show<TRuta>((docs / "route.rte").c_str());
     }
+    void Cameras(std::initializer_list<std::pair<const char*, Spot>> places) {
+        auto* cameras = new TBalizas(nullptr);
+        for (const auto& [name, spot] : places) AddWaypoint(*cameras, name, At(spot).Lon(), At(spot).Lat());
+        Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
+        document->Abre_BalizasPoi();
+    }
     int Alerted(const char* what) const { return int(std::ranges::count(alerts->seen, what)); }
     static std::string JourneyLog() {
         KelmLogger->Close();
@@ -168,11 +174,7 @@ TEST_F(Guidance, AWaypointWarnsOnceEachTimeOneComesNear) {
 }
 
 TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
-    auto* cameras = new TBalizas(nullptr);
-    for (const double north : {300, 400})
-        AddWaypoint(*cameras, "Camera", At({0, north}).Lon(), At({0, north}).Lat());
-    Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
-    document->Abre_BalizasPoi();
+    Cameras({{"Camera", {0, 300}}, {"Camera", {0, 400}}});
     bool isShown = false;
     view->Window().onVisualizaMedia = [&](TElementoGPS*, const TStringNomFitx& picture) {
         isShown = picture.strlen() > 0;
@@ -189,11 +191,7 @@ TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
 
 // A place beside the road that comes near meanwhile, and a copy of the camera, take nothing away from it.
 TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
-    const TPuntoCoord ahead = At({0, 700});
-    auto* cameras = new TBalizas(nullptr);
-    AddWaypoint(*cameras, "Camera", ahead.Lon(), ahead.Lat());
-    Save(cameras, docs / "VarnoGPS/Radars/cameras.wpt");
-    document->Abre_BalizasPoi();
+    Cameras({{"Camera", {0, 700}}});
     TBalizas& places = Places({{"Spring", {10, 300}}, {"Camera", {0, 700}}});
     places[0].CreateContenedor()->Anyade_Archivo("waypoint.png", nullptr, TipoCont_Foto);
     int changes = 0;
@@ -225,6 +223,14 @@ TEST_F(Guidance, TheWarningOfACameraStaysUntilItIsPassed) {
     EXPECT_STREQ(Field(CAMPO_NavSpeedLimitOfNextNotice).texto, "--");  // its file tells none
     Go({0, 760});
     EXPECT_STREQ(Field(CAMPO_NavDistanceToNextNotice).texto, "--");
+}
+
+TEST_F(Guidance, ACameraPassedWhileTheReceiverWasSilentWarnsNoMore) {
+    Cameras({{"Camera", {0, 700}}});
+    Go({0, 690}, 10);
+    Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view);
+    Feed(FixAt(At(here = {0, 1160}), 10, 1.7f)), Go({200, 1140}, 10);  // he has just turned off
+    EXPECT_EQ(Alerted("Camera"), 1);
 }
 
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
@@ -309,6 +315,39 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     Go({2500, 2200});
     EXPECT_EQ(Own().WaypointAhead(), &route[3]);
     EXPECT_EQ(alerts->seen.size(), 1u);
+}
+
+TEST_F(Guidance, WhatLiesAheadIsUnknownWhileTheReceiverIsSilent) {
+    TRuta& route = Route({{0, 0}, {1000, 0}, {1000, 1000}});
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({200, 0});
+    const auto known = [&] {
+        return std::ranges::count_if(
+            std::array{CAMPO_Speed, CAMPO_NavDistanceToRoute, CAMPO_NavDistanceToNextPoint,
+                       CAMPO_NavDistanceToDestination, CAMPO_NavBearingOfNextPoint, CAMPO_NavTimeToNextPoint,
+                       CAMPO_NavArrivalAtDestination},
+            [&](TEnumCampo field) { return std::string_view(Field(field).texto) != "--"; });
+    };
+    EXPECT_EQ(known(), 7);
+    EXPECT_STREQ(Field(CAMPO_NavTimeToNextPoint).texto, "00:02:40");
+
+    TDatosGPSActual silence;
+    silence.Estado = TDatosGPSActual::kNoData;
+    Fleet().NuevoEstadoGPS(silence, PORT_Gps);
+    EXPECT_EQ(known(), 0);
+    Go({300, 0});
+    EXPECT_EQ(known(), 7);
+}
+
+TEST_F(Guidance, ARestMakesNoArrivalLater) {
+    TRuta& route = Route({{0, 0}, {1000, 0}});
+    Stand({0, 0});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    Go({200, 0});
+    for (int seconds = 0; seconds < 300; seconds++) Stand(here);
+    Go({300, 0});
+    EXPECT_NEAR(Field(CAMPO_NavTimeToDestination).valor, 140, 5);
 }
 
 TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
@@ -554,6 +593,19 @@ TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
     Go({0, 100}, 10);
     EXPECT_TRUE(Fleet().MovilVirtualPartner());
     EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "");
+}
+
+TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
+    Cameras({{"Ahead", {0, 1300}}, {"Beside", {200, 800}}});
+    Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
+    for (const auto& [north, told] : {std::pair(290.0, 0), {320.0, 1}, {1400.0, 1}}) {
+        Go({0, north}, 10);
+        EXPECT_EQ(Alerted("Ahead"), told) << north;
+    }
+    EXPECT_EQ(Alerted("Beside"), 0);
+    Run(CMD_EndNavigation);
+    Stand({0, 100}), Stand({0, 100}), Go({0, 200}, 10);
+    EXPECT_EQ(Alerted("Beside"), 1);
 }
 
 TEST_F(Driving, AWrongTurnBringsANewRoute) {

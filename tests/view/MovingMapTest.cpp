@@ -198,6 +198,21 @@ TEST_F(MovingMap, APauseLeavesAGapAndTheTotalOutlivesTheProgram) {
     EXPECT_NEAR(Own().Odometros[ODO_Total].GetValue(), 390, 3);
 }
 
+TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 200});
+    now += 59, Feed(FixAt(At(here = {0, 500}), 5, 0));
+    Go({0, 600});
+    now += 59, Stand({0, 601});  // he rests
+    Run(CMD_StopRecording);
+    const auto saved = Read(Recording().nombre);
+    EXPECT_NEAR(saved->Distancia_Total(), 595, 2);
+    EXPECT_NEAR(saved->Velocidad_Media(false), 5, 0.1);
+    EXPECT_NEAR(saved->tiempo_parado.segs, 60, 1);
+    EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 595, 2);
+}
+
 TEST_F(MovingMap, TheFiguresOfTheLastTripComeBackTogether) {
     constexpr TEnumCampo kFigures[] = {
         CAMPO_TripDistance, CAMPO_TrackTotalClimb, CAMPO_NavAverageSpeed, CAMPO_NavAverageSpeedInMovement,

@@ -195,12 +195,15 @@ void TVarnoCharts::PaintTitles(IDC& dc) const {
     dc.SetTextColor(colours.ink);
 }
 
-// On an axis of several days a midnight tells which one begins.
+// On an axis of several days a midnight tells which one begins: by its number, where series of different
+// dates lie over each other.
 DString TVarnoCharts::XLabel(double value) const {
     constexpr double kDay = 86400;
     if (!ShownX().IsTime()) return NumberText(value);
-    if (!firstMidnight || x_.Range() <= kDay || std::fmod(value, kDay) != 0) return TimeOfDayText(value);
+    if (x_.Range() <= kDay || std::fmod(value, kDay) != 0) return TimeOfDayText(value);
     DString date;
+    // "Day %d"
+    if (!firstMidnight) return date.Dsprintf(PtrIdiomaDef->Vuelos[22632], int(value / kDay) + 1);
     TTemps(*firstMidnight + value).A_Str_dd_mmm_aa(date);
     return date;
 }

@@ -110,8 +110,15 @@ std::vector<TVarnoCharts::Icon> TVarnoCharts::IconsOf(const Grafica& series) con
     return icons;
 }
 
+// The selected series has the last word where it runs: what others passed, perhaps on another day, stands
+// beside it.
 bool TVarnoCharts::PaintWaypoints(IDC& dc) {
     const TRectIG& plot = layout_.plot;
+    const Grafica* const selected = Has(state_.selectedSeries) ? &(*this)[state_.selectedSeries] : nullptr;
+    const auto runsAt = [this, selected](int x) {
+        const GraphAbscissas& xs = XOf(*selected);
+        return xs.Size() && x >= x_.WholePixel(xs[0]) && x <= x_.WholePixel(xs[xs.Size() - 1]);
+    };
     std::vector<Icon> all;
     int raised = -1;
     for (const Grafica& series : series_) {
@@ -119,6 +126,7 @@ bool TVarnoCharts::PaintWaypoints(IDC& dc) {
         for (const Icon& icon : IconsOf(series)) {
             const bool pointed =
                 series.element == state_.pointed.element && icon.point == state_.pointed.point;
+            if (selected && &series != selected && !pointed && runsAt(icon.x)) continue;
             if (state_.raiseIcons && (pointed || (raised < 0 && std::abs(icon.x - state_.mouse.x) <= kReach)))
                 raised = int(all.size());
             all.push_back(icon);

@@ -16,7 +16,7 @@ DString ChartQuantity::WithUnit(double value) const {
     DString text;
     int decimals = std::max(Unidades.Decimales_Display(magnitude), 1);
     if (magnitude == MAG_Distance) decimals = DecimalsOfWay(value, unit, decimals);
-    WriteFigure(text, value, decimals, DecimalMark());
+    WriteFigure(text, value, decimals, DecimalMark(), magnitude);
     return text << " " << Unidades.Nombre_Unidad(unit);
 }
 

@@ -116,8 +116,11 @@ bool TFoto::Lee(const TStringNomFitx& file, DString& error, TMonitorProc*) {
 // Tags that tell the place already stay as the camera wrote them.
 bool TFoto::GravateComo(const TStringNomFitx& file, DString& error, TMonitorProc*, const char*) {
     TPuntoCoord stored;
-    if (DString none; Tiene_Coordenadas() && !(exif.GetCoordinates(stored, none) && stored == position &&
-                                               stored.alt == position.alt))
+    DString none;
+    const bool placed = exif.GetCoordinates(stored, none);
+    if (placed && !Tiene_Coordenadas())  // saved, and then undone
+        exif.RemoveCoordinates();
+    else if (Tiene_Coordenadas() && !(placed && stored == position && stored.alt == position.alt))
         exif.GuardaCoordinates(position);
     if (!exif.SaveCopy(nombre, file, error)) {
         if (error.strstr(file) < 0) error = DString(file) << ": " << error;

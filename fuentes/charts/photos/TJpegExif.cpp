@@ -242,6 +242,12 @@ bool TJpegExif::GuardaCoordinates(const TPuntoCoord& position) {
     return true;
 }
 
+void TJpegExif::RemoveCoordinates() {
+    for (const ExifTag tag : {TAG_GpsLatitudeRef, TAG_GpsLatitude, TAG_GpsLongitudeRef, TAG_GpsLongitude,
+                              TAG_GpsAltitudeRef, TAG_GpsAltitude, TAG_GpsDatum})
+        RemoveTag(EXIF_Gps, tag);
+}
+
 // ---- The marked point
 
 bool TJpegExif::LeeMarkPoint(TPointIG& point) const {

@@ -33,6 +33,7 @@ public:
     void SetOrientation(char code) override;
     bool GetCoordinates(TPuntoCoord& position, DString& error) const;  // on the internal datum
     bool GuardaCoordinates(const TPuntoCoord& position);
+    void RemoveCoordinates();
     bool LeeMarkPoint(TPointIG& point) const override;
     bool SetMarkPoint(const TPointIG& point) override;
     bool CancelMarkPoint() override { return RemoveTag(EXIF_Photo, TAG_VARNOGPS_MARK); }

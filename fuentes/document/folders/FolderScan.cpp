@@ -170,7 +170,8 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
     if (read && activity.valor == kActivityWalking && !track.SoportaCategorias() &&
         track.puntos.Numero() <= 1) {  // whether it is too fast for a walk, only all of its points tell
         TVolGPS whole(nullptr);
-        if (ReadTrack(whole, entry.nombre, false)) activity = *whole.Category(CAMPO_CategoryActivity);
+        const bool opens = ReadTrack(whole, entry.nombre, false) && whole.con_posiciones;
+        activity = opens ? whole.Category(CAMPO_CategoryActivity)->valor : -1;
     }
     const bool hasPoints = read && track.puntos.Numero() > 0;
     const auto lock = node_.Lock();

@@ -156,8 +156,8 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
 }
 
 int DecimalsOfWay(double n, int unit, int of_short_ones) {
-    if (!(n > 1)) return of_short_ones;
-    const int decimals = n < 10 ? 3 : n < 100 ? 2 : n < 1000 ? 1 : 0;
+    const auto reads = [n](double least) { return n >= least * (1 - 0.5e-4); };  // once it is rounded
+    const int decimals = !(n > 1) ? of_short_ones : reads(1000) ? 0 : reads(100) ? 1 : reads(10) ? 2 : 3;
     return unit == UNI_Metre ? std::min(decimals, 1) : decimals;
 }
 
@@ -167,11 +167,11 @@ int FieldFormat::Decimals(double& n, int unidad) const {
     if (magnitude_ == MAG_Speed && tamanyo > 10) d = 0;
     if (field_ == CAMPO_NavTimeToPartner && unidad == UNI_Second) d = 0;
     if (magnitude_ == MAG_Distance || magnitude_ == MAG_Radio) d = DecimalsOfWay(n, unidad, d);
-    if (magnitude_ == MAG_Area && !p_.internacional && tamanyo >= 10)  // here, too
-        d = std::min(d, tamanyo < 100 ? 2 : tamanyo < 1000 ? 1 : 0);
+    if (magnitude_ == MAG_Area && !p_.internacional) d = std::min(d, DecimalsOfWay(tamanyo, unidad, d));
     if (navigation_) {
         const bool small = unidad == UNI_Metre || unidad == UNI_Foot;
-        d = small || tamanyo >= fewDigitsFrom_ ? 0 : tamanyo < 1 ? 2 : 1;
+        constexpr double kReadsAsOne = 0.995, kTwentieth = 0.05;  // 4.96 would be "5.0" before "5"
+        d = small || tamanyo >= fewDigitsFrom_ - kTwentieth ? 0 : tamanyo < kReadsAsOne ? 2 : 1;
         if (unidad == UNI_Metre && tamanyo > 99) {
             const int paso = tamanyo > 500 ? 100 : 10;
             n = std::trunc(n / paso) * paso;
@@ -195,7 +195,7 @@ static double Rounded(double n, int decimals) {
     return whole == 0 ? 0 : whole / scale;
 }
 
-void WriteFigure(DString& texto, double n, int decimals, char mark) {
+void WriteFigure(DString& texto, double n, int decimals, char mark, TEnumTipoMagnitudes magnitude) {
     if (decimals < 0) {
         texto << n;
         return;
@@ -204,7 +204,8 @@ void WriteFigure(DString& texto, double n, int decimals, char mark) {
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
-    if (decimals == 1 && fin - t >= 3 && fin[-1] == '0') fin -= 2;
+    const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area;
+    if (decimals == 1 && fin - t >= 3 && fin[-1] == '0' && !keepsPlaces) fin -= 2;
     texto.Anyade(t, size_t(fin - t));
 }
 
@@ -237,7 +238,7 @@ void FieldFormat::Format(TValCampo& val) const {
     else if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));
     else
-        WriteFigure(val.texto, n, decimals, mark_);
+        WriteFigure(val.texto, n, decimals, mark_, p_.internacional ? MAG_None : magnitude_);
     if (!p_.con_unidad) return;
     const TEnumUnidades unit = p_.internacional ? international_ : TEnumUnidades(val.unidad);
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m

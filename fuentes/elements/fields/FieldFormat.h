@@ -9,8 +9,9 @@ bool IsStretchDistance(TEnumCampo field);
 // To something ahead: near it in metres, and with few figures.
 bool IsNavigationDistance(TEnumCampo field);
 
-// Writes a figure as all fields do, rounded to the nearest.
-void WriteFigure(DString& text, double n, int decimals, char mark);
+// Writes a figure as all fields do, rounded to the nearest. Ways and areas have four figures, others lose a
+// single place that is 0.
+void WriteFigure(DString& text, double n, int decimals, char mark, TEnumTipoMagnitudes magnitude);
 
 // Of a distance in that unit: four figures, as 5.213 km and 52.13 km.
 int DecimalsOfWay(double n, int unit, int of_short_ones);

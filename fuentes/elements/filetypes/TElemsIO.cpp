@@ -286,6 +286,14 @@ void ReplacedElement::FileWasReplaced() const {
     other->TeModifique();
 }
 
+// It could only be read because its old file could; or because of what it holds.
+static void ForgetReadOnlyFile(TElementoGPS& e) {
+    bool holdsReadOnly = false;
+    for (int i = 0; e.bits.solo_lectura && i < e.Numero(); i++)
+        holdsReadOnly |= e.ElemN(i) && e.ElemN(i)->bits.solo_lectura;
+    if (!holdsReadOnly) e.bits.solo_lectura = false;
+}
+
 bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
     if (nom.View() == e.nombre.View() && FileStamps::ChangedElsewhere(nom)) {
         // "%s has been changed by somebody else since..."
@@ -296,6 +304,7 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
         if (answer != ANSWER_Yes) return false;
     }
     const ReplacedElement replaced(nom, e);
+    const bool elsewhere = nom.View() != e.nombre.View();
     Saving work{&e, nullptr, &nom, opciones};
     DString error;
     DString* const taker = std::exchange(reasonTaker, nullptr);  // what fails meanwhile isn't its business
@@ -305,6 +314,7 @@ bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& 
     reasonTaker = taker;
     if (!ok) return TellFailure(error);
     replaced.FileWasReplaced();
+    if (elsewhere && e.nombre.View() == nom.View()) ForgetReadOnlyFile(e);
     MessageBoxIO2(ok, error);
     return ok;
 }

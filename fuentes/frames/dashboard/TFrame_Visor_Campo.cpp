@@ -24,7 +24,6 @@ namespace {
 
 constexpr const char* kModeSection = "ViewMode";
 constexpr int kCellWidth = 160, kCellHeight = 60, kWide = 2, kTall = 3;
-constexpr double kBetweenPaintsMs = 900;  // a little less than between the fixes of most receivers
 constexpr double kBetweenSoundsMs = 4000;
 
 constexpr TEnumCampo kMessageFields[] = {CAMPO_FleetNotTreatedMessages, CAMPO_FleetLastMessages};
@@ -99,21 +98,15 @@ void TFrame_Visor_Campo::Actualiza() {
     if (field == CAMPO_AltitudeGraph || field == CAMPO_ArtificialHorizon) return;
     TValCampo now = ValueOf(field);
     if (field == CAMPO_NavDescriptionOfNextPoint) now.texto << ValueOf(CAMPO_NavSignpost).texto;  // its lanes
-    stale_ |= !(now.texto == LabelValor) || Among(field, kMovingPictures);
+    if (!(now.texto == LabelValor) || Among(field, kMovingPictures)) PaintBoxCampo->Invalidate();
     LabelValor = now.texto;
     const bool known = now.texto.View().find_first_of("0123456789") != std::string_view::npos;
     value_ = known ? std::optional(now.valor) : std::nullopt;
     Verifica_Alarma(now);
-    PaintWhenDue();
 }
 
 bool TFrame_Visor_Campo::FollowsMouse() const {
     return field == CAMPO_MouseCoordinates || field == CAMPO_DistanceToCursor;
-}
-
-void TFrame_Visor_Campo::PaintWhenDue() {
-    if (stale_ && (FollowsMouse() || GetTickCountAdvD() - lastPaint_ > kBetweenPaintsMs))
-        PaintBoxCampo->Invalidate();
 }
 
 void TFrame_Visor_Campo::Verifica_Alarma(const TValCampo& now) {

@@ -24,7 +24,6 @@ public:
 
     static wxSize CellSize();   // of the smallest tile
     void Actualiza();           // reads the value and checks the alarm
-    void PaintWhenDue();        // what has changed, about once a second
     bool FollowsMouse() const;  // it has another value at any moment
     bool InAlarm() const { return inAlarm_; }
 
@@ -63,8 +62,8 @@ private:
     TVisor_VarnoGPS& view_;
     TAlarmaCampo alarm_{TAlarmaCampo::kSection};
     std::optional<double> value_;  // in the user's units
-    bool dial_ = false, inAlarm_ = false, stale_ = true;
-    double lastPaint_ = -1e9, lastSound_ = -1e9;  // tick counts
-    DString symbolFile_;                          // that `symbol_` was read from
-    std::unique_ptr<TDibIGformat> symbol_;        // null: it didn't read
+    bool dial_ = false, inAlarm_ = false;
+    double lastSound_ = -1e9;               // tick count
+    DString symbolFile_;                    // that `symbol_` was read from
+    std::unique_ptr<TDibIGformat> symbol_;  // null: it didn't read
 };

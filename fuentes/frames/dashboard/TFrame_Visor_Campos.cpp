@@ -162,7 +162,8 @@ void TFrame_Visor_Campos::Actualiza() {
 void TFrame_Visor_Campos::TimerActuTimer(TvclObject*) {
     FollowSettings();
     if (GetTickCountAdvD() - lastRefresh_ > kBeatMs) return Actualiza();
-    for (TFrame_Visor_Campo* tile : tiles) tile->FollowsMouse() ? tile->Actualiza() : tile->PaintWhenDue();
+    for (TFrame_Visor_Campo* tile : tiles)
+        if (tile->FollowsMouse()) tile->Actualiza();
 }
 
 // Later: the tile whose menu asked will be gone.

@@ -1,7 +1,6 @@
 // How a tile of the dashboard looks.
 #include <numbers>
 
-#include "base/Platform.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -82,8 +81,6 @@ void TFrame_Visor_Campo::PaintBoxCampoPaint(TvclObject*) {
     dc.PushClipRect(card);
     PaintBody(dc, body, colours);
     dc.PopClipRect();
-    stale_ = false;
-    lastPaint_ = GetTickCountAdvD();
 }
 
 void TFrame_Visor_Campo::PaintBody(IDC& dc, const TRectIG& body, const TileColours& colours) {

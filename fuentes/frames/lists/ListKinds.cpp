@@ -190,6 +190,8 @@ DString TitleOfList(ListKind kind, TElementoGPS& element) {
         case LIST_RouteWaypoints:
             return Named(PtrIdiomaDef->Rutas[35], name);  // "Route"
         case LIST_Waypoints:
+            // "%s (read-only)"
+            if (element.EsSoloLectura()) name.Dsprintf(PtrIdiomaDef->Balizas[20323], DString(name).c_str());
             return Named(menuText(PtrIdiomaDef->Menu[17]), name);  // "Waypoints"
         case LIST_Maps:
             return menuText(PtrIdiomaDef->Menu[97]);  // "List of maps"

@@ -224,7 +224,7 @@ bool TFrame_Lista_Elementos::DoShowHint(DString& text, TControl* control) const 
 bool TFrame_Lista_Elementos::EditCell() {
     TElementoGPS* const row = list->GetSelPtr();
     const int column = list->current.column;
-    if (!row || list->ReadOnly() || !list->Columns().Existe(column)) return false;
+    if (!row || !list->Columns().Existe(column) || TellIfReadOnly(list->View(), *row)) return false;
     const TEnumCampo field = list->FieldOf(column);
     if (!row->Campo_Global_Editable(field) || !TPropertyEditorZKV::HasEditor(*row, field)) return false;
 
@@ -301,8 +301,10 @@ void TFrame_Lista_Elementos::PaintBoxTablaDragOver(TvclObject*, TvclObject*, int
 }
 
 TElementoGPS* TFrame_Lista_Elementos::RowForIcon(const TDragDropDataZKV& drag) {
-    TElementoGPS* const dragged = list->ReadOnly() ? nullptr : list->View().LeeElementoDrag_VCL(drag.source);
-    if (!dragged || dragged->Tipo() != OBJ_LibraryIcon) return nullptr;
+    TElementoGPS* const dragged = list->View().LeeElementoDrag_VCL(drag.source);
+    if (!dragged || dragged->Tipo() != OBJ_LibraryIcon || !list->Element() ||
+        TellIfReadOnly(list->View(), *list->Element()))
+        return nullptr;
     if (list->MouseMove(PaintBoxTabla->ScreenToClientV({drag.X, drag.Y}))) PaintBoxTabla->Invalidate();
     TElementoGPS* const row = list->ElementAt(list->hovered.row);
     return row && row->Aceptas_Drag(*dragged, true) ? row : nullptr;

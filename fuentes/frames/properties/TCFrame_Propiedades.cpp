@@ -112,14 +112,14 @@ void TCFrame_Propiedades::InvalidateAll(const TTipoInvalidate*) {
 }
 
 void TCFrame_Propiedades::NewPosition() {
-    constexpr double kBetweenReadingsMs = 900, kBetweenReadingsOfTrackMs = 5000;
+    constexpr double kBetweenReadingsOfTrackMs = 5000;
     TElementoGPS* const e = elemento;
     const auto* const track = dynamic_cast<TVolGPS*>(e);
     const bool isRecorded = track && track->datos_movil;
     const bool live = e && (e->Tipo() == OBJ_Mobile || e->Tipo() == OBJ_Navigation_Preview ||
                             e->Tipo() == OBJ_Waypoint);  // tells its distance from here
-    const double pause = isRecorded ? kBetweenReadingsOfTrackMs : kBetweenReadingsMs;
-    if (!(live || isRecorded) || editor.IsActive() || GetTickCountAdvD() - liveReadAt_ < pause) return;
+    if (!(live || isRecorded) || editor.IsActive()) return;
+    if (isRecorded && GetTickCountAdvD() - liveReadAt_ < kBetweenReadingsOfTrackMs) return;
     liveReadAt_ = GetTickCountAdvD();
     Actu_Propiedades();
 }
@@ -306,8 +306,8 @@ void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
 
 void TCFrame_Propiedades::OnMouseDblClk() {
     const TPropertyItemZKV* fila = table.Selected();
-    if (!fila || !fila->editable) return;
-    if (fila->check)
+    if (!fila) return;
+    if (fila->editable && fila->check)
         ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
     else
         frame->Start_Editor(0);

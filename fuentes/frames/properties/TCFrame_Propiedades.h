@@ -30,7 +30,7 @@ public:
     void TakeTyped() override { editor.TakeTyped(); }
     void EscapeCloses(wxWindow& form);      // unless a value is being edited
     void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
-    void NewPosition();  // of a receiver or the map: what depends on it is read again, once a second
+    void NewPosition();                     // of a receiver or the map: what depends on it is read again
 
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;

@@ -24,6 +24,7 @@
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/lists/Lists.h"
 #include "vcl/painting/TPaintBox.h"
+#include "view/commands/Edits.h"
 
 namespace {
 
@@ -195,9 +196,13 @@ bool TFrame_Propiedades::Start_Editor(int key) {
     TEnumCampo campo;
     TRectIG r;
     RefElemento e;
-    if (!panel_.elemento || !panel_.table.GetSelectedEx(campo, r, e) || !panel_.table.IsSelectEditable())
+    if (!panel_.elemento || !panel_.table.GetSelectedEx(campo, r, e)) return false;
+    TElementoGPS* const owner = e ? e : panel_.elemento;
+    if (!panel_.table.IsSelectEditable()) {
+        if (MainView()) TellIfReadOnly(*MainView(), *owner);
         return false;
-    return panel_.editor.Activate(r, e ? e : panel_.elemento, campo, *PaintBoxProps, panel_.visor, key);
+    }
+    return panel_.editor.Activate(r, owner, campo, *PaintBoxProps, panel_.visor, key);
 }
 
 void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& done) {

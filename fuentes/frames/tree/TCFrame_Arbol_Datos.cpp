@@ -91,7 +91,12 @@ void TCFrame_Arbol_Datos::ReadOpenPlaces() {
     for (std::string place; std::getline(places, place, kBetween);) openPlaces_.insert(place);
 }
 
+// A window that ends has asked before, while the data was open.
 void TCFrame_Arbol_Datos::Closing() {
+    if (MainWindow) RememberOpenNodes();
+}
+
+void TCFrame_Arbol_Datos::RememberOpenNodes() {
     if (onSelectionChange || !frame) return;
     std::string texto;
     const std::function<void(const TTreeNodeAdv&)> note = [&](const TTreeNodeAdv& n) {

@@ -18,7 +18,8 @@ class TCFrame_Arbol_Datos : public TFrameFlotante {
 public:
     ~TCFrame_Arbol_Datos() override;
     void Construct() override;
-    void Closing() override;  // remembers which nodes are open
+    void Closing() override;
+    void RememberOpenNodes();  // for the next start
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 4; }
     void GetRecomendedSizes(int& ancho, int& alto) override { ancho = ScaledForText(310), alto = 400; }

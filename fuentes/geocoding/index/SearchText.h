@@ -25,7 +25,8 @@ std::string KeyWords(std::string_view normalised);
 std::string TypedWords(std::string_view normalised);
 template <class Visit>
 void ForEachKey(std::string_view words, Visit visit) {
-    for (size_t start = 0; start < words.size(); start = std::min(words.find(' ', start), words.size()) + 1)
+    for (size_t start = 0; start < words.size();
+         start = std::min(words.find_first_of(" -", start), words.size()) + 1)
         visit(words.substr(start));
 }
 

@@ -234,11 +234,6 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
             matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;
-            if (matches < 0 && search.FindSettlement(reference, mapName_)) {  // a village of another town
-                const TPuntoCoord village = std::exchange(search.found, {})[0].position;
-                for (const int town : TownsAround(tables, village) | std::views::reverse)
-                    if ((matches = search.Busca_Calles(town)) > 0) break;
-            }
         }
         for (const TGeoCode& result : search.found)
             results.Anyade(std::make_unique<TGeoCode>(result).release());

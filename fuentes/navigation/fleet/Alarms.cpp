@@ -145,18 +145,14 @@ void TControlFlota::Notify(TAlarmaCampo& alarm, bool above) {
 
 // ---- Fields
 
+// Those that the user has set: the program's own, as that of the arrival, he knows of otherwise.
 DString TControlFlota::ArmedAlarms() {
     const bool followsLine = !own_ || (own_->Ruta_Nav && own_->Navegacion_Activada());
     DString list, name;
-    const auto add = [&](const TAlarmaCampo& alarm) {
-        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) return;
+    for (const TAlarmaCampo& alarm : Alarms().alarms) {
+        if (!alarm.HasLimit() || (alarm.field == CAMPO_NavDistanceToRoute && !followsLine)) continue;
         Nombre_Campo(alarm.field, name);
         list << name << "\r\n";
-    };
-    for (const TAlarmaCampo& alarm : Alarms().alarms) add(alarm);
-    for (const TAlarmaCampo& alarm : ownAlarms_) {
-        const TAlarmaCampo* const ofUser = Busca_Alarma(alarm.field);
-        if (!ofUser || !ofUser->HasLimit()) add(alarm);
     }
     return list.strlen() ? list : DString(PtrIdiomaDef->MovingMap[12]);  // "No alarms"
 }
@@ -165,6 +161,7 @@ DString TControlFlota::ArmedAlarms() {
 bool TControlFlota::PartnerField(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p) {
     const Mobile* const partner = MovilVirtualPartner();
     if (!partner || own_->Dist_Ruta < 0) return false;
+    if (field != CAMPO_NavMadeDistVc && !own_->HasFix()) return value.texto = kNoValue, true;
     const auto* track = dynamic_cast<const TVolGPS*>(own_->Ruta_Nav.get());
     if (field == CAMPO_NavTimeToPartner && !(track && track->NumeroPuntos())) return false;
     value.valor = field == CAMPO_NavMadeDistVc ? partner->Dist_Ruta

@@ -252,7 +252,7 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
     const TBaliza* const target = Wpt_Destino;
     if (!target && !Alarma_Entrenamiento) return true;
 
-    const float meanSpeed = Calcula_Velocidad_Media_UltimosSegs(Config->TiempoReal.Velocidad_Media_Intervalo);
+    const float meanSpeed = TravellingSpeed();
     bool timed = false;
     if (target) {
         if (!progress.onLine)

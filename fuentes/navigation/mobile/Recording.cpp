@@ -36,6 +36,14 @@ TStringNomFitx GetDirMovingMap() {
     return chosen.strlen() ? chosen.c_str() : Config->GetDirVuelos();
 }
 
+// Unseen, but not at rest: for all that anybody knows he went straight there.
+bool HasMovedOn(const TPuntVol& from, const TPuntVol& to) {
+    constexpr double kWandering = 15;  // metres, of a receiver that stands
+    const double metres = Distancia(from.Coord, to.Coord),
+                 slowest = Config->TiempoReal.MinSpeed_Moving2 * (to.Temps - from.Temps);
+    return metres >= std::max(slowest, kWandering) && metres <= kLongestStep;
+}
+
 bool OpenFlightOfFleet(const char* id, const TTempsLocal& day, TVolGPS& track, DString& error) {
     TStringNomFitx file = Config->Logbook.Logbook_Movingmap_Name.d_str();
     if (!file.strlen()) return false;
@@ -191,12 +199,13 @@ bool TDatosMovilMovingMap::IsDueToBeKept(const TVolGPS& track, const TPuntVol& p
     return false;
 }
 
-// Where no fix came for long, however far apart the kept points lie.
+// A pause, or no fix for long, however far apart the kept points lie.
 bool TDatosMovilMovingMap::IsAfterGap(const TPuntVol& point) const {
     const TVolGPS* const track = Track_Grabacion;
     if (!track || !track->NumeroPuntos() || !Gravar_Track_MovingMap()) return false;
-    const double lastSeen = head_ ? head_->Temps : track->puntos.Last().Temps;
-    return interrupted_ || point.Temps - lastSeen >= ContinuityWindow();
+    const TPuntVol& lastSeen = head_ ? *head_ : track->puntos.Last();
+    return interrupted_ ||
+           (point.Temps - lastSeen.Temps >= ContinuityWindow() && !HasMovedOn(lastSeen, point));
 }
 
 void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {

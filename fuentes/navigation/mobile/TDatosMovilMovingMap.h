@@ -168,6 +168,7 @@ public:
     double TiempoSinPaquete() const;
     float Calcula_Pendiente();
     float Calcula_Velocidad_Media_UltimosSegs(double seconds);
+    float TravellingSpeed();                            // of late, stops left out
     void Cancela_Referencias_A(const TElementoGPS* e);  // and to all that lies below it
 
     // ---- Recording (Recording.cpp) ----

@@ -40,6 +40,53 @@ constexpr std::pair<TEnumCampo, ETiposOdometro> kOdometers[] = {
     {CAMPO_CurrentSectionDescent, ODO_SectionDescent},
 };
 
+// They follow from where it is now, and how it moves.
+constexpr TEnumCampo kOfThisMoment[] = {
+    CAMPO_NavDistanceToNextPoint,
+    CAMPO_NavDistanceToDestination,
+    CAMPO_PanelDistanceToDestination,
+    CAMPO_NavDistMade,
+    CAMPO_NavDistanceToRoute,
+    CAMPO_NavRouteDone,
+    CAMPO_NavTimeToNextPoint,
+    CAMPO_NavTimeToDestination,
+    CAMPO_NavTimeToNextPointAtCruiseSpeed,
+    CAMPO_NavTimeToDestinationAtCruiseSpeed,
+    CAMPO_NavArrivalAtNextPoint,
+    CAMPO_NavArrivalAtDestination,
+    CAMPO_NavBearingOfNextPoint,
+    CAMPO_NavDirectionOfNextPoint,
+    CAMPO_NavSlopeToDestination,
+    CAMPO_NavSlopeToNextWaypoint,
+    CAMPO_NavSlopeOfRouteAhead,
+    CAMPO_NavDistanceToNextNotice,
+    CAMPO_NavDistanceToPoi1,
+    CAMPO_NavDistanceToPoi2,
+    CAMPO_NavDistanceToPoi3,
+    CAMPO_NavDistanceToPoi4,
+    CAMPO_NavDistanceToPoi5,
+    CAMPO_NavAltitudeOverNextPoint,
+    CAMPO_NavClimbToNextPoint,
+    CAMPO_NavClimbToDestination,
+    CAMPO_NavGlideRatioToNextPoint,
+    CAMPO_NavGlideRatioToDestination,
+    CAMPO_DistanceToCursor,
+    CAMPO_BearingToCursor,
+    CAMPO_NavSpeedDeltaMax,
+    CAMPO_Acceleration,
+    CAMPO_SidewaysAcceleration,
+    CAMPO_TurningRadius,
+    CAMPO_Slope,
+    CAMPO_LivePower,
+    CAMPO_LiveGroundAltitude,
+    CAMPO_LiveGlideRatio,
+    CAMPO_GlidingRange,
+    CAMPO_LiveAirSpeed,
+    CAMPO_LiveSpeedToFlyDifference,
+    CAMPO_NavWaterDepth,
+    CAMPO_NavWaterDepthAhead,
+};
+
 int HeartRateZone(double percent) { return percent < 0 ? -1 : std::clamp(int(percent / 10) - 4, 0, 5); }
 
 }  // namespace
@@ -64,6 +111,7 @@ public:
     TParamsRetValCampo& p;
 
     Answer Standing();  // also while it isn't active
+    Answer Silence();   // of the receiver
     Answer Place();
     bool FindArea(TGeoCode& address) const;
     bool StreetAndTown();
@@ -99,14 +147,12 @@ private:
     bool NotNegative(double number) { return NumberIf(number >= 0, number, number); }
     bool Text(const char* text) { return value.texto = text, true; }
     bool Element(TElementoGPS* e) { return value.objeto = e, true; }
-    bool Span(TDifTemps span, bool withSeconds = true) {
+    bool Span(TDifTemps span) {
         value.valor = span;
-        span.A_str_Hora(value.texto, true, true, withSeconds, false);
+        span.A_str_Hora(value.texto, true, true, true, false);
         return true;
     }
-    bool SpanAhead(TDifTemps span, bool withSeconds = false) {
-        return span > 0 ? Span(span, withSeconds) : Empty(-1);
-    }
+    bool SpanAhead(TDifTemps span) { return span > 0 ? Span(span) : Empty(-1); }
     bool LocalClock(const TTempsUTC& time) {
         if (time.Es_NULL()) return Empty();
         const TTempsLocal local = time;
@@ -149,8 +195,8 @@ bool TDatosMovilMovingMap::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo
     if (!Activo) return false;
     value.valor = 0;
     for (const auto group :
-         {&Values::Motion, &Values::Way, &Values::Target, &Values::Place, &Values::Altitudes,
-          &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
+         {&Values::Silence, &Values::Motion, &Values::Way, &Values::Target, &Values::Place,
+          &Values::Altitudes, &Values::Counters, &Values::Reception, &Values::Water, &Values::Properties})
         if (const Answer answer = (values.*group)()) return *answer;
     return (Campos_Extra && Campos_Extra->Retorna_Val_Campo_Global2(field, value, p)) ||
            (Track_Grabacion && Track_Grabacion->Retorna_Val_Campo_Global2(field, value, p));
@@ -204,6 +250,13 @@ Answer TDatosMovilMovingMap::Values::Standing() {
             return Element(m.Track_Grabacion) && m.Track_Grabacion;
     }
     return Odometer(kStandingOdometers);
+}
+
+// It moves on, nobody knows how far. In a tunnel the way to the next turn is estimated.
+Answer TDatosMovilMovingMap::Values::Silence() {
+    const bool isEstimated = field == CAMPO_NavDistanceToNextPoint && IsOnRoad() && m.Extrapolado_Timer;
+    if (m.HasFix() || isEstimated || !std::ranges::count(kOfThisMoment, field)) return {};
+    return Empty(-1);
 }
 
 Answer TDatosMovilMovingMap::Values::Counters() {
@@ -625,8 +678,7 @@ Answer TDatosMovilMovingMap::Values::Way() {
         case CAMPO_NavTimeToNextPoint:
             return SpanAhead(m.Tiempo_Siguiente);
         case CAMPO_NavTimeToDestination:
-            return SpanAhead(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1,
-                             !IsOnRoad());
+            return SpanAhead(m.Tiempo_Destino > 0 ? m.Tiempo_Destino.segs + BeyondThisLeg().seconds : -1);
         case CAMPO_NavTimeToNextPointAtCruiseSpeed:
             return SpanAhead(m.Tiempo_Crucero_Siguiente);
         case CAMPO_NavTimeToDestinationAtCruiseSpeed:

@@ -22,11 +22,18 @@ void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     while (goes_on() && points[ahead_].DistAcum - here < inputs_.slope_reach) ahead_++;
 }
 
+// Where speeds are on record, none is one of 0.
+static bool IsRecordedStop(const PointBlock& points, int before, int i) {
+    return points[i].VelSuelo == 0 &&
+           (points[before].VelSuelo > 0 || points[points.FixAfter(i)].VelSuelo > 0);
+}
+
 // From one fix to the next.
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
-    if (speed_ < inputs_.least_speed) stopped_ += std::max(later, 0.0);
+    if (speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i))
+        stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
 }
 

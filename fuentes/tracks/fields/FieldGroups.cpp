@@ -106,9 +106,11 @@ bool TVolGPS::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
                  CAMPO_TrackArea});
             break;
         case CAMPO_TrackGroupSpeeds:
-            add({CAMPO_TrackAverageSpeed, CAMPO_TrackAverageSpeedInMovement, CAMPO_TrackHighestSpeed,
-                 CAMPO_TrackPace, CAMPO_TrackPaceInMovement, CAMPO_TrackSpeedInStraightLine,
-                 CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate});
+            add({CAMPO_TrackAverageSpeed, CAMPO_TrackAverageSpeedInMovement, CAMPO_TrackHighestSpeed});
+            // minutes per kilometre, which say nothing to a sailor
+            add({CAMPO_TrackPace, CAMPO_TrackPaceInMovement},
+                Unidades.Unidad_Por_Defecto(MAG_Speed) != UNI_Knot);
+            add({CAMPO_TrackSpeedInStraightLine, CAMPO_TrackHighestClimbRate, CAMPO_TrackHighestSinkRate});
             add({CAMPO_TrackAverageCadence, CAMPO_TrackHighestCadence},
                 campos_punto.Busca(CAMPO_Cadence) >= 0);
             break;

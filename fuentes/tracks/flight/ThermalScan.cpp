@@ -16,6 +16,11 @@ constexpr int kLeastGlideSteps = 6, kLeastThermalPoints = 4, kLeastFlightPoints 
 constexpr float kMostLoss = 100;  // metres below the top, within a thermal
 constexpr float kNoAltitude = -999;
 
+void Append(std::unique_ptr<TTramoTrack> section, TListaTramosVol& list) {
+    section->number = list.Numero() + 1;
+    list.Anyade(section.release());
+}
+
 }  // namespace
 
 ThermalScan::ThermalScan(const TVolGPS& track, int first)
@@ -77,7 +82,7 @@ void ThermalScan::AddStretch(TVolGPS& track, int first, int last, FormerSections
     auto stretch = sections.Take<TTransicion>(first);
     if (!stretch) stretch = std::make_unique<TTransicion>(track, first, last);
     stretch->SetRange(first, last);
-    sections.list.Anyade(stretch.release());
+    Append(std::move(stretch), sections.list);
 }
 
 // The next climb counts from a later point.
@@ -97,7 +102,7 @@ void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections)
                             track.puntos[i].Temps);
     thermal->drift_speed = wind_speed_;
     thermal->drift_direction = Normaliza_AnguloRad(wind_direction_ + M_PI);
-    sections.list.Anyade(thermal.release());
+    Append(std::move(thermal), sections.list);
 }
 
 void TVolGPS::Calcula_Termicas(int first, int last) {

@@ -34,6 +34,18 @@ void ShowKeyInMenu(wxMenuItem& item, const std::string& key) {
     if (code && GTK_IS_ACCEL_LABEL(label)) gtk_accel_label_set_accel(GTK_ACCEL_LABEL(label), code, held);
 }
 
+// The toolkit looks these up once, the names of the other keys each time.
+void RenameKeysInMenus() {
+    auto* const labels = static_cast<GtkAccelLabelClass*>(g_type_class_ref(GTK_TYPE_ACCEL_LABEL));
+    for (const auto& [name, key] : {std::pair(&labels->mod_name_shift, "Shift"),
+                                    {&labels->mod_name_control, "Ctrl"},
+                                    {&labels->mod_name_alt, "Alt"}}) {
+        g_free(*name);
+        *name = g_strdup(g_dpgettext2("gtk30", "keyboard label", key));
+    }
+    g_type_class_unref(labels);
+}
+
 std::string KeyAsInMenu(const std::string& key) {
     const auto [code, held] = Parsed(key);
     if (!code) return key;

@@ -86,6 +86,13 @@ void TMapaVectorialFast::DescribeFeature(const TDibVect& cell, int feature, TGeo
     address.road_flag = f.EsTunel;
 }
 
+// Its town, and its number there, which are those of the whole road, of which a cell may hold only a piece.
+void TMapaVectorialFast::AddArea(const RoadHit& hit, TGeoCode& address) {
+    const int id = hit.cell->content.features[hit.feature].IdPoly;
+    if (TPolilineaCoords road; Extract_PolylineId(0, hit.place, hit.place, id, road))
+        addressIndex->IdTramo_a_Geocode(hit.place, id, FractionAlong(road.Vertices(), hit.place), address);
+}
+
 bool TMapaVectorialFast::RoadAddress(const TPuntoCoord& point, double radius, double heading, bool withArea,
                                      TGeoCode& address) {
     RoadHit hit;
@@ -98,11 +105,16 @@ bool TMapaVectorialFast::RoadAddress(const TPuntoCoord& point, double radius, do
     if (TPuntoCoord a, b; Plane().Unproject(cell.GetPoint(first), a) &&
                           Plane().Unproject(cell.GetPoint(first + 1), b) && a != b)
         address.bearing = float(Demora_Coords(a, b, true) * 180 / std::numbers::pi);
-    // Its numbers are those of the whole road, of which a cell may hold only a piece.
-    if (TPolilineaCoords road;
-        withArea && addressIndex && Extract_PolylineId(0, hit.place, hit.place, f.IdPoly, road))
-        addressIndex->IdTramo_a_Geocode(hit.place, f.IdPoly, FractionAlong(road.Vertices(), hit.place),
-                                        address);
+    if (!withArea || !addressIndex) return true;
+    if (f.nameOffset >= 0) return AddArea(hit, address), true;
+    // The index knows only roads with a name.
+    TGeoCode beside;
+    if (!NearestRoad(hit.place, kPlaceRadius, -1, hit, true))
+        return addressIndex->Coord_a_Geocode(hit.place, address), true;
+    DescribeFeature(hit.cell->content, hit.feature, beside);
+    AddArea(hit, beside);
+    address.country = beside.country, address.regions = beside.regions, address.city = beside.city,
+    address.postcode = beside.postcode;
     return true;
 }
 
@@ -242,12 +254,33 @@ bool TMapaVectorialFast::CompletePlace(TGeoCode& place, const TGeoCode& query, b
            Normalised(near.country.View(), codepage_) == Normalised(query.country.View(), codepage_);
 }
 
+// To which towns the villages of that name belong, the nearest first: each to that of the road beside it.
+std::vector<DString> TMapaVectorialFast::TownsOfVillage(const TGeoCode& query, const TPuntoCoord& reference) {
+    constexpr int kMostVillages = 10;
+    TGeoCode village;
+    village.city = query.city, village.country = query.country;
+    VectorP<TGeoCode> villages;
+    DString unused;
+    addressIndex->Geocode_a_Coords(village, villages, 0, kMostVillages, unused, reference);
+    std::vector<DString> towns;
+    for (TGeoCode& place : villages)
+        if (place.poi_name.strlen() && CompletePlace(place, query, true, reference))
+            if (const DString town = AddressNear(place.position).city; town.strlen()) towns.push_back(town);
+    return towns;
+}
+
 int TMapaVectorialFast::Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags,
                                          int limit, DString& next, const TPuntoCoord& reference) {
     TGeoCode query = address;
     if (!addressIndex || levels_.empty() || !ToOwnCountry(query.country)) return 0;
     VectorP<TGeoCode> found;
-    const int matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
+    int matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
+    if (matches < 0 && query.city.strlen() && query.street.strlen())
+        for (const DString& town : TownsOfVillage(query, reference)) {
+            query.city = town;
+            matches = addressIndex->Geocode_a_Coords(query, found, flags, limit, next, reference);
+            if (found.Numero()) break;
+        }
     const int former = results.Numero();
     for (TGeoCode& result : found) {
         const bool isPlace = result.poi_name.strlen() && !result.IsMoreMarker();

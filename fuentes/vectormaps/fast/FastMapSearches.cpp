@@ -156,14 +156,16 @@ void TMapaVectorialFast::PolilineaFast_to_PolilineaCoord(const TDibVect& cell, i
 
 // ---- Roads
 
-bool TMapaVectorialFast::NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit) {
+bool TMapaVectorialFast::NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit,
+                                     bool withName) {
     const MapPlane plane = Plane();
     vector2D p;
     if (levels_.empty() || !plane.Project(point, p)) return false;
     const Found found =
         FindNearest(*levels_[0], p, std::max(radius, kLeastRadius) * plane.UnitsPerMetre(point),
-                    heading * 180 / std::numbers::pi,
-                    [](const Feature& f) { return f.IsLine() && f.IdPoly != Feature::kNoId; });
+                    heading * 180 / std::numbers::pi, [&](const Feature& f) {
+                        return f.IsLine() && f.IdPoly != Feature::kNoId && (!withName || f.nameOffset >= 0);
+                    });
     hit = {found.cell, found.nearest.feature, found.nearest.segment, {}};
     return found.cell && plane.Unproject(found.nearest.place, hit.place);
 }

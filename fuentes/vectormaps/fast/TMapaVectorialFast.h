@@ -89,7 +89,8 @@ public:
                              TMonitorProc* monitor) override;
     void PolilineaFast_to_PolilineaCoord(const TDibVect& cell, int feature, TPolilineaCoords& out) const;
     // Over all cells within the radius. `heading`: radians, negative for none.
-    bool NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit);
+    bool NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit,
+                     bool withName = false);
     // The whole road of that id, followed from cell to cell from those between a and b.
     bool Extract_PolylineId(int level, const TPuntoCoord& a, const TPuntoCoord& b, int id,
                             TPolilineaCoords& road);
@@ -134,8 +135,10 @@ private:
     FoundFeature Localiza_POI(const TPuntoCoord& point, double radius, const PoiTest& wanted);
     bool PoiAddress(const TPuntoCoord& point, double radius, bool byName, TGeoCode& address);
     bool ToOwnCountry(DString& country) const;
+    void AddArea(const RoadHit& hit, TGeoCode& address);
     TGeoCode AddressNear(const TPuntoCoord& place);
     DString CountryOf(const TGeoCode& place);
+    std::vector<DString> TownsOfVillage(const TGeoCode& query, const TPuntoCoord& reference);
     bool CompletePlace(TGeoCode& place, const TGeoCode& query, bool placing, const TPuntoCoord& reference);
     void SetIconPOIsGeocodes(TGeoCode& place);
     std::vector<bool> LayersOfCategory(int category) const;

@@ -15,6 +15,7 @@
 #include "tracks/TVolGPS.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
@@ -66,11 +67,21 @@ void RememberNewMap(TVisor_VarnoGPS& view, TElementoGPS& map) {
     RememberHow(view, map, [&view, &map] { view.Elimina_Objeto(map); });
 }
 
+bool TellIfReadOnly(TVisor_VarnoGPS& view, const TElementoGPS& e) {
+    const TElementoGPS* file = &e;
+    while (file && !(file->bits.solo_lectura && file->IsFile())) file = file->padre;
+    // "%s is read-only. To change it, save it under another name."
+    if (file)
+        view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Balizas[20324], file->nombre.nom_fitx_ext()),
+                                      true);
+    return e.EsSoloLectura();
+}
+
 // Whether a signature is at stake shows when the change is made: what changes nothing asks nothing. Only a
 // copy of the whole file brings it back.
 bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
                    bool grouped) {
-    if (e.EsSoloLectura()) return false;
+    if (TellIfReadOnly(view, e)) return false;
     if (!grouped) view.Tool<Removals>().Finish();
     TUndoEditElementoGPS& undo = view.Datos().undo;
     TElementoGPS& file = SignedFile(e);

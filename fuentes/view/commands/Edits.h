@@ -15,6 +15,8 @@ struct TRectCoord;
 // A change asks before a signature is lost, is one step of undo, and is announced. Read-only data stays as it
 // is.
 
+// True: it can't be changed, and where that is for its file the user knows why.
+bool TellIfReadOnly(TVisor_VarnoGPS& view, const TElementoGPS& e);
 // `change` answers false when it changed nothing. `grouped`: undone with the step before.
 bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<bool()>& change,
                    bool grouped = false);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "base/DString.h"
+#include "base/TStringNomFitx.h"
 #include "document/TPerfil.h"
 
 class TVisor_VarnoGPS;
@@ -13,6 +14,7 @@ class TVisor_VarnoGPS;
 struct AutomaticSaving {
     bool started = false;  // before that it would replace the last run's workspace
     int beats = 0;
+    TStringNomFitx closedForNow;  // lists what CloseForNow has closed: the next start opens that
 };
 
 // Files that an opened workspace lists and that couldn't be opened, as their disk isn't there. The next one

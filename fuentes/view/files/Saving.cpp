@@ -194,6 +194,7 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
         const TElementoGPS* const file =
             selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
         closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : TStringNomFitx()};
+        view.Tool<AutomaticSaving>().closedForNow = workspace;
     }
     if (view.Window().onCloseForNow) view.Window().onCloseForNow();
     Clear_All_2(view, false);
@@ -203,6 +204,7 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
     const ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
+    view.Tool<AutomaticSaving>().closedForNow = "";
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false))
         view.ShowError(error);

@@ -475,8 +475,14 @@ void PutBackAutomaticWorkspace() {
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     // Should that copy's guidance be cut short, the next start needs what it has open.
     if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
+    if (!Config->Windows.Cargar_Ultimos_Objetos) return {};
     DString error;
-    if (!Config->Windows.Cargar_Ultimos_Objetos || view.Guarda_Perfil(AutomaticName(), error)) return {};
+    TPerfil closed;
+    const TStringNomFitx& closedForNow = view.Tool<AutomaticSaving>().closedForNow;
+    if (closedForNow.strlen() && closed.Abre(closedForNow, error) &&
+        closed.GravateComo(AutomaticName(), error))
+        return {};
+    if (view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);
     PutBackAutomaticWorkspace();  // better the last one than none
     return error;

@@ -43,6 +43,8 @@ namespace {
 constexpr int kRetryMs = 100;     // for fixes that a job keeps waiting
 constexpr double kTakingMs = 40;  // at a time, so that the window answers while many come in
 constexpr double kPaintsBetweenPaints = 1.5;
+constexpr double kReadableMs = 400;       // for which figures stand
+constexpr double kSilenceMs = 1500;       // after which they are shown again without a fix
 constexpr double kPlayerRefreshMs = 200;  // of panels and maps, while a track is played
 constexpr int kMostPointsOnTop = 300;     // of a recording; then they join the base image
 constexpr double kCoarsestUsefulScale = 1 / 100.0, kFirstScale = 1 / 4.0;  // pixels a metre
@@ -52,7 +54,8 @@ constexpr int kWithoutFleetList = -2;
 
 struct LiveState {
     std::array<bool, PORT_Count> retrying{};
-    bool calculating = false, paintPosted = false;
+    bool calculating = false, paintPosted = false, figuresPosted = false;
+    double figuresShownAt = 0;  // tick count
     bool awaitsFirstFix = false;
     int beats = 0;
     const void* rememberedRecording = nullptr;          // the track; only compared
@@ -79,11 +82,31 @@ bool RunsOnBattery() {
     return TBaterias::GetStatus(onMains, charge, state) && charge >= 0 && !onMains;
 }
 
+// Panels and status bar tell of the same moment.
+void ShowFigures(TVisor_VarnoGPS& view) {
+    view.Tool<LiveState>().figuresShownAt = GetTickCountAdvD();
+    if (view.Window().onNewPosition) view.Window().onNewPosition();
+    view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
+}
+
+// A fix comes in several sentences.
+void ShowFiguresSoon(TVisor_VarnoGPS& view) {
+    constexpr double kAllSentencesMs = 100;
+    LiveState& state = view.Tool<LiveState>();
+    if (std::exchange(state.figuresPosted, true)) return;
+    const double wait = std::max(state.figuresShownAt + kReadableMs - GetTickCountAdvD(), kAllSentencesMs);
+    view.Post(
+        [&view] {
+            view.Tool<LiveState>().figuresPosted = false;
+            ShowFigures(view);
+        },
+        int(wait));
+}
+
 void ShowChange(TVisor_VarnoGPS& view) {
     view.Tool<CameraFollow>().Verifica_Camara_Exclava();
     view.Datos_Modificados(&Fleet(view));
-    view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
-    if (view.Window().onNewPosition) view.Window().onNewPosition();  // or there is none any longer
+    ShowFigures(view);
     view.Actu_Checks_Global();
     view.Invalidate(nullptr);
 }
@@ -201,9 +224,8 @@ bool TakeFixes(TVisor_VarnoGPS& view, int port) {
     if (lost) fleet.SaveRecordings(false);  // nobody knows when it comes back
     if (dataChanged) view.Datos_Modificados(nullptr);
     if (dataChanged || fleet.GetEstadoGPS() != before) view.Actu_Checks_Global();
-    if (!selectedMoved && view.Window().onNewPosition) view.Window().onNewPosition();
     if (selectedMoved && IsOnRoad() && Config->TiempoReal.Animate_Extrapolating) view.StartTimerPlay(true);
-    view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();
+    ShowFiguresSoon(view);
     RepaintWhenDue(view);
     return taken != TControlFlota::Taken::Held;
 }
@@ -430,7 +452,7 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
         if (mobile.Corte_DEM.route) mobile.Calcula_Planeos_DEM();
         PrepareView(view, place, mobile.Tipo_Movil == MOBILE_Receiver);
     }
-    if (view.Window().onNewPosition) view.Window().onNewPosition();
+    ShowFiguresSoon(view);
     Moving_Map_Cambio_de_Plano(view, place, mobile);  // last: the mobile may go while a map opens
 }
 
@@ -448,7 +470,8 @@ static void RememberRecording(TVisor_VarnoGPS& view) {
 
 void BeatMovingMap(TVisor_VarnoGPS& view) {
     StartStopMovingMap_Save_Batteries(view);
-    if (Fleet(view).EsActivo()) view.Tool<StatusTexts>().Actu_Barra_Status_MovingMap();  // without fixes too
+    if (Fleet(view).EsActivo() && GetTickCountAdvD() - view.Tool<LiveState>().figuresShownAt > kSilenceMs)
+        ShowFigures(view);
     const bool pauses = view.Tool<LiveState>().Tick_Parada_GPS;  // it saves the battery, and goes on
     if (!pauses) view.Tool<ProximityAlarms>().EndWithPosition();
     if (Config->Estado_Ploteo == RECORDING_Off) return;

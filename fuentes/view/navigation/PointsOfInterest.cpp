@@ -86,6 +86,12 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
 
 }  // namespace
 
+double DistanceAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& point) {
+    const double along =
+        DistanceAlong(*mobile.Ruta_Nav, mobile, point, (unsigned short)view.idc.hProyeccion());
+    return along < 0 ? -1 : along - mobile.Dist_Ruta;
+}
+
 bool GetProximityPOIS(TVisor_VarnoGPS& view, int flags, TElementoGPS* category, PoiCentre centre,
                       const TGeoCode* address, const char* mapName, VectorP<TElementoGPS>& elements,
                       VectorP<TGeoCode>& addresses) {

@@ -1,7 +1,10 @@
 #include "view/navigation/ProximityAlarms.h"
 
 #include "base/TRegistra.h"
+#include "document/collections/TVecBalizasPOIs.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
@@ -73,16 +76,34 @@ static bool IsAmong(const std::vector<ElementRef<TBaliza>>& known, const TBaliza
     });
 }
 
+// Who leaves his road route soon gets another one.
+static bool IsGuidedByRoad(const Mobile& mobile) {
+    constexpr int kFixesToNewRoute = 10;
+    return mobile.Ruta_Nav && mobile.Ruta_Nav->EsRutaOnRoad() && mobile.Cuenta_Fuera_Ruta < kFixesToNewRoute;
+}
+
+// While he is guided, those count that his route passes.
+bool ProximityAlarms::MayWarn(const Mobile& mobile, const TBaliza& camera) const {
+    if (!IsGuidedByRoad(mobile) || IsAmong(near_, camera)) return true;
+    const double ahead = DistanceAhead(view_, mobile, camera),
+                 reach = std::max(std::abs(Config->TiempoReal.DefaultRADAR_radius), camera.Radio.AsFloat());
+    return ahead >= 0 && ahead < reach;
+}
+
 // Each place once, as a camera if it is one.
 std::vector<TBaliza*> ProximityAlarms::Search(const TPuntoCoord& place, Mobile& mobile) {
     VectorS<TBaliza*> found;
     view_.Datos().Busca_Proximidad(place, mobile.Rumbo_Real, mobile.Velocidad, mobile.Dist_Proximidad, found);
     std::vector<TBaliza*> inRange;
     for (const bool cameras : {true, false})
-        for (TBaliza* waypoint : found)
-            if (IsCamera(*waypoint) == cameras &&
-                std::ranges::none_of(inRange, [&](TBaliza* other) { return IsSamePlace(*other, *waypoint); }))
+        for (TBaliza* waypoint : found) {
+            const auto isIt = [&](TBaliza* other) { return IsSamePlace(*other, *waypoint); };
+            if (IsCamera(*waypoint) != cameras || std::ranges::any_of(inRange, isIt)) continue;
+            if (!cameras || MayWarn(mobile, *waypoint))
                 inRange.push_back(waypoint);
+            else
+                mobile.Dist_Proximidad = -1;
+        }
     return inRange;
 }
 
@@ -108,7 +129,10 @@ void ProximityAlarms::Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, M
 
 void ProximityAlarms::EndWithPosition() {
     const Mobile* const mobile = SelectedMobile(view_);
-    if (live_ && (!mobile || !mobile->EsActivo() || mobile->Tipo_Movil == MOBILE_Friend)) Update({}, nullptr);
+    if (live_ && (!mobile || !mobile->EsActivo() || mobile->Tipo_Movil == MOBILE_Friend)) {
+        Update({}, nullptr);
+        for (TBalizas& file : view_.Datos().POIs()) file.lastNear.clear();
+    }
 }
 
 void ProximityAlarms::Knows(TBaliza& waypoint) { near_.emplace_back(&waypoint); }
@@ -128,6 +152,14 @@ static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint,
     TElementoGPS* const owner = OwnerOfPicture(waypoint);
     if (std::ranges::any_of(inRange, [&](TBaliza* other) { return OwnerOfPicture(*other) == owner; })) return;
     if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
+}
+
+static DString DistanceText(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& camera) {
+    const double ahead = IsGuidedByRoad(mobile) ? DistanceAhead(view, mobile, camera) : -1;
+    TValCampo away(ahead >= 0 ? ahead : Distancia(mobile.UltimoV().Coord, camera.Coord), "", nullptr);
+    TParamsRetValCampo withUnit{.con_unidad = true};
+    view.Prepara_String_Campo(CAMPO_NavDistanceToNextNotice, away, withUnit);
+    return away.texto;
 }
 
 void ProximityAlarms::Update(const std::vector<TBaliza*>& inRange, const Mobile* mobile) {
@@ -154,9 +186,11 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     const bool camera = IsCamera(waypoint);
     const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::kKmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
-    DString what = limit ? DString() << limit : DString(waypoint.GetSubString(TBaliza::Description));
+    DString what = waypoint.GetSubString(TBaliza::Description);
+    if (limit) what = DString() << limit << " km/h";
+    if (camera) what << (what.strlen() ? ", " : "") << DistanceText(view_, mobile, waypoint);
     if (!what.strlen()) what = PtrIdiomaDef->MovingMap[22264];  // "close by"
-    view_.Datos().AlertPopup(waypoint.nombre, what, limit ? "km/h" : "", 0);
+    view_.Datos().AlertPopup(waypoint.nombre, what, "", 0);
 
     if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande))
         return;

@@ -30,6 +30,7 @@ public:
 
 private:
     std::vector<TBaliza*> Search(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
+    bool MayWarn(const TDatosMovilMovingMap& mobile, const TBaliza& camera) const;
     // Without a mobile there is nothing in range.
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap* mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);

@@ -18,6 +18,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "view/NorthUp.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
@@ -206,7 +207,7 @@ bool Removals::RemoveLines(std::span<const ElementNumber> elements, bool join) {
 }
 
 bool Removals::Elimina_Objeto_RojoCrash(TElementoGPS& e, bool join) {
-    if (e.EsSoloLectura()) return false;
+    if (TellIfReadOnly(view_, e)) return false;
     if (!waiting_.insert(NumberOfElement(&e)).second) return true;
     view_.Cancela_Referencias_A(&e, true);
     view_.Datos().beingDeleted.Anyade(&e);

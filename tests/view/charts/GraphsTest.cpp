@@ -109,6 +109,26 @@ TEST_F(Graphs, OnlyTheSelectedSeriesSaysWhereItBeginsAndEnds) {
         EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(time), kHeight - 4}) == kTag, told) << time;
 }
 
+TEST_F(Graphs, WhatOthersPassedStandsBesideTheSelectedSeries) {
+    TDibIG icon;
+    icon.Crea(8, 8, 24);
+    Fill({{.x = 0, .y = 1}, {.x = 1000, .y = 2}});
+    chart.addGrafica(TColoresIG::LtRed, TColoresIG::LtRed, "", Grafica::kLine, nullptr);
+    for (const double x : {0, 500, 1500, 2000})
+        chart.addPoint(1, {.x = x, .y = 1, .icon = x == 500 || x == 1500 ? &icon : nullptr});
+    chart.setHayWP(true);
+    chart.ReCalculateData();
+    for (const int selected : {0, 1}) {
+        chart.setSelectedGraph(selected);
+        ASSERT_EQ(Draw(), Chart::Painted);
+        for (const double x : {500, 1500})
+            EXPECT_EQ(ColourAt({At(x, 0).x, chart.PlotArea().top - 2}) ==
+                          (chart.colours.waypointLine.color & 0xFFFFFF),
+                      selected || x > 1000)
+                << x;
+    }
+}
+
 TEST_F(Graphs, OneAmongOthersFillsTheView) {
     TBaliza element;
     Fill({{.x = 0, .y = 1}, {.x = 100000, .y = 3000}});

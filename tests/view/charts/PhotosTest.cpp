@@ -105,6 +105,10 @@ TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     EXPECT_TRUE(document->Guardar_Todo(true));
     EXPECT_EQ(Exiftool("-T -m -c %+.4f -GPSLatitude -UserComment", docs / "loose.jpg"),
               "+42.0000\tThe hut\n");
+    TPuntoCoord nowhere;  // as when its place is undone
+    EXPECT_TRUE(photo.Desplaza_a(nowhere, -1, DESPL_Normal));
+    EXPECT_TRUE(document->Guardar_Todo(true));
+    EXPECT_EQ(Exiftool("-T -m -GPSLatitude -UserComment", docs / "loose.jpg"), "-\tThe hut\n");
 
     EXPECT_TRUE(view->CloseFile(photo));
     EXPECT_FALSE(document->HayFotos());
