@@ -340,6 +340,15 @@ TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {
     EXPECT_EQ(view->Estado(), VIEW_Normal);
 }
 
+TEST_F(ViewDialogs, ADamagedImageIsToldBeforeAnythingIsAskedForIt) {
+    TDibIGrasterizable scan;
+    ASSERT_TRUE(scan.Crea(200, 160) && scan.SaveFile_BMP((folder + "cut.bmp").c_str()));
+    std::filesystem::resize_file(folder + "cut.bmp", 1000);
+    std::ofstream(folder + "cut.bpw") << "5\n0\n0\n-5\n430000\n4590000\n";
+    view->Ejecuta_Comanda(CMD_ImportMap, false, (folder + "cut.bmp").c_str());
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("cut.bmp")));
+}
+
 TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
     std::ofstream(folder + "metres.csv") << "name;x;y\nPeak;430000;4590000\n";
     std::ofstream(folder + "peaks.csv") << "name;Lon;latitude\nPeak;2,5;41,25\n";  // known by their headings
