@@ -374,6 +374,8 @@ TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {
 
     view->Ejecuta_Comanda_Obj(CMD_ProjectNewWaypoint, &(*file)[0]);
     TForm_Proyectar_Waypoint& form = *TForm_Proyectar_Waypoint::Of(*view, false);
+    Press(form, "BotOk");  // without a distance it stays
+    EXPECT_TRUE(form.IsShown());
     form.EditDistancia->Text = "111195,0";  // metres: a degree
     form.EditRumbo->Text = "180";
     Press(form, "BotOk");

@@ -196,6 +196,13 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     planned.RecalculateTodo();
     for (const TEnumCampo field : {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration})
         EXPECT_EQ(Text(planned, field), "-") << field;
+    for (TPuntVol& point : planned.puntos) point.SetAltura(TPuntVol::kNoAltitude);
+    planned.RecalculateTodo();
+    for (const TEnumCampo field : {CAMPO_TrackHighestAltitude, CAMPO_TrackTotalClimb}) {
+        TValCampo shown;
+        planned.Retorna_Val_Campo_Global1(field, shown, false, true);
+        EXPECT_STREQ(shown.texto, "-") << field;
+    }
     track.puntos.Last().Temps = 0;  // the end of a planned one was joined to it
     for (const TEnumCampo field : {CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeInMovement})
         EXPECT_EQ(Text(track, field), "-") << field;
