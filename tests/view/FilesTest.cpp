@@ -436,6 +436,10 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
         view->Ejecuta_Comanda_Obj(CMD_MakeActiveWaypointFile, document->Busca_Elemento_GPS_nom(caches));
         EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
     }
+    ASSERT_TRUE(view->CloseFile(*document->Balizas().Active()));
+    EXPECT_LT(title.strstr("Waypoints: "), 0) << title;  // they would go into one that isn't open
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }
 
 TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
