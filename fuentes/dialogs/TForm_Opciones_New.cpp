@@ -48,6 +48,7 @@ TForm_Opciones_New::TForm_Opciones_New() {
     tree->multipleSelection = false;
     tree->solo_lectura = true;
     tree->onSelectionChange = [this](TElementoGPS* e) { EvCambiaSelect(e); };
+    properties->onOtherElement = [this](TElementoGPS& page) { tree->Selecciona_Elemento(page); };
     PutPanel(*properties, *Panel2);
     PutPanel(*tree, *Panel1);
     properties->EscapeCloses(*this);

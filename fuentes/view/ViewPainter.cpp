@@ -515,10 +515,9 @@ void ViewPainter::Pinta_Objs_Encima() {
     if (!IsStereo()) PaintHighlights();
     view_.Tool<TMarcosPaginasPrint>().Pinta(dc);
     Repinta_Modo(view_.Estado(), dc);
-    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown) {
+    if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
-        PaintCredits(view_.Datos().Mapas(), dc);  // it would hide them
-    }
+    PaintCredits(view_.Datos().Mapas(), dc);  // all this would hide them
     PaintDragged();
     view_.Tool<TLineaMedicionDistancia>().PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

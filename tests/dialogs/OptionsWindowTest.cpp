@@ -4,6 +4,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/TCFrame_Propiedades.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
+#include "frames/tree/TFrame_Arbol_Datos.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"
 #include "settings/TConfig.h"
@@ -55,6 +56,9 @@ TEST_F(OptionsWindow, ShowsAndFindsPages) {
     EXPECT_EQ(PageName(), "Units");
     ventana->tree->Selecciona_Elemento(Root());  // the first page itself changes nothing
     EXPECT_EQ(PageName(), "Units");
+    ventana->properties->BotDerClick();
+    EXPECT_EQ(PageName(), "Coordinates");
+    EXPECT_EQ(ventana->tree->frame->tree.Focused()->iGetData(), &Root().Paginas()[2]);
 
     ventana->EditSearch->SetValue("  fog ");
     Wait();

@@ -108,14 +108,15 @@ TEST_F(Charts, APlannedTrackBringsTheAxisOfDistances) {
     EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), -1);  // still automatic
 }
 
-TEST_F(Charts, ATrackWithoutAltitudesAsksForFieldsOnlyOnce) {
+TEST_F(Charts, AnEmptyGraphOffersOtherFieldsToWhoClicksIt) {
     TVolGPS& track = TimedTrack(0);
     for (TPuntVol& point : track.puntos) point.SetAltura(0);
     track.RecalculateTodo();
     int asked = 0;
     InForm<TForm_Seleccion_Campos>([&](auto&) { asked++; });
     TFrame_Graficas_2011B& frame = ShowGraphs();
-    for (const int x : {50, 90}) MoveTo(*frame.PaintBoxGraficas, x, 50);
+    EXPECT_EQ(asked, 0);
+    Click(*frame.PaintBoxGraficas, 90, 50);
     EXPECT_EQ(asked, 1);
 }
 

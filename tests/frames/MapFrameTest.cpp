@@ -199,7 +199,9 @@ TEST_F(MapFrame, TheMagnifierFollowsThePointerUntilItIsFrozen) {
     EXPECT_TRUE(WaitUntil(
         [&] { return !(Color(magnifier, middle + 60, middle) == Color(magnifier, middle + 30, middle)); }));
 
+    magnifier.PointerLeft();  // on its way to the menu
     view->Ejecuta_Comanda(CMD_MagnifyingGlass, false, "2");
+    EXPECT_TRUE(magnifier.IsShown());
     MoveTo(*map->PaintBoxGPS, 50, 50);
     EXPECT_TRUE(WaitUntil([&] { return view->Tool<ViewMouse>().mouse == TPointIG(50, 50); }));
     EXPECT_EQ(magnifier.GetPosition(), place);

@@ -721,12 +721,16 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Go({0, 400}, 10);
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
-    TValCampo toEnd;
-    EXPECT_TRUE(Own().Retorna_Val_Campo_Global1(CAMPO_NavDistanceToDestination, toEnd, true, false));
-    EXPECT_NEAR(toEnd.valor, 300 + 424, 30);  // the second leg as the crow flies
+    WaitForRouting(), RunPosted();
+    const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
+    EXPECT_NEAR(toEnd(), 300 + 600, 30);  // the second leg by road, too
+    Go({0, 680}, 10);
+    EXPECT_STREQ(Field(CAMPO_NavNextPoint).texto, "First");
+    EXPECT_NEAR(toEnd(), 20 + 600, 30);
     Go({0, 800}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
+    EXPECT_NEAR(toEnd(), 500, 15);
 }
 
 // From the farther place the way to it has no length: the same end of a road is nearest to both.

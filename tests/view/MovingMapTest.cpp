@@ -401,6 +401,16 @@ TEST_F(MovingMap, WhoStandsHasTheCourseOfHisLastSteps) {
     EXPECT_EQ(Own().Velocidad, 0);
 }
 
+TEST_F(MovingMap, TheMagneticCourseIsTheTrueOneWithTheVariation) {
+    for (const auto& [speed, course] : {std::pair(4.0f, 1.5f), {0.3f, 3.0f}}) {
+        TDatosGPSActual fix = FixAt(At(here = here + Spot(speed, 0)), speed, course);
+        fix.Rumbo_Magnetico = course - 0.1f;
+        Feed(fix);
+        EXPECT_NEAR(Field(CAMPO_Course).valor, 1.5, 0.01);
+        EXPECT_NEAR(Field(CAMPO_NavMagneticCourse).valor, 1.4, 0.01);
+    }
+}
+
 TEST_F(MovingMap, TheFieldsOfTheWaterTellOnlyWhatInstrumentsMeasure) {
     const auto text = [&](TEnumCampo field) { return std::string(Field(field).texto); };
     Feed(FixAt(At({0, 0}), 3, M_PI / 2));

@@ -150,8 +150,8 @@ bool TPaginaAnimacion::Calcula_Tiempos_IniFin() {
     const auto day_of = [&](const TVolAnimacioWeb* flight) { return std::floor(start_of(flight) / kDay); };
     start_ = std::ranges::max(timed | std::views::transform(start_of));
     const double day = std::floor(start_ / kDay);
-    const bool together = Config->Play.Animation_Time_Mode != 0 ||
-                          std::ranges::any_of(timed, [&](auto* flight) { return day_of(flight) != day; });
+    ofOneDay_ = std::ranges::all_of(timed, [&](auto* flight) { return day_of(flight) == day; });
+    const bool together = Config->Play.Animation_Time_Mode != 0 || !ofOneDay_;
     if (!together) start_ = std::ranges::min(timed | std::views::transform(start_of));
     end_ = start_;
     for (TVolAnimacioWeb* flight : timed) {
@@ -190,7 +190,9 @@ std::string TPaginaAnimacion::TrackVariables() const {
         {"iMillisecondsFirstSample", (DString() << start_ * 1000).c_str()},
         {"iMillisecondsBetweenSamples", std::to_string(interval_ * 1000)},
         {"iSamplesPerTrack", std::to_string(samples_)},
-        {"iTracks", std::to_string(flights_.size())}};
+        {"iTracks", std::to_string(flights_.size())},
+        {"bOfOneDay", ofOneDay_ ? "true" : "false"},
+        {"sLanguage", std::string("\"") + TIdiomaDef::NomCurtIdioma2(TIdiomaDef::Idioma()) + "\""}};
     std::string text;
     for (const auto& [name, value] : variables)
         text += "var " + (name + (" = " + value)) + ";           // track specific\n";

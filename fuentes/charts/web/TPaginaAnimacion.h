@@ -40,4 +40,5 @@ private:
     double start_ = 0, end_ = 0;
     long long interval_ = 10;  // seconds between two samples
     int samples_ = 0;
+    bool ofOneDay_ = true;
 };

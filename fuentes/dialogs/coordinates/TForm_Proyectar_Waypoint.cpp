@@ -60,8 +60,9 @@ void TForm_Proyectar_Waypoint::Pinta_Proy() {
 }
 
 void TForm_Proyectar_Waypoint::BotOkClick(TvclObject*) {
-    if (double typed = 0; !forms::ReadNumber(*EditDistancia, typed) || !forms::ReadNumber(*EditRumbo, typed))
-        return;
+    double distance = 0, bearing = 0;
+    if (!forms::ReadNumber(*EditDistancia, distance) || !forms::ReadNumber(*EditRumbo, bearing)) return;
+    if (distance == 0) return void(forms::Refuse(*EditDistancia));  // it would lie on the old one
     Hide();
     if (!view_->Verifica_Objeto(file_)) return view_->Repaint();
     auto& file = static_cast<TBalizas&>(*file_);

@@ -141,7 +141,6 @@ void TFrame_Graficas_2011B::Crea_DetallesVuelos(const std::vector<TTrackRutaBase
 void TFrame_Graficas_2011B::Borra_Graficas() {
     model.Vacia();
     elements_ = contents_ = "";
-    askedForFields_ = false;
 }
 
 void TFrame_Graficas_2011B::FollowTracks() {
@@ -172,9 +171,6 @@ void TFrame_Graficas_2011B::PaintBoxGraficasPaint(TvclObject*) {
     model.colours = PanelColours();
     dc.Clear(model.colours.paper);
     switch (model.Pinta(dc, dc.GetClientRect())) {
-        case TVarnoCharts::NoY1Range:
-            if (!std::exchange(askedForFields_, true)) PostExecuteF(&TFrame_Graficas_2011B::AskForFields);
-            break;
         case TVarnoCharts::Animating:
         case TVarnoCharts::SwitchedToX1:
         case TVarnoCharts::SwitchedToX2:

@@ -69,6 +69,5 @@ private:
     Drag drag_ = Drag::None;
     ZoomAxes zoomAxes_ = BothAxes;
     bool windowZoom_ = false;
-    bool pointAgain_ = false;      // below the resting mouse, once the axes are painted anew
-    bool askedForFields_ = false;  // for these elements
+    bool pointAgain_ = false;  // below the resting mouse, once the axes are painted anew
 };

@@ -71,7 +71,10 @@ void TForm_Lupa::Activa(bool show) {
     ShowWithoutActivating();
 }
 
-void TForm_Lupa::Freeze(bool frozen) { MakeUnobtrusive(*this, frozen_ = frozen); }
+void TForm_Lupa::Freeze(bool frozen) {
+    MakeUnobtrusive(*this, frozen_ = frozen);
+    if (frozen && active_ && !IsShown()) ShowWithoutActivating();  // the way to the menu leads off the map
+}
 
 bool TForm_Lupa::Actu_Vistas(const TPointIG& pointer) {
     if (!Follows()) return false;

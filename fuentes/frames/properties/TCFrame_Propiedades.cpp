@@ -249,7 +249,8 @@ void TCFrame_Propiedades::OtherElement(int paso) {
     if (i < 0 || !siblings.Existe(i + paso)) return;
     TElementoGPS* otro = &siblings[i + paso];
     ReInit(otro);
-    if (!own_) SelectObject(otro);
+    if (!own_) return SelectObject(otro);
+    if (onOtherElement) onOtherElement(*otro);
 }
 
 // ---- Mouse

@@ -26,6 +26,8 @@ public:
     // propio: it stays with this element, whatever is selected in the window.
     void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool own);
     void ReInit(TElementoGPS* e);  // shows another element; null: none
+    // Who gave it an element of its own hears that the user went on to the one beside it.
+    std::function<void(TElementoGPS&)> onOtherElement;
     void EndEditors() { editor.ControlExit(); }
     void TakeTyped() override { editor.TakeTyped(); }
     void EscapeCloses(wxWindow& form);      // unless a value is being edited

@@ -5,7 +5,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/folders/TFitxUtils.h"
-#include "geocoding/TGeoCode.h"
+#include "geocoding/TListaGeoCodes.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/flight/TCalcVientoDir.h"

@@ -21,6 +21,7 @@ class TDatosExtraCampos;
 class TDibIGformat;
 class TFriend;
 class TGeoCode;
+class TListaGeoCodes;
 class TObjeto3D;
 class TRuta;
 
@@ -132,6 +133,8 @@ public:
     float Dist_Proximidad = -1;                 // to the nearest waypoint whose alarm it sets off
     float depth = kNoDepth;                     // of the water below it, by the charts
 
+    // The stops of `Itinerario` after one of them, with the ways there by road once they are worked out.
+    std::unique_ptr<TListaGeoCodes> laterStops;
     TBaliza Pos_Ruta;  // where it is on the route, with the name and symbol of the next waypoint
     std::unique_ptr<TBaliza> Wpt_Home, Wpt_Posicion;  // may be null; the second one goes along with it
     TAlarmaCampo* Alarma_Entrenamiento = nullptr;     // the fleet's

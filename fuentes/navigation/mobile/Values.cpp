@@ -3,7 +3,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
 #include "files/translations/TIdiomaDef.h"
-#include "geocoding/TGeoCode.h"
+#include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
@@ -168,6 +168,7 @@ private:
     bool LastTime();
     bool Sun();
     bool Speed();
+    bool MagneticCourse();
     double PermittedSpeed() const;
     bool Depth(float& kept, const TPuntoCoord& place);
     bool TargetDescription(const TBaliza& target);
@@ -176,6 +177,8 @@ private:
         double metres = 0, seconds = 0;
     };
     Rest BeyondThisLeg() const;
+    std::optional<Rest> RestByRoad() const;
+    DString NameOf(const TBaliza& target) const;
     const TWptOverRoute* NoticeAhead(int slot) const;
     bool DistanceToNotice(int slot);
     bool NavigatingTo();
@@ -439,6 +442,14 @@ bool TDatosMovilMovingMap::Values::Speed() {
     return NumberIf(m.HasFix() && (moving || field == CAMPO_Speed), moving ? speed : 0);
 }
 
+// The same course as the true one, which stays while the mobile hardly moves.
+bool TDatosMovilMovingMap::Values::MagneticCourse() {
+    const float magnetic = Fix().Rumbo_Magnetico, course = Fix().Rumbo;
+    if (!m.HasFix() || !m.knowsCourse || magnetic < 0) return Empty();
+    if (course < 0) return Number(magnetic);
+    return Number(Normaliza_AnguloRad(m.DelayedCourse() + magnetic - course));
+}
+
 double TDatosMovilMovingMap::Values::PermittedSpeed() const {
     const double ofRoad = m.Direccion->speed_limit, ofUser = Config->TiempoReal.UserMaxSpeed / kKmhPerMs;
     return ofUser > 0 && (ofRoad < 0 || ofRoad > ofUser) ? ofUser : ofRoad;
@@ -457,7 +468,7 @@ Answer TDatosMovilMovingMap::Values::Motion() {
         case CAMPO_Compass:
             return NumberIf(m.HasFix() && m.knowsCourse, m.DelayedCourse());
         case CAMPO_NavMagneticCourse:
-            return NumberIf(m.HasFix() && Fix().Rumbo_Magnetico >= 0, Fix().Rumbo_Magnetico);
+            return MagneticCourse();
         case CAMPO_SeaApparentCourse:
             return NumberIf(Fix().Hay_Rumbo_Proa, m.Rumbo_Proa);
         case CAMPO_HighestSpeed:
@@ -638,13 +649,26 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
     return Text(PtrIdiomaDef->Menu[958]);  // "No destination"
 }
 
-// Of an itinerary, what follows on the waypoint that is driven to. Its roads are only found then: they are
-// taken to wind, and to be as fast, as those of this leg. A leg without a road has the pace of the journey.
+// Empty until the roads after this leg are known.
+auto TDatosMovilMovingMap::Values::RestByRoad() const -> std::optional<Rest> {
+    const int count = m.laterStops ? m.laterStops->Numero() : 0;
+    const TBalizasBase& all = *m.Itinerario->waypoint_holder;
+    const int passed = m.Itinerario_Paso - (all.Numero() - 1 - count);
+    if (!count || passed < 0 || passed > count) return {};
+    const TGeoCode &end = *m.laterStops->ElemN(count - 1), *const here = m.laterStops->ElemN(passed - 1);
+    if (end.itinerary_time < 0 || end.position != all[all.Numero() - 1].Coord) return {};
+    return Rest{end.distance - (here ? here->distance : 0),
+                double(end.itinerary_time - (here ? here->itinerary_time : 0))};
+}
+
+// Of an itinerary, what follows on the waypoint that is driven to. Until its roads are known they are taken
+// to wind, and to be as fast, as those of this leg. A leg without a road has the pace of the journey.
 auto TDatosMovilMovingMap::Values::BeyondThisLeg() const -> Rest {
     constexpr double kWindingMost = 2;
     const TTrackRutaBase* const whole = m.Itinerario;
     const auto* const leg = dynamic_cast<const TRuta*>(m.Ruta_Nav.get());
     if (!whole || !leg || leg->Numero() < 2) return {};
+    if (const std::optional<Rest> byRoad = RestByRoad()) return *byRoad;
     const double straight = Distancia((*leg)[0].Coord, (*leg)[leg->Numero() - 1].Coord);
     const double winding = whole->EsTrack() || straight < 1
                                ? 1
@@ -709,6 +733,16 @@ Answer TDatosMovilMovingMap::Values::Way() {
     return {};
 }
 
+// To its road a stop on the way is the destination.
+DString TDatosMovilMovingMap::Values::NameOf(const TBaliza& target) const {
+    const int stop = m.Itinerario_Paso;
+    const bool goesOn = m.Itinerario && !m.Itinerario->EsTrack() && m.Itinerario->Existe(stop + 1);
+    if (!goesOn || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1))
+        return target.GetSubString(TBaliza::Name);
+    const DString name = (*m.Itinerario->waypoint_holder)[stop].nombre;
+    return name.strlen() ? name : DString() << stop + 1;
+}
+
 // On the roads a description is the instruction, then "#" and the signpost.
 bool TDatosMovilMovingMap::Values::TargetDescription(const TBaliza& target) {
     const DString description = target.GetSubString(TBaliza::Description);
@@ -738,7 +772,7 @@ Answer TDatosMovilMovingMap::Values::Target() {
         case CAMPO_NavDirectionOfNextPoint:
             return NumberIf(target && m.Demora >= 0, Diferencia_Rumbos(m.Demora, m.Rumbo_Real), -1000);
         case CAMPO_NavNextPoint:
-            return !target || Text(target->GetSubString(TBaliza::Name));
+            return !target || Text(NameOf(*target));
         case CAMPO_NavDescriptionOfNextPoint:
         case CAMPO_NavSignpost:
             return !target || TargetDescription(*target);

@@ -226,10 +226,12 @@ bool Itinerary::Compute(TRedMapaRedes& networks, TMonitorProc* monitor) {
         Stop& to = stops_[reached_ + 1];
         TDadesCamiCurt request;
         request.Punto_Inicio = from.place, request.Punto_Fin = to.place;
+        TRuta route;  // else only the main roads between them were measured
+        request.Ruta = &route, request.Puntos_Detalle = 1;
         if (!reached_) request.Rumbo_Inicio = heading_;
         request.Monitor = monitor;
         if (!FindRoute(networks, request)) return noRoute_ = !TMonitorProc::HayStop(monitor), false;
-        const TRutaOnRoad* path = request.Ruta->roadPath.get();
+        const TRutaOnRoad* path = route.roadPath.get();
         to.metres = from.metres + (path ? path->DistanciaTotal() : 0);
         to.seconds = from.seconds + (path ? path->DuracionTotal() : 0);
     }

@@ -15,7 +15,8 @@ enum TrackIcon : int {
     kIconGlide = 17,
     kIconPoint = 19,
     kIconSection = 20,
-    kIconLiveTrack = 26
+    kIconLiveTrack = 26,
+    kIconClimb = 68
 };
 enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityCycling = 1,

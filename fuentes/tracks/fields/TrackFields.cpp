@@ -103,6 +103,17 @@ bool FollowsFromTimes(TEnumCampo field) {
            kind == MAG_Energy;
 }
 
+bool FollowsFromAltitudes(TEnumCampo field) {
+    const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
+    return kind == MAG_Altitude || kind == MAG_VerticalSpeed;
+}
+
+// Of who is carried, as by a car, or set no activity, it can't be told.
+bool FollowsFromEffort(TEnumCampo field) {
+    const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
+    return kind == MAG_Power || kind == MAG_Energy;
+}
+
 double Ratio(double dividend, double divisor, double least) {
     return std::abs(divisor) > least ? dividend / divisor : 0;
 }
@@ -563,9 +574,11 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     if (!number) number = Measured(*this, field);
     if (!number) return false;
     value.valor = *number;
-    if (!p.internacional && *number == 0 && FollowsFromTimes(field) &&
-        IsMissingTime(*this, CAMPO_TrackDuration))
-        return value.texto = "-", true;
+    const bool untold =
+        (FollowsFromTimes(field) && IsMissingTime(*this, CAMPO_TrackDuration)) ||
+        (FollowsFromAltitudes(field) && puntos.Numero() && !sin_track && !Vuelo_con_Alturas()) ||
+        FollowsFromEffort(field);
+    if (!p.internacional && *number == 0 && untold) return value.texto = "-", true;
     value.texto << TruncInt(*number);  // for fields without a magnitude
     if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
     if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);

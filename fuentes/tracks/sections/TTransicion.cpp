@@ -14,14 +14,17 @@ TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner,
     SetRange(from, to);
 }
 
+bool TTransicion::Climbs() const {
+    return Figures().altitude_difference > Config->Tracks.Minimum_Altitude_Thermal;
+}
+
 void TTransicion::Nom__Elemento(DString& text) {
-    const bool climbs = Figures().altitude_difference > Config->Tracks.Minimum_Altitude_Thermal;
-    text = climbs ? PtrIdiomaDef->Vuelos[187]   // "Climb"
-                  : PtrIdiomaDef->Vuelos[184];  // "Glide"
+    text = Climbs() ? PtrIdiomaDef->Vuelos[187]   // "Climb"
+                    : PtrIdiomaDef->Vuelos[184];  // "Glide"
 }
 
 TDibIG* TTransicion::GetIcon(int& index, TStringNomFitx& file) {
-    index = kIconGlide, file = "";
+    index = Climbs() ? kIconClimb : kIconGlide, file = "";
     return nullptr;
 }
 
@@ -35,7 +38,7 @@ bool TTransicion::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
             value.valor = f.glide_ratio;
             break;
         case CAMPO_SectionIcon:
-            value.dib = CacheBMP->Carga_DIB_symbols_internal("transition.bmp");
+            value.dib = CacheBMP->Carga_DIB_symbols_internal(Climbs() ? "climb.bmp" : "transition.bmp");
             [[fallthrough]];
         case CAMPO_SectionKind:
             return Nom__Elemento(value.texto), true;

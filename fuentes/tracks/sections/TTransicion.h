@@ -15,4 +15,7 @@ public:
     void Obten_Campos_Props(TCampos& fields) override;
     int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS, int) override;
     void Pinta(IDCcoord& dc) override;
+
+private:
+    bool Climbs() const;
 };

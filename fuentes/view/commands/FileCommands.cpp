@@ -41,8 +41,16 @@ bool OnDisk(const TStringNomFitx& name) {
 
 bool MayDelete(TElementoGPS& e) { return e.PermisoBorrarArchivo() && !e.bits.solo_lectura; }
 
+// One that was read from another program's format has a file, though saving asks for a name.
+bool HasFile(const TElementoGPS& e) {
+    return !e.bits.nuevo || (e.nombre.Path_Absoluto() && OnDisk(e.nombre));
+}
+
 CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
-bool LiesOnDisk(TElementoGPS* e) { return MayDelete(*e) && !e->bits.nuevo; }
+// Not so one whose file was saved over by another element: that one's content lies there now.
+bool LiesOnDisk(TElementoGPS* e) {
+    return MayDelete(*e) && HasFile(*e) && !(e->bits.nuevo && e->bits.modificado);
+}
 CommandState OfDeletableFile(Call call) { return {MayDelete(*call.element)}; }
 CommandState OfFileOnDisk(Call call) { return {std::ranges::any_of(EachOf(*call.element), LiesOnDisk)}; }
 
@@ -306,7 +314,7 @@ CommandRows FileCommands() {
         {CMD_RemoveFromFavourites, TABLE_AnyElement, Click_Command_Popup_Archivo_QuitarFavorito},
         {CMD_SendByEMail, TABLE_Element, Click_Command_Popup_Archivo_Enviar_Email, OfFile},
         {CMD_ShowInFileBrowser, TABLE_Element, Click_Command_Popup_Archivo_FileExplorer,
-         [](Call call) { return CommandState{*call.param || !call.element->bits.nuevo}; }},
+         [](Call call) { return CommandState{*call.param || HasFile(*call.element)}; }},
         {CMD_Rename, TABLE_Element, Click_Command_Popup_Archivo_Renombrar, OfDeletableFile},
         {CMD_DeleteFromDisk, TABLE_Element, Click_Command_Popup_Archivo_Eliminar_Disk, OfFileOnDisk},
     };

@@ -255,7 +255,6 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     DString error;
     if (!Une_Tracks(parts, error, false, byTime, true)) return call.view.ShowError(error);
     joined->nombre = UnusedName(call.view, joined->nombre);
-    joined->Set_Color_Aleatorio();
     call.made = AddNewFile(call.view, std::move(joined));
     // "One of the tracks has no times, so their nearest ends are joined..."
     if (!dated) call.view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Vuelos[21912], true);

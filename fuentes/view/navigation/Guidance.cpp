@@ -157,6 +157,29 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
     return true;
 }
 
+bool KnowsLaterStops(const Mobile& mobile, TBalizasBase& all, int index) {
+    TListaGeoCodes* const known = mobile.laterStops.get();
+    const int count = known ? known->Numero() : 0, last = all.Numero() - 1;
+    if (count < last - index || known->ElemN(count - 1)->itinerary_time < 0) return false;
+    for (int i = last; i > index; i--)
+        if (known->ElemN(count - 1 - (last - i))->position != all[i].Coord) return false;
+    return true;
+}
+
+// So that the way to the end is known from the start.
+void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
+    Mobile* const mobile = SelectedMobile(view);
+    TBalizasBase& all = *line.waypoint_holder;
+    if (!mobile || line.EsTrack() || !all.Existe(index + 1) || KnowsLaterStops(*mobile, all, index)) return;
+    mobile->laterStops = std::make_unique<TListaGeoCodes>();
+    for (int i = index + 1; all.Existe(i); i++) {
+        auto stop = std::make_unique<TGeoCode>();
+        stop->position = all[i].Coord;
+        mobile->laterStops->entries.Anyade(stop.release());
+    }
+    RoutingThread(view).Calcula_Itinerario(*mobile->laterStops, all[index].Coord, -1);
+}
+
 // One leg of an itinerary. False: there are no roads to it, or the user didn't want them.
 bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
                        DString* failure = nullptr) {
@@ -171,6 +194,7 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
     const ElementRef<TTrackRutaBase> itinerary = &line;
     if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true, failure)) return false;
     Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
+    if (itinerary) AskForLaterStops(view, *itinerary, index);
     return true;
 }
 

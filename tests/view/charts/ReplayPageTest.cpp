@@ -27,10 +27,11 @@ TEST_F(ReplayPage, ItPlaysInABrowserAfterItsFolderIsMoved) {
         "iCurrentSample;"
         "setInterval(() => iCurrentSample > then && alert([imgImagen.width, sp[0].offsetTop < first, "
         "sp[0].style.visibility, (x[0].fill(40000), doShowSprites(false), sp[0].style.visibility),"
+        "txtTime.value.includes(\"2023\"),"
         "document.documentElement.scrollWidth < 40000]), 50);";
     EXPECT_EQ(
         Output(WATCH_PAGE " '" + (docs / "moved/Día #1.html").string() + "' '" + script + "' 2>/dev/null"),
-        "1000,true,visible,hidden,true");
+        "1000,true,visible,hidden,true,true");
     if (const char* folder = getenv("PICTURES"))
         std::filesystem::copy(docs / "moved", Path(folder) / "replay");
 }
@@ -64,6 +65,7 @@ TEST_F(ReplayPage, AllFlightsStartTogetherAndLand) {
     for (const std::string& text : {of_other_days, one_timeless})
         EXPECT_THAT(text, HasSubstr("x[0] = new Array (0,0,10,20,30,40,45,-1);"));
     EXPECT_THAT(of_other_days, HasSubstr("x[1] = new Array (5,5,6,7,8,-1,-1,-1);"));
+    EXPECT_THAT(of_other_days, HasSubstr("bOfOneDay = false"));  // so no date is shown
     EXPECT_THAT(one_timeless, HasSubstr("x[1] = new Array (-1,-1,-1,-1,-1,-1,-1,-1);"));
 }
 
