@@ -333,6 +333,12 @@ TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     for (const auto& [activity, sweats] : {std::pair(kActivityHiking, true), {kActivityParagliding, false}}) {
         *track.Category(CAMPO_CategoryActivity) = activity;
         EXPECT_EQ(track.Potencia_Estimada_Punto(50, 4) > 0, sweats);
+        track.recalcular = track.recalcular_energia = true;
+        for (const TEnumCampo field : {CAMPO_TrackEstimatedEnergy, CAMPO_TrackAveragePower}) {
+            TValCampo shown;
+            track.Retorna_Val_Campo_Global1(field, shown, false, true);
+            EXPECT_EQ(shown.texto != "-", sweats) << field;
+        }
     }
 }
 

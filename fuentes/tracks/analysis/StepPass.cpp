@@ -137,7 +137,7 @@ void StepPass::AddPoint(StepSums& sums, int i) {
     sums.gps_altitudes |= point.AlturaGPS > 0;
     sums.baro_altitudes |= point.AlturaBaro > 0;
     sums.coordinate_altitudes |= point.Coord.alt > 0;
-    sums.ground |= point.AlturaSuelo >= 1;
+    sums.ground |= point.AlturaSuelo >= 1 && !point.Estado.painted_ground;
     sums.headings |= point.Estado.heading != 0;
     sums.undated += point.Temps < kYear1990;
     if (const float altitude = points_.AltitudeOf(point, source_); altitude >= -990) {
