@@ -53,6 +53,18 @@ TEST_F(Figures, LengthAndAreaAreThoseOfTheSphere) {
     EXPECT_NEAR(track.Area_Track(), -93243803, 93243803 * 0.002);  // measured on the ellipsoid
 }
 
+TEST_F(Figures, ADrawnTrackCrossesOceansAndAReceiversLeapCountsNothing) {
+    // without times, all drawn now, or with times of its own
+    for (const auto& [first, last, km] :
+         {std::tuple(-kNoon, -kNoon, 3339.6), {0.0, 0.0, 3339.6}, {0.0, 10.0, 0.0}}) {
+        TVolGPS ocean;
+        ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-40, 0)), first));
+        ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-10, 0)), last));
+        ocean.TeModifique();
+        EXPECT_NEAR(ocean.distancia / 1000, km, 5) << last;
+    }
+}
+
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
     FillStraight(track, 100);
     track.puntos[50].Estado.joined = false;

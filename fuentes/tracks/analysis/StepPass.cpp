@@ -119,7 +119,7 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
-    const bool drawn = point.Temps < kYear1990;  // by no receiver, which might be wrong
+    const bool drawn = point.Temps < kYear1990 || taken == 0;  // by no receiver, which might be wrong
     if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !drawn)) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
