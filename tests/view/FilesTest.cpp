@@ -258,6 +258,15 @@ TEST_F(ViewFiles, ANewFileClosesUnsavedAndAsksOnlyWhenItHoldsSomething) {
     }
 }
 
+TEST_F(ViewFiles, WhatAnotherProgramWroteHasAFileToo) {
+    std::ofstream(docs / "hut.wpt")
+        << "OziExplorer Waypoint File Version 1.0\nWGS 84\nReserved 2\nReserved 3\n"
+           "1,Hut,41.0,2.0,40652.3,0,1,3,0,65535,Hut,0,0,0,100\n";
+    view->SetObjetoSeleccionado(&Show<TBalizas>((docs / "hut.wpt").c_str()), -1, true);
+    for (const int command : {CMD_DeleteFromDisk, CMD_ShowInFileBrowser})
+        EXPECT_TRUE(view->Obten_Estado_Boton_2(command).enabled) << command;
+}
+
 TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
     const TElementoGPS* listed = nullptr;
     view->Window().onMuestraLista = [&](TElementoGPS* e, TCampos*, const char*, int, int) {
@@ -427,6 +436,10 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
         view->Ejecuta_Comanda_Obj(CMD_MakeActiveWaypointFile, document->Busca_Elemento_GPS_nom(caches));
         EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
     }
+    ASSERT_TRUE(view->CloseFile(*document->Balizas().Active()));
+    EXPECT_LT(title.strstr("Waypoints: "), 0) << title;  // they would go into one that isn't open
+    view->Ejecuta_Comanda(CMD_Undo);
+    EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }
 
 TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int kGap = 4, kLeastWide = 420, kLeastButton = 110;
-constexpr double kWidestButtons = 0.45;  // their share of the width beside the table
+constexpr double kWidestButtons = 0.45, kWidestColumn = 0.55;  // their share of the width beside the table
 constexpr double kSliceMs = 20;
 constexpr int kPauseMs = 2;  // in which the window is painted
 
@@ -194,7 +194,7 @@ int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
     const int mostLines = std::max(1, wide ? widest / ScaledForText(kLeastButton) : room.y / 2 / cell.y);
     const int places = std::min(count, inLine * mostLines), lines = (places + inLine - 1) / inLine;
-    if (wide) cell.x = std::min(cell.x, widest / lines);
+    if (wide) cell.x = std::min(cell.x, lines > 1 ? widest / lines : int(room.x * kWidestColumn));
     if (!wide) cell.x = room.x / inLine;
     const auto put = [&](TButton& button, const wxString& text, int i) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);

@@ -47,7 +47,10 @@ bool HasFile(const TElementoGPS& e) {
 }
 
 CommandState OfFile(Call call) { return {call.element->GetPersistentElem() != nullptr}; }
-bool LiesOnDisk(TElementoGPS* e) { return MayDelete(*e) && !e->bits.nuevo; }
+// Not so one whose file was saved over by another element: that one's content lies there now.
+bool LiesOnDisk(TElementoGPS* e) {
+    return MayDelete(*e) && HasFile(*e) && !(e->bits.nuevo && e->bits.modificado);
+}
 CommandState OfDeletableFile(Call call) { return {MayDelete(*call.element)}; }
 CommandState OfFileOnDisk(Call call) { return {std::ranges::any_of(EachOf(*call.element), LiesOnDisk)}; }
 

@@ -43,6 +43,7 @@ constexpr int kBothScrollBars = 3;
 struct ClosedForNow {
     bool pending = false, newWaypoints = false;  // the latter: whether their file was open
     TStringNomFitx selected;
+    std::vector<std::unique_ptr<TElementoGPS>> changed;  // and not saved
 };
 
 // As a new one that was never filled.
@@ -62,6 +63,37 @@ bool SaveAllToClose(TVisor_VarnoGPS& view) {
     if (const QuietChanges quiet(view); view.GuardarTodo(true)) return true;
     view.Modificado_Objetos(false, nullptr);  // all stays open, and some may be saved under new names
     return false;
+}
+
+// With the folder or the set that they are in.
+std::vector<std::unique_ptr<TElementoGPS>> TakeOutChanged(TVisor_VarnoGPS& view) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().Obten_Modificados(changed);
+    std::vector<RefElemento> files;
+    for (TElementoGPS& e : changed) {
+        TElementoGPS* file = &e;
+        while (file->padre && view.Datos().Collection(file->padre->Tipo()) != file->padre) file = file->padre;
+        files.emplace_back(file);
+    }
+    std::vector<std::unique_ptr<TElementoGPS>> taken;
+    for (const RefElemento& file : files)
+        if (auto out = file ? view.Tool<Removals>().TakeOut(*file) : nullptr) taken.push_back(std::move(out));
+    return taken;
+}
+
+// Instead of what was opened from their files meanwhile, unless that has changed as well.
+void AddAgain(TVisor_VarnoGPS& view, std::vector<std::unique_ptr<TElementoGPS>> changed,
+              const TMapa* made = nullptr) {
+    TDatos_VarnoGPS& document = view.Datos();
+    for (auto& file : changed) {
+        TElementoGPS* const open = document.Busca_Elemento_GPS_nom(file->nombre);
+        if (open && open != made && !open->Modificado())
+            if (auto out = view.Tool<Removals>().TakeOut(*open)) view.PostDeleteElem(*out.release());
+        if (DString error; document.Anyade_Objeto(file.get(), error))
+            static_cast<void>(file.release());
+        else
+            view.ShowError(error);
+    }
 }
 
 }  // namespace
@@ -173,6 +205,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
+    if (closing) AddAgain(*this, std::exchange(Tool<ClosedForNow>().changed, {}));  // to be asked about
     // At the end the panels have asked already.
     if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
@@ -189,22 +222,24 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
         view.ShowError(error);
         return false;
     }
-    if (auto& closed = view.Tool<ClosedForNow>(); !closed.pending) {
+    auto& closed = view.Tool<ClosedForNow>();
+    if (!closed.pending) {
         TElementoGPS* const selected = view.GetObjetoSeleccionado();
         const TElementoGPS* const file =
             selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
-        closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : TStringNomFitx()};
+        closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : "", {}};
         view.Tool<AutomaticSaving>().closedForNow = workspace;
     }
     if (view.Window().onCloseForNow) view.Window().onCloseForNow();
-    Clear_All_2(view, false);
+    Clear_All_2(view, false, &closed.changed);
     return true;
 }
 
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
-    const ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
+    ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
     view.Tool<AutomaticSaving>().closedForNow = "";
+    AddAgain(view, std::move(closed.changed), made);
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false))
         view.ShowError(error);
@@ -224,7 +259,7 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     view.Zoom_To_it(map, -1, 0, false, false);
 }
 
-void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
+void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_ptr<TElementoGPS>>* changed) {
     TDatos_VarnoGPS& document = view.Datos();
     RegistraComun("Clear_All_2");
     EmptyMovingMap(view, closing);
@@ -250,6 +285,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
         const TRelojTierra hourglass;
         const QuietChanges quiet(view);
         document.undo.Clear();
+        if (changed) std::ranges::move(TakeOutChanged(view), std::back_inserter(*changed));
         for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
                  &document.ElementSets(), &document.Balizas(), &document.Rutas(), &document.Tracks(),
                  document.Collection(OBJ_ElevationModelSet), document.Collection(OBJ_PhotoSet),
