@@ -173,10 +173,13 @@ void Core::TranslateTexts() {
 
 void Core::Beat() {
     view_->OnTimerBeat();
+    auto* const tree = window_.Frames().Find<TCFrame_Arbol_Datos>();
+    // Folders that are being read tell how far they are.
+    if (tree && view_->Datos().placeholders.Numero()) tree->InvalidateAll(nullptr);
     TPuntoCoord centre;
     if (!view_->GetCoordProximityCenter(centre) || centre == centre_) return;
     centre_ = centre;
-    if (auto* tree = window_.Frames().Find<TCFrame_Arbol_Datos>()) tree->InvalidateAll(nullptr);
+    if (tree) tree->InvalidateAll(nullptr);
     if (auto* properties = window_.Frames().Find<TCFrame_Propiedades>()) properties->NewPosition();
 }
 

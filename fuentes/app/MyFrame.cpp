@@ -29,6 +29,7 @@
 #include "frames/lists/ListKinds.h"
 #include "frames/lists/TCFrame_Listas.h"
 #include "frames/map/MapCursors.h"
+#include "frames/map/TFrame_2D.h"
 #include "frames/shell/Appearance.h"
 #include "frames/toolbars/WindowToolbars.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
@@ -225,6 +226,11 @@ MyFrame::MyFrame(const Place& place)
     });
     Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKey, this);
     wxTheApp->Bind(wxEVT_CHAR_HOOK, &MyFrame::OnKeyInForm, this);
+    Bind(wxEVT_CHILD_FOCUS, [this](wxChildFocusEvent& e) {
+        e.Skip();
+        if (IsActive()) lastFocus_ = e.GetWindow();
+    });
+    Bind(wxEVT_ACTIVATE, &MyFrame::OnActivate, this);
     Bind(wxEVT_TIMER, &MyFrame::OnBeat, this, 2);
     Bind(wxEVT_TIMER, &MyFrame::OnStart, this, 3);
     Bind(wxEVT_CLOSE_WINDOW, &MyFrame::OnClose, this);
@@ -384,10 +390,24 @@ void MyFrame::Actu_Botones_Configurables() {
     frames_->ForEach([](TFrameFlotante& p) { p.Actu_Botones(); });
 }
 
+// A name that is being edited ends when another window comes in front. Then nobody would have the keys
+// afterwards.
+void MyFrame::OnActivate(wxActivateEvent& e) {
+    e.Skip();
+    if (!e.GetActive()) return;
+    CallAfter([this, before = lastFocus_] {
+        if (IsBeingDeleted()) return;
+        const bool comesBack = before && before->IsShownOnScreen();
+        if (TFrame_2D* map = TFrame_2D::Of(*View()); map && IsActive() && !comesBack && !FindFocus())
+            map->PaintBoxGPS->SetFocus();
+    });
+}
+
 void MyFrame::OnMenuClick(wxCommandEvent& e) {
     if (const TMenuVarnoGPSCreator::Entry* entry = menus_.Busca(e.GetId())) {
         const TMenuVarnoGPSCreator::Entry copia = *entry;  // the menu may be made anew meanwhile
         Ejecuta_Comanda(copia.id, copia.param);
+        TellOfRestingMouse();
         return Actu_Checks_Global();
     }
     e.Skip();

@@ -1,6 +1,7 @@
 #pragma once
 #include <wx/frame.h>
 #include <wx/timer.h>
+#include <wx/weakref.h>
 
 #include <functional>
 #include <memory>
@@ -87,6 +88,7 @@ private:
     void SetProgramIcon();
     void CreateMenus();
     void OnMenuClick(wxCommandEvent& e);
+    void OnActivate(wxActivateEvent& e);
     void OnKey(wxKeyEvent& e);
     void OnKeyInForm(wxKeyEvent& e);
     bool RunCommandOfKey(int key, bool inForm);
@@ -121,6 +123,7 @@ private:
     int messageWidth_ = 0, movingMapWidth_ = 0;  // that the texts in the status bar want
     wxRect normal_;                              // where the window is when it isn't maximised
     DString notices_;                            // of the start-up, shown once the window stands
+    wxWeakRef<wxWindow> lastFocus_;
     bool hasForms_ = false, checksAsked_ = false, menusAsked_ = false, closesLater_ = false;
     bool panelsAside_ = false;
 };

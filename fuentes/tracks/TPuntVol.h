@@ -23,11 +23,12 @@ struct TFlagsPunt {
     uint8_t valid_altitude2 : 1 = 1;  // with `quality` only for the fix letter of IGC files
     uint8_t quality : 2 = 3;
     uint8_t selected : 1 = 0;
-    uint8_t joined : 1 = 1;        // to the previous point: that step is drawn and counted
-    uint8_t leg_end : 1 = 1;       // an automatic leg ends here
-    int8_t satellites = -1;        // negative: unknown
-    uint8_t heading = kNoHeading;  // in steps of two degrees
-    char LetraIGC = 0;             // the fix letter as it was read, 0: none
+    uint8_t joined : 1 = 1;          // to the previous point: that step is drawn and counted
+    uint8_t leg_end : 1 = 1;         // an automatic leg ends here
+    int8_t satellites = -1;          // negative: unknown
+    uint8_t heading = kNoHeading;    // in steps of two degrees
+    uint8_t LetraIGC : 7 = 0;        // the fix letter as it was read, 0: none
+    uint8_t painted_ground : 1 = 0;  // `AlturaSuelo` is what the 3D view made do with
 
     // The flags above from bit 0 up, the satellites in bits 8 to 15, the heading in 16 to 23.
     uint32_t Word() const;

@@ -148,7 +148,7 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
             detail(PtrIdiomaDef->Mapas[20802], name);  // "Map"
     }
     TVecBalizas& waypoints = Datos().Balizas();
-    const TElementoGPS* taking = waypoints.Active();  // new ones
+    const TElementoGPS* taking = waypoints.OpenForNew();
     if (const TElementoGPS* file = taking ? taking : waypoints.ElemN(0); file && file->nombre.strlen())
         detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());  // "Waypoints"
 }

@@ -12,6 +12,7 @@ public:
     TBalizas& operator=(const TBalizas& other);
 
     bool readFromOzi = false;                // it isn't written back over that file
+    bool wasActive = false;                  // while it is closed: it took new waypoints
     std::unique_ptr<TElementoGPS> database;  // may be null
     TDibIGyMask* ownIcon = nullptr;          // the symbol cache's
     DString firstText, secondText;           // for its owner

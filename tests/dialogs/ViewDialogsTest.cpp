@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "dialogs/TForm_Guardar_Todo.h"
 #include "dialogs/TForm_Importar_TXT.h"
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
@@ -16,17 +17,20 @@
 #include "document/TDatos_VarnoGPS_PC.h"
 #include "document/TPerfil.h"
 #include "document/collections/TVecBalizas.h"
+#include "document/collections/TVecVuelos.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
 #include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
+#include "tracks/TVolGPS.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/dialogs/FileDialog.h"
 #include "vcl/lists/Lists.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/CommandRow.h"
+#include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
@@ -241,7 +245,11 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     std::filesystem::copy(folder + "scan.IMP", folder + "other.IMP");
     ASSERT_TRUE(view->Abre_Archivo((folder + "other.IMP").c_str()));
     const int open = document->Mapas().Numero();
+    auto drawn = std::make_unique<TVolGPS>(&document->Tracks());
+    drawn->Inserta_Punto(0, TPuntoCoord(TPuntoGrados(3, 41)), true);
+    ASSERT_TRUE(AddNewFile(*view, std::move(drawn)));
     view->SetObjetoSeleccionado(document->Mapas().Busca_Mapa((folder + "scan.IMP").c_str()), -1, true);
+    InForm<TForm_Guardar_Todo>([](TForm_Guardar_Todo& form) { Press(form, "BotNo"); });
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
     ASSERT_TRUE(Panel());
     EXPECT_EQ(document->Mapas().Numero(), 1);
@@ -253,10 +261,13 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     DString error;
     EXPECT_TRUE(workspace.Abre(next, error)) << error.c_str();
     EXPECT_EQ(std::ssize(workspace.maps), open);
+    EXPECT_EQ(document->Tracks().Numero(), 0);
     view->posted.clear();
     Button("BotCancelar");
     for (const auto& call : std::exchange(view->posted, {})) call();
     EXPECT_EQ(document->Mapas().Numero(), open);
+    ASSERT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_TRUE(document->Tracks()[0].Modificado());
 }
 
 TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {
@@ -327,6 +338,15 @@ TEST_F(Calibration, ThePanelClosesWithItsMapAfterAQuestion) {
     Wait();
     EXPECT_FALSE(Panel());
     EXPECT_EQ(view->Estado(), VIEW_Normal);
+}
+
+TEST_F(ViewDialogs, ADamagedImageIsToldBeforeAnythingIsAskedForIt) {
+    TDibIGrasterizable scan;
+    ASSERT_TRUE(scan.Crea(200, 160) && scan.SaveFile_BMP((folder + "cut.bmp").c_str()));
+    std::filesystem::resize_file(folder + "cut.bmp", 1000);
+    std::ofstream(folder + "cut.bpw") << "5\n0\n0\n-5\n430000\n4590000\n";
+    view->Ejecuta_Comanda(CMD_ImportMap, false, (folder + "cut.bmp").c_str());
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("cut.bmp")));
 }
 
 TEST_F(ViewDialogs, ATableBecomesWaypointsAndAnotherIsProjectedFromOne) {

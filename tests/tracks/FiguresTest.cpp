@@ -53,6 +53,18 @@ TEST_F(Figures, LengthAndAreaAreThoseOfTheSphere) {
     EXPECT_NEAR(track.Area_Track(), -93243803, 93243803 * 0.002);  // measured on the ellipsoid
 }
 
+TEST_F(Figures, ADrawnTrackCrossesOceansAndAReceiversLeapCountsNothing) {
+    // without times, all drawn now, or with times of its own
+    for (const auto& [first, last, km] :
+         {std::tuple(-kNoon, -kNoon, 3339.6), {0.0, 0.0, 3339.6}, {0.0, 10.0, 0.0}}) {
+        TVolGPS ocean;
+        ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-40, 0)), first));
+        ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-10, 0)), last));
+        ocean.TeModifique();
+        EXPECT_NEAR(ocean.distancia / 1000, km, 5) << last;
+    }
+}
+
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
     FillStraight(track, 100);
     track.puntos[50].Estado.joined = false;
@@ -321,6 +333,12 @@ TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     for (const auto& [activity, sweats] : {std::pair(kActivityHiking, true), {kActivityParagliding, false}}) {
         *track.Category(CAMPO_CategoryActivity) = activity;
         EXPECT_EQ(track.Potencia_Estimada_Punto(50, 4) > 0, sweats);
+        track.recalcular = track.recalcular_energia = true;
+        for (const TEnumCampo field : {CAMPO_TrackEstimatedEnergy, CAMPO_TrackAveragePower}) {
+            TValCampo shown;
+            track.Retorna_Val_Campo_Global1(field, shown, false, true);
+            EXPECT_EQ(shown.texto != "-", sweats) << field;
+        }
     }
 }
 

@@ -280,6 +280,8 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     EXPECT_TRUE(Looks(seen_at(225), TColoresIG::White));
     EXPECT_TRUE(Looks(seen_at(50), TColoresIG::Gray));
     EXPECT_LT(ground.asked, 500);
+    for (int i = 0; i < track.NumeroPuntos(); i++)  // what a view makes do with is none of its figures
+        ASSERT_FALSE(track.PointValue(CAMPO_GroundAltitude, i)) << i;
     view.opengl_active = false, view.opengl = nullptr;
 }
 

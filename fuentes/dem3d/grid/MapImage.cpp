@@ -131,17 +131,30 @@ void Tdem::CancelaFiltros() {
     if (map_ && map_->image) map_->image->ResetFiltro();
 }
 
-void Tdem::Pinta_Vect(IDCcoord& idc) const {
+void Tdem::Pinta_Vect(IDCcoord& idc, const Covers& another) const {
     if (!Config->DEM.Pinter_Recuadros_DEM) return;
+    constexpr double kBeyond = 3;  // nodes; neighbours may share a row, or leave one out
     const auto [right, bottom] = ImageSize(*this, raster_ != nullptr);
-    const TPointIG corners[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}, {0, 0}};
-    std::vector<TPointIG> outline;
-    for (const TPointIG& corner : corners) {
-        TPuntoCoord place;
-        if (!Obten_Coord(corner.x, corner.y, place) || !idc.cvar(place, outline.emplace_back())) return;
-    }
+    const struct {
+        vector2D from, to, outwards;
+    } edges[] = {{{0, 0}, vector2D(right, 0), {0, -1}},
+                 {vector2D(right, 0), vector2D(right, bottom), {1, 0}},
+                 {vector2D(right, bottom), vector2D(0, bottom), {0, 1}},
+                 {vector2D(0, bottom), {0, 0}, {-1, 0}}};
     idc.SetPen(TColoresIG::Gray, 1);
-    idc.Polyline(outline.data(), int(outline.size()));
+    for (const auto& edge : edges) {
+        const auto goesOnAt = [&](double share) {
+            const vector2D beyond = edge.from + (edge.to - edge.from) * share + edge.outwards * kBeyond;
+            TPuntoCoord place;
+            return ToCoord(NodePlace(beyond.x, beyond.y), place) && another(place);
+        };
+        TPuntoCoord from, to;
+        TPointIG line[2];
+        if (!(goesOnAt(0.1) && goesOnAt(0.5) && goesOnAt(0.9)) &&
+            ToCoord(NodePlace(edge.from.x, edge.from.y), from) && idc.cvar(from, line[0]) &&
+            ToCoord(NodePlace(edge.to.x, edge.to.y), to) && idc.cvar(to, line[1]))
+            idc.Polyline(line, 2);
+    }
 }
 
 std::unique_ptr<TDibIGformat> Tdem::Exporta_a_BMP(TMonitorProc* monitor) {

@@ -168,7 +168,9 @@ public:
     void CreaChartDem(bool rebuild, TMonitorProc* monitor);
     void Crea_Chart_Calibrado(TMapa& map) const;
     void CancelaFiltros();
-    void Pinta_Vect(IDCcoord& idc) const;  // its outline
+    using Covers = std::function<bool(const TPuntoCoord&)>;
+    void Pinta_Vect(IDCcoord& idc,
+                    const Covers& another) const;  // its outline, but where it meets another one
     // a pixel for each node; null: cancelled
     std::unique_ptr<TDibIGformat> Exporta_a_BMP(TMonitorProc* monitor);
 

@@ -176,8 +176,8 @@ bool TRelieve::Crea__TDib(DString& error, bool, TMonitorProc* monitor, const cha
     return true;
 }
 
-void TRelieve::Pinta_Vect(IDCcoord& idc) {
-    if (bits.visible && grid) grid->Pinta_Vect(idc);
+void TRelieve::Pinta_Vect(IDCcoord& idc, const Tdem::Covers& another) {
+    if (bits.visible && grid) grid->Pinta_Vect(idc, another);
 }
 
 void TRelieve::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* params, TTElementoGPS_Sels* selection) {

@@ -53,7 +53,7 @@ public:
     // ---- As a map and an element ----
     TRelieve* AsRelieve() override { return this; }
     bool Crea__TDib(DString& error, bool inBackground, TMonitorProc* monitor, const char* options) override;
-    void Pinta_Vect(IDCcoord& idc);
+    void Pinta_Vect(IDCcoord& idc, const Tdem::Covers& another);
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* params, TTElementoGPS_Sels* selection) override;
     void Cambia_Datums_Todo(int from, int to) override;
     using TMapa::Incre_Extremos;

@@ -40,7 +40,9 @@ TVecBalizas::~TVecBalizas() = default;
 
 int TVecBalizas::Anyade(TBalizas& file, DString&, int position, bool own) {
     if (own) file.SetPadre(this);
-    return list.Anyade(file, position, own);
+    const int added = list.Anyade(file, position, own);
+    if (own && std::exchange(file.wasActive, false)) Set_Active(&file);
+    return added;
 }
 
 bool TVecBalizas::Anyade_Archivo_Balizas(TBalizas& file) {
@@ -61,6 +63,12 @@ TBalizas* TVecBalizas::Active() const { return list.Find(active_); }
 void TVecBalizas::Set_Active(TBalizas* file) {
     active_ = file;
     if (file) file->bits.autoguardar = true;
+}
+
+const TBalizas* TVecBalizas::OpenForNew() const {
+    if (Active()) return Active();
+    const int i = Config->Balizas.Use_Active_WPT_File ? Pos_WPTs(ActiveFileName()) : 0;
+    return Existe(i) ? &list[i] : nullptr;
 }
 
 TBalizas& TVecBalizas::OpenActiveFile(const TStringNomFitx& name) {
@@ -108,6 +116,7 @@ TBalizas* TVecBalizas::BalizasUserA(DString& message) {
 }
 
 bool TVecBalizas::Saca_Hijo(TElementoGPS& child) {
+    if (TBalizas* const file = &child == active_ ? Active() : nullptr) file->wasActive = true;
     if (&child == active_) active_ = nullptr;
     return CollectionOf::Saca_Hijo(child);
 }

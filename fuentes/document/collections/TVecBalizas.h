@@ -21,8 +21,9 @@ public:
     void Elimina(int i) { list.Elimina(i); }
     bool HayWpts() const;  // some file has a name or a waypoint
 
-    TBalizas* Active() const;  // null: none yet
-    void Set_Active(TBalizas* file);
+    TBalizas* Active() const;            // null: none yet
+    void Set_Active(TBalizas* file);     // one that is closed and comes back is it again
+    const TBalizas* OpenForNew() const;  // where a new waypoint would go; null: that file isn't open yet
     // The active file, opened or made from the settings when needed. One that can't be read is kept under
     // another name, which the user is told.
     TBalizas* Abre_Baliza_Active();

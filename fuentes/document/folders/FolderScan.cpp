@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/TMonitorProc.h"
+#include "base/threads/Parallel.h"
 #include "document/FileNameIndex.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -62,6 +63,7 @@ void FolderScan::Run(const std::vector<std::string>& folders) {
     NotePrevious(node_.reserva);
     bool large = false;
     for (const std::string& folder : folders) large |= size_t(ScanOne(folder)) > kMostUngrouped;
+    ReadSummaries();
     const auto lock = node_.Lock();
     if (!tree_.waiting) {
         Commit(large);
@@ -156,10 +158,31 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
     const bool asFiltered = filtered_ && facts.changed && !HasSummary(path);
     if (unchanged && (entry.tipo_objeto != OBJ_Track || !asFiltered || entry.resumen)) return true;
     if (second) entry.tipo_objeto = kind;
-    entry.size_ = facts.size;
-    entry.changed_ = facts.changed;
-    if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || asFiltered)) ReadSummary(entry);
+    if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || asFiltered)) {
+        toRead_.emplace_back(&entry, facts);
+    } else {
+        entry.size_ = facts.size;
+        entry.changed_ = facts.changed;
+    }
     return true;
+}
+
+// On all cores: other programs' files are read whole. After a cancel the others are still unknown.
+void FolderScan::ReadSummaries() {
+    if (toRead_.empty()) return;
+    DString scanning = PtrIdiomaDef->Fendrilo[23000];  // "Scanning: "
+    scanning.Saca_Espacios_AntesDespues();
+    if (monitor_) monitor_->Process = scanning;  // its percentage follows
+    ParallelFor(
+        toRead_.size(),
+        [&](size_t i) {
+            if (Stopped()) return;
+            const auto& [entry, facts] = toRead_[i];
+            ReadSummary(*entry);
+            entry->size_ = facts.size;
+            entry->changed_ = facts.changed;
+        },
+        monitor_);
 }
 
 void FolderScan::ReadSummary(TManagerFiles& entry) {

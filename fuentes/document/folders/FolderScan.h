@@ -20,6 +20,7 @@ private:
     TTipoObjetoGPS KindOf(const TStringNomFitx& path, const FileFacts& facts,
                           const TManagerFiles* unchanged) const;
     bool TakesRoutesOf(const TStringNomFitx& file) const;
+    void ReadSummaries();
     void ReadSummary(TManagerFiles& entry);
     bool LeadsBack(const std::string& resolved, const std::string& parent) const;
     bool HoldsSomething(TManagerFiles& folder);
@@ -39,6 +40,7 @@ private:
 
     std::unordered_map<std::string_view, TManagerFiles*> previous_;  // by name
     std::vector<TManagerFiles*> found_;
+    std::vector<std::pair<TManagerFiles*, FileFacts>> toRead_;
     std::unordered_map<const TManagerFiles*, Node> loose_;  // new nodes; at the end the former ones too
     std::unordered_map<std::string, Node> groups_;          // former date groups, by what they show
 };

@@ -37,7 +37,7 @@ int TakeGroundHeights(TVolGPS& track, GroundHeights& ground, bool asAltitudes, T
         const std::optional<float> height = ground.Below(point.Coord);
         if (!height) continue;
         taken++;
-        point.AlturaSuelo = *height;
+        point.AlturaSuelo = *height, point.Estado.painted_ground = false;
         if (asAltitudes) point.SetAltura(*height);
     }
     return taken;

@@ -93,7 +93,10 @@ void TDatos_VarnoGPS::CrearSubDEMSelect(const TRectCoordi& area) {
 }
 
 void TDatos_VarnoGPS::Pinta_Relieve_Vect(IDCcoord& idc) {
-    for (TRelieve* relief : Relieves().All()) relief->Pinta_Vect(idc);
+    const auto covers = [this](const TPuntoCoord& place) {
+        return Relieves().Localiza_Relieve_Punto(place, false) >= 0;
+    };
+    for (TRelieve* relief : Relieves().All()) relief->Pinta_Vect(idc, covers);
 }
 
 bool TDatos_VarnoGPS::DescargaMapa2006(const char* script, TStringNomFitx& file, TRectCoord&, int mode,

@@ -25,6 +25,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     TValCampo valor;
     int indice = -1;  // among the parent's children
     bool agrupado = false;
+    uint64_t series = 0;  // of one OneAction; 0: none
     unsigned tick = GetTickCountAdv();
     size_t memoria = 0;
     uint64_t number = 0;
@@ -50,6 +51,15 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
 
 TUndoEditElementoGPS::TUndoEditElementoGPS() = default;
 TUndoEditElementoGPS::~TUndoEditElementoGPS() = default;
+
+static TElementoGPS* ElementOf(const auto& step) {
+    return step.undo_v ? step.undo_v->Element() : NumberedElement(step.elemento);
+}
+
+static bool LiesIn(const TElementoGPS* e, const TElementoGPS& holder) {
+    while (e && e != &holder) e = e->padre;
+    return e;
+}
 
 // ---- Pushing
 
@@ -157,21 +167,29 @@ bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool agrupado) {
 void TUndoEditElementoGPS::Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso) {
     memory_ += paso->memoria;
     paso->number = ++pushed_;
+    paso->series = series_;
     steps_.push_back(std::move(paso));
     while (memory_ > MaxMemory && ActionSteps() < steps_.size()) ForgetAction();
 }
 
 void TUndoEditElementoGPS::ForgetAction() {
-    do {
-        memory_ -= steps_.front()->memoria;
+    for (bool all = false; !all;) {
+        const auto former = std::move(steps_.front());
         steps_.pop_front();
-    } while (!steps_.empty() && steps_.front()->agrupado);
+        memory_ -= former->memoria;
+        all = steps_.empty() || !GoWith(*former, *steps_.front());
+    }
+}
+
+// In a series they are apart, as they were made.
+bool TUndoEditElementoGPS::GoWith(const TUnUndoEditElementoGPS& former,
+                                  const TUnUndoEditElementoGPS& step) const {
+    return step.agrupado || (!series_ && step.series && step.series == former.series);
 }
 
 size_t TUndoEditElementoGPS::ActionSteps() const {
-    size_t n = 0;
-    while (n < steps_.size() && steps_[steps_.size() - 1 - n++]->agrupado) {
-    }
+    size_t n = std::min<size_t>(steps_.size(), 1);
+    while (n < steps_.size() && GoWith(*steps_[steps_.size() - n - 1], *steps_[steps_.size() - n])) n++;
     return n;
 }
 
@@ -181,6 +199,33 @@ bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
     steps_.pop_back();
     return true;
 }
+
+// What it was grouped with stays one action.
+void TUndoEditElementoGPS::Forget(const TElementoGPS& holder) {
+    bool firstHasGone = false;
+    std::erase_if(steps_, [&](const auto& step) {
+        const bool goes = LiesIn(ElementOf(*step), holder);
+        if (goes) {
+            memory_ -= step->memoria;
+            firstHasGone |= !step->agrupado;
+        } else if (std::exchange(firstHasGone, false)) {
+            step->agrupado = false;
+        }
+        return goes;
+    });
+}
+
+TUndoEditElementoGPS::OneAction::OneAction(TUndoEditElementoGPS& undo)
+    : undo_(undo), former_(std::exchange(undo.series_, undo.series_ ? undo.series_ : undo.pushed_ + 1)) {}
+TUndoEditElementoGPS::OneAction::~OneAction() { undo_.series_ = former_; }
+
+bool TUndoEditElementoGPS::InOneAction() const {
+    return series_ && !steps_.empty() && steps_.back()->series == series_;
+}
+
+TUndoEditElementoGPS::Unnoticed::Unnoticed(TUndoEditElementoGPS& undo)
+    : undo_(undo), wasBusy_(std::exchange(undo.busy_, true)) {}
+TUndoEditElementoGPS::Unnoticed::~Unnoticed() { undo_.busy_ = wasBusy_; }
 
 // ---- Complete edits
 
@@ -350,7 +395,7 @@ bool TUndoEditElementoGPS::Undo() {
         memory_ -= p->memoria;
         const bool ok = UndoStep(*p, erase);
         all &= ok;
-        if (p->agrupado && !steps_.empty()) continue;
+        if (!steps_.empty() && GoWith(*steps_.back(), *p)) continue;
         if (all) Return(states);
         TElementoGPS* sel = NumberedElement(p->sel);
         if (Knows(sel)) visor->Select(sel, p->sel_punto);
@@ -362,20 +407,12 @@ bool TUndoEditElementoGPS::Undo() {
 
 int TUndoEditElementoGPS::Numero() const { return int(steps_.size()); }
 
-static TElementoGPS* ElementOf(const auto& step) {
-    return step.undo_v ? step.undo_v->Element() : NumberedElement(step.elemento);
-}
-
 TElementoGPS* TUndoEditElementoGPS::LastElement() const {
     return steps_.empty() ? nullptr : ElementOf(*steps_.back());
 }
 
 bool TUndoEditElementoGPS::Changes(const TElementoGPS& holder) const {
-    return std::any_of(steps_.begin(), steps_.end(), [&](const auto& step) {
-        const TElementoGPS* e = ElementOf(*step);
-        while (e && e != &holder) e = e->padre;
-        return e;
-    });
+    return std::ranges::any_of(steps_, [&](const auto& step) { return LiesIn(ElementOf(*step), holder); });
 }
 
 TUndoVirtual* TUndoEditElementoGPS::LastVirtual() const {

@@ -56,9 +56,38 @@ public:
     bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);   // before the field is changed
     bool Empila_UndoV(TUndoVirtual* u, bool agrupado = false);  // takes it over when it answers true
     bool Undo();
-    void Clear();                      // forgets all steps
-    bool UndoCancel(TElementoGPS& e);  // forgets the last step: the change didn't take place
-    bool TakeBack();                   // undoes the last step alone, however it is grouped
+    void Clear();                             // forgets all steps
+    bool UndoCancel(TElementoGPS& e);         // forgets the last step: the change didn't take place
+    bool TakeBack();                          // undoes the last step alone, however it is grouped
+    void Forget(const TElementoGPS& holder);  // the steps that change it, or what lies in it
+
+    // All that is done while one lives is undone together later, though not meanwhile.
+    class OneAction {
+    public:
+        explicit OneAction(TUndoEditElementoGPS& undo);
+        ~OneAction();
+        OneAction(const OneAction&) = delete;
+        OneAction& operator=(const OneAction&) = delete;
+
+    private:
+        TUndoEditElementoGPS& undo_;
+        const uint64_t former_;
+    };
+
+    bool InOneAction() const;  // the last step, with those to come
+
+    // What is done while one lives can't be undone.
+    class Unnoticed {
+    public:
+        explicit Unnoticed(TUndoEditElementoGPS& undo);
+        ~Unnoticed();
+        Unnoticed(const Unnoticed&) = delete;
+        Unnoticed& operator=(const Unnoticed&) = delete;
+
+    private:
+        TUndoEditElementoGPS& undo_;
+        const bool wasBusy_;
+    };
 
     int Numero() const;
     TElementoGPS* LastElement() const;               // that the last step changes; null: it is gone, or none
@@ -76,7 +105,8 @@ private:
     using Steps = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
 
     void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
-    void ForgetAction();         // the oldest one
+    void ForgetAction();  // the oldest one
+    bool GoWith(const TUnUndoEditElementoGPS& former, const TUnUndoEditElementoGPS& step) const;
     size_t ActionSteps() const;  // of the last one
     void DropGone();             // those at the end that could do nothing
     bool Knows(const TElementoGPS* e) const;
@@ -87,6 +117,7 @@ private:
     Steps steps_;
     size_t memory_ = 0;
     uint64_t pushed_ = 0;  // steps, ever
+    uint64_t series_ = 0;  // while a OneAction lives
     std::unique_ptr<TDibIG> icon_, recentIcon_;
     bool busy_ = false;  // what an undo changes is no edit of the user
 };

@@ -90,7 +90,7 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
     real(point.Vario);
     optional(point.TieneTemperatura(), point.GetTemperatura(), "-1");
     text << ' ' << point.Estado.satellites;
-    real(point.AlturaSuelo);
+    real(point.Estado.painted_ground ? -1 : point.AlturaSuelo);
     const int heading = point.Estado.heading;
     text << ' ' << (heading == TFlagsPunt::kNoHeading ? -1 : heading * kDegreesPerHeading);
     text << ' ' << point.GetHRMPulso() << ' ' << point.GetRPMCadencia();

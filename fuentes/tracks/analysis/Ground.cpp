@@ -22,8 +22,8 @@ void NoteGround(TVolGPS& track, bool known) {
 std::optional<float> GroundBelow(const TPuntVol& point) {
     const bool of_track = point.padre && point.padre->Tipo() == OBJ_Track;
     const auto* track = of_track ? static_cast<const TVolGPS*>(point.padre) : nullptr;
-    // The 3D view makes do with coarse heights until it asks again.
-    const bool holds = !track || !(track->HasOldGround() || track->plazo_suelo_3d);
+    // The 3D view makes do with coarse heights, and spans the holes of a model.
+    const bool holds = !point.Estado.painted_ground && !(track && track->HasOldGround());
     if (holds && point.AlturaSuelo != kNotAsked && point.AlturaSuelo != kAskedInVain)
         return point.AlturaSuelo;
     GroundHeights* models = track && point.Coord.Rellenado() ? track->Ground() : nullptr;

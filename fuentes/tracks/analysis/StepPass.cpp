@@ -119,7 +119,7 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
-    const bool drawn = point.Temps < kYear1990;  // by no receiver, which might be wrong
+    const bool drawn = point.Temps < kYear1990 || taken == 0;  // by no receiver, which might be wrong
     if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !drawn)) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
@@ -137,7 +137,7 @@ void StepPass::AddPoint(StepSums& sums, int i) {
     sums.gps_altitudes |= point.AlturaGPS > 0;
     sums.baro_altitudes |= point.AlturaBaro > 0;
     sums.coordinate_altitudes |= point.Coord.alt > 0;
-    sums.ground |= point.AlturaSuelo >= 1;
+    sums.ground |= point.AlturaSuelo >= 1 && !point.Estado.painted_ground;
     sums.headings |= point.Estado.heading != 0;
     sums.undated += point.Temps < kYear1990;
     if (const float altitude = points_.AltitudeOf(point, source_); altitude >= -990) {

@@ -108,6 +108,12 @@ bool FollowsFromAltitudes(TEnumCampo field) {
     return kind == MAG_Altitude || kind == MAG_VerticalSpeed;
 }
 
+// Of who is carried, as by a car, or set no activity, it can't be told.
+bool FollowsFromEffort(TEnumCampo field) {
+    const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
+    return kind == MAG_Power || kind == MAG_Energy;
+}
+
 double Ratio(double dividend, double divisor, double least) {
     return std::abs(divisor) > least ? dividend / divisor : 0;
 }
@@ -570,7 +576,8 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     value.valor = *number;
     const bool untold =
         (FollowsFromTimes(field) && IsMissingTime(*this, CAMPO_TrackDuration)) ||
-        (FollowsFromAltitudes(field) && puntos.Numero() && !sin_track && !Vuelo_con_Alturas());
+        (FollowsFromAltitudes(field) && puntos.Numero() && !sin_track && !Vuelo_con_Alturas()) ||
+        FollowsFromEffort(field);
     if (!p.internacional && *number == 0 && untold) return value.texto = "-", true;
     value.texto << TruncInt(*number);  // for fields without a magnitude
     if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;

@@ -53,10 +53,11 @@ bool LinePainter::HasShadow() const {
 // Asks for the ground under the point unless it is known.
 double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
     TPuntVol& point = track_.puntos[i];
-    if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || ask_again)) {
+    if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || (ask_again && point.Estado.painted_ground))) {
         TPuntoCoord place = point.Coord;
         int pending = 0;
         point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt : kNoAnswer;
+        point.Estado.painted_ground = true;
         pending_ = std::max(pending_, pending);
     }
     return StandsAtAltitudes() ? view_.Height(point) : point.AlturaSuelo;

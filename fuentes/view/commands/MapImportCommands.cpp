@@ -8,6 +8,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -80,13 +81,28 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     const TStringNomFitx first = images.front();
     TMapa map;
     DString error;
-    if (!map.Busca_Calibraciones(first, error)) return OfferCalibration(view, first, error), false;
-    if (int depth; map.imageWidth < 0 &&
-                   !TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth)) {
-        TDibIGformat picture;
-        if (!picture.Lee(first, error)) return Fail(WhyNotOpened(first, error));
-        map.imageWidth = picture.Width(), map.imageHeight = picture.Height();
+    if (!map.Busca_Calibraciones(first, error)) {
+        if (TStringNomFitx calibrated; FindSideFile(first, "MAP", calibrated))
+            return view.Abre_Archivo(calibrated, nullptr, nullptr, OPEN_MakeVisible);
+        return OfferCalibration(view, first, error), false;
     }
+    TDibIGformat picture;  // a map of a damaged one couldn't be opened
+    bool damaged = false;
+    const auto read = [&](DString& why, TMonitorProc* monitor) {
+        if (picture.Lee(first, why, monitor)) return true;
+        damaged = !TMonitorProc::HayStop(monitor);
+        if (damaged) why = WhyNotOpened(first, why);
+        return false;
+    };
+    // "Opening %s"
+    if (!RunSlowJob(WithName(PtrIdiomaDef->DudazUZI[82], first.nom_fitx_ext()), read)) {
+        images.erase(images.begin());
+        return damaged && !images.empty() && ImportImages(view, images);
+    }
+    if (int depth;
+        map.imageWidth < 0 && !TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth))
+        map.imageWidth = picture.Width(), map.imageHeight = picture.Height();
+    picture.Deletea();
     map.imageHeight = std::abs(map.imageHeight);
     map.Crea_Matriz();
     TRectIGd edges;

@@ -12,6 +12,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
@@ -43,6 +44,7 @@ constexpr int kBothScrollBars = 3;
 struct ClosedForNow {
     bool pending = false, newWaypoints = false;  // the latter: whether their file was open
     TStringNomFitx selected;
+    std::vector<std::unique_ptr<TElementoGPS>> changed;  // and not saved
 };
 
 // As a new one that was never filled.
@@ -62,6 +64,37 @@ bool SaveAllToClose(TVisor_VarnoGPS& view) {
     if (const QuietChanges quiet(view); view.GuardarTodo(true)) return true;
     view.Modificado_Objetos(false, nullptr);  // all stays open, and some may be saved under new names
     return false;
+}
+
+// With the folder or the set that they are in.
+std::vector<std::unique_ptr<TElementoGPS>> TakeOutChanged(TVisor_VarnoGPS& view) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().Obten_Modificados(changed);
+    std::vector<RefElemento> files;
+    for (TElementoGPS& e : changed) {
+        TElementoGPS* file = &e;
+        while (file->padre && view.Datos().Collection(file->padre->Tipo()) != file->padre) file = file->padre;
+        files.emplace_back(file);
+    }
+    std::vector<std::unique_ptr<TElementoGPS>> taken;
+    for (const RefElemento& file : files)
+        if (auto out = file ? view.Tool<Removals>().TakeOut(*file) : nullptr) taken.push_back(std::move(out));
+    return taken;
+}
+
+// Instead of what was opened from their files meanwhile, unless that has changed as well.
+void AddAgain(TVisor_VarnoGPS& view, std::vector<std::unique_ptr<TElementoGPS>> changed,
+              const TMapa* made = nullptr) {
+    TDatos_VarnoGPS& document = view.Datos();
+    for (auto& file : changed) {
+        TElementoGPS* const open = document.Busca_Elemento_GPS_nom(file->nombre);
+        if (open && open != made && !open->Modificado())
+            if (auto out = view.Tool<Removals>().TakeOut(*open)) view.PostDeleteElem(*out.release());
+        if (DString error; document.Anyade_Objeto(file.get(), error))
+            static_cast<void>(file.release());
+        else
+            view.ShowError(error);
+    }
 }
 
 }  // namespace
@@ -173,6 +206,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
 }
 
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
+    if (closing) AddAgain(*this, std::exchange(Tool<ClosedForNow>().changed, {}));  // to be asked about
     // At the end the panels have asked already.
     if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
@@ -180,31 +214,40 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
     return true;
 }
 
+static bool MayCloseAll(TVisor_VarnoGPS& view) {
+    return GivesUpCalibration(view.Datos().Mapas().Primario()) && AskToStopMovingMap(view, false) &&
+           SaveAllToClose(view);
+}
+
+static ClosedForNow NoteOpen(TVisor_VarnoGPS& view) {
+    TElementoGPS* const selected = view.GetObjetoSeleccionado();
+    const TElementoGPS* const file =
+        selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
+    return {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : "", {}};
+}
+
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
-    if (!GivesUpCalibration(view.Datos().Mapas().Primario()) || !AskToStopMovingMap(view, false) ||
-        !SaveAllToClose(view))
-        return false;
+    if (!MayCloseAll(view)) return false;
     workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);
         return false;
     }
-    if (auto& closed = view.Tool<ClosedForNow>(); !closed.pending) {
-        TElementoGPS* const selected = view.GetObjetoSeleccionado();
-        const TElementoGPS* const file =
-            selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
-        closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : TStringNomFitx()};
+    auto& closed = view.Tool<ClosedForNow>();
+    if (!closed.pending) {
+        closed = NoteOpen(view);
         view.Tool<AutomaticSaving>().closedForNow = workspace;
     }
     if (view.Window().onCloseForNow) view.Window().onCloseForNow();
-    Clear_All_2(view, false);
+    Clear_All_2(view, false, &closed.changed);
     return true;
 }
 
 void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
     const RefElemento map = made;
-    const ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
+    ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
     view.Tool<AutomaticSaving>().closedForNow = "";
+    AddAgain(view, std::move(closed.changed), made);
     DString error;
     if (!view.Abrir_Perfil(workspace, error, nullptr, false))
         view.ShowError(error);
@@ -224,7 +267,49 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     view.Zoom_To_it(map, -1, 0, false, false);
 }
 
-void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
+namespace {
+
+class ClosedAll : public MeasuredUndo {
+public:
+    explicit ClosedAll(TVisor_VarnoGPS& view)
+        : closed(NoteOpen(view)), view_(view), workspace_(GestorArchivosTemporales.Nuevo(kOpenAgain)) {
+        DString ignored;
+        kept = view.Guarda_Perfil(workspace_, ignored);
+    }
+    size_t Bytes() override {
+        size_t bytes = sizeof *this;
+        for (const auto& file : closed.changed) bytes += file->MemoriaUsada();
+        return bytes;
+    }
+    bool Undo() override {
+        auto all = std::make_shared<ClosedForNow>(std::move(closed));
+        view_.Post([&view = view_, all, workspace = workspace_] {
+            view.Tool<ClosedForNow>() = std::move(*all);
+            OpenAgain(view, workspace, nullptr);
+        });
+        return true;
+    }
+
+    ClosedForNow closed;
+    bool kept = false;
+
+private:
+    TVisor_VarnoGPS& view_;
+    const TStringNomFitx workspace_;
+};
+
+}  // namespace
+
+bool CloseAll(TVisor_VarnoGPS& view) {
+    if (view.Tool<ClosedForNow>().pending) return view.Clear_All_b(false);  // more comes back by itself
+    if (!MayCloseAll(view)) return false;
+    auto step = std::make_unique<ClosedAll>(view);
+    Clear_All_2(view, false, step->kept ? &step->closed.changed : nullptr);
+    if (step->kept && view.Datos().undo.Empila_UndoV(step.get(), false)) static_cast<void>(step.release());
+    return true;
+}
+
+void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_ptr<TElementoGPS>>* changed) {
     TDatos_VarnoGPS& document = view.Datos();
     RegistraComun("Clear_All_2");
     EmptyMovingMap(view, closing);
@@ -250,6 +335,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing) {
         const TRelojTierra hourglass;
         const QuietChanges quiet(view);
         document.undo.Clear();
+        if (changed) std::ranges::move(TakeOutChanged(view), std::back_inserter(*changed));
         for (TElementoGPS* collection : std::initializer_list<TElementoGPS*>{
                  &document.ElementSets(), &document.Balizas(), &document.Rutas(), &document.Tracks(),
                  document.Collection(OBJ_ElevationModelSet), document.Collection(OBJ_PhotoSet),

@@ -1,4 +1,6 @@
 #pragma once
+#include <memory>
+#include <vector>
 
 class TElementoGPS;
 class TMapa;
@@ -11,10 +13,16 @@ bool IsBeingCalibrated(const TElementoGPS& e);  // a map whose new calibration i
 // Asks before its changes are lost. False: it is to stay as it is.
 bool SavedOrGivenUp(TElementoGPS& file);
 // Closes all that is open, without a question. `closing`: the program ends, and keeps its workspace first.
-void Clear_All_2(TVisor_VarnoGPS& view, bool closing);
+// `changed` takes over what has changes that aren't saved.
+void Clear_All_2(TVisor_VarnoGPS& view, bool closing,
+                 std::vector<std::unique_ptr<TElementoGPS>>* changed = nullptr);
+
+// After the questions of Clear_All_b; undo opens all again.
+bool CloseAll(TVisor_VarnoGPS& view);
 
 constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such workspaces end
-// Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain.
+// Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain. What the user
+// doesn't save meanwhile comes back with its changes.
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace);
 // The maps alone and the view, for Abrir_Perfil.
 TPerfil OpenMaps(TVisor_VarnoGPS& view);

@@ -51,8 +51,10 @@ void NewRecording(TVisor_VarnoGPS& view) {
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_OnlyStop, false);
     if (!Fleet(view).EsActivo()) StartLivePositions(view);
     Click_Command_MovingMap_Activar_Ploteo(view, RECORD_Start, false);
-    // "A new recording has begun."
-    if (IsRecording()) view.Datos().AlertPopup(PtrIdiomaDef->Menu[1208], "", "", 0);
+    if (!IsRecording()) return;
+    const Mobile* const mobile = SelectedMobile(view);
+    // "A new recording has begun.", "The recording begins with the first position from the GPS."
+    view.Datos().AlertPopup(PtrIdiomaDef->Menu[mobile && mobile->HasFix() ? 1208 : 22613], "", "", 0);
 }
 
 // ---- Sections and marks

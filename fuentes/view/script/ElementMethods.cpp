@@ -132,14 +132,16 @@ void Close(Call call) {
         return;
     }
     TVisor_VarnoGPS& view = call.script.view;
-    const auto undoNow = [&] {
-        const TUndoEditElementoGPS& undo = view.Datos().undo;
-        return std::pair(undo.Numero(), undo.TempsUltimoPush());
-    };
-    const bool inRow = undoNow() == call.script.undoAtClosing;
-    Verifica(view.Elimina_Objeto(call.Self(), inRow), "Closing Object");
+    TUndoEditElementoGPS& undo = view.Datos().undo;
+    TElementoGPS& element = call.Self();
+    // Before the script it wasn't open, so undo has nothing to bring back.
+    std::optional<TUndoEditElementoGPS::Unnoticed> unnoticed;
+    if (call.script.opened.contains(NumberOfElement(&element)) && !element.Modificado()) {
+        undo.Forget(element);
+        unnoticed.emplace(undo);
+    }
+    Verifica(view.Elimina_Objeto(element, undo.InOneAction()), "Closing Object");
     view.Tool<Removals>().Finish();
-    call.script.undoAtClosing = undoNow();
 }
 
 constexpr BuiltIn kCommon[] = {

@@ -30,8 +30,13 @@ void OpenFile(Call call, int command, ETipoArchivo type) {
         call.Fail(DString("File not found! ") << file);
     const DString options = call.OptionalString(1);
     call.script.monitor->Process = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
-    call.Return(call.script.AsCommand(
-        command, [&] { return call.script.view.Abre_Archivo(file, nullptr, options, OPEN_KeepView, type); }));
+    call.Return(call.script.AsCommand(command, [&] {
+        TVisor_VarnoGPS& view = call.script.view;
+        const bool wasOpen = view.Datos().Busca_Elemento_GPS_nom(file);
+        TElementoGPS* const opened = view.Abre_Archivo(file, nullptr, options, OPEN_KeepView, type);
+        if (opened && !wasOpen) call.script.opened.insert(NumberOfElement(opened));
+        return opened;
+    }));
 }
 
 void Import(Call call, int command) {

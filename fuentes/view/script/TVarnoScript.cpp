@@ -77,12 +77,13 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 // ---- Running
 
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
-    undoAtClosing = {};
+    opened.clear();
     if (running >= kDeepestCall) return error = "Too many nested scripts", false;
     ScriptThread thread;
     TMonitorProc progress;
     bool done = false;
     const std::vector<RefElemento> selected = SelectedElements(view);
+    const TUndoEditElementoGPS::OneAction together(view.Datos().undo);
     {
         view.Tool<ViewPainter>().HoldPicture();
         bool& blank = view.Tool<ViewPainter>().blank;

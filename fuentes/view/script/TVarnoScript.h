@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <set>
 #include <span>
 
 #include "geo/projections/TProyeccion.h"
@@ -26,7 +27,7 @@ public:
     bool showMap =
         false;       // the map stays as it is meanwhile, but from "Repaint2D" until the next long operation
     int datum = -1;  // in which the script reads and writes positions; -1: the internal one
-    std::pair<int, int> undoAtClosing;  // steps and time: what it closes in a row is one step of undo
+    std::set<ElementNumber> opened;  // files, by this run
 
     // ---- Objects. Those of the program may only be used until the statement ends, or Release. ----
     HandlePtr Handle(TElementoGPS& element, const ElementHandle* parent = nullptr);

@@ -242,6 +242,21 @@ void Removals::Finish() {
     view_.Modificado_Objetos(false, nullptr);
 }
 
+// Who refers to it lets go.
+static std::unique_ptr<TElementoGPS> Released(TElementoGPS& e, TElementoGPS& parent) {
+    TTablaLinksElemGPS::Deleted(&e);
+    parent.Destroying(&e);
+    e.padre = nullptr;
+    return std::unique_ptr<TElementoGPS>(&e);
+}
+
+std::unique_ptr<TElementoGPS> Removals::TakeOut(TElementoGPS& e) {
+    TElementoGPS* const parent = e.GetPadre();
+    view_.Cancela_Referencias_A(&e, true);
+    view_.Tool<BackgroundListing>().Cancel(e);
+    return parent && parent->Saca_Hijo(e) ? Released(e, *parent) : nullptr;
+}
+
 bool Removals::RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<TElementoGPS>* keeper) {
     TUndoEditElementoGPS& undo = view_.Datos().undo;
     TElementoGPS* const parent = e.GetPadre();
@@ -264,10 +279,7 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<
     if (itself && undo.TakeRemoved(e, *parent, index, join)) {
         TTablaLinksElemGPS::Deleted(&e);
     } else if (keeper) {
-        TTablaLinksElemGPS::Deleted(&e);
-        parent->Destroying(&e);  // who refers to it lets go
-        e.padre = nullptr;
-        keeper->reset(&e);
+        *keeper = Released(e, *parent);
     } else {
         view_.PostDeleteElem(e);
     }

@@ -18,6 +18,8 @@ public:
     explicit Removals(TVisor_VarnoGPS& view) : view_(view) {}
 
     bool Remove(TElementoGPS& e, bool join, bool ignoreMap);  // see Elimina_Objeto
+    std::unique_ptr<TElementoGPS> TakeOut(
+        TElementoGPS& e);  // to add it again later; undo knows nothing of it
     bool Waiting() const { return !actions_.empty(); }
     void Finish();
     bool Undo();  // the last action, with one notice

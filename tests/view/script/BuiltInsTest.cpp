@@ -128,11 +128,22 @@ TEST_F(BuiltIns, WhatTheUserSelectedStaysSoWhenAScriptClosesWhatItOpens) {
         EXPECT_EQ(view->GetObjetoSeleccionado(), selected);
     }
     EXPECT_EQ(document->selection.Numero(), 2);
+}
 
-    EXPECT_EQ(Run("for (i = 0; i < 3; i++) { c = VarnoGPS.Open(folder + 'c.trk'); c.Close(); }"), "");
+TEST_F(BuiltIns, AScriptIsOneStepOfUndo) {
+    SavedTrack("a.trk"), SavedTrack("b.trk"), SavedTrack("c.trk");
+    EXPECT_EQ(Run("a = VarnoGPS.Open(folder + 'a.trk'); b = VarnoGPS.Open(folder + 'b.trk');"), "");
+    TVolGPS& changed = document->Tracks()[0];
+    const TPuntoCoord start = changed.puntos[0].Coord;
+    const std::string reverse = "Exec(" + std::to_string(CMD_ReverseTrack) + ", ''); ";
+    EXPECT_EQ(Run("b.Close(); a." + reverse + "c = VarnoGPS.Open(folder + 'c.trk'); c." + reverse +
+                  "c.Save(); c.Close(); d = VarnoGPS.CreateWpts();"),
+              "");
+    EXPECT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_FALSE(changed.puntos[0].Coord == start);
     view->Ejecuta_Comanda(CMD_Undo);
-    view->Ejecuta_Comanda(CMD_Undo);
-    EXPECT_EQ(document->Tracks().Numero(), 2 + 3 + 1);  // all of this script, and that of the last
+    EXPECT_EQ(document->Tracks().Numero(), 2) << "without what the script opened itself";
+    EXPECT_TRUE(changed.puntos[0].Coord == start);
 }
 
 TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
