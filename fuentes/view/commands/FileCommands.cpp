@@ -25,6 +25,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/Saving.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -96,8 +97,8 @@ void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
 
 void Close(CommandCall& call) { call.view.CloseFile(*call.element); }
 
-void CloseAll(CommandCall& call) {
-    if (call.view.Clear_All_b(false)) OpenFactoryWorkspace(call.view);
+void CloseAllFiles(CommandCall& call) {
+    if (CloseAll(call.view)) OpenFactoryWorkspace(call.view);
 }
 
 CommandState WithChanges(Call call) {
@@ -304,7 +305,7 @@ CommandRows FileCommands() {
         {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks, WithChangedTracks},
         {CMD_CloseFile, TABLE_Element, Close, OfFile},
         {CMD_CloseRoute, TABLE_Element, Close, OfFile},
-        {CMD_CloseAll, TABLE_Global, CloseAll},
+        {CMD_CloseAll, TABLE_Global, CloseAllFiles},
         {CMD_OpenWorkspace, TABLE_Global, Click_Command_Conjunto_Abrir},
         {CMD_SaveWorkspace, TABLE_Global, Click_Command_Conjunto_Guardar, WithMap},
         {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},
