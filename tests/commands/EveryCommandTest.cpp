@@ -148,7 +148,8 @@ protected:
         if (kind == "Section") return Run(CMD_BeginSectionHere, nullptr, &track), &(*track.tramos)[0];
         if (kind == "EditedTrack") Run(CMD_EditTrack, nullptr, &track);
         if (kind == "Attachment")
-            return waypoints[0].CreateContenedor()->Anyade_Archivo(File("sheet.png"), "", TipoCont_Foto);
+            return waypoints.TeModifique(),
+                   waypoints[0].CreateContenedor()->Anyade_Archivo(File("sheet.png"), "", TipoCont_Foto);
         if (kind == "Several") {
             VectorP<TElementoGPS> several(2, 2, false);
             several.Anyade(&track), several.Anyade(&waypoints[0]);

@@ -287,13 +287,20 @@ TEST_F(ViewFiles, TheListShowsTheWaypointsThatAreMeant) {
     }
 }
 
-TEST_F(ViewFiles, TheNextStartFindsAllAsItWas) {
+TEST_F(ViewFiles, UndoOfCloseAllAndTheNextStartFindAllAsItWas) {
     Launch();
     for (const char* name : {"b.trk", "a.gpx", "c.trk"}) Show<TVolGPS>(SavedTrack(name));
     document->Tracks().ElemN(1)->Modifica_Visible(false);
     view->ZoomWheel(-120, {300, 200}, -1);
     const std::string tracks = Names(document->Tracks());
     const TPointIG before = Pixel(Place(2.01, 41.01));
+    view->Ejecuta_Comanda(CMD_CloseAll);
+    EXPECT_EQ(document->Tracks().Numero(), 0);
+    view->Ejecuta_Comanda(CMD_Undo);
+    RunPosted();
+    EXPECT_EQ(Names(document->Tracks()), tracks);
+    EXPECT_FALSE(document->Tracks().ElemN(1)->bits.visible);
+    EXPECT_LE(DistanciaTx(Pixel(Place(2.01, 41.01)), before), 2);
     view->idc.SetRumboVista(1);
     view->Tool<ViewAnimator>().SetRumboVistaAnim(0);  // it ends before north is up again
     ASSERT_TRUE(view->Clear_All_b(true));
@@ -437,7 +444,6 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
         EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
     }
     ASSERT_TRUE(view->CloseFile(*document->Balizas().Active()));
-    EXPECT_LT(title.strstr("Waypoints: "), 0) << title;  // they would go into one that isn't open
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }

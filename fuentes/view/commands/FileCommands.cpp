@@ -25,6 +25,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/Saving.h"
 #include "view/terrain/SlowJob.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -96,8 +97,8 @@ void Click_Command_Popup_Archivo_Guardar_Como(CommandCall& call) {
 
 void Close(CommandCall& call) { call.view.CloseFile(*call.element); }
 
-void CloseAll(CommandCall& call) {
-    if (call.view.Clear_All_b(false)) OpenFactoryWorkspace(call.view);
+void CloseAllFiles(CommandCall& call) {
+    if (CloseAll(call.view)) OpenFactoryWorkspace(call.view);
 }
 
 CommandState WithChanges(Call call) {
@@ -132,8 +133,11 @@ void Click_Command_Conjunto_Abrir(CommandCall& call) {
 void Click_Command_Conjunto_Guardar(CommandCall& call) {
     TStringNomFitx name(call.param);
     if (!call.view.GuardarTodo(true)) return;
-    // "Save the workspace"
-    if (!name.strlen() && !Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, PtrIdiomaDef->Menu[26])) return;
+    if (!name.strlen()) {
+        name = DString(PtrIdiomaDef->Menu[1902]) << ".cjt";  // "Workspace"
+        const char* title = PtrIdiomaDef->Menu[26];          // "Save the workspace"
+        if (!Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, title)) return;
+    }
     DString error;
     const bool saved = (TRelojTierra(), call.view.Guarda_Perfil(name, error));
     if (saved) Nuevo_Archivo_Recent(name, OBJ_None, TA_Perfiles);
@@ -301,7 +305,7 @@ CommandRows FileCommands() {
         {CMD_SaveAllTracks, TABLE_Desktop, SaveAllTracks, WithChangedTracks},
         {CMD_CloseFile, TABLE_Element, Close, OfFile},
         {CMD_CloseRoute, TABLE_Element, Close, OfFile},
-        {CMD_CloseAll, TABLE_Global, CloseAll},
+        {CMD_CloseAll, TABLE_Global, CloseAllFiles},
         {CMD_OpenWorkspace, TABLE_Global, Click_Command_Conjunto_Abrir},
         {CMD_SaveWorkspace, TABLE_Global, Click_Command_Conjunto_Guardar, WithMap},
         {CMD_NewWorkspace, TABLE_Global, Click_Command_Conjuntos_Crear},

@@ -12,6 +12,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "elements/undo/MeasuredUndo.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
@@ -213,10 +214,20 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
     return true;
 }
 
+static bool MayCloseAll(TVisor_VarnoGPS& view) {
+    return GivesUpCalibration(view.Datos().Mapas().Primario()) && AskToStopMovingMap(view, false) &&
+           SaveAllToClose(view);
+}
+
+static ClosedForNow NoteOpen(TVisor_VarnoGPS& view) {
+    TElementoGPS* const selected = view.GetObjetoSeleccionado();
+    const TElementoGPS* const file =
+        selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
+    return {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : "", {}};
+}
+
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
-    if (!GivesUpCalibration(view.Datos().Mapas().Primario()) || !AskToStopMovingMap(view, false) ||
-        !SaveAllToClose(view))
-        return false;
+    if (!MayCloseAll(view)) return false;
     workspace = GestorArchivosTemporales.Nuevo(kOpenAgain);
     if (DString error; !view.Guarda_Perfil(workspace, error)) {
         view.ShowError(error);
@@ -224,10 +235,7 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
     }
     auto& closed = view.Tool<ClosedForNow>();
     if (!closed.pending) {
-        TElementoGPS* const selected = view.GetObjetoSeleccionado();
-        const TElementoGPS* const file =
-            selected && !selected->IsFile() ? selected->GetPersistentElem() : selected;
-        closed = {true, view.Datos().Balizas().Active() != nullptr, file ? file->nombre : "", {}};
+        closed = NoteOpen(view);
         view.Tool<AutomaticSaving>().closedForNow = workspace;
     }
     if (view.Window().onCloseForNow) view.Window().onCloseForNow();
@@ -257,6 +265,48 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     view.Set_IDC_Projection();
     view.Modificado_Objetos(false, nullptr, DM_Opened);  // the window's title and the properties name it
     view.Zoom_To_it(map, -1, 0, false, false);
+}
+
+namespace {
+
+class ClosedAll : public MeasuredUndo {
+public:
+    explicit ClosedAll(TVisor_VarnoGPS& view)
+        : closed(NoteOpen(view)), view_(view), workspace_(GestorArchivosTemporales.Nuevo(kOpenAgain)) {
+        DString ignored;
+        kept = view.Guarda_Perfil(workspace_, ignored);
+    }
+    size_t Bytes() override {
+        size_t bytes = sizeof *this;
+        for (const auto& file : closed.changed) bytes += file->MemoriaUsada();
+        return bytes;
+    }
+    bool Undo() override {
+        auto all = std::make_shared<ClosedForNow>(std::move(closed));
+        view_.Post([&view = view_, all, workspace = workspace_] {
+            view.Tool<ClosedForNow>() = std::move(*all);
+            OpenAgain(view, workspace, nullptr);
+        });
+        return true;
+    }
+
+    ClosedForNow closed;
+    bool kept = false;
+
+private:
+    TVisor_VarnoGPS& view_;
+    const TStringNomFitx workspace_;
+};
+
+}  // namespace
+
+bool CloseAll(TVisor_VarnoGPS& view) {
+    if (view.Tool<ClosedForNow>().pending) return view.Clear_All_b(false);  // more comes back by itself
+    if (!MayCloseAll(view)) return false;
+    auto step = std::make_unique<ClosedAll>(view);
+    Clear_All_2(view, false, step->kept ? &step->closed.changed : nullptr);
+    if (step->kept && view.Datos().undo.Empila_UndoV(step.get(), false)) static_cast<void>(step.release());
+    return true;
 }
 
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_ptr<TElementoGPS>>* changed) {

@@ -17,6 +17,9 @@ bool SavedOrGivenUp(TElementoGPS& file);
 void Clear_All_2(TVisor_VarnoGPS& view, bool closing,
                  std::vector<std::unique_ptr<TElementoGPS>>* changed = nullptr);
 
+// After the questions of Clear_All_b; undo opens all again.
+bool CloseAll(TVisor_VarnoGPS& view);
+
 constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such workspaces end
 // Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain. What the user
 // doesn't save meanwhile comes back with its changes.
