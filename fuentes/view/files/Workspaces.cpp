@@ -476,6 +476,7 @@ DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     // Should that copy's guidance be cut short, the next start needs what it has open.
     if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
     if (!Config->Windows.Cargar_Ultimos_Objetos) return {};
+    view.Datos().Balizas().LeaveActiveFileToSet();
     DString error;
     TPerfil closed;
     const TStringNomFitx& closedForNow = view.Tool<AutomaticSaving>().closedForNow;
