@@ -407,6 +407,7 @@ void MyFrame::OnMenuClick(wxCommandEvent& e) {
     if (const TMenuVarnoGPSCreator::Entry* entry = menus_.Busca(e.GetId())) {
         const TMenuVarnoGPSCreator::Entry copia = *entry;  // the menu may be made anew meanwhile
         Ejecuta_Comanda(copia.id, copia.param);
+        TellOfRestingMouse();
         return Actu_Checks_Global();
     }
     e.Skip();

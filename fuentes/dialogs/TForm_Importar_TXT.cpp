@@ -20,8 +20,8 @@
 namespace {
 
 constexpr size_t kPreviewLines = 100, kMostColumns = 100, kLongestCell = 200;
-constexpr size_t kShortestBeginning = 3;  // of a word that tells it
-constexpr int kColumnWidth = 110;         // in the units of descriptions
+constexpr size_t kShortestBeginning = 3;             // of a word that tells it
+constexpr int kColumnWidth = 110, kArrowWidth = 32;  // in the units of descriptions
 
 // Commas come last: they may stand before decimals.
 const char* LikelySeparator(const std::vector<std::string>& lines) {
@@ -209,11 +209,23 @@ void TForm_Importar_TXT::MakeChoosers(int count) {
         chooser->Items->EndUpdate();
         chooser->DropDownCount = offered_.Numero();
         chooser->SetPopupMinWidth(2 * TRectwxDlg(kColumnWidth, 0, *this).width);
+        const int column = static_cast<int>(choosers_.size()) - 1;
+        chooser->Bind(wxEVT_COMBOBOX, [this, column](wxCommandEvent& e) { e.Skip(), WidenColumn(column); });
     }
-    for (int column = 0; column < count; column++)
+    for (int column = 0; column < count; column++) {
         choosers_[column]->ItemIndex =
             schema_->fields.Existe(column) ? std::max(offered_.Busca(schema_->fields[column].campo), 0) : 0;
+        WidenColumn(column);
+    }
     PosicionaCombos();
+}
+
+// So that one reads what it is said to hold.
+void TForm_Importar_TXT::WidenColumn(int column) {
+    const TComboBox& chooser = *choosers_[column];
+    const wxString chosen = NameOf(offered_[std::max<int>(chooser.ItemIndex, 0)]);
+    const int text = chooser.GetTextExtent(chosen).x, width = text + TRectwxDlg(kArrowWidth, 0, *this).width;
+    if (width > StringGridFitx->GetColSize(column)) StringGridFitx->SetColSize(column, width);
 }
 
 void TForm_Importar_TXT::PosicionaCombos() {

@@ -48,6 +48,7 @@ private:
     void Actu_Separadores();
     void Actu_Tabla();
     void MakeChoosers(int count);
+    void WidenColumn(int column);
     void PosicionaCombos();
     void TakeChoices();
     bool Lee();

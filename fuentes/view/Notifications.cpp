@@ -147,7 +147,9 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
         else if (map->nombre.strlen() && !map->Es_Vacio() && !map->backdrop)
             detail(PtrIdiomaDef->Mapas[20802], name);  // "Map"
     }
-    if (const TBalizas* file = Datos().Balizas().OpenForNew(); file && file->nombre.strlen())
+    TVecBalizas& waypoints = Datos().Balizas();
+    const TElementoGPS* taking = waypoints.OpenForNew();
+    if (const TElementoGPS* file = taking ? taking : waypoints.ElemN(0); file && file->nombre.strlen())
         detail(PtrIdiomaDef->Balizas[20803], file->nombre.nom_fitx_ext());  // "Waypoints"
 }
 

@@ -163,7 +163,7 @@ TEST_F(Search, AnEditedSpeedOutlivesTheCache) {
     Maps().DescargaCeldasRouting();
     ASSERT_TRUE(Find(Spot(0, 0), Spot(1000, 0)));
     EXPECT_NEAR(route.roadPath->DuracionTotal(), 1000 / (70 / 3.6), 0.2);
-    EXPECT_EQ(Names(*Children(*map).back()), "Red0");
+    EXPECT_EQ(Names(*Children(*map).back()), "Detailed");
 }
 
 TEST_F(Search, WaysFromAPlaceAndItineraries) {

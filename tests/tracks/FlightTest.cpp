@@ -102,7 +102,9 @@ TEST_P(Flight, WhatMakesAndEndsAThermal) {
         for (const double metres : changes) flight.Circle(2, 47.7, metres / 50);  // 50 seconds each
         return flight;
     };
-    const std::pair<MadeFlight, const char*> cases[] = {{circling({90}), ""},
+    const std::pair<MadeFlight, const char*> cases[] = {{MadeFlight().To(0, 1000, 100).To(60, 1000, 9), "G"},
+                                                        {MadeFlight().To(0, 60, 100).To(60, 60, 9), ""},
+                                                        {circling({90}), ""},
                                                         {circling({150}), "T"},
                                                         {circling({150, -100, 150}), "T"},
                                                         {circling({150, -101, 150}), "TT"}};

@@ -444,7 +444,6 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
         EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
     }
     ASSERT_TRUE(view->CloseFile(*document->Balizas().Active()));
-    EXPECT_LT(title.strstr("Waypoints: "), 0) << title;  // they would go into one that isn't open
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }

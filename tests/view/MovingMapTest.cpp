@@ -260,6 +260,12 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     counted.StartCronos(5, TOdometros::Way::WithGap);  // the cable was pulled
     EXPECT_NEAR(moving.Seconds(), before, 0.05);
+
+    TOdometro& times = counted[ODO_Times];
+    const double stopped = times.GetTiempoParado();
+    times.moving.longest = 0;
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_NEAR(times.GetTiempoParado(), stopped, 0.05);  // nobody knows while it is out
 }
 
 TEST_F(MovingMap, ASpeedToldAfterThePlaceCountsForTheWayThere) {

@@ -164,11 +164,11 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
             Lines& lines = lines_.emplace_back();
             if (series.type != Grafica::kLine || series.getNumPuntos() < 2) continue;
             const Runs runs = XOf(series).Runs();
-            // Between two depths there may be a shoal.
             const auto trace = [&](const GraphValues& values, const ChartQuantity& axis,
                                    const ChartScale& scale) {
-                if (axis.magnitude != MAG_Altitude) return Trace(series, values, scale, runs);
-                return Trace(series, values, scale, Common(runs, series.Measured(values)));
+                // Between two depths there may be a shoal.
+                const double bridged = axis.magnitude == MAG_Altitude ? 10 : 60;
+                return Trace(series, values, scale, Common(runs, series.Measured(values, bridged)));
             };
             lines.y1 = trace(series.y, axisY1, y_);
             if (HasY2()) lines.y2 = trace(series.y2, axisY2, y2_);

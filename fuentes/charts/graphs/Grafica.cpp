@@ -28,13 +28,12 @@ void Grafica::Truncate(int points) {
     marks_.erase(marks_.lower_bound(points), marks_.end());
 }
 
-std::vector<GraphValues::Run> Grafica::Measured(const GraphValues& values) const {
-    constexpr double kLongestBridge = 10;  // seconds
+std::vector<GraphValues::Run> Grafica::Measured(const GraphValues& values, double bridged) const {
     std::vector<GraphValues::Run> stretches;
     for (const GraphValues::Run& run : values.Known()) {
         const int last = stretches.empty() ? -1 : stretches.back().end - 1;
         const double seconds = last < 0 ? 0 : x2[run.first] - x2[last];
-        const bool single = run.first - last == 2, brief = seconds > 0 && seconds <= kLongestBridge;
+        const bool single = run.first - last == 2, brief = seconds > 0 && seconds <= bridged;
         if (last >= 0 && (single || brief))
             stretches.back().end = run.end;
         else

@@ -29,8 +29,8 @@ public:
     int getNumPuntos() const { return x.Size(); }
     TPuntoGraf Point(int i) const;
     TColorIG ColourAt(int i) const { return StretchOf(i).colour; }
-    // Where these of its values were measured. One missing point, or a few seconds, make no gap.
-    std::vector<GraphValues::Run> Measured(const GraphValues& values) const;
+    // Where these of its values were measured. One missing point, or so many seconds, make no gap.
+    std::vector<GraphValues::Run> Measured(const GraphValues& values, double bridged) const;
     std::vector<int> getTramos() const;  // the first point of each section
     const std::map<int, Mark>& Marks() const { return marks_; }
 

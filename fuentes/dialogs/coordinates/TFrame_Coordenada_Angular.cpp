@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "base/DecimalMark.h"
 #include "base/System.h"
 #include "dialogs/FormFields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -131,9 +130,9 @@ void TFrame_Coordenada_Angular::ShowValue(double value) {
     } else {
         degrees << std::llround(value);
     }
-    EditGr2->ChangeValue(WithDecimalMark(degrees));
-    EditMin->ChangeValue(WithDecimalMark(minutes));
-    EditSeg->ChangeValue(WithDecimalMark(seconds));
+    EditGr2->ChangeValue(degrees);
+    EditMin->ChangeValue(minutes);
+    EditSeg->ChangeValue(seconds);
     exact_ = value;
 }
 

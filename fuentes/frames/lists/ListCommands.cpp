@@ -102,10 +102,8 @@ void TFrame_Listas::Seleccionar_Campos() {
 }
 
 void TFrame_Listas::ExportarWEB() {
-    TStringNomFitx file = list_.Element()->nombre.nom_fitx_sinext();
-    if (file.strlen()) file = DString(file) << ".html";
-    // "Save as a web page"
-    if (!Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
+    TStringNomFitx file;
+    if (!AskForWebPage(*list_.Element(), file)) return;
     list_.Exporta_a_Web(file, false, [&view = list_.View(), file](bool saved, const DString& error) {
         saved ? void(Mac_ExecuteTask("", file, false)) : view.ShowError(error);
     });

@@ -1,9 +1,12 @@
 #include "frames/lists/TPaginaWEBTabla.h"
 
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/TElementoGPS.h"
+#include "elements/filetypes/FileNameDialog.h"
 #include "files/archives/Zip.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TGestorArchivosTemporales.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/colours/TColorIG.h"
 #include "settings/TConfig.h"
 
@@ -165,4 +168,16 @@ bool TPaginaWEBTabla::Guarda(DString& error) {
     const bool saved = file_.Abierto() && file_.CierraEx(true, &error_);
     if (!saved) error = error_;
     return saved;
+}
+
+bool AskForWebPage(TElementoGPS& element, TStringNomFitx& file) {
+    file = element.nombre.nom_fitx_sinext();
+    if (!file.strlen()) {  // all tracks, or a waypoint
+        DString name;
+        element.Nom__Elemento(name);
+        name.Sustituye('/', '-');
+        file = name;
+    }
+    if (file.strlen()) file = DString(file) << ".html";
+    return Get_Nombre_Archivo(TA_Html, file, GNA_Guardar, PtrIdiomaDef->Menu[51]);  // "Save as a web page"
 }

@@ -7,6 +7,7 @@
 #include "files/TFicheroZKV.h"
 
 class TDibIG;
+class TElementoGPS;
 
 // A web page with one table, as lists and properties are exported. Texts are plain: it escapes them.
 //
@@ -58,3 +59,6 @@ private:
     std::set<std::string> pictureNames_;
     static inline int autonum_bmp = 1;  // names the pictures that have no name
 };
+
+// Asks for the file of a page about that element, and proposes its name. False: cancelled.
+bool AskForWebPage(TElementoGPS& element, TStringNomFitx& file);

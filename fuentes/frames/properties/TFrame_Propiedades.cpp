@@ -436,10 +436,8 @@ void TFrame_Propiedades::MenuViewExplorerClick() {
 
 void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
-    TStringNomFitx nombre = e ? e->nombre.nom_fitx_sinext() : DString();
-    if (nombre.strlen()) nombre = DString(nombre) << ".html";
-    // "Save as a web page"
-    if (!e || !Get_Nombre_Archivo(TA_Html, nombre, GNA_Guardar, PtrIdiomaDef->Menu[51])) return;
+    TStringNomFitx nombre;
+    if (!e || !AskForWebPage(*e, nombre)) return;
     DString title;
     e->Nom__Elemento(title);
     TPaginaWEBTabla page(title, nombre);

@@ -206,6 +206,18 @@ void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVar
     commands.Anyade_Comanda(kEditCommands, false, nullptr, DString() << tipo);
 }
 
+void TellOfRestingMouse() {
+    wxTheApp->CallAfter([] {
+        const wxPoint mouse = wxGetMousePosition();
+        wxWindow* const below = wxFindWindowAtPoint(mouse);
+        if (!below || wxGetTopLevelParent(below)->IsBeingDeleted()) return;
+        wxMouseEvent move(wxEVT_MOTION);
+        move.SetPosition(below->ScreenToClient(mouse));
+        move.SetEventObject(below);
+        below->HandleWindowEvent(move);
+    });
+}
+
 void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& commands, const TPointIG& punto,
                      TVisor_VarnoGPS* visor, bool) {
     TMenuVarnoGPSCreator creator(26000);
@@ -226,4 +238,5 @@ void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& comman
         visor->Ejecuta_Comanda_ObjD(e->id);
     else if (e && TMenuVarnoGPSCreator::Ejecuta)
         TMenuVarnoGPSCreator::Ejecuta(e->id, e->param);
+    TellOfRestingMouse();
 }

@@ -51,6 +51,10 @@ void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas
 // What a right click on a toolbar of this kind offers.
 void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVarnoGPS id, const char* param);
 
+// The toolkit doesn't tell a window that the mouse rests on it since a menu has gone. To be called after the
+// command, which may act on what was pointed at before.
+void TellOfRestingMouse();
+
 // Shows a set as a menu at a point of the window, and runs what was chosen.
 void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& commands,
                      const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);

@@ -151,10 +151,13 @@ bool TMapa::Busca_Calibraciones(const TStringNomFitx& chosen, DString& error) {
             return true;
         }
     if (FindSideFile(picture, "INF", side) && Lee_Calibracion_APRS(side, error)) return true;
+    error = "";
     if (bool projectionKnown = true;
         PlugInFormats.EsFicheroMapa(picture) && Lee_Chart_PlugIn(picture, error, projectionKnown))
         return true;
-    error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
+    // "This TIFF doesn't tell where its map lies....": it sends people to the import, which asks here.
+    if (!error.strlen() || error == PtrIdiomaDef->Mapas[21107])
+        error = PtrIdiomaDef->Mapas[56];  // "No calibration was found for the image"
     return false;
 }
 

@@ -131,7 +131,7 @@ double TOdometro::GetValue() const {
 }
 
 double TOdometro::Speed(bool whileMoving) const {
-    const double seconds = (whileMoving ? moving : total).Seconds();
+    const double seconds = whileMoving ? moving.Seconds() : KnownSeconds();
     return run < kLeastRunForSpeed || seconds < 1 ? 0 : run / seconds;
 }
 
@@ -182,9 +182,10 @@ void TOdometros::StartCronos(float speed, Way way) {
     }
 }
 
+// A silence at the end belongs to no journey.
 void TOdometros::StopCronos() {
     for (TOdometro& odometer : all_) {
-        odometer.total.watch.Stop();
+        odometer.total = {.watch = TCronometro(), .before = odometer.KnownSeconds()};
         odometer.moving = {.watch = TCronometro(), .before = odometer.moving.Seconds()};
     }
     sinceLastFix_ = TCronometro();

@@ -41,6 +41,7 @@ public:
         double before = 0;
         double longest = INFINITY;  // that the watch may run on by itself
         double Seconds() const { return before + std::min(watch.TiempoPasado(), longest); }
+        double Beyond() const { return std::max(watch.TiempoPasado() - longest, 0.0); }
     };
 
     double value = 0;
@@ -58,7 +59,9 @@ public:
     bool CountsClimb() const;
     double GetValue() const;
     double Speed(bool whileMoving) const;
-    double GetTiempoParado() const { return total.Seconds() - moving.Seconds(); }
+    // While no fix comes he neither moves nor stands.
+    double KnownSeconds() const { return total.Seconds() - moving.Beyond(); }
+    double GetTiempoParado() const { return KnownSeconds() - moving.Seconds(); }
 
 private:
     double SettledClimb(double climb, double seconds, double distance);

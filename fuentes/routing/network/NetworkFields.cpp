@@ -3,8 +3,10 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "routing/network/TElementoRedSeleccionado.h"
 #include "routing/network/TRedMapa.h"
+#include "routing/network/TRedesMapa.h"
 #include "routing/network/TTablaTMCGlobal.h"
 #include "waypoints/WaypointTools.h"
 
@@ -80,6 +82,12 @@ bool Answer(TValCampo& value, long long number) {
 }  // namespace
 
 // ---- The network
+
+void TRedesMapa::Nom__Elemento(DString& text) { text = PtrIdiomaDef->Mapas[203]; }  // "Road network"
+
+void TRedMapa::Nom__Elemento(DString& text) {
+    text = detailed ? PtrIdiomaDef->Mapas[21966] : PtrIdiomaDef->Mapas[21967];  // "Detailed", "Main roads"
+}
 
 TDibIG* TRedMapa::GetIcon(int& index, TStringNomFitx& file) {
     index = kTreeIcon;

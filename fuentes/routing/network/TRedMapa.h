@@ -101,7 +101,7 @@ public:
     void Pinta(IDCcoord& idc);  // the cells in memory
     void Pinta_Maniobras_Tramo(IDCcoord& idc, const TPuntoCoord& a, const TPuntoCoord& b, int segment);
     TElementoGPS* Selecciona_Elemento_Red(const TPuntoCoord& point);  // until the next; null: nothing near
-    void Nom__Elemento(DString& text) override { text = detailed ? "Red0" : "Red1"; }
+    void Nom__Elemento(DString& text) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
     bool Visible_Modificable() override { return true; }
     void Obten_Campos_Props(TCampos& fields) override;

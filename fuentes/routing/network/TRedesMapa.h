@@ -53,7 +53,7 @@ public:
     void Pinta(IDCcoord& idc);  // those that are visible
     TElementoGPS* Selecciona_Elemento_Red(const TPuntoCoord& point);
     bool PickIfShown(const TPuntoCoord& point, VectorP<TElementoGPS>& found);  // appends that element
-    void Nom__Elemento(DString& text) override { text = "Network"; }
+    void Nom__Elemento(DString& text) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override { return detailed_->GetIcon(index, file); }
     bool TieneHijos() const override { return true; }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) override;

@@ -16,6 +16,15 @@ constexpr int kLeastGlideSteps = 6, kLeastThermalPoints = 4, kLeastFlightPoints 
 constexpr float kMostLoss = 100;  // metres below the top, within a thermal
 constexpr float kNoAltitude = -999;
 
+// Who waits for the next flight, or walks, keeps his altitude; who hovers against the wind sinks.
+bool IsOnGround(const PointBlock& points, int first, int last, AltitudeSource source) {
+    constexpr double kWalk = 2;      // m/s
+    constexpr float kMostWave = 10;  // metres that altitudes wander
+    const TPuntVol &start = points[first], &end = points[last];
+    return Distancia(start.Coord, end.Coord) < kWalk * (end.Temps - start.Temps) &&
+           std::abs(points.AltitudeOf(end, source) - points.AltitudeOf(start, source)) < kMostWave;
+}
+
 void Append(std::unique_ptr<TTramoTrack> section, TListaTramosVol& list) {
     section->number = list.Numero() + 1;
     list.Anyade(section.release());
@@ -55,7 +64,7 @@ void ThermalScan::FollowCourse(TVolGPS& track, int i, FormerSections& sections) 
         if (straight_) {
             const TListaTramosVol& list = sections.list;
             const int start = std::max(stretch_start_, list.Numero() ? list[list.Numero() - 1].last : 0);
-            AddStretch(track, start, i, sections);
+            if (!IsOnGround(track.puntos, start, i, source_)) AddStretch(track, start, i, sections);
         }
         straight_ = false, stretch_start_ = i, course_ = course;
         return;

@@ -133,8 +133,11 @@ void Click_Command_Conjunto_Abrir(CommandCall& call) {
 void Click_Command_Conjunto_Guardar(CommandCall& call) {
     TStringNomFitx name(call.param);
     if (!call.view.GuardarTodo(true)) return;
-    // "Save the workspace"
-    if (!name.strlen() && !Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, PtrIdiomaDef->Menu[26])) return;
+    if (!name.strlen()) {
+        name = DString(PtrIdiomaDef->Menu[1902]) << ".cjt";  // "Workspace"
+        const char* title = PtrIdiomaDef->Menu[26];          // "Save the workspace"
+        if (!Get_Nombre_Archivo(TA_Perfiles, name, GNA_Guardar, title)) return;
+    }
     DString error;
     const bool saved = (TRelojTierra(), call.view.Guarda_Perfil(name, error));
     if (saved) Nuevo_Archivo_Recent(name, OBJ_None, TA_Perfiles);

@@ -141,10 +141,9 @@ void Click_Command_Mapas_Editar_Vectorial(CommandCall& call) {
 
 void Click_Command_Mapas_Crear_Vectorial_Nuevo(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
-    TStringNomFitx name = call.param;
-    // "New vector map"
-    if (!*call.param && !Get_Nombre_Archivo(TA_NewVectorMap, name, GNA_Guardar, PtrIdiomaDef->Mapas[21901]))
-        return;
+    const char* title = PtrIdiomaDef->Mapas[21901];  // "New vector map"
+    TStringNomFitx name = *call.param ? call.param : title;
+    if (!*call.param && !Get_Nombre_Archivo(TA_NewVectorMap, name, GNA_Guardar, title)) return;
     TRectCoord area;
     TPuntoCoord centre;
     float scale = 0;

@@ -8,6 +8,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -80,7 +81,11 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     const TStringNomFitx first = images.front();
     TMapa map;
     DString error;
-    if (!map.Busca_Calibraciones(first, error)) return OfferCalibration(view, first, error), false;
+    if (!map.Busca_Calibraciones(first, error)) {
+        if (TStringNomFitx calibrated; FindSideFile(first, "MAP", calibrated))
+            return view.Abre_Archivo(calibrated, nullptr, nullptr, OPEN_MakeVisible);
+        return OfferCalibration(view, first, error), false;
+    }
     TDibIGformat picture;  // a map of a damaged one couldn't be opened
     bool damaged = false;
     const auto read = [&](DString& why, TMonitorProc* monitor) {

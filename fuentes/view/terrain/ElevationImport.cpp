@@ -11,6 +11,7 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/NewFiles.h"
+#include "view/files/OpeningErrors.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {
@@ -119,7 +120,10 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
 
     Tdem grid;
     const auto look = [&](DString& error, TMonitorProc* monitor) {
-        return grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor);
+        if (grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor))
+            return true;
+        error = WhyNotOpened(import.source, error);
+        return false;
     };
     // "Reading: "
     if (!RunSlowJob(DString(PtrIdiomaDef->Fendrilo[23014]) << import.source.nom_fitx_ext(), look)) return;

@@ -254,6 +254,13 @@ TEST_F(Graphs, WhereNoAltitudeWasMeasuredTheLineIsOpen) {
              {std::pair(10, true), {20, true}, {45, false}, {60, cut > 60}, {65, false}, {80, cut > 80}})
             EXPECT_EQ(isDrawn(point), drawn) << point << " " << cut;
     }
+    for (int i = 0; i < 30; i++) track.puntos[i].SetHRMPulso(100 + i);  // then the strap slipped
+    Config->Campos.Graficas = std::to_string(CAMPO_HeartRate).c_str();
+    track.TeModifique();
+    chart.Reload();
+    ASSERT_EQ(Draw(), Chart::Painted);
+    for (const auto& [point, drawn] : {std::pair(20, true), {80, false}})
+        EXPECT_EQ(isDrawn(point), drawn) << point;
 }
 
 TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
