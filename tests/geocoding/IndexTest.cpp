@@ -175,7 +175,9 @@ TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
     Finish();
     for (const auto& [typed, address] : {std::pair{"street=calle maj", "UK,Wells (17130),Calle Major"},
                                          {"street=High Street", "UK,Wells (17130),High Street"}})
-        EXPECT_THAT(Find(std::string("country=UK;postcode=17130;city=Wells;") + typed), ElementsAre(address));
+        for (const char* postcode : {"17130", "11"})  // the town's own is shown
+            EXPECT_THAT(Find(std::string("country=UK;city=Wells;postcode=") + postcode + ';' + typed),
+                        ElementsAre(address));
     EXPECT_THAT(Find("country=Spain;postcode=17130;street=major"),
                 ElementsAre("Spain,Port (17130),Calle Major"));
 }

@@ -172,6 +172,11 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
     ExpectAt(village.results[0], {300, 900});
     EXPECT_THAT(Answer(Maps(), Query("city=Ebenholz;street=gewer;streetnum=4")).texts,
                 ElementsAre("Liechtenstein,Vaduz,Gewerbeweg,4"));
+    const auto house = [this](int number) {
+        const std::string query = "city=Vaduz;street=gewer;streetnum=" + std::to_string(number);
+        return Answer(Maps(), Query(query), SEARCH_Place).results[0].position;
+    };
+    EXPECT_EQ(house(99), house(22));                                     // the nearest that is there
     EXPECT_THAT(Answer(Maps(), PlaceQuery("schaan")).texts, IsEmpty());  // a town is no place as well
 
     VectorS<DString> countries;

@@ -108,7 +108,7 @@ TEST_F(WithFeatures, APieceOfAFilteredShapefileHasItsRows) {
     map.AnyadeSubCampos(sheet, CAMPO_MapVectorMap);
     const TEnumCampo filter = BuscaCampoRegistrado("VectorMap::Filter");
     EXPECT_FALSE(Change(map, filter, 0, "PEOPLE > 1000"));
-    EXPECT_THAT(error.c_str(), testing::HasSubstr("NAME, POP"));
+    EXPECT_THAT(error.c_str(), testing::HasSubstr("columns: POP"));
     EXPECT_TRUE(Change(map, filter, 0, "pop > 1000")) << "letter case doesn't count";
     ASSERT_TRUE(Change(map, filter, 0, "POP > 1000")) << error.c_str();
     EXPECT_STREQ(Value(map, filter).texto, "POP > 1000");

@@ -104,8 +104,10 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     if (query_.streetnum > 0 && tables_.version >= WithPostcodes)  // it names the house that it leads to
         result.streetnum =
             result.number_high ? std::clamp(query_.streetnum, result.number_low, result.number_high) : -1;
+    if (query_.postcode.strlen())  // the town's, whatever was typed
+        result.postcode = Text(tables_.Postcodes().BuscaPostCodePorArea(town));
     if (const auto house =
-            WantsPositions() ? street.Busca_Tramo_por_num(std::max(query_.streetnum, 1)) : std::nullopt) {
+            WantsPositions() ? street.Busca_Tramo_por_num(std::max(result.streetnum, 1)) : std::nullopt) {
         result.segment_id = house->segment.segment;
         if (index_.network)
             InterpolaCoords(*index_.network, house->segment, house->fraction, areas.GetRectCoordArea(town),
