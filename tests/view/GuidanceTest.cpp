@@ -520,6 +520,7 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, route);
     const DString kept = Config->TiempoReal.IsRoutingNow;
     EXPECT_TRUE(route->bits.nuevo && route->Modificado());
+    Config->TiempoReal.IsRoutingNow = "";  // or else the end of the navigation deletes what it has kept
     Click_Command_MovingMap_Cancel_Navigation(*view, true);
     view->Elimina_Objeto(*route);
     document->undo.Clear();

@@ -59,6 +59,17 @@ TStringNomFitx FileOf(TTrackRutaBase& line) {
     return copy;
 }
 
+void DeleteKeptLine(const DString& remembered) {
+    constexpr std::string_view kAlong = "N>T>";
+    const std::string_view text = remembered.View();
+    if (!text.starts_with(kAlong)) return;
+    const TStringNomFitx file =
+        std::string(text.substr(kAlong.size(), text.find('>', kAlong.size()) - kAlong.size())).c_str();
+    TStringNomFitx kept = file.nom_fitx_ext();
+    kept.Set_Path_AppData();
+    if (kept == file) TFitxUtils::Delete_File(kept);
+}
+
 // With the waypoint ahead, and its number: names may stand in a line twice, as at the ends of a round trip.
 void RememberPath(TTrackRutaBase& line, int waypoint) {
     DString what = DString("N>T>") << FileOf(line);
@@ -113,6 +124,7 @@ void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
 void TControlFlota::ForgetNavigation() {
     auto& remembered = Config->TiempoReal.IsRoutingNow;
     if (remembered.d_str().strlen() && !GuidanceMark::IsElsewhere()) {
+        DeleteKeptLine(remembered);
         remembered = "";
         Config->Flush();
     }
