@@ -206,7 +206,8 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
         EXPECT_EQ(Text(planned, field), "-") << field;
     for (TPuntVol& point : planned.puntos) point.SetAltura(TPuntVol::kNoAltitude);
     planned.RecalculateTodo();
-    for (const TEnumCampo field : {CAMPO_TrackHighestAltitude, CAMPO_TrackTotalClimb}) {
+    for (const TEnumCampo field :
+         {CAMPO_TrackHighestAltitude, CAMPO_TrackTotalClimb, CAMPO_TrackSteepestClimb}) {
         TValCampo shown;
         planned.Retorna_Val_Campo_Global1(field, shown, false, true);
         EXPECT_STREQ(shown.texto, "-") << field;

@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
 
 namespace {
@@ -36,7 +37,9 @@ TAreaElemGPS::~TAreaElemGPS() {
     for (const auto& child : children_) child->padre = nullptr;
 }
 
-void TAreaElemGPS::Nom__Elemento(DString& text) { text = nombre; }
+void TAreaElemGPS::Nom__Elemento(DString& text) {
+    text = area_ ? nombre.c_str() : PtrIdiomaDef->Mapas[21968];  // "Areas"
+}
 
 bool TAreaElemGPS::TieneHijos() const {
     return area_ ? index_.DescribeArea(area_).subAreas > 0 : index_.HasAreas();
