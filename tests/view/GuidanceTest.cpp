@@ -14,6 +14,7 @@
 #include "vectormaps/TMapaVectorial.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
+#include "view/commands/Edits.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
@@ -510,6 +511,25 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     EXPECT_FALSE(Own().Navegacion_Activada());
     startAgain(ANSWER_Yes);
     EXPECT_TRUE(messages.empty());
+
+    auto drawn = std::make_unique<TRuta>(&document->Rutas());
+    drawn->Set_Default_New_Name();
+    for (const Spot spot : {Spot{0, 0}, Spot{0, 700}})
+        AddWaypoint(*drawn, "Bend", At(spot).Lon(), At(spot).Lat());
+    auto* const route = static_cast<TRuta*>(AddNewFile(*view, std::move(drawn)));
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, route);
+    const DString kept = Config->TiempoReal.IsRoutingNow;
+    EXPECT_TRUE(route->bits.nuevo && route->Modificado());
+    Config->TiempoReal.IsRoutingNow = "";  // or else the end of the navigation deletes what it has kept
+    Click_Command_MovingMap_Cancel_Navigation(*view, true);
+    view->Elimina_Objeto(*route);
+    document->undo.Clear();
+    Config->TiempoReal.IsRoutingNow = kept;
+    ContinueInterruptedNavigation(*view);
+    RunPosted();
+    EXPECT_LT(Distancia(Own().Destino(), At({0, 700})), 1);
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
 
     Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
     TStringNomFitx settings = "gps.ini";

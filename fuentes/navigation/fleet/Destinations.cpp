@@ -46,9 +46,33 @@ DString NameOf(TBaliza& waypoint) {
     return name;
 }
 
+// One that was never saved is kept beside the settings for the next start.
+TStringNomFitx FileOf(TTrackRutaBase& line) {
+    if (TFitxUtils::Verifica_Existencia_Archivo(line.nombre)) return line.nombre;
+    const TStringNomFitx name = line.nombre;
+    const auto [isNew, isChanged] = std::pair(line.bits.nuevo, line.bits.modificado);
+    TStringNomFitx copy = name.nom_fitx_ext();
+    copy.Set_Path_AppData();
+    DString error;
+    if (!line.GravateComo(copy, error, nullptr, nullptr)) Warning_VarnoGPS(kWarningNotWritten, error, 1);
+    line.nombre = name, line.bits.nuevo = isNew, line.bits.modificado = isChanged;
+    return copy;
+}
+
+void DeleteKeptLine(const DString& remembered) {
+    constexpr std::string_view kAlong = "N>T>";
+    const std::string_view text = remembered.View();
+    if (!text.starts_with(kAlong)) return;
+    const TStringNomFitx file =
+        std::string(text.substr(kAlong.size(), text.find('>', kAlong.size()) - kAlong.size())).c_str();
+    TStringNomFitx kept = file.nom_fitx_ext();
+    kept.Set_Path_AppData();
+    if (kept == file) TFitxUtils::Delete_File(kept);
+}
+
 // With the waypoint ahead, and its number: names may stand in a line twice, as at the ends of a round trip.
-void RememberPath(const TTrackRutaBase& line, int waypoint) {
-    DString what = DString("N>T>") << line.nombre;
+void RememberPath(TTrackRutaBase& line, int waypoint) {
+    DString what = DString("N>T>") << FileOf(line);
     if (line.waypoint_holder->Existe(waypoint)) what << ">" << NameOf((*line.waypoint_holder)[waypoint]);
     Config->SetValorStr("TiempoReal", "IsRoutingNow_Waypoint", DString() << waypoint);
     RememberNavigation(what);
@@ -100,6 +124,7 @@ void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
 void TControlFlota::ForgetNavigation() {
     auto& remembered = Config->TiempoReal.IsRoutingNow;
     if (remembered.d_str().strlen() && !GuidanceMark::IsElsewhere()) {
+        DeleteKeptLine(remembered);
         remembered = "";
         Config->Flush();
     }

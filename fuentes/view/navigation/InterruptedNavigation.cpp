@@ -5,6 +5,7 @@
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/GuidanceMark.h"
 #include "view/Messages.h"
+#include "view/commands/Edits.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
@@ -50,6 +51,15 @@ int IndexAhead(TBalizasBase& waypoints, const DString& name) {
 void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
     TElementoGPS* file = view.Busca_Elemento_GPS_nom(was.file);
     if (!file) file = view.Abre_Archivo(was.file);
+    TStringNomFitx besideSettings = was.file.nom_fitx_ext();
+    besideSettings.Set_Path_AppData();
+    if (file && file->nombre == besideSettings) {  // it was never saved
+        TStringNomFitx name = besideSettings;
+        name.Set_Path(file->Tipo() == OBJ_Route ? Config->GetDirRutas() : Config->GetDirVuelos());
+        file->nombre = UnusedName(view, name);
+        file->bits.nuevo = true;
+        file->TeModifique();
+    }
     if (TTrackRutaBase* line = view.Datos().Busca_TrackRuta(file)) {
         const int ahead = IndexAhead(*line->waypoint_holder, was.waypoint);
         Ini_Navegacion_Ruta(view, *line, ahead > 0 ? ahead : kWhereOneIs);
