@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
 
 namespace {
@@ -29,7 +30,7 @@ constexpr struct {
 
 TAreaElemGPS::TAreaElemGPS(TIndiceGeoCodesMPVF& index, int area, TElementoGPS* parent)
     : TElementoGPS(OBJ_Other, parent), index_(index), area_(area) {
-    nombre = area ? index.DescribeArea(area).name : DString("Areas");
+    nombre = area ? index.DescribeArea(area).name : DString(PtrIdiomaDef->Mapas[21968]);  // "Areas"
 }
 
 TAreaElemGPS::~TAreaElemGPS() {
