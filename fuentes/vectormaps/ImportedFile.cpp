@@ -34,6 +34,16 @@ static bool SaveRows(std::span<TPolilineaCoords* const> features, const TStringN
     return table.Cierra(&error);
 }
 
+// A script may name a feature whose table has no column for that.
+static bool HasNameOnlyHere(const TPolilineaCoords& feature) {
+    constexpr char kDetails = '|';  // of the table, behind the name
+    if (!feature.nombre.strlen() || feature.nombre[0] == kDetails) return false;
+    if (!feature.datos_dbf) return true;
+    DString name, prefix, suffix, shortName, number;
+    feature.datos_dbf->GetName(name, prefix, suffix, shortName, number);
+    return !feature.datos_dbf->HoldsName() && !name.strlen() && !number.strlen();
+}
+
 void TMapaVectorial::CloseFile() {
     features.lineas.news = nullptr;
     loader_ = nullptr;
@@ -122,6 +132,7 @@ bool TMapaVectorial::SaveElement(TElementoGPS* element) {
     if (!TellFile()) return false;
     element->Incre_Extremos(features.extremos);
     element->Incre_Extremos(extent);
+    if (HasNameOnlyHere(feature)) TZonaMapa::TeModifique(nullptr);
     return true;
 }
 

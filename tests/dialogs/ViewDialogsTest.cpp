@@ -254,6 +254,9 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     ASSERT_TRUE(Panel());
     EXPECT_EQ(document->Mapas().Numero(), 1);
     EXPECT_STREQ(Panel()->Map()->nombre.nom_fitx_ext().c_str(), "scan.IMP");
+    EXPECT_EQ(document->Tracks().Numero(), 0);
+    std::ofstream(folder + "walk.gpx") << "<gpx><trk><trkseg><trkpt lat='41' lon='2'/></trkseg></trk></gpx>";
+    ASSERT_TRUE(view->Abre_Archivo((folder + "walk.gpx").c_str()));
     SaveAutomaticWorkspace(*view);  // as when the program ends now
     TStringNomFitx next("default.cjt");
     next.Set_Path_AppData();
@@ -261,13 +264,13 @@ TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {
     DString error;
     EXPECT_TRUE(workspace.Abre(next, error)) << error.c_str();
     EXPECT_EQ(std::ssize(workspace.maps), open);
-    EXPECT_EQ(document->Tracks().Numero(), 0);
+    EXPECT_EQ(std::ssize(workspace.tracks), 1);
     view->posted.clear();
     Button("BotCancelar");
     for (const auto& call : std::exchange(view->posted, {})) call();
     EXPECT_EQ(document->Mapas().Numero(), open);
-    ASSERT_EQ(document->Tracks().Numero(), 1);
-    EXPECT_TRUE(document->Tracks()[0].Modificado());
+    ASSERT_EQ(document->Tracks().Numero(), 2);
+    EXPECT_TRUE(document->Tracks()[1].Modificado());
 }
 
 TEST_F(Calibration, PointsThatCoincideAreRefusedAndCancelClosesANewImage) {

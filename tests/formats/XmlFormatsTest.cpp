@@ -212,6 +212,8 @@ TEST_F(XmlFormats, ContentIsSmelledAcrossChunks) {
     const TStringNomFitx file = files.Set("a.gpx", std::string(65534, ' ') + "<rte>");
     EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(file, OBJ_Route));
     EXPECT_FALSE(TGestorGPXvarno::Smell_GPX(file, OBJ_Track));
+    for (const char* line : {"<LineString>", "<LineString id='a'>", "<gx:Track>"})
+        EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(files.Set("a.kml", line), OBJ_Track)) << line;
 }
 
 TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {

@@ -104,9 +104,9 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
             std::ranges::transform(trips = RandomTrips(100), back_inserter(expected),
                                    [&](const Trip& trip) { return OtherRoutersMetres(trip); });
         EXPECT_GE(CountAlike(Lengths(trips), expected, 0.05), 90);
-        // Three fifths along the straight road that has the numbers 2 to 12.
+        // Between the two houses that share the number.
         EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Schaan;street=Im Rösle;streetnum=8"),
-                            Place(9.502999, 47.171027)),
+                            Place(9.50365, 47.16922)),
                   30);
         if (format != "mp") {
             EXPECT_THAT(TrafficCodes(),

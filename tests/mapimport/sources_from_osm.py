@@ -9,7 +9,8 @@ import math
 import random
 import re
 from collections import Counter, defaultdict, namedtuple
-from dataclasses import dataclass, field
+from dataclasses import dataclass, field, replace
+from itertools import count
 from pathlib import Path
 from xml.sax.saxutils import quoteattr
 
@@ -53,6 +54,7 @@ SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
     "hamlet": Kind(8198, 0x0D00, 0, 12)}
 METRES_PER_DEGREE = 111195
 EDITION = "ed1"
+new_nodes = count(10**12)  # that the extract doesn't have
 
 Thing = namedtuple("Thing", "kind name geometry")
 Turn = namedtuple("Turn", "source node target")  # two pieces and the node between
@@ -237,6 +239,35 @@ def nearest_on(piece, at):
     return best
 
 
+def cut_at_houses(piece, farthest=40):
+    """Where a house would be found too far from its place: numbers are spread evenly from the first to the last."""
+    def error(side, house):
+        first, last = piece.numbers(side)
+        return abs((house[1] - first) / ((last - first) or 1) * piece.metres - house[0])
+
+    end = piece.metres - 1
+    houses = [(error(side, house), min(house[0], end)) for side in (0, 1) for house in piece.houses[side]]
+    inside = [house for house in houses if house[1] > 1]
+    if not inside or max(houses)[0] < farthest:
+        return [piece]
+    cut, along = max(inside)[1], 0
+    for i, (a, b) in enumerate(zip(piece.points, piece.points[1:]), 1):
+        length = math.hypot(*offset(a, b))
+        if along + length > cut:
+            break
+        along += length
+    node, share = next(new_nodes), (cut - along) / length
+    at = tuple(x + (y - x) * share for x, y in zip(a, b))
+    before = replace(piece, nodes=piece.nodes[:i] + [node], points=piece.points[:i] + [at], houses=([], []))
+    behind = replace(piece, nodes=[node] + piece.nodes[i:], points=[at] + piece.points[i:], houses=([], []))
+    for side, houses in enumerate(piece.houses):
+        before.houses[side].extend(house for house in houses if house[0] < cut)
+        behind.houses[side].extend((along - cut, *rest) for along, *rest in houses if along >= cut)
+        if before.houses[side] and behind.houses[side]:  # numbers go on from the one to the other
+            before.houses[side].append((cut, *min(behind.houses[side])[1:]))
+    return cut_at_houses(before) + cut_at_houses(behind)
+
+
 class Country:
     """All that the formats are written from."""
 
@@ -245,6 +276,9 @@ class Country:
         self.pieces = cut_roads(extract.roads)
         if not self.pieces:
             raise SystemExit("The extract has no roads for cars.")
+        self.find_towns()
+        self.place_houses()
+        self.pieces = [part for piece in self.pieces for part in cut_at_houses(piece)]
         self.chance.shuffle(self.pieces)
         self.at_node, self.places = defaultdict(list), {}
         for piece, number in zip(self.pieces, self.chance.sample(range(1, 9 * len(self.pieces)), len(self.pieces))):
@@ -253,8 +287,6 @@ class Country:
                 self.at_node[node].append(piece)
                 self.places[node] = at
         self.node_ids = {node: i + 1 for i, node in enumerate(self.at_node)}
-        self.find_towns()
-        self.place_houses()
         self.bans, self.signs = self.real_bans(), []
         self.make_up(made_up)
 

@@ -54,15 +54,23 @@ TEST_F(Figures, LengthAndAreaAreThoseOfTheSphere) {
 }
 
 TEST_F(Figures, ADrawnTrackCrossesOceansAndAReceiversLeapCountsNothing) {
-    // without times, all drawn now, or with times of its own
-    for (const auto& [first, last, km] :
-         {std::tuple(-kNoon, -kNoon, 3339.6), {0.0, 0.0, 3339.6}, {0.0, 10.0, 0.0}}) {
+    constexpr double kTenHours = 36000;
+    // without times, all drawn now, with times by a speed, or faster than anything flies
+    for (const auto& [first, last, km] : {std::tuple(-kNoon, -kNoon, 3339.6),
+                                          {0.0, 0.0, 3339.6},
+                                          {0.0, kTenHours, 3339.6},
+                                          {0.0, 10.0, 0.0}}) {
         TVolGPS ocean;
         ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-40, 0)), first));
         ocean.puntos.Anyade(Point(TPuntoCoord(TPuntoGrados(-10, 0)), last));
         ocean.TeModifique();
         EXPECT_NEAR(ocean.distancia / 1000, km, 5) << last;
     }
+    FillStraight(track, 100);
+    const double recorded = track.distancia;
+    track.puntos.Anyade(Point(At(0, 3e6), kTenHours));  // the receiver was off
+    track.TeModifique();
+    EXPECT_NEAR(track.distancia, recorded, 1);
 }
 
 TEST_F(Figures, BreaksAndStopsAddNoDistanceAndCuttingChangesNoOtherStep) {
@@ -198,7 +206,8 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
         EXPECT_EQ(Text(planned, field), "-") << field;
     for (TPuntVol& point : planned.puntos) point.SetAltura(TPuntVol::kNoAltitude);
     planned.RecalculateTodo();
-    for (const TEnumCampo field : {CAMPO_TrackHighestAltitude, CAMPO_TrackTotalClimb}) {
+    for (const TEnumCampo field :
+         {CAMPO_TrackHighestAltitude, CAMPO_TrackTotalClimb, CAMPO_TrackSteepestClimb}) {
         TValCampo shown;
         planned.Retorna_Val_Campo_Global1(field, shown, false, true);
         EXPECT_STREQ(shown.texto, "-") << field;

@@ -448,6 +448,27 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
     EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }
 
+TEST_F(ViewFiles, WaypointsThatMovedIntoASetAreThereOnceAtTheNextStart) {
+    Launch();
+    TBalizas& file = *document->BalizasUserA();
+    std::filesystem::create_directories(TStringNomFitx(Config->GetDirWpts()).c_str());
+    std::filesystem::copy(SavedWaypoints("a.wpt").c_str(), file.nombre.c_str());
+    Launch();
+    TBalizas& moved = *document->BalizasUserA();
+    const int waypoints = moved.Numero();
+    ASSERT_GT(waypoints, 0);
+    TConjuntoElemsGPS& set = *static_cast<TConjuntoElemsGPS&>(document->ElementSets()).CreaNuevo();
+    TParamsInsertaHijo last;
+    ASSERT_TRUE(document->Balizas().Saca_Hijo(moved) && set.Inserta_Hijo(moved, last, error));
+    ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo((docs / "set.gpx").c_str(), set));
+    ASSERT_TRUE(view->Clear_All_b(true));
+
+    Launch();
+    int shown = 0;
+    for (const TBalizas& open : document->Balizas()) shown += open.Numero();
+    EXPECT_EQ(shown, waypoints);
+}
+
 TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     TPerfil loop;
     const TStringNomFitx name = (docs / "loop.xcjt").c_str();

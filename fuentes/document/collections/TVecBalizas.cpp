@@ -71,6 +71,16 @@ const TBalizas* TVecBalizas::OpenForNew() const {
     return Existe(i) ? &list[i] : nullptr;
 }
 
+void TVecBalizas::LeaveActiveFileToSet() {
+    const TStringNomFitx name = ActiveFileName();
+    const int i = Pos_WPTs(name);
+    if (i < 0 || !IsMemberOfSet(list[i]) || !TFitxUtils::Verifica_Existencia_Archivo(name)) return;
+    const TElementoGPS* const set = list[i].GetPersistentElem();
+    if (!set || set->bits.nuevo || set->Modificado()) return;
+    const TStringNomFitx next = FreeNameBeside(name, PtrIdiomaDef->DudazUZI[20204]);  // "new"
+    Config->Balizas.Name_Active_WPT_File = next.nom_fitx_ext().c_str();
+}
+
 TBalizas& TVecBalizas::OpenActiveFile(const TStringNomFitx& name) {
     auto file = std::make_unique<TBalizas>(this);
     DString error;

@@ -24,6 +24,9 @@ public:
     TBalizas* Active() const;            // null: none yet
     void Set_Active(TBalizas* file);     // one that is closed and comes back is it again
     const TBalizas* OpenForNew() const;  // where a new waypoint would go; null: that file isn't open yet
+    // For the next start, which opens the file of new waypoints: if a saved set has taken that one over, they
+    // get another, or else its waypoints would be there twice.
+    void LeaveActiveFileToSet();
     // The active file, opened or made from the settings when needed. One that can't be read is kept under
     // another name, which the user is told.
     TBalizas* Abre_Baliza_Active();

@@ -94,8 +94,8 @@ struct Scent {
     const char *inGpx, *inKml;
 };
 constexpr Scent kScents[] = {
-    {OBJ_Track, "<trk", "<LineString>"},
-    {OBJ_WaypointFile, "<wpt", "<Point>"},
+    {OBJ_Track, "<trk", "<LineString>|<LineString |<gx:Track>|<gx:Track "},
+    {OBJ_WaypointFile, "<wpt", "<Point>|<Point "},
     {OBJ_Route, "<rte", nullptr},
 };
 

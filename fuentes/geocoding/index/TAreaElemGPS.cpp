@@ -37,7 +37,9 @@ TAreaElemGPS::~TAreaElemGPS() {
     for (const auto& child : children_) child->padre = nullptr;
 }
 
-void TAreaElemGPS::Nom__Elemento(DString& text) { text = nombre; }
+void TAreaElemGPS::Nom__Elemento(DString& text) {
+    text = area_ ? nombre.c_str() : PtrIdiomaDef->Mapas[21968];  // "Areas"
+}
 
 bool TAreaElemGPS::TieneHijos() const {
     return area_ ? index_.DescribeArea(area_).subAreas > 0 : index_.HasAreas();

@@ -6,6 +6,7 @@
 
 namespace {
 constexpr double kUnrelatedPlaces = 1000000;  // metres: such a step of a receiver counts as none
+constexpr double kWasOff = 20;                // times the mean interval
 constexpr double kImpossibleSpeed = 1000;
 constexpr double kRoughIsEnough = 1000;  // metres
 constexpr double kLongStep = 100;        // metres: more than a resting receiver wanders
@@ -102,6 +103,14 @@ bool StepPass::IsMoving(int from, int i) const {
     return (speed > kImpossibleSpeed ? 0 : speed) >= least_speed_;
 }
 
+// Whether a long step was planned, with times by a speed if any. A receiver leaps, or was off meanwhile.
+bool StepPass::IsDrawn(const TPuntVol& point, double metres, double taken) const {
+    if (point.Temps < kYear1990 || taken == 0) return true;
+    const int count = points_.Numero();
+    const double interval = (points_[count - 1].Temps - points_[0].Temps) / count;
+    return metres <= kImpossibleSpeed * taken && taken <= kWasOff * interval;
+}
+
 double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol &previous = points_[i - 1], &point = points_[i];
     const double seconds = point.Temps - previous.Temps;
@@ -119,8 +128,7 @@ double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol& start = points_[sums.last_placed];
     double flat = Distancia(start.Coord, point.Coord);
     const double taken = point.Temps - start.Temps;
-    const bool drawn = point.Temps < kYear1990 || taken == 0;  // by no receiver, which might be wrong
-    if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !drawn)) flat = 0;
+    if (!(flat >= 0) || (flat >= kUnrelatedPlaces && !IsDrawn(point, flat, taken))) flat = 0;
     const float low = points_.AltitudeOf(start, source_), high = points_.AltitudeOf(point, source_);
     sums.plain += flat, sums.plain_3d.Add(flat, low, high);
     // After a long step the track may turn back, so that its neighbours lie side by side.

@@ -83,6 +83,7 @@ public:
 private:
     double AddStep(StepSums& sums, int i);  // answers what it adds to the distance from the start
     bool IsMoving(int from, int i) const;
+    bool IsDrawn(const TPuntVol& point, double metres, double taken) const;
     void AddPoint(StepSums& sums, int i);
 
     PointBlock& points_;

@@ -105,7 +105,7 @@ bool FollowsFromTimes(TEnumCampo field) {
 
 bool FollowsFromAltitudes(TEnumCampo field) {
     const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
-    return kind == MAG_Altitude || kind == MAG_VerticalSpeed;
+    return kind == MAG_Altitude || kind == MAG_VerticalSpeed || kind == MAG_Slope || kind == MAG_GlideRatio;
 }
 
 // Of who is carried, as by a car, or set no activity, it can't be told.

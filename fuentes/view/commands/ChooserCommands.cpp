@@ -14,6 +14,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/painting/TPaintBox.h"
+#include "view/Messages.h"
 #include "view/commands/Edits.h"
 #include "view/tools/FoundPlace.h"
 #include "view/tools/ViewMouse.h"
@@ -153,6 +154,8 @@ void Click_Command_Popup_Rutas_Subtrak_Tracks_Pant(CommandCall& call) {
         stretch->nombre = track.nombre;
         stretches.Anyade(stretch.release());
     }
+    // "None of the open tracks has a point near each..."
+    if (!stretches.Numero()) return void(ShowMessage(PtrIdiomaDef->Rutas[22303], MB_Information));
     TForm_Propiedades_Subtrack().Ejecuta(stretches);
 }
 

@@ -472,16 +472,35 @@ void PutBackAutomaticWorkspace() {
         TFitxUtils::Move_File(AsideName(), name);
 }
 
+// What was opened or saved since the workspace was written.
+static void AddOpenData(TDatos_VarnoGPS& document, TPerfil& workspace) {
+    const std::pair<TElementoGPS*, TPerfil::Files*> lists[] = {{&document.Tracks(), &workspace.tracks},
+                                                               {&document.Balizas(), &workspace.waypoints},
+                                                               {&document.Rutas(), &workspace.routes},
+                                                               {&document.ElementSets(), &workspace.sets}};
+    for (const auto& [collection, list] : lists) {
+        TPerfil::Files open;
+        List(collection, open);
+        for (TFitxPerfil& entry : open) {
+            entry.main = false;
+            const auto same = [&](const TFitxPerfil& known) { return known.name == entry.name; };
+            if (std::ranges::none_of(*list, same)) list->push_back(entry);
+        }
+    }
+}
+
 DString SaveAutomaticWorkspace(TVisor_VarnoGPS& view) {
     // Should that copy's guidance be cut short, the next start needs what it has open.
     if (GuidanceMark::IsElsewhere()) return PutBackAutomaticWorkspace(), DString();
     if (!Config->Windows.Cargar_Ultimos_Objetos) return {};
+    view.Datos().Balizas().LeaveActiveFileToSet();
     DString error;
     TPerfil closed;
     const TStringNomFitx& closedForNow = view.Tool<AutomaticSaving>().closedForNow;
-    if (closedForNow.strlen() && closed.Abre(closedForNow, error) &&
-        closed.GravateComo(AutomaticName(), error))
-        return {};
+    if (closedForNow.strlen() && closed.Abre(closedForNow, error)) {
+        AddOpenData(view.Datos(), closed);
+        if (closed.GravateComo(AutomaticName(), error)) return {};
+    }
     if (view.Guarda_Perfil(AutomaticName(), error)) return {};
     Warning_VarnoGPS(kWarningNotSaved, error, 1);
     PutBackAutomaticWorkspace();  // better the last one than none

@@ -146,7 +146,7 @@ bool Removals::Remove(TElementoGPS& e, bool join, bool ignoreMap) {
     e.Nom__Elemento(name);
     RegistraComun(DString("---> Elimina Objeto : ") << name);
     const auto* const closed = dynamic_cast<const TMapa*>(&e);
-    const bool keeps = e.Modificado() || view_.Datos().undo.Changes(e);
+    const bool keeps = closed && (e.Modificado() || view_.Datos().undo.Changes(e));
     auto step = closed && (keeps || TFitxUtils::Verifica_Existencia_Archivo(file))
                     ? std::make_unique<ClosedMap>(view_, *closed)
                     : nullptr;

@@ -2,6 +2,7 @@
 
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "geo/positions/Distances.h"
+#include "support/Output.h"
 #include "view/script/WithScripts.h"
 
 namespace {
@@ -144,6 +145,17 @@ TEST_F(BuiltIns, AScriptIsOneStepOfUndo) {
     view->Ejecuta_Comanda(CMD_Undo);
     EXPECT_EQ(document->Tracks().Numero(), 2) << "without what the script opened itself";
     EXPECT_TRUE(changed.puntos[0].Coord == start);
+}
+
+TEST_F(BuiltIns, WhatAShapefileCannotHoldIsStillToBeSaved) {
+    std::ofstream(docs / "huts.csv") << "WKT,HEIGHT\nPOINT(2 41),100\n";
+    Output("cd " + docs.string() +
+           " && ogr2ogr huts.shp huts.csv -oo KEEP_GEOM_COLUMNS=NO -a_srs EPSG:4326 2>&1");
+    for (const bool named : {false, true}) {
+        const std::string name = named ? "p = m.Polygon(0); p.Description = 'Hut';" : "";
+        EXPECT_EQ(Run("m = VarnoGPS.Open(folder + 'huts.shp'); " + name), "");
+        EXPECT_EQ(document->Mapas().Busca_Mapa((docs / "huts.shp").c_str())->Modificado(), named);
+    }
 }
 
 TEST_F(BuiltIns, DamagedFilesAreToldAtTheEnd) {
