@@ -30,7 +30,7 @@ constexpr struct {
 
 TAreaElemGPS::TAreaElemGPS(TIndiceGeoCodesMPVF& index, int area, TElementoGPS* parent)
     : TElementoGPS(OBJ_Other, parent), index_(index), area_(area) {
-    nombre = area ? index.DescribeArea(area).name : DString(PtrIdiomaDef->Mapas[21968]);  // "Areas"
+    nombre = area ? index.DescribeArea(area).name : DString("Areas");
 }
 
 TAreaElemGPS::~TAreaElemGPS() {
