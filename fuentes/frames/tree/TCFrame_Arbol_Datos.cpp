@@ -16,6 +16,7 @@
 #include "settings/TConfig.h"
 #include "tracks/fields/CategoryFilters.h"
 #include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
 #include "view/files/BackgroundListing.h"
 #include "waypoints/TBaliza.h"
@@ -441,6 +442,10 @@ bool TCFrame_Arbol_Datos::StartDrag(TTreeNodeAdv& n, bool ctrl) {
 
 // ---- Keys
 
+void TCFrame_Arbol_Datos::TellIfLocked(const TElementoGPS* e) {
+    if (e && !e->IsFile() && MainView()) TellIfReadOnly(*MainView(), *e);
+}
+
 bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& key, bool pressed) {
     const int single = key & 0xFFF;
     if (pressed) {
@@ -459,6 +464,8 @@ bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& key, bool pressed) {
         Move(single == KeyUp ? -1 : 1);
     } else if (single == KeyDelete && !onSelectionChange && MainWindow) {
         AseguraSeleccionado();
+        const TTreeNodeAdv* const focused = frame->tree.Focused();
+        if (focused) TellIfLocked(focused->iGetData());
         MainWindow->PostCommand(ActionDelete, nullptr);
     } else {
         return false;

@@ -56,6 +56,7 @@ public:
     void Anyade_Hijos_Nodo(TTreeNodeAdv& n);  // makes a node's children anew
     void AseguraSeleccionado();
     static void Get_Nom__Elemento(TElementoGPS& e, DString& nombre);
+    static void TellIfLocked(const TElementoGPS* e);  // why what lies in a read-only file can't be changed
 
     RefElemento fuente;  // what is being dragged
     TTreeNodeAdv* sourceNode = nullptr;

@@ -259,6 +259,7 @@ void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPo
 void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& allow) {
     const TElementoGPS* e = tree.BuscaNodeVCL(n)->iGetData();
     allow = e && e->Campo_Global_Editable(kNameField);
+    if (!allow) TCFrame_Arbol_Datos::TellIfLocked(e);
 }
 
 // A track with a title shows that in the place of its file's name.

@@ -81,12 +81,10 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
     const TStringNomFitx first = images.front();
     TMapa map;
     DString error;
-    if (!map.Busca_Calibraciones(first, error)) {
-        if (TStringNomFitx calibrated; FindSideFile(first, "MAP", calibrated))
-            return view.Abre_Archivo(calibrated, nullptr, nullptr, OPEN_MakeVisible);
-        return OfferCalibration(view, first, error), false;
-    }
-    TDibIGformat picture;  // a map of a damaged one couldn't be opened
+    const bool calibrated = map.Busca_Calibraciones(first, error);
+    if (TStringNomFitx described; !calibrated && FindSideFile(first, "MAP", described))
+        return view.Abre_Archivo(described, nullptr, nullptr, OPEN_MakeVisible);
+    TDibIGformat picture;  // a map of a damaged one couldn't be opened, nor can it be calibrated by hand
     bool damaged = false;
     const auto read = [&](DString& why, TMonitorProc* monitor) {
         if (picture.Lee(first, why, monitor)) return true;
@@ -99,6 +97,7 @@ bool ImportImages(TVisor_VarnoGPS& view, Files images) {
         images.erase(images.begin());
         return damaged && !images.empty() && ImportImages(view, images);
     }
+    if (!calibrated) return picture.Deletea(), OfferCalibration(view, first, error), false;
     if (int depth;
         map.imageWidth < 0 && !TDibIGformat::Lee_Cabecera_File(first, map.imageWidth, map.imageHeight, depth))
         map.imageWidth = picture.Width(), map.imageHeight = picture.Height();
