@@ -240,15 +240,18 @@ Answer ImageField(const TDibIGformat* image, TEnumCampo field, TValCampo& value)
     }
 }
 
-DString ColumnsOf(const TMapaVectorial& vectors) {
+// Those that a filter can use. Texts may hold figures, too, but few do.
+DString ColumnsOfNumbers(const TMapaVectorial& vectors) {
     constexpr int kMostNamed = 40;
     DString names;
     if (!vectors.features.dbf->table) return names;
-    const auto& columns = vectors.features.dbf->table->columns;
-    for (int i = 0; i < std::min(columns.Numero(), kMostNamed); i++)
-        names << (i ? ", " : "") << columns[i].name;
-    if (columns.Numero() > kMostNamed) names << "...";
-    return names;
+    int named = 0;
+    for (const TCampoDBF& column : vectors.features.dbf->table->columns) {
+        if (column.type == TCampoDBF::kText || column.type == TCampoDBF::kDate) continue;
+        if (named++ == kMostNamed) return names << "...";
+        names << (names.strlen() ? ", " : "") << column.name;
+    }
+    return names.strlen() ? names : DString("-");
 }
 
 // A formula over the columns of a vector map's table: only features for which it is true are shown.
@@ -443,8 +446,8 @@ bool TMapa::Campo_Global_Editable(TEnumCampo field) const {
 bool TMapa::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
     if (TMapaVectorial* vectors = field == FilterField() ? WithTable(*this) : nullptr) {
         if (vectors->SetQuery_DBF(value.texto, nullptr)) return true;
-        // "'%s' isn't a formula of numbers and of these..."
-        error.Dsprintf(PtrIdiomaDef->Mapas[21405], value.texto.c_str(), ColumnsOf(*vectors).c_str());
+        // "'%s' isn't a formula that can be used. ..."
+        error.Dsprintf(PtrIdiomaDef->Mapas[21405], value.texto.c_str(), ColumnsOfNumbers(*vectors).c_str());
         return false;
     }
     switch (field) {
