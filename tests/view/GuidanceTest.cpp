@@ -366,6 +366,12 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
         EXPECT_NEAR(next(), 1500, 1) << passed;
     }
     EXPECT_EQ(route.Numero(), 3);
+    view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[1]);  // the next one
+    RunPosted();
+    EXPECT_NEAR(next(), 2000, 1);
+    EXPECT_GT(Field(CAMPO_NavDistanceToNextPoint).valor, 700);
+    Run(CMD_Undo);
+    EXPECT_NEAR(next(), 1500, 1);
     Run(CMD_Undo), Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), 5);
 }
