@@ -367,6 +367,12 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
         EXPECT_NEAR(next(), 1500, 1) << passed;
     }
     EXPECT_EQ(route.Numero(), 3);
+    view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[1]);  // the next one
+    RunPosted();
+    EXPECT_NEAR(next(), 2000, 1);
+    EXPECT_GT(Field(CAMPO_NavDistanceToNextPoint).valor, 700);
+    Run(CMD_Undo);
+    EXPECT_NEAR(next(), 1500, 1);
     Run(CMD_Undo), Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), 5);
 }
@@ -635,6 +641,10 @@ TEST_F(Driving, AWrongTurnBringsANewRoute) {
     EXPECT_LT(Distancia(file[0].Coord, At({20, 1900})), 0.5);  // it stays beside the road
     Go({0, 500}, 10);
     EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 1400, 25);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_TRUE(Own().TimerPlay_Extrapola());  // between two fixes
+    EXPECT_NEAR(Field(CAMPO_NavDistanceToNextPoint).valor, 1390, 5);
+    EXPECT_DOUBLE_EQ(Field(CAMPO_NavDistanceToDestination).valor, Field(CAMPO_NavDistanceToNextPoint).valor);
 
     Go({200, 500}, 10), WaitForRouting(), Go({300, 500}, 10), WaitForRouting(), Go({320, 500}, 10);
     Paint("driving");

@@ -262,10 +262,13 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
     EXPECT_NEAR(moving.Seconds(), before, 0.05);
 
     TOdometro& times = counted[ODO_Times];
-    const double stopped = times.GetTiempoParado();
-    times.moving.longest = 0;
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    EXPECT_NEAR(times.GetTiempoParado(), stopped, 0.05);  // nobody knows while it is out
+    for (const float speed : {5.0f, 0.0f}) {
+        counted.StartCronos(speed);
+        const double stopped = times.GetTiempoParado();
+        times.moving.longest = 0;
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_NEAR(times.GetTiempoParado(), stopped, 0.05) << speed;  // nobody knows while it is out
+    }
 }
 
 TEST_F(MovingMap, ASpeedToldAfterThePlaceCountsForTheWayThere) {

@@ -481,7 +481,9 @@ bool TDatosMovilMovingMap::Extrapola_Posicion(unsigned msSinceFix) {
     Dist_Ruta_Mostrada = along;
     if (msSinceFix) {
         const double early = std::max<float>(live.Avanzar_DistNext_ANULADO_PASIEMPRE, 0) * Velocidad;
+        const double beyond = Dist_Destino - Dist_Siguiente;
         Dist_Siguiente = std::max(Ruta_Nav->Distancia_hasta_wpt(int(Indice_Ruta) + 1) - along - early, 0.0);
+        Dist_Destino = beyond + Dist_Siguiente;
     }
     if (lookAheadMs && !AreOpposed(course, Rumbo_Real)) Rumbo_Tramo = course;
     return true;

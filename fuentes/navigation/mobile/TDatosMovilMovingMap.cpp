@@ -72,8 +72,18 @@ TDatosMovilMovingMap::~TDatosMovilMovingMap() {
     if (TVolGPS* track = Track_Grabacion) track->datos_movil = nullptr;
 }
 
+// The target goes: on a route the one after it takes its place.
+void TDatosMovilMovingMap::GoOnWithout(const TElementoGPS& target) {
+    TBaliza* const next = WaypointAhead() == &target ? WaypointAhead(1) : WaypointAhead();
+    if (!next) return Reset_Navegacion();
+    Wpt_Destino = next;
+}
+
 void TDatosMovilMovingMap::Cancela_Referencias_A(const TElementoGPS* e) {
-    if (LiesIn(Wpt_Destino, e) || LiesIn(Ruta_Nav, e)) Reset_Navegacion();
+    if (LiesIn(Ruta_Nav, e))
+        Reset_Navegacion();
+    else if (LiesIn(Wpt_Destino, e))
+        GoOnWithout(*e);
     if (LiesIn(Itinerario, e)) Ini_Navegacion_Itinerario(nullptr, -1);
     if (LiesIn(Track_Grabacion, e)) Configura_Vuelo_Moving_Map(nullptr);
     TWptsOverRoute* const ahead = Ruta_Nav ? Ruta_Nav->GetWptsOverRoute(false) : nullptr;

@@ -320,6 +320,7 @@ private:
     bool MeasureTraining(float meanSpeed);
     void MeasureTimes(float meanSpeed, bool timed);
     bool Extrapola_Posicion(unsigned msSinceFix);
+    void GoOnWithout(const TElementoGPS& target);
 
     // Trainings.cpp
     TAlarmaCampo& Anyade_Alarma(TEnumCampo field, int command, std::optional<double> minimum,

@@ -178,6 +178,7 @@ void TOdometros::StartCronos(float speed, Way way) {
         odometer.moving = {.watch = TCronometro(moving),
                            .before = std::min(odometer.moving.before + seconds, odometer.total.Seconds()),
                            .longest = kLongestSilence};
+        odometer.sinceFix = sinceLastFix_;
         if (metres > 0 && !odometer.CountsClimb()) odometer.Incre(metres, 0, 0, speed, uncountedJoules_);
     }
 }
@@ -187,6 +188,7 @@ void TOdometros::StopCronos() {
     for (TOdometro& odometer : all_) {
         odometer.total = {.watch = TCronometro(), .before = odometer.KnownSeconds()};
         odometer.moving = {.watch = TCronometro(), .before = odometer.moving.Seconds()};
+        odometer.sinceFix = TCronometro();
     }
     sinceLastFix_ = TCronometro();
     counted_ = false, seconds_ = 0;

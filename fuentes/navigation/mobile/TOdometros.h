@@ -41,13 +41,13 @@ public:
         double before = 0;
         double longest = INFINITY;  // that the watch may run on by itself
         double Seconds() const { return before + std::min(watch.TiempoPasado(), longest); }
-        double Beyond() const { return std::max(watch.TiempoPasado() - longest, 0.0); }
     };
 
     double value = 0;
     double run = 0;  // all that was counted since the last reset
     bool countingDown = false;
     Clock total, moving;
+    TCronometro sinceFix;
 
     // `kept`: the totals are those of the settings, and go there. `entry` is its part of the stored list.
     void Init(ETiposOdometro kind, bool kept, const char* entry = "");
@@ -60,7 +60,9 @@ public:
     double GetValue() const;
     double Speed(bool whileMoving) const;
     // While no fix comes he neither moves nor stands.
-    double KnownSeconds() const { return total.Seconds() - moving.Beyond(); }
+    double KnownSeconds() const {
+        return total.Seconds() - std::max(sinceFix.TiempoPasado() - moving.longest, 0.0);
+    }
     double GetTiempoParado() const { return KnownSeconds() - moving.Seconds(); }
 
 private:

@@ -255,9 +255,12 @@ Answer TDatosMovilMovingMap::Values::Standing() {
     return Odometer(kStandingOdometers);
 }
 
-// It moves on, nobody knows how far. In a tunnel the way to the next turn is estimated.
+// It moves on, nobody knows how far. In a tunnel the way ahead is estimated.
 Answer TDatosMovilMovingMap::Values::Silence() {
-    const bool isEstimated = field == CAMPO_NavDistanceToNextPoint && IsOnRoad() && m.Extrapolado_Timer;
+    const bool isWayAhead = field == CAMPO_NavDistanceToNextPoint ||
+                            field == CAMPO_NavDistanceToDestination ||
+                            field == CAMPO_PanelDistanceToDestination;
+    const bool isEstimated = isWayAhead && IsOnRoad() && m.Extrapolado_Timer;
     if (m.HasFix() || isEstimated || !std::ranges::count(kOfThisMoment, field)) return {};
     return Empty(-1);
 }
