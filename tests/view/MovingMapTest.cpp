@@ -213,6 +213,22 @@ TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {
     EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 595, 2);
 }
 
+TEST_F(MovingMap, TheWayBetweenTwoStopsCountsThoughTheReceiverWasSilent) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 200}, 10);
+    for (int i = 0; i < 10; i++) Stand({0, 200});
+    now += 14;
+    for (int i = 0; i < 10; i++) Stand({0, 350});
+    Go({0, 510}, 10);
+    Run(CMD_StopRecording);
+    const auto saved = Read(Recording().nombre);
+    EXPECT_NEAR(saved->Distancia_Total(), 500, 2);
+    EXPECT_NEAR(saved->Velocidad_Media(false), 10, 0.3);
+    EXPECT_NEAR(saved->tiempo_parado.segs, 19, 1);
+    EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 500, 2);
+}
+
 TEST_F(MovingMap, TheFiguresOfTheLastTripComeBackTogether) {
     constexpr TEnumCampo kFigures[] = {
         CAMPO_TripDistance, CAMPO_TrackTotalClimb, CAMPO_NavAverageSpeed, CAMPO_NavAverageSpeedInMovement,

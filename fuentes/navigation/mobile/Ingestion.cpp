@@ -233,14 +233,15 @@ bool TDatosMovilMovingMap::Updatea_Velocidad_No_Aberrante(TPuntVol& point, bool&
 
 void TDatosMovilMovingMap::UpdateMotion(bool hadPosition, bool merged) {
     using enum TOdometros::Way;
+    const int last = Trail.NumeroPuntos() - 1;
+    const float speed = last > 0 ? SpeedOfWay(Trail.puntos[last - 1], Trail.puntos[last]) : Velocidad;
     if (Counts(*this))
-        Odometros.StartCronos(Velocidad, merged ? Known : IsAfterGap(UltimoV()) ? WithGap : Whole);
+        Odometros.StartCronos(speed, merged ? Known : IsAfterGap(UltimoV()) ? WithGap : Whole);
     else
         Odometros.StopCronos();
     Parado = hadPosition && Velocidad < kSlowestMoving;
 
     // One who walks slowly counts as stopped, but his receiver still knows where to.
-    const int last = Trail.NumeroPuntos() - 1;
     const bool reported = Config->TiempoReal.Use_GPS_bearing && Ultimo_Fix.Rumbo >= 0;
     if (reported && (!Parado || Velocidad > kSlowestMoving / 2))
         Rumbo_Real = Ultimo_Fix.Rumbo;

@@ -9,6 +9,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "formats/TrackNames.h"
 #include "navigation/mobile/MobileParts.h"
+#include "tracks/analysis/EnergyPass.h"
 
 namespace {
 
@@ -34,14 +35,6 @@ int ContinuityWindow() {
 TStringNomFitx GetDirMovingMap() {
     const DString chosen = Config->Directorios.Recorded_Tracks4.d_str();
     return chosen.strlen() ? chosen.c_str() : Config->GetDirVuelos();
-}
-
-// Unseen, but not at rest: for all that anybody knows he went straight there.
-bool HasMovedOn(const TPuntVol& from, const TPuntVol& to) {
-    constexpr double kWandering = 15;  // metres, of a receiver that stands
-    const double metres = Distancia(from.Coord, to.Coord),
-                 slowest = Config->TiempoReal.MinSpeed_Moving2 * (to.Temps - from.Temps);
-    return metres >= std::max(slowest, kWandering) && metres <= kLongestStep;
 }
 
 bool OpenFlightOfFleet(const char* id, const TTempsLocal& day, TVolGPS& track, DString& error) {
@@ -204,8 +197,9 @@ bool TDatosMovilMovingMap::IsAfterGap(const TPuntVol& point) const {
     const TVolGPS* const track = Track_Grabacion;
     if (!track || !track->NumeroPuntos() || !Gravar_Track_MovingMap()) return false;
     const TPuntVol& lastSeen = head_ ? *head_ : track->puntos.Last();
-    return interrupted_ ||
-           (point.Temps - lastSeen.Temps >= ContinuityWindow() && !HasMovedOn(lastSeen, point));
+    return interrupted_ || (point.Temps - lastSeen.Temps >= ContinuityWindow() &&
+                            !(HasMovedOn(lastSeen, point, Config->TiempoReal.MinSpeed_Moving2) &&
+                              Distancia(lastSeen.Coord, point.Coord) <= kLongestStep));
 }
 
 void TDatosMovilMovingMap::Keep(TVolGPS& track, TPuntVol point) {
@@ -225,6 +219,14 @@ TVolGPS* TDatosMovilMovingMap::TrackWithHead() {
     return track && track->NumeroPuntos() ? track : nullptr;
 }
 
+// He may have gone on while the receiver was silent, and stand again.
+float TDatosMovilMovingMap::SpeedOfWay(const TPuntVol& from, const TPuntVol& to) const {
+    constexpr double kSilence = 3;
+    const double seconds = to.Temps - from.Temps;
+    if (seconds <= kSilence || !HasMovedOn(from, to, Config->TiempoReal.MinSpeed_Moving2)) return Velocidad;
+    return std::max(Velocidad, float(Distancia(from.Coord, to.Coord) / seconds));
+}
+
 void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
     const TVolGPS& track = *Track_Grabacion;
     const int last = track.NumeroPuntos() - 1;
@@ -235,7 +237,7 @@ void TDatosMovilMovingMap::Calcula_Odometro_Ultimo_Punto() {
     const bool withAltitudes = Config->TiempoReal.Modo_Altura_Grabacion != ALTITUDE_Depth &&
                                std::min(from.Altura(), to.Altura()) > kLowestCountedAltitude;
     Odometros.Incre(distance, withAltitudes ? to.Altura() - from.Altura() : 0, to.Temps - from.Temps,
-                    Velocidad, track.Energia_Entre_Puntos(last - 1, last, Calcula_Pendiente()));
+                    SpeedOfWay(from, to), track.Energia_Entre_Puntos(last - 1, last, Calcula_Pendiente()));
 }
 
 // ---- Saving

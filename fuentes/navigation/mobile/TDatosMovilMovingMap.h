@@ -308,6 +308,7 @@ private:
     TVolGPS* TrackWithHead();  // null: it has no points
     bool Save(TVolGPS& track);
     void Calcula_Odometro_Ultimo_Punto();
+    float SpeedOfWay(const TPuntVol& from, const TPuntVol& to) const;
     bool NameFromLogBook(TStringNomFitx& name);
     void Verifica_Track_Logbook_Flotas(const TTempsLocal& time);
 

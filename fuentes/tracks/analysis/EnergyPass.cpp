@@ -1,5 +1,6 @@
 #include "tracks/analysis/EnergyPass.h"
 
+#include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
 
@@ -22,6 +23,11 @@ void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     while (goes_on() && points[ahead_].DistAcum - here < inputs_.slope_reach) ahead_++;
 }
 
+bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest) {
+    constexpr double kWandering = 15;  // metres, of a receiver that stands
+    return Distancia(from.Coord, to.Coord) >= std::max(slowest * (to.Temps - from.Temps), kWandering);
+}
+
 // Where speeds are on record, none is one of 0.
 static bool IsRecordedStop(const PointBlock& points, int before, int i) {
     return points[i].VelSuelo == 0 &&
@@ -32,8 +38,8 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
-    if (speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i))
-        stopped_ += std::max(later, 0.0);
+    const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
+    if (stands && !HasMovedOn(previous, point, inputs_.least_speed)) stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
 }
 

@@ -4,6 +4,9 @@
 
 struct TrackTotals;
 
+// Unseen, but not at rest: for all that anybody knows he went straight there. `slowest`: m/s that count.
+bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest);
+
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.
 class EnergyPass {
