@@ -448,6 +448,28 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
     EXPECT_GT(title.strstr("Waypoints: caches.wpt"), 0) << title;
 }
 
+TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {
+    Launch();
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    TBalizas& usual = *document->BalizasUserA();
+    const std::string path = usual.nombre.c_str();
+    usual.TeModifique();
+    ASSERT_TRUE(document->Guarda_Elementos_autoguardar());
+    answer = ANSWER_No;
+    for (const char* damage : {"", "W  hut A 95.0ºN 500.0ºE nonsense\n"}) {
+        SCOPED_TRACE(damage);
+        ASSERT_TRUE(view->Clear_All_b(false));
+        std::filesystem::copy(SavedWaypoints("a.wpt").c_str(), path,
+                              std::filesystem::copy_options::overwrite_existing);
+        std::ofstream(path, std::ios::app) << damage;
+        const auto size = std::filesystem::file_size(path);
+        view->SetObjetoSeleccionado(&Show<TBalizas>(path.c_str()), -1, true);
+        ASSERT_TRUE(view->Ejecuta_Comanda(CMD_NewWaypoint));
+        EXPECT_EQ(document->Guarda_Elementos_autoguardar(), !*damage);
+        EXPECT_EQ(std::filesystem::file_size(path) == size, *damage != 0);
+    }
+}
+
 TEST_F(ViewFiles, WaypointsThatMovedIntoASetAreThereOnceAtTheNextStart) {
     Launch();
     TBalizas& file = *document->BalizasUserA();

@@ -14,6 +14,7 @@ public:
     TPuntoCoord position;  // empty until it is known
     TJpegExif exif;
     Thumbnail thumbnail;
+    bool changedElsewhere = false;  // between the program's last access to its file and this reading
 
     bool Tiene_Coordenadas() const { return position.Rellenado(); }
     static TEnumCampo GetCampoDeExifTag(const TTifTag& tag);  // registers it

@@ -71,6 +71,12 @@ const TBalizas* TVecBalizas::OpenForNew() const {
     return Existe(i) ? &list[i] : nullptr;
 }
 
+// It may have been opened by hand. What couldn't be read whole is never written over without a question.
+void TVecBalizas::HasTakenNew(const TElementoGPS* file) {
+    if (Active() || !file || file != OpenForNew() || file->bits.nuevo || IsMemberOfSet(*file)) return;
+    Set_Active(list.Find(file));
+}
+
 void TVecBalizas::LeaveActiveFileToSet() {
     const TStringNomFitx name = ActiveFileName();
     const int i = Pos_WPTs(name);

@@ -49,6 +49,12 @@ void FileStamps::Renew(const std::string& file) {
     if (const Stamp stamp = StampOf(path)) known->second = stamp;
 }
 
+void FileStamps::Outdate(const TStringNomFitx& file) {
+    const std::string path = RealPath(DiskPath(file));
+    const std::lock_guard guard(lock);
+    stamps[path] = Stamp();
+}
+
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
     const Stamp stamp = StampOf(path);

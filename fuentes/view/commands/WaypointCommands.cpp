@@ -124,6 +124,7 @@ TBaliza& AddWaypoint(TVisor_VarnoGPS& view, TBalizasBase& list, const TPuntoCoor
 }
 
 void Announce(CommandCall& call, TBaliza& waypoint) {
+    call.view.Datos().Balizas().HasTakenNew(waypoint.GetPadre());
     call.view.Datos().undo.Empila(waypoint, TUndoEditElementoGPS::CREATES, false);
     call.view.SetObjetoSenyalado(nullptr, -1);
     call.view.Modificado_Objetos(false, waypoint.GetPadre());

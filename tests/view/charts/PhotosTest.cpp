@@ -7,6 +7,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "view/charts/WithPhotos.h"
 
@@ -211,6 +212,29 @@ TEST_F(Photos, APhotoIsOpenOnceAndHiddenOnesStaySo) {
     for (const auto& known : Folder().Photos())
         if (known->bits.visible) shown += known->nombre.nom_fitx_ext().c_str();
     EXPECT_EQ(shown, "b.jpg");
+}
+
+TEST_F(Photos, OnlyWhatOthersChangedSinceItWasOpenedIsAskedAbout) {
+    const Path file = Photo("trip/a.jpg");
+    const TStringNomFitx trip = (docs / "trip").c_str();
+    const auto moveAndSave = [&] {
+        TPuntoCoord place = Place(2, 41);
+        EXPECT_TRUE(Folder().ElemN(0)->Desplaza_a(place, -1, DESPL_Normal));
+        answer = ANSWER_Cancel;
+        messages.clear();
+        return ElemsIO.Guarda_Elemento(*Folder().ElemN(0));
+    };
+    EXPECT_TRUE(moveAndSave());
+    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
+    Exiftool("-GPSImgDirection=88", file);
+    EXPECT_TRUE(moveAndSave());
+    EXPECT_TRUE(messages.empty());
+
+    view->Ejecuta_Comanda(CMD_ClosePhotoFolder);
+    Show<TFoto>(file.c_str());
+    Exiftool("-GPSImgDirection=99 -UserComment=theirs", file);
+    EXPECT_FALSE(moveAndSave());  // the folder keeps the open photo
+    EXPECT_EQ(messages.size(), 1u);
 }
 
 TEST_F(Photos, TheMarkKeepsItsPlaceOnAFittedPicture) {
