@@ -764,6 +764,28 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
 }
 
 // From the farther place the way to it has no length: the same end of a road is nearest to both.
+TEST_F(Driving, AStopMayBeDeletedUnderWay) {
+    for (const int gone : {0, 1}) {  // passed, next
+        auto* tour = new TRuta(nullptr);
+        for (const Spot stop : {Spot(0, 200), {0, 700}, {300, 1000}, {1000, 1000}})
+            tour->Anyade_coord(At(stop), "Stop");
+        Save(tour, docs / "tour.rte");
+        Stand({0, 100}), Stand({0, 100});
+        TRuta& route = Show<TRuta>((docs / "tour.rte").c_str());
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        Go({0, 400}, 10), WaitForRouting(), RunPosted();
+        ASSERT_EQ(Own().Itinerario_Paso, 1);
+        view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[gone]);
+        RunPosted();
+        Go({0, 420}, 10), WaitForRouting(), RunPosted();
+        EXPECT_LT(Distancia(Own().Destino(), At(gone ? Spot(300, 1000) : Spot(0, 700))), 20) << gone;
+        Go({0, 800}, 10), WaitForRouting(), RunPosted();
+        EXPECT_LT(Distancia(Own().Destino(), At({300, 1000})), 20) << gone;
+        Run(CMD_EndNavigation);
+        document->Rutas().Vacia();
+    }
+}
+
 TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     const Spot home{0, -30};
     TRuta& tour = Route({home, {0, 700}, {300, 1000}});
