@@ -97,6 +97,22 @@ TEST_F(TreesTest, HoldNodes) {
     EXPECT_EQ(tree->Items->GetFirstNode(), nullptr);
 }
 
+TEST_F(TreesTest, BearKeysThatFoldWhileEmpty) {
+    static int complaints;
+    complaints = 0;
+    const auto former = wxSetAssertHandler(
+        [](const wxString&, int, const wxString&, const wxString&, const wxString&) { complaints++; });
+    tree->Items->Clear();
+    tree->Items->AddChild(nullptr, "");
+    for (const int code : {'*', '-'}) {
+        wxKeyEvent key(wxEVT_CHAR);
+        key.m_keyCode = code;
+        tree->GetEventHandler()->ProcessEvent(key);
+    }
+    wxSetAssertHandler(former);
+    EXPECT_EQ(complaints, 0);
+}
+
 TEST_F(TreesTest, SelectOneNodeOrSeveral) {
     EXPECT_EQ(tree->CalcStyle(), 2569);
     tree->Selected = maps;

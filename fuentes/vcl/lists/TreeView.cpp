@@ -2,6 +2,8 @@
 
 #include <wx/imaglist.h>
 
+#include <set>
+
 #include "vcl/forms/Forms.h"
 
 // Nodes.
@@ -105,7 +107,11 @@ TvclObject* TTreeView::Creat(TControl* parent) {
     const TRectwxDlg r(DfmData, *parent);
     wxTreeCtrl::Create(parent->Window(), GetID(), r.Pos(), r.Size(), CalcStyle());
     SetMinSize({20, 20});
-    CreaEvento_WX(eOnEditing);  // for ReadOnly, whoever handles it
+    CreaEvento_WX(eOnEditing);                // for ReadOnly, whoever handles it
+    Bind(wxEVT_CHAR, [this](wxKeyEvent& e) {  // the focus of an empty tree is on the hidden root
+        const std::set folding{int('*'), int('-'), int(WXK_MULTIPLY), int(WXK_SUBTRACT)};
+        e.Skip(GetFocusedItem() != GetRootItem() || !folding.contains(e.GetKeyCode()));
+    });
     return this;
 }
 
