@@ -168,7 +168,7 @@ TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
     Area(1, 0, 0, "UK"), Area(2, 1, 8, "Bath"), Area(3, 1, 8, "Wells"), Area(4, 0, 0, "Spain"),
         Area(5, 4, 8, "Port");
     for (const int town : {2, 3, 5}) Street(town, "Major", town, 3.1, {1, 9, 0, 0}, "Calle", "17130");
-    Street(3, "Major", 9, 3.1, {1, 9, 0, 0}, "Plaza");
+    Street(3, "Major", 9, 3.1, {1, 9, 0, 0}, "Plaza", "17131");
     StreetPiece piece;
     piece.name = "High", piece.suffix = "Street", piece.segment.segment = 10;
     ASSERT_TRUE(builder.Anyade_Tramo(piece, 3, 3, true));
@@ -178,6 +178,8 @@ TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
         for (const char* postcode : {"17130", "11"})  // the town's own is shown
             EXPECT_THAT(Find(std::string("country=UK;city=Wells;postcode=") + postcode + ';' + typed),
                         ElementsAre(address));
+    EXPECT_THAT(Find("country=UK;city=Wells;postcode=17131;street=High Street"),  // it has both
+                ElementsAre("UK,Wells (17131),High Street"));
     EXPECT_THAT(Find("country=Spain;postcode=17130;street=major"),
                 ElementsAre("Spain,Port (17130),Calle Major"));
 }

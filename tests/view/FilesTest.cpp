@@ -466,6 +466,8 @@ TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {
         view->SetObjetoSeleccionado(&Show<TBalizas>(path.c_str()), -1, true);
         ASSERT_TRUE(view->Ejecuta_Comanda(CMD_NewWaypoint));
         EXPECT_EQ(document->Guarda_Elementos_autoguardar(), !*damage);
+        document->BalizasUserA()->TeModifique();
+        EXPECT_EQ(document->Guarda_Elementos_autoguardar(), !*damage);
         EXPECT_EQ(std::filesystem::file_size(path) == size, *damage != 0);
     }
 }

@@ -17,6 +17,11 @@
 
 namespace {
 
+// Some of it couldn't be read, or it belongs to another program: who writes over it is asked before.
+bool HoldsMoreThanWasRead(const TBalizas& file) {
+    return file.bits.nuevo && TFitxUtils::Verifica_Existencia_Archivo(file.nombre);
+}
+
 bool IsPlaceholder(const TBalizas& file) { return !file.Numero() && !file.nombre.strlen(); }
 
 TStringNomFitx ActiveFileName() {
@@ -62,7 +67,7 @@ TBalizas* TVecBalizas::Active() const { return list.Find(active_); }
 
 void TVecBalizas::Set_Active(TBalizas* file) {
     active_ = file;
-    if (file) file->bits.autoguardar = true;
+    if (file) file->bits.autoguardar = !HoldsMoreThanWasRead(*file);
 }
 
 const TBalizas* TVecBalizas::OpenForNew() const {
@@ -71,9 +76,8 @@ const TBalizas* TVecBalizas::OpenForNew() const {
     return Existe(i) ? &list[i] : nullptr;
 }
 
-// It may have been opened by hand. What couldn't be read whole is never written over without a question.
 void TVecBalizas::HasTakenNew(const TElementoGPS* file) {
-    if (Active() || !file || file != OpenForNew() || file->bits.nuevo || IsMemberOfSet(*file)) return;
+    if (Active() || !file || file != OpenForNew() || IsMemberOfSet(*file)) return;
     Set_Active(list.Find(file));
 }
 
@@ -108,7 +112,7 @@ TBalizas* TVecBalizas::Abre_Baliza_Active() {
     const TStringNomFitx name = ActiveFileName();
     const int listed = Pos_WPTs(name);
     TBalizas& file = listed >= 0 ? list[listed] : OpenActiveFile(name);
-    file.bits.nuevo = false;
+    if (listed < 0 || !HoldsMoreThanWasRead(file)) file.bits.nuevo = false;
     Set_Active(&file);
     return &file;
 }

@@ -72,8 +72,8 @@ void Click_Command_Waypoints_Archivo_Nuevo(CommandCall& call) {
     file->Set_Default_New_Name();
     if (*call.param) file->nombre = name;
     if (!(call.made = AddNewFile(call.view, std::move(file)))) return;
-    files.Set_Active(static_cast<TBalizas*>(call.made));
     call.made->bits.nuevo = !*call.param;
+    files.Set_Active(static_cast<TBalizas*>(call.made));
     call.view.SetTitulo();
     call.view.Datos_Modificados(&files);
     ShowMessage(PtrIdiomaDef->Menu[329], MB_Information);  // "The new file is the active one: new..."
