@@ -786,6 +786,31 @@ TEST_F(Driving, AStopMayBeDeletedUnderWay) {
     }
 }
 
+TEST_F(Driving, StopsMayBeMovedUnderWay) {
+    auto* tour = new TRuta(nullptr);
+    for (const Spot stop : {Spot(0, 700), {0, 1200}, {0, 1700}}) tour->Anyade_coord(At(stop), "Stop");
+    Save(tour, docs / "tour.rte");
+    TRuta& route = Show<TRuta>((docs / "tour.rte").c_str());
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+    double north = 390;
+    const auto expect = [&](Spot next, double metresToEnd) {
+        for (int i = 0; i < 3; i++) Go({0, north += 2}, 10), RunPosted(), WaitForRouting(), RunPosted();
+        EXPECT_LT(Distancia(Own().Destino(), At(next)), 20) << metresToEnd;
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, metresToEnd, 40);
+    };
+    const auto move = [&](int stop, Spot to) {
+        ChangeElement(*view, route[stop], [&] {
+            TPuntoCoord place = At(to);
+            return route[stop].Desplaza_a(place, -1, DESPL_Normal);
+        });
+    };
+    expect({0, 700}, 1300);
+    move(0, {300, 500}), expect({300, 500}, 400 + 300 + 700 + 500);
+    Run(CMD_Undo), expect({0, 700}, 1300);
+    move(1, {500, 1200}), expect({0, 700}, 300 + 300 + 500 + 200 + 1000);
+    Run(CMD_Undo), expect({0, 700}, 1300);
+}
+
 TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     const Spot home{0, -30};
     TRuta& tour = Route({home, {0, 700}, {300, 1000}});

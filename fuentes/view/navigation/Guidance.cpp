@@ -39,6 +39,8 @@ struct GuidanceState {
     ElementRef<TRuta> roadAhead;  // the virtual route
     bool repeatGoto = false;      // the roads to the target wait for a position
     bool nextLegPosted = false;
+    ElementRef<TBaliza> stop;  // of the itinerary, that is driven to
+    TPuntoCoord stopPlace;     // where the way to it leads
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -157,13 +159,19 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
     return true;
 }
 
+// The list ends with the stops after that one, where they are now. It may begin with earlier ones.
+bool EndsWithStopsAfter(TListaGeoCodes& list, TBalizasBase& all, int index) {
+    const int count = list.Numero(), last = all.Numero() - 1;
+    if (count < last - index) return false;
+    for (int i = last; i >= index && i > last - count; i--)
+        if (list.ElemN(count - 1 - (last - i))->position != all[i].Coord) return false;
+    return true;
+}
+
 bool KnowsLaterStops(const Mobile& mobile, TBalizasBase& all, int index) {
     TListaGeoCodes* const known = mobile.laterStops.get();
-    const int count = known ? known->Numero() : 0, last = all.Numero() - 1;
-    if (count < last - index || known->ElemN(count - 1)->itinerary_time < 0) return false;
-    for (int i = last; i > index; i--)
-        if (known->ElemN(count - 1 - (last - i))->position != all[i].Coord) return false;
-    return true;
+    return known && EndsWithStopsAfter(*known, all, index) &&
+           known->ElemN(known->Numero() - 1)->itinerary_time >= 0;
 }
 
 // So that the way to the end is known from the start.
@@ -180,6 +188,21 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
     RoutingThread(view).Calcula_Itinerario(*mobile->laterStops, all[index].Coord, -1);
 }
 
+void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
+    Fleet(view).Ini_Navegacion_Itinerario(line, index);
+    GuidanceState& state = view.Tool<GuidanceState>();
+    const bool hasStop = line && !line->EsTrack() && line->Existe(index);
+    state.stop = hasStop ? &(*line->waypoint_holder)[index] : nullptr;
+    if (hasStop) state.stopPlace = state.stop->Coord;
+}
+
+// The stop that he drives to, if it has been moved since; else -1.
+int MovedStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    const GuidanceState& state = view.Tool<GuidanceState>();
+    const bool moved = mobile.Itinerario && state.stop && state.stop->Coord != state.stopPlace;
+    return moved ? mobile.Itinerario->waypoint_holder->Busca(state.stop) : -1;
+}
+
 // One leg of an itinerary. False: there are no roads to it, or the user didn't want them.
 bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address,
                        DString* failure = nullptr) {
@@ -193,7 +216,7 @@ bool DriveToWaypointOf(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, c
                                                : NAV_None;
     const ElementRef<TTrackRutaBase> itinerary = &line;
     if (!DriveTo(view, *mobile, AddressOf(all[index], address), symbol, true, failure)) return false;
-    Fleet(view).Ini_Navegacion_Itinerario(itinerary, index);
+    BeginStep(view, itinerary, index);
     if (itinerary) AskForLaterStops(view, *itinerary, index);
     return true;
 }
@@ -224,7 +247,7 @@ void GoStraightTo(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const 
     if (!Crea_Ruta_Directa(SelectedMobile(view)->Ultimo(), to.position, *direct)) return;
     FollowFound(view, std::move(direct), to, true);
     SelectedMobile(view)->Navegacion_Ruteada = false;  // there is nothing to compute when he leaves it
-    Fleet(view).Ini_Navegacion_Itinerario(&line, index);
+    BeginStep(view, &line, index);
 }
 
 // The waypoints to which no road leads: this one, or all from it on.
@@ -300,11 +323,14 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // ---- After a fix
 
+// To the next stop, or to where this one has been moved.
 void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
-    if (!mobile || !mobile->Itinerario_Terminado) return;
+    const int moved = mobile ? MovedStop(view, *mobile) : -1;
+    if (!mobile || (moved < 0 && !mobile->Itinerario_Terminado)) return;
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
-    const int next = mobile->Itinerario_Paso + 1;
+    const int next = moved < 0 ? mobile->Itinerario_Paso + 1 : moved;
+    if (moved >= 0) mobile->laterStops = nullptr;  // they were reached from its former place
     EndNavigation(view, line, false);
     if (line && line->EsTrack()) {
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
@@ -599,7 +625,7 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
 
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     GuidanceState& state = view.Tool<GuidanceState>();
-    if (mobile.Itinerario_Terminado) {
+    if (mobile.Itinerario_Terminado || MovedStop(view, mobile) >= 0) {
         if (std::exchange(state.nextLegPosted, true)) return;
         return view.Post([&view, &state] {
             GoOnWithItinerary(view);
@@ -614,6 +640,11 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
                 else if (target)
                     Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
             });
+
+    if (TTrackRutaBase* const line = mobile.Itinerario;
+        line && mobile.laterStops &&
+        !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))
+        AskForLaterStops(view, *line, mobile.Itinerario_Paso);
 
     TThreadRouting* const thread = view.Datos().Mapas().routingThread.get();
     if (TRuta* recalculated = thread ? thread->Actu_Ruta() : nullptr;
