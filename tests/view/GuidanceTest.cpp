@@ -805,6 +805,9 @@ TEST_F(Driving, StopsMayBeMovedUnderWay) {
         });
     };
     expect({0, 700}, 1300);
+    TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    EXPECT_EQ(StopAtEndOfWay(*view, &way[way.Numero() - 1]), &route[0]);
+    EXPECT_EQ(StopAtEndOfWay(*view, &way[0]), nullptr);
     move(0, {300, 500}), expect({300, 500}, 400 + 300 + 700 + 500);
     Run(CMD_Undo), expect({0, 700}, 1300);
     move(1, {500, 1200}), expect({0, 700}, 300 + 300 + 500 + 200 + 1000);

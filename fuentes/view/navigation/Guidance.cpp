@@ -498,6 +498,15 @@ void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS
     GuidanceHasBegun(view);
 }
 
+TBaliza* StopAtEndOfWay(TVisor_VarnoGPS& view, const TElementoGPS* e) {
+    const Mobile* const mobile = SelectedMobile(view);
+    if (!e || !mobile || !mobile->Itinerario || !mobile->Ruta_Nav) return nullptr;
+    TBalizasBase& way = *mobile->Ruta_Nav->waypoint_holder;
+    TBaliza* const stop = view.Tool<GuidanceState>().stop;
+    const bool known = mobile->Itinerario->waypoint_holder->Busca(stop) >= 0;
+    return known && e == way.ElemN(way.Numero() - 1) ? stop : nullptr;
+}
+
 void GuidanceHasBegun(TVisor_VarnoGPS& view) {
     const Mobile* const mobile = SelectedMobile(view);
     if (!mobile || !mobile->Navegacion_Activada()) return;

@@ -24,6 +24,8 @@ bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address);  /
 void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name);
 bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
+// The user's stop that this end of the way by road stands for; null: none.
+TBaliza* StopAtEndOfWay(TVisor_VarnoGPS& view, const TElementoGPS* e);
 // The map goes back to the position and follows it. Without a receiver the user hears what it waits for.
 void GuidanceHasBegun(TVisor_VarnoGPS& view);
 

@@ -15,6 +15,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
+#include "view/navigation/Guidance.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/ClickedPlace.h"
 #include "view/tools/FoundPlace.h"
@@ -137,6 +138,8 @@ void ViewMouse::AltButtonDown(const TPointIG& p) {
 void ViewMouse::StartDrag(const TPointIG& p, bool copy) {
     long long part = -1;
     TElementoGPS* e = view_.Busca_Objeto_en(p, part);
+    if (TBaliza* stop = copy ? nullptr : StopAtEndOfWay(view_, e))  // which its flag covers
+        view_.SetObjetoSeleccionado(e = stop, -1, true);
     if (!e || !e->Dragable(kDragOnMap, int(part)) || (!copy && e->EsSoloLectura())) return;
     if (copy && (part >= 0 || !e->GetPadre())) return;
     dragged = e;
