@@ -249,11 +249,14 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
              {"b.tcx", activity + "'Other'>" + lap, 23}})
         EXPECT_EQ(Open(name, text)->Category(CAMPO_CategoryActivity)->valor, expected) << name;
 
-    const auto track = Open("a.gpx", "<gpx><trk><type>Cycling</type>" + points);
-    constexpr int kTrailRunning = 24;
-    track->Category(CAMPO_CategoryActivity)->valor = kTrailRunning;
-    Save(*track, "changed.gpx");
-    EXPECT_THAT(Run("xmllint --noblanks changed.gpx"), testing::HasSubstr("<type>trail running</type>"));
+    for (const char* type : {"<type>Cycling</type>", "<type>17</type>", ""}) {
+        const auto track = Open("a.gpx", "<gpx><trk>" + (type + points));
+        constexpr int kTrailRunning = 24;
+        track->Category(CAMPO_CategoryActivity)->valor = kTrailRunning;
+        Save(*track, "changed.gpx");
+        EXPECT_EQ(Run("xmllint --xpath \"//*[local-name()='type']/text()\" changed.gpx"), "trail running\n")
+            << type;
+    }
 }
 
 // ---- KML

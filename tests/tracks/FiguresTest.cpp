@@ -381,6 +381,12 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
     EXPECT_NEAR(Field(second, CAMPO_TrackDistance).valor, 900, 0.1);
     EXPECT_EQ(Text(second, CAMPO_TrackDuration), "00:00:30");
     EXPECT_FALSE(second.Campo_Global_Editable(CAMPO_TrackColour));
+    for (const bool known : {true, false}) {
+        TValCampo climb;
+        second.Retorna_Val_Campo_Global1(CAMPO_TrackAltitudeFromStartToEnd, climb, false, true);
+        EXPECT_STREQ(climb.texto, known ? "0 m" : "-");
+        track.puntos[second.last].SetAlturaGPS(TPuntVol::kNoAltitude);
+    }
     TTempsUTC time(kNoon + 5);
     for (double next : {40, 70, 90}) {
         track.FF_Next(time);

@@ -35,12 +35,18 @@ TEST_F(Routes, AreMeasured) {
     EXPECT_NEAR(route.Rumbo_Tramo(2), std::numbers::pi / 2, 0.01);
     EXPECT_EQ(route.Altura_Min(), 100);
     EXPECT_EQ(route.Ascension_Acumulada(), 300);
-    for (const bool known : {true, false}) {
-        TValCampo highest;
-        route.Retorna_Val_Campo_Global1(CAMPO_TrackHighestAltitude, highest, false, true);
-        EXPECT_STREQ(highest.texto, known ? "400 m" : "-");
-        for (TBaliza& waypoint : route) waypoint.Coord.alt = TBaliza::kNoAltitude;
-    }
+    const auto shown = [&](TEnumCampo field) {
+        TValCampo value;
+        route.Retorna_Val_Campo_Global1(field, value, false, true);
+        return std::string(value.texto.View());
+    };
+    EXPECT_EQ(shown(CAMPO_TrackHighestAltitude), "400 m");
+    EXPECT_EQ(shown(CAMPO_TrackAltitudeFromStartToEnd), "200 m");
+    route[3].Coord.alt = TBaliza::kNoAltitude;
+    EXPECT_EQ(shown(CAMPO_TrackAltitudeFromStartToEnd), "-");
+    EXPECT_EQ(shown(CAMPO_TrackAltitudeRange), "300 m");
+    for (TBaliza& waypoint : route) waypoint.Coord.alt = TBaliza::kNoAltitude;
+    EXPECT_EQ(shown(CAMPO_TrackHighestAltitude), "-");
 }
 
 TEST_F(Routes, ALegToTheNorthIsToldAs000) {

@@ -18,6 +18,7 @@
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -209,9 +210,20 @@ int Activity(const TVolGPS& track) {
     return const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
 }
 
+// Who reads it there takes the track for what it is. A name that says nothing to us may stand for a walk, or
+// for no activity.
+bool TellsActivity(std::string_view sport, const TVolGPS& track) {
+    TVolGPS read;
+    read.Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
+    TakeSport(read, sport);
+    const int activity = Activity(track);
+    return Activity(read) == (activity < kActivityCycling ? kActivityWalking : activity);
+}
+
 // What the user has changed since doesn't stand there as it was.
-void DropOutdated(TItemXML& texts, const TVolGPS& track) {
-    bool linked = false;
+void UpdateKept(TItemXML& texts, const TVolGPS& track, const GpxForm& form) {
+    const std::string_view sport = SportOf(track);
+    bool linked = false, typed = form.version10;  // which has no place for a type
     for (int i = 0; i < texts.Numero();) {
         TItemXML& item = texts[i];
         const char* const link = item.Nombre == "link"  ? item["href"]
@@ -220,11 +232,9 @@ void DropOutdated(TItemXML& texts, const TVolGPS& track) {
         bool outdated = false;
         if (*link && !std::exchange(linked, true)) outdated = track.enlace != link;
         if (item.Nombre == "type") {
-            TVolGPS other;
-            other.Category(CAMPO_CategoryActivity)->valor = Activity(track);
-            TakeSport(other, item.Value.View());
-            outdated = Activity(other) != Activity(track);
-            if (const std::string_view sport = SportOf(track); outdated && !sport.empty()) {
+            typed = true;
+            outdated = !TellsActivity(item.Value.View(), track);
+            if (outdated && !sport.empty()) {
                 item.Value = DString(std::string(sport).c_str());
                 outdated = false;
             }
@@ -233,6 +243,8 @@ void DropOutdated(TItemXML& texts, const TVolGPS& track) {
         if (*link && outdated) linked = false;
     }
     if (!linked && track.enlace.strlen()) AddLink(texts, track.enlace, track.enlace);
+    if (!typed && !sport.empty() && !TellsActivity("", track))
+        texts.AddStr("type", DString(std::string(sport).c_str()));
 }
 
 // The children of a "trk".
@@ -240,7 +252,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
                 StepCounter& progress) {
     TItemXML texts;
     AddKeptGpx(texts, track);
-    DropOutdated(texts, track);
+    UpdateKept(texts, track, form);
     texts.AddStr("name", NameOf(track, name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
     AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));

@@ -32,6 +32,14 @@ bool AnyWaypoint(const TTramoTrack& section, Visit visit) {
     return false;
 }
 
+bool IsKnownAltitude(double altitude) { return altitude >= -1000; }
+
+bool LacksAltitudes(const SectionFigures& section, TEnumCampo field) {
+    const TEnumTipoMagnitudes kind = Magnitud_Campo(field);
+    return (kind == MAG_Altitude || kind == MAG_VerticalSpeed) &&
+           !(IsKnownAltitude(section.start.alt) && IsKnownAltitude(section.end.alt));
+}
+
 }  // namespace
 
 TTramoTrack::TTramoTrack(TVolGPS* owner, ETipoTramo of_kind)
@@ -74,7 +82,8 @@ SectionFigures TTramoTrack::Figures() const {
     f.duration = b.Temps - a.Temps;
     f.length = b.DistAcum - a.DistAcum;
     f.straight_distance = std::max(Distancia(a.Coord, b.Coord), 0.0);
-    if (f.start.alt >= -1000 && f.end.alt >= -1000) f.altitude_difference = f.end.alt - f.start.alt;
+    if (IsKnownAltitude(f.start.alt) && IsKnownAltitude(f.end.alt))
+        f.altitude_difference = f.end.alt - f.start.alt;
     if (f.duration > 0.1)
         f.mean_speed = f.length / f.duration, f.vertical_speed = f.altitude_difference / f.duration;
     if (f.altitude_difference < -0.01) f.glide_ratio = f.straight_distance / -f.altitude_difference;
@@ -196,6 +205,7 @@ bool TTramoTrack::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     }
     const std::optional<double> figure = Number(field);
     if (!figure) return false;
+    if (!p.internacional && *figure == 0 && LacksAltitudes(Figures(), field)) return value.texto = "-", true;
     value.valor = *figure;
     value.texto << TruncInt(*figure);
     Prepara_String_Campo(field, value, p);

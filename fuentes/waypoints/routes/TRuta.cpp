@@ -24,10 +24,13 @@ constexpr TEnumCampo kAltitudeFigures[] = {CAMPO_TrackHighestAltitude, CAMPO_Tra
                                            CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackAltitudeRange,
                                            CAMPO_TrackTotalClimb};
 
-bool KnowsAltitudes(const TRuta& route) {
+bool LacksAltitudes(const TRuta& route, TEnumCampo field) {
+    if (!std::ranges::count(kAltitudeFigures, field)) return false;
+    if (field == CAMPO_TrackAltitudeFromStartToEnd && route.Numero())
+        return !route[0].HasAltitude() || !route[route.Numero() - 1].HasAltitude();
     for (const TBaliza& waypoint : route)
-        if (waypoint.HasAltitude()) return true;
-    return false;
+        if (waypoint.HasAltitude()) return false;
+    return true;
 }
 
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {
@@ -42,9 +45,7 @@ std::optional<double> RouteNumber(TRuta& route, TEnumCampo field) {
         case CAMPO_TrackLowestAltitude:
             return route.Altura_Min();
         case CAMPO_TrackAltitudeFromStartToEnd:
-            return last > 0 && route[0].HasAltitude() && route[last].HasAltitude()
-                       ? route[last].Coord.alt - route[0].Coord.alt
-                       : 0;
+            return last > 0 && !LacksAltitudes(route, field) ? route[last].Coord.alt - route[0].Coord.alt : 0;
         case CAMPO_TrackAltitudeRange:
             return route.Altura_Max() - route.Altura_Min();
         case CAMPO_TrackTotalClimb:
@@ -248,7 +249,7 @@ bool TRuta::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParam
     const std::optional<double> known = RouteNumber(*this, field);
     if (!known) return TBalizasBase::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *known;
-    if (std::ranges::count(kAltitudeFigures, field) && !KnowsAltitudes(*this)) return value.texto = "-", true;
+    if (LacksAltitudes(*this, field)) return value.texto = "-", true;
     if (field == CAMPO_ElementMemoryInUse) value.texto << size_t(*known);
     Prepara_String_Campo(field, value, p);
     return true;
