@@ -228,7 +228,7 @@ Row ShowingHugeMap(const Scenery& scenery) {
     scene.view->Abre_Archivo(scenery.map.c_str(), nullptr, nullptr, OPEN_MakeVisible);
     for (bool repaint = true; std::exchange(repaint, false);) {
         scene.Paint();
-        while (scene.view->Tool<ViewPainter>().MapsPending(repaint) && !repaint)
+        while (scene.view->Tool<ViewPainter>().Unfinished(repaint) && !repaint)
             std::this_thread::sleep_for(1ms);
     }
     const double seconds = SecondsSince(start);
