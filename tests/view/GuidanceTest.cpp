@@ -758,6 +758,12 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     EXPECT_STREQ(Field(CAMPO_NavNextPoint).texto, "First");
     EXPECT_NEAR(toEnd(), 20 + 600, 30);
     Go({0, 800}, 10);
+    const DString written = Config->TiempoReal.IsRoutingNow;
+    Run(CMD_EndNavigation);
+    Config->TiempoReal.IsRoutingNow = written;  // as after a kill
+    answer = ANSWER_Yes;
+    ContinueInterruptedNavigation(*view);
+    Go({0, 810}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
     EXPECT_NEAR(toEnd(), 500, 15);
