@@ -475,6 +475,8 @@ TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     ASSERT_TRUE(view->CloseFile(file));
     Go({0, 120}), Paint();
     EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("The guidance has ended."), 1);
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow, "");
 }
 
 // Both watch the distance to the destination.

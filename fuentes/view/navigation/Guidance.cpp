@@ -557,6 +557,11 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     return true;
 }
 
+void TellGuidanceHasEnded(TVisor_VarnoGPS& view) {
+    Fleet(view).ForgetNavigation();
+    view.Datos().AlertPopup(PtrIdiomaDef->Menu[1128], "", "", 0);  // "The guidance has ended."
+}
+
 void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary,
                                                bool stopRecording) {
     EndNavigation(view, nullptr, withItinerary);

@@ -35,7 +35,10 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
                          bool byRoad = true);
 void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary = false,
                                                bool stopRecording = false);
+void TellGuidanceHasEnded(TVisor_VarnoGPS& view);  // as what led him has gone
 
+// Stops may come, go and change places under way: which one is next, the first one after those behind him.
+void KeepStep(TVisor_VarnoGPS& view);
 void RecalculaRutaRouting(TVisor_VarnoGPS& view);  // to the same destination
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plans again
 // `change` sets the mode, the vehicle or how routes are computed. All that depends on them follows.
