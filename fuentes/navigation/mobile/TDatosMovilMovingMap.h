@@ -322,7 +322,6 @@ private:
     void MeasureTimes(float meanSpeed, bool timed);
     bool Extrapola_Posicion(unsigned msSinceFix);
     void GoOnWithout(const TElementoGPS& target);
-    void KeepStep(const TElementoGPS& stop);
 
     // Trainings.cpp
     TAlarmaCampo& Anyade_Alarma(TEnumCampo field, int command, std::optional<double> minimum,
