@@ -248,8 +248,8 @@ void ViewMouse::MouseLeave() {
 void ViewMouse::LetGoOfWhatMovedAway() {
     const IDC_VarnoGPS& camera = view_.idc;
     TPointIG now;
-    const bool stays = camera.cvar(pointedPlace_, now, camera.modo == MODE_3D) &&
-                       DistanciaTx(now, mouse) <= kLongestClick;
+    const bool stays =
+        camera.cvar(pointedPlace_, now, camera.modo == MODE_3D) && DistanciaTx(now, mouse) <= kLongestClick;
     if (!stays) view_.SetObjetoSenyalado(nullptr, -1);
 }
 
