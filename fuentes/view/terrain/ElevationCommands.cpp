@@ -190,7 +190,7 @@ void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth)
     text.Sustituye(", ", " ");
     text.Saca_Espacios_AntesDespues();
     const TPalabrasStr words(text, text.strchrs(0, " ;") < 0 ? "," : " ;");
-    if (!StartsNumber(words[0])) return;
+    if (!StartsNumber(words[0])) return TellNotUnderstood(eastAndNorth);
     const vector3D offset(Datof(words[0], true), Datof(words[1], true), 0);
     if (!std::isfinite(offset.x + offset.y)) return;
     const CompleteEdit complete(view.Datos().undo, *relief.grid);
