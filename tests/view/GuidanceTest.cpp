@@ -601,10 +601,10 @@ protected:
         return all;
     }
     void WaitForRouting() {
-        for (TThreadRouting* thread = document->Mapas().routingThread.get(); thread && thread->Busy();) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real));
-        }
+        const TThreadRouting* const thread = document->Mapas().routingThread.get();
+        const auto stay = [&] { Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real)); };
+        while (thread && thread->Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(5)), stay();
+        if (thread) stay(), stay();  // one position takes the new way, the next one is measured along it
     }
 };
 
