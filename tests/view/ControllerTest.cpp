@@ -164,6 +164,14 @@ TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
     Mouse().MouseMove(kEmpty, 0, false);
     EXPECT_EQ(view->Objeto_Senyalado, nullptr);
     EXPECT_EQ(painter.fixedPaints, paints);
+
+    Mouse().MouseMove(Pixel(Waypoint(1).Coord), 0, false);
+    Mouse().LetGoOfWhatMovedAway();
+    EXPECT_EQ(view->Objeto_Senyalado, &Waypoint(1));
+    view->Zoom_To_it(&Waypoint(0), -1, -1, false, true);  // the map moves on below the mouse
+    Paint();
+    Mouse().LetGoOfWhatMovedAway();
+    EXPECT_EQ(view->Objeto_Senyalado, nullptr);
 }
 
 TEST_F(Controller, ATrackIsPaintedAgainWhenItsWorkerIsDone) {

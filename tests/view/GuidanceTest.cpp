@@ -267,7 +267,8 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
                  {{1000, 3000}, {1040, 3000}, "Island", 2},
                  {{2000, 2000}, {1960, 1960}, "Harbour", 3},
                  {{1000, 3000}, {960, 3000}, "Harbour", 0},
-                 {{300, 2000}, {300, 2040}, "Harbour", 0},
+                 {{250, 2000}, {250, 2040}, "Buoy", 1},
+                 {{350, 2000}, {350, 2040}, "Harbour", 0},
                  {{0, -80}, {0, -60}, "Harbour", 0}};
     for (const auto& c : cases) {
         Run(CMD_EndNavigation);
@@ -601,10 +602,10 @@ protected:
         return all;
     }
     void WaitForRouting() {
-        for (TThreadRouting* thread = document->Mapas().routingThread.get(); thread && thread->Busy();) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real));
-        }
+        const TThreadRouting* const thread = document->Mapas().routingThread.get();
+        const auto stay = [&] { Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real)); };
+        while (thread && thread->Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(5)), stay();
+        if (thread) stay(), stay();  // one position takes the new way, the next one is measured along it
     }
 };
 

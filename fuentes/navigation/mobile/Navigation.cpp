@@ -23,6 +23,7 @@ constexpr double kEndOfVirtualRoute = 300;
 constexpr float kSlowestWithCourse = 0.5f;
 constexpr float kJustBegun = 0.001f;              // of a leg
 constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
+constexpr double kShareOfLeg = 0.1;               // that one may be beside it
 constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
@@ -60,13 +61,15 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         !mercator.Coords_a_Proyeccion(waypoints[leg].Coord, from, -1))
         return -1;
     int found = -1;
+    double nearest = INFINITY;
     for (; leg + 1 < waypoints.Numero(); leg++, from = to) {
         if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
         const vector2D way = to - from;
         const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
-        const bool agrees = Agrees(course, way);
-        if (agrees && away < within)
-            found = leg, within = away;
+        const bool agrees = Agrees(course, way), beside = (here - from) * way >= 0 && (to - here) * way >= 0;
+        const double room = std::max(within, beside ? kShareOfLeg * way.norma() * scale : 0);
+        if (agrees && away < std::min(nearest, room))
+            found = leg, nearest = away;
         else if (found >= 0)
             break;
     }
@@ -92,7 +95,6 @@ double DistanceToStraightLegs(const TTrackRutaBase& line, const TPuntoCoord& pos
 // after it. At either end of the route the only leg there counts for both.
 bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
                  double within) {
-    constexpr double kShareOfLeg = 0.1;  // that he may be beside it, between two legs
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const TProyeccion mercator = Mercator();
     const int last = waypoints.Numero() - 1;

@@ -227,6 +227,7 @@ void ViewMouse::Hover(const TPointIG& p) {
 void ViewMouse::ShowStatus(const TPointIG& p) {
     StatusTexts& status = view_.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(p);
+    pointedPlace_ = view_.Datos().raton;
     status.MouseMoved();
     if (onWaypoint_ && DistanciaTx(p, press) > kLongestClick)
         return status.SetStatusBar1(PtrIdiomaDef->Menu[2462]);  // "To move it, drag it with Ctrl+Shift"
@@ -244,6 +245,14 @@ void ViewMouse::MouseLeave() {
     view_.SetObjetoSenyalado(nullptr, -1);
     view_.Tool<StatusTexts>().Actu_Barras_Status();  // what was pointed at no longer is
     if (view_.Estado() == VIEW_EditingRoute || view_.Tool<LineEditor>().lines) view_.Repaint();
+}
+
+void ViewMouse::LetGoOfWhatMovedAway() {
+    const IDC_VarnoGPS& camera = view_.idc;
+    TPointIG now;
+    const bool stays =
+        camera.cvar(pointedPlace_, now, camera.modo == MODE_3D) && DistanciaTx(now, mouse) <= kLongestClick;
+    if (!stays) view_.SetObjetoSenyalado(nullptr, -1);
 }
 
 // ---- Releases
