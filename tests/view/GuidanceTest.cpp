@@ -867,6 +867,19 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
+    for (const auto& [to, next] : {std::pair(Spot(0, 300), 1), {{0, 690}, 2}}) {  // he is under way already
+        Run(CMD_EndNavigation);
+        Go({0, to.y - 20}, 10), Go(to, 10), next == 2 ? Stand(here) : void();
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+        EXPECT_EQ(Own().Itinerario_Paso, next);
+    }
+    Run(CMD_EndNavigation);
+    Go({0, 400}, 10), Go({0, 500}, 10);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+    Go({0, 679}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    for (int i = 0; i < 12; i++) Stand(here);  // he has parked short of the stop
+    EXPECT_EQ(Own().Itinerario_Paso, 2);
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();

@@ -194,6 +194,11 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(start >= 0 ? start : end - 1) - std::floor(Indice_Ruta);
 }
 
+int TDatosMovilMovingMap::LegJoined(const TTrackRutaBase& line) {
+    if (Velocidad < kSlowestWithCourse || line.RutaPolilinea()) return -1;
+    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
+}
+
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
     if (!Wpt_Home) Wpt_Home = std::make_unique<TBaliza>(this);
     Wpt_Home->Coord = Ultimo();
@@ -287,9 +292,8 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
-    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
-        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
-            leg >= 0)
+    if (joinsAnyLeg && Indice_Ruta < 0)
+        if (const int leg = LegJoined(line); leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;

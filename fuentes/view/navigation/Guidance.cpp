@@ -42,6 +42,7 @@ struct GuidanceState {
     ElementRef<TBaliza> stop;                 // the user's waypoint that is driven to, if it is one
     TPuntoCoord stopPlace;                    // where the way to it leads
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
+    int fixesBesideStop = 0;                  // that he has stood there, up to now
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -293,6 +294,17 @@ bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
            Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < Config->Rutas.End_Navigation_Dist;
 }
 
+// Of a route that he may be under way on already. Who stands at a stop has reached it; the last one ends the
+// route, and so often is where he sets out.
+int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack()) return 0;
+    if (const int leg = mobile->LegJoined(line); leg >= 0) return leg + 1;
+    for (int i = 0; line.Existe(i + 1); i++)
+        if (StandsAt(view, (*line.waypoint_holder)[i].Coord)) return i;
+    return 0;
+}
+
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
@@ -340,6 +352,16 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 }
 
 // ---- After a fix
+
+// He has parked short of it, and won't drive up to it.
+bool ParksAtStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    constexpr int kParked = 10;
+    GuidanceState& state = view.Tool<GuidanceState>();
+    const bool hasNext = mobile.Itinerario && mobile.Itinerario->Existe(mobile.Itinerario_Paso + 1);
+    const bool stands = hasNext && state.stop && mobile.Parado && StandsAt(view, state.stop->Coord);
+    state.fixesBesideStop = stands ? state.fixesBesideStop + 1 : 0;
+    return state.fixesBesideStop >= kParked;
+}
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
 void GoOnWithItinerary(TVisor_VarnoGPS& view) {
@@ -573,7 +595,7 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     TBalizasBase& all = *line.waypoint_holder;
     if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
     const bool joins = !all.Existe(waypoint);
-    if (joins) waypoint = 0;
+    if (joins) waypoint = byRoad && IsOnRoad() && !line.EsRutaOnRoad() ? FirstStop(view, line) : 0;
     if (!all.Existe(waypoint)) return false;
     StartGps(view);
 
@@ -695,6 +717,7 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     GuidanceState& state = view.Tool<GuidanceState>();
     KeepStep(view);
+    mobile.Itinerario_Terminado |= ParksAtStop(view, mobile);
     if (mobile.Itinerario_Terminado || LeadsElsewhere(view, mobile)) {
         if (std::exchange(state.nextLegPosted, true)) return;
         return view.Post([&view, &state] {
@@ -703,13 +726,13 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         });
     }
     if (mobile.Posicion_Ok() && std::exchange(state.repeatGoto, false))
-        return view.Post(
-            [&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(), target = mobile.Wpt_Destino] {
-                if (line)
-                    Ini_Navegacion_Ruta(view, *line, line->Busca(ahead));
-                else if (target)
-                    Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
-            });
+        return view.Post([&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(),
+                          target = mobile.Wpt_Destino, joins = mobile.joinsAnyLeg] {
+            if (const int next = line ? line->Busca(ahead) : -1; line)
+                Ini_Navegacion_Ruta(view, *line, joins && !next ? kWhereOneIs : next);
+            else if (target)
+                Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
+        });
 
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&
