@@ -18,7 +18,7 @@ constexpr unsigned kDark = 0x90;          // the track, on the light land of the
 std::vector<int> Meridians(int y) {
     std::vector<int> xs;
     int x = kLeft;
-    for (unsigned pixel : RunningProgram::Row(x, y, kRight - kLeft)) {
+    for (unsigned pixel : RunningProgram::Pixels(x, y, kRight - kLeft, 1)) {
         if ((pixel >> 8 & 0xFF) < kDark && (xs.empty() || x > xs.back() + 15)) xs.push_back(x);
         x++;
     }

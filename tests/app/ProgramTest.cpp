@@ -102,7 +102,7 @@ TEST_F(TheProgramItself, FloatingPanelsStayAboveTheWindow) {
     ASSERT_TRUE(p.WaitForWindows(1));
     // Its title bar is the only thing there that has a colour.
     const auto above = [] {
-        for (const unsigned c : RunningProgram::Row(700, 299, 40))
+        for (const unsigned c : RunningProgram::Pixels(700, 299, 40, 1))
             if ((c & 0xFF) == c >> 16) return false;
         return true;
     };

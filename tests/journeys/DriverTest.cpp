@@ -144,11 +144,8 @@ protected:
         });
     }
     static bool Sees(unsigned colour) {  // anywhere in the window
-        return RunningProgram::WaitUntil([&] {
-            for (int y = 100; y < 800; y += 4)
-                if (std::ranges::count(RunningProgram::Row(0, y, 1200), colour) > 0) return true;
-            return false;
-        });
+        return RunningProgram::WaitUntil(
+            [&] { return RunningProgram::Where(colour, 0, 100, 1200, 700).width > 0; });
     }
 
 private:

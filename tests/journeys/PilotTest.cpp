@@ -34,12 +34,7 @@ protected:
     static RunningProgram::Place Line() {
         return RunningProgram::Where(0xE01010, kLeft, kTop, kWidth, kHeight, 50);
     }
-    static std::vector<unsigned> Picture() {  // every fifth row
-        std::vector<unsigned> pixels;
-        for (int y = kTop; y < kTop + kHeight; y += 5)
-            for (const unsigned pixel : RunningProgram::Row(kLeft, y, kWidth)) pixels.push_back(pixel);
-        return pixels;
-    }
+    static std::vector<unsigned> Picture() { return RunningProgram::Pixels(kLeft, kTop, kWidth, kHeight); }
     static RunningProgram::Place Sea() {
         return RunningProgram::Where(0xAAD3E8, kLeft, kTop, kWidth, kHeight, 3);
     }

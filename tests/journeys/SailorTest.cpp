@@ -69,11 +69,11 @@ protected:
     static constexpr int kButtons = 48;  // of the calibration, above the window's lower edge
 
     static long Count(unsigned colour, Pixel* middle = nullptr) {  // in the map; where it lies on the average
-        long x = 0, y = 0, count = 0;
-        for (int row = 130; row < 780; row += 2) {
-            const std::vector<unsigned> pixels = RunningProgram::Row(0, row, 1200);
-            for (size_t column = 0; column < pixels.size(); column++)
-                if (pixels[column] == colour) x += long(column), y += row, count++;
+        constexpr int kTop = 130, kWidth = 1200, kHeight = 650;
+        long x = 0, y = 0, count = 0, at = 0;
+        for (const unsigned pixel : RunningProgram::Pixels(0, kTop, kWidth, kHeight)) {
+            if (pixel == colour) x += at % kWidth, y += kTop + at / kWidth, count++;
+            at++;
         }
         if (middle) *middle = count ? Pixel{int(x / count), int(y / count)} : Pixel{};
         return count;
@@ -100,7 +100,12 @@ protected:
         return Count(mark.colour, &at) > 0 && RunningProgram::Colours(at.x - 3, at.y - 3, 7, 7) > 1;
     }
 
-    // The panel of the calibration fills the window's lower part.
+    // The panel of the calibration fills the window's lower part. It comes after the title.
+    static void WaitForPanel() {
+        constexpr unsigned kUnderTheTab = 0x3584E4;
+        ASSERT_TRUE(RunningProgram::WaitUntil(
+            [] { return RunningProgram::Where(kUnderTheTab, 0, 450, 1200, 350).width > 0; }));
+    }
     void ClickFromBottom(int x, int above) const {
         const RunningProgram::Place window = program->Windows().at(0);
         RunningProgram::Click(x, window.y + window.height - above);
@@ -140,6 +145,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     RunningProgram::Type(scan.string());
     RunningProgram::Keys("Return");
     ASSERT_TRUE(WaitForWindow("Calibrating"));
+    WaitForPanel();
     Calibrate(2, kIsland, true);
     Calibrate(1, kHarbour, false);
     RunningProgram::Picture("sailor-calibrated");
@@ -147,9 +153,8 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     ASSERT_TRUE(WaitForWindow("Save map as"));
     RunningProgram::Keys("Return");
     ASSERT_TRUE(RunningProgram::WaitUntil([] { return !IsShown("Save map as"); }));
-    AnswerBox("Return");
+    AnswerBox("Return", [] { return IsShown("Map: scan.IMP"); });
     EXPECT_TRUE(exists(home / "scan.IMP"));
-    EXPECT_TRUE(WaitForWindow("Map: scan.IMP"));
 
     Do(CMD_NewRoute);
     AnswerBox("Return");
@@ -173,7 +178,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     };
     ASSERT_TRUE(RunningProgram::WaitUntil([&] { return !recording().empty(); }));
     RunningProgram::Picture("sailor-under-way");
-    EXPECT_TRUE(Shows(kSea, 10000));
+    EXPECT_TRUE(Shows(kSea, 20000));
     RunningProgram::Keys("F8");
     EXPECT_TRUE(RunningProgram::WaitUntil([&] { return Count(kSea) == 0; }));
     RunningProgram::Picture("sailor-by-night");
@@ -191,7 +196,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     Start();
     AnswerBox("alt+n");                     // shall the navigation go on?
     EXPECT_TRUE(RunningProgram::WaitUntil(  // it comes back by day or by night, as it was last saved
-        [&] { return std::max(Count(kTrack), Count(kTrackByNight)) >= 40; }));
+        [&] { return std::max(Count(kTrack), Count(kTrackByNight)) >= 80; }));
     RunningProgram::Picture("sailor-again");
     Quit();
     EXPECT_NE(Read(settings / "default.cjt").find(".TRK"), std::string::npos);  // it was open to the end

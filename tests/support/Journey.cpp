@@ -24,7 +24,32 @@ std::string KeyToPress(size_t n) {
     return key;
 }
 
+using Windows = std::vector<RunningProgram::Place>;
+
+bool MainWindowHasKeys(const Windows& windows) {
+    return !windows.empty() && std::ranges::max(windows, {}, &RunningProgram::Place::width).hasKeys;
+}
+
+bool BoxHasKeys(const Windows& windows) {
+    return std::ranges::any_of(windows, &RunningProgram::Place::hasKeys) && !MainWindowHasKeys(windows);
+}
+
+// A step that fails ends the journey: the next ones would only wait for what can't come.
+class EndsAtTheFirstFatalFailure : public testing::EmptyTestEventListener {
+    void OnTestPartResult(const testing::TestPartResult& result) override {
+        if (result.fatally_failed()) throw testing::AssertionException(result);
+    }
+};
+
 }  // namespace
+
+void Journey::SetUpTestSuite() {
+    static const bool listens = [] {
+        testing::UnitTest::GetInstance()->listeners().Append(new EndsAtTheFirstFatalFailure);
+        return true;
+    }();
+    (void)listens;
+}
 
 void Journey::SetUp() {
     fs::remove_all(settings);
@@ -58,7 +83,8 @@ void Journey::Start(const std::vector<std::string>& arguments, const std::vector
 void Journey::Do(int command) const {
     const auto found = std::ranges::find(commands_, command);
     ASSERT_NE(found, commands_.end()) << "Start() has to know command " << command;
-    RunningProgram::WaitUntil([] { return HasKeys(RunningProgram::kTitle); });  // a box may just have closed
+    RunningProgram::WaitUntil(
+        [&] { return MainWindowHasKeys(program->Windows()); });  // a box may just have closed
     RunningProgram::Keys(KeyToPress(static_cast<size_t>(found - commands_.begin())));
 }
 
@@ -94,20 +120,12 @@ bool Journey::WaitForWindow(const std::string& title, int ms) {
            RunningProgram::WaitUntil([&] { return HasKeys(title); }, ms);
 }
 
-void Journey::AnswerBox(const std::string& keys) const {
-    const auto boxHasKeys = [&] {
-        const std::vector<RunningProgram::Place> windows = program->Windows();
-        if (windows.size() < 2) return false;
-        std::unique_ptr<FILE, int (*)(FILE*)> active(popen("xdotool getactivewindow 2>/dev/null", "r"),
-                                                     pclose);
-        unsigned long id = 0;
-        return active && fscanf(active.get(), "%lu", &id) == 1 &&
-               id != std::ranges::max(windows, {}, &RunningProgram::Place::width).id;
-    };
-    ASSERT_TRUE(RunningProgram::WaitUntil(boxHasKeys));
+void Journey::AnswerBox(const std::string& keys, const std::function<bool()>& answered) const {
+    ASSERT_TRUE(RunningProgram::WaitUntil([&] { return BoxHasKeys(program->Windows()); }));
     ASSERT_TRUE(RunningProgram::WaitUntil([&] {  // a box that has just come up takes no keys
-        if (boxHasKeys()) RunningProgram::Keys(keys);
-        return program->WaitForWindows(1, 2000);
+        if (BoxHasKeys(program->Windows())) RunningProgram::Keys(keys);
+        return RunningProgram::WaitUntil(
+            [&] { return answered ? answered() : program->Windows().size() == 1; }, 2000);
     }));
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -14,6 +15,7 @@ class Journey : public testing::Test {
 protected:
     using Path = std::filesystem::path;
 
+    static void SetUpTestSuite();
     void SetUp() override;     // no settings, and an empty folder `home` for the person's own files
     void TearDown() override;  // a picture of the screen as it was when the test fell
 
@@ -29,7 +31,9 @@ protected:
     static bool WaitForWindow(const std::string& title, int ms = 30000);
     static bool IsShown(const std::string& title);
     static bool HasKeys(const std::string& title);
-    void AnswerBox(const std::string& keys) const;  // the only one above the main window
+    // The only one above the main window. Say how to know that it was `answered` where a window that tells of
+    // work may come first: that one looks the same.
+    void AnswerBox(const std::string& keys, const std::function<bool()>& answered = {}) const;
     // Types the name into the dialog for files with that title, and waits until it has gone.
     static void ChooseFile(const std::string& title, const Path& file);
 

@@ -1,5 +1,6 @@
 #include "support/RunningProgram.h"
 
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <signal.h>
@@ -9,6 +10,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <set>
 
@@ -19,6 +21,19 @@ using OwnedDisplay = std::unique_ptr<Display, int (*)(Display*)>;
 OwnedDisplay OpenScreen() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });  // windows may go while we look
     return {XOpenDisplay(nullptr), XCloseDisplay};
+}
+
+Window ActiveWindow(Display* d, Window root) {
+    Atom type = None;
+    int format = 0;
+    unsigned long count = 0, left = 0;
+    unsigned char* data = nullptr;
+    Window active = None;
+    XGetWindowProperty(d, root, XInternAtom(d, "_NET_ACTIVE_WINDOW", False), 0, 1, False, XA_WINDOW, &type,
+                       &format, &count, &left, &data);
+    if (data && count) std::memcpy(&active, data, sizeof active);
+    if (data) XFree(data);
+    return active;
 }
 
 void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
@@ -32,7 +47,7 @@ void Collect(Display* d, Window w, std::vector<RunningProgram::Place>& v) {
             int x = 0, y = 0;
             Window child;
             XTranslateCoordinates(d, w, a.root, 0, 0, &x, &y, &child);
-            v.push_back({w, x, y, a.width, a.height});
+            v.push_back({w, x, y, a.width, a.height, ActiveWindow(d, a.root) == w});
             return;
         }
     }
@@ -94,54 +109,45 @@ bool RunningProgram::WaitForWindows(size_t n, int ms) const {
     return WaitUntil([&] { return Windows().size() == n; }, ms);
 }
 
-unsigned RunningProgram::Pixel(int x, int y) {
-    const std::vector<unsigned> row = Row(x, y, 1);
-    return row.empty() ? 0 : row[0];
-}
-
-std::vector<unsigned> RunningProgram::Row(int x, int y, int width) {
-    const OwnedDisplay d = OpenScreen();
-    XImage* image =
-        d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, unsigned(width), 1, AllPlanes, ZPixmap)
-          : nullptr;
-    if (!image) return {};
-    std::vector<unsigned> row;
-    for (int i = 0; i < width; i++) row.push_back(static_cast<unsigned>(XGetPixel(image, i, 0)) & 0xFFFFFF);
-    XDestroyImage(image);
-    return row;
-}
-
-size_t RunningProgram::Colours(int x, int y, int width, int height) {
+std::vector<unsigned> RunningProgram::Pixels(int x, int y, int width, int height) {
     const OwnedDisplay d = OpenScreen();
     XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
                                   static_cast<unsigned>(height), AllPlanes, ZPixmap)
                       : nullptr;
-    if (!image) return 0;
-    std::set<unsigned long> colours;
-    for (int i = 0; i < width; i++)
-        for (int j = 0; j < height; j++) colours.insert(XGetPixel(image, i, j));
+    if (!image) return {};
+    std::vector<unsigned> pixels;
+    pixels.reserve(size_t(width) * size_t(height));
+    for (int j = 0; j < height; j++)
+        for (int i = 0; i < width; i++)
+            pixels.push_back(static_cast<unsigned>(XGetPixel(image, i, j)) & 0xFFFFFF);
     XDestroyImage(image);
-    return colours.size();
+    return pixels;
+}
+
+unsigned RunningProgram::Pixel(int x, int y) {
+    const std::vector<unsigned> pixel = Pixels(x, y, 1, 1);
+    return pixel.empty() ? 0 : pixel[0];
+}
+
+size_t RunningProgram::Colours(int x, int y, int width, int height) {
+    const std::vector<unsigned> pixels = Pixels(x, y, width, height);
+    return std::set<unsigned>(pixels.begin(), pixels.end()).size();
 }
 
 RunningProgram::Place RunningProgram::Where(unsigned rgb, int x, int y, int width, int height,
                                             int tolerance) {
-    const OwnedDisplay d = OpenScreen();
-    XImage* image = d ? XGetImage(d.get(), DefaultRootWindow(d.get()), x, y, static_cast<unsigned>(width),
-                                  static_cast<unsigned>(height), AllPlanes, ZPixmap)
-                      : nullptr;
-    if (!image) return {};
     int left = width, top = height, right = -1, bottom = -1;
-    const auto matches = [&](unsigned long pixel) {
+    const auto matches = [&](unsigned pixel) {
         for (const int shift : {0, 8, 16})
             if (std::abs(int(pixel >> shift & 0xFF) - int(rgb >> shift & 0xFF)) > tolerance) return false;
         return true;
     };
-    for (int j = 0; j < height; j++)
-        for (int i = 0; i < width; i++)
-            if (matches(XGetPixel(image, i, j)))
-                left = std::min(left, i), right = std::max(right, i), top = std::min(top, j), bottom = j;
-    XDestroyImage(image);
+    const std::vector<unsigned> pixels = Pixels(x, y, width, height);
+    for (int i = 0; i < int(pixels.size()); i++)
+        if (matches(pixels[size_t(i)])) {
+            left = std::min(left, i % width), right = std::max(right, i % width);
+            top = std::min(top, i / width), bottom = i / width;
+        }
     if (right < 0) return {};
     return {0, x + left, y + top, right - left + 1, bottom - top + 1};
 }

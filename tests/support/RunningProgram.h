@@ -21,11 +21,12 @@ public:
     struct Place {
         unsigned long id;
         int x, y, width, height;
+        bool hasKeys = false;  // what is typed goes there
     };
     std::vector<Place> Windows() const;
-    bool WaitForWindows(size_t n, int ms = 30000) const;         // until there are exactly so many
-    static unsigned Pixel(int x, int y);                         // of the screen: 0xRRGGBB
-    static std::vector<unsigned> Row(int x, int y, int width);   // a row of them
+    bool WaitForWindows(size_t n, int ms = 30000) const;  // until there are exactly so many
+    static unsigned Pixel(int x, int y);                  // of the screen: 0xRRGGBB
+    static std::vector<unsigned> Pixels(int x, int y, int width, int height);  // row by row
     static size_t Colours(int x, int y, int width, int height);  // how many different ones a part of it holds
     // The smallest place on the screen that holds all pixels of a colour, ±`tolerance` in each channel; its
     // width is 0 when there is none.

@@ -138,6 +138,8 @@ void ViewMouse::AltButtonDown(const TPointIG& p) {
 void ViewMouse::StartDrag(const TPointIG& p, bool copy) {
     long long part = -1;
     TElementoGPS* e = view_.Busca_Objeto_en(p, part);
+    const PartOfWay ahead = PartOfRoadAhead(view_, e);
+    if (ahead == WAY_Turn || (ahead == WAY_End && copy)) return;
     if (TBaliza* stop = copy ? nullptr : StopAtEndOfWay(view_, e))  // which its flag covers
         view_.SetObjetoSeleccionado(e = stop, -1, true);
     if (!e || !e->Dragable(kDragOnMap, int(part)) || (!copy && e->EsSoloLectura())) return;
@@ -344,6 +346,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     if (!far && view_.Estado() == VIEW_EditingRoute && e == view_.GetObjetoEditando()) return ClickOnRoute(p);
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
+    if (PartOfRoadAhead(view_, e) == WAY_End) return MoveDestination(view_, place);
     ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
 }
 
