@@ -18,30 +18,50 @@ struct Sport {
 constexpr Sport kSports[] = {
     {"cycling", kActivityCycling},
     {"biking", kActivityCycling},
+    {"ride", kActivityCycling},
     {"mountain biking", kActivityMountainBike},
     {"road biking", kActivityRoadBike},
     {"e-biking", kActivityElectricBike},
     {"walking", kActivityWalking},
+    {"walk", kActivityWalking},
     {"running", kActivityRunning},
+    {"run", kActivityRunning},
     {"trail running", kActivityTrailRunning},
     {"hiking", kActivityHiking},
+    {"hike", kActivityHiking},
     {"mountaineering", kActivityMountaineering},
     {"climbing", kActivityClimbing},
+    {"rock climbing", kActivityClimbing},
     {"alpine skiing", kActivityDownhillSkiing},
+    {"resort skiing", kActivityDownhillSkiing},
     {"cross-country skiing", kActivityCrossCountrySkiing},
     {"snowshoeing", kActivitySnowshoeing},
     {"horse riding", kActivityHorseRiding},
+    {"horseback riding", kActivityHorseRiding},
     {"motorcycling", kActivityMotorcycle},
     {"driving", kActivityCar},
     {"boating", kActivityBoat},
     {"sailing", kActivityBoat},
     {"kayaking", kActivityCanoeing},
+    {"rowing", kActivityCanoeing},
     {"flying", kActivityFlying},
     {"hang gliding", kActivityHangGliding},
     {"paragliding", kActivityParagliding},
     {"multisport", kActivityOther},
     {"other", kActivityOther},
 };
+
+// "Cross-country skiing" is "cross_country_skiing", too.
+bool IsSameName(std::string_view a, std::string_view b) {
+    const auto plain = [](char c) {
+        return c == '_' || c == '-' ? ' ' : c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    };
+    return std::ranges::equal(a, b, {}, plain, plain);
+}
+
+int ActivityOf(const TVolGPS& track) {
+    return const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
+}
 
 // The reader of such a file has seen to the track's activity.
 bool NamesItsSport(const TStringNomFitx& file) {
@@ -52,11 +72,10 @@ bool NamesItsSport(const TStringNomFitx& file) {
 }  // namespace
 
 void TakeSport(TVolGPS& track, std::string_view name) {
-    std::string plain(name);
-    std::ranges::transform(plain, plain.begin(), [](char c) {
-        return c == '_' ? ' ' : c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
-    });
-    const auto* sport = std::ranges::find(kSports, std::string_view(plain), &Sport::name);
+    constexpr std::string_view kWinterSport = "_ws";  // "cross_country_skiing_ws"
+    if (name.ends_with(kWinterSport)) name.remove_suffix(kWinterSport.size());
+    const auto* sport =
+        std::ranges::find_if(kSports, [&](const Sport& known) { return IsSameName(known.name, name); });
     if (sport != std::end(kSports)) *track.Category(CAMPO_CategoryActivity) = sport->activity;
 }
 
@@ -72,8 +91,16 @@ void GuessActivity(TVolGPS& track) {
         activity->valor = kNotSet;
 }
 
+bool TellsActivity(std::string_view sport, const TVolGPS& track) {
+    TVolGPS read;
+    read.Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
+    TakeSport(read, sport);
+    const int activity = ActivityOf(track);
+    return ActivityOf(read) == (activity < kActivityCycling ? kActivityWalking : activity);
+}
+
 std::string_view SportOf(const TVolGPS& track) {
-    const int activity = const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
+    const int activity = ActivityOf(track);
     const auto* sport = std::ranges::find(kSports, activity, &Sport::activity);
     return sport == std::end(kSports) ? std::string_view() : sport->name;
 }

@@ -12,3 +12,7 @@ void TakeSport(TVolGPS& track, std::string_view name);
 void GuessActivity(TVolGPS& track);
 
 std::string_view SportOf(const TVolGPS& track);  // the name for its activity; empty: there is none
+
+// Who reads this name in a file takes the track for what it is. A name that says nothing to us may stand for
+// a walk, or for no activity.
+bool TellsActivity(std::string_view sport, const TVolGPS& track);

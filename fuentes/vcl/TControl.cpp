@@ -10,6 +10,7 @@
 #include "vcl/forms/Forms.h"
 #include "vcl/forms/Layout.h"
 #include "vcl/input/InputRouting.h"
+#include "vcl/toolkit/TopWindows.h"
 
 namespace {
 
@@ -167,7 +168,7 @@ TVisibleMng::operator bool() const {
 TEnableMng& TEnableMng::operator=(bool enabled) {
     enabled_ = enabled;
     if (wxWindow* w = Creada(owner_)) {
-        if (!enabled && w->HasFocus()) w->Navigate();  // else no key, not even Escape, would reach its form
+        if (!enabled) PassKeysOn(*w);  // else no key, not even Escape, would reach its form
         w->Enable(enabled);
     }
     return *this;

@@ -28,6 +28,10 @@ void ShowNote(const char* text) {
 bool AskYesNo(const char* question) { return ShowMessage(question, MB_YesNo | MB_Question) == ANSWER_Yes; }
 bool AskCarefully(const char* question) { return ShowMessage(question, MB_CarefulQuestion) == ANSWER_Yes; }
 
+void TellNotUnderstood(const char* answer) {
+    ShowMessage(WithName(PtrIdiomaDef->Menu[40064], answer), MB_Error);  // "'%s' isn't understood here."
+}
+
 DString WithName(const char* text, const char* name) {
     std::string filled = text;
     if (const size_t place = filled.find("%s"); place != filled.npos) filled.replace(place, 2, name);

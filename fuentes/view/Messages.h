@@ -7,6 +7,7 @@
 // Message boxes of the map view, under the program's name. Main thread only, and never from inside a paint.
 
 int ShowMessage(const char* text, int flags);  // MessageBoxFlags; answers a MessageBoxAnswer
+void TellNotUnderstood(const char* answer);    // to a question for a number or a time
 bool AskYesNo(const char* question);
 bool AskCarefully(const char* question);  // about what can't be undone: Return answers No
 

@@ -100,7 +100,9 @@ void FollowMap(TVisor_VarnoGPS& view) {
     if (!before.Rellenado() || view.Visor2DVacio() || pointedInGraph) return;
     StatusTexts& status = view.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(view.Tool<ViewMouse>().mouse);
-    if (!(view.Datos().raton == before)) status.Actu_Barras_Status();
+    if (view.Datos().raton == before) return;
+    view.Tool<ViewMouse>().LetGoOfWhatMovedAway();
+    status.Actu_Barras_Status();
 }
 
 }  // namespace

@@ -30,6 +30,12 @@ namespace {
 constexpr float kNoGround = -1000;
 constexpr unsigned kTimeToRead = 15000;  // milliseconds
 
+// "Volume (%): 80" takes the place of "Volume (%): 90".
+std::string WithoutFigures(std::string text) {
+    std::erase_if(text, [](char c) { return c >= '0' && c <= '9'; });
+    return text;
+}
+
 // The bar shows the time that hints and graphs show, though settings of earlier versions name that in UTC.
 TEnumCampo InLocalTime(TEnumCampo field) {
     return field == CAMPO_DateUtc ? CAMPO_LocalDate : field == CAMPO_TimeUtc ? CAMPO_LocalTime : field;
@@ -124,7 +130,9 @@ void StatusTexts::SetStatusBar1(const DString& text) {
 void StatusTexts::Tell(const DString& text, bool first, const std::string& source) {
     constexpr size_t kMostAtOnce = 5;
     const Notice notice{text.c_str(), source, GetTickCount() + kTimeToRead};
-    std::erase_if(telling_, [&](const Notice& old) { return old.text == notice.text; });
+    std::erase_if(telling_, [kind = WithoutFigures(notice.text)](const Notice& old) {
+        return WithoutFigures(old.text) == kind;
+    });
     telling_.insert(first ? telling_.begin() : telling_.end(), notice);
     if (telling_.size() > kMostAtOnce) telling_.pop_back();
     ShowNotices();

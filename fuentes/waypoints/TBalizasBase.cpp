@@ -1,7 +1,11 @@
 // The list itself: its members, their order, and its place in the tree of elements.
 #include "waypoints/TBalizasBase.h"
 
+#include <string_view>
+#include <unordered_set>
+
 #include "base/Platform.h"
+#include "base/threads/TThreadZKV.h"
 #include "canvas/TAltServer.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
@@ -198,13 +202,24 @@ static std::atomic<int> defaultNames;  // given so far, in all lists
 
 void TakeBackDefaultName() { --defaultNames; }
 
+// Nor does another list that is open beside it have the name: on the map they would stand together.
 void TBalizasBase::Set_Nombre_porDefecto(TBaliza& waypoint, const char* prefix) {
     if (!waypoint.nombre.strlen()) waypoint.Temps.Set_Ahora();
     const DString start = prefix ? DString(prefix) : Config->Balizas.Default_Wpt_Name.d_str();
-    DString name;
-    do name.Dsprintf("%s%03d", start.c_str(), ++defaultNames);
-    while (Busca(name) >= 0);
-    waypoint.nombre = name;
+    std::unordered_set<std::string_view> taken;  // what follows `start` in their names
+    const auto note = [&](const TBalizasBase& list) {
+        for (const TBaliza& own : list.waypoints_)
+            if (own.nombre.strlen() > start.strlen() && !Dstrncmpi(own.nombre, start, start.strlen()))
+                taken.insert(own.nombre.View().substr(size_t(start.strlen())));
+    };
+    note(*this);
+    for (int i = 0; padre && TThreadZKV::InMainThreadNow() && i < padre->Numero(); i++)
+        if (const auto* list = dynamic_cast<TBalizasBase*>(padre->ElemN(i)); list && list != this)
+            note(*list);
+    DString number;
+    do number.Dsprintf("%03d", ++defaultNames);
+    while (taken.contains(number.View()));
+    waypoint.nombre = DString(start) << number;
 }
 
 // ---- Changes

@@ -1,6 +1,7 @@
 #include "WithDocument.h"
 #include "document/TDatosDiaCalendario.h"
 #include "document/TLoadedElements.h"
+#include "waypoints/WaypointTools.h"
 
 namespace fs = std::filesystem;
 using Collections = WithDocument;
@@ -86,6 +87,14 @@ TEST_F(Collections, DroppedWaypointsMakeARoute) {
     routes.Anyade(*first, 0);
     ASSERT_EQ(routes.Numero(), 4);
     EXPECT_EQ(routes[3].padre, &routes);
+
+    TBaliza& read =
+        static_cast<TBalizasBase&>(routes[3]).Anyade();  // with the name that the program would give next
+    routes[3].Set_Nombre_porDefecto(read, "r");
+    TakeBackDefaultName();
+    TBaliza drawn;
+    first->Set_Nombre_porDefecto(drawn, "r");
+    EXPECT_STRNE(read.nombre, drawn.nombre);
 }
 
 TEST_F(Collections, TheActiveFileIsSavedByItselfButNeverOverAnUnreadableOne) {

@@ -82,7 +82,11 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.gpx|plain.gpx");
     EXPECT_EQ(listedWith(3), "-1.trk|3.trk|plain.gpx");
     EXPECT_EQ(listedWith(5), "-1.trk|plain.gpx");
+    fs::rename(tracks / "4.gpx", tracks.parent_path() / "4.gpx");
+    fs::copy_file(tracks / "plain.gpx", tracks / "4.gpx");
     EXPECT_EQ(listedWith(-1), "-1.trk|3.trk|4.gpx|plain.gpx");
+    EXPECT_EQ(listedWith(5), "-1.trk|4.gpx|plain.gpx");  // though it changed while all were listed
+    fs::rename(tracks.parent_path() / "4.gpx", tracks / "4.gpx");
     PutFile(tracks / "flight.igc",
             "AXXX001\r\nHFDTE010620\r\nB1200004100000N00300000EA0010000100\r\n"
             "B1200104100100N00300000EA0010000100\r\n");

@@ -245,6 +245,7 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
              {"a.gpx", "<gpx><trk><type>Cycling</type>" + points, 1},
              {"b.gpx", "<gpx><trk><type>trail_running</type>" + points, 24},
              {"c.gpx", "<gpx><trk>" + points, 4},
+             {"d.gpx", "<gpx><trk><type>cross_country_skiing_ws</type>" + points, 10},
              {"a.tcx", activity + "'Biking'>" + lap, 1},
              {"b.tcx", activity + "'Other'>" + lap, 23}})
         EXPECT_EQ(Open(name, text)->Category(CAMPO_CategoryActivity)->valor, expected) << name;
@@ -256,6 +257,8 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
         Save(*track, "changed.gpx");
         EXPECT_EQ(Run("xmllint --xpath \"//*[local-name()='type']/text()\" changed.gpx"), "trail running\n")
             << type;
+        Run("sed -i 's/trail running/sailing/' changed.gpx");  // as another program does
+        EXPECT_EQ(Open(files / "changed.gpx")->Category(CAMPO_CategoryActivity)->valor, 17);
     }
 }
 

@@ -180,6 +180,7 @@ TEST_F(Index, TakesAStreetAsItStandsOnAnEnvelope) {
                         ElementsAre(address));
     EXPECT_THAT(Find("country=UK;city=Wells;postcode=17131;street=High Street"),  // it has both
                 ElementsAre("UK,Wells (17131),High Street"));
+    EXPECT_THAT(Find("country=UK;city=Wells;postcode=17131"), ElementsAre("UK,Wells (17131)"));
     EXPECT_THAT(Find("country=Spain;postcode=17130;street=major"),
                 ElementsAre("Spain,Port (17130),Calle Major"));
 }

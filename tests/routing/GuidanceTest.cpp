@@ -176,6 +176,9 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
             ASSERT_TRUE(Find(Spot(0, -200), Towards(180 + sense * 90 * (exit + 1), 200)));
             EXPECT_THAT(Instructions(), ElementsAre(first + exit, NAV_RoundaboutExitTaken));
             EXPECT_EQ(route[1].SubCodigo, ways[exit]);
+            EXPECT_STREQ(route[1].nombre, route[2].nombre);  // the road that he leaves it on
+            VectorP<TElementoGPS> listed(10, 10, false);
+            EXPECT_EQ(route.ObtenHijos_Adv(listed, nullptr), 3);  // with start and end
         }
         ASSERT_TRUE(Find(Towards(180 + sense * 45, 25), Towards(180 + sense * 180, 200))) << "from the ring";
         EXPECT_THAT(Instructions(), ElementsAre(NAV_RoundaboutExitTaken));

@@ -138,6 +138,13 @@ TEST_F(Sampler, TheTabKeyLeadsThroughTheControls) {
     EXPECT_TRUE(getsFocus("Edit"));
     form.Get<TEdit>("Edit").Enabled = false;  // whoever has the focus can't be left without keys
     EXPECT_TRUE(getsFocus("Mask"));
+    {
+        TForm_Sampler question;
+        question.Show();
+        EXPECT_TRUE(WaitUntil([&] { return question.IsActive(); }));
+        form.Get<TEdit>("Mask").Enabled = false;  // nor when it is told so behind a question
+    }
+    EXPECT_TRUE(getsFocus("Labeled"));
 }
 
 TEST_F(Sampler, GrowsWithItsWindow) {

@@ -56,6 +56,12 @@ TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
         }
         EXPECT_GT(Pixel((*waypoints)[1].Coord).y - Pixel((*waypoints)[0].Coord).y, window.Alto() / 3);
     }
+
+    waypoints->ClearWaypoints();
+    AddWaypoint(*waypoints, std::string(500, 'x').c_str(), 2, 41);  // can't be seen whole anywhere
+    waypoints->TeModifique();
+    fits[1]();
+    EXPECT_NEAR(Pixel((*waypoints)[0].Coord).x, window.Centro().x, 2);
 }
 
 TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {
@@ -164,6 +170,14 @@ TEST_F(Controller, PointingGivesAHintAndPaintsOnlyOnTop) {
     Mouse().MouseMove(kEmpty, 0, false);
     EXPECT_EQ(view->Objeto_Senyalado, nullptr);
     EXPECT_EQ(painter.fixedPaints, paints);
+
+    Mouse().MouseMove(Pixel(Waypoint(1).Coord), 0, false);
+    Mouse().LetGoOfWhatMovedAway();
+    EXPECT_EQ(view->Objeto_Senyalado, &Waypoint(1));
+    view->Zoom_To_it(&Waypoint(0), -1, -1, false, true);  // the map moves on below the mouse
+    Paint();
+    Mouse().LetGoOfWhatMovedAway();
+    EXPECT_EQ(view->Objeto_Senyalado, nullptr);
 }
 
 TEST_F(Controller, ATrackIsPaintedAgainWhenItsWorkerIsDone) {

@@ -450,11 +450,18 @@ TEST_F(ViewFiles, TheNextStartKnowsWhereNewWaypointsGo) {
 
 TEST_F(ViewFiles, NewWaypointsSaveThemselvesHoweverTheirFileWasOpened) {
     Launch();
-    view->Window().onMuestraProps = [](auto&&...) { return true; };
     TBalizas& usual = *document->BalizasUserA();
     const std::string path = usual.nombre.c_str();
     usual.TeModifique();
     ASSERT_TRUE(document->Guarda_Elementos_autoguardar());
+    const auto saved = std::filesystem::file_size(path);
+    view->Window().onMuestraProps = [&](auto&&...) {
+        document->Guarda_Elementos_autoguardar();
+        return false;
+    };
+    view->Ejecuta_Comanda(CMD_NewWaypoint);
+    EXPECT_EQ(std::filesystem::file_size(path), saved);  // it was cancelled
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
     answer = ANSWER_No;
     for (const char* damage : {"", "W  hut A 95.0ºN 500.0ºE nonsense\n"}) {
         SCOPED_TRACE(damage);

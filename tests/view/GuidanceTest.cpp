@@ -267,7 +267,8 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
                  {{1000, 3000}, {1040, 3000}, "Island", 2},
                  {{2000, 2000}, {1960, 1960}, "Harbour", 3},
                  {{1000, 3000}, {960, 3000}, "Harbour", 0},
-                 {{300, 2000}, {300, 2040}, "Harbour", 0},
+                 {{250, 2000}, {250, 2040}, "Buoy", 1},
+                 {{350, 2000}, {350, 2040}, "Harbour", 0},
                  {{0, -80}, {0, -60}, "Harbour", 0}};
     for (const auto& c : cases) {
         Run(CMD_EndNavigation);
@@ -375,6 +376,9 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     EXPECT_NEAR(next(), 1500, 1);
     Run(CMD_Undo), Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), 5);
+    ChangeElement(*view, route, [&] { return route.Inversion_Total(), true; });
+    Run(CMD_Undo);
+    EXPECT_NEAR(next(), 1500, 1);
 }
 
 TEST_F(Guidance, WhoSkipsAWaypointIsStillOnThePaintedRoute) {
@@ -475,6 +479,8 @@ TEST_F(Guidance, ATargetBearsItsOwnNameAndMayBeClosed) {
     ASSERT_TRUE(view->CloseFile(file));
     Go({0, 120}), Paint();
     EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("The guidance has ended."), 1);
+    EXPECT_STREQ(Config->TiempoReal.IsRoutingNow, "");
 }
 
 // Both watch the distance to the destination.
@@ -639,6 +645,16 @@ TEST_F(Driving, AWrongTurnBringsANewRoute) {
     view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_LT(Distancia(file[0].Coord, At({20, 1900})), 0.5);  // it stays beside the road
+    TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    EXPECT_EQ(PartOfRoadAhead(*view, &way[0]), WAY_Turn);
+    EXPECT_EQ(StopAtEndOfWay(*view, &way[way.Numero() - 1]), &file[0]);
+    ChangeElement(*view, file[0], [&] {
+        TPuntoCoord place = At({480, 1900});
+        return file[0].Desplaza_a(place, -1, DESPL_Normal);
+    });
+    Go({0, 60}, 10);
+    EXPECT_LT(Distancia(Own().Destino(), At({500, 1900})), 30);
+    Run(CMD_Undo), Go({0, 70}, 10);
     Go({0, 500}, 10);
     EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, 1400, 25);
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -758,6 +774,12 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     EXPECT_STREQ(Field(CAMPO_NavNextPoint).texto, "First");
     EXPECT_NEAR(toEnd(), 20 + 600, 30);
     Go({0, 800}, 10);
+    const DString written = Config->TiempoReal.IsRoutingNow;
+    Run(CMD_EndNavigation);
+    Config->TiempoReal.IsRoutingNow = written;  // as after a kill
+    answer = ANSWER_Yes;
+    ContinueInterruptedNavigation(*view);
+    Go({0, 810}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
     EXPECT_NEAR(Own().Dist_Destino, 500, 15);
     EXPECT_NEAR(toEnd(), 500, 15);
@@ -775,10 +797,17 @@ TEST_F(Driving, AStopMayBeDeletedUnderWay) {
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
         Go({0, 400}, 10), WaitForRouting(), RunPosted();
         ASSERT_EQ(Own().Itinerario_Paso, 1);
-        view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[gone]);
-        RunPosted();
-        Go({0, 420}, 10), WaitForRouting(), RunPosted();
-        EXPECT_LT(Distancia(Own().Destino(), At(gone ? Spot(300, 1000) : Spot(0, 700))), 20) << gone;
+        for (int times = 0; times < 2; times++) {
+            view->Ejecuta_Comanda_Obj(CMD_DeleteWaypoint, &route[gone]);
+            RunPosted();
+            Go(here + Spot(0, 20), 10), WaitForRouting(), RunPosted();
+            EXPECT_LT(Distancia(Own().Destino(), At(gone ? Spot(300, 1000) : Spot(0, 700))), 20) << gone;
+            if (times) break;
+            Run(CMD_Undo);
+            Go(here + Spot(0, 20), 10), WaitForRouting(), RunPosted();
+            EXPECT_LT(Distancia(Own().Destino(), At({0, 700})), 20) << gone;
+            EXPECT_EQ(Own().Itinerario_Paso, 1) << gone;
+        }
         Go({0, 800}, 10), WaitForRouting(), RunPosted();
         EXPECT_LT(Distancia(Own().Destino(), At({300, 1000})), 20) << gone;
         Run(CMD_EndNavigation);
@@ -792,11 +821,12 @@ TEST_F(Driving, StopsMayBeMovedUnderWay) {
     Save(tour, docs / "tour.rte");
     TRuta& route = Show<TRuta>((docs / "tour.rte").c_str());
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
-    double north = 390;
+    const double start = 390;
+    double north = start;
     const auto expect = [&](Spot next, double metresToEnd) {
-        for (int i = 0; i < 3; i++) Go({0, north += 2}, 10), RunPosted(), WaitForRouting(), RunPosted();
+        for (int i = 0; i < 3; i++) Go({0, north += 2}, 2), RunPosted(), WaitForRouting(), RunPosted();
         EXPECT_LT(Distancia(Own().Destino(), At(next)), 20) << metresToEnd;
-        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor, metresToEnd, 40);
+        EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor + north - start, metresToEnd, 40);
     };
     const auto move = [&](int stop, Spot to) {
         ChangeElement(*view, route[stop], [&] {
@@ -811,6 +841,16 @@ TEST_F(Driving, StopsMayBeMovedUnderWay) {
     move(0, {300, 500}), expect({300, 500}, 400 + 300 + 700 + 500);
     Run(CMD_Undo), expect({0, 700}, 1300);
     move(1, {500, 1200}), expect({0, 700}, 300 + 300 + 500 + 200 + 1000);
+    Run(CMD_Undo), expect({0, 700}, 1300);
+
+    const auto change = [&](const std::function<void()>& how) {
+        ChangeElement(*view, route, [&] { return how(), route.TeModifique(), true; });
+    };
+    change([&] { route.Invierte_Balizas(0, 1); }), expect({0, 1200}, 800 + 500 + 1000);
+    Run(CMD_Undo), expect({0, 700}, 1300);
+    change([&] { route.Inversion_Total(); }), expect({0, 1700}, 1300 + 1000);
+    Run(CMD_Undo), expect({0, 700}, 1300);
+    change([&] { route.Anyade(*new TBaliza(route[2]), 0, true); }), expect({0, 1700}, 1300 + 1000 + 1000);
     Run(CMD_Undo), expect({0, 700}, 1300);
 }
 
@@ -827,6 +867,19 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
+    for (const auto& [to, next] : {std::pair(Spot(0, 300), 1), {{0, 690}, 2}}) {  // he is under way already
+        Run(CMD_EndNavigation);
+        Go({0, to.y - 20}, 10), Go(to, 10), next == 2 ? Stand(here) : void();
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+        EXPECT_EQ(Own().Itinerario_Paso, next);
+    }
+    Run(CMD_EndNavigation);
+    Go({0, 400}, 10), Go({0, 500}, 10);
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
+    Go({0, 679}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    for (int i = 0; i < 12; i++) Stand(here);  // he has parked short of the stop
+    EXPECT_EQ(Own().Itinerario_Paso, 2);
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();

@@ -285,6 +285,9 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
         EXPECT_NEAR(times.GetTiempoParado(), stopped, 0.05) << speed;  // nobody knows while it is out
     }
+    const double stood = times.GetTiempoParado();
+    counted.StartCronos(5);
+    EXPECT_NEAR(times.GetTiempoParado(), stood, 0.05);  // it doesn't go back as he starts
 }
 
 TEST_F(MovingMap, ASpeedToldAfterThePlaceCountsForTheWayThere) {

@@ -161,6 +161,9 @@ bool FolderScan::TakeFile(const TStringNomFitx& path, const FileFacts& facts) {
     if (entry.tipo_objeto == OBJ_Track && (HasSummary(path) || asFiltered)) {
         toRead_.emplace_back(&entry, facts);
     } else {
+        const auto lock = node_.Lock();
+        entry.resumen.reset();  // of the file as it was
+        entry.categories_.clear();
         entry.size_ = facts.size;
         entry.changed_ = facts.changed;
     }

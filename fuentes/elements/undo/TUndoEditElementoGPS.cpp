@@ -38,11 +38,11 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     bool complete = false;
 
     // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
-    // copy comes back it brings others, which take their numbers.
+    // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
     std::map<ElementNumber, int> parts;
 
     explicit TUnUndoEditElementoGPS(int tipo) : tipo(tipo) {}
-    void NoteParts(const Steps& former, const TElementoGPS& whole);
+    void NoteParts(const Steps& former, TElementoGPS& whole);
     void PassPartsTo(TElementoGPS& whole) const;
     ~TUnUndoEditElementoGPS() {
         if (copia) copia->padre = nullptr;
@@ -78,13 +78,16 @@ static bool IsCopyable(TTipoObjetoGPS tipo) {
     }
 }
 
-void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former, const TElementoGPS& whole) {
+void TUndoEditElementoGPS::TUnUndoEditElementoGPS::NoteParts(const Steps& former, TElementoGPS& whole) {
     for (const auto& step : former) {
         if (step->padre != elemento || parts.contains(step->elemento)) continue;
         const TElementoGPS* const part = NumberedElement(step->elemento);
         const int place = part && part->padre == &whole ? whole.Indice_Subobjeto(part) : -1;
         if (place >= 0) parts[step->elemento] = place;
     }
+    for (int i = 0; whole.Tipo() == OBJ_Route && i < whole.Numero(); i++)
+        if (TElementoGPS* const waypoint = whole.ElemN(i); HasNumber(waypoint))
+            parts[NumberOfElement(waypoint)] = i;
 }
 
 void TUndoEditElementoGPS::TUnUndoEditElementoGPS::PassPartsTo(TElementoGPS& whole) const {

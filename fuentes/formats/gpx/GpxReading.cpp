@@ -345,7 +345,12 @@ bool TVolGPS::Lee_SubItem_XML(const TItemXML& item, XmlDialect dialect) {
     if (!enlace.strlen())
         enlace = item.Nombre == "link" ? item["href"] : item.Nombre == "url" ? item.Value.c_str() : "";
     if (item.Nombre == kEnteredTag) return ReadEnteredRecords(*this, item.Value, nombre), false;
-    if (item.Nombre == "extensions") ReadEnteredRecords(*this, item[kEnteredTag], nombre);
+    if (item.Nombre == "extensions") {
+        ReadEnteredRecords(*this, item[kEnteredTag], nombre);
+        // We write both alike: if they differ, another program has changed the type since.
+        if (const TItemXML* type = KeptGpx(*this, "type"); type && !TellsActivity(type->Value.View(), *this))
+            TakeSport(*this, type->Value.View());
+    }
     if (!item.IsAttribute) KeepGpx(*this, item);
     return false;
 }

@@ -18,7 +18,6 @@
 #include "settings/HostSettings.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
-#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/TGarminIcons.h"
 #include "waypoints/routes/TRuta.h"
@@ -204,20 +203,6 @@ bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool fill
 DString NameOf(const TVolGPS& track, const TStringNomFitx& file) {
     if (track.nombre_corto.strlen()) return track.nombre_corto;
     return NameInGpx(track, file);
-}
-
-int Activity(const TVolGPS& track) {
-    return const_cast<TVolGPS&>(track).Category(CAMPO_CategoryActivity)->valor;
-}
-
-// Who reads it there takes the track for what it is. A name that says nothing to us may stand for a walk, or
-// for no activity.
-bool TellsActivity(std::string_view sport, const TVolGPS& track) {
-    TVolGPS read;
-    read.Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
-    TakeSport(read, sport);
-    const int activity = Activity(track);
-    return Activity(read) == (activity < kActivityCycling ? kActivityWalking : activity);
 }
 
 // What the user has changed since doesn't stand there as it was.

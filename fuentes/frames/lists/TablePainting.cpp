@@ -11,9 +11,16 @@ namespace {
 
 using Skin = TSkinVarnoGPS;
 constexpr int kMargin = 6, kArrowRoom = 14, kWidestFitted = 320;
-constexpr int kFittedFirstRows = 30, kFittedLastRows = 5;
+constexpr int kFittedFirstRows = 30, kFittedBetween = 50, kFittedLastRows = 5;
 constexpr int kTransparentText = 4, kLiteralAmpersand = 0x800;
 constexpr int kOneLine = TextFormat::kMiddleVertical | kLiteralAmpersand;
+
+// A column gets the width of its first and last rows, and of some between them.
+int NextFitted(int row, int rows) {
+    const int last = rows - kFittedLastRows;
+    if (row + 1 < kFittedFirstRows || row + 1 >= last) return row + 1;
+    return std::min(row + std::max((last - kFittedFirstRows) / kFittedBetween, 1), last);
+}
 
 void Fill(IDC& dc, const TRectIG& r, const TColorIG& colour) {
     dc.SetPen(colour);
@@ -60,8 +67,7 @@ void TPropertyTable2D_ZKV::FitColumns(IDC& dc) {
     for (int column = 0; column < ColumnCount(); column++) {
         if (header[size_t(column)].width != kFitted) continue;
         int width = dc.GetTextExtent(header[size_t(column)].title).cx + kArrowRoom;
-        for (int row = 0; row < RowCount() && !IsPicture(column); row++) {
-            if (row == kFittedFirstRows) row = std::max(row, RowCount() - kFittedLastRows);
+        for (int row = 0; row < RowCount() && !IsPicture(column); row = NextFitted(row, RowCount())) {
             CellText cell;
             EvOnGetElementStr(row, column, cell);
             width = std::max(width, dc.GetTextExtent(cell.text).cx + kMargin);

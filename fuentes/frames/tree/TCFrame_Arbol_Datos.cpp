@@ -14,6 +14,7 @@
 #include "frames/shell/Menus.h"
 #include "frames/tree/TFrame_Arbol_Datos.h"
 #include "settings/TConfig.h"
+#include "tracks/TTrackRutaBase.h"
 #include "tracks/fields/CategoryFilters.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
@@ -128,7 +129,10 @@ void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
     if (!waypoint) return;
     nombre = waypoint->GetSubString(TBaliza::Description);
     const TElementoGPS* const list = nombre.strlen() ? nullptr : e.GetPadre();
-    if (const int place = list ? list->Indice_Subobjeto(&e) : -1; place >= 0) nombre << "#" << place + 1;
+    if (const auto* way = dynamic_cast<const TTrackRutaBase*>(list); way && way->EsRutaOnRoad())
+        nombre = "–";  // the road has no name, and the number isn't that of the exit
+    else if (const int place = list ? list->Indice_Subobjeto(&e) : -1; place >= 0)
+        nombre << "#" << place + 1;
 }
 
 // A folder tells how many of its tracks are shown: all below it is looked through, one folder after the

@@ -8,12 +8,17 @@
 #include "drawing/IDC.h"
 #include "drawing/text/ShortName.h"
 #include "elements/fields/Fields.h"
+#include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
+#include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "waypoints/TBaliza.h"
 
 // Dragging and dropping stand in TreeDragging.cpp.
 
@@ -40,6 +45,19 @@ DString LeftOut(const TElementoGPS* e) {
     return DString(" ") << DString().Dsprintf(PtrIdiomaDef->Menu[1153], share.listed, share.all);
 }
 
+// Of the distance beside a waypoint's flag.
+DString WhereDistanceBegins(const TTreeNodeAdv& n) {
+    TCampos fields;
+    fields << Config->Campos.Campos_Resumen_Waypoint.d_str();
+    TVisor_VarnoGPS* const view = MainView();
+    if (!view || !dynamic_cast<TBaliza*>(n.iGetData()) || fields.Busca(CAMPO_WaypointDistance) < 0) return {};
+    const TElementoGPS* const followed = view->Datos().cameraAnchor;
+    const TDatosMovilMovingMap* const own = view->Datos().Flota().MovilSeleccionado();
+    const bool live = own && own->EsActivo() && own->Posicion_Ok() && (!followed || followed == own);
+    // "Distance from my position", "Distance from the middle of the view"
+    return PtrIdiomaDef->Balizas[live ? 63 : 62];
+}
+
 }  // namespace
 
 TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& panel)
@@ -52,6 +70,7 @@ TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& pa
         return TreeViewA_OnDrawItemAdv(dc, n, estado, row, texto, background);
     };
     tree.OnGetItemHeight = TreeViewA_OnGetItemHeight;
+    tree.OnGetTip = WhereDistanceBegins;
     tree.OnChecked = [this](TTreeNodeAdv& n, bool exclusive) { TreeViewA_OnChecked(n, exclusive); };
     tree.OnToolClick = [this](TTreeNodeAdv& n, int button) { TreeViewA_OnToolClick(n, button); };
     tree.OnGetNodeIcon = TreeViewA_OnGetNodeIcon;

@@ -231,13 +231,15 @@ void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState keys, int x, int y) {
 
 // A text that is cut off stands in a tip.
 void TTreeViewAdv::RevealWhole(TTreeNodeAdv* n) {
+    DString tip = n && OnGetTip ? OnGetTip(*n) : DString();
     const wxString texto = n ? wxString(n->iGetText()) : wxString();
     const TRectIG place = n ? n->DisplayRect(TTreeNodeAdv::Texto) : TRectIG();
     const wxFont plain = box_->GetFont(), font = place.Alto() > ScaledForText(24) ? plain.Bold() : plain;
     int ancho = 0, alto = 0;
     box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &font);
-    if (ancho > place.Ancho())
-        box_->SetToolTip(texto);
+    if (ancho > place.Ancho()) tip = DString(n->iGetText()) << (tip.strlen() ? "\n" : "") << tip;
+    if (tip.strlen())
+        box_->SetToolTip(wxString(tip));
     else
         box_->UnsetToolTip();
 }

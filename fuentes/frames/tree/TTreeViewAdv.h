@@ -76,6 +76,7 @@ public:
                        TColorIG& background)>
         OnDrawItemAdv;
     std::function<void(TTreeNodeAdv& n)> OnDescribe;
+    std::function<DString(TTreeNodeAdv& n)> OnGetTip;                   // what its second line doesn't say
     std::function<int(TTreeNodeAdv& n)> OnGetItemHeight;                // -1: the usual one
     std::function<TDibIG*(TTreeNodeAdv& n, int& icono)> OnGetNodeIcon;  // a picture, or a number in the skin
     std::function<int(TTreeNodeAdv& n)> OnGetDrawItemMode;              // 1 icons, 2 check boxes

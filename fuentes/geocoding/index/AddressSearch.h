@@ -47,6 +47,7 @@ private:
     std::string TypedArea() const;
     bool InCountry(int area);
     void SearchAreaTree(std::string_view typed, SearchData& search);
+    bool HasAskedPostcode(int town);
     TGeoCode GetAreaData(int area);
     TPuntoCoord CentreOf(int area);
 

@@ -52,6 +52,12 @@ TPuntoCoord AddressSearch::CentreOf(int area) {
     return centre;
 }
 
+bool AddressSearch::HasAskedPostcode(int town) {
+    return std::ranges::any_of(tables_.Postcodes().AreasWith(query_.postcode.View()),
+                               [&](int area) { return tables_.Areas().TownOf(area) == town; });
+}
+
+// Of a town with several postcodes, the one that was asked for.
 TGeoCode AddressSearch::GetAreaData(int area) {
     const AreaTable& areas = tables_.Areas();
     const PostcodeTable& postcodes = tables_.Postcodes();
@@ -63,7 +69,9 @@ TGeoCode AddressSearch::GetAreaData(int area) {
     result.city = Text(areas.Name(town));
     result.district = Text(town == area ? "" : areas.Name(area));
     result.street = result.postcode = "";
-    if (town != area || postcodes.BuscaPostCodeListPorArea(area).size() < 2)
+    if (town == area && HasAskedPostcode(town))
+        result.postcode = query_.postcode;
+    else if (town != area || postcodes.BuscaPostCodeListPorArea(area).size() < 2)
         for (int holder = area; holder > 0 && !result.postcode.strlen(); holder = areas.GetParentArea(holder))
             result.postcode = Text(postcodes.BuscaPostCodePorArea(holder));
     if (WantsPositions()) result.position = CentreOf(area);
@@ -144,7 +152,6 @@ int AddressSearch::FindPostcode() {
     for (const int area : tables_.Postcodes().AreasWith(query_.postcode.View()))
         if (const int town = tables_.Areas().TownOf(area); InCountry(town) && towns.insert(town).second)
             found.push_back(GetAreaData(town));
-    for (TGeoCode& town : found) town.postcode = query_.postcode;  // of several, the one that was asked for
     return int(found.size());
 }
 

@@ -105,9 +105,7 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
         result.streetnum =
             result.number_high ? std::clamp(query_.streetnum, result.number_low, result.number_high) : -1;
     // The town's, whatever was typed; of several, the one that was asked for.
-    const auto isInTown = [&](int area) { return areas.TownOf(area) == town; };
-    if (query_.postcode.strlen() &&
-        std::ranges::none_of(tables_.Postcodes().AreasWith(query_.postcode.View()), isInTown))
+    if (query_.postcode.strlen() && !HasAskedPostcode(town))
         result.postcode = Text(tables_.Postcodes().BuscaPostCodePorArea(town));
     if (const auto house =
             WantsPositions() ? street.Busca_Tramo_por_num(std::max(result.streetnum, 1)) : std::nullopt) {

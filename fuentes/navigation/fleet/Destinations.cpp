@@ -107,17 +107,26 @@ void TControlFlota::Ini_Navegacion(TTrackRutaBase* line, int leg, bool routed) {
     MovilSeleccionado(true)->Navegacion_Ruteada = routed;
     MovilSeleccionado(true)->Ini_Navegacion(line, leg);
     if (!line) return;
-    routed ? RememberNavigation(kLastDestination) : RememberPath(*line, leg);
+    if (!routed)
+        RememberPath(*line, leg);
+    else if (!MovilSeleccionado(true)->Itinerario)
+        RememberNavigation(kLastDestination);
 }
 
 void TControlFlota::RememberLeg(const Mobile& mobile) {
-    const bool isKept = Config->TiempoReal.IsRoutingNow.d_str().strstr("N>T>") == 0;
-    if (isKept && &mobile == MovilSeleccionado(true) && mobile.WaypointAhead())
+    const DString kept = Config->TiempoReal.IsRoutingNow;
+    if (kept.strstr("N>T>") != 0 || &mobile != MovilSeleccionado(true) || mobile.Itinerario) return;
+    if (mobile.Navegacion_Ruteada)  // the user has closed the itinerary
+        DeleteKeptLine(kept), RememberNavigation(kLastDestination);
+    else if (mobile.WaypointAhead())
         RememberPath(*mobile.Ruta_Nav, int(std::floor(mobile.Indice_Ruta)) + 1);
 }
 
 void TControlFlota::Ini_Navegacion_Itinerario(TTrackRutaBase* line, int leg) {
-    if (Mobile* mobile = MovilSeleccionado(true)) mobile->Ini_Navegacion_Itinerario(line, leg);
+    if (!MovilSeleccionado(true)) return;
+    MovilSeleccionado(true)->Ini_Navegacion_Itinerario(line, leg);
+    const bool isSimulated = !Config->TiempoReal.IsRoutingNow.d_str().strlen();
+    if (line && !isSimulated) RememberPath(*line, leg);
 }
 
 // Who has arrived may switch the computer off at once.

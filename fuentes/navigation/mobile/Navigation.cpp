@@ -23,6 +23,7 @@ constexpr double kEndOfVirtualRoute = 300;
 constexpr float kSlowestWithCourse = 0.5f;
 constexpr float kJustBegun = 0.001f;              // of a leg
 constexpr double kAgrees = std::numbers::pi / 3;  // who tacks goes that way, too
+constexpr double kShareOfLeg = 0.1;               // that one may be beside it
 constexpr unsigned kLongestExtrapolationMs = 1000;
 constexpr float kHighestAcceleration = 11.11f;
 
@@ -60,13 +61,15 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         !mercator.Coords_a_Proyeccion(waypoints[leg].Coord, from, -1))
         return -1;
     int found = -1;
+    double nearest = INFINITY;
     for (; leg + 1 < waypoints.Numero(); leg++, from = to) {
         if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
         const vector2D way = to - from;
         const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
-        const bool agrees = Agrees(course, way);
-        if (agrees && away < within)
-            found = leg, within = away;
+        const bool agrees = Agrees(course, way), beside = (here - from) * way >= 0 && (to - here) * way >= 0;
+        const double room = std::max(within, beside ? kShareOfLeg * way.norma() * scale : 0);
+        if (agrees && away < std::min(nearest, room))
+            found = leg, nearest = away;
         else if (found >= 0)
             break;
     }
@@ -92,7 +95,6 @@ double DistanceToStraightLegs(const TTrackRutaBase& line, const TPuntoCoord& pos
 // after it. At either end of the route the only leg there counts for both.
 bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
                  double within) {
-    constexpr double kShareOfLeg = 0.1;  // that he may be beside it, between two legs
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const TProyeccion mercator = Mercator();
     const int last = waypoints.Numero() - 1;
@@ -192,6 +194,11 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(start >= 0 ? start : end - 1) - std::floor(Indice_Ruta);
 }
 
+int TDatosMovilMovingMap::LegJoined(const TTrackRutaBase& line) {
+    if (Velocidad < kSlowestWithCourse || line.RutaPolilinea()) return -1;
+    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
+}
+
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
     if (!Wpt_Home) Wpt_Home = std::make_unique<TBaliza>(this);
     Wpt_Home->Coord = Ultimo();
@@ -285,9 +292,8 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
-    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
-        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
-            leg >= 0)
+    if (joinsAnyLeg && Indice_Ruta < 0)
+        if (const int leg = LegJoined(line); leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;

@@ -2,6 +2,7 @@
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
 #include "canvas/IDCcoord.h"
+#include "canvas/NightInk.h"
 #include "dem3d/objects/TObjeto3D.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -147,7 +148,7 @@ void TDatosMovilMovingMap::Painter::DibujaIconoMovil(bool selected, bool withNam
         const vector2D ahead = Towards(m.Rumbo_Aparente());
         width = Pinta_Bitmap_Girado(m.Icono_2D->turnable ? std::atan2(ahead.x, -ahead.y) : 0);
     } else {
-        const TColorIG colour = bad ? TColoresIG::LtRed : TColoresIG::Black;
+        const TColorIG colour = bad ? TColoresIG::LtRed : NightInk(dc, TColoresIG::Black);
         Cross(m.Punto_Pantalla, colour);
         dc.SetPen(colour);
         Ring(at, Scaled(kCrossSize));
@@ -356,7 +357,7 @@ void TDatosMovilMovingMap::Painter::Dibuja_Proa() {
             Line(start, start + ahead);
         }
     if (!mode || m.Rumbo_Proa < 0) return;
-    dc.SetPen(TColoresIG::Black, 1, kDottedPen);
+    dc.SetPen(NightInk(dc, TColoresIG::Black), 1, kDottedPen);
     Line(at, at + Towards(m.Rumbo_Proa) * length);
 }
 
@@ -394,7 +395,7 @@ void TDatosMovilMovingMap::Painter::Dibuja_Punto_Colision() {
     if (const TDibIGyMask* marker = CacheBMP->Carga_DIB_symbols_internal("colision.bmp"))
         dc.Pinta_Icono_2D(there, *marker, false);
     else
-        Cross(there, TColoresIG::Black);
+        Cross(there, NightInk(dc, TColoresIG::Black));
 }
 
 void TDatosMovilMovingMap::Painter::Dibuja_Viento() {

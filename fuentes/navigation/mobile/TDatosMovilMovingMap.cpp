@@ -72,22 +72,13 @@ TDatosMovilMovingMap::~TDatosMovilMovingMap() {
     if (TVolGPS* track = Track_Grabacion) track->datos_movil = nullptr;
 }
 
-// The target goes: on a route the one after it takes its place.
+// The target goes: on a route the one after it takes its place. When all have gone others are about to come,
+// as undo changes the route.
 void TDatosMovilMovingMap::GoOnWithout(const TElementoGPS& target) {
+    if (Ruta_Nav && !Ruta_Nav->waypoint_holder->Numero()) return void(Wpt_Destino = nullptr);
     TBaliza* const next = WaypointAhead() == &target ? WaypointAhead(1) : WaypointAhead();
     if (!next) return Reset_Navegacion();
     Wpt_Destino = next;
-}
-
-// A stop of the itinerary goes: he drives on to the same one, or else to the one after it.
-void TDatosMovilMovingMap::KeepStep(const TElementoGPS& stop) {
-    const TBalizasBase& stops = *Itinerario->waypoint_holder;
-    int gone = 0;
-    while (gone <= Itinerario_Paso && stops.Existe(gone) && &stops[gone] != &stop) gone++;
-    const bool isNext = gone == Itinerario_Paso;
-    if (gone > Itinerario_Paso || !stops.Existe(gone + isNext)) return;
-    Itinerario_Terminado |= isNext;
-    Itinerario_Paso--;
 }
 
 void TDatosMovilMovingMap::Cancela_Referencias_A(const TElementoGPS* e) {
@@ -95,10 +86,7 @@ void TDatosMovilMovingMap::Cancela_Referencias_A(const TElementoGPS* e) {
         Reset_Navegacion();
     else if (LiesIn(Wpt_Destino, e))
         GoOnWithout(*e);
-    if (LiesIn(Itinerario, e))
-        Ini_Navegacion_Itinerario(nullptr, -1);
-    else if (Itinerario && Itinerario != Ruta_Nav && !Itinerario->EsTrack())
-        KeepStep(*e);
+    if (LiesIn(Itinerario, e)) Ini_Navegacion_Itinerario(nullptr, -1);
     if (LiesIn(Track_Grabacion, e)) Configura_Vuelo_Moving_Map(nullptr);
     TWptsOverRoute* const ahead = Ruta_Nav ? Ruta_Nav->GetWptsOverRoute(false) : nullptr;
     for (size_t i = 0; ahead && i < ahead->size(); i++)

@@ -202,8 +202,9 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int waypoint);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step);
     void Navegacion_Cambia_Baliza(int skip);
-    void StayOnLeg();                       // once waypoints of its line have come or gone
-    bool Calcula_Navegacion(int skip = 0);  // true: the view is to be painted
+    void StayOnLeg();                           // once waypoints of its line have come or gone
+    int LegJoined(const TTrackRutaBase& line);  // the straight one that it goes along now; -1: none
+    bool Calcula_Navegacion(int skip = 0);      // true: the view is to be painted
     bool Navegacion_Activada() const;
     bool Puede_Navegar_Atras() const;
     bool Puede_Navegar_Siguiente() const;
@@ -323,7 +324,6 @@ private:
     void MeasureTimes(float meanSpeed, bool timed);
     bool Extrapola_Posicion(unsigned msSinceFix);
     void GoOnWithout(const TElementoGPS& target);
-    void KeepStep(const TElementoGPS& stop);
 
     // Trainings.cpp
     TAlarmaCampo& Anyade_Alarma(TEnumCampo field, int command, std::optional<double> minimum,

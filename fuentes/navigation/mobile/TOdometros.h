@@ -63,7 +63,8 @@ public:
     double KnownSeconds() const {
         return total.Seconds() - std::max(sinceFix.TiempoPasado() - moving.longest, 0.0);
     }
-    double GetTiempoParado() const { return KnownSeconds() - moving.Seconds(); }
+    // Until the last fix: the next one tells how he went on from there.
+    double GetTiempoParado() const { return total.Seconds() - sinceFix.TiempoPasado() - moving.before; }
 
 private:
     double SettledClimb(double climb, double seconds, double distance);

@@ -266,6 +266,9 @@ void Calcula_Rotondas(TRuta& route, int from, int to) {
                                         exits <= kMostRoundaboutExits &&
                                         GetNavigateSymbol(NAV_RoundaboutExit1 + exits - 1, picture))
                 route[k].SetSubString(TBaliza::Symbol, picture);
+            if (DString& name = route[entry].nombre;
+                enters && passed == NAV_RoundaboutExitTaken && !name.strlen())
+                route[entry].SetSubString(TBaliza::Name, route[k].nombre);
             if (passed != NAV_RoundaboutExitPassed) break;
         }
         if (enters && exits >= 1 && exits <= kMostRoundaboutExits)

@@ -21,6 +21,26 @@ void IgnoreKeysOfUnseenFields() {
     G_GNUC_END_IGNORE_DEPRECATIONS
 }
 
+void PassKeysOn(wxWindow& control) {
+    if (control.HasFocus()) {
+        control.Navigate();
+        return;
+    }
+    GtkWidget *const own = control.GetHandle(), *const top = gtk_widget_get_toplevel(own);
+    GtkWidget* const focus = GTK_IS_WINDOW(top) ? gtk_window_get_focus(GTK_WINDOW(top)) : nullptr;
+    if (!focus || (focus != own && !gtk_widget_is_ancestor(focus, own))) return;
+    // The toolkit navigates only in the window in front, which may be the question that the control asked.
+    const auto takes = [](const wxWindow* w) {
+        return gtk_widget_child_focus(w->GetHandle(), GTK_DIR_TAB_FORWARD) != 0;
+    };
+    for (const wxWindow* w = &control; w && !w->IsTopLevel(); w = w->GetParent()) {
+        for (const wxWindow* next = w->GetNextSibling(); next; next = next->GetNextSibling())
+            if (takes(next)) return;
+        for (const wxWindow* previous = w->GetPrevSibling(); previous; previous = previous->GetPrevSibling())
+            if (takes(previous)) return;
+    }
+}
+
 namespace {
 
 class CancelsAll : public wxModalDialogHook {

@@ -12,6 +12,10 @@ void RealizeAtFullSize(wxWindow& window);
 // the toolkit would swallow them and complain.
 void IgnoreKeysOfUnseenFields();
 
+// Before a control is switched off: if its window would give it the keys, now or once it is in front again,
+// another one gets them.
+void PassKeysOn(wxWindow& control);
+
 // Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it, and so all
 // that would open from now on. Forms for which `stays` answers true end by themselves.
 void CancelModalDialogs(bool (*stays)(const wxDialog&));

@@ -6,10 +6,12 @@
 #include "dialogs/coordinates/TForm_Dialog_Coords.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/fields/FieldFormat.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "view/Messages.h"
 #include "view/PendingDialogs.h"
 #include "view/TPilaZoomsPrevios.h"
 #include "view/ViewAnimator.h"
@@ -105,6 +107,7 @@ void Click_Command_Vistas_Zoom_Previo(CommandCall& call) {
 }
 
 void Click_Command_Vistas_Girar_paso2(TVisor_VarnoGPS& view, const DString& degrees) {
+    if (!StartsNumber(degrees)) return TellNotUnderstood(degrees);
     const double heading = Datof(degrees, true) * kDegree;
     if (!std::isfinite(heading)) return;
     view.Tool<ViewAnimator>().SetRumboVistaAnim(float(std::remainder(heading, 360 * kDegree)));

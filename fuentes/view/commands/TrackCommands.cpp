@@ -249,6 +249,7 @@ void Une__Tracks(CommandCall& call, VectorP<TVolGPS>& tracks) {
     if (byTime) std::ranges::stable_sort(order, {}, start);
     auto joined = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());
     joined->Asigna_Vuelo(*order.front());
+    joined->color = order.front()->color;  // as each part keeps its own
     VectorP<TVolGPS> parts(10, 100, false);
     parts.Anyade(joined.get());
     for (TVolGPS* track : order | std::views::drop(1)) parts.Anyade(track);

@@ -143,8 +143,11 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     const CompleteEdit complete(view.Datos().undo, *list);
     TBaliza& waypoint = AddWaypoint(view, *list, centre);
     const RefElemento alive = &waypoint;
+    const bool savesItself = list->bits.autoguardar;
+    list->bits.autoguardar = false;  // what may be cancelled yet isn't saved
     const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
     if (!alive) return;
+    list->bits.autoguardar = savesItself;
     if (confirmed) return Announce(call, waypoint);
     list->Elimina(list->Busca(&waypoint));
     TakeBackDefaultName();

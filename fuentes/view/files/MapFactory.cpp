@@ -61,6 +61,7 @@ bool CloseMaps(TVisor_VarnoGPS& view) {
 void WithoutMaps(TVisor_VarnoGPS& view, const std::function<void()>& job) {
     const bool any = UsersMaps(view).Numero();
     const TPerfil before = OpenMaps(view);
+    const TUndoEditElementoGPS::Unnoticed noEdits(view.Datos().undo);
     if (CloseMaps(view)) job();
     if (any) view.Abrir_Perfil(before, nullptr);
 }

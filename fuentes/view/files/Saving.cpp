@@ -170,7 +170,14 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
 bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
     Tool<Removals>().Finish();
     SaveAutomaticWorkspace(*this);
-    return Datos().Guarda_Elementos_autoguardar();
+    const auto nameOfActive = [this] {
+        const TBalizas* const active = Datos().Balizas().Active();
+        return active ? active->nombre : TStringNomFitx();
+    };
+    const TStringNomFitx before = nameOfActive();
+    const bool saved = Datos().Guarda_Elementos_autoguardar();
+    if (!(nameOfActive() == before)) SetTitulo(), Datos_Modificados(&Datos().Balizas());  // it gave way
+    return saved;
 }
 
 // ---- Closing

@@ -39,8 +39,10 @@ struct GuidanceState {
     ElementRef<TRuta> roadAhead;  // the virtual route
     bool repeatGoto = false;      // the roads to the target wait for a position
     bool nextLegPosted = false;
-    ElementRef<TBaliza> stop;  // of the itinerary, that is driven to
-    TPuntoCoord stopPlace;     // where the way to it leads
+    ElementRef<TBaliza> stop;                 // the user's waypoint that is driven to, if it is one
+    TPuntoCoord stopPlace;                    // where the way to it leads
+    std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
+    int fixesBesideStop = 0;                  // that he has stood there, up to now
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -103,6 +105,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     Fleet(view).Cancela_Navegacion();
     if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
     view.Tool<GuidanceState>().repeatGoto = false;
+    view.Tool<GuidanceState>().stop = nullptr;
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -189,18 +192,34 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
 }
 
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
-    Fleet(view).Ini_Navegacion_Itinerario(line, index);
     GuidanceState& state = view.Tool<GuidanceState>();
-    const bool hasStop = line && !line->EsTrack() && line->Existe(index);
-    state.stop = hasStop ? &(*line->waypoint_holder)[index] : nullptr;
-    if (hasStop) state.stopPlace = state.stop->Coord;
+    state.stop = nullptr, state.behind.clear();
+    if (line && !line->EsTrack() && line->Existe(index)) {
+        TBalizasBase& stops = *line->waypoint_holder;
+        for (int i = 0; i < index; i++) state.behind.emplace_back(&stops[i]);
+        state.stop = &stops[index], state.stopPlace = state.stop->Coord;
+    }
+    Fleet(view).Ini_Navegacion_Itinerario(line, index);
 }
 
-// The stop that he drives to, if it has been moved since; else -1.
-int MovedStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
+// The waypoint has been moved, or is no longer the next stop.
+bool LeadsElsewhere(TVisor_VarnoGPS& view, const Mobile& mobile) {
     const GuidanceState& state = view.Tool<GuidanceState>();
-    const bool moved = mobile.Itinerario && state.stop && state.stop->Coord != state.stopPlace;
-    return moved ? mobile.Itinerario->waypoint_holder->Busca(state.stop) : -1;
+    TTrackRutaBase* const line = mobile.Itinerario;
+    if (line && line->EsTrack()) return false;
+    if (line && (!line->Existe(mobile.Itinerario_Paso) ||
+                 &(*line->waypoint_holder)[mobile.Itinerario_Paso] != state.stop))
+        return true;
+    return mobile.Ruta_Nav && state.stop && state.stop->Coord != state.stopPlace;
+}
+
+void DriveToWaypoint(TVisor_VarnoGPS& view, Mobile& mobile, TBaliza& waypoint, const TGeoCode* address,
+                     int symbol, bool silent) {
+    GuidanceState& state = view.Tool<GuidanceState>();
+    const ElementRef<TBaliza> ofUser = view.Datos().Busca_Waypoint(&waypoint);
+    const TPuntoCoord place = waypoint.Coord;
+    if (DriveTo(view, mobile, AddressOf(waypoint, address), symbol, silent)) state.stop = ofUser;
+    if (state.stop == ofUser) state.stopPlace = place;  // to where no road leads it is tried once
 }
 
 // One leg of an itinerary. False: there are no roads to it, or the user didn't want them.
@@ -275,6 +294,17 @@ bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
            Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < Config->Rutas.End_Navigation_Dist;
 }
 
+// Of a route that he may be under way on already. Who stands at a stop has reached it; the last one ends the
+// route, and so often is where he sets out.
+int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack()) return 0;
+    if (const int leg = mobile->LegJoined(line); leg >= 0) return leg + 1;
+    for (int i = 0; line.Existe(i + 1); i++)
+        if (StandsAt(view, (*line.waypoint_holder)[i].Coord)) return i;
+    return 0;
+}
+
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
@@ -323,14 +353,27 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // ---- After a fix
 
-// To the next stop, or to where this one has been moved.
+// He has parked short of it, and won't drive up to it.
+bool ParksAtStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    constexpr int kParked = 10;
+    GuidanceState& state = view.Tool<GuidanceState>();
+    const bool hasNext = mobile.Itinerario && mobile.Itinerario->Existe(mobile.Itinerario_Paso + 1);
+    const bool stands = hasNext && state.stop && mobile.Parado && StandsAt(view, state.stop->Coord);
+    state.fixesBesideStop = stands ? state.fixesBesideStop + 1 : 0;
+    return state.fixesBesideStop >= kParked;
+}
+
+// Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
 void GoOnWithItinerary(TVisor_VarnoGPS& view) {
+    KeepStep(view);
     Mobile* const mobile = SelectedMobile(view);
-    const int moved = mobile ? MovedStop(view, *mobile) : -1;
-    if (!mobile || (moved < 0 && !mobile->Itinerario_Terminado)) return;
+    const bool reached = mobile && mobile->Itinerario_Terminado;
+    if (!mobile || (!reached && !LeadsElsewhere(view, *mobile))) return;
+    if (!mobile->Itinerario)
+        return DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
-    const int next = moved < 0 ? mobile->Itinerario_Paso + 1 : moved;
-    if (moved >= 0) mobile->laterStops = nullptr;  // they were reached from its former place
+    const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
+    if (!reached) mobile->laterStops = nullptr;  // they were reached from elsewhere
     EndNavigation(view, line, false);
     if (line && line->EsTrack()) {
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
@@ -338,8 +381,10 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     } else if (line && line->Existe(next)) {
         if (!BeginLeg(view, *line, next, nullptr) && view.Datos().Busca_TrackRuta(line))
             Fleet(view).Ini_Navegacion(line, next, false);
-    } else {
+    } else if (reached) {
         view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
+    } else {
+        TellGuidanceHasEnded(view);
     }
     ShowChange(view);
 }
@@ -421,6 +466,20 @@ TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const ch
     return route;
 }
 
+// When it can't be told what lies behind him, as after the route was turned round, he keeps to his stop.
+void KeepStep(TVisor_VarnoGPS& view) {
+    Mobile* const mobile = SelectedMobile(view);
+    TTrackRutaBase* const line = mobile ? mobile->Itinerario.get() : nullptr;
+    if (!line || line->EsTrack() || mobile->Itinerario_Terminado) return;
+    const GuidanceState& state = view.Tool<GuidanceState>();
+    const TBalizasBase& stops = *line->waypoint_holder;
+    const int own = stops.Busca(state.stop);
+    int last = -1;
+    for (size_t i = state.behind.size(); i > 0 && last < 0; i--) last = stops.Busca(state.behind[i - 1]);
+    const bool isUnclear = last > own || (last < 0 && !state.behind.empty());
+    mobile->Itinerario_Paso = own >= 0 && isUnclear ? own : last + 1;
+}
+
 // ---- Going somewhere
 
 void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TGeoCode* address, bool direct,
@@ -434,7 +493,7 @@ void Moving_Map_Goto_Waypoint(TVisor_VarnoGPS& view, TBaliza& waypoint, const TG
 
     const bool byRoad = WantsRoads() && Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads);
     if (Mobile* mobile = SelectedMobile(view); byRoad && mobile && mobile->Posicion_Ok())
-        return void(DriveTo(view, *mobile, AddressOf(waypoint, address), symbol, silent));
+        return DriveToWaypoint(view, *mobile, waypoint, address, symbol, silent);
     Moving_Map_Goto_Waypoint_Dir(view, waypoint, address);
     view.Tool<GuidanceState>().repeatGoto = byRoad;
 }
@@ -500,11 +559,24 @@ void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS
 
 TBaliza* StopAtEndOfWay(TVisor_VarnoGPS& view, const TElementoGPS* e) {
     const Mobile* const mobile = SelectedMobile(view);
-    if (!e || !mobile || !mobile->Itinerario || !mobile->Ruta_Nav) return nullptr;
+    if (!e || !mobile || !mobile->Ruta_Nav) return nullptr;
     TBalizasBase& way = *mobile->Ruta_Nav->waypoint_holder;
-    TBaliza* const stop = view.Tool<GuidanceState>().stop;
-    const bool known = mobile->Itinerario->waypoint_holder->Busca(stop) >= 0;
-    return known && e == way.ElemN(way.Numero() - 1) ? stop : nullptr;
+    return e == way.ElemN(way.Numero() - 1) ? view.Datos().Busca_Waypoint(view.Tool<GuidanceState>().stop)
+                                            : nullptr;
+}
+
+PartOfWay PartOfRoadAhead(TVisor_VarnoGPS& view, const TElementoGPS* e) {
+    const Mobile* const mobile = SelectedMobile(view);
+    TTrackRutaBase* const way = mobile ? mobile->Ruta_Nav.get() : nullptr;
+    const int index = e && way && IsOwnRoadRoute(view, *way) ? way->Indice_Subobjeto(e) : -1;
+    return index < 0 ? WAY_NoPart : way->Existe(index + 1) ? WAY_Turn : WAY_End;
+}
+
+void MoveDestination(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    Moving_Map_Goto_Coords(view, place, "");
+    const Mobile* const mobile = SelectedMobile(view);
+    if (TTrackRutaBase* const way = mobile ? mobile->Ruta_Nav.get() : nullptr)
+        view.SetObjetoSeleccionado(way->waypoint_holder->ElemN(way->waypoint_holder->Numero() - 1), -1, true);
 }
 
 void GuidanceHasBegun(TVisor_VarnoGPS& view) {
@@ -523,7 +595,7 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     TBalizasBase& all = *line.waypoint_holder;
     if (auto* track = dynamic_cast<TVolGPS*>(&line); track && track->en_vivo) EndRecordingOf(*track);
     const bool joins = !all.Existe(waypoint);
-    if (joins) waypoint = 0;
+    if (joins) waypoint = byRoad && IsOnRoad() && !line.EsRutaOnRoad() ? FirstStop(view, line) : 0;
     if (!all.Existe(waypoint)) return false;
     StartGps(view);
 
@@ -557,6 +629,11 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
     return true;
 }
 
+void TellGuidanceHasEnded(TVisor_VarnoGPS& view) {
+    Fleet(view).ForgetNavigation();
+    view.Datos().AlertPopup(PtrIdiomaDef->Menu[1128], "", "", 0);  // "The guidance has ended."
+}
+
 void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary,
                                                bool stopRecording) {
     EndNavigation(view, nullptr, withItinerary);
@@ -567,12 +644,14 @@ void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withI
 // ---- Planning again
 
 void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
+    KeepStep(view);
     Mobile* const mobile = SelectedMobile(view);
     if (!mobile || !mobile->Navegacion_Activada() || !WantsRoads() ||
         (mobile->Ruta_Nav && mobile->Ruta_Nav->route_flag))
         return;
     if (TTrackRutaBase* itinerary = mobile->Itinerario) {
-        if (!LeadsOffRoads(view, (*itinerary->waypoint_holder)[mobile->Itinerario_Paso].Coord))
+        if (itinerary->Existe(mobile->Itinerario_Paso) &&
+            !LeadsOffRoads(view, (*itinerary->waypoint_holder)[mobile->Itinerario_Paso].Coord))
             DriveToWaypointOf(view, *itinerary, mobile->Itinerario_Paso, nullptr);
         return;
     }
@@ -584,7 +663,10 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
         !Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Roads))
         return;
     view.Datos().Mapas().DescargaCeldasRouting();
-    DriveTo(view, *mobile, goal, NAV_None, true);
+    if (TBaliza* const stop = view.Datos().Busca_Waypoint(view.Tool<GuidanceState>().stop))
+        DriveToWaypoint(view, *mobile, *stop, &goal, NAV_None, true);
+    else
+        DriveTo(view, *mobile, goal, NAV_None, true);
 }
 
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
@@ -634,7 +716,9 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
 
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     GuidanceState& state = view.Tool<GuidanceState>();
-    if (mobile.Itinerario_Terminado || MovedStop(view, mobile) >= 0) {
+    KeepStep(view);
+    mobile.Itinerario_Terminado |= ParksAtStop(view, mobile);
+    if (mobile.Itinerario_Terminado || LeadsElsewhere(view, mobile)) {
         if (std::exchange(state.nextLegPosted, true)) return;
         return view.Post([&view, &state] {
             GoOnWithItinerary(view);
@@ -642,13 +726,13 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         });
     }
     if (mobile.Posicion_Ok() && std::exchange(state.repeatGoto, false))
-        return view.Post(
-            [&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(), target = mobile.Wpt_Destino] {
-                if (line)
-                    Ini_Navegacion_Ruta(view, *line, line->Busca(ahead));
-                else if (target)
-                    Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
-            });
+        return view.Post([&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(),
+                          target = mobile.Wpt_Destino, joins = mobile.joinsAnyLeg] {
+            if (const int next = line ? line->Busca(ahead) : -1; line)
+                Ini_Navegacion_Ruta(view, *line, joins && !next ? kWhereOneIs : next);
+            else if (target)
+                Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
+        });
 
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&

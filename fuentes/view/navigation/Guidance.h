@@ -24,8 +24,12 @@ bool Moving_Map_Goto_Geocode(TVisor_VarnoGPS& view, const TGeoCode& address);  /
 void Moving_Map_Goto_Coords(TVisor_VarnoGPS& view, const TPuntoCoord& place, const char* name);
 bool Moving_Map_Goto_Itinerary(TVisor_VarnoGPS& view);
 void Click_Command_Popup_MovingMap_Goto_a_El(TVisor_VarnoGPS& view, TElementoGPS* mobile);
-// The user's stop that this end of the way by road stands for; null: none.
+// What an element is of the way by road that has been computed.
+enum PartOfWay { WAY_NoPart, WAY_Turn, WAY_End };
+PartOfWay PartOfRoadAhead(TVisor_VarnoGPS& view, const TElementoGPS* e);
+// The user's waypoint that this end of the way stands for; null: none.
 TBaliza* StopAtEndOfWay(TVisor_VarnoGPS& view, const TElementoGPS* e);
+void MoveDestination(TVisor_VarnoGPS& view, const TPuntoCoord& place);  // its flag was dragged there
 // The map goes back to the position and follows it. Without a receiver the user hears what it waits for.
 void GuidanceHasBegun(TVisor_VarnoGPS& view);
 
@@ -35,7 +39,10 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
                          bool byRoad = true);
 void Click_Command_MovingMap_Cancel_Navigation(TVisor_VarnoGPS& view, bool withItinerary = false,
                                                bool stopRecording = false);
+void TellGuidanceHasEnded(TVisor_VarnoGPS& view);  // as what led him has gone
 
+// Stops may come, go and change places under way: which one is next, the first one after those behind him.
+void KeepStep(TVisor_VarnoGPS& view);
 void RecalculaRutaRouting(TVisor_VarnoGPS& view);  // to the same destination
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view);   // the mode has changed: plans again
 // `change` sets the mode, the vehicle or how routes are computed. All that depends on them follows.

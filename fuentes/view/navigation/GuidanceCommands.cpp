@@ -109,6 +109,7 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
         // "Go on to that waypoint?"
         if ((Config->TiempoReal.AskForChangeWaypoint && !AskYesNo(PtrIdiomaDef->Menu[571])) || !mobile)
             return;
+        KeepStep(call.view);
         mobile->Navegacion_Cambia_Baliza(step);
         if (TTrackRutaBase* itinerary = mobile->Itinerario)
             Ini_Navegacion_Ruta(call.view, *itinerary, mobile->Itinerario_Paso);

@@ -214,6 +214,8 @@ void Click_Command_MovingMap_Training_ByTime(TVisor_VarnoGPS& view) {
     const auto start = [&view](const DString& text) {
         if (TDifTemps time; time.Lee_Hora(text) && time.segs > 0)
             StartTraining(view, [&](Mobile& mobile) { mobile.Ini_Training_ByTime(time); });
+        else
+            TellNotUnderstood(text);
     };
     // "Time of the training (hours:minutes)"
     view.Tool<PendingDialogs>().AskText(PtrIdiomaDef->Menu[1115], "01:00", start, true);
@@ -228,6 +230,8 @@ CommandRow GoalRow(TComandasVarnoGPS id, LanguageText prompt, TEnumTipoMagnitude
             const double goal = Unidades.Convierte_a_Metrico(std::atof(text), magnitude);
             if (goal > 0 && std::isfinite(goal))
                 StartTraining(view, [=](Mobile& mobile) { (mobile.*arm)(goal); });
+            else
+                TellNotUnderstood(text);
         };
         view.Tool<PendingDialogs>().AskText(
             DString(prompt.c_str()) << " (" << Unidades.Nombre_Unidad_Mag(magnitude) << ")", "", start);

@@ -190,7 +190,7 @@ void Shift(TVisor_VarnoGPS& view, TRelieve& relief, const DString& eastAndNorth)
     text.Sustituye(", ", " ");
     text.Saca_Espacios_AntesDespues();
     const TPalabrasStr words(text, text.strchrs(0, " ;") < 0 ? "," : " ;");
-    if (!StartsNumber(words[0])) return;
+    if (!StartsNumber(words[0])) return TellNotUnderstood(eastAndNorth);
     const vector3D offset(Datof(words[0], true), Datof(words[1], true), 0);
     if (!std::isfinite(offset.x + offset.y)) return;
     const CompleteEdit complete(view.Datos().undo, *relief.grid);
@@ -325,7 +325,8 @@ CommandRows ElevationCommands() {
          [](Call call) { return CommandState{Models(call).Numero() == 1 && Models(call)[0]->Editable()}; }},
         {CMD_CutOutElevations, TABLE_Desktop, Click_Command_Mapa3D_Crear_SubDem, WithOneModel},
         {CMD_BestElevationModelHere, TABLE_Desktop, Click_Command_Popup_Mapa3D_Buscar_Mejor, WithMap},
-        {CMD_JoinElevationModels, TABLE_Desktop, Click_Command_Mapa3D_Unir, WithModels},
+        {CMD_JoinElevationModels, TABLE_Desktop, Click_Command_Mapa3D_Unir,
+         [](Call call) { return CommandState{*call.param || Models(call).OwnCount() > 1}; }},
         ModelRow(CMD_CloseElevationModel,
                  [](CommandCall& call, TRelieve& relief) { call.view.CloseFile(relief, true); }),
         ModelRow(CMD_SaveElevationModelAs, Click_Command_Popup_Mapa3D_Guardar_Como),

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "canvas/NightInk.h"
 #include "commands/Commands.h"
 #include "dialogs/TForm_Pregunta_Radios.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -513,7 +514,7 @@ void LineEditor::PintaMouseMove(const TPointIG& mouse) {
     for (const vector3D& point : drawn_) stroke.emplace_back(int(point.x), int(point.y));
     if (line && line->tipo == POLIL__POLIGONO && stroke.size() > 2) stroke.push_back(stroke.front());
     const bool coloured = line && line->attr_lines && TAttrLines::IsSet(line->attr_lines->color);
-    dc.SetPen(coloured ? line->attr_lines->color : TColoresIG::Black, 2);
+    dc.SetPen(NightInk(dc, coloured ? line->attr_lines->color : TColoresIG::Black), 2);
     dc.Polyline(stroke.data(), int(stroke.size()));
 }
 

@@ -138,6 +138,8 @@ void ViewMouse::AltButtonDown(const TPointIG& p) {
 void ViewMouse::StartDrag(const TPointIG& p, bool copy) {
     long long part = -1;
     TElementoGPS* e = view_.Busca_Objeto_en(p, part);
+    const PartOfWay ahead = PartOfRoadAhead(view_, e);
+    if (ahead == WAY_Turn || (ahead == WAY_End && copy)) return;
     if (TBaliza* stop = copy ? nullptr : StopAtEndOfWay(view_, e))  // which its flag covers
         view_.SetObjetoSeleccionado(e = stop, -1, true);
     if (!e || !e->Dragable(kDragOnMap, int(part)) || (!copy && e->EsSoloLectura())) return;
@@ -225,6 +227,7 @@ void ViewMouse::Hover(const TPointIG& p) {
 void ViewMouse::ShowStatus(const TPointIG& p) {
     StatusTexts& status = view_.Tool<StatusTexts>();
     status.Calcula_Datos_Ptr_Status(p);
+    pointedPlace_ = view_.Datos().raton;
     status.MouseMoved();
     if (onWaypoint_ && DistanciaTx(p, press) > kLongestClick)
         return status.SetStatusBar1(PtrIdiomaDef->Menu[2462]);  // "To move it, drag it with Ctrl+Shift"
@@ -242,6 +245,14 @@ void ViewMouse::MouseLeave() {
     view_.SetObjetoSenyalado(nullptr, -1);
     view_.Tool<StatusTexts>().Actu_Barras_Status();  // what was pointed at no longer is
     if (view_.Estado() == VIEW_EditingRoute || view_.Tool<LineEditor>().lines) view_.Repaint();
+}
+
+void ViewMouse::LetGoOfWhatMovedAway() {
+    const IDC_VarnoGPS& camera = view_.idc;
+    TPointIG now;
+    const bool stays =
+        camera.cvar(pointedPlace_, now, camera.modo == MODE_3D) && DistanciaTx(now, mouse) <= kLongestClick;
+    if (!stays) view_.SetObjetoSenyalado(nullptr, -1);
 }
 
 // ---- Releases
@@ -335,6 +346,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     if (!far && view_.Estado() == VIEW_EditingRoute && e == view_.GetObjetoEditando()) return ClickOnRoute(p);
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);
+    if (PartOfRoadAhead(view_, e) == WAY_End) return MoveDestination(view_, place);
     ChangeElement(view_, *e, [&] { return e->Desplaza_a(place, draggedPart, DESPL_Normal); });
 }
 

@@ -27,6 +27,7 @@ public:
     void ShiftButtonUp(const TPointIG& p);  // marks a stretch of a track
     void MButtonUp(const TPointIG& p);      // the right button too
     void MouseLeave();
+    void LetGoOfWhatMovedAway();  // the map moves on below the resting mouse
 
     TPointIG press, mouse, click;  // of the last left press, move, and left release or context menu
     // What lies under the last click. While a context menu is open, and its command runs, that is the place
@@ -58,6 +59,7 @@ private:
     void RouteClick(const TPointIG& p);
 
     TVisor_VarnoGPS& view_;
+    TPuntoCoord pointedPlace_;
     TPuntoCoord menuPlace_;    // empty without a context menu
     bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;

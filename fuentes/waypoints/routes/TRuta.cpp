@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int kTreeIcon = 5;
-constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000;
+constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000, kRoundaboutExit = 504;
 constexpr float kFaiEndRadius = 2500, kFaiTurnRadius = 400;
 constexpr const char* kFaiModes[] = {"No FAI route", "FAI Triangle"};
 
@@ -181,13 +181,18 @@ void TRuta::Hint_Elemento(THintElementoParams& p) {
     }
 }
 
-// Of a road route only the waypoints that carry an instruction.
+// Of a road route only the waypoints that carry an instruction. The one before a roundabout tells the exit,
+// too, unless that has a name of its own.
 int TRuta::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     if (!roadPath) return TBalizasBase::ObtenHijos_Adv(children, p);
-    for (TBaliza& w : *this)
-        if (w.nombre.strlen() && w.Codigo > kLastSilentCode && w.Codigo != kCodeWithoutInstruction &&
+    for (int i = 0; i < Numero(); i++) {
+        TBaliza& w = (*this)[i];
+        const bool isTold =
+            i > 1 && w.Codigo == kRoundaboutExit && (!w.nombre.strlen() || w.nombre == (*this)[i - 1].nombre);
+        if (!isTold && w.Codigo > kLastSilentCode && w.Codigo != kCodeWithoutInstruction &&
             *w.GetSubString(TBaliza::Symbol))
             children.Anyade(w);
+    }
     return children.Numero();
 }
 

@@ -183,6 +183,7 @@ void TManagerDevices::Update_Botones() {
     if (state_ == STAT_CANCELLED) label(central_, "Txt.Button.Central.CancelledEnd");
     if (state_ == STAT_END)
         label(central_, failed_ ? "Txt.Button.Central.NoOkEnd" : "Txt.Button.Central.OkEnd");
+    if (central_->IsShown()) central_->SetFocus();
 }
 
 void TManagerDevices::ShowWait(const char* second) {
