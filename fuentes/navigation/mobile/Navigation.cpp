@@ -340,7 +340,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     Trail.puntos.Last().SetDistanceSoFar2(float(Dist_Ruta));
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
-    if (leg != legBefore) fleet.RememberLeg(*this), comesNear = false;
+    if (leg != legBefore) comesNear = false;
+    if (const ContentState state = StateOf(line); leg != legBefore || state != lineState)
+        lineState = state, fleet.RememberLeg(*this);
     legStart = WaypointAhead(-1), legEnd = WaypointAhead();
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
     if (TBaliza* next = WaypointAhead()) {
