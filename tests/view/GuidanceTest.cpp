@@ -439,6 +439,24 @@ TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
 }
 
+TEST_F(Guidance, ARouteMayCrossThe180thMeridian) {
+    meridian = 179.99;  // which lies 760 m to the east
+    TRuta& route = Route({{0, 0}, {1500, 0}, {3000, 1500}});
+    for (const double start : {300, 1000}) {  // on either side
+        Run(CMD_EndNavigation);
+        Stand({start, 20}), Stand({start, 20});
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        for (double east = start; east < 1450; east += 50) {
+            Go({east + 50, 20});
+            EXPECT_EQ(Own().WaypointAhead(), &route[1]) << start << " " << east;
+            EXPECT_NEAR(Own().Dist_A_Ruta, 20, 1) << start << " " << east;
+        }
+    }
+    EXPECT_EQ(Alerted("Distance to the route"), 0);
+    Go({1600, 20}), Go({2000, 500});
+    EXPECT_EQ(Own().WaypointAhead(), &route[2]);
+}
+
 TEST_F(Guidance, BothEndsOfARouteCountWhenPassedAbeam) {
     TRuta& route = Route({{0, 0}, {0, 700}, {600, 700}});
     Stand({67, -400}), Stand({67, -400});
