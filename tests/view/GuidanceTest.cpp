@@ -415,6 +415,8 @@ TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
                  {{200, 2800}, {500, 2800}, 1},    // on the inner side he still beats up to it
                  {{-700, 3400}, {300, 3700}, 1},   // far from the next leg
                  {{-200, 3200}, {-200, 3600}, 1},  // bound elsewhere
+                 {{-80, 2900}, {-80, 3100}, 2},    // straight on, near by
+                 {{130, 2900}, {130, 3100}, 1},
                  {{-200, 3200}, {300, 3200}, 1, Edition::Ulsen},
                  {{-200, 3200}, {300, 3200}, 1, Edition::Vuz, 50}};
     for (const auto& c : cases) {

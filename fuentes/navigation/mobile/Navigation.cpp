@@ -138,6 +138,17 @@ struct AtWaypoint {
                beside < std::max(within, isEnd ? 0 : shorter * kShareOfLeg);
     }
 
+    // He has just had it abeam, and may go straight on where the route turns.
+    bool IsPassed(const TPuntoCoord& placeBefore, double within) const {
+        vector2D before;
+        if (!isKnown || isEnd || !placeBefore.Rellenado() || !plane.Find(placeBefore, before)) return false;
+        before = plane.Way(at, before);
+        const double from = before * arriving, to = gone * arriving;
+        if (from > 0 || to <= 0) return false;
+        const vector2D abeam = before + (gone - before) * (from / (from - to));
+        return abeam.norma() * plane.metres < within;
+    }
+
     const ChartPlane plane;
     vector2D at, arriving, leaving, gone;
     bool isKnown, isEnd;
@@ -340,12 +351,14 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         const AtWaypoint there(line, next, progress.position);
         const bool moves = Velocidad >= kSlowestWithCourse,
                    left = moves && there.IsLeftAlongNextLeg(Rumbo_Real, within);
-        if (left && (comesNear || (joinsAnyLeg && next == 0))) {
+        if ((left && (comesNear || (joinsAnyLeg && next == 0))) ||
+            (moves && there.IsPassed(placeBefore, within))) {
             Indice_Ruta = float(next) + kJustBegun;
             progress.arrives = next == last;
         }
         comesNear = !left;
     }
+    placeBefore = progress.position;
 
     progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg
                        : Parado   ? TTrackRutaBase::kNoCourse
