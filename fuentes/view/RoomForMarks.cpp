@@ -13,6 +13,8 @@ RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const>
 
 void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
     const auto add = [&](TBaliza& waypoint, bool named) {
+        // A text that is wider than the window is cut anyway.
+        named = named && waypoint.MarkAround(view.idc, true).Ancho() < view.idc.GetClientRect().Ancho();
         if (waypoint.bits.visible)
             marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named),
                               waypoint.MarkAround(view.idc, named, true)});

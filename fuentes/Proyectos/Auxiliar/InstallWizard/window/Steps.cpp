@@ -124,6 +124,7 @@ void TManagerDevices::Update_Devices_2() {
     Show_Devices();
     Pinta_Texto_Error_Wifi();
     for (wxCustomButton* link : {wifi_, update_}) link->Enable();
+    if (utils_.GetSelectedDevices()) state_ = STAT_SELECT_DEVICES;  // those that were ticked before still are
     Update_Botones();
 }
 
