@@ -1,5 +1,6 @@
 // The fields of a whole track: their values, and their edits.
 #include "base/DecimalMark.h"
+#include "base/Pace.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
@@ -580,8 +581,7 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
         FollowsFromEffort(field);
     if (!p.internacional && *number == 0 && untold) return value.texto = "-", true;
     value.texto << TruncInt(*number);  // for fields without a magnitude
-    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
-    if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
+    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UnitOfPace();
     Prepara_String_Campo(field, value, p);
     return true;
 }
