@@ -256,6 +256,11 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
               Field(track, CAMPO_TrackLowestAltitude).texto);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeFromStartToEnd).texto, "30");
+    track.puntos.Anyade(Point(At(0, 1000), 600, TPuntVol::kNoAltitude));  // as on a track made of a route
+    track.TeModifique();
+    for (const TEnumCampo field : {CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackAltitudeFromStartToEnd})
+        EXPECT_EQ(Field(track, field).texto, "-");
+    track.puntos.Elimina(60);
 
     track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
     track.puntos[30].AlturaSuelo = 100;
