@@ -108,8 +108,10 @@ void TForm_Vista_Total::Resize(const wxSize& size) {
     view_.Repaint();
 }
 
+// The credits of the maps stay in sight.
 void TForm_Vista_Total::Posiciona_Docked() {
-    PaintBoxTotal->SetSize(mapPanel_.Width - size_.x, mapPanel_.Height - size_.y, size_.x, size_.y);
+    const int bottom = mapPanel_.Height - view_.Tool<ViewPainter>().creditsHeight;
+    PaintBoxTotal->SetSize(mapPanel_.Width - size_.x, bottom - size_.y, size_.x, size_.y);
 }
 
 void TForm_Vista_Total::FormMainMoved() {
