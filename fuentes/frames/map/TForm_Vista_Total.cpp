@@ -186,7 +186,7 @@ void TForm_Vista_Total::PaintBoxTotalPaint(TvclObject*) {
         }
     }
     dc.SetPen(TColoresIG::Gray);
-    if (docked_) dc.Rectangle_Vacio(all);
+    if (docked_) dc.Rectangle_Vacio({0, 0, all.right - 1, all.bottom - 1});
 }
 
 // ---- The mouse
