@@ -767,6 +767,8 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Go({0, 400}, 10);
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
+    const TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    EXPECT_STREQ(way[way.Numero() - 1].nombre, "First");  // not "Destination"
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 300 + 600, 30);  // the second leg by road, too

@@ -7,6 +7,7 @@
 #include "formats/sentences/TDatosGPSActual.h"
 #include "navigation/ElementRef.h"
 #include "navigation/LiveModes.h"
+#include "navigation/mobile/RecentWay.h"
 #include "navigation/mobile/TOdometros.h"
 #include "navigation/services/TSunPosition.h"
 #include "tracks/TVolGPS.h"
@@ -338,6 +339,7 @@ private:
     std::optional<TPuntVol> Candidato;  // a jump that waits for the next fix to confirm it
     std::unique_ptr<TCalcVientoDir> Calc_Viento;
     TSunPosition sun_;
+    RecentWay recentWay_;
     int Minuto_Guardado = -1;
     int processingMs_ = 0;  // of the last fix
     unsigned Tick_Ultimo_Paquete = 0, Tick_Aviso_Velocidad = 0;

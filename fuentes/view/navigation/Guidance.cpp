@@ -191,6 +191,16 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
     RoutingThread(view).Calcula_Itinerario(*mobile->laterStops, all[index].Coord, -1);
 }
 
+// A way that ends at a stop, and not at the destination, says so.
+void NameEndOfWay(const Mobile& mobile) {
+    TTrackRutaBase *const line = mobile.Itinerario, *const way = mobile.Ruta_Nav;
+    if (!line || !way || line->EsTrack() || !line->Existe(mobile.Itinerario_Paso + 1) || !way->Numero())
+        return;
+    const DString& name = (*line->waypoint_holder)[mobile.Itinerario_Paso].nombre;
+    TBalizasBase& turns = *way->waypoint_holder;
+    if (name.strlen()) turns[turns.Numero() - 1].SetSubString(TBaliza::Name, name);
+}
+
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     GuidanceState& state = view.Tool<GuidanceState>();
     state.stop = nullptr, state.behind.clear();
@@ -200,6 +210,7 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
         state.stop = &stops[index], state.stopPlace = state.stop->Coord;
     }
     Fleet(view).Ini_Navegacion_Itinerario(line, index);
+    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(*mobile);
 }
 
 // The waypoint has been moved, or is no longer the next stop.
@@ -414,6 +425,7 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     }
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
+    NameEndOfWay(mobile);
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);
 }
