@@ -918,19 +918,32 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
-    for (const auto& [to, next] : {std::pair(Spot(0, 300), 1), {{0, 690}, 2}}) {  // he is under way already
+    for (const auto& [to, stands, next] :  // he is under way already
+         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 1}, {Spot(0, 690), true, 2}}) {
         Run(CMD_EndNavigation);
-        Go({0, to.y - 20}, 10), Go(to, 10), next == 2 ? Stand(here) : void();
+        Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         EXPECT_EQ(Own().Itinerario_Paso, next);
     }
-    Run(CMD_EndNavigation);
-    Go({0, 400}, 10), Go({0, 500}, 10);
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
-    Go({0, 679}, 10);
-    EXPECT_EQ(Own().Itinerario_Paso, 1);
-    for (int i = 0; i < 12; i++) Stand(here);  // he has parked short of the stop
-    EXPECT_EQ(Own().Itinerario_Paso, 2);
+    const auto park = [&](int seconds) {
+        while (seconds--) Stand(here);
+        return Own().Itinerario_Paso;
+    };
+    const struct {
+        Spot stop;
+        double north;
+        int seconds;
+    } parked[] = {
+        {{0, 700}, 655, 12}, {{0, 700}, 610, 70}, {{100, 800}, 790, 12}};  // that one lies off the road
+    for (const auto& p : parked) {
+        tour[1].Coord = At(p.stop);
+        Go({0, 400}, 10);
+        Ini_Navegacion_Ruta(*view, tour, 1);
+        EXPECT_EQ(park(80), 1) << p.north;  // he hasn't set out yet
+        Go({0, p.north - 10}, 10), Go({0, p.north}, 10);
+        EXPECT_EQ(park(p.seconds / 2), 1) << p.north;
+        EXPECT_EQ(park(p.seconds), 2) << p.north;
+    }
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();
