@@ -550,7 +550,7 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
         AddWaypoint(*drawn, "Bend", At(spot).Lon(), At(spot).Lat());
     auto* const route = static_cast<TRuta*>(AddNewFile(*view, std::move(drawn)));
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, route);
-    const auto startAgainWithout = [&](TRuta& unsaved) {
+    const auto startAgainWithout = [&](TElementoGPS& unsaved) {
         const DString kept = Config->TiempoReal.IsRoutingNow;
         Config->TiempoReal.IsRoutingNow = "";  // or else the end of the navigation deletes what it has kept
         Click_Command_MovingMap_Cancel_Navigation(*view, true);
@@ -586,6 +586,14 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     Run(CMD_Undo);
     EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({600, 700})), 1);
     EXPECT_FALSE(back.Modificado());
+    TVolGPS& trail = Trail();
+    ChangeElement(*view, trail, [&] { return trail.Invertir(), trail.TeModifique(), true; });
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    startAgainWithout(trail);
+    const auto* const again = dynamic_cast<TVolGPS*>(Own().Ruta_Nav.get());
+    ASSERT_TRUE(again);
+    EXPECT_LT(Distancia(again->puntos.Last().Coord, At({0, 0})), 1);
+    EXPECT_TRUE(again->Modificado());
 
     Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
     TStringNomFitx settings = "gps.ini";
