@@ -189,7 +189,8 @@ CommandRows DialogCommands() {
         {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion,
          [](const CommandCall& call) {
              const TMapa* const map = MapOf(call);
-             return map && !map->EsRecalibrable() ? CommandState{false} : WithRasterMap(call);
+             const bool fixed = map && (!map->EsRecalibrable() || map->ModoChartRemoto());
+             return fixed ? CommandState{false} : WithRasterMap(call);
          }},
         {CMD_CheckCalibration, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
         {CMD_ConvertMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},

@@ -41,6 +41,7 @@ struct GuidanceState {
     bool nextLegPosted = false;
     ElementRef<TBaliza> stop;                 // the user's waypoint that is driven to, if it is one
     TPuntoCoord stopPlace;                    // where the way to it leads
+    ContentState itinerary = 0;               // its content, as it was last remembered
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
     int fixesStanding = -1;                   // up to now, after he had set out for it; negative: he hasn't
 };
@@ -776,6 +777,9 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
                 Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
         });
 
+    if (TTrackRutaBase* const line = mobile.Itinerario)
+        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now)
+            Fleet(view).Ini_Navegacion_Itinerario(line, mobile.Itinerario_Paso);
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&
         !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))
