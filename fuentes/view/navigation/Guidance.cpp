@@ -379,9 +379,10 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // By car he comes no nearer to a place that lies off the roads.
 bool IsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    TTrackRutaBase* const way = mobile.Ruta_Nav;
+    const bool drives = IsOnRoad() && Config->TiempoReal.Vehicle_Type != VEHICLE_Foot;
+    TTrackRutaBase* const way = drives ? mobile.Ruta_Nav.get() : nullptr;
     const int last = way ? way->Numero() - 2 : -1;
-    if (Config->TiempoReal.Vehicle_Type == VEHICLE_Foot || !way || !way->Existe(last)) return false;
+    if (!way || !way->Existe(last)) return false;
     const TBaliza& end = (*way->waypoint_holder)[last];
     return end.Codigo == NAV_NowOffRoad && StandsAt(view, end.Coord);
 }
