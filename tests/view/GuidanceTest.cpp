@@ -937,10 +937,10 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;
     };
-    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 70}}) {
+    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 190}}) {
         Go({0, 400}, 10);
         Ini_Navegacion_Ruta(*view, tour, 1);
-        EXPECT_EQ(park(80), 1) << north;  // he hasn't set out yet
+        EXPECT_EQ(park(200), 1) << north;  // he hasn't set out yet
         Go({0, north}, 5);
         EXPECT_EQ(park(seconds / 2), 1) << north;
         EXPECT_EQ(park(seconds), 2) << north;
