@@ -174,7 +174,8 @@ void TManagerDevices::Answer(bool first) {
             return State_Machine(STAT_CHECK_OVERWRITE_FILES_DEVICES);
         case STAT_CHECK_OVERWRITE_FILES_DEVICES:
             client_.reinstall = first;
-            return Hide_Window();  // "Next" begins
+            Hide_Window();
+            return next_->SetFocus();  // it begins
         case STAT_ERROR:
             if (first) OnButton_Support();
             Hide_Window();
