@@ -578,7 +578,7 @@ void MyFrame::Estado(int campo, const char* texto) {
 }
 
 // What the moving map tells has the room that it needs, and the rest is for places and messages. It only
-// grows until there is nothing to tell, and gives way to a long message by fifths, so that the bar is calm.
+// grows until there is nothing to tell, and gives way to a long message by steps, so that the bar is calm.
 void MyFrame::MakeRoomInStatusBar(int field, const wxString& text) {
     constexpr int kMargin = 6;  // in letters; with the grip of a window that isn't maximised
     const wxStatusBar& bar = *GetStatusBar();
@@ -596,6 +596,14 @@ wxStatusBar* MyFrame::OnCreateStatusBar(int fields, long style, wxWindowID id, c
     struct PatientStatusBar : wxStatusBar {
         using wxStatusBar::wxStatusBar;
         void DoUpdateStatusText(int) override { Refresh(); }
+        // A message often ends in a file's name; of several things that are told the first is what matters.
+        void DrawFieldText(wxDC& dc, const wxRect& place, int field, int textHeight) override {
+            const long own = m_windowStyle;
+            const bool isOne = !field && !GetStatusText(field).Contains("    ");
+            if (isOne) m_windowStyle = (own & ~wxSTB_ELLIPSIZE_END) | wxSTB_ELLIPSIZE_MIDDLE;
+            wxStatusBar::DrawFieldText(dc, place, field, textHeight);
+            m_windowStyle = own;
+        }
     };
     auto* const bar = new PatientStatusBar(this, id, style, name);
     bar->SetFieldsCount(fields);
@@ -603,7 +611,7 @@ wxStatusBar* MyFrame::OnCreateStatusBar(int fields, long style, wxWindowID id, c
 }
 
 void MyFrame::DivideStatusBar() {
-    constexpr int kRest = -1, kShares = 5;
+    constexpr int kRest = -1, kShares = 20;
     wxStatusBar* const bar = GetStatusBar();
     if (!bar) return;
     const int whole = std::max(bar->GetSize().x, 1),

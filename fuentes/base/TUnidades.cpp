@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/DecimalMark.h"
+#include "base/Pace.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ constexpr Unit kUnits[] = {
     {UNI_FootPerSecond, "ft/s", 0.3048},
     {UNI_FootPerMinute, "ft/min", 0.3048 / 60},
     {UNI_MetrePerMinute, "m/min", 1.0 / 60},
-    {UNI_MinutePerKilometre, "min/km", 0},  // the reciprocal of a speed
+    {UNI_MinutePerKilometre, "min/km", 1000},  // metres; both are the reciprocal of a speed
+    {UNI_MinutePerMile, "min/mi", 1609.344},
     {UNI_Celsius, "°C", 1},
     {UNI_Fahrenheit, "°F", 1},
     {UNI_Kelvin, "K", 1},
@@ -77,8 +79,9 @@ const std::vector<Magnitude>& Magnitudes() {
     static const std::vector<TEnumUnidades> kRadii{UNI_Metre, UNI_Kilometre, UNI_Mile, UNI_NauticalMile,
                                                    UNI_Foot};
     static const std::vector<TEnumUnidades> kAltitudes{UNI_Metre, UNI_Foot};
-    static const std::vector<TEnumUnidades> kSpeeds{UNI_KilometrePerHour, UNI_MetrePerSecond, UNI_MilePerHour,
-                                                    UNI_Knot, UNI_MinutePerKilometre};
+    static const std::vector<TEnumUnidades> kSpeeds{UNI_KilometrePerHour,   UNI_MetrePerSecond,
+                                                    UNI_MilePerHour,        UNI_Knot,
+                                                    UNI_MinutePerKilometre, UNI_MinutePerMile};
     static const std::vector<Magnitude> kAll{
         {MAG_None, "nula"},
         {MAG_Distance, "Distancia", UNI_Metre, kDistances},
@@ -175,7 +178,7 @@ double Factor(TEnumUnidades u) {
 }
 
 // Minutes a kilometre and metres a second turn into each other by the same rule.
-double Inversa(double v) { return v < 0.00001 ? 0 : 1000 / 60.0 / v; }
+double Inversa(double v, TEnumUnidades pace) { return v < 0.00001 ? 0 : Factor(pace) / 60.0 / v; }
 
 // 2000 m are more than a mile: who thinks in miles reads 1.08 nm.
 double LongestInSmallUnit(TEnumUnidades unit) {
@@ -198,8 +201,8 @@ __attribute__((init_priority(200))) TUnidades Unidades;
 double TUnidades::Convierte(double v, m, u de, u a) {
     if (de == a) return v;
     if (IsTemperature(de) && IsTemperature(a)) return FromKelvin(A_Kelvin(v, de), a);
-    const double internacional = de == UNI_MinutePerKilometre ? Inversa(v) : v * Factor(de);
-    return a == UNI_MinutePerKilometre ? Inversa(internacional) : internacional / Factor(a);
+    const double internacional = IsPace(de) ? Inversa(v, de) : v * Factor(de);
+    return IsPace(a) ? Inversa(internacional, a) : internacional / Factor(a);
 }
 
 double TUnidades::Convierte_a_Usuario(double v, m magnitud) {
@@ -218,6 +221,10 @@ TEnumUnidades TUnidades::Unidad_Por_Defecto(m magnitud) {
     for (const u unidad : units)
         if (unidad == chosen) return unidad;
     return units.front();
+}
+
+TEnumUnidades UnitOfPace() {
+    return Unidades.Unidad_Por_Defecto(MAG_Distance) == UNI_Mile ? UNI_MinutePerMile : UNI_MinutePerKilometre;
 }
 
 TEnumUnidades TUnidades::Unidad_Internacional(m magnitud) { return Busca(magnitud).internacional; }

@@ -5,6 +5,7 @@
 #include "files/folders/TFitxUtils.h"
 #include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TDatosBuscarPunto.h"
 #include "settings/TConfig.h"
@@ -200,9 +201,11 @@ private:
             !mercator.Coords_a_Proyeccion(waypoints[to].Coord, b, -1) ||
             !mercator.Coords_a_Proyeccion(position, p, -1))
             return;
-        const vector2D leg = b - a;
-        const double share = leg.norma2() > 0 ? std::clamp((p - a) * leg / leg.norma2(), 0.0, 1.0) : 0;
+        const double gap = GapAtDateLine(mercator, position);
+        const vector2D leg = WayAcrossGap(a, b, gap), gone = WayAcrossGap(a, p, gap);
+        const double share = leg.norma2() > 0 ? std::clamp(gone * leg / leg.norma2(), 0.0, 1.0) : 0;
         mercator.Proyeccion_a_Coords(a + leg * share, nearest, -1);
+        nearest = WithinHalfTurn(nearest);
     }
 };
 

@@ -1,6 +1,7 @@
 #include "view/RoomForMarks.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "charts/photos/TFoto.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "waypoints/TBalizasBase.h"
@@ -13,6 +14,8 @@ RoomForMarks::RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const>
 
 void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
     const auto add = [&](TBaliza& waypoint, bool named) {
+        // A text that is wider than the window is cut anyway.
+        named = named && waypoint.MarkAround(view.idc, true).Ancho() < view.idc.GetClientRect().Ancho();
         if (waypoint.bits.visible)
             marks_.push_back({waypoint.Coord, waypoint.MarkAround(view.idc, named),
                               waypoint.MarkAround(view.idc, named, true)});
@@ -20,6 +23,17 @@ void RoomForMarks::Add(TVisor_VarnoGPS& view, TElementoGPS& e) {
     if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return add(*waypoint, true);
     if (auto* set = dynamic_cast<TConjuntoElemsGPS*>(&e)) {
         for (int i = 0; i < set->Numero(); i++) Add(view, *set->ElemN(i));
+        return;
+    }
+    if (const auto* photo = dynamic_cast<TFoto*>(&e)) {
+        const TSizeIG size = photo->SizeOnMap();
+        const TRectIG picture(TPointIG(-size.cx / 2, -size.cy / 2), size);
+        if (photo->Tiene_Coordenadas()) marks_.push_back({photo->position, picture, picture});
+        return;
+    }
+    if (e.Tipo() == OBJ_PhotoSet || e.Tipo() == OBJ_PhotoFolder) {
+        if (!e.bits.visible || size_t(e.Numero()) > kMostWithSymbols) return;
+        for (int i = 0; i < e.Numero(); i++) Add(view, *e.ElemN(i));
         return;
     }
     auto* list = dynamic_cast<TBalizasBase*>(&e);

@@ -9,7 +9,8 @@ class IDC_VarnoGPS;
 class TElementoGPS;
 class TVisor_VarnoGPS;
 
-// The symbols and names of waypoints, which reach beyond the extent of these when it fills the window.
+// The symbols and names of waypoints, and the pictures of photos, which reach beyond the extent of these when
+// it fills the window.
 class RoomForMarks {
 public:
     RoomForMarks(TVisor_VarnoGPS& view, std::span<TElementoGPS* const> elements);  // flat views only

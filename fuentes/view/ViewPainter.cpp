@@ -126,8 +126,9 @@ void AddNotice(VectorS<DString>& notices, const DString& notice) {
     notices.Anyade(notice);
 }
 
-// Whose maps they are, as the licences of web maps demand: small, in the lower right corner.
-void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
+// Whose maps they are, as the licences of web maps demand: small, in the lower right corner. Answers how high
+// that is.
+int PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
     constexpr int kFontSize = 11, kMargin = 3;
     VectorS<DString> lines;
     for (const TMapa* map : maps.GetChartsPintar()) {
@@ -138,7 +139,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
         credit.Separa_En_Palabras_SinEspacios("|", parts);
         for (const DString& part : parts) AddNotice(lines, part);
     }
-    if (!lines.Numero()) return;
+    if (!lines.Numero()) return 0;
     dc.Desactiva_Matrix4x4_OpenGL();
     SetTextInBox(dc, kFontSize);
     DString all;
@@ -157,6 +158,7 @@ void PaintCredits(const TCjtoCharts& maps, IDC_VarnoGPS& dc) {
         dc.ClearLabels();  // none may push them out
         dc.TextOut(client.right - size.cx - kMargin, bottom -= size.cy, lines[i]);
     }
+    return client.bottom - bottom;
 }
 
 // What the next click is for, where the mouse's shape doesn't tell.
@@ -517,7 +519,7 @@ void ViewPainter::Pinta_Objs_Encima() {
     Repinta_Modo(view_.Estado(), dc);
     if (auto& legend = view_.Tool<TGadgetEscalaColorVariable>(); legend.shown)
         Pinta_GadgetEscalaColorVariable(view_, dc, legend, colours);
-    PaintCredits(view_.Datos().Mapas(), dc);  // all this would hide them
+    creditsHeight = PaintCredits(view_.Datos().Mapas(), dc);  // all this would hide them
     PaintDragged();
     view_.Tool<TLineaMedicionDistancia>().PintaMouseMove(dc, mouse);
     if (editor.lines) editor.PintaMouseMove(mouse);

@@ -50,7 +50,8 @@ public:
     double lastPaintMs = 0;   // what the fixed elements took
     double lastPaintEnd = 0;  // tick count
     double FramesPerSecond() const;
-    int fixedPaints = 0;  // how often they have been painted
+    int fixedPaints = 0;    // how often they have been painted
+    int creditsHeight = 0;  // in the lower right corner
 
     // While maps are still being read they are painted again and again; and all once more when a worker is
     // done with a track, which can't be painted meanwhile.

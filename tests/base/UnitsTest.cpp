@@ -4,6 +4,8 @@
 
 #include <map>
 
+#include "base/Pace.h"
+
 namespace {
 
 using m = TEnumTipoMagnitudes;
@@ -40,6 +42,7 @@ TEST_F(UnitsTest, Converts) {
         {MAG_Speed, 5, UNI_MinutePerKilometre, 12, UNI_KilometrePerHour},
         {MAG_Speed, 12, UNI_KilometrePerHour, 5, UNI_MinutePerKilometre},
         {MAG_Speed, 0.000001, UNI_MetrePerSecond, 0, UNI_MinutePerKilometre},
+        {MAG_Speed, 5, UNI_MinutePerKilometre, 8.04672, UNI_MinutePerMile},
         {MAG_Temperature, 212, UNI_Fahrenheit, 100, UNI_Celsius},
         {MAG_Temperature, 0, UNI_Celsius, 273.15, UNI_Kelvin},
         {MAG_Temperature, 273.15, UNI_Kelvin, 32, UNI_Fahrenheit},
@@ -58,6 +61,9 @@ TEST_F(UnitsTest, FollowsTheUsersChoice) {
     EXPECT_NEAR(Unidades.Convierte_a_Usuario(304.8, MAG_Altitude), 1000, 1e-9);
     EXPECT_NEAR(Unidades.Convierte_a_Metrico(1000, MAG_Altitude), 304.8, 1e-9);
     EXPECT_NEAR(Unidades.Convierte_a_Metrico(1, MAG_Altitude, UNI_Kilometre), 1000, 1e-9);
+    EXPECT_EQ(UnitOfPace(), UNI_MinutePerKilometre);
+    Unidades.Cambia_Default_Unit(MAG_Distance, UNI_Mile);
+    EXPECT_EQ(UnitOfPace(), UNI_MinutePerMile);
     chosenUnits[MAG_Altitude] = UNI_Kelvin;  // a damaged setting
     EXPECT_EQ(Unidades.Unidad_Por_Defecto(MAG_Altitude), UNI_Metre);
 

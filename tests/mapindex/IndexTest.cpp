@@ -209,7 +209,7 @@ TEST_F(Index, DamagedMapsGiveOneWarning) {
     index.Crea_Indice(nullptr, false);
     EXPECT_EQ(index.MapCount(), 3);
     EXPECT_THAT(warnings, ElementsAre(24003));
-    for (const char* line : {"\na.tif: ", "\nb.imp: ", "\nc.mpv: "})
+    for (const char* line : {"\na.tif", "\nb.imp", "\nc.mpv"})
         EXPECT_THAT(lastWarning, testing::HasSubstr(line));
     EXPECT_THAT(lastWarning, testing::Not(testing::HasSubstr("/maps/")));
 }

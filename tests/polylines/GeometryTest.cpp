@@ -65,6 +65,14 @@ TEST_F(Geometry, AnAreaAcrossThe180thMeridianReachesUpToItFromEitherSide) {
         EXPECT_EQ(area.Punto_Interior(place), inside) << longitude;
         EXPECT_TRUE(!inside || area.rect.Punto_Interior(place))
             << longitude << ": found in a view of this place";
+        for (const int projection : {0, Named("Mercator").GetHandle()}) {
+            TDatosBuscarPunto edge{.proyeccion = uint16_t(projection),
+                                   .flags = TDatosBuscarPunto::Segments,
+                                   .dist_max = 1000,
+                                   .punto = {}};
+            place.SetDegrees(longitude, -16.995);
+            EXPECT_EQ(area.Localiza_Punto_Polilinea(place, edge), inside) << longitude << " " << projection;
+        }
     }
 }
 

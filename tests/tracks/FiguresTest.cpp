@@ -256,6 +256,14 @@ TEST_F(Figures, AnAltitudeThatLeapsSetsNoClimbRateAndAMissingOneIsNoEnd) {
               Field(track, CAMPO_TrackLowestAltitude).texto);
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeOfSecondPoint).texto, "545");
     EXPECT_EQ(Field(track, CAMPO_TrackAltitudeFromStartToEnd).texto, "30");
+    track.puntos.Anyade(Point(At(0, 1000), 600, TPuntVol::kNoAltitude));  // as on a track made of a route
+    track.TeModifique();
+    for (const TEnumCampo field : {CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackAltitudeFromStartToEnd}) {
+        TValCampo shown;
+        track.Retorna_Val_Campo_Global1(field, shown, false, true);
+        EXPECT_STREQ(shown.texto, "-") << field;
+    }
+    track.puntos.Elimina(60);
 
     track.puntos[30].SetAlturaGPS(TPuntVol::kNoAltitude);
     track.puntos[30].AlturaSuelo = 100;

@@ -9,9 +9,10 @@ protected:
         heading = course;
         unsigned tick = 0;
         return line.Avanza_Posicion(index, distance, tick, fix, on_line, nearest,
-                                    uint16_t(Named("UTM 31N").GetHandle()), 0, heading, 1999, 1000, 0);
+                                    uint16_t(Named(plane).GetHandle()), 0, heading, 1999, 1000, 0);
     }
 
+    const char* plane = "UTM 31N";
     double distance = -1;
     float index = -1, heading = 0;
     bool on_line = false;
@@ -94,6 +95,22 @@ TEST_F(Searches, AMobileIsFollowedOutAndBackByItsCourse) {
     EXPECT_NEAR(next, 155, 0.1);
     ASSERT_TRUE(track.CalculaTiempos_Ruta(0, 1000, next, end, 5, 1000));
     EXPECT_NEAR(next, 200, 0.1);
+}
+
+TEST_F(Searches, AMobileIsFollowedAcrossTheDateLine) {
+    const auto place = [](double east, double latitude) {
+        return TPuntoCoord(TPuntoGrados(std::remainder(180 + east, 360), latitude));
+    };
+    plane = "Mercator";
+    int seconds = 0;
+    for (const double east : {-0.03, -0.01, 0.01, 0.03})
+        track.puntos.Anyade(Point(place(east, 0.01), seconds += 60));
+    track.Recalculate();
+    for (const double east : {-0.02, -0.009, 0.0, 0.009, 0.02}) {
+        distance = -1;
+        Advance(track, place(east, 0.011), 0);
+        EXPECT_LT(Distancia(nearest, place(east, 0.01)), 1) << east;
+    }
 }
 
 TEST_F(Searches, StraightLegsAdvanceAsTheSettingSays) {

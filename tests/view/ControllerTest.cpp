@@ -56,6 +56,12 @@ TEST_F(Controller, NamesAtTheEdgeOfWhatIsFittedAreSeen) {
         }
         EXPECT_GT(Pixel((*waypoints)[1].Coord).y - Pixel((*waypoints)[0].Coord).y, window.Alto() / 3);
     }
+
+    waypoints->ClearWaypoints();
+    AddWaypoint(*waypoints, std::string(500, 'x').c_str(), 2, 41);  // can't be seen whole anywhere
+    waypoints->TeModifique();
+    fits[1]();
+    EXPECT_NEAR(Pixel((*waypoints)[0].Coord).x, window.Centro().x, 2);
 }
 
 TEST_F(Controller, AShortPressKeepsTheArrowAndALongerOnePans) {

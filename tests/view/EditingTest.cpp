@@ -260,7 +260,8 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     Run(CMD_Undo);
     EXPECT_FALSE(track->hora_local_fijada);
 
-    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    TBalizas& file = Show<TBalizas>(SavedWaypoints("a.wpt"));
+    TBaliza& waypoint = file[0];
     const TPuntoCoord place = waypoint.Coord;
     ASSERT_FALSE(waypoint.HasAltitude());
     TValCampo altitude(900, "900", nullptr), latitude(42, "", nullptr);
@@ -271,7 +272,7 @@ TEST_F(Editing, UndoGivesBackRecordedTimesAndUnknownAltitudes) {
     Run(CMD_Undo);
     EXPECT_TRUE(waypoint.Coord == place && waypoint.HasAltitude());
     Run(CMD_Undo);
-    EXPECT_FALSE(waypoint.HasAltitude());
+    EXPECT_FALSE(waypoint.HasAltitude() || file.Modificado());
     TValCampo found(0, "Found it", nullptr);
     ASSERT_TRUE(ChangeField(document.get(), waypoint, CAMPO_WaypointVisit, found));
     EXPECT_TRUE(waypoint.IsGeocacheFound());

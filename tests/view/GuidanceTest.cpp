@@ -415,6 +415,8 @@ TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
                  {{200, 2800}, {500, 2800}, 1},    // on the inner side he still beats up to it
                  {{-700, 3400}, {300, 3700}, 1},   // far from the next leg
                  {{-200, 3200}, {-200, 3600}, 1},  // bound elsewhere
+                 {{-80, 2900}, {-80, 3100}, 2},    // straight on, near by
+                 {{130, 2900}, {130, 3100}, 1},
                  {{-200, 3200}, {300, 3200}, 1, Edition::Ulsen},
                  {{-200, 3200}, {300, 3200}, 1, Edition::Vuz, 50}};
     for (const auto& c : cases) {
@@ -437,6 +439,24 @@ TEST_F(Guidance, AWaypointLeftAbeamIsPassed) {
     Own().Navegacion_Cambia_Baliza(-1);
     Go({400, 3200}, 10);
     EXPECT_EQ(Own().WaypointAhead(), &route[1]);
+}
+
+TEST_F(Guidance, ARouteMayCrossThe180thMeridian) {
+    meridian = 179.99;  // which lies 760 m to the east
+    TRuta& route = Route({{0, 0}, {1500, 0}, {3000, 1500}});
+    for (const double start : {300, 1000}) {  // on either side
+        Run(CMD_EndNavigation);
+        Stand({start, 20}), Stand({start, 20});
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
+        for (double east = start; east < 1450; east += 50) {
+            Go({east + 50, 20});
+            EXPECT_EQ(Own().WaypointAhead(), &route[1]) << start << " " << east;
+            EXPECT_NEAR(Own().Dist_A_Ruta, 20, 1) << start << " " << east;
+        }
+    }
+    EXPECT_EQ(Alerted("Distance to the route"), 0);
+    Go({1600, 20}), Go({2000, 500});
+    EXPECT_EQ(Own().WaypointAhead(), &route[2]);
 }
 
 TEST_F(Guidance, BothEndsOfARouteCountWhenPassedAbeam) {
@@ -530,18 +550,50 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
         AddWaypoint(*drawn, "Bend", At(spot).Lon(), At(spot).Lat());
     auto* const route = static_cast<TRuta*>(AddNewFile(*view, std::move(drawn)));
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, route);
-    const DString kept = Config->TiempoReal.IsRoutingNow;
+    const auto startAgainWithout = [&](TElementoGPS& unsaved) {
+        const DString kept = Config->TiempoReal.IsRoutingNow;
+        Config->TiempoReal.IsRoutingNow = "";  // or else the end of the navigation deletes what it has kept
+        Click_Command_MovingMap_Cancel_Navigation(*view, true);
+        view->Elimina_Objeto(unsaved);
+        document->undo.Clear();
+        Config->TiempoReal.IsRoutingNow = kept;
+        ContinueInterruptedNavigation(*view);
+        RunPosted();
+    };
     EXPECT_TRUE(route->bits.nuevo && route->Modificado());
-    Config->TiempoReal.IsRoutingNow = "";  // or else the end of the navigation deletes what it has kept
-    Click_Command_MovingMap_Cancel_Navigation(*view, true);
-    view->Elimina_Objeto(*route);
-    document->undo.Clear();
-    Config->TiempoReal.IsRoutingNow = kept;
-    ContinueInterruptedNavigation(*view);
-    RunPosted();
+    startAgainWithout(*route);
     EXPECT_LT(Distancia(Own().Destino(), At({0, 700})), 1);
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
+
+    // One that was changed comes back as it was, and may be saved or undone.
+    document->Rutas().Vacia();
+    TRuta& saved = Route({{0, 0}, {0, 700}, {600, 700}});
+    const DString name = saved.nombre;
+    ChangeElement(*view, saved, [&] { return saved.Inversion_Total(), true; });
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
+    Stand({300, 700}), Stand({300, 700});
+    ChangeElement(*view, saved, [&] {
+        return saved.Anyade_coord(At({0, -400}), "Pier"), saved.TeModifique(), true;
+    });
+    Go({290, 700});
+    startAgainWithout(saved);
+    EXPECT_LT(Distancia(Own().Destino(), At({0, -400})), 1);
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    TRuta& back = document->Rutas()[0];
+    EXPECT_STREQ(back.nombre, name);
+    EXPECT_TRUE(back.Modificado() && !back.bits.nuevo);
+    Run(CMD_Undo);
+    EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({600, 700})), 1);
+    EXPECT_FALSE(back.Modificado());
+    TVolGPS& trail = Trail();
+    ChangeElement(*view, trail, [&] { return trail.Invertir(), trail.TeModifique(), true; });
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
+    startAgainWithout(trail);
+    const auto* const again = dynamic_cast<TVolGPS*>(Own().Ruta_Nav.get());
+    ASSERT_TRUE(again);
+    EXPECT_LT(Distancia(again->puntos.Last().Coord, At({0, 0})), 1);
+    EXPECT_TRUE(again->Modificado());
 
     Moving_Map_Goto_Coords(*view, At({500, 0}), "Ford");
     TStringNomFitx settings = "gps.ini";
@@ -767,6 +819,8 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Go({0, 400}, 10);
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
+    const TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    EXPECT_STREQ(way[way.Numero() - 1].nombre, "First");  // not "Destination"
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 300 + 600, 30);  // the second leg by road, too
@@ -827,6 +881,11 @@ TEST_F(Driving, StopsMayBeMovedUnderWay) {
         for (int i = 0; i < 3; i++) Go({0, north += 2}, 2), RunPosted(), WaitForRouting(), RunPosted();
         EXPECT_LT(Distancia(Own().Destino(), At(next)), 20) << metresToEnd;
         EXPECT_NEAR(Field(CAMPO_NavDistanceToDestination).valor + north - start, metresToEnd, 40);
+        const TPalabrasStr remembered(Config->TiempoReal.IsRoutingNow.d_str(), ">");
+        TRuta kept;  // for the next start, if the power fails
+        ASSERT_TRUE(kept.Lee(remembered[2], error, nullptr)) << remembered[2];
+        ASSERT_EQ(kept.Numero(), route.Numero());
+        for (int i = 0; i < route.Numero(); i++) EXPECT_LT(Distancia(kept[i].Coord, route[i].Coord), 1) << i;
     };
     const auto move = [&](int stop, Spot to) {
         ChangeElement(*view, route[stop], [&] {
@@ -867,19 +926,32 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
-    for (const auto& [to, next] : {std::pair(Spot(0, 300), 1), {{0, 690}, 2}}) {  // he is under way already
+    for (const auto& [to, stands, next] :  // he is under way already
+         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 1}, {Spot(0, 690), true, 2}}) {
         Run(CMD_EndNavigation);
-        Go({0, to.y - 20}, 10), Go(to, 10), next == 2 ? Stand(here) : void();
+        Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         EXPECT_EQ(Own().Itinerario_Paso, next);
     }
-    Run(CMD_EndNavigation);
-    Go({0, 400}, 10), Go({0, 500}, 10);
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
-    Go({0, 679}, 10);
-    EXPECT_EQ(Own().Itinerario_Paso, 1);
-    for (int i = 0; i < 12; i++) Stand(here);  // he has parked short of the stop
-    EXPECT_EQ(Own().Itinerario_Paso, 2);
+    const auto park = [&](int seconds) {
+        while (seconds--) Stand(here);
+        return Own().Itinerario_Paso;
+    };
+    const struct {
+        Spot stop;
+        double north;
+        int seconds;
+    } parked[] = {
+        {{0, 700}, 655, 12}, {{0, 700}, 610, 70}, {{100, 800}, 790, 12}};  // that one lies off the road
+    for (const auto& p : parked) {
+        tour[1].Coord = At(p.stop);
+        Go({0, 400}, 10);
+        Ini_Navegacion_Ruta(*view, tour, 1);
+        EXPECT_EQ(park(80), 1) << p.north;  // he hasn't set out yet
+        Go({0, p.north - 10}, 10), Go({0, p.north}, 10);
+        EXPECT_EQ(park(p.seconds / 2), 1) << p.north;
+        EXPECT_EQ(park(p.seconds), 2) << p.north;
+    }
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();

@@ -7,13 +7,14 @@
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/LiveInput.h"
 
-// A controller that is fed fixes, one a second, at places in metres east and north of 9.5 E 47.1 N.
+// A controller that is fed fixes, one a second, at places in metres east of a meridian and north of 47.1 N.
 class WithMovingMap : public WithController {
 protected:
     using Spot = vector2D;
 
     void SetUp() override {
         WithController::SetUp();
+        meridian = 9.5;
         Config->Estado_Ploteo = RECORDING_Off;
         Config->Directorios.Recorded_Tracks4 = (docs / "trips").c_str();
         Config->TiempoReal.NavigateWhenTriplogStart = false;
@@ -24,8 +25,8 @@ protected:
 
     static TPuntoCoord At(Spot spot, float altitude = 500) {
         constexpr double kMetresPerDegree = 111194.93, kCosine = 0.68072;
-        TPuntoCoord place(
-            TPuntoGrados(9.5 + spot.x / kMetresPerDegree / kCosine, 47.1 + spot.y / kMetresPerDegree));
+        const double longitude = meridian + spot.x / kMetresPerDegree / kCosine;
+        TPuntoCoord place(TPuntoGrados(std::remainder(longitude, 360), 47.1 + spot.y / kMetresPerDegree));
         place.alt = altitude;
         return place;
     }
@@ -73,6 +74,7 @@ protected:
     }
 
     TTempsUTC now = TTemps(2021, 7, 14, 10, 0, 0);
+    static inline double meridian = 9.5;
     Spot here{0, 0};
     float altitude = 500;
 };

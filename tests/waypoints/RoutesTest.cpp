@@ -45,6 +45,9 @@ TEST_F(Routes, AreMeasured) {
     route[3].Coord.alt = TBaliza::kNoAltitude;
     EXPECT_EQ(shown(CAMPO_TrackAltitudeFromStartToEnd), "-");
     EXPECT_EQ(shown(CAMPO_TrackAltitudeRange), "300 m");
+    route[2].Coord.alt = TBaliza::kNoAltitude;  // only one is left
+    EXPECT_EQ(shown(CAMPO_TrackAltitudeRange), "-");
+    EXPECT_EQ(shown(CAMPO_TrackHighestAltitude), "100 m");
     for (TBaliza& waypoint : route) waypoint.Coord.alt = TBaliza::kNoAltitude;
     EXPECT_EQ(shown(CAMPO_TrackHighestAltitude), "-");
 }

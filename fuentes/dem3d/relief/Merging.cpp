@@ -156,11 +156,12 @@ bool CanBeMerged(std::span<TRelieve* const> reliefs, DString& error) {
     const Tdem& first = *reliefs.front()->grid;
     for (const TRelieve* relief : reliefs)
         if (!(relief->grid->projection == first.projection))
-            return Fail(error, "These DEMs are in a different projection. VarnoGPS cannot join them");
+            // "These DEMs are in a different projection. VarnoGPS..."
+            return Fail(error, PtrIdiomaDef->Relieves[22624]);
     for (const TRelieve* relief : reliefs)
         if (std::abs(relief->grid->cellWidth - first.cellWidth) > kGreatestDifference ||
             std::abs(relief->grid->cellHeight - first.cellHeight) > kGreatestDifference)
-            return Fail(error, "These DEMs have not the same resolution");
+            return Fail(error, PtrIdiomaDef->Relieves[22625]);  // "These DEMs have not the same resolution"
     return true;
 }
 
@@ -204,8 +205,10 @@ bool PlanLattice(std::span<TRelieve* const> reliefs, const TRectCoord* area, int
 
 bool TRelieves::Une_DEMS(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                          const TRectCoord* area, int level) {
-    if (own_.size() < 2 && !area) return Fail(error, "Need 2 or more dems loaded to merge.");
-    if (!Son_Todos_DEMS()) return Fail(error, "Cannot merge dems if 3DR files are loaded");
+    // "Need 2 or more dems loaded to merge."
+    if (own_.size() < 2 && !area) return Fail(error, PtrIdiomaDef->Relieves[22622]);
+    // "Cannot merge dems if 3DR files are loaded"
+    if (!Son_Todos_DEMS()) return Fail(error, PtrIdiomaDef->Relieves[22623]);
     std::vector<TRelieve*> leading;  // they give the lattice
     for (const auto& relief : own_) leading.push_back(relief.get());
     if (leading.empty()) leading.push_back(all_.front());

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/DecimalMark.h"
+#include "base/Pace.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
@@ -78,7 +79,7 @@ TValCampo TypedNumber(const DString& text, TEnumCampo field, TEnumTipoMagnitudes
     const TEnumUnidades ofUser = UsersUnit(field, magnitude), unit = Unidades.Busca_Unidad(name);
     if (ofUser == UNI_None) return typed;  // a text
     const size_t colon = text.View().find(':');
-    if ((unit == UNI_None ? ofUser : unit) == UNI_MinutePerKilometre && colon < figure) {
+    if (IsPace(unit == UNI_None ? ofUser : unit) && colon < figure) {
         typed.valor += text.SubString(int(colon) + 1).atof(true) / kSecondsInMinute;  // a pace of "5:30"
         typed.texto.Dsprintf("%.10g", typed.valor);
     }
@@ -233,7 +234,7 @@ void FieldFormat::Format(TValCampo& val) const {
     if (magnitude_ == MAG_MapScale && ofUser_ == UNI_MapScale) val.texto = "1:";
     const int decimals = Decimals(n, val.unidad);
     if (decimals == 0 && IsLongUnit(val.unidad)) n = std::round(val.valor);
-    if (val.unidad == UNI_MinutePerKilometre && !p_.internacional && !FiguresForPrograms::Wanted())
+    if (IsPace(val.unidad) && !p_.internacional && !FiguresForPrograms::Wanted())
         val.texto << MinutesAndSeconds(n);
     else if (digits_ > 0)
         val.texto << DString().Dsprintf("%0*d", digits_, TruncInt(n + std::copysign(kFloatError, n)));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/Pace.h"
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/fields/FieldFormat.h"
@@ -161,7 +162,7 @@ TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
 TEnumUnidades Unidad_Campo(TEnumCampo campo) {
     switch (int(campo)) {
         case CAMPO_TrackPace:
-            return UNI_MinutePerKilometre;
+            return UnitOfPace();
         case CAMPO_NavDirectionOfNextPoint:
             return UNI_None;
         default:

@@ -1,6 +1,7 @@
 // The figures of a track that files and lists keep without its points, and the profile of who made it.
 #include <cmath>
 
+#include "base/Pace.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "formats/FileWork.h"
@@ -168,7 +169,7 @@ bool TVolGPSresum::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value,
         default:
             return false;
     }
-    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
+    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UnitOfPace();
     if (std::abs(value.valor - kUnknownTotal) < 0.0001)
         value.texto = "n/a";
     else

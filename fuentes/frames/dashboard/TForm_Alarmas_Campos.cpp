@@ -1,5 +1,6 @@
 #include "frames/dashboard/TForm_Alarmas_Campos.h"
 
+#include "base/Pace.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -24,7 +25,7 @@ void ShowLimit(Limit& limit, bool on, double metric, TEnumCampo field, double no
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field);
     const double value =
         Unidades.Convierte(metric, magnitude, Unidades.Unidad_Internacional(magnitude), limit.inUnit);
-    if (limit.inUnit == UNI_MinutePerKilometre)
+    if (IsPace(limit.inUnit))
         limit.number.Show(limit.edit, value, MinutesAndSeconds(value));
     else
         limit.number.Show(limit.edit, value,

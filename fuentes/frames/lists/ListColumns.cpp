@@ -54,6 +54,8 @@ TCampos TFrameListasDatos::OfferedColumns() const {
         offered(fields);
     else if (TElementoGPS* first = rows_ ? rows_->At(0) : nullptr)
         first->Obten_Campos_Listas(fields);
+    else if (const auto usual = StyleOf(kind_).offeredWithoutRows)
+        usual(fields);
     if (count_ && !fields.Numero()) fields.Anyade(CAMPO_Name);
     return AsColumns(fields);
 }

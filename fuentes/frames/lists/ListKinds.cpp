@@ -4,10 +4,12 @@
 
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
+#include "dem3d/grid/Tdem.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/TCampos.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -106,8 +108,14 @@ ListStyle Tracks() {
                         kFind}};
 }
 
+template <class T>
+void FieldsOfNew(TCampos& fields) {
+    T().Obten_Campos_Listas(fields);
+}
+
 ListStyle Routes() {
-    return {.buttons = {{CMD_NewRoadRoute, Document},
+    return {.offeredWithoutRows = FieldsOfNew<TRuta>,
+            .buttons = {{CMD_NewRoadRoute, Document},
                         {CMD_EditRoute, SelectedRows},
                         {CMD_OpenRoutes, Document},
                         {CMD_CloseRoute, SelectedRows},
@@ -169,7 +177,8 @@ const ListStyle& StyleOf(ListKind kind) {
         {LIST_Tracks, Tracks()},
         {LIST_Routes, Routes()},
         {LIST_ElevationModels,
-         {.buttons = {{CMD_OpenElevations, Document}, {CMD_JoinElevationModels, Document}, kFind}}},
+         {.offeredWithoutRows = FieldsOfNew<Tdem>,
+          .buttons = {{CMD_OpenElevations, Document}, {CMD_JoinElevationModels, Document}, kFind}}},
         {LIST_Fleet,
          Fleet([]() -> TstringConfig& { return Config->TiempoReal.Campos_Lista_MultiMovingMap; })},
         {LIST_FleetHistory,

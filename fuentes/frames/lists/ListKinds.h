@@ -37,6 +37,7 @@ struct ListButton {
 struct ListStyle {
     // Null: the fields that the first row has for lists.
     void (*offered)(TCampos&) = nullptr;
+    void (*offeredWithoutRows)(TCampos&) = nullptr;
     void (*usual)(TCampos&) = nullptr;      // null: all that are offered
     TstringConfig& (*setting)() = nullptr;  // null: the columns aren't kept
     std::vector<ListButton> buttons = {};

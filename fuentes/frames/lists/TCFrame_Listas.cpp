@@ -56,6 +56,7 @@ void TCFrame_Listas::CloseWhenFree() {
 void TCFrame_Listas::Datos_Modificados(TElementoGPS* changed, EFlgaDatosModificados what) {
     if (!list.Element()) return CloseWhenFree();
     if (what == DM_OnlyOnTop) return;
+    if (!changed) list.Init_Header();  // units may be others
     if (list.Concerns(changed)) list.Actu_Lista();
     frame->Actu_Titulo();
     frame->Follow();

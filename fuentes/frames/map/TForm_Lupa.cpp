@@ -66,9 +66,17 @@ void TForm_Lupa::Activa(bool show) {
         return void(Actu_Vistas(map_.ScreenToClientV({pointer.x, pointer.y})));
     const wxSize middle = map_.GetClientSize() * map_.PointsPerUnit() / 2;
     point_ = {middle.x, middle.y};
-    const wxPoint stored(Config->Vistas.Pos_X_Lupa, Config->Vistas.Pos_Y_Lupa);
-    Move(PulledIntoScreens({stored, GetSize()}, map_));
+    MoveOntoMap({Config->Vistas.Pos_X_Lupa, Config->Vistas.Pos_Y_Lupa});
     ShowWithoutActivating();
+}
+
+// Away from the pointer it covers no panel.
+void TForm_Lupa::MoveOntoMap(const wxPoint& wanted) {
+    const wxRect map = map_.GetScreenRect();
+    const auto within = [](int at, int start, int length) {
+        return std::clamp(at, start, std::max(start, start + length - kSide));
+    };
+    Move(within(wanted.x, map.x, map.width), within(wanted.y, map.y, map.height));
 }
 
 void TForm_Lupa::Freeze(bool frozen) {
@@ -96,6 +104,7 @@ void TForm_Lupa::PointerLeft() {
 void TForm_Lupa::Crea_Vista_Lupa(IDC& map) {
     const int side = kSide * map_.PointsPerUnit() / factor_;
     if (!IsShown() || !cut_.Crea(side, side)) return;
+    if (Follows() && !map_.GetScreenRect().Contains(wxGetMousePosition())) MoveOntoMap(GetPosition());
     cut_.SetAllBytes8(kGreyOutside);
     const TPointIG corner(point_.x - side / 2, point_.y - side / 2);
     TRectIG part(corner, TSizeIG{side, side});

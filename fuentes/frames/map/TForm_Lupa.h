@@ -27,6 +27,7 @@ public:
     void Crea_Vista_Lupa(IDC& map);  // under OpenGL only while the map is being painted
 
 private:
+    void MoveOntoMap(const wxPoint& wanted);
     void PaintBoxLupaPaint(TvclObject*);
     void MenuPixelsClick(TvclObject*);
 

@@ -108,8 +108,10 @@ void TForm_Vista_Total::Resize(const wxSize& size) {
     view_.Repaint();
 }
 
+// The credits of the maps stay in sight.
 void TForm_Vista_Total::Posiciona_Docked() {
-    PaintBoxTotal->SetSize(mapPanel_.Width - size_.x, mapPanel_.Height - size_.y, size_.x, size_.y);
+    const int bottom = mapPanel_.Height - view_.Tool<ViewPainter>().creditsHeight;
+    PaintBoxTotal->SetSize(mapPanel_.Width - size_.x, bottom - size_.y, size_.x, size_.y);
 }
 
 void TForm_Vista_Total::FormMainMoved() {
@@ -184,7 +186,7 @@ void TForm_Vista_Total::PaintBoxTotalPaint(TvclObject*) {
         }
     }
     dc.SetPen(TColoresIG::Gray);
-    if (docked_) dc.Rectangle_Vacio(all);
+    if (docked_) dc.Rectangle_Vacio({0, 0, all.right - 1, all.bottom - 1});
 }
 
 // ---- The mouse

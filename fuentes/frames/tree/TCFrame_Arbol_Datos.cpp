@@ -49,6 +49,9 @@ void TCFrame_Arbol_Datos::Construct() {
         if (TElementoGPS* e = n.iGetData()) FillNode(n, *e);
     };
     Regenera_Todo();
+    TVisor_VarnoGPS* const view = MainView();
+    if (TElementoGPS* e = view ? view->GetObjetoSeleccionado() : nullptr; e && view->Verifica_Objeto(e))
+        Set_Seleccionado(*e, -1);
 }
 
 TFrame* TCFrame_Arbol_Datos::GetFrame() { return frame; }

@@ -278,6 +278,9 @@ void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& done) {
     if (std::exchange(rightOnEmpty_, false)) return void(done = true);
     TwxvclEventParams params;
     params.MousePos = p;
+    if (const TRectIG row = focused_ ? focused_->DisplayRect(TTreeNodeAdv::Texto) : TRectIG();
+        row.Alto() > 0 && (p.y < row.top || p.y >= row.bottom))  // asked for with the keyboard
+        params.MousePos = {row.left, std::clamp(row.bottom, 0, box_->GetClientSize().y)};
     plain_->DoEvent(eOnContextPopup, static_cast<TControl*>(plain_), &params);
     done = params.Handled;
 }

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "geo/math/Vector2D.h"
 #include "geo/positions/TRectCoordf.h"
 
 class TProyeccion;
@@ -51,3 +52,5 @@ inline TPuntoCoord WithinHalfTurn(TPuntoCoord p) {
 
 // How far apart the meridian's two sides are on a plane, there; 0: it goes on.
 double GapAtDateLine(const TProyeccion& projection, const TPuntoCoord& near);
+// From one place on such a plane to another, the short way round the world.
+vector2D WayAcrossGap(const vector2D& from, const vector2D& to, double gap);

@@ -2,6 +2,7 @@
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
 #include "elements/ElementFactory.h"
+#include "elements/filetypes/OpeningErrors.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
@@ -113,6 +114,8 @@ TStringNomFitx EntryName(const TStringNomFitx& file) {
 DString NamedFailure(const TStringNomFitx& file, DString reason) {
     constexpr std::string_view kSeparators = " :\"";
     reason.Sustituye(file, "");
+    reason = WhyNotOpened(file, reason);
+    if (reason.strstr(file.nom_fitx_ext()) >= 0) return reason;
     const std::string_view text = reason.View().substr(0, reason.View().find(kForTheProgram));
     const size_t start = std::min(text.find_first_not_of(kSeparators), text.size()),
                  end = text.find_last_not_of(kSeparators) + 1;

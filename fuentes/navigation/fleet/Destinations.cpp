@@ -1,5 +1,6 @@
 // Where the user is bound, and where he has been bound before.
 #include "base/FolderServices.h"
+#include "elements/ElementFactory.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "geocoding/TListaGeoCodes.h"
@@ -46,20 +47,27 @@ DString NameOf(TBaliza& waypoint) {
     return name;
 }
 
-// One that was never saved is kept beside the settings for the next start.
+// Where the next start finds it: what isn't saved is kept beside the settings.
 TStringNomFitx FileOf(TTrackRutaBase& line) {
-    if (TFitxUtils::Verifica_Existencia_Archivo(line.nombre)) return line.nombre;
-    const TStringNomFitx name = line.nombre;
-    const auto [isNew, isChanged] = std::pair(line.bits.nuevo, line.bits.modificado);
-    TStringNomFitx copy = name.nom_fitx_ext();
-    copy.Set_Path_AppData();
+    const bool hasFile = TFitxUtils::Verifica_Existencia_Archivo(line.nombre);
+    const auto* const track = dynamic_cast<const TVolGPS*>(&line);
+    const bool isThinned = track && track->puntos_guardados > 0;  // only its file has all of it
+    if (hasFile && (!line.Modificado() || isThinned)) return line.nombre;
+    const std::unique_ptr<TElementoGPS> copy(CreateElement(line.Tipo(), nullptr));
+    TElementoGPS::TParamsClonate cloning{line.Tipo(), copy.get()};
+    if (!copy || !line.Clonate(cloning)) return line.nombre;
+    TStringNomFitx kept = line.nombre.nom_fitx_ext();
+    kept.Set_Path_AppData();
+    const char* const own = track ? "TRK" : "rte";
+    if (std::ranges::none_of(std::array{own, "GPX", "IGC"}, [&](auto e) { return kept.es_extension(e); }))
+        kept.Cambia_Ext(own);  // the others hold less
     DString error;
-    if (!line.GravateComo(copy, error, nullptr, nullptr)) Warning_VarnoGPS(kWarningNotWritten, error, 1);
-    line.nombre = name, line.bits.nuevo = isNew, line.bits.modificado = isChanged;
-    return copy;
+    if (copy->GravateComo(kept, error, nullptr, nullptr)) return kept;
+    Warning_VarnoGPS(kWarningNotWritten, error, 1);
+    return line.nombre;
 }
 
-void DeleteKeptLine(const DString& remembered) {
+void DeleteKeptLine(const DString& remembered, const TStringNomFitx& spared = {}) {
     constexpr std::string_view kAlong = "N>T>";
     const std::string_view text = remembered.View();
     if (!text.starts_with(kAlong)) return;
@@ -67,14 +75,17 @@ void DeleteKeptLine(const DString& remembered) {
         std::string(text.substr(kAlong.size(), text.find('>', kAlong.size()) - kAlong.size())).c_str();
     TStringNomFitx kept = file.nom_fitx_ext();
     kept.Set_Path_AppData();
-    if (kept == file) TFitxUtils::Delete_File(kept);
+    if (kept == file && !(kept == spared)) TFitxUtils::Delete_File(kept);
 }
 
 // With the waypoint ahead, and its number: names may stand in a line twice, as at the ends of a round trip.
 void RememberPath(TTrackRutaBase& line, int waypoint) {
-    DString what = DString("N>T>") << FileOf(line);
+    const TStringNomFitx file = FileOf(line);
+    DeleteKeptLine(Config->TiempoReal.IsRoutingNow, file);
+    DString what = DString("N>T>") << file;
     if (line.waypoint_holder->Existe(waypoint)) what << ">" << NameOf((*line.waypoint_holder)[waypoint]);
     Config->SetValorStr("TiempoReal", "IsRoutingNow_Waypoint", DString() << waypoint);
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", file == line.nombre ? "" : line.nombre);
     RememberNavigation(what);
 }
 

@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "geo/plane/Segments.h"
+#include "geo/projections/DateLine.h"
 #include "geo/projections/TProyeccion.h"
 #include "geocoding/TGeoCode.h"
 #include "navigation/mobile/MobileParts.h"
@@ -49,25 +50,47 @@ bool Agrees(float course, const vector2D& way) {
     return std::abs(Diferencia_Rumbos(double(course), std::atan2(way.x, way.y))) < kAgrees;
 }
 
+// The plane on which painted legs are straight. All ways on it take the short side of the world.
+class ChartPlane {
+public:
+    explicit ChartPlane(const TPuntoCoord& here)
+        : metres(std::cos(here.Lat() / 90 * kRightAngle)), gap_(GapAtDateLine(mercator_, here)) {}
+
+    const double metres;  // that a unit of the plane is, around here
+
+    bool Find(const TPuntoCoord& place, vector2D& on) const {
+        return mercator_.Coords_a_Proyeccion(place, on, -1);
+    }
+    vector2D Way(const vector2D& from, const vector2D& to) const { return WayAcrossGap(from, to, gap_); }
+
+private:
+    const TProyeccion mercator_ = Mercator();
+    const double gap_;
+};
+
+// Both from where the leg begins.
+double DistanceToLeg(const vector2D& gone, const vector2D& leg) {
+    return Distancia_Punto_Segmento_X(gone, {vector2D(0, 0), leg});
+}
+
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
 // of a round trip, it is the first one. `leg`: where the search begins.
 int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
-                int leg = 0) {
+                int leg = 0, double shareOfLeg = kShareOfLeg) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
-    const TProyeccion mercator = Mercator();
-    const double scale = std::cos(position.Lat() / 90 * kRightAngle);
+    const ChartPlane plane(position);
     vector2D here, from, to;
-    if (!waypoints.Existe(leg) || !mercator.Coords_a_Proyeccion(position, here, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[leg].Coord, from, -1))
+    if (!waypoints.Existe(leg) || !plane.Find(position, here) || !plane.Find(waypoints[leg].Coord, from))
         return -1;
     int found = -1;
     double nearest = INFINITY;
     for (; leg + 1 < waypoints.Numero(); leg++, from = to) {
-        if (!mercator.Coords_a_Proyeccion(waypoints[leg + 1].Coord, to, -1)) return found;
-        const vector2D way = to - from;
-        const double away = Distancia_Punto_Segmento_X(here, {from, way}) * scale;
-        const bool agrees = Agrees(course, way), beside = (here - from) * way >= 0 && (to - here) * way >= 0;
-        const double room = std::max(within, beside ? kShareOfLeg * way.norma() * scale : 0);
+        if (!plane.Find(waypoints[leg + 1].Coord, to)) return found;
+        const vector2D way = plane.Way(from, to), gone = plane.Way(from, here);
+        const double away = DistanceToLeg(gone, way) * plane.metres;
+        const bool agrees = course < 0 || Agrees(course, way),
+                   beside = gone * way >= 0 && (way - gone) * way >= 0;
+        const double room = std::max(within, beside ? shareOfLeg * way.norma() * plane.metres : 0);
         if (agrees && away < std::min(nearest, room))
             found = leg, nearest = away;
         else if (found >= 0)
@@ -79,40 +102,58 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
 // The route is painted whole, whichever leg lies ahead.
 double DistanceToStraightLegs(const TTrackRutaBase& line, const TPuntoCoord& position) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
-    const TProyeccion mercator = Mercator();
+    const ChartPlane plane(position);
     vector2D here, from, to;
     double nearest = INFINITY;
-    if (!mercator.Coords_a_Proyeccion(position, here, -1)) return nearest;
+    if (!plane.Find(position, here)) return nearest;
     for (int i = 0; i < waypoints.Numero(); i++, from = to) {
-        if (!mercator.Coords_a_Proyeccion(waypoints[i].Coord, to, -1)) return nearest;
+        if (!plane.Find(waypoints[i].Coord, to)) return nearest;
         if (i && !line.HayPolilinea_Tras_wpt(i - 1))
-            nearest = std::min(nearest, Distancia_Punto_Segmento_X(here, {from, to - from}));
+            nearest = std::min(nearest, DistanceToLeg(plane.Way(from, here), plane.Way(from, to)));
     }
-    return nearest * std::cos(position.Lat() / 90 * kRightAngle);
+    return nearest * plane.metres;
 }
 
-// He has left the waypoint abeam, outside its radius: it lies behind him, and he goes along the straight leg
-// after it. At either end of the route the only leg there counts for both.
-bool IsLeftAbeam(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position, float course,
-                 double within) {
-    const TBalizasBase& waypoints = *line.waypoint_holder;
-    const TProyeccion mercator = Mercator();
-    const int last = waypoints.Numero() - 1;
-    const bool isEnd = waypoint == 0 || waypoint == last;
-    vector2D here, before, at, after;
-    if (last < 1 || !mercator.Coords_a_Proyeccion(position, here, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[std::max(waypoint - 1, 0)].Coord, before, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[waypoint].Coord, at, -1) ||
-        !mercator.Coords_a_Proyeccion(waypoints[std::min(waypoint + 1, last)].Coord, after, -1))
-        return false;
-    const vector2D arriving = waypoint > 0 ? at - before : after - at,
-                   leaving = waypoint < last ? after - at : arriving, gone = here - at;
-    const double scale = std::cos(position.Lat() / 90 * kRightAngle),
-                 beside = Distancia_Punto_Segmento_X(here, {at, leaving}) * scale,
-                 shorter = std::min(arriving.norma(), leaving.norma()) * scale;
-    return gone * arriving > 0 && gone * leaving > 0 && Agrees(course, leaving) &&
-           beside < std::max(within, isEnd ? 0 : shorter * kShareOfLeg);
-}
+// The legs at a waypoint, and the way from it to the mobile. At either end of the route the only leg there
+// counts for both.
+struct AtWaypoint {
+    AtWaypoint(const TTrackRutaBase& line, int waypoint, const TPuntoCoord& position) : plane(position) {
+        const TBalizasBase& waypoints = *line.waypoint_holder;
+        const int last = waypoints.Numero() - 1;
+        vector2D here, before, after;
+        isEnd = waypoint == 0 || waypoint == last;
+        isKnown = last >= 1 && plane.Find(position, here) && plane.Find(waypoints[waypoint].Coord, at) &&
+                  plane.Find(waypoints[std::max(waypoint - 1, 0)].Coord, before) &&
+                  plane.Find(waypoints[std::min(waypoint + 1, last)].Coord, after);
+        arriving = waypoint > 0 ? plane.Way(before, at) : plane.Way(at, after);
+        leaving = waypoint < last ? plane.Way(at, after) : arriving;
+        gone = plane.Way(at, here);
+    }
+
+    // Outside its radius: it lies behind him, and he goes along the straight leg after it.
+    bool IsLeftAlongNextLeg(float course, double within) const {
+        if (!isKnown) return false;
+        const double beside = DistanceToLeg(gone, leaving) * plane.metres,
+                     shorter = std::min(arriving.norma(), leaving.norma()) * plane.metres;
+        return gone * arriving > 0 && gone * leaving > 0 && Agrees(course, leaving) &&
+               beside < std::max(within, isEnd ? 0 : shorter * kShareOfLeg);
+    }
+
+    // He has just had it abeam, and may go straight on where the route turns.
+    bool IsPassed(const TPuntoCoord& placeBefore, double within) const {
+        vector2D before;
+        if (!isKnown || isEnd || !placeBefore.Rellenado() || !plane.Find(placeBefore, before)) return false;
+        before = plane.Way(at, before);
+        const double from = before * arriving, to = gone * arriving;
+        if (from > 0 || to <= 0) return false;
+        const vector2D abeam = before + (gone - before) * (from / (from - to));
+        return abeam.norma() * plane.metres < within;
+    }
+
+    const ChartPlane plane;
+    vector2D at, arriving, leaving, gone;
+    bool isKnown, isEnd;
+};
 
 // A pilot's turnpoint has to be reached, and so has a waypoint with a radius of its own.
 bool MayBeLeftAbeam(const TBaliza& waypoint) {
@@ -194,9 +235,10 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(start >= 0 ? start : end - 1) - std::floor(Indice_Ruta);
 }
 
-int TDatosMovilMovingMap::LegJoined(const TTrackRutaBase& line) {
-    if (Velocidad < kSlowestWithCourse || line.RutaPolilinea()) return -1;
-    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
+// Towns lie close together, so that only the line itself counts.
+int TDatosMovilMovingMap::LegJoinedByRoad(const TTrackRutaBase& line) {
+    const float course = Velocidad < kSlowestWithCourse ? -1 : Rumbo_Real;
+    return LegUnderWay(line, Ultimo(false, SNAP_None), course, OffRouteDistance(fleet), 0, 0);
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
@@ -292,8 +334,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
-    if (joinsAnyLeg && Indice_Ruta < 0)
-        if (const int leg = LegJoined(line); leg >= 0)
+    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
+        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
+            leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;
@@ -308,14 +351,17 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     if (next >= 0 && !skip && !line.RutaPolilinea() && MayBeLeftAbeam(WaypointsOf(line)[next])) {
         const double within =
             std::max<double>(OffRouteDistance(fleet), 2 * Config->Rutas.Radio_Default_Balizas_Ruta);
-        const bool left =
-            Velocidad >= kSlowestWithCourse && IsLeftAbeam(line, next, progress.position, Rumbo_Real, within);
-        if (left && (comesNear || (joinsAnyLeg && next == 0))) {
+        const AtWaypoint there(line, next, progress.position);
+        const bool moves = Velocidad >= kSlowestWithCourse,
+                   left = moves && there.IsLeftAlongNextLeg(Rumbo_Real, within);
+        if ((left && (comesNear || (joinsAnyLeg && next == 0))) ||
+            (moves && there.IsPassed(placeBefore, within))) {
             Indice_Ruta = float(next) + kJustBegun;
             progress.arrives = next == last;
         }
         comesNear = !left;
     }
+    placeBefore = progress.position;
 
     progress.bearing = IsOnRoad() ? TTrackRutaBase::kCourseOfLeg
                        : Parado   ? TTrackRutaBase::kNoCourse
@@ -340,7 +386,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     Trail.puntos.Last().SetDistanceSoFar2(float(Dist_Ruta));
 
     const int leg = int(std::floor(Indice_Ruta)), count = WaypointsOf(line).Numero();
-    if (leg != legBefore) fleet.RememberLeg(*this), comesNear = false;
+    if (leg != legBefore) comesNear = false;
+    if (const ContentState state = StateOf(line); leg != legBefore || state != lineState)
+        lineState = state, fleet.RememberLeg(*this);
     legStart = WaypointAhead(-1), legEnd = WaypointAhead();
     TBaliza* const passed = leg > legBefore && !skip ? WaypointAhead(-1) : nullptr;
     if (TBaliza* next = WaypointAhead()) {

@@ -7,6 +7,7 @@
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "files/Warning_VarnoGPS.h"
+#include "geo/projections/DateLine.h"
 #include "navigation/mobile/MobileParts.h"
 #include "settings/NightColours.h"
 #include "tracks/painting/TDatosPintarTrack.h"
@@ -63,6 +64,7 @@ private:
 
     vector2D Towards(double bearing) const;  // one pixel that way, as the map is turned and projected here
     void Line(const vector2D& from, const vector2D& to);
+    void LineTo(const TPuntoCoord& target, const vector2D& there);  // whose pixel that is
     void Arrow(const vector2D& from, const vector2D& to, TColorIG colour, int width, int head);
     void Cross(const TPointIG& centre, TColorIG colour);
     void Ring(const vector2D& centre, double radius) {
@@ -242,6 +244,15 @@ void TDatosMovilMovingMap::Painter::Line(const vector2D& from, const vector2D& t
     dc.Polyline(points, 2, nullptr, dc.pen_width, true);
 }
 
+// In two parts where the map ends at the 180th meridian.
+void TDatosMovilMovingMap::Painter::LineTo(const TPuntoCoord& target, const vector2D& there) {
+    if (!CrossesDateLine(place, target)) return Line(at, there);
+    const auto [end, start] = DateLineCrossing(place, target);
+    vector2D leaves, returns;
+    if (!dc.cvar(end, leaves) || !dc.cvar(start, returns)) return;
+    Line(at, leaves), Line(returns, there);
+}
+
 void TDatosMovilMovingMap::Painter::Arrow(const vector2D& from, const vector2D& to, TColorIG colour,
                                           int width, int head) {
     if (!((to - from).norma() > 1)) return;
@@ -276,7 +287,7 @@ void TDatosMovilMovingMap::Painter::Pinta_Ultimo_Tramo() {
     const TDatosTramoTrack* const section = track->puntos[track->Punto_Inicio_Tramo(last)].DatosTramo();
     dc.SetPen(section && section->Color != kNoColour ? section->Color : track->color,
               track->Espesor_Punto(dc, last, request));
-    Line(at, end);
+    LineTo(track->puntos[last].Coord, end);
 }
 
 void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
@@ -294,9 +305,9 @@ void TDatosMovilMovingMap::Painter::Dibuja_Navegacion() {
         const TPalabrasStr words(pen, ",");
         const int width = std::max(std::atoi(words[1]), 2);
         dc.SetPen(uint32_t(DString(words[0]).atoi()), Scaled(width));
-        Line(at, there);
+        LineTo(target, there);
         dc.SetPen(uint32_t(DString(words[4]).atoi()), Scaled(width / 2));
-        Line(at, there);
+        LineTo(target, there);
     }
     if (const TBaliza* after = Registro.EsVarnoGPS_Ulsen() ? m.WaypointAhead(1) : nullptr)
         Arrow(

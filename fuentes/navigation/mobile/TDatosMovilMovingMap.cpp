@@ -196,16 +196,8 @@ float TDatosMovilMovingMap::Calcula_Velocidad_Media_UltimosSegs(double seconds) 
 
 float TDatosMovilMovingMap::TravellingSpeed() {
     const double window = Config->TiempoReal.Velocidad_Media_Intervalo;
-    const float mean = Calcula_Velocidad_Media_UltimosSegs(window),
-                slowest = Config->TiempoReal.MinSpeed_Moving2;
-    const PointBlock& points = GetCurrentTrack().puntos;
-    double metres = 0, seconds = 0;
-    for (int i = points.Numero() - 1; i > 0 && points.Last().Temps - points[i - 1].Temps <= window; i--) {
-        const double way = points[i].DistAcum - points[i - 1].DistAcum,
-                     time = points[i].Temps - points[i - 1].Temps;
-        if (points[i].Estado.joined && time > 0 && way >= slowest * time) metres += way, seconds += time;
-    }
-    return seconds > 0 ? float(metres / seconds) : mean;
+    const double speed = recentWay_.Speed(GetCurrentTrack(), window, Config->TiempoReal.MinSpeed_Moving2);
+    return speed >= 0 ? float(speed) : Calcula_Velocidad_Media_UltimosSegs(window);
 }
 
 TPuntoCoord* TDatosMovilMovingMap::CoordPtr(int) {

@@ -4,9 +4,11 @@
 #include <optional>
 
 #include "drawing/bitmaps/TDibIGyMask.h"
+#include "elements/undo/ContentStates.h"
 #include "formats/sentences/TDatosGPSActual.h"
 #include "navigation/ElementRef.h"
 #include "navigation/LiveModes.h"
+#include "navigation/mobile/RecentWay.h"
 #include "navigation/mobile/TOdometros.h"
 #include "navigation/services/TSunPosition.h"
 #include "tracks/TVolGPS.h"
@@ -38,6 +40,8 @@ struct MobileNavigation {
     bool joinsAnyLeg = false;                        // else he begins at the first waypoint
     bool resumes = false;                            // he may have passed waypoints since the last fix
     bool comesNear = false;                          // the next waypoint wasn't left behind at the last fix
+    TPuntoCoord placeBefore;                         // at the last fix on the line
+    ContentState lineState = 0;                      // of the line, when it was last remembered
     float Indice_Ruta = -1;                          // the leg, and the progress in it
     ElementRef<TBaliza> legStart, legEnd;            // its waypoints, while others come and go
     double Dist_Ruta = -1, Dist_Ruta_Mostrada = -1;  // from the route's start; the second one extrapolated
@@ -201,9 +205,9 @@ public:
     void Ini_Navegacion(TTrackRutaBase* line, int waypoint);
     void Ini_Navegacion_Itinerario(TTrackRutaBase* line, int step);
     void Navegacion_Cambia_Baliza(int skip);
-    void StayOnLeg();                           // once waypoints of its line have come or gone
-    int LegJoined(const TTrackRutaBase& line);  // the straight one that it goes along now; -1: none
-    bool Calcula_Navegacion(int skip = 0);      // true: the view is to be painted
+    void StayOnLeg();                                 // once waypoints of its line have come or gone
+    int LegJoinedByRoad(const TTrackRutaBase& line);  // the straight one that it goes along now; -1: none
+    bool Calcula_Navegacion(int skip = 0);            // true: the view is to be painted
     bool Navegacion_Activada() const;
     bool Puede_Navegar_Atras() const;
     bool Puede_Navegar_Siguiente() const;
@@ -338,6 +342,7 @@ private:
     std::optional<TPuntVol> Candidato;  // a jump that waits for the next fix to confirm it
     std::unique_ptr<TCalcVientoDir> Calc_Viento;
     TSunPosition sun_;
+    RecentWay recentWay_;
     int Minuto_Guardado = -1;
     int processingMs_ = 0;  // of the last fix
     unsigned Tick_Ultimo_Paquete = 0, Tick_Aviso_Velocidad = 0;

@@ -173,9 +173,10 @@ void TOdometros::StartCronos(float speed, Way way) {
     const double seconds = moving && !counted_ ? seconds_ : 0,
                  metres = moving ? std::exchange(uncountedMetres_, 0) : 0;
     counted_ |= moving;
+    const TCronometro fromNowOn(moving);
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
-        odometer.moving = {.watch = TCronometro(moving),
+        odometer.moving = {.watch = fromNowOn,
                            .before = std::min(odometer.moving.before + seconds, odometer.total.Seconds()),
                            .longest = kLongestSilence};
         odometer.sinceFix = sinceLastFix_;

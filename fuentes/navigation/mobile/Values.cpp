@@ -1,4 +1,5 @@
 // The data fields of a mobile.
+#include "base/Pace.h"
 #include "base/Platform.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
@@ -129,7 +130,7 @@ private:
         if (!std::isfinite(number)) return Empty();
         if (::Magnitud_Campo(field) == MAG_Speed2) {  // a pace, as tracks tell it
             if (number <= 0) return Empty();
-            value.unidad = UNI_MinutePerKilometre;
+            value.unidad = UnitOfPace();
         }
         value.valor = number;
         m.Prepara_String_Campo(field, value, p);

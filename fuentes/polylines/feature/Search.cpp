@@ -100,9 +100,12 @@ void TDatosBuscarPunto::CalcDistMax() {
 
 bool TPolilineaCoords::Localiza_Punto_Polilinea(const TPuntoCoord& p, TDatosBuscarPunto& search) {
     vector2D place;
+    if (!rect.Lleno()) Crea_Rects();
+    const bool inOnePiece = GoesRoundTheWorld(rect) && !TogetherOnDateLine(Vertices()).empty();
+    const TPuntoCoord wanted = inOnePiece ? CountedEastwards(p) : p;
     if (!search.proyeccion)
-        p.Get_xy(place);
-    else if (!TProyeccionStock(search.proyeccion).Coords_a_Proyeccion(p, place, -1))
+        wanted.Get_xy(place);
+    else if (!TProyeccionStock(search.proyeccion).Coords_a_Proyeccion({&wanted, 1}, {&place, 1}, -1))
         return false;
     search.CalcDistMax();
     return Localiza_Punto_Polilinea(place, search);
@@ -111,8 +114,12 @@ bool TPolilineaCoords::Localiza_Punto_Polilinea(const TPuntoCoord& p, TDatosBusc
 bool TPolilineaCoords::Localiza_Punto_Polilinea(const vector2D& projected, TDatosBuscarPunto& search) {
     search.idx_punto = search.idx_segmento = -1;
     std::vector<vector2D> degrees;
+    const std::vector<TPuntoCoord> moved = !search.proyeccion && GoesRoundTheWorld(rect)
+                                               ? TogetherOnDateLine(Vertices())
+                                               : std::vector<TPuntoCoord>();
     if (!search.proyeccion)
-        for (const TPuntoCoord& p : Vertices()) p.Get_xy(degrees.emplace_back());
+        for (const TPuntoCoord& p : moved.empty() ? std::span<const TPuntoCoord>(Vertices()) : moved)
+            p.Get_xy(degrees.emplace_back());
     else if (!Calcula_Puntos_Proy(search.proyeccion))
         return false;
 

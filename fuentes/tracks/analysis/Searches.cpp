@@ -1,6 +1,7 @@
 // Which point of a track lies at a place, and where a mobile is on it.
 #include "geo/plane/Segments.h"
 #include "geo/positions/Distances.h"
+#include "geo/projections/DateLine.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TDatosBuscarPunto.h"
 #include "settings/TConfig.h"
@@ -60,6 +61,7 @@ public:
 
     bool Run(const TPuntoCoord& position) {
         if (!projection_.Coords_a_Proyeccion(position, here_, -1)) return false;
+        gap_ = GapAtDateLine(projection_, position);
         search_.CalcDistMax();
         best_ = std::sqrt(double(search_.dist_max2));
         if (HasCourse()) search_.rumbo_ok = false, best_ = std::min(best_, kCourseReach);
@@ -88,9 +90,12 @@ private:
     bool Agrees(int i) const {
         return std::abs(Diferencia_Rumbos(search_.rumbo_ref, track_.Rumbo_Punto(i))) < M_PI / 2;
     }
+    // The short way round the world from the mobile.
     bool Project(int i, vector2D& p) const {
         const TPuntoCoord& place = track_.puntos[i].Coord;
-        return place.Rellenado() && projection_.Coords_a_Proyeccion(place, p, -1);
+        if (!place.Rellenado() || !projection_.Coords_a_Proyeccion(place, p, -1)) return false;
+        p = here_ + WayAcrossGap(here_, p, gap_);
+        return true;
     }
 
     // How many stored units one of the projection's may be, anywhere within the tolerance.
@@ -133,6 +138,7 @@ private:
         const int i = end - 1;
         vector2D a, b, foot;
         if (!Project(i, a) || !Project(end, b)) return;
+        if (gap_ > 0 && std::abs(b.x - a.x) > gap_ / 2) return;  // it passes at the back of the world
         const double away = Distancia_Punto_Segmento(here_, a, b, &foot);
         if (away < 0 || away > best_ || (away == best_ && i > segment_)) return;
         const bool expected_here = search_.dist_ref >= Along(i) && search_.dist_ref <= Along(end);
@@ -146,7 +152,7 @@ private:
         search_.idx_segmento = segment_;
         search_.idx_punto = segment_ >= 0 ? -1 : vertex_ - search_.ini_rango;
         TPuntoCoord match = track_.puntos[i].Coord;
-        if (segment_ >= 0) projection_.Proyeccion_a_Coords(foot_, match, -1);
+        if (segment_ >= 0) projection_.Proyeccion_a_Coords(foot_, match, -1), match = WithinHalfTurn(match);
         if (search_.flags & (WantPosition | WantDistance)) search_.punto = match;
         if (search_.flags & WantDistance)
             search_.dist_origen = float(Along(i) + Distancia(track_.puntos[i].Coord, match));
@@ -161,7 +167,7 @@ private:
     const double start_, total_, closing_;
     TPuntoCoord place_;
     vector2D here_, foot_, units_{0, 0};
-    double best_ = 0;
+    double best_ = 0, gap_ = 0;
     int vertex_ = -1, segment_ = -1;
 };
 

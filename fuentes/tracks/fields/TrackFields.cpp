@@ -1,5 +1,6 @@
 // The fields of a whole track: their values, and their edits.
 #include "base/DecimalMark.h"
+#include "base/Pace.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedorManager.h"
@@ -120,17 +121,35 @@ double Ratio(double dividend, double divisor, double least) {
 
 // ---- Values
 
+bool IsKnown(double altitude) { return altitude > -1001; }
+
+// Of a track with altitudes. A recording may end without any, but what was measured far from there tells
+// nothing of its end.
+double AltitudeAtEnd(const PointBlock& points) {
+    constexpr double kNear = 200;  // metres
+    const int to = points.LastFix();
+    int last = to;
+    while (last > points.FirstFix() && !IsKnown(points.AltitudeOf(points[last]))) last--;
+    return Distancia(points[last].Coord, points[to].Coord) <= kNear ? points.AltitudeOf(points[last])
+                                                                    : TPuntVol::kNoAltitude;
+}
+
+bool FollowsFromAltitudeAtEnd(TEnumCampo field) {
+    return IsOneOf(
+        field, {CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackVerticalSpeed,
+                CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackSlope});
+}
+
 // Of a track of two points at least.
 Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
     const PointBlock& points = track.puntos;
     const int from = points.FirstFix(), to = points.LastFix();
     const bool altitudes = track.Vuelo_con_Alturas();
-    const auto unknown = [&](int i) { return points.AltitudeOf(points[i]) <= -1001; };
-    int first = from, last = to;
-    while (altitudes && first < to && unknown(first)) first++;
-    while (altitudes && last > first && unknown(last)) last--;
-    const double departure = points.AltitudeOf(points[first]), arrival = points.AltitudeOf(points[last]);
-    const bool known = departure > -1001 && arrival > -1001;
+    int first = from;
+    while (altitudes && first < to && !IsKnown(points.AltitudeOf(points[first]))) first++;
+    const double departure = points.AltitudeOf(points[first]),
+                 arrival = altitudes ? AltitudeAtEnd(points) : points.AltitudeOf(points[to]);
+    const bool known = IsKnown(departure) && IsKnown(arrival);
     const double rise = known ? std::trunc(arrival) - std::trunc(departure) : 0;
     const double direct = std::max(Distancia(points[from].Coord, points[to].Coord), 0.0);
     const double straight = track.distancia_fija > 0.5 ? track.distancia_fija : direct;
@@ -142,11 +161,11 @@ Number BetweenEnds(TVolGPS& track, TEnumCampo field) {
         case CAMPO_TrackAltitudeFromStartToEnd:
             return known ? arrival - departure : 0;
         case CAMPO_TrackAltitudeGainedOverStart:
-            return altitudes && departure > -1001 ? highest - departure : 0;
+            return altitudes && IsKnown(departure) ? highest - departure : 0;
         case CAMPO_TrackAltitudeOfFirstPoint:
             return altitudes ? departure : 0;
         case CAMPO_TrackAltitudeOfSecondPoint:
-            return altitudes ? arrival : 0;
+            return altitudes && IsKnown(arrival) ? arrival : 0;
         case CAMPO_TrackSpeedInStraightLine:
             return track.Duracion() > 0.1 ? straight / track.Duracion() : 0;
         case CAMPO_TrackVerticalSpeed:
@@ -577,11 +596,11 @@ bool TVolGPS::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPar
     const bool untold =
         (FollowsFromTimes(field) && IsMissingTime(*this, CAMPO_TrackDuration)) ||
         (FollowsFromAltitudes(field) && puntos.Numero() && !sin_track && !Vuelo_con_Alturas()) ||
+        (FollowsFromAltitudeAtEnd(field) && puntos.Numero() > 1 && !IsKnown(AltitudeAtEnd(puntos))) ||
         FollowsFromEffort(field);
     if (!p.internacional && *number == 0 && untold) return value.texto = "-", true;
     value.texto << TruncInt(*number);  // for fields without a magnitude
-    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UNI_MinutePerKilometre;
-    if (field == CAMPO_TrackAverageThermalRadius) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
+    if (field == CAMPO_TrackPace || field == CAMPO_TrackPaceInMovement) value.unidad = UnitOfPace();
     Prepara_String_Campo(field, value, p);
     return true;
 }

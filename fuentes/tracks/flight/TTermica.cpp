@@ -201,8 +201,6 @@ bool TTermica::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TPa
     const std::optional<double> number = OwnNumber(field);
     if (!number) return TTramoTrack::Retorna_Val_Campo_Global2(field, value, p);
     value.valor = *number;
-    // not km
-    if (field == CAMPO_TrackRadiusOfThermal) value.unidad = Unidades.Unidad_Por_Defecto(MAG_Altitude);
     value.texto << TruncInt(*number);  // for the counts
     Prepara_String_Campo(field, value, p);
     if (field == CAMPO_TrackInclination)  // 51°: with 051° it would look like a course

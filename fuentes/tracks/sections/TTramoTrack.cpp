@@ -1,5 +1,6 @@
 #include "tracks/sections/TTramoTrack.h"
 
+#include "base/Pace.h"
 #include "canvas/IDCcoord.h"
 #include "drawing/opengl/IDCOpenGL.h"
 #include "elements/attachments/TContenedor.h"
@@ -198,7 +199,7 @@ bool TTramoTrack::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
         case CAMPO_TrackPace:
         case CAMPO_TrackPaceInMovement:
         case CAMPO_CurrentSectionAveragePace:
-            value.unidad = UNI_MinutePerKilometre;
+            value.unidad = UnitOfPace();
             break;
         default:
             break;

@@ -186,7 +186,12 @@ void ProjectWaypoint(CommandCall& call) {
 CommandRows DialogCommands() {
     return {
         {CMD_CalibrateImage, TABLE_Desktop, Click_Command_Mapas_Calibrar},
-        {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
+        {CMD_CalibrateAgain, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion,
+         [](const CommandCall& call) {
+             const TMapa* const map = MapOf(call);
+             const bool fixed = map && (!map->EsRecalibrable() || map->ModoChartRemoto());
+             return fixed ? CommandState{false} : WithRasterMap(call);
+         }},
         {CMD_CheckCalibration, TABLE_Desktop, Click_Command_Mapas_Revisar_Calibracion, WithRasterMap},
         {CMD_ConvertMaps, TABLE_Desktop, Click_Command_Mapas_ConvertirDir},
         {CMD_AboutProgram, TABLE_Desktop, [](CommandCall&) { TForm_YoAbout().ShowModal(); }},

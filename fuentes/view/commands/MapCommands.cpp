@@ -53,11 +53,11 @@ CommandState MainMapState(Call call) {
 
 // ---- Open maps
 
-void Cerrar_Todos_Mapas(CommandCall& call) {
+VectorP<TElementoGPS> UsersMaps(Call call) {
     VectorP<TElementoGPS> maps(10, 100, false);
     for (TMapa* map : Maps(call).DisplayOrder())
         if (!map->backdrop) maps.Anyade(map);
-    call.view.CloseFiles(maps);
+    return maps;
 }
 
 void Click_Command_Mapas_Propiedades(CommandCall& call) {
@@ -257,7 +257,8 @@ CommandRows MapCommands() {
          [](CommandCall& call) { call.view.FileOpen(call.param, TA_Mapas, PtrIdiomaDef->Menu[3]); }},
         {CMD_OpenThisMap, TABLE_Element,
          [](CommandCall& call) { call.made = call.view.Abre_Archivo(TStringNomFitx(call.element->nombre)); }},
-        {CMD_CloseAllMaps, TABLE_Global, Cerrar_Todos_Mapas, WithOpenMap},
+        {CMD_CloseAllMaps, TABLE_Global, [](CommandCall& call) { call.view.CloseFiles(UsersMaps(call)); },
+         [](Call call) { return CommandState{UsersMaps(call).Numero() > 0}; }},
         {CMD_PropertiesOfMap, TABLE_Global, Click_Command_Mapas_Propiedades, WithOpenMap},
         {CMD_HalfTransparent, TABLE_Global, Click_Command_Mapas_Transparencia_50,
          [](Call call) {

@@ -7,6 +7,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/OpeningErrors.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
@@ -23,7 +24,6 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/NewFiles.h"
-#include "view/files/OpeningErrors.h"
 #include "view/terrain/SlowJob.h"
 #include "waypoints/TBalizas.h"
 

@@ -39,7 +39,11 @@ void OpenBest(CommandCall& call, int position) {
     const TStringNomFitx file = MainIndex(call).Map(position).nombre;
     TCjtoCharts& maps = call.view.Datos().Mapas();
     // One that is open already may lie behind others.
-    if (TMapa* const open = maps.Busca_Mapa(file); open && !open->backdrop) maps.Pon_Delante(open);
+    if (TMapa* const open = maps.Busca_Mapa(file)) {
+        if (!open->backdrop) maps.Pon_Delante(open);
+        // "The best map of this place is open: %s."
+        call.view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[21972], file.nom_fitx_ext()), true);
+    }
     call.made = call.view.Abre_Archivo(file);
     call.view.Modificado_Objetos(false, nullptr);
 }

@@ -33,7 +33,11 @@ namespace {
 
 using Call = const CommandCall&;
 
-CommandState WithImage(Call call) { return {MapOf(call) && MapOf(call)->image}; }
+// Of a web map the place is known.
+CommandState WithImage(Call call) {
+    const TMapa* const map = MapOf(call);
+    return {map && map->image && !map->ModoChartRemoto()};
+}
 
 // ---- Projection and calibration
 

@@ -254,7 +254,7 @@ CommandRows WaypointCommands() {
              if (*call.param)
                  call.made = call.view.Abre_Archivo(call.param, nullptr, nullptr, OPEN_MakeVisible);
              else
-                 call.view.FileOpen(nullptr, TA_Balizas, nullptr);
+                 call.view.FileOpen(nullptr, TA_Balizas, PtrIdiomaDef->Menu[12]);  // "Open waypoints"
          }},
         {CMD_NewWaypointFile, TABLE_Global, Click_Command_Waypoints_Archivo_Nuevo},
         {CMD_SaveWaypoints, TABLE_AnyElement, Click_Command_Waypoints_Save, WithFiles},

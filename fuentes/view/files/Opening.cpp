@@ -17,6 +17,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/preview/TFileThumbPaintVarno.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/OpeningErrors.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/SafePaths.h"
@@ -43,7 +44,6 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/MapFactory.h"
-#include "view/files/OpeningErrors.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizasBase.h"
 

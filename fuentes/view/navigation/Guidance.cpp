@@ -41,8 +41,9 @@ struct GuidanceState {
     bool nextLegPosted = false;
     ElementRef<TBaliza> stop;                 // the user's waypoint that is driven to, if it is one
     TPuntoCoord stopPlace;                    // where the way to it leads
+    ContentState itinerary = 0;               // its content, as it was last remembered
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
-    int fixesBesideStop = 0;                  // that he has stood there, up to now
+    int fixesStanding = -1;                   // up to now, after he had set out for it; negative: he hasn't
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -191,15 +192,26 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
     RoutingThread(view).Calcula_Itinerario(*mobile->laterStops, all[index].Coord, -1);
 }
 
+// A way that ends at a stop, and not at the destination, says so.
+void NameEndOfWay(const Mobile& mobile) {
+    TTrackRutaBase *const line = mobile.Itinerario, *const way = mobile.Ruta_Nav;
+    if (!line || !way || line->EsTrack() || !line->Existe(mobile.Itinerario_Paso + 1) || !way->Numero())
+        return;
+    const DString& name = (*line->waypoint_holder)[mobile.Itinerario_Paso].nombre;
+    TBalizasBase& turns = *way->waypoint_holder;
+    if (name.strlen()) turns[turns.Numero() - 1].SetSubString(TBaliza::Name, name);
+}
+
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     GuidanceState& state = view.Tool<GuidanceState>();
-    state.stop = nullptr, state.behind.clear();
+    state.stop = nullptr, state.behind.clear(), state.fixesStanding = -1;
     if (line && !line->EsTrack() && line->Existe(index)) {
         TBalizasBase& stops = *line->waypoint_holder;
         for (int i = 0; i < index; i++) state.behind.emplace_back(&stops[i]);
         state.stop = &stops[index], state.stopPlace = state.stop->Coord;
     }
     Fleet(view).Ini_Navegacion_Itinerario(line, index);
+    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(*mobile);
 }
 
 // The waypoint has been moved, or is no longer the next stop.
@@ -287,22 +299,33 @@ void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bo
     view.Datos().AlertPopup(DString().Dsprintf(PtrIdiomaDef->MovingMap[22213], names.c_str()), "", "", 0);
 }
 
-// What one stands on is reached, and no way leads there.
-bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+bool StandsWithin(TVisor_VarnoGPS& view, double metres, const TPuntoCoord& place) {
     Mobile* const mobile = SelectedMobile(view);
     return mobile && mobile->Posicion_Ok() &&
-           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < Config->Rutas.End_Navigation_Dist;
+           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < metres;
 }
 
-// Of a route that he may be under way on already. Who stands at a stop has reached it; the last one ends the
-// route, and so often is where he sets out.
+// What one stands on is reached, and no way leads there.
+bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    return StandsWithin(view, Config->Rutas.End_Navigation_Dist, place);
+}
+
+// One parks where there is room, and a stop may lie beside the road.
+bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
+    return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
+}
+
+// Of a route that he may be under way on already. Its last stop often is where he sets out.
 int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     Mobile* const mobile = SelectedMobile(view);
-    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack()) return 0;
-    if (const int leg = mobile->LegJoined(line); leg >= 0) return leg + 1;
-    for (int i = 0; line.Existe(i + 1); i++)
-        if (StandsAt(view, (*line.waypoint_holder)[i].Coord)) return i;
-    return 0;
+    TBalizasBase& stops = *line.waypoint_holder;
+    const int last = stops.Numero() - 1;
+    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1 || StandsAt(view, stops[0].Coord) ||
+        StandsBeside(view, stops[last].Coord))
+        return 0;
+    for (int i = 1; i < last && mobile->Parado; i++)
+        if (StandsBeside(view, stops[i].Coord)) return i + 1;
+    return mobile->LegJoinedByRoad(line) + 1;
 }
 
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
@@ -353,14 +376,28 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // ---- After a fix
 
+// By car he comes no nearer to a stop that lies off the roads.
+bool StandsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    TTrackRutaBase* const way = mobile.Ruta_Nav;
+    const int last = way ? way->Numero() - 2 : -1;
+    if (!way || !way->Existe(last)) return false;
+    const TBaliza& end = (*way->waypoint_holder)[last];
+    return end.Codigo == NAV_NowOffRoad && StandsAt(view, end.Coord);
+}
+
 // He has parked short of it, and won't drive up to it.
 bool ParksAtStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    constexpr int kParked = 10;
+    constexpr int kStops = 8, kParks = 60;  // longer than at a traffic light
+    constexpr double kFarthest = 100;
     GuidanceState& state = view.Tool<GuidanceState>();
     const bool hasNext = mobile.Itinerario && mobile.Itinerario->Existe(mobile.Itinerario_Paso + 1);
-    const bool stands = hasNext && state.stop && mobile.Parado && StandsAt(view, state.stop->Coord);
-    state.fixesBesideStop = stands ? state.fixesBesideStop + 1 : 0;
-    return state.fixesBesideStop >= kParked;
+    if (!mobile.Parado)
+        state.fixesStanding = 0;
+    else if (state.fixesStanding >= 0)
+        state.fixesStanding++;
+    if (!hasNext || !state.stop || state.fixesStanding < kStops) return false;
+    return StandsBeside(view, state.stop->Coord) || StandsWhereRoadEnds(view, mobile) ||
+           (state.fixesStanding >= kParks && StandsWithin(view, kFarthest, state.stop->Coord));
 }
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
@@ -414,6 +451,7 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     }
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
+    NameEndOfWay(mobile);
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);
 }
@@ -734,6 +772,9 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
                 Moving_Map_Goto_Waypoint(view, *target, nullptr, true, NAV_None, true);
         });
 
+    if (TTrackRutaBase* const line = mobile.Itinerario)
+        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now)
+            Fleet(view).Ini_Navegacion_Itinerario(line, mobile.Itinerario_Paso);
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&
         !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))

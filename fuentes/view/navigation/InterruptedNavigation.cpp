@@ -1,7 +1,9 @@
 #include "view/navigation/InterruptedNavigation.h"
 
+#include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/FileReading.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/GuidanceMark.h"
 #include "view/Messages.h"
@@ -48,9 +50,38 @@ int IndexAhead(TBalizasBase& waypoints, const DString& name) {
     return waypoints.Existe(index) && IsNamed(waypoints[index], name) ? index : IndexOf(waypoints, name);
 }
 
+TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
+    TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
+    return open ? open : view.Abre_Archivo(name);
+}
+
+// The line as it was, with changes that were never saved: they may be again, or undone.
+TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& kept) {
+    TElementoGPS* const line = OpenFile(view, name);
+    VectorP<TElementoGPS> read;
+    if (DString error; line && !ReadFile(TipoExtension(kept), kept, nullptr, read, error, nullptr))
+        view.ShowError(error);
+    for (const TElementoGPS& changed : read) {
+        TElementoGPS::TParamsClonate cloning{changed.Tipo(), line, true};
+        if (changed.Tipo() != line->Tipo()) continue;
+        ChangeElement(view, *line, [&] {
+            if (!changed.Clonate(cloning)) return false;
+            line->nombre = name;
+            line->TeModifique();
+            return true;
+        });
+        break;
+    }
+    return line;
+}
+
 void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
-    TElementoGPS* file = view.Busca_Elemento_GPS_nom(was.file);
-    if (!file) file = view.Abre_Archivo(was.file);
+    DString changed;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", changed);
+    const bool isChanged =
+        was.alongLine && changed.strlen() && TFitxUtils::Verifica_Existencia_Archivo(TStringNomFitx(changed));
+    TElementoGPS* const file =
+        isChanged ? OpenChangedFile(view, changed, was.file) : OpenFile(view, was.file);
     TStringNomFitx besideSettings = was.file.nom_fitx_ext();
     besideSettings.Set_Path_AppData();
     if (file && file->nombre == besideSettings) {  // it was never saved

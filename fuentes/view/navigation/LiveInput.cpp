@@ -552,11 +552,14 @@ void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc) {
 // ---- The document's life
 
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e) {
+    constexpr TTipoObjetoGPS kLeading[] = {OBJ_Route, OBJ_Track, OBJ_Waypoint, OBJ_WaypointFile,
+                                           OBJ_ElementSet};
+    const bool mayLead = std::ranges::count(kLeading, e->Tipo());
     const auto isGuided = [&view] {
         const Mobile* const mobile = SelectedMobile(view);
         return mobile && mobile->Navegacion_Activada();
     };
-    const bool wasGuided = isGuided();
+    const bool wasGuided = mayLead && isGuided();
     Fleet(view).Cancela_Referencias_A(e);
     ForgetInGuidance(view, e);
     if (wasGuided && !isGuided()) TellGuidanceHasEnded(view);

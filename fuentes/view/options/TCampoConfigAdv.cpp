@@ -161,7 +161,7 @@ bool TCampoConfigAdv::ChangeUnit(const TValCampo& val) {
     for (int i = 0; i < names.Numero(); i++)
         if (names[i] == val.texto) {
             Unidades.Cambia_Default_Unit(magnitude_, Unidades.UnitInList(magnitude_, i));
-            if (visor) visor->Invalidate(nullptr);
+            if (visor) visor->Datos_Modificados(nullptr), visor->Invalidate(nullptr);
             return true;
         }
     return false;

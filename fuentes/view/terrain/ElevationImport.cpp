@@ -4,6 +4,7 @@
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/OpeningErrors.h"
 #include "files/folders/SafePaths.h"
 #include "formats/text/ElevationPoints.h"
 #include "mapindex/import/MapImport.h"
@@ -11,7 +12,6 @@
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
 #include "view/files/NewFiles.h"
-#include "view/files/OpeningErrors.h"
 #include "view/terrain/SlowJob.h"
 
 namespace {

@@ -70,8 +70,12 @@ int RememberWhole(TUndoEditElementoGPS& undo, TElementoGPS& e) {
 bool ChangeField(TDatos_VarnoGPS* document, TElementoGPS& e, TEnumCampo field, TValCampo& value) {
     DString error;
     const bool open = document && (&e == &document->selection || document->Verifica_Objeto(&e));
+    // A position or what is attached lies in no tree; the change is one of the element that has it.
+    TElementoGPS* edited = &e;
+    while (edited->PuedeEmpilarPropUndo(field) == KEEPS_Parent && edited->GetPadre())
+        edited = edited->GetPadre();
     std::optional<CompleteEdit> complete;
-    if (open) complete.emplace(document->undo, e);
+    if (open || (document && document->Verifica_Objeto(edited))) complete.emplace(document->undo, *edited);
     if (open && field == CAMPO_FileName && HasNameOfFile(e)) {
         if (!document->Renombra_Elemento(&e, value.texto)) return false;
     } else {

@@ -212,9 +212,11 @@ DString LostInWaypointFile(const TBalizasBase& list, const TStringNomFitx& file)
 }
 
 DString LostInRouteFile(const TBalizasBase& route, const TStringNomFitx& file, bool magellan) {
+    const bool gpx = file.es_extension("GPX"), rte = file.es_extension("RTE");
+    if (!gpx && !rte) return {};  // no file of routes: saving tells so
     unsigned content = ContentOf(route);
-    if (file.es_extension("GPX")) content &= HasPaths;
-    if (file.es_extension("RTE") && !magellan) content &= HasTexts;
+    if (gpx) content &= HasPaths;
+    if (rte && !magellan) content &= HasTexts;
     return NamesOf(content);
 }
 

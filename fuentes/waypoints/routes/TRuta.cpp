@@ -28,9 +28,10 @@ bool LacksAltitudes(const TRuta& route, TEnumCampo field) {
     if (!std::ranges::count(kAltitudeFigures, field)) return false;
     if (field == CAMPO_TrackAltitudeFromStartToEnd && route.Numero())
         return !route[0].HasAltitude() || !route[route.Numero() - 1].HasAltitude();
-    for (const TBaliza& waypoint : route)
-        if (waypoint.HasAltitude()) return false;
-    return true;
+    const bool compares = field == CAMPO_TrackAltitudeRange || field == CAMPO_TrackTotalClimb;
+    int known = 0;
+    for (const TBaliza& waypoint : route) known += waypoint.HasAltitude();
+    return known < (compares ? 2 : 1);
 }
 
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {

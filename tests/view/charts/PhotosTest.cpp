@@ -68,6 +68,19 @@ TEST_F(Photos, ThumbnailsStandUprightInTheChosenSize) {
     }
 }
 
+TEST_F(Photos, AreSeenWholeWhenTheViewIsFittedToThem) {
+    Photo("trip/a.jpg", placed);
+    Photo("trip/b.jpg", "-GPSLatitude*=41.5 -GPSLongitude*=3.5 ");
+    ASSERT_TRUE(view->Zoom_To_it(&Folder(), -1, 100, false, true));
+    const TRectIG window = view->idc.GetClientRect();
+    for (const auto& photo : Folder().Photos()) {
+        const TPointIG at = Pixel(photo->position);
+        const TSizeIG size = photo->SizeOnMap();
+        EXPECT_TRUE(at.x - size.cx / 2 >= window.left && at.x + size.cx / 2 <= window.right &&
+                    at.y - size.cy / 2 >= window.top && at.y + size.cy / 2 <= window.bottom);
+    }
+}
+
 TEST_F(Photos, ALoosePhotoIsPickedMovedSavedAndClosedLikeAnyFile) {
     Show<TVolGPS>(SavedTrack("t.trk"));
     TFoto& photo = Show<TFoto>(Photo("loose.jpg", placed + "-UserComment=old -FNumber=5.6").c_str());

@@ -124,6 +124,7 @@ void TManagerDevices::Update_Devices_2() {
     Show_Devices();
     Pinta_Texto_Error_Wifi();
     for (wxCustomButton* link : {wifi_, update_}) link->Enable();
+    if (utils_.GetSelectedDevices()) state_ = STAT_SELECT_DEVICES;  // those that were ticked before still are
     Update_Botones();
 }
 
@@ -173,7 +174,8 @@ void TManagerDevices::Answer(bool first) {
             return State_Machine(STAT_CHECK_OVERWRITE_FILES_DEVICES);
         case STAT_CHECK_OVERWRITE_FILES_DEVICES:
             client_.reinstall = first;
-            return Hide_Window();  // "Next" begins
+            Hide_Window();
+            return next_->SetFocus();  // it begins
         case STAT_ERROR:
             if (first) OnButton_Support();
             Hide_Window();

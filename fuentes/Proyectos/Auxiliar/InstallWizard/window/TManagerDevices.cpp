@@ -125,6 +125,8 @@ void TManagerDevices::New_Controls() {
     const DString here = Text("Txt.MgrDevices.Txt.Link");
     const auto at = [](int left, int top) { return wxRect({left, top}, kButton); };
     central_ = NewButton({(kW - 330) / 2, 155, 330, 70}, "", "m_button_1", &TManagerDevices::OnButton_1);
+    central_->Bind(wxEVT_KEY_DOWN,
+                   [this](wxKeyEvent& e) { e.GetKeyCode() == WXK_ESCAPE ? OnButton_1() : e.Skip(); });
     next_ = NewButton(at(kRightColumn, 375), Text("Txt.Button.Right.next"), "m_button_3",
                       &TManagerDevices::OnButton_3);
     update_ = NewLink(Text("Txt.Button.Left.update"), "m_button_update", &TManagerDevices::OnButton_2);
@@ -183,6 +185,7 @@ void TManagerDevices::Update_Botones() {
     if (state_ == STAT_CANCELLED) label(central_, "Txt.Button.Central.CancelledEnd");
     if (state_ == STAT_END)
         label(central_, failed_ ? "Txt.Button.Central.NoOkEnd" : "Txt.Button.Central.OkEnd");
+    if (central_->IsShown()) central_->SetFocus();
 }
 
 void TManagerDevices::ShowWait(const char* second) {

@@ -1,4 +1,4 @@
-#include "view/files/OpeningErrors.h"
+#include "elements/filetypes/OpeningErrors.h"
 
 #include <algorithm>
 #include <fstream>
@@ -7,7 +7,6 @@
 #include "base/TRegistra.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
-#include "view/Messages.h"
 
 namespace {
 
@@ -25,6 +24,11 @@ std::string MissingPicture(std::string_view told) {
     const size_t end = told.rfind(kAfter);
     if (!told.starts_with(kBefore) || end == told.npos) return {};
     return std::string(told.substr(kBefore.size(), end - kBefore.size()));
+}
+
+DString WithName(DString text, const char* name) {
+    text.Sustituye("%s", name);
+    return text;
 }
 
 bool IsStumble(const DString& told) {
@@ -48,6 +52,10 @@ DString WhyNotOpened(const TStringNomFitx& file, const DString& told) {
     const bool wronglyNamed = told.strstr("Wrong HGT file name") >= 0;
     if (!wronglyNamed && !IsStumble(told)) return told;
     RegistraComun(told);
+    const bool onDisk = file.strstr("://") < 0;
+    if (onDisk && !TFitxUtils::Verifica_Existencia_Archivo(file) &&
+        !TFitxUtils::Verifica_Existencia_Carpeta(file))
+        return WithName(texts[50], file);  // "File not found: %s"
     if (told.strstr("projection not compatible") >= 0)
         return PtrIdiomaDef->Mapas[76];  // "The map's projection isn't known to..."
     // "%s is damaged, or of another kind than...", "%s isn't named after its place..."

@@ -1,0 +1,9 @@
+#pragma once
+#include "base/TUnidades.h"
+
+// A pace: a speed as runners tell it, in minutes for a kilometre or a mile.
+
+inline constexpr TEnumUnidades UNI_MinutePerMile{28};
+
+constexpr bool IsPace(int unit) { return unit == UNI_MinutePerKilometre || unit == UNI_MinutePerMile; }
+TEnumUnidades UnitOfPace();  // by the mile for who counts in miles
