@@ -937,13 +937,18 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;
     };
-    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 190}}) {
+    const struct {
+        double parks, seconds, then;
+        int next;
+    } stops[] = {{655, 12, 655, 2}, {610, 30, 640, 1}, {610, 30, 530, 2}};  // the second one is a jam
+    for (const auto& s : stops) {
         Go({0, 400}, 10);
         Ini_Navegacion_Ruta(*view, tour, 1);
-        EXPECT_EQ(park(200), 1) << north;  // he hasn't set out yet
-        Go({0, north}, 5);
-        EXPECT_EQ(park(seconds / 2), 1) << north;
-        EXPECT_EQ(park(seconds), 2) << north;
+        EXPECT_EQ(park(200), 1) << s.parks;  // he hasn't set out yet
+        Go({0, s.parks}, 5);
+        EXPECT_EQ(park(int(s.seconds) / 2), 1) << s.parks;
+        park(int(s.seconds)), Go({0, s.then}, 5);
+        EXPECT_EQ(Own().Itinerario_Paso, s.next) << s.parks << " " << s.then;
     }
     tour[1].Coord = At({100, 800});  // no road leads there
     Go({0, 400}, 10);

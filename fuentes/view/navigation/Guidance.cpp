@@ -44,6 +44,7 @@ struct GuidanceState {
     ContentState itinerary = 0;               // its content, as it was last remembered
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
     TTempsUTC lastMoved;                      // on that way; null: he hasn't set out yet
+    double restedAt = -1, wayThen = 0;        // from the stop, where he has rested near it
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -108,6 +109,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     view.Tool<GuidanceState>().repeatGoto = false;
     view.Tool<GuidanceState>().stop = nullptr;
     view.Tool<GuidanceState>().lastMoved = {};
+    view.Tool<GuidanceState>().restedAt = -1;
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -387,21 +389,31 @@ bool IsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
     return end.Codigo == NAV_NowOffRoad && StandsAt(view, end.Coord);
 }
 
-// Though not to the place itself: he has parked short of it, or no road leads there.
-bool HasComeNear(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    constexpr int kStops = 8, kParks = 180;  // seconds; the latter is longer than at a traffic light
-    constexpr double kFarthest = 100;
+// He has rested near the stop, and then drives away from it: in a traffic jam he would come nearer.
+bool LeavesAfterRest(GuidanceState& state, const Mobile& mobile, double toStop, double seconds) {
+    constexpr double kFarthest = 100, kRests = 15, kNoNearer = 10, kLeaves = 50;
+    if (seconds >= kRests && toStop < kFarthest)
+        state.restedAt = toStop, state.wayThen = mobile.Dist_Destino;
+    else if (toStop < state.restedAt - kNoNearer)
+        state.restedAt = -1;
+    return state.restedAt >= 0 && toStop > state.restedAt + kLeaves && mobile.Dist_Destino >= state.wayThen;
+}
+
+// Though not to the place itself: he has parked beside it, or no road leads there.
+bool HasComeNear(TVisor_VarnoGPS& view, Mobile& mobile) {
+    constexpr double kStops = 8;  // seconds
     GuidanceState& state = view.Tool<GuidanceState>();
     const TTempsUTC now = mobile.Ultimo_Fix.Hora;
     if (!mobile.Parado) state.lastMoved = now;
     TTrackRutaBase* const line = mobile.Itinerario;
     if (state.lastMoved.Es_NULL() || (line && line->EsTrack())) return false;
-    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1),
-               stands = now - state.lastMoved >= kStops;
+    const double seconds = (now - state.lastMoved).segs;
+    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1), stands = seconds >= kStops;
     if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
-    return goesOn && stands && state.stop &&
-           (StandsBeside(view, state.stop->Coord) ||
-            (now - state.lastMoved >= kParks && StandsWithin(view, kFarthest, state.stop->Coord)));
+    if (!goesOn || !state.stop) return false;
+    const double toStop = Distancia(mobile.Ultimo(false, Mobile::SNAP_None), state.stop->Coord);
+    return (stands && StandsBeside(view, state.stop->Coord)) ||
+           LeavesAfterRest(state, mobile, toStop, seconds);
 }
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
