@@ -118,7 +118,7 @@ DString TCoordsManager::StrTipoGrados(int modo) {
         case Seconds:
             return DString("dd") << degree << " mm'ss.s";
         default:
-            return "gr, France Decimal Degrees";
+            return PtrIdiomaDef->Opciones[346];  // "Grads (Paris)"
     }
 }
 

@@ -102,8 +102,9 @@ void TFrame_Coordenadas::FillChoices() {
 
     const TIdiomaSeccion& texts = PtrIdiomaDef->DudazUZI;
     if (!ComboBoxGGMMSS->Items->GetCount()) {
-        for (const char* format : {"dd.dddddd%s", "dd%s mm.mmm'", "dd%s mm'ss.s\"", "gr (Decimal Degrees)"})
+        for (const char* format : {"dd.dddddd%s", "dd%s mm.mmm'", "dd%s mm'ss.s\""})
             ComboBoxGGMMSS->Items->Add(DString().Dsprintf(format, texts[97]));  // "°"
+        ComboBoxGGMMSS->Items->Add(PtrIdiomaDef->Opciones[346]);                // "Grads (Paris)"
         ComboBoxNS_UTM->Items->Add(DString("N (") << texts[130] << ")");        // "North"
         ComboBoxNS_UTM->Items->Add(DString("S (") << texts[131] << ")");        // "South"
     }

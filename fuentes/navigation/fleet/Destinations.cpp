@@ -58,9 +58,10 @@ TStringNomFitx FileOf(TTrackRutaBase& line) {
     if (!copy || !line.Clonate(cloning)) return line.nombre;
     TStringNomFitx kept = line.nombre.nom_fitx_ext();
     kept.Set_Path_AppData();
+    const char* const own = track ? "TRK" : "rte";
+    if (std::ranges::none_of(std::array{own, "GPX", "IGC"}, [&](auto e) { return kept.es_extension(e); }))
+        kept.Cambia_Ext(own);  // the others hold less
     DString error;
-    if (copy->GravateComo(kept, error, nullptr, nullptr)) return kept;
-    kept.Cambia_Ext(track ? "trk" : "rte");  // not every format is written
     if (copy->GravateComo(kept, error, nullptr, nullptr)) return kept;
     Warning_VarnoGPS(kWarningNotWritten, error, 1);
     return line.nombre;

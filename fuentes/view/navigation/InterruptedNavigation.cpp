@@ -65,9 +65,10 @@ TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name,
         TElementoGPS::TParamsClonate cloning{changed.Tipo(), line, true};
         if (changed.Tipo() != line->Tipo()) continue;
         ChangeElement(view, *line, [&] {
-            const bool taken = changed.Clonate(cloning);
+            if (!changed.Clonate(cloning)) return false;
             line->nombre = name;
-            return taken;
+            line->TeModifique();
+            return true;
         });
         break;
     }
