@@ -17,6 +17,7 @@
 #include "view/VolumeChanges.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/DeviceCommands.h"
+#include "view/navigation/Guidance.h"
 #include "waypoints/TBalizas.h"
 
 namespace {
@@ -28,6 +29,7 @@ constexpr double kSmallestScale = 1e-8;
 // Edits replace the children of an element without telling anybody.
 void Datos_Modificados_Ex(TVisor_VarnoGPS& view) {
     TDatos_VarnoGPS& document = view.Datos();
+    KeepStep(view);
     for (TElementoGPS** kept : {&view.Objeto_Senyalado, &document.selected, &document.edited,
                                 &document.cameraAnchor, &document.selection.actual})
         if (!view.Verifica_Objeto(*kept)) *kept = nullptr;

@@ -928,19 +928,39 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
-    for (const auto& [to, next] : {std::pair(Spot(0, 300), 1), {{0, 690}, 2}}) {  // he is under way already
+    for (const auto& [to, stands, next] :  // he is under way already
+         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 1}, {Spot(0, 690), true, 2}}) {
         Run(CMD_EndNavigation);
-        Go({0, to.y - 20}, 10), Go(to, 10), next == 2 ? Stand(here) : void();
+        Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         EXPECT_EQ(Own().Itinerario_Paso, next);
     }
-    Run(CMD_EndNavigation);
-    Go({0, 400}, 10), Go({0, 500}, 10);
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
-    Go({0, 679}, 10);
+    const auto park = [&](int seconds) {
+        while (seconds--) Stand(here);
+        return Own().Itinerario_Paso;
+    };
+    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 70}}) {
+        Go({0, 400}, 10);
+        Ini_Navegacion_Ruta(*view, tour, 1);
+        EXPECT_EQ(park(80), 1) << north;  // he hasn't set out yet
+        Go({0, north}, 5);
+        EXPECT_EQ(park(seconds / 2), 1) << north;
+        EXPECT_EQ(park(seconds), 2) << north;
+    }
+    tour[1].Coord = At({100, 800});  // no road leads there
+    Go({0, 400}, 10);
+    Ini_Navegacion_Ruta(*view, tour, 1);
+    Go({0, 760}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
-    for (int i = 0; i < 12; i++) Stand(here);  // he has parked short of the stop
+    Go({0, 790}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 2);
+    Moving_Map_Goto_Coords(*view, At({100, 250}), "Farm");  // nor there
+    Go({0, 250}, 10);
+    EXPECT_TRUE(Own().Navegacion_Activada());
+    park(12);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
+
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();

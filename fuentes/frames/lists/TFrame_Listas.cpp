@@ -232,7 +232,8 @@ void TFrame_Listas::EvClickPopupMenu(TvclObject* sender) {
     const int command = button->control->Command;
     if (button->target == ListButton::WholeList && !IsOwnCommand(command)) {
         list_.View().SetObjetoSeleccionado(list_.Element(), -1, true);
-        list_.View().Post_Ejecuta_Comanda_ObjD(command);
+        list_.View().Post_Ejecuta_Comanda_ObjD(command,
+                                               command == CMD_NewRouteFromListOfWaypoints ? "add" : "");
     } else {
         Ejecuta_Comanda_Ppal(command);
     }

@@ -49,9 +49,7 @@ void TCFrame_Arbol_Datos::Construct() {
         if (TElementoGPS* e = n.iGetData()) FillNode(n, *e);
     };
     Regenera_Todo();
-    TVisor_VarnoGPS* const view = MainView();
-    if (TElementoGPS* e = view ? view->GetObjetoSeleccionado() : nullptr; e && view->Verifica_Objeto(e))
-        Set_Seleccionado(*e, -1);
+    TakeSelectionOfView();
 }
 
 TFrame* TCFrame_Arbol_Datos::GetFrame() { return frame; }
@@ -317,6 +315,13 @@ void TCFrame_Arbol_Datos::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados
     if (AnyCategoryFilter()) CountTracks(*roots[0]);
     frame->tree.moreText = PtrIdiomaDef->Menu[1152];  // "%d more..."
     frame->tree.Changed();
+    if (frame->tree.Selection().empty()) TakeSelectionOfView();  // it may be listed only now
+}
+
+void TCFrame_Arbol_Datos::TakeSelectionOfView() {
+    TVisor_VarnoGPS* const view = MainView();
+    if (TElementoGPS* e = view ? view->GetObjetoSeleccionado() : nullptr; e && view->Verifica_Objeto(e))
+        Set_Seleccionado(*e, -1);
 }
 
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {

@@ -72,6 +72,7 @@ private:
     void Actualiza(TTreeNodeAdv* n);                        // what lies below it; null: all
     TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
     void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait);
+    void TakeSelectionOfView();
     void KeepSelection(const std::function<void()>& change);  // of nodes that are made anew
     void SelectSeveral(const VectorP<TElementoGPS>& several);
     void ForgetDrag();

@@ -76,7 +76,7 @@ double DistanceToLeg(const vector2D& gone, const vector2D& leg) {
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
 // of a round trip, it is the first one. `leg`: where the search begins.
 int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
-                int leg = 0) {
+                int leg = 0, double shareOfLeg = kShareOfLeg) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const ChartPlane plane(position);
     vector2D here, from, to;
@@ -88,8 +88,9 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         if (!plane.Find(waypoints[leg + 1].Coord, to)) return found;
         const vector2D way = plane.Way(from, to), gone = plane.Way(from, here);
         const double away = DistanceToLeg(gone, way) * plane.metres;
-        const bool agrees = Agrees(course, way), beside = gone * way >= 0 && (way - gone) * way >= 0;
-        const double room = std::max(within, beside ? kShareOfLeg * way.norma() * plane.metres : 0);
+        const bool agrees = course < 0 || Agrees(course, way),
+                   beside = gone * way >= 0 && (way - gone) * way >= 0;
+        const double room = std::max(within, beside ? shareOfLeg * way.norma() * plane.metres : 0);
         if (agrees && away < std::min(nearest, room))
             found = leg, nearest = away;
         else if (found >= 0)
@@ -236,9 +237,10 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(leg) - std::floor(Indice_Ruta);
 }
 
-int TDatosMovilMovingMap::LegJoined(const TTrackRutaBase& line) {
-    if (Velocidad < kSlowestWithCourse || line.RutaPolilinea()) return -1;
-    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
+// Towns lie close together, so that only the line itself counts.
+int TDatosMovilMovingMap::LegJoinedByRoad(const TTrackRutaBase& line) {
+    const float course = Velocidad < kSlowestWithCourse ? -1 : Rumbo_Real;
+    return LegUnderWay(line, Ultimo(false, SNAP_None), course, OffRouteDistance(fleet), 0, 0);
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
@@ -334,8 +336,9 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     const bool widest = !near && (mucho_mas++ % kWidestEvery == 0 || away < 0);
     const bool mayLookAhead = !Tick_Busqueda || GetTickCountAdv() - Tick_Busqueda >= kNoWideSearchMs;
     const int window = !mayLookAhead ? kThisLeg : widest ? kWholeLine : kThreeLegs;
-    if (joinsAnyLeg && Indice_Ruta < 0)
-        if (const int leg = LegJoined(line); leg >= 0)
+    if (joinsAnyLeg && Indice_Ruta < 0 && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea())
+        if (const int leg = LegUnderWay(line, progress.position, Rumbo_Real, OffRouteDistance(fleet));
+            leg >= 0)
             Indice_Ruta = float(leg) + kJustBegun, fleet.RememberLeg(*this);
     if (resumes && Velocidad >= kSlowestWithCourse && !line.RutaPolilinea()) {
         resumes = false, comesNear = true;

@@ -119,9 +119,9 @@ TRuta* RouteOf(Call call) {
     return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
-// The chosen waypoints go to the end of the element's route; without one they make a new route.
+// The parameter "add", of a route's list: they go to its end.
 void Click_Command_Rutas_New_Waypoints_List(CommandCall& call) {
-    const RefElemento existing = RouteOf(call);
+    const RefElemento existing = std::string_view(call.param) == "add" ? RouteOf(call) : nullptr;
     auto chosen = std::make_unique<TRuta>(&call.view.Datos().Rutas());
     TBalizas copies;
     if (!TForm_Seleccion_Baliza().Ejecuta(copies, WaypointsFor(call), true) || !copies.Numero()) return;

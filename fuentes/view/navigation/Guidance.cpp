@@ -43,7 +43,7 @@ struct GuidanceState {
     TPuntoCoord stopPlace;                    // where the way to it leads
     ContentState itinerary = 0;               // its content, as it was last remembered
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
-    int fixesBesideStop = 0;                  // that he has stood there, up to now
+    int fixesStanding = -1;                   // up to now, after he had set out for it; negative: he hasn't
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -107,6 +107,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
     view.Tool<GuidanceState>().repeatGoto = false;
     view.Tool<GuidanceState>().stop = nullptr;
+    view.Tool<GuidanceState>().fixesStanding = -1;
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -299,22 +300,33 @@ void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bo
     view.Datos().AlertPopup(DString().Dsprintf(PtrIdiomaDef->MovingMap[22213], names.c_str()), "", "", 0);
 }
 
-// What one stands on is reached, and no way leads there.
-bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+bool StandsWithin(TVisor_VarnoGPS& view, double metres, const TPuntoCoord& place) {
     Mobile* const mobile = SelectedMobile(view);
     return mobile && mobile->Posicion_Ok() &&
-           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < Config->Rutas.End_Navigation_Dist;
+           Distancia(mobile->Ultimo(false, Mobile::SNAP_None), place) < metres;
 }
 
-// Of a route that he may be under way on already. Who stands at a stop has reached it; the last one ends the
-// route, and so often is where he sets out.
+// What one stands on is reached, and no way leads there.
+bool StandsAt(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    return StandsWithin(view, Config->Rutas.End_Navigation_Dist, place);
+}
+
+// One parks where there is room, and a stop may lie beside the road.
+bool StandsBeside(TVisor_VarnoGPS& view, const TPuntoCoord& stop) {
+    return StandsWithin(view, Config->Rutas.Radio_Default_Balizas_Ruta, stop) || StandsAt(view, stop);
+}
+
+// Of a route that he may be under way on already. Its last stop often is where he sets out.
 int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     Mobile* const mobile = SelectedMobile(view);
-    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack()) return 0;
-    if (const int leg = mobile->LegJoined(line); leg >= 0) return leg + 1;
-    for (int i = 0; line.Existe(i + 1); i++)
-        if (StandsAt(view, (*line.waypoint_holder)[i].Coord)) return i;
-    return 0;
+    TBalizasBase& stops = *line.waypoint_holder;
+    const int last = stops.Numero() - 1;
+    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1 || StandsAt(view, stops[0].Coord) ||
+        StandsBeside(view, stops[last].Coord))
+        return 0;
+    for (int i = 1; i < last && mobile->Parado; i++)
+        if (StandsBeside(view, stops[i].Coord)) return i + 1;
+    return mobile->LegJoinedByRoad(line) + 1;
 }
 
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
@@ -365,14 +377,33 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // ---- After a fix
 
-// He has parked short of it, and won't drive up to it.
-bool ParksAtStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    constexpr int kParked = 10;
+// By car he comes no nearer to a place that lies off the roads.
+bool IsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    const bool drives = IsOnRoad() && Config->TiempoReal.Vehicle_Type != VEHICLE_Foot;
+    TTrackRutaBase* const way = drives ? mobile.Ruta_Nav.get() : nullptr;
+    const int last = way ? way->Numero() - 2 : -1;
+    if (!way || !way->Existe(last)) return false;
+    const TBaliza& end = (*way->waypoint_holder)[last];
+    return end.Codigo == NAV_NowOffRoad && StandsAt(view, end.Coord);
+}
+
+// Though not to the place itself: he has parked short of it, or no road leads there.
+bool HasComeNear(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    constexpr int kStops = 8, kParks = 60;  // longer than at a traffic light
+    constexpr double kFarthest = 100;
     GuidanceState& state = view.Tool<GuidanceState>();
-    const bool hasNext = mobile.Itinerario && mobile.Itinerario->Existe(mobile.Itinerario_Paso + 1);
-    const bool stands = hasNext && state.stop && mobile.Parado && StandsAt(view, state.stop->Coord);
-    state.fixesBesideStop = stands ? state.fixesBesideStop + 1 : 0;
-    return state.fixesBesideStop >= kParked;
+    if (!mobile.Parado)
+        state.fixesStanding = 0;
+    else if (state.fixesStanding >= 0)
+        state.fixesStanding++;
+    TTrackRutaBase* const line = mobile.Itinerario;
+    if (state.fixesStanding < 0 || (line && line->EsTrack())) return false;
+    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1),
+               stands = state.fixesStanding >= kStops;
+    if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
+    return goesOn && stands && state.stop &&
+           (StandsBeside(view, state.stop->Coord) ||
+            (state.fixesStanding >= kParks && StandsWithin(view, kFarthest, state.stop->Coord)));
 }
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
@@ -381,7 +412,7 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
     const bool reached = mobile && mobile->Itinerario_Terminado;
     if (!mobile || (!reached && !LeadsElsewhere(view, *mobile))) return;
-    if (!mobile->Itinerario)
+    if (!reached && !mobile->Itinerario)
         return DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
     const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
@@ -730,7 +761,7 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     GuidanceState& state = view.Tool<GuidanceState>();
     KeepStep(view);
-    mobile.Itinerario_Terminado |= ParksAtStop(view, mobile);
+    mobile.Itinerario_Terminado |= HasComeNear(view, mobile);
     if (mobile.Itinerario_Terminado || LeadsElsewhere(view, mobile)) {
         if (std::exchange(state.nextLegPosted, true)) return;
         return view.Post([&view, &state] {

@@ -110,9 +110,9 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
         if ((Config->TiempoReal.AskForChangeWaypoint && !AskYesNo(PtrIdiomaDef->Menu[571])) || !mobile)
             return;
         KeepStep(call.view);
+        const int stop = mobile->Itinerario_Paso + step;
         mobile->Navegacion_Cambia_Baliza(step);
-        if (TTrackRutaBase* itinerary = mobile->Itinerario)
-            Ini_Navegacion_Ruta(call.view, *itinerary, mobile->Itinerario_Paso);
+        if (TTrackRutaBase* itinerary = mobile->Itinerario) Ini_Navegacion_Ruta(call.view, *itinerary, stop);
         call.view.Invalidate(nullptr);
         call.view.Actu_Checks_Global();
     };
