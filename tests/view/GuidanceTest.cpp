@@ -376,7 +376,9 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     EXPECT_NEAR(next(), 1500, 1);
     Run(CMD_Undo), Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), 5);
+    EXPECT_NEAR(next(), 1500, 1);
     ChangeElement(*view, route, [&] { return route.Inversion_Total(), true; });
+    EXPECT_NEAR(next(), 1000, 1);  // the way back
     Run(CMD_Undo);
     EXPECT_NEAR(next(), 1500, 1);
 }
