@@ -823,6 +823,9 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
     const TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
     EXPECT_STREQ(way[way.Numero() - 1].nombre, "First");  // not "Destination"
+    DString name;
+    Own().Ruta_Nav->Nom__Elemento(name);
+    EXPECT_STREQ(name, "Route to the next waypoint");
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 300 + 600, 30);  // the second leg by road, too

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int kTreeIcon = 5;
-constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000, kRoundaboutExit = 504;
+constexpr int kLastSilentCode = 1, kCodeWithoutInstruction = 2000, kRoundaboutExit = 504, kStopReached = 1700;
 constexpr float kFaiEndRadius = 2500, kFaiTurnRadius = 400;
 constexpr const char* kFaiModes[] = {"No FAI route", "FAI Triangle"};
 
@@ -156,8 +156,10 @@ void TRuta::TeModifique(TeModifiqueParam* p) {
 
 void TRuta::Nom__Elemento(DString& text) {
     TTrackRutaBase::Nom__Elemento(text);
-    if (text == kNavigationName) text = PtrIdiomaDef->Rutas[20323];  // "Route to the destination"
-    if (text == kItineraryName) text = PtrIdiomaDef->Rutas[20324];   // "Itinerary"
+    const bool endsAtStop = Numero() && (*this)[Numero() - 1].Codigo == kStopReached;
+    // "Route to the next waypoint", "Route to the destination"
+    if (text == kNavigationName) text = PtrIdiomaDef->Rutas[endsAtStop ? 20325 : 20323];
+    if (text == kItineraryName) text = PtrIdiomaDef->Rutas[20324];  // "Itinerary"
 }
 
 void TRuta::Set_Default_New_Name() {
