@@ -7,6 +7,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/creation/TRedCreator.h"
 #include "routing/network/TRedesMapa.h"
@@ -761,6 +762,21 @@ TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     click({500, 1500});
     EXPECT_TRUE(route.roadPath);
     EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
+}
+
+TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {
+    const TStringNomFitx file((docs / "roads.mpv").c_str());
+    TMapa* const map = document->Mapas().Busca_Mapa(file);
+    ASSERT_TRUE(map && view->SaveFile(*map) && view->CloseFile(*map));
+    TIndiceMapas& index = *document->Mapas().mapIndex;
+    TMapa* const entry = index.BuscaChartNom(file);
+    ASSERT_TRUE(entry);
+    entry->kind |= MAPKIND_Routable;
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    EXPECT_EQ(index.BuscaChartNom(file), entry);
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(file));  // it was opened
 }
 
 class DrivingFar : public Driving {
