@@ -186,6 +186,7 @@ bool TProtocolos::AutodetectAndSave(int portIndex, DString& text) {
     settings.puerto = port;
     settings.velocidad = baud;
     settings.protocolName = protocol;
+    settings.Guarda(portIndex);  // the port is chosen
     Config->puertos.Guarda();
     return true;
 }

@@ -8,6 +8,8 @@
 #include "settings/ProtocolNames.h"
 
 static constexpr int kMaxPorts = 4;
+static constexpr int kNoPort = -1;  // the user has chosen none, but other settings of the device
+static constexpr const char* kNoPortText = "-";
 
 static DString Key(int i) {
     DString t("config");
@@ -19,14 +21,23 @@ const char* ShownProtocolName(const char* name) {
     return Dstrcmpi(name, "Auto-Detect") == 0 ? PtrIdiomaDef->Comunicaciones[101] : name;
 }
 
-bool TConfigPuerto::Lee(int i) {
+static VectorS<DString> Fields(TConfiguracion& store, int i) {
     DString linea;
-    store->GetValorStr("Com", Key(i), linea);
+    store.GetValorStr("Com", Key(i), linea);
     VectorS<DString> campos;
     linea.Separa_En_Palabras(",", campos);
+    return campos;
+}
+
+static bool IsRecord(const VectorS<DString>& campos) { return campos.Numero() >= 8; }
+
+bool TConfigPuerto::Lee(int i) {
+    const VectorS<DString> campos = Fields(*store, i);
+    if (!IsRecord(campos)) return false;
     const int n = campos.Numero();
-    if (n < 8) return false;
+    const bool chosen = !(campos[1] == kNoPortText);
     puerto = firstPort = campos[1].atoi();
+    if (!chosen && i > 0) puerto = kNoPort;
     protocol = campos[2].atoi();
     velocidad = campos[3].atoi();
     auxPort = campos[4].atoi();
@@ -39,15 +50,16 @@ bool TConfigPuerto::Lee(int i) {
         protocol = 0;
     }
     if (n >= 11) auxSpeed = campos[10].atoi();
-    return true;
+    return chosen;
 }
 
 void TConfigPuerto::Guarda(int i) {
     DString linea("1,"), nombre(protocolName), altura;
     nombre.Sustituye(',', ' ');
     altura.Print_Float_NoZeros(altitudeOffset);
-    linea << puerto << ',' << protocol << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ','
-          << datum << ',' << altura << ',' << nombre << ',' << ellipsoidAltitude;
+    puerto == kNoPort ? linea << kNoPortText : linea << puerto;
+    linea << ',' << protocol << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ',' << datum << ','
+          << altura << ',' << nombre << ',' << ellipsoidAltitude;
     // Behind an empty name it would be taken for another field.
     if (auxSpeed > 0 && nombre.strlen()) linea << ',' << auxSpeed;
     store->SetValorStr("Com", Key(i), linea);
@@ -83,12 +95,15 @@ void TConfigPuertos::Lee() {
     ports_.Vacia();
     for (int i = 0; i < total_puertos; ++i) {
         auto p = std::make_unique<TConfigPuerto>(&store_);
-        if (p->Lee(i)) ports_.Anyade(p.release(), i);
+        if (p->Lee(i) || IsRecord(Fields(store_, i))) ports_.Anyade(p.release(), i);
     }
     (*this)[0];
 }
 
+// Until its port is chosen, the GPS is looked for on all, also when something else is stored.
 void TConfigPuertos::Guarda() {
+    const bool unchosen = (*this)[0].puerto == 0 && !TConfigPuerto(&store_).Lee(0);
+    if (unchosen) ports_[0].puerto = kNoPort;
     total_puertos = std::min(ports_.Numero(), kMaxPorts);
     for (int i = 0; i < total_puertos; ++i) {
         if (ports_.Existe(i)) {
@@ -98,10 +113,14 @@ void TConfigPuertos::Guarda() {
             store_.SetValorStr("Com", Key(i), "");
         }
     }
+    if (unchosen) ports_[0].puerto = 0;
 }
 
 TConfigPuerto& TConfigPuertos::operator[](int i) {
-    if (!ports_.Existe(i)) ports_.Anyade(new TConfigPuerto(&store_), i);
+    if (!ports_.Existe(i)) {
+        ports_.Anyade(new TConfigPuerto(&store_), i);
+        if (i > 0) ports_[i].puerto = kNoPort;
+    }
     return ports_[i];
 }
 
@@ -132,6 +151,7 @@ void TConfigPuertos::SetConfigComm(int i, DString& puerto, DString& protocol, in
         p.protocolName = protocol;
         p.velocidad = velocidad;
         p.protocol = TConfigPuerto::FindProtocol ? TConfigPuerto::FindProtocol(protocol) : 0;
+        p.Guarda(i);  // the port is chosen
     }
     Guarda();
 }

@@ -292,8 +292,13 @@ bool TVisor_VarnoGPS::StartTransicionadorCoord(const TPuntoCoord& to, float scal
 
 void TVisor_VarnoGPS::SizeChanged() {
     idc.base_image_old = true;
-    if (!idc.Proyeccion() || idc.modo == MODE_3D) return;
+    if (!idc.Proyeccion()) return;
     const bool follows = DatosC && Datos().cameraAnchor && !idc.follow_suspended;
+    if (idc.modo == MODE_3D) {
+        if (follows) return;               // it stands where the camera holds it
+        idc.Calcula_Escala_de_Dist_Ojo();  // the camera stays where it is
+        return idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
+    }
     if (follows || !Tool<FittedView>().FitAgain(idc)) idc.PosicionaP(idc.target, nullptr, -1, &InvTodo);
 }
 

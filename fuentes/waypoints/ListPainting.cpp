@@ -1,5 +1,6 @@
 // A waypoint file on the map and on paper.
 #include "canvas/IDCcoord.h"
+#include "canvas/PlainGround.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -40,7 +41,8 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
     shown.reserve(candidates.size());
     for (TBaliza* waypoint : candidates) {
         TPointIG at;
-        if (!waypoint->bits.visible || !dc.cvar(waypoint->Coord, at, dc.modo == View3D)) continue;
+        if (!waypoint->bits.visible || !dc.cvar(ShownPlace(dc, waypoint->Coord), at, dc.modo == View3D))
+            continue;
         const double scale = dc.EscalaPuntY(at.y), radius = scale * waypoint->CalculaRadioPintar();
         if (!Reaches(at, radius, area)) continue;
         if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()))

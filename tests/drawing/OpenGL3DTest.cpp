@@ -155,18 +155,21 @@ TEST(OpenGL3D, SignsStandInTheScene) {
     EXPECT_TRUE(Looks(context.At(50, 50 - 20), kWhite));
 }
 
-TEST(OpenGL3D, FogKeepsWhatMakesNoSense) {
-    GLContext context;
-    ASSERT_TRUE(context.ok);
+TEST(OpenGL3D, FogHidesWhatIsFarAheadOfAGroundThatAlsoLiesFarBehind) {
+    GLScene scene;
+    ASSERT_TRUE(scene.ok);
     TFogOpenGL fog;
-    context.gl().SetFog(true, fog);
-    fog.start = fog.end = 9;
-    context.gl().SetFog(true, fog);
-    float end = 0;
-    glGetFloatv(GL_FOG_END, &end);
-    EXPECT_EQ(end, 5);
-    EXPECT_TRUE(glIsEnabled(GL_FOG));
-    context.gl().SetFog(false, fog);
+    fog.color = kBlue;
+    fog.start = 10, fog.end = 20;
+    scene.gl().SetFog(true, fog);
+    fog.start = fog.end = 1;
+    scene.gl().SetFog(true, fog);  // changes nothing
+    const vector3D ground[] = {{-99, -2, 300}, {99, -2, 300}, {99, -2, -60}, {-99, -2, -60}};
+    scene.gl().SetColor(kRed);
+    scene.gl().Polygon(ground, 4, nullptr, 0, false);
+    EXPECT_TRUE(Looks(scene.At(50, 90), kRed));   // 6 ahead
+    EXPECT_TRUE(Looks(scene.At(50, 55), kBlue));  // 45 ahead
+    scene.gl().SetFog(false, fog);
     EXPECT_FALSE(glIsEnabled(GL_FOG));
 }
 

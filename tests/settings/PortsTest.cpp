@@ -31,6 +31,20 @@ TEST_F(PortsTest, ReadsWhatIsStored) {
     EXPECT_EQ(Config->puertos[2].altitudeOffset, 12.25);
 }
 
+TEST_F(PortsTest, OtherSettingsOfADeviceChooseNoPort) {
+    Config->puertos[1].datum = 7;
+    Config->puertos.Guarda();
+    InitSettings();
+    EXPECT_EQ(Config->puertos[1].datum, 7);
+    for (const int device : {0, 1}) EXPECT_FALSE(TConfigPuerto(Config->puertos[device]).Lee(device));
+
+    Config->puertos[0].Guarda(0);  // the first port is chosen
+    Config->puertos.Guarda();
+    InitSettings();
+    EXPECT_TRUE(TConfigPuerto(Config->puertos[0]).Lee(0));
+    EXPECT_EQ(Config->puertos[0].puerto, 0);
+}
+
 TEST_F(PortsTest, ChangesAreStored) {
     auto& p = Config->puertos;
     TConfigPuerto::FindProtocol = [](const char* nombre) { return strcmp(nombre, "NMEA") ? -1 : 6; };

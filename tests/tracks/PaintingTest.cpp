@@ -9,6 +9,7 @@
 #include "support/Pictures.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
+#include "tracks/fields/FieldTexts.h"
 #include "tracks/painting/ScreenTransform.h"
 #include "tracks/painting/TrackLayer.h"
 
@@ -249,11 +250,12 @@ TEST_F(Painting, TheKeptPictureHasNoSeams) {
 
 TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     struct Plain : TAltServer {
-        bool FillAltsHayDems() override { return true; }
+        bool FillAltsHayDems() override { return models; }
         bool FillAltsProys(vector3D*, int, int&) override { return false; }
         bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
         bool FillAltsCoord(TPuntoCoord& point, int&) override { return asked++, point.alt = 50, true; }
         int asked = 0;
+        bool models = true;
     } ground;
     for (int i = 0; i < 20000; i++) track.puntos.Anyade(Point(At(i * 0.1 - 1000, 0), i * 0.1, 400));
     track.Recalculate();
@@ -282,6 +284,15 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     EXPECT_LT(ground.asked, 500);
     for (int i = 0; i < track.NumeroPuntos(); i++)  // what a view makes do with is none of its figures
         ASSERT_FALSE(track.PointValue(CAMPO_GroundAltitude, i)) << i;
+
+    ground.models = false;  // and the map a plain at 0, where a walk belongs
+    for (const auto& [activity, altitude] : {std::pair(kActivityWalking, 0), {kActivityFlying, 400}}) {
+        *track.Category(CAMPO_CategoryActivity) = activity;
+        context.gl().SetClearColor(TColoresIG::White);
+        track.Pinta(view, request);
+        for (const int height : {0, 400})
+            EXPECT_EQ(bool(Looks(seen_at(float(height)), TColoresIG::LtRed)), height == altitude) << activity;
+    }
     view.opengl_active = false, view.opengl = nullptr;
 }
 

@@ -937,21 +937,28 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;
     };
-    const struct {
-        Spot stop;
-        double north;
-        int seconds;
-    } parked[] = {
-        {{0, 700}, 655, 12}, {{0, 700}, 610, 70}, {{100, 800}, 790, 12}};  // that one lies off the road
-    for (const auto& p : parked) {
-        tour[1].Coord = At(p.stop);
+    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 70}}) {
         Go({0, 400}, 10);
         Ini_Navegacion_Ruta(*view, tour, 1);
-        EXPECT_EQ(park(80), 1) << p.north;  // he hasn't set out yet
-        Go({0, p.north - 10}, 10), Go({0, p.north}, 10);
-        EXPECT_EQ(park(p.seconds / 2), 1) << p.north;
-        EXPECT_EQ(park(p.seconds), 2) << p.north;
+        EXPECT_EQ(park(80), 1) << north;  // he hasn't set out yet
+        Go({0, north}, 5);
+        EXPECT_EQ(park(seconds / 2), 1) << north;
+        EXPECT_EQ(park(seconds), 2) << north;
     }
+    tour[1].Coord = At({100, 800});  // no road leads there
+    Go({0, 400}, 10);
+    Ini_Navegacion_Ruta(*view, tour, 1);
+    Go({0, 760}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    Go({0, 790}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 2);
+    Moving_Map_Goto_Coords(*view, At({100, 250}), "Farm");  // nor there
+    Go({0, 250}, 10);
+    EXPECT_TRUE(Own().Navegacion_Activada());
+    park(12);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
+
     Go({-20, 0}, 1), Stand(here);
     Moving_Map_Goto_Coords(*view, At(home), "Home");
     alerts->seen.clear();

@@ -29,10 +29,11 @@ ChartQuantity QuantityOf(TEnumCampo field) {
     return {field, magnitude, Unidades.Unidad_Por_Defecto(magnitude)};
 }
 
-// One of the presets that no track has taken yet, another for each series, and not the black of the axes.
-// They stay due for the tracks that are opened later.
+// One of the later presets, which tracks seldom reach: the same at each start, another for each series, and
+// not the black of the axes. They stay due for the tracks that are opened later.
 TColorIG SecondColour(TColorIG first, int series) {
     const int due = TColoresIG::num_predeterminado_select, presets = TColoresIG::num_colores_predeterminados;
+    TColoresIG::num_predeterminado_select = presets / 2 + 1;  // the dark ones
     TColorIG second = first;
     for (int i = 0, found = 0; i <= 2 * presets && found <= series % std::max(presets, 1); i++) {
         second = TColoresIG::Siguiente_Color_Predeterminado_NoW();

@@ -1,7 +1,9 @@
 // Solids, lights, fog and recorded lists of 3D scenes. Solids are shaded by the context's own light, vertex
 // by vertex.
 #include <GL/gl.h>
+#include <GL/glext.h>
 
+#include <cstring>
 #include <numbers>
 
 #include "drawing/opengl/IDCOpenGL.h"
@@ -20,6 +22,14 @@ struct MatrixIn {
     }
     ~MatrixIn() { glPopMatrix(); }
 };
+
+// OpenGL's usual fog takes a corner behind the camera for one as far ahead. The ground in front of the
+// camera, which reaches to such corners, would vanish in it.
+bool TellsAheadFromBehind() {
+    static const bool yes =
+        std::strstr(reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS)), "GL_NV_fog_distance");
+    return yes;
+}
 
 }  // namespace
 
@@ -226,8 +236,12 @@ void IDCOpenGL::SetFog(bool on, const TFogOpenGL& fog) {
     glFogfv(GL_FOG_COLOR, color);
     glFogf(GL_FOG_DENSITY, float(fog.density));
     glHint(GL_FOG_HINT, GL_DONT_CARE);
-    glFogf(GL_FOG_START, float(fog.start));
-    glFogf(GL_FOG_END, float(fog.end));
+    const bool bySide = fog.mode == 2 && TellsAheadFromBehind();
+    if (TellsAheadFromBehind())
+        glFogi(GL_FOG_DISTANCE_MODE_NV, bySide ? GL_EYE_PLANE : GL_EYE_PLANE_ABSOLUTE_NV);
+    const float ahead = bySide ? -1 : 1;  // as z has it
+    glFogf(GL_FOG_START, ahead * float(fog.start));
+    glFogf(GL_FOG_END, ahead * float(fog.end));
     glEnable(GL_FOG);
 }
 

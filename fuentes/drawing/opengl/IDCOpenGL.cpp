@@ -58,6 +58,7 @@ bool IDCOpenGL::SetWindow(void* new_window, int& bits, const TColorIG&, TRectIG&
     }
     window = new_window;
     rect = area;
+    SetViewport({0, 0, area.Ancho(), area.Alto()});  // the window may have had another size so far
     color_bits = bits = 32;
     generation_ = auto_idgl;
     return true;

@@ -20,6 +20,7 @@
 #include "tracks/TVolGPS.h"
 #include "vcl/painting/TPaintBox.h"
 #include "view/StatusTexts.h"
+#include "view/tools/ViewMouse.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -302,6 +303,7 @@ void TFrame_Graficas_2011B::PointAt(const TPointIG& p) {
     model.pintaMosca(point.parent, point.position);
     TElementoGPS* const element = LivingParent(point);
     if (!view_) return;
+    view_->Tool<ViewMouse>().inside = false;  // a menu may have kept from the map that the mouse left it
     view_->SetObjetoSenyalado(element, point.position);
     // The status bar tells of this place, too.
     if (const TPuntoCoord* place = element ? element->CoordPtr(point.position) : nullptr)

@@ -87,7 +87,7 @@ void TPropertyEditorZKV::Lee_Edit_Combo() {
     Modifica_Campo_Global2(val, true);
     const TPuntoCoord start = StartOf(element_);
     if (name.strlen() && start.Rellenado() && !BasedatosDespegues.Busca_Despegue(start, name) &&
-        AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))  // "Add %s to the known take-off sites?"
+        AskYesNo(WithName(PtrIdiomaDef->Vuelos[163], name)))  // "Add %s to the known starting places?"
         BasedatosDespegues.Anyade_Despegue(start, name);
 }
 

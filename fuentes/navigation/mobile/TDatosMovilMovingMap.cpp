@@ -8,6 +8,7 @@
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/TDatosPuntoTrack.h"
+#include "tracks/fields/FieldTexts.h"
 #include "tracks/flight/TCalcVientoDir.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -128,6 +129,10 @@ TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, b
     const float ground = Datos.Altura_Suelo(place, false, TDatosGPSActual::kNoAltitude);
     if (ground > kLowestAltitude && place.alt < ground + (Registro.EsVarnoGPS_Ulsen() ? 0 : kOnTheGround))
         place.alt = ground;
+    if (ground <= kLowestAltitude) {  // unknown, and painted as a plain at 0 with the roads on it
+        const auto* const played = dynamic_cast<TVolGPS*>(GetAnimationTrack());
+        if (StaysOnGround(played ? *played : GetCurrentTrack())) place.alt = 0;
+    }
     return place;
 }
 

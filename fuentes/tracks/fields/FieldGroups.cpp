@@ -34,10 +34,16 @@ ESubtipoArchivo FormatOf(const TStringNomFitx& name) {
     return formats.BuscaSubtipo_Por_Extension(name);
 }
 
+int ActivityOf(const TVolGPS& track) {
+    return track.categorias[CAMPO_CategoryActivity - TCategoria::kFirst].valor;
+}
+
 }  // namespace
 
-bool IsFlight(TVolGPS& track) {
-    const int activity = track.Category(CAMPO_CategoryActivity)->valor;
+bool StaysOnGround(const TVolGPS& track) { return ActivityOf(track) > 0 && !IsFlight(track); }
+
+bool IsFlight(const TVolGPS& track) {
+    const int activity = ActivityOf(track);
     return (activity >= kActivityParagliding && activity <= kActivityFlying) || track.tipo_ala.strlen() ||
            track.id_ala.strlen();
 }

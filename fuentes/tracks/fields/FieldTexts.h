@@ -45,7 +45,8 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityTrailRunning,
     kActivityElectricBike
 };
-bool IsFlight(TVolGPS& track);  // by its activity, or as it names an aircraft
+bool IsFlight(const TVolGPS& track);       // by its activity, or as it names an aircraft
+bool StaysOnGround(const TVolGPS& track);  // as far as its activity is known
 
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 

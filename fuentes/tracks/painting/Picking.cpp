@@ -14,7 +14,7 @@ template <class Measure>
 bool PickNearest(const TVolGPS& track, const IDCcoord& dc, const TPointIG& pixel, float& distance, int& index,
                  Probe::Metric metric, Measure measure) {
     constexpr double kRounding = 1;  // pixels
-    const auto view = ScreenTransform::Of(dc);
+    const auto view = ScreenTransform::Of(dc, track);
     if (!view || track.Cache().in_job) return false;
     const Probe probe(*view, pixel.vec2D(), metric);
     TThreadBlockElem block(track, false, "TVolGPS::Pick");
@@ -75,7 +75,7 @@ vector2D TVolGPS::PosProy(int i) const {
     return known ? projected : vector2D(0, 0);
 }
 
-void TVolGPS::Calcula_pant(const IDCcoord& dc) { screen_ = ScreenTransform::Of(dc); }
+void TVolGPS::Calcula_pant(const IDCcoord& dc) { screen_ = ScreenTransform::Of(dc, *this); }
 
 TPointIG TVolGPS::PuntoPantalla(int i) const {
     const auto pixel = screen_ && puntos.Existe(i) ? screen_->Pixel(puntos[i]) : std::nullopt;

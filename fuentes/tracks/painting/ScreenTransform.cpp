@@ -1,8 +1,9 @@
 #include "tracks/painting/ScreenTransform.h"
 
-#include "canvas/IDCcoord.h"
+#include "canvas/PlainGround.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -33,10 +34,11 @@ double Bend(const TrackBox& box) {
     return size * size / (4 * std::max(to_pole, size + 1));
 }
 
-ScreenTransform::ScreenTransform(const IDCcoord& dc)
+ScreenTransform::ScreenTransform(const IDCcoord& dc, bool onPlain)
     : mode_(dc.modo),
       handle_(dc.hProyeccion()),
       ground_mode_(Config->_3D.Modo_Pintar_Track_Suelo_3D),
+      on_plain_(onPlain),
       projection_(uint16_t(handle_)),
       to_screen_(dc.world_to_screen),
       to_world_(dc.screen_to_world),
@@ -54,10 +56,15 @@ bool ScreenTransform::Shows(const IDCcoord& dc) const {
            ground_mode_ == Config->_3D.Modo_Pintar_Track_Suelo_3D;
 }
 
-std::shared_ptr<const ScreenTransform> ScreenTransform::Of(const IDCcoord& dc) {
+bool ScreenTransform::LiesOnPlain(const IDCcoord& dc, const TVolGPS& track) {
+    return HasPlainGround(dc) && StaysOnGround(track);
+}
+
+std::shared_ptr<const ScreenTransform> ScreenTransform::Of(const IDCcoord& dc, bool onPlain) {
     thread_local std::shared_ptr<const ScreenTransform> last;  // all tracks of a picture share it
     if (!dc.hProyeccion()) return nullptr;
-    if (!last || !last->Shows(dc)) last = std::make_shared<const ScreenTransform>(ScreenTransform(dc));
+    if (!last || last->on_plain_ != onPlain || !last->Shows(dc))
+        last = std::make_shared<const ScreenTransform>(ScreenTransform(dc, onPlain));
     return last;
 }
 
@@ -148,7 +155,9 @@ std::optional<vector2D> ScreenTransform::Pixel(const TPuntoCoord& place, double 
 }
 
 double ScreenTransform::Height(const TPuntVol& point) const {
+    constexpr double kAboveRoads = 1;
     if (!Solid()) return 0;
+    if (on_plain_) return kAboveRoads;
     const bool ground_known = point.AlturaSuelo != -1 && point.AlturaSuelo != -2;
     if (ground_mode_ == kOnGround) return point.AlturaSuelo;
     if (point.Altura() > -999) return std::max(point.AlturaSuelo, point.Altura());

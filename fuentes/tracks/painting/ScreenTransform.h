@@ -9,6 +9,7 @@
 #include "tracks/BoxTree.h"
 
 class IDCcoord;
+class TVolGPS;
 
 // Where places and boxes of a track lie on the screen, for one state of a view. It outlives that state, and
 // any thread may use it.
@@ -20,12 +21,19 @@ public:
         double per_unit = INFINITY, per_metre = 0;
     };
 
-    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc);  // null: it has no projection
+    // Null: it has no projection.
+    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, const TVolGPS& track) {
+        return Of(dc, LiesOnPlain(dc, track));
+    }
+    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, bool onPlain = false);
+    // Trips over land do, with their roads, where the ground is a plain.
+    static bool LiesOnPlain(const IDCcoord& dc, const TVolGPS& track);
     // Of a flat view: another area, with the picture moved by `shift`, and the very same detail.
     ScreenTransform Shifted(const TPointIG& shift, const TRectIG& area) const;
 
     bool Flat() const { return mode_ == kFlat; }
     bool Solid() const { return mode_ == kSolid; }  // heights count
+    bool OnPlain() const { return on_plain_; }
     const TRectIG& Area() const { return area_; }
     const TProyeccion& Projection() const { return projection_; }
     double PixelsPerUnit() const { return per_unit_; }  // of a flat view; 0: it varies too much
@@ -66,7 +74,7 @@ private:
         double per_unit = INFINITY, per_metre = 0;
     };
 
-    explicit ScreenTransform(const IDCcoord& dc);
+    ScreenTransform(const IDCcoord& dc, bool onPlain);
     bool Shows(const IDCcoord& dc) const;
     bool Place(const vector2D& pixel, TPuntoCoord& place) const;
     void MeasureArea();
@@ -74,6 +82,7 @@ private:
     Footprint Project(const TrackBox& box, int margin) const;
 
     int mode_, handle_, ground_mode_;
+    bool on_plain_;
     TProyeccionStock projection_;
     TMatriz3 to_screen_, to_world_;
     TMatriz4 to_screen4_;

@@ -38,9 +38,13 @@ void DrawStrips(IDCcoord& dc, const Outline& outline, const std::vector<vector3D
     }
 }
 
+// On the plain roads lie as high, and would show through.
+int LevelOf(const ScreenTransform& view) { return view.OnPlain() ? 2 : 1; }
+
 }  // namespace
 
 bool LinePainter::StandsAtAltitudes() const {
+    if (view_.OnPlain()) return false;
     const int mode = Config->_3D.Modo_Pintar_Track_Suelo_3D;
     if (mode == kAltitudesOrGround || mode == kAltitudesWithShadow) return track_.Vuelo_con_Alturas();
     return mode != kOnGround;
@@ -60,7 +64,7 @@ double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
         point.Estado.painted_ground = true;
         pending_ = std::max(pending_, pending);
     }
-    return StandsAtAltitudes() ? view_.Height(point) : point.AlturaSuelo;
+    return StandsAtAltitudes() || view_.OnPlain() ? view_.Height(point) : point.AlturaSuelo;
 }
 
 void LinePainter::DrawSolid(const Drawn& drawn) {
@@ -76,7 +80,7 @@ void LinePainter::DrawSolid(const Drawn& drawn) {
         track_.plazo_suelo_3d = pending_ > 0 ? GetTickCount() + kAskAgainAfter : 0;
 
     IDCOpenGL& gl = *dc_.InOpenGL();
-    dc_.Set_Z_Level_OpenGL(1, 1);
+    dc_.Set_Z_Level_OpenGL(LevelOf(view_), 1);
     dc_.SetPen(drawn.style.Pen());
     gl.UsePen();
     gl.SetAntiAliasLines(request_.antialias);
@@ -114,7 +118,7 @@ void LinePainter::SolidSymbol(int i, bool pointed) {
     vector3D place;
     if (!icon || !dc_.Coord_a_Proy(track_.puntos[i].Coord, place)) return;
     place.z = AlturaPunt3Dview(i, false);
-    dc_.Set_Z_Level_OpenGL(1, 1);
+    dc_.Set_Z_Level_OpenGL(LevelOf(view_), 1);
     dc_.PintaSenyal3D(place, *icon, kPlainSign);
     if (!StandsAtAltitudes()) return;
     dc_.SetPen(pointed ? TColoresIG::LtBlue : TColoresIG::LtRed);

@@ -30,7 +30,8 @@ void PointMark(IDC& dc, const TPointIG& centre) {
 }
 
 std::optional<TPointIG> PixelOf(const IDCcoord& dc, const TPuntVol& point) {
-    const auto view = ScreenTransform::Of(dc);
+    const auto* const track = dynamic_cast<const TVolGPS*>(point.padre);
+    const auto view = track ? ScreenTransform::Of(dc, *track) : ScreenTransform::Of(dc);
     const auto pixel = view ? view->Pixel(point) : std::nullopt;
     return pixel ? std::optional(ScreenTransform::Round(*pixel)) : std::nullopt;
 }
@@ -103,7 +104,7 @@ void FrameSelectedPoints(const TVolGPS& track, IDCcoord& dc, const ScreenTransfo
 void TVolGPS::Pinta(IDCcoord& dc, TDatosPintarTrack& request) {
     if (!bits.visible || cache_->in_job) return;
     TThreadBlockElem block(*this, false, "TVolGPS::Pinta");
-    const auto view = ScreenTransform::Of(dc);
+    const auto view = ScreenTransform::Of(dc, *this);
     if (!puntos.Numero() || !view || !PreCalculosPintar(request)) return;
     const bool in_sight = !Boxes().Root().Empty() && view->Look(Boxes().Root(), kReach).visible;
     if (request.guardar_pantalla) screen_ = in_sight ? view : nullptr;
@@ -158,7 +159,7 @@ void TVolGPS::Pinta_Tramos_Continuos_S(IDCcoord& dc, TDatosPintarTrack& request)
 }
 
 void TVolGPS::Pinta_Tramos_Continuos(IDCcoord& dc, TDatosPintarTrack& request) {
-    const auto view = ScreenTransform::Of(dc);
+    const auto view = ScreenTransform::Of(dc, *this);
     if (!view || !puntos.Numero()) return;
     IDCcoord* const targets[] = {&dc};
     LinePainter painter(*this, targets, *view, request);
@@ -168,7 +169,7 @@ void TVolGPS::Pinta_Tramos_Continuos(IDCcoord& dc, TDatosPintarTrack& request) {
 
 int TVolGPS::Pinta_Tramo_Continuo(int start, int first, IDCcoord& dc, TDatosPintarTrack& request) {
     TThreadBlockElem block(*this, false, "TVolGPS::Pinta_Tramo_Continuo");
-    const auto view = ScreenTransform::Of(dc);
+    const auto view = ScreenTransform::Of(dc, *this);
     if (!view || !puntos.Existe(start) || !puntos.Existe(first)) return -1;
     const int last = Punto_Final_Tramo(first);
     IDCcoord* const targets[] = {&dc};

@@ -84,6 +84,7 @@ void MapPrintout::GetPageInfo(int* first, int* last, int* from, int* to) {
 
 bool MapPrintout::OnPrintPage(int page) {
     if (!layout_ || !HasPage(page) || error.strlen()) return false;
+    anyPage_ = true;
     // "Printing the map"
     if (!painter_)
         painter_.emplace(view_, SheetContent::WholeView, PageCount(), PtrIdiomaDef->Printer[21900]);

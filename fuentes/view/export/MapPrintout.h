@@ -22,11 +22,12 @@ public:
     bool OnPrintPage(int page) override;
     void OnEndPrinting() override { painter_.reset(); }
 
+    int PageCount() const;
+    bool MissesPages() const { return layout_ && !anyPage_; }  // none of those that the user chose exists
+
     DString error;
 
 private:
-    int PageCount() const;
-
     TVisor_VarnoGPS& view_;
     const Sheet area_;
     const double scale_;
@@ -34,6 +35,7 @@ private:
     vector2D paper_;
     std::optional<PageLayout> layout_;
     std::optional<SheetPainter> painter_;
+    bool anyPage_ = false;
 };
 
 DString ScaleText(double scale);  // "1:25 000"

@@ -7,6 +7,7 @@
 #include "dialogs/maps/PrinterSetup.h"
 #include "dialogs/maps/TForm_Imprimir_Mapa.h"
 #include "files/translations/TIdiomaDef.h"
+#include "vcl/toolkit/ChosenPages.h"
 #include "vcl/toolkit/PrintPreview.h"
 #include "view/Messages.h"
 #include "view/StatusTexts.h"
@@ -80,12 +81,16 @@ void TMarcosPaginasPrint::Print() {
     {
         PrintPreviewWatch preview;
         MapPrintout printout(view_, area_, form_->scale, form_->severalPages);
+        const ChosenPages ofAll(printout);
         if (printer.Print(wxTheApp->GetTopWindow(), &printout)) {
             PageSetup().SetPrintData(printer.GetPrintDialogData().GetPrintData());
             // "The map has been printed."
             if (!preview.Asked()) view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21906], true);
         }
         error = printout.error;
+        // "The map has no such page..."
+        if (wxPrinter::GetLastError() == wxPRINTER_CANCELLED && !preview.Asked() && printout.MissesPages())
+            error.Dsprintf(PtrIdiomaDef->Printer[21908], printout.PageCount());
         if (const std::string missing = PrintPreviewWatch::MissingProgram();
             preview.Asked() && !missing.empty())
             // "The preview opens in %s, which isn't installed..."

@@ -107,6 +107,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
     view.Tool<GuidanceState>().repeatGoto = false;
     view.Tool<GuidanceState>().stop = nullptr;
+    view.Tool<GuidanceState>().fixesStanding = -1;
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -204,7 +205,7 @@ void NameEndOfWay(const Mobile& mobile) {
 
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     GuidanceState& state = view.Tool<GuidanceState>();
-    state.stop = nullptr, state.behind.clear(), state.fixesStanding = -1;
+    state.stop = nullptr, state.behind.clear();
     if (line && !line->EsTrack() && line->Existe(index)) {
         TBalizasBase& stops = *line->waypoint_holder;
         for (int i = 0; i < index; i++) state.behind.emplace_back(&stops[i]);
@@ -376,28 +377,33 @@ void StartVirtualPartner(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 
 // ---- After a fix
 
-// By car he comes no nearer to a stop that lies off the roads.
-bool StandsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    TTrackRutaBase* const way = mobile.Ruta_Nav;
+// By car he comes no nearer to a place that lies off the roads.
+bool IsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
+    const bool drives = IsOnRoad() && Config->TiempoReal.Vehicle_Type != VEHICLE_Foot;
+    TTrackRutaBase* const way = drives ? mobile.Ruta_Nav.get() : nullptr;
     const int last = way ? way->Numero() - 2 : -1;
     if (!way || !way->Existe(last)) return false;
     const TBaliza& end = (*way->waypoint_holder)[last];
     return end.Codigo == NAV_NowOffRoad && StandsAt(view, end.Coord);
 }
 
-// He has parked short of it, and won't drive up to it.
-bool ParksAtStop(TVisor_VarnoGPS& view, const Mobile& mobile) {
+// Though not to the place itself: he has parked short of it, or no road leads there.
+bool HasComeNear(TVisor_VarnoGPS& view, const Mobile& mobile) {
     constexpr int kStops = 8, kParks = 60;  // longer than at a traffic light
     constexpr double kFarthest = 100;
     GuidanceState& state = view.Tool<GuidanceState>();
-    const bool hasNext = mobile.Itinerario && mobile.Itinerario->Existe(mobile.Itinerario_Paso + 1);
     if (!mobile.Parado)
         state.fixesStanding = 0;
     else if (state.fixesStanding >= 0)
         state.fixesStanding++;
-    if (!hasNext || !state.stop || state.fixesStanding < kStops) return false;
-    return StandsBeside(view, state.stop->Coord) || StandsWhereRoadEnds(view, mobile) ||
-           (state.fixesStanding >= kParks && StandsWithin(view, kFarthest, state.stop->Coord));
+    TTrackRutaBase* const line = mobile.Itinerario;
+    if (state.fixesStanding < 0 || (line && line->EsTrack())) return false;
+    const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1),
+               stands = state.fixesStanding >= kStops;
+    if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
+    return goesOn && stands && state.stop &&
+           (StandsBeside(view, state.stop->Coord) ||
+            (state.fixesStanding >= kParks && StandsWithin(view, kFarthest, state.stop->Coord)));
 }
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
@@ -406,7 +412,7 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
     const bool reached = mobile && mobile->Itinerario_Terminado;
     if (!mobile || (!reached && !LeadsElsewhere(view, *mobile))) return;
-    if (!mobile->Itinerario)
+    if (!reached && !mobile->Itinerario)
         return DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
     const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
@@ -755,7 +761,7 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     GuidanceState& state = view.Tool<GuidanceState>();
     KeepStep(view);
-    mobile.Itinerario_Terminado |= ParksAtStop(view, mobile);
+    mobile.Itinerario_Terminado |= HasComeNear(view, mobile);
     if (mobile.Itinerario_Terminado || LeadsElsewhere(view, mobile)) {
         if (std::exchange(state.nextLegPosted, true)) return;
         return view.Post([&view, &state] {

@@ -23,6 +23,8 @@ constexpr int kNoPort = -1;  // no port has this number
 bool ListPorts(TCampoConfigRaro& row, VectorP<TValCampo>& choices) {
     ListaPuertosCOM->Recalcula();
     row.portsRead = true;
+    if (row.aux != PORT_Gps)
+        choices.Anyade(new TValCampo(kNoPort, PtrIdiomaDef->Mapas[164], nullptr));  // "Not set"
     // "Detect automatically"
     choices.Anyade(new TValCampo(PORT_Automatic, PtrIdiomaDef->DudazUZI[100], nullptr));
     for (const TDescPuertoSerie& port : ListaPuertosCOM->Ports())
@@ -51,6 +53,7 @@ bool ShowPort(TCampoConfigRaro& row, TValCampo& value, bool) {
 
 bool ChoosePort(TCampoConfigRaro& row, TValCampo& value, DString&) {
     const int port = SettingsOf(row).puerto = int(value.valor);
+    SettingsOf(row).Guarda(row.aux);  // also the first one is chosen now
     DString path;
     ListaPuertosCOM->GetStrPort(port, path);
     if (port >= 0) Config->Com.DescripcionPuerto = path;

@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "base/TRegistra.h"
+#include "base/TRegistroUsuario.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dem3d/grid/TFiltroDibDem.h"
 #include "dem3d/relief/TRelieves.h"
@@ -16,6 +17,7 @@
 #include "navigation/services/TKelmLogger.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/fields/FieldTexts.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/ViewAnimator.h"
 #include "view/WindowCallbacks.h"
@@ -47,10 +49,15 @@ int NextMode(TVisor_VarnoGPS& view, int shown, int steps) {
                                                                                          : MODE_Flat;
 }
 
+// Without an elevation model the ground is a plain at 0, where trips over land lie.
+bool StandsAtAltitudes(TDatos_VarnoGPS& document, TVolGPS& track) {
+    return track.Vuelo_con_Alturas() && (document.Relieves().HasModels() || !StaysOnGround(track));
+}
+
 // The lowest and the highest altitude of what the map shows.
 class AltitudesInSight {
 public:
-    explicit AltitudesInSight(const TRectCoordf& seen) : seen_(seen) {}
+    AltitudesInSight(TDatos_VarnoGPS& document, const TRectCoordf& seen) : document_(document), seen_(seen) {}
 
     void Add(TElementoGPS& e) {
         if (auto* section = dynamic_cast<TTramoTrack*>(&e))
@@ -70,27 +77,29 @@ private:
     void Add(TVolGPS& track, int first, int last) {
         TRectCoord extent;
         TRectCoordf covered;
-        if (!track.Vuelo_con_Alturas() || !track.Incre_Extremos(extent)) return;
+        if (!StandsAtAltitudes(document_, track) || !track.Incre_Extremos(extent)) return;
         covered.Importa_RectCoord(extent);
         if (!covered.Rect_Contacto(seen_)) return;
         for (int i = std::max(first, 0); i <= last && track.puntos.Existe(i); i++)
             Add(track.puntos[i].Coord, track.puntos[i].Altura());
     }
     void Add(const TBaliza& waypoint) {
-        if (waypoint.HasAltitude()) Add(waypoint.Coord, waypoint.Coord.alt);
+        const bool onPlain = !document_.Relieves().HasModels() && !Registro.EsVarnoGPS_Ulsen();
+        if (waypoint.HasAltitude() && !onPlain) Add(waypoint.Coord, waypoint.Coord.alt);
     }
     void Add(const TPuntoCoord& place, float altitude) {
         if (!seen_.Punto_Interior(place)) return;
         lowest_ = std::min(lowest_, altitude), highest_ = std::max(highest_, altitude);
     }
 
+    TDatos_VarnoGPS& document_;
     const TRectCoordf seen_;
     float lowest_ = std::numeric_limits<float>::max(), highest_ = std::numeric_limits<float>::lowest();
 };
 
 // The middle altitude of what lies there of the element, else of all tracks and waypoints; 0 without any.
 float AltitudeInSight(TVisor_VarnoGPS& view, const TRectCoordf& area, TElementoGPS* first) {
-    AltitudesInSight altitudes(area);
+    AltitudesInSight altitudes(view.Datos(), area);
     if (first) altitudes.Add(*first);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_WaypointFile}) {
         if (!altitudes.Empty()) break;
@@ -119,7 +128,7 @@ public:
         if (!e.Incre_Extremos(extent) || !extent.filled || !IsWhole(extent)) return;
         const auto corners = {extent.ExtremoSW(), extent.ExtremoSE(), extent.ExtremoNE(), extent.ExtremoNW()};
         if (auto* track = dynamic_cast<TVolGPS*>(&e)) {
-            const bool flies = track->Vuelo_con_Alturas();
+            const bool flies = StandsAtAltitudes(document_, *track);
             const auto altitude = [&](float own) { return flies ? own : camera_.target.z; };
             const bool boxFits = std::ranges::all_of(corners, [&](const TPuntoCoord& corner) {
                 return DistanceFor(corner, altitude(track->altura_min)) <= metres_ &&

@@ -3,6 +3,7 @@
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
+#include "canvas/PlainGround.h"
 #include "canvas/TAltServer.h"
 #include "drawing/MapNames.h"
 #include "geo/projections/DateLine.h"
@@ -84,9 +85,9 @@ public:
     }
 
 private:
-    static TPuntoCoord OnTheMap(TPuntoCoord p) {
+    TPuntoCoord OnTheMap(TPuntoCoord p) const {
         if (!TAttrLines::IsAltitude(p.alt)) p.alt = 0;
-        return p;
+        return ShownPlace(dc_, p);
     }
     bool Pixel(const TPuntoCoord& p, TPointIG& at) const {
         return dc_.cvar(OnTheMap(p), at, dc_.modo == View3D);

@@ -1,0 +1,17 @@
+#pragma once
+#include "base/TRegistroUsuario.h"
+#include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
+
+// Without an elevation model the ground of a 3D view is a plain at 0. What belongs to the ground lies there,
+// as it would hang high above its roads at its own altitude.
+inline bool HasPlainGround(const IDCcoord& dc) {
+    return dc.modo == VIEW_3D && dc.alt_server && !dc.alt_server->FillAltsHayDems();
+}
+
+// Where a waypoint or a photo is shown. Those of pilots keep their altitudes, beside their flights.
+inline TPuntoCoord ShownPlace(const IDCcoord& dc, TPuntoCoord place) {
+    if (HasPlainGround(dc) && !Registro.EsVarnoGPS_Ulsen()) place.alt = 0;
+    return place;
+}

@@ -1,0 +1,39 @@
+#include <gtest/gtest.h>
+#include <gtk/gtk.h>
+#include <wx/print.h>
+
+#include "support/TestFolder.h"
+#include "support/WithWindows.h"
+#include "vcl/toolkit/ChosenPages.h"
+
+namespace {
+
+class TenPages : public wxPrintout {
+public:
+    void GetPageInfo(int* first, int* last, int* from, int* to) override {
+        *first = *from = 1, *last = *to = 10;
+    }
+    bool OnPrintPage(int) override { return true; }
+};
+
+using Printer = WithWindows;
+
+TEST_F(Printer, HasAllPagesToChooseFromWhenTheToolkitCountsThoseThatAreChosen) {
+    const TestFolder folder;
+    TenPages printout;
+    const ChosenPages ofAll(printout);
+    int last = 0;
+    GtkPrintOperation* const printing = gtk_print_operation_new();
+    const auto countTwo = [](GtkPrintOperation* p, GtkPrintContext*) {
+        gtk_print_operation_set_n_pages(p, 2);
+    };
+    const auto note = [](GtkPrintOperation*, GtkPrintContext*, int page, int* to) { *to = page + 1; };
+    g_signal_connect(printing, "begin-print", G_CALLBACK(+countTwo), nullptr);
+    g_signal_connect(printing, "draw-page", G_CALLBACK(+note), &last);
+    gtk_print_operation_set_export_filename(printing, (folder.Ruta() + "/pages.pdf").c_str());
+    gtk_print_operation_run(printing, GTK_PRINT_OPERATION_ACTION_EXPORT, nullptr, nullptr);
+    g_object_unref(printing);
+    EXPECT_EQ(last, 10);
+}
+
+}  // namespace
