@@ -48,13 +48,10 @@ protected:
         TStringNomFitx::SetFolders(BUILD_DATA, BUILD_DATA, appdata.c_str(), docs.c_str(), appdata.c_str(),
                                    (raiz / "tmp").c_str());
         Register();
-        // The toolkit's box for files complains when it is closed before it has read its folder.
-        g_test_log_set_fatal_handler(
-            [](const char*, GLogLevelFlags, const char* message, void*) -> gboolean {
-                return !strstr(message, "gtk_tree_view_get_selection") &&
-                       !strstr(message, "gtk_tree_selection_unselect_all");
-            },
-            nullptr);
+        // The toolkit's box for files misses its list when it is closed before it has read its folder.
+        g_test_log_set_fatal_handler([](const char*, GLogLevelFlags, const char* message,
+                                        void*) -> gboolean { return !strstr(message, "GTK_IS_TREE_"); },
+                                     nullptr);
         answer = ANSWER_Cancel;
         Config->Vistas.Volumen_Mute = true;
         SavedSheet();

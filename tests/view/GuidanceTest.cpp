@@ -376,7 +376,9 @@ TEST_F(Guidance, ARouteMayBeChangedUnderWay) {
     EXPECT_NEAR(next(), 1500, 1);
     Run(CMD_Undo), Run(CMD_Undo);
     EXPECT_EQ(route.Numero(), 5);
+    EXPECT_NEAR(next(), 1500, 1);
     ChangeElement(*view, route, [&] { return route.Inversion_Total(), true; });
+    EXPECT_NEAR(next(), 1000, 1);  // the way back
     Run(CMD_Undo);
     EXPECT_NEAR(next(), 1500, 1);
 }
@@ -937,10 +939,10 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         while (seconds--) Stand(here);
         return Own().Itinerario_Paso;
     };
-    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 70}}) {
+    for (const auto& [north, seconds] : {std::pair(655.0, 12), {610.0, 190}}) {
         Go({0, 400}, 10);
         Ini_Navegacion_Ruta(*view, tour, 1);
-        EXPECT_EQ(park(80), 1) << north;  // he hasn't set out yet
+        EXPECT_EQ(park(200), 1) << north;  // he hasn't set out yet
         Go({0, north}, 5);
         EXPECT_EQ(park(seconds / 2), 1) << north;
         EXPECT_EQ(park(seconds), 2) << north;

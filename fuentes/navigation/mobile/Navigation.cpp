@@ -232,7 +232,9 @@ void TDatosMovilMovingMap::Navegacion_Cambia_Baliza(int skip) {
 void TDatosMovilMovingMap::StayOnLeg() {
     if (!Ruta_Nav) return;
     const int start = WaypointsOf(*Ruta_Nav).Busca(legStart), end = WaypointsOf(*Ruta_Nav).Busca(legEnd);
-    if (start >= 0 || end >= 0) Indice_Ruta += float(start >= 0 ? start : end - 1) - std::floor(Indice_Ruta);
+    const bool turnedRound = end >= 0 && start > end;
+    const int leg = turnedRound ? start - 1 : start >= 0 ? start : end - 1;
+    if (start >= 0 || end >= 0) Indice_Ruta += float(leg) - std::floor(Indice_Ruta);
 }
 
 // Towns lie close together, so that only the line itself counts.

@@ -43,7 +43,7 @@ struct GuidanceState {
     TPuntoCoord stopPlace;                    // where the way to it leads
     ContentState itinerary = 0;               // its content, as it was last remembered
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
-    int fixesStanding = -1;                   // up to now, after he had set out for it; negative: he hasn't
+    TTempsUTC lastMoved;                      // on that way; null: he hasn't set out yet
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -107,7 +107,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     if (TThreadRouting* thread = view.Datos().Mapas().routingThread.get()) thread->Cancel();
     view.Tool<GuidanceState>().repeatGoto = false;
     view.Tool<GuidanceState>().stop = nullptr;
-    view.Tool<GuidanceState>().fixesStanding = -1;
+    view.Tool<GuidanceState>().lastMoved = {};
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -389,21 +389,19 @@ bool IsWhereRoadEnds(TVisor_VarnoGPS& view, const Mobile& mobile) {
 
 // Though not to the place itself: he has parked short of it, or no road leads there.
 bool HasComeNear(TVisor_VarnoGPS& view, const Mobile& mobile) {
-    constexpr int kStops = 8, kParks = 60;  // longer than at a traffic light
+    constexpr int kStops = 8, kParks = 180;  // seconds; the latter is longer than at a traffic light
     constexpr double kFarthest = 100;
     GuidanceState& state = view.Tool<GuidanceState>();
-    if (!mobile.Parado)
-        state.fixesStanding = 0;
-    else if (state.fixesStanding >= 0)
-        state.fixesStanding++;
+    const TTempsUTC now = mobile.Ultimo_Fix.Hora;
+    if (!mobile.Parado) state.lastMoved = now;
     TTrackRutaBase* const line = mobile.Itinerario;
-    if (state.fixesStanding < 0 || (line && line->EsTrack())) return false;
+    if (state.lastMoved.Es_NULL() || (line && line->EsTrack())) return false;
     const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1),
-               stands = state.fixesStanding >= kStops;
+               stands = now - state.lastMoved >= kStops;
     if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
     return goesOn && stands && state.stop &&
            (StandsBeside(view, state.stop->Coord) ||
-            (state.fixesStanding >= kParks && StandsWithin(view, kFarthest, state.stop->Coord)));
+            (now - state.lastMoved >= kParks && StandsWithin(view, kFarthest, state.stop->Coord)));
 }
 
 // Who has reached his stop drives to the next one, who hasn't, to the one that is next meanwhile.
