@@ -52,8 +52,8 @@ void Journey::SetUpTestSuite() {
 }
 
 void Journey::SetUp() {
-    fs::remove_all(settings);
-    fs::remove_all(home);
+    // Nothing of an earlier journey: its speed cameras would take the first colour of a track.
+    for (const Path& folder : {settings, home, Path(getenv("HOME")) / "Documents"}) fs::remove_all(folder);
     fs::create_directories(home);
 }
 
