@@ -253,9 +253,13 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
         bool FillAltsHayDems() override { return models; }
         bool FillAltsProys(vector3D*, int, int&) override { return false; }
         bool GetCoordsPantallaSuperf(const TPointIG&, TPuntoCoord&) override { return false; }
-        bool FillAltsCoord(TPuntoCoord& point, int&) override { return asked++, point.alt = 50, true; }
+        bool FillAltsCoord(TPuntoCoord& point, int&) override {
+            asked++;
+            if (known) point.alt = 50;
+            return known;
+        }
         int asked = 0;
-        bool models = true;
+        bool models = true, known = true;
     } ground;
     for (int i = 0; i < 20000; i++) track.puntos.Anyade(Point(At(i * 0.1 - 1000, 0), i * 0.1, 400));
     track.Recalculate();
@@ -285,14 +289,19 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     for (int i = 0; i < track.NumeroPuntos(); i++)  // what a view makes do with is none of its figures
         ASSERT_FALSE(track.PointValue(CAMPO_GroundAltitude, i)) << i;
 
-    ground.models = false;  // and the map a plain at 0, where a walk belongs
-    for (const auto& [activity, altitude] : {std::pair(kActivityWalking, 0), {kActivityFlying, 400}}) {
-        *track.Category(CAMPO_CategoryActivity) = activity;
-        context.gl().SetClearColor(TColoresIG::White);
-        track.Pinta(view, request);
-        for (const int height : {0, 400})
-            EXPECT_EQ(bool(Looks(seen_at(float(height)), TColoresIG::LtRed)), height == altitude) << activity;
-    }
+    ground.known = false;  // and the map a plain at 0, where a walk belongs
+    Config->_3D.Modo_Pintar_Track_Suelo_3D = 0;
+    for (int i = 0; i < track.NumeroPuntos(); i++) track.puntos[i].AlturaSuelo = -1;
+    for (const bool models : {true, false})
+        for (const auto& [activity, altitude] : {std::pair(kActivityWalking, 0), {kActivityFlying, 400}}) {
+            ground.models = models;
+            *track.Category(CAMPO_CategoryActivity) = activity;
+            context.gl().SetClearColor(TColoresIG::White);
+            track.Pinta(view, request);
+            for (const int height : {0, 400})
+                EXPECT_EQ(bool(Looks(seen_at(float(height)), TColoresIG::LtRed)), height == altitude)
+                    << activity << ground.models;
+        }
     view.opengl_active = false, view.opengl = nullptr;
 }
 

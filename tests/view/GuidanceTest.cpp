@@ -7,6 +7,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "geocoding/TListaGeoCodes.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/creation/TRedCreator.h"
 #include "routing/network/TRedesMapa.h"
@@ -748,6 +749,36 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
 }
 
 // One street turns eight times, and then passes many others.
+TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
+    view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
+    const auto click = [&](Spot spot) { Click(Pixel(At(spot))); };
+    Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    Run(CMD_NewRoadRoute);
+    click({500, 500}), click({1500, 500});
+    auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
+    ASSERT_TRUE(route.roadPath);
+    Run(CMD_Undo);
+    EXPECT_EQ(route.Numero(), 1);
+    click({500, 1500});
+    EXPECT_TRUE(route.roadPath);
+    EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
+}
+
+TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {
+    const TStringNomFitx file((docs / "roads.mpv").c_str());
+    TMapa* const map = document->Mapas().Busca_Mapa(file);
+    ASSERT_TRUE(map && view->SaveFile(*map) && view->CloseFile(*map));
+    TIndiceMapas& index = *document->Mapas().mapIndex;
+    TMapa* const entry = index.BuscaChartNom(file);
+    ASSERT_TRUE(entry);
+    entry->kind |= MAPKIND_Routable;
+    TGeoCode from, to;
+    from.position = At({500, 100}), to.position = At({1500, 1400});
+    CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    EXPECT_EQ(index.BuscaChartNom(file), entry);
+    EXPECT_TRUE(document->Mapas().Busca_Mapa(file));  // it was opened
+}
+
 class DrivingFar : public Driving {
 protected:
     static constexpr int kTurns = 8, kCrossings = 30;

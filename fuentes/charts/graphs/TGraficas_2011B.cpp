@@ -32,12 +32,13 @@ ChartQuantity QuantityOf(TEnumCampo field) {
 // One of the later presets, which tracks seldom reach: the same at each start, another for each series, and
 // not the black of the axes. They stay due for the tracks that are opened later.
 TColorIG SecondColour(TColorIG first, int series) {
+    constexpr uint8_t kAlike = 150;  // as navy is to blue
     const int due = TColoresIG::num_predeterminado_select, presets = TColoresIG::num_colores_predeterminados;
     TColoresIG::num_predeterminado_select = presets / 2 + 1;  // the dark ones
     TColorIG second = first;
     for (int i = 0, found = 0; i <= 2 * presets && found <= series % std::max(presets, 1); i++) {
         second = TColoresIG::Siguiente_Color_Predeterminado_NoW();
-        found += second != first && second != TColoresIG::Black;
+        found += !Compara_Colores(second, first, kAlike) && second != TColoresIG::Black;
     }
     TColoresIG::num_predeterminado_select = due;
     return second;

@@ -18,6 +18,7 @@ constexpr double kLeastStraightness = 0.85;           // the cosine between two 
 constexpr double kLeastAccord = 0.25;                 // the same between the first and any other
 constexpr double kLeastSpread = 0.8;                  // of the letters, as a share of that on a straight line
 constexpr int kArrowRoom = 22;
+constexpr int kWidestThinLine = 3;
 
 class MeasuredPath {
 public:
@@ -150,6 +151,7 @@ public:
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
+        if (gapInLine && !letters_.empty()) InterruptLine(halo);
         PaintLetters(halo, true);
         PaintLetters(ink, false);
         if (!oneWay_) return;
@@ -162,6 +164,8 @@ public:
             dc_.Polyline(strokes, std::size(strokes), nullptr, width, true);
         }
     }
+
+    int gapInLine = 0;  // a thin line of this width gives way to its name, which it would strike out
 
 private:
     struct Letter {
@@ -180,6 +184,16 @@ private:
             squares.emplace_back(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach);
         }
         return squares;
+    }
+
+    void InterruptLine(TColorIG paper) const {
+        constexpr int kBeside = 2;  // smooth lines are wider than their pen
+        std::vector<TPointIG> points;
+        for (const Letter& letter : letters_)
+            for (const double side : {-0.5, 0.5})
+                points.emplace_back(letter.centre + letter.along * (side * letter.advance));
+        dc_.SetPen(paper, gapInLine + kBeside);
+        dc_.Polyline(points.data(), int(points.size()), nullptr, gapInLine + kBeside, true);
     }
 
     void PaintLetters(TColorIG colour, bool halos) const {
@@ -237,9 +251,9 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
                                                double width, int oneWay, TColorIG line, bool cased) {
     constexpr size_t kMostCandidates = 32;
-    constexpr int kWidestUnnamedRoad = 3, kNarrowestRoadWithArrows = 7, kNarrowestLineWithArrows = 3;
+    constexpr int kNarrowestRoadWithArrows = 7, kNarrowestLineWithArrows = 3;
     // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
-    if (cased && width <= kWidestUnnamedRoad) return;
+    if (cased && width <= kWidestThinLine) return;
     if (!Config->Mapa.DrawStreetNames) name = {};
     if (!Config->Mapa.DrawStreetArrows ||
         width < (cased ? kNarrowestRoadWithArrows : kNarrowestLineWithArrows))
@@ -282,6 +296,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
         dc.SetFont("Arial", int(std::clamp(street->penWidth * 2 / 3, kSmallestFont, kLargestFont) *
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
+        if (street->penWidth <= kWidestThinLine) label.gapInLine = std::max(street->penWidth, 1);
         std::vector<vector2D> arrows;
         WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink, halo,
                    name.empty() ? arrows : taken[name], places);

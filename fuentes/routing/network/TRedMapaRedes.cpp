@@ -101,7 +101,7 @@ TRedesMapa* TRedMapaRedes::OpenMapAt(const TPuntoCoord& point, const TMonitorPro
     if (!maps_.mapIndex) return nullptr;
     return Open(
         [&maps = maps_, point]() -> TMapa* {
-            VectorP<TMapa> listed;
+            VectorP<TMapa> listed(10, 10, false);  // they are the index's
             maps.mapIndex->Busca_Lista_Mapas_En(point, listed, false, nullptr, false,
                                                 MAPKIND_Routable | MAPKIND_RoadNetwork);
             std::vector<TStringNomFitx> files;

@@ -40,7 +40,9 @@ int ActivityOf(const TVolGPS& track) {
 
 }  // namespace
 
-bool StaysOnGround(const TVolGPS& track) { return ActivityOf(track) > 0 && !IsFlight(track); }
+bool StaysOnGround(const TVolGPS& track) {
+    return !IsFlight(track) && (ActivityOf(track) > 0 || !Registro.EsVarnoGPS_Ulsen());
+}
 
 bool IsFlight(const TVolGPS& track) {
     const int activity = ActivityOf(track);

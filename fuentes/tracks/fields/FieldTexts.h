@@ -46,7 +46,7 @@ enum TrackActivity : int {  // values of CAMPO_CategoryActivity
     kActivityElectricBike
 };
 bool IsFlight(const TVolGPS& track);       // by its activity, or as it names an aircraft
-bool StaysOnGround(const TVolGPS& track);  // as far as its activity is known
+bool StaysOnGround(const TVolGPS& track);  // in the pilots' edition only if its activity says so
 
 constexpr double kRowsWithSummary = 2.6;  // the height of an entry of the data tree
 

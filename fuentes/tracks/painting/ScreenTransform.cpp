@@ -34,11 +34,12 @@ double Bend(const TrackBox& box) {
     return size * size / (4 * std::max(to_pole, size + 1));
 }
 
-ScreenTransform::ScreenTransform(const IDCcoord& dc, bool onPlain)
+ScreenTransform::ScreenTransform(const IDCcoord& dc, bool overLand)
     : mode_(dc.modo),
       handle_(dc.hProyeccion()),
       ground_mode_(Config->_3D.Modo_Pintar_Track_Suelo_3D),
-      on_plain_(onPlain),
+      over_land_(overLand),
+      on_plain_(overLand && HasPlainGround(dc)),
       projection_(uint16_t(handle_)),
       to_screen_(dc.world_to_screen),
       to_world_(dc.screen_to_world),
@@ -53,18 +54,19 @@ ScreenTransform::ScreenTransform(const IDCcoord& dc, bool onPlain)
 bool ScreenTransform::Shows(const IDCcoord& dc) const {
     return mode_ == dc.modo && handle_ == dc.hProyeccion() && area_ == dc.GetClientRectV() &&
            Same(to_screen_, dc.world_to_screen) && Same(to_screen4_, dc.world_to_screen4) &&
-           ground_mode_ == Config->_3D.Modo_Pintar_Track_Suelo_3D;
+           ground_mode_ == Config->_3D.Modo_Pintar_Track_Suelo_3D &&
+           on_plain_ == (over_land_ && HasPlainGround(dc));
 }
 
-bool ScreenTransform::LiesOnPlain(const IDCcoord& dc, const TVolGPS& track) {
-    return HasPlainGround(dc) && StaysOnGround(track);
+std::shared_ptr<const ScreenTransform> ScreenTransform::Of(const IDCcoord& dc, const TVolGPS& track) {
+    return Of(dc, dc.modo == kSolid && StaysOnGround(track));
 }
 
-std::shared_ptr<const ScreenTransform> ScreenTransform::Of(const IDCcoord& dc, bool onPlain) {
+std::shared_ptr<const ScreenTransform> ScreenTransform::Of(const IDCcoord& dc, bool overLand) {
     thread_local std::shared_ptr<const ScreenTransform> last;  // all tracks of a picture share it
     if (!dc.hProyeccion()) return nullptr;
-    if (!last || last->on_plain_ != onPlain || !last->Shows(dc))
-        last = std::make_shared<const ScreenTransform>(ScreenTransform(dc, onPlain));
+    if (!last || last->over_land_ != overLand || !last->Shows(dc))
+        last = std::make_shared<const ScreenTransform>(ScreenTransform(dc, overLand));
     return last;
 }
 
@@ -157,8 +159,8 @@ std::optional<vector2D> ScreenTransform::Pixel(const TPuntoCoord& place, double 
 double ScreenTransform::Height(const TPuntVol& point) const {
     constexpr double kAboveRoads = 1;
     if (!Solid()) return 0;
-    if (on_plain_) return kAboveRoads;
-    const bool ground_known = point.AlturaSuelo != -1 && point.AlturaSuelo != -2;
+    const bool in_vain = point.AlturaSuelo == -2, ground_known = point.AlturaSuelo != -1 && !in_vain;
+    if (on_plain_ || (over_land_ && in_vain)) return kAboveRoads;
     if (ground_mode_ == kOnGround) return point.AlturaSuelo;
     if (point.Altura() > -999) return std::max(point.AlturaSuelo, point.Altura());
     return std::max(point.AlturaSuelo, AltitudeFromOthers(point, !ground_known).value_or(point.AlturaSuelo));

@@ -21,19 +21,15 @@ public:
         double per_unit = INFINITY, per_metre = 0;
     };
 
-    // Null: it has no projection.
-    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, const TVolGPS& track) {
-        return Of(dc, LiesOnPlain(dc, track));
-    }
-    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, bool onPlain = false);
-    // Trips over land do, with their roads, where the ground is a plain.
-    static bool LiesOnPlain(const IDCcoord& dc, const TVolGPS& track);
+    // Null: it has no projection. Of a trip over land: it lies on the ground, also where that is a plain.
+    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, const TVolGPS& track);
+    static std::shared_ptr<const ScreenTransform> Of(const IDCcoord& dc, bool overLand = false);
     // Of a flat view: another area, with the picture moved by `shift`, and the very same detail.
     ScreenTransform Shifted(const TPointIG& shift, const TRectIG& area) const;
 
     bool Flat() const { return mode_ == kFlat; }
     bool Solid() const { return mode_ == kSolid; }  // heights count
-    bool OnPlain() const { return on_plain_; }
+    bool OnPlain() const { return on_plain_; }      // without an elevation model
     const TRectIG& Area() const { return area_; }
     const TProyeccion& Projection() const { return projection_; }
     double PixelsPerUnit() const { return per_unit_; }  // of a flat view; 0: it varies too much
@@ -74,7 +70,7 @@ private:
         double per_unit = INFINITY, per_metre = 0;
     };
 
-    ScreenTransform(const IDCcoord& dc, bool onPlain);
+    ScreenTransform(const IDCcoord& dc, bool overLand);
     bool Shows(const IDCcoord& dc) const;
     bool Place(const vector2D& pixel, TPuntoCoord& place) const;
     void MeasureArea();
@@ -82,7 +78,7 @@ private:
     Footprint Project(const TrackBox& box, int margin) const;
 
     int mode_, handle_, ground_mode_;
-    bool on_plain_;
+    bool over_land_, on_plain_;
     TProyeccionStock projection_;
     TMatriz3 to_screen_, to_world_;
     TMatriz4 to_screen4_;

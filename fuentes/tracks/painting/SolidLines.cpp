@@ -15,7 +15,7 @@ enum : int { kGlPoints = 0, kGlLineStrip = 3, kGlDouble = 0x140A };
 constexpr int kPlainSign = 7;  // PintaSenyal3D: facing the eye, without a post, in its own size
 constexpr size_t kMostMarkerIcons = 999;
 constexpr unsigned kAskAgainAfter = 5000;  // milliseconds
-constexpr float kNoAnswer = -2;
+constexpr float kNoAnswerYet = -1, kNoAnswer = -2;
 
 // A strip for each stretch, over the hills between its vertices.
 void DrawStrips(IDCcoord& dc, const Outline& outline, const std::vector<vector3D>& vertices,
@@ -60,7 +60,9 @@ double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
     if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || (ask_again && point.Estado.painted_ground))) {
         TPuntoCoord place = point.Coord;
         int pending = 0;
-        point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt : kNoAnswer;
+        point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt
+                            : pending > 0                                 ? kNoAnswerYet
+                                                                          : kNoAnswer;
         point.Estado.painted_ground = true;
         pending_ = std::max(pending_, pending);
     }

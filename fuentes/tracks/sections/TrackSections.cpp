@@ -68,6 +68,7 @@ void NameLeg(TTramoTrack& leg, double size) {
 
 TColorIG UnusedColour(const TVolGPS& track, int start) {
     constexpr int kTries = 100;
+    constexpr uint8_t kAlike = 150;  // as navy is to blue
     const auto colour_at = [&](int i) {
         const TDatosTramoTrack* section = track.PuntoExiste(i) ? track.puntos[i].DatosTramo() : nullptr;
         return section && section->Color != kNoColour ? section->Color : track.color;
@@ -75,7 +76,9 @@ TColorIG UnusedColour(const TVolGPS& track, int start) {
     const TColorIG before = colour_at(track.Punto_Inicio_Tramo(start - 1));
     const TColorIG after = colour_at(track.SectionEnd(start) + 1);
     TColorIG colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
-    for (int tries = 0; tries < kTries && (colour == before || colour == after); tries++)
+    for (int tries = 0; tries < kTries &&
+                        (Compara_Colores(colour, before, kAlike) || Compara_Colores(colour, after, kAlike));
+         tries++)
         colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
     return colour;
 }

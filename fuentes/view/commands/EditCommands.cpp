@@ -12,6 +12,7 @@
 #include "view/files/Saving.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "view/tools/RoadRouteDraft.h"
 #include "waypoints/TBaliza.h"
 
 namespace {
@@ -114,8 +115,8 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
 void Click_Command_Edit_Undo(CommandCall& call) {
     if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines)
         editor.UndoStep();
-    else
-        call.view.Tool<Removals>().Undo();
+    else if (call.view.Tool<Removals>().Undo())
+        call.view.Tool<RoadRouteDraft>().AfterUndo();
 }
 
 CommandState CanUndo(Call call) {

@@ -9,6 +9,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/GroundHeights.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -288,12 +289,23 @@ void Click_Command_Waypoints_Calcular_Alt_Todos(CommandCall& call) {
     TBalizas* file = dynamic_cast<TBalizas*>(call.element);
     if (!file) file = call.view.Datos().Balizas().Active();
     if (!file) return;
+    if (TRectCoord extent; file->Incre_Extremos(extent)) Carga_Mejor_DEM_Aqui(call.view, extent, false);
+    GroundHeights* const ground = call.view.Ground();
+    bool anyCovered = !file->Numero();
+    for (const TBaliza& waypoint : *file)
+        anyCovered = anyCovered || (ground && ground->Below(waypoint.Coord));
     // "No open elevation model covers this place."
-    if (TRectCoord extent; file->Incre_Extremos(extent) && !Carga_Mejor_DEM_Aqui(call.view, extent, false))
-        return void(ShowMessage(PtrIdiomaDef->Menu[1191], MB_Error));
-    DString error;
-    ChangeElement(call.view, *file, [&] { return call.view.Datos().CalculaAlturasWaypoints(*file, error); });
-    call.view.ShowError(error);
+    if (!anyCovered) return void(ShowMessage(PtrIdiomaDef->Menu[1191], MB_Error));
+    const auto heights = [file] {
+        std::vector<float> all;
+        for (const TBaliza& waypoint : *file) all.push_back(waypoint.Coord.alt);
+        return all;
+    };
+    ChangeElement(call.view, *file, [&] {
+        const std::vector<float> before = heights();
+        DString unused;
+        return call.view.Datos().CalculaAlturasWaypoints(*file, unused) && heights() != before;
+    });
 }
 
 }  // namespace

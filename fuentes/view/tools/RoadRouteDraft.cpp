@@ -1,6 +1,7 @@
 #include "view/tools/RoadRouteDraft.h"
 
 #include "canvas/IDC_VarnoGPS.h"
+#include "commands/Commands.h"
 #include "files/translations/TIdiomaDef.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/StatusTexts.h"
@@ -40,7 +41,7 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
     if (!route) return;
     view_.SetObjetoSeleccionado(&draft, arrived ? -1 : 0, true);
     if (arrived) {
-        route = {};
+        planned_ = std::exchange(route, {});
         view_.Aborta2();
         TakeWay(draft, found);
     } else {
@@ -49,6 +50,13 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
     }
     view_.Modificado_Objetos(false, &draft);
     view_.Muestra_Lista(&draft);
+}
+
+void RoadRouteDraft::AfterUndo() {
+    TElementoGPS* const start = planned_;
+    if (!start || start->Numero() != 1) return;
+    view_.Ejecuta_Comanda_Obj(CMD_EditRoute, start);
+    route = std::exchange(planned_, {});
 }
 
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {

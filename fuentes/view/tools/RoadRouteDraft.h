@@ -10,11 +10,13 @@ public:
     explicit RoadRouteDraft(TVisor_VarnoGPS& view) : view_(view) {}
 
     void WaypointAdded(TElementoGPS& edited);
+    void AfterUndo();  // a way that went is followed by another destination
 
     RefElemento route;
 
 private:
     TVisor_VarnoGPS& view_;
+    RefElemento planned_;
 };
 
 // The selected road route is planned anew from its start to its destination, as one step of undo. One that
