@@ -134,7 +134,8 @@ private:
 };
 
 // The list of all tracks, waypoint files, routes or maps comes back, and that of one file.
-constexpr const char *kPanels = "Panels", *kList = "List", *kListedFile = "ListedFile";
+constexpr const char *kPanels = "Panels", *kList = "List", *kListedFile = "ListedFile",
+                     *kListedKind = "ListedKind";
 
 int CommandOfList(const TCFrame_Listas* panel) {
     const TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
@@ -147,6 +148,8 @@ int CommandOfList(const TCFrame_Listas* panel) {
             return CMD_ListOfRoutes;
         case OBJ_MapSet:
             return CMD_ListOfMaps;
+        case OBJ_ElevationModelSet:
+            return CMD_ListOfElevationModels;
         default:
             return 0;
     }
@@ -154,7 +157,8 @@ int CommandOfList(const TCFrame_Listas* panel) {
 
 DString ListedFile(const TCFrame_Listas* panel) {
     TElementoGPS* const listed = panel ? panel->list.Element() : nullptr;
-    const bool usual = listed && listed->IsFile() && panel->list.Kind() == KindOfList(*listed, 0, -1);
+    const bool usual =
+        listed && listed->IsFile() && panel->list.Kind() == KindOfList(*listed, panel->list.Kind());
     return usual ? listed->nombre : DString();
 }
 
@@ -300,9 +304,14 @@ void MyFrame::FormCreate() {
 }
 
 void MyFrame::ReopenListOfFile() {
-    DString file;
+    DString file, kind;
     Config->GetValorStr(kPanels, kListedFile, file);
-    if (TElementoGPS* const e = file.strlen() ? Datos()->Busca_Elemento_GPS_nom(file) : nullptr)
+    Config->GetValorStr(kPanels, kListedKind, kind);
+    TElementoGPS* const e = file.strlen() ? Datos()->Busca_Elemento_GPS_nom(file) : nullptr;
+    if (!e) return;
+    if (kind.atoi() == LIST_Sections || kind.atoi() == LIST_Roadbook)
+        View()->Ejecuta_Comanda_Obj(kind.atoi() == LIST_Sections ? CMD_ListOfSections : CMD_EditRoadbook, e);
+    else
         View()->Muestra_Lista(e);
 }
 
@@ -325,6 +334,7 @@ void MyFrame::SavePanels() {
     const auto* const list = frames_->Find<TCFrame_Listas>();
     Config->SetValorStr(kPanels, kList, DString() << CommandOfList(list));
     Config->SetValorStr(kPanels, kListedFile, ListedFile(list));
+    Config->SetValorStr(kPanels, kListedKind, DString() << int(list ? list->list.Kind() : LIST_Points));
     if (auto* const tree = frames_->Find<TCFrame_Arbol_Datos>()) tree->RememberOpenNodes();
     frames_->SaveLayout();
 }

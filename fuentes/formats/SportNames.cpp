@@ -51,6 +51,8 @@ constexpr Sport kSports[] = {
     {"other", kActivityOther},
 };
 
+constexpr int kNotSet = -1;
+
 // "Cross-country skiing" is "cross_country_skiing", too.
 bool IsSameName(std::string_view a, std::string_view b) {
     const auto plain = [](char c) {
@@ -76,12 +78,15 @@ void TakeSport(TVolGPS& track, std::string_view name) {
     if (name.ends_with(kWinterSport)) name.remove_suffix(kWinterSport.size());
     const auto* sport =
         std::ranges::find_if(kSports, [&](const Sport& known) { return IsSameName(known.name, name); });
-    if (sport != std::end(kSports)) *track.Category(CAMPO_CategoryActivity) = sport->activity;
+    const auto isLetter = [](char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; };
+    if (sport != std::end(kSports))
+        *track.Category(CAMPO_CategoryActivity) = sport->activity;
+    else if (std::ranges::any_of(name, isLetter))
+        *track.Category(CAMPO_CategoryActivity) = kNotSet;
 }
 
 void GuessActivity(TVolGPS& track) {
     constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
-    constexpr int kNotSet = -1;
     TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
     const bool namesSport = NamesItsSport(track.nombre);
     if (!activity || (track.SoportaCategorias() && !namesSport)) return;
@@ -95,8 +100,8 @@ bool TellsActivity(std::string_view sport, const TVolGPS& track) {
     TVolGPS read;
     read.Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
     TakeSport(read, sport);
-    const int activity = ActivityOf(track);
-    return ActivityOf(read) == (activity < kActivityCycling ? kActivityWalking : activity);
+    const auto known = [](int activity) { return activity < kActivityCycling ? kActivityWalking : activity; };
+    return known(ActivityOf(read)) == known(ActivityOf(track));
 }
 
 std::string_view SportOf(const TVolGPS& track) {

@@ -4,8 +4,8 @@
 
 class TVolGPS;
 
-// The track's activity becomes what a file calls its sport ("cycling", "Biking", "trail_running"). A name
-// that says nothing to us changes nothing; "other" and "multisport" are an activity of their own.
+// The track's activity becomes what a file calls its sport ("cycling", "Biking", "trail_running"). One
+// that we don't know is none of ours, a number says nothing, and "other" and "multisport" are an activity.
 void TakeSport(TVolGPS& track, std::string_view name);
 
 // A file that names none is taken for a walk, or a flight, unless it is too fast for that.

@@ -245,6 +245,8 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
              {"a.gpx", "<gpx><trk><type>Cycling</type>" + points, 1},
              {"b.gpx", "<gpx><trk><type>trail_running</type>" + points, 24},
              {"c.gpx", "<gpx><trk>" + points, 4},
+             {"e.gpx", "<gpx><trk><type>Swim</type>" + points, -1},
+             {"f.gpx", "<gpx><trk><type>17</type>" + points, 4},
              {"d.gpx", "<gpx><trk><type>cross_country_skiing_ws</type>" + points, 10},
              {"a.tcx", activity + "'Biking'>" + lap, 1},
              {"b.tcx", activity + "'Other'>" + lap, 23}})

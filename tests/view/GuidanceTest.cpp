@@ -803,7 +803,8 @@ TEST_F(DrivingFar, AGapInThePositionsIsNoArrival) {
     ASSERT_TRUE(Own().Ruta_Nav);
     Go({0, 80}, 10);
     const int waypoints = Own().Ruta_Nav->Numero();
-    Stand(end - Spot(150, 0)), Go(end - Spot(100, 0), 10);
+    Stand(end - Spot(150, 0)), Go(end - Spot(110, 0), 10), WaitForRouting();
+    Go(end - Spot(100, 0), 5);  // the first position after a new route takes it, the second one measures it
     ASSERT_TRUE(Own().Navegacion_Activada());
     EXPECT_LT(Own().Ruta_Nav->Numero(), waypoints);  // what needs no word is left out meanwhile
     EXPECT_NEAR(Own().Dist_Destino, 100, 10);

@@ -237,10 +237,12 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(leg) - std::floor(Indice_Ruta);
 }
 
-// Towns lie close together, so that only the line itself counts.
+// Who stands may as well be at home, between two stops of his route: only the line itself counts then.
 int TDatosMovilMovingMap::LegJoinedByRoad(const TTrackRutaBase& line) {
-    const float course = Velocidad < kSlowestWithCourse ? -1 : Rumbo_Real;
-    return LegUnderWay(line, Ultimo(false, SNAP_None), course, OffRouteDistance(fleet), 0, 0);
+    constexpr double kWithinStanding = 100;
+    const TPuntoCoord here = Ultimo(false, SNAP_None);
+    return Velocidad < kSlowestWithCourse ? LegUnderWay(line, here, -1, kWithinStanding, 0, 0)
+                                          : LegUnderWay(line, here, Rumbo_Real, OffRouteDistance(fleet));
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {

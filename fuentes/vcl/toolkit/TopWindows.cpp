@@ -31,7 +31,7 @@ void PassKeysOn(wxWindow& control) {
     if (!focus || (focus != own && !gtk_widget_is_ancestor(focus, own))) return;
     // The toolkit navigates only in the window in front, which may be the question that the control asked.
     const auto takes = [](const wxWindow* w) {
-        return gtk_widget_child_focus(w->GetHandle(), GTK_DIR_TAB_FORWARD) != 0;
+        return !w->IsTopLevel() && gtk_widget_child_focus(w->GetHandle(), GTK_DIR_TAB_FORWARD);
     };
     for (const wxWindow* w = &control; w && !w->IsTopLevel(); w = w->GetParent()) {
         for (const wxWindow* next = w->GetNextSibling(); next; next = next->GetNextSibling())

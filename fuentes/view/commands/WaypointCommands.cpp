@@ -149,6 +149,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!alive) return;
     list->bits.autoguardar = savesItself;
     if (confirmed) return Announce(call, waypoint);
+    view.Datos().undo.Forget(waypoint);
     list->Elimina(list->Busca(&waypoint));
     TakeBackDefaultName();
     list->bits.modificado = wasChanged;
