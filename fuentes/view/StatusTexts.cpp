@@ -133,7 +133,8 @@ void StatusTexts::Tell(const DString& text, bool first, const std::string& sourc
     std::erase_if(telling_, [kind = WithoutFigures(notice.text)](const Notice& old) {
         return WithoutFigures(old.text) == kind;
     });
-    telling_.insert(first ? telling_.begin() : telling_.end(), notice);
+    const auto ofFiles = std::ranges::find_if(telling_, [](const auto& old) { return !old.source.empty(); });
+    telling_.insert(!first ? telling_.end() : source.empty() ? telling_.begin() : ofFiles, notice);
     if (telling_.size() > kMostAtOnce) telling_.pop_back();
     ShowNotices();
 }
@@ -195,7 +196,8 @@ void StatusTexts::TellFailedMaps() {
             forget(map->nombre.c_str());
             Tell(map->nombre.nom_fitx_sinext() << ": " << reason.c_str(), !map->backdrop,
                  map->nombre.c_str());
-            if (!map->backdrop) telling_.front().until.reset();
+            for (Notice& notice : telling_)
+                if (!map->backdrop && notice.source == map->nombre.c_str()) notice.until.reset();
         }
     }
     // Properties show the last message, too.
