@@ -80,7 +80,7 @@ void TakeSport(TVolGPS& track, std::string_view name) {
         std::ranges::find_if(kSports, [&](const Sport& known) { return IsSameName(known.name, name); });
     const auto isLetter = [](char c) { return (c | 0x20) >= 'a' && (c | 0x20) <= 'z'; };
     if (sport != std::end(kSports))
-        *track.Category(CAMPO_CategoryActivity) = sport->activity;
+        *track.Category(CAMPO_CategoryActivity) = sport->activity, track.namesActivity = true;
     else if (std::ranges::any_of(name, isLetter))
         *track.Category(CAMPO_CategoryActivity) = kNotSet;
 }
@@ -89,7 +89,7 @@ void GuessActivity(TVolGPS& track) {
     constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
     TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
     const bool namesSport = NamesItsSport(track.nombre);
-    if (!activity || (track.SoportaCategorias() && !namesSport)) return;
+    if (!activity || track.namesActivity || (track.SoportaCategorias() && !namesSport)) return;
     const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
     if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
     if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)

@@ -145,6 +145,7 @@ Reader ReaderFor(const TStringNomFitx& name) {
 void TakeDescription(TVolGPS& track, const TVolGPS& first) {
     track.comentarios = first.comentarios;
     ReadEnteredRecords(track, EnteredRecords(first), track.nombre);
+    track.namesActivity = first.namesActivity;
     if (first.Contenedor) *track.CreateContenedor(nullptr) = *first.Contenedor;
 }
 

@@ -148,6 +148,7 @@ public:
     bool en_vivo = false;                 // the moving map records it
     bool otra_parte = false;              // ... for somebody else: it never counts as modified
     bool descargando = false;             // stands for a download that is running
+    bool namesActivity = false;           // its file does: nobody has to guess it
     TElementoGPS* datos_movil = nullptr;  // the mobile that records it: see RecorderOf
     int indice_pintado = -1;              // where the painting of its newest points goes on
 

@@ -102,15 +102,16 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     };
     PutFile(tracks / "drive.gpx", ride("12:01:00Z"));  // too fast for a walk
     PutFile(tracks / "walk.gpx", ride("12:20:00Z"));
+    PutFile(tracks / "own.gpx", "<gpx><trk><type>walking</type>" + ride("12:01:00Z").substr(10));
     PutFile(tracks / "indoors.gpx", "<gpx><trk><name>Treadmill</name></trk></gpx>");  // can't be opened
     TVolGPS* unset = NewTrack("x");
     *unset->Category(CAMPO_CategoryActivity) = -1;
     Save(unset, tracks / "unset.trk");
     Config->Tracks.Filtro_Categoria_Actividad = kActivityWalking;
-    EXPECT_EQ(listedWith(-1), "walk.gpx");
+    EXPECT_EQ(listedWith(-1), "own.gpx|walk.gpx");
     Config->Tracks.Filtro_Categoria_Actividad = -1;
     for (const char* name :
-         {"flight.igc", "indoors.tcx", "drive.gpx", "walk.gpx", "indoors.gpx", "unset.trk"})
+         {"flight.igc", "indoors.tcx", "drive.gpx", "walk.gpx", "own.gpx", "indoors.gpx", "unset.trk"})
         fs::remove(tracks / name);
 
     for (int day = 11; day <= 21; day++)

@@ -4,6 +4,7 @@
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
 #include "formats/FileWork.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/trk/TrkHeader.h"
@@ -198,6 +199,7 @@ private:
             if (SplitFields(word, ':', parts) < 2) continue;
             for (TCategoria& category : track_.categorias)
                 if (category.campo == ParseInt(parts[0])) category.valor = ParseInt(parts[1]);
+            track_.namesActivity |= ParseInt(parts[0]) == CAMPO_CategoryActivity && ParseInt(parts[1]) >= 0;
         }
     }
 

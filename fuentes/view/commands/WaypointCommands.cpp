@@ -148,8 +148,8 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     const bool confirmed = view.Muestra_Propiedades(&waypoint, true, CAMPO_WaypointName);
     if (!alive) return;
     list->bits.autoguardar = savesItself;
+    view.Datos().undo.Forget(waypoint);  // what was typed goes with it
     if (confirmed) return Announce(call, waypoint);
-    view.Datos().undo.Forget(waypoint);
     list->Elimina(list->Busca(&waypoint));
     TakeBackDefaultName();
     list->bits.modificado = wasChanged;
