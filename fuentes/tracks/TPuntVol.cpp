@@ -122,7 +122,8 @@ void TPuntVol::CopyRare(const TPuntVol& other) {
     else if (rare_)
         rare_->fields.reset();
     SetSectionData(other.DatosTramo() ? std::make_unique<TDatosTramoTrack>(*other.DatosTramo()) : nullptr);
-    SetAirSpeed(other.VelAire()), SetWindSpeed(other.VelViento()), SetWindDirection(other.DirViento());
+    SetAirSpeed(other.VelAire(), other.HasDerivedAirSpeed());
+    SetWindSpeed(other.VelViento()), SetWindDirection(other.DirViento());
     SetDistanceSoFar2(other.DistAcum2()), SetAccelerations(other.Aceleraciones());
 }
 
@@ -164,8 +165,11 @@ void TPuntVol::DropUnusedRare() {
         rare_.reset();
 }
 
-void TPuntVol::SetAirSpeed(float speed) {
-    if (speed != VelAire()) MakeRare().air_speed = speed, DropUnusedRare();
+void TPuntVol::SetAirSpeed(float speed, bool derived) {
+    derived = derived && speed != 0;
+    if (speed == VelAire() && derived == HasDerivedAirSpeed()) return;
+    MakeRare().air_speed = speed, rare_->derived_air_speed = derived;
+    DropUnusedRare();
 }
 
 void TPuntVol::SetWindSpeed(float speed) {

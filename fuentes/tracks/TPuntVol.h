@@ -107,7 +107,9 @@ public:
     int DirViento() const { return rare_ ? rare_->wind_direction : 0; }     // whole degrees
     float DistAcum2() const { return rare_ ? rare_->route_distance : -1; }  // along the navigated route
     vector3D Aceleraciones() const { return rare_ ? rare_->acceleration : vector3D(0, 0, 0); }
-    void SetAirSpeed(float speed);
+    void SetAirSpeed(float speed) { SetAirSpeed(speed, false); }
+    void SetDerivedAirSpeed(float speed) { SetAirSpeed(speed, true); }
+    bool HasDerivedAirSpeed() const { return rare_ && rare_->derived_air_speed; }  // worked out, not recorded
     void SetWindSpeed(float speed);
     void SetWindDirection(int degrees);
     void SetDistanceSoFar2(float metres);
@@ -189,12 +191,14 @@ private:
         vector3D acceleration{0, 0, 0};
         float air_speed = 0, wind_speed = 0, route_distance = -1;
         int wind_direction = 0;
+        bool derived_air_speed = false;
     };
 
     Rare& MakeRare();
     void DropUnusedRare();
     void CopyValues(const TPuntVol& other);
     void CopyRare(const TPuntVol& other);
+    void SetAirSpeed(float speed, bool derived);
 
     std::unique_ptr<Rare> rare_;
 };

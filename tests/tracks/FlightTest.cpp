@@ -8,6 +8,7 @@
 #include "tracks/flight/TCalcVientoDir.h"
 #include "tracks/flight/TPolar.h"
 #include "tracks/flight/TTermica.h"
+#include "tracks/flight/WindPass.h"
 #include "tracks/painting/TDatosPintarTrack.h"
 #include "tracks/sections/TTransicion.h"
 #include "waypoints/TBalizas.h"
@@ -278,6 +279,24 @@ TEST_P(Flight, CirclesTellTheWindAndTheSpeedToFly) {
     EXPECT_NEAR(track.Calcula_VelocidadMcCready(0) * 3.6, 38, 0.2);  // no wind and no climb
     EXPECT_GT(track.Calcula_VelocidadMcCready(upwind) * 3.6, 39);
     EXPECT_LT(track.Calcula_VelocidadMcCready(downwind) * 3.6, 37.5);
+}
+
+TEST_P(Flight, AirSpeedsThatAreWorkedOutAreNeverTheTracksOwn) {
+    Read(MadeFlight().Glide(90, 60, 0));
+    TVolGPS copy;
+    TElementoGPS::TParamsClonate to_copy{OBJ_Track, &copy}, back{OBJ_Track, &track, true};
+    for (const bool own : {false, true}) {
+        if (own) track.puntos[3].SetAirSpeed(track.puntos[3].VelAire() + 1);
+        track.Asigna_Fecha_Velocidad(track.Hora__Salida(), own ? 20 : 5);
+        ASSERT_TRUE(track.Clonate(to_copy) && copy.Clonate(back));
+        track.TeModifique();
+        EXPECT_EQ(HasOwnAirSpeeds(copy), own);
+        EXPECT_EQ(HasOwnAirSpeeds(track), own);
+        copy.Importa_Alturas_De(track, false);
+        EXPECT_EQ(HasOwnAirSpeeds(copy), own);
+        if (own) continue;
+        EXPECT_NEAR(track.puntos[3].VelAire(), Registro.EsVarnoGPS_Ulsen() ? 5 : 0, 0.1);
+    }
 }
 
 TEST_P(Flight, WhatIsNoFlightGivesNothing) {

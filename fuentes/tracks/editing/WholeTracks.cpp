@@ -9,6 +9,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
 #include "tracks/editing/TrackTools.h"
+#include "tracks/flight/WindPass.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -255,6 +256,7 @@ static void TakePressureAltitude(TPuntVol& point, const TDatosPuntoTrack& there)
 void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_altitudes) {
     using Data = TDatosPuntoTrack;
     other.Recalculate();
+    const bool own_air_speeds = HasOwnAirSpeeds(other);
     Data there;
     there.wanted = Data::kAirSpeed | Data::kGpsAltitude | Data::kBaroAltitude | Data::kHeartRate;
     for (TPuntVol& point : puntos) {
@@ -263,7 +265,10 @@ void TVolGPS::Importa_Alturas_De(TVolGPS& other, bool altitudes, bool pressure_a
             point.SetAlturaGPSBaro(there.gps_altitude, there.baro_altitude);
         else if (pressure_altitudes)
             TakePressureAltitude(point, there);
-        point.SetAirSpeed(there.air_speed);
+        if (own_air_speeds)
+            point.SetAirSpeed(there.air_speed);
+        else
+            point.SetDerivedAirSpeed(there.air_speed);
         if (!point.TieneHRMPulso()) point.SetHRMPulso(int(there.heart_rate));
     }
     CancelaFirmaIGC_PropsPiloto();

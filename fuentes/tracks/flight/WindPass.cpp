@@ -6,10 +6,11 @@
 
 namespace {
 
-bool HasAirSpeed(std::span<const TPuntVol> points) {
+bool HasOwnAirSpeed(std::span<const TPuntVol> points) {
     constexpr float kLeastAirSpeed = 0.1f;
-    return std::ranges::any_of(points,
-                               [](const TPuntVol& point) { return point.VelAire() > kLeastAirSpeed; });
+    return std::ranges::any_of(points, [](const TPuntVol& point) {
+        return point.VelAire() > kLeastAirSpeed && !point.HasDerivedAirSpeed();
+    });
 }
 
 }  // namespace
@@ -20,12 +21,12 @@ float CourseAt(const TVolGPS& track, int i) {
     return float(CourseBetween(points[points.FixBefore(i)].Coord, points[points.FixAfter(i)].Coord));
 }
 
-WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasAirSpeed(track.puntos.Block())) {}
+WindPass::WindPass(const TVolGPS& track) : derives_air_speed_(!HasOwnAirSpeed(track.puntos.Block())) {}
 
 void WindPass::Run(TVolGPS& track) {
     const int last = track.NumeroPuntos() - 1;
     if (next_ > last) return;
-    derives_air_speed_ = derives_air_speed_ && !HasAirSpeed(track.puntos.Block().subspan(next_ + 1));
+    derives_air_speed_ = derives_air_speed_ && !HasOwnAirSpeed(track.puntos.Block().subspan(next_ + 1));
     for (; next_ < last - kLeapReach; next_++) Visit(track, next_);
     WindPass unsettled(*this);  // points still to come may change these speeds
     for (int i = next_; i <= last; i++) unsettled.Visit(track, i);
@@ -41,7 +42,8 @@ void WindPass::Visit(TVolGPS& track, int i) {
     if (!derives_air_speed_) return;
     const double wind = std::max(speed_, 0.0f);
     const double head_wind = wind * std::cos(point.DirViento() * kRadiansPerDegree - heading);
-    point.SetAirSpeed(float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
+    point.SetDerivedAirSpeed(
+        float(std::sqrt(std::max(speed * speed + wind * wind + 2 * speed * head_wind, 0.0))));
 }
 
 bool HasOwnWinds(const TVolGPS& track) {
@@ -50,10 +52,7 @@ bool HasOwnWinds(const TVolGPS& track) {
     });
 }
 
-bool HasOwnAirSpeeds(const TVolGPS& track) {
-    const auto& wind = track.Cache().wind;
-    return !(wind && wind->DerivesAirSpeed()) && HasAirSpeed(track.puntos.Block());
-}
+bool HasOwnAirSpeeds(const TVolGPS& track) { return HasOwnAirSpeed(track.puntos.Block()); }
 
 bool TVolGPS::Calcula_Vientos() {
     cache_->Changed(true);

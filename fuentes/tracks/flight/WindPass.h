@@ -10,7 +10,6 @@ public:
     explicit WindPass(const TVolGPS& track);
 
     void Run(TVolGPS& track);  // to its end; the last point is done again the next time
-    bool DerivesAirSpeed() const { return derives_air_speed_; }
 
 private:
     void Visit(TVolGPS& track, int i);
