@@ -28,8 +28,9 @@ namespace {
 using Maps = std::vector<TMapa*>;
 
 void TellImage(TVisor_VarnoGPS& view, const TStringNomFitx& file) {
-    // "The image is in %s."
-    view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[21912], file), true);
+    const DString text = WithName(PtrIdiomaDef->Mapas[21912], file);  // "The image is in %s."
+    // Before the warning that some tiles are missing, which is under way.
+    view.Post([&view, text] { view.Tool<StatusTexts>().Tell(text, true); });
 }
 
 void Click_Command_Archivo_ExportarImagen(CommandCall& call) {
