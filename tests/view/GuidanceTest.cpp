@@ -963,8 +963,8 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
         EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
     }
-    for (const auto& [to, stands, next] :  // he is under way already
-         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 1}, {Spot(0, 690), true, 2}}) {
+    for (const auto& [to, stands, next] :  // he is under way already, lives there, or rests at a stop
+         {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 0}, {Spot(0, 690), true, 2}}) {
         Run(CMD_EndNavigation);
         Go({0, to.y - 20}, 10), Go(to, 10), stands ? Stand(here) : void();
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);

@@ -76,7 +76,7 @@ double DistanceToLeg(const vector2D& gone, const vector2D& leg) {
 // The straight leg that one is on, if his course agrees; else -1. Where several are as near, as at the start
 // of a round trip, it is the first one. `leg`: where the search begins.
 int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float course, double within,
-                int leg = 0, double shareOfLeg = kShareOfLeg) {
+                int leg = 0) {
     const TBalizasBase& waypoints = *line.waypoint_holder;
     const ChartPlane plane(position);
     vector2D here, from, to;
@@ -88,9 +88,8 @@ int LegUnderWay(const TTrackRutaBase& line, const TPuntoCoord& position, float c
         if (!plane.Find(waypoints[leg + 1].Coord, to)) return found;
         const vector2D way = plane.Way(from, to), gone = plane.Way(from, here);
         const double away = DistanceToLeg(gone, way) * plane.metres;
-        const bool agrees = course < 0 || Agrees(course, way),
-                   beside = gone * way >= 0 && (way - gone) * way >= 0;
-        const double room = std::max(within, beside ? shareOfLeg * way.norma() * plane.metres : 0);
+        const bool agrees = Agrees(course, way), beside = gone * way >= 0 && (way - gone) * way >= 0;
+        const double room = std::max(within, beside ? kShareOfLeg * way.norma() * plane.metres : 0);
         if (agrees && away < std::min(nearest, room))
             found = leg, nearest = away;
         else if (found >= 0)
@@ -237,12 +236,10 @@ void TDatosMovilMovingMap::StayOnLeg() {
     if (start >= 0 || end >= 0) Indice_Ruta += float(leg) - std::floor(Indice_Ruta);
 }
 
-// Who stands may as well be at home, between two stops of his route: only the line itself counts then.
+// Who stands may as well be at home, between two stops of his route, and drive to the first one.
 int TDatosMovilMovingMap::LegJoinedByRoad(const TTrackRutaBase& line) {
-    constexpr double kWithinStanding = 100;
-    const TPuntoCoord here = Ultimo(false, SNAP_None);
-    return Velocidad < kSlowestWithCourse ? LegUnderWay(line, here, -1, kWithinStanding, 0, 0)
-                                          : LegUnderWay(line, here, Rumbo_Real, OffRouteDistance(fleet));
+    if (Velocidad < kSlowestWithCourse) return -1;
+    return LegUnderWay(line, Ultimo(false, SNAP_None), Rumbo_Real, OffRouteDistance(fleet));
 }
 
 void TDatosMovilMovingMap::Crea_Wpt_Home() {
