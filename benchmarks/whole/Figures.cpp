@@ -152,7 +152,7 @@ Row Panning(const Scenery& scenery) {
 // The picture of the track stands in the middle of the window.
 bool ShowsTrack(unsigned colour) {
     const Screen screen;
-    const std::vector<unsigned> row = RunningProgram::Row(0, screen.height / 2, screen.width);
+    const std::vector<unsigned> row = RunningProgram::Pixels(0, screen.height / 2, screen.width, 1);
     return std::ranges::count(row, colour) > 10;
 }
 
