@@ -295,9 +295,14 @@ TEST_F(Properties, EditsTextsInPlace) {
 TEST_F(Properties, ChoosesFromListsAndSliders) {
     EditInPlace(color);
     Foto("edit-colour");
-    Keys("\x1b");  // closes the list
-    EXPECT_TRUE(panel->editor.IsActive());
+    Keys("\x1b");  // closes the list, and nothing is being chosen any more
+    EXPECT_FALSE(panel->editor.IsActive());
+    EXPECT_TRUE(Box().HasFocus());
+    EditInPlace(color);
     wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_UP, wxMOD_ALT);  // only closes the list
+    Wait(200);
+    EXPECT_TRUE(panel->editor.IsActive());
     keyboard.Char(WXK_TAB);
     Wait(200);
     EXPECT_FALSE(panel->editor.IsActive());

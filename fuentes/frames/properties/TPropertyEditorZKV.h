@@ -99,6 +99,7 @@ private:
     void ComboChange(TvclObject*);
     void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
     void ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState);
+    void GiveUpChoice();
     bool FindLetter(char letter, int desde);
     void LeeCombo();
     void WriteColour(const DString& entry);
