@@ -365,6 +365,12 @@ TEST_F(Properties, IsUsedWithoutAMouse) {
 TEST_F(Properties, ReturnKeepsAndEscapeGivesBack) {
     wxUIActionSimulator keyboard;
     const auto press = [&](int key, int modifiers = 0) { keyboard.Char(key, modifiers), Wait(60); };
+    EditInPlace(percentage);
+    press(WXK_RIGHT);
+    EXPECT_EQ(datos->undo.Numero(), 1);
+    press(WXK_LEFT);
+    press(WXK_RETURN);
+    EXPECT_EQ(datos->undo.Numero(), 0);  // it stands where it stood
     const double day = (*e)[fecha].valor;
     for (const int end : {WXK_ESCAPE, WXK_RETURN}) {
         const bool kept = end == WXK_RETURN;
