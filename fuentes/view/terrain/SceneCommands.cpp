@@ -310,7 +310,7 @@ void Click_Command_Mapas_Ver_Sobreados_Dem(CommandCall& call) {
     if (shaded && !ShadesMaps()) Config->DEM.Sombreado_Todo_DEM = LIGHT_North;
     call.view.Datos().Relieves().CancelaFiltros();
     call.view.Actu_Checks_Global();
-    call.view.Invalidate(nullptr);
+    call.view.InvalidateAll();
 }
 
 }  // namespace
