@@ -196,13 +196,16 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
 }
 
 // A way that ends at a stop, and not at the destination, says so.
-void NameEndOfWay(const Mobile& mobile) {
+void NameEndOfWay(TVisor_VarnoGPS& view, const Mobile& mobile) {
     TTrackRutaBase *const line = mobile.Itinerario, *const way = mobile.Ruta_Nav;
     if (!line || !way || line->EsTrack() || !line->Existe(mobile.Itinerario_Paso + 1) || !way->Numero())
         return;
     const DString& name = (*line->waypoint_holder)[mobile.Itinerario_Paso].nombre;
     TBalizasBase& turns = *way->waypoint_holder;
-    if (name.strlen()) turns[turns.Numero() - 1].SetSubString(TBaliza::Name, name);
+    TBaliza& end = turns[turns.Numero() - 1];
+    if (!name.strlen() || end.nombre.View() == name.View()) return;
+    end.SetSubString(TBaliza::Name, name);
+    view.Datos_Modificados(way);
 }
 
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
@@ -214,7 +217,7 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
         state.stop = &stops[index], state.stopPlace = state.stop->Coord;
     }
     Fleet(view).Ini_Navegacion_Itinerario(line, index);
-    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(*mobile);
+    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(view, *mobile);
 }
 
 // The waypoint has been moved, or is no longer the next stop.
@@ -467,7 +470,7 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     }
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
-    NameEndOfWay(mobile);
+    NameEndOfWay(view, mobile);
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);
 }
@@ -789,8 +792,10 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         });
 
     if (TTrackRutaBase* const line = mobile.Itinerario)
-        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now)
+        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now) {
             Fleet(view).Ini_Navegacion_Itinerario(line, mobile.Itinerario_Paso);
+            NameEndOfWay(view, mobile);
+        }
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&
         !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))
