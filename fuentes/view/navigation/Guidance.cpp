@@ -217,7 +217,10 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
         state.stop = &stops[index], state.stopPlace = state.stop->Coord;
     }
     Fleet(view).Ini_Navegacion_Itinerario(line, index);
-    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(view, *mobile);
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile) return;
+    NameEndOfWay(view, *mobile);
+    mobile->Calcula_Navegacion();  // else the figures would be missing until the next fix
 }
 
 // The waypoint has been moved, or is no longer the next stop.
@@ -425,18 +428,21 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
     const bool reached = mobile && mobile->Itinerario_Terminado;
     if (!mobile || (!reached && !LeadsElsewhere(view, *mobile))) return;
-    if (!reached && !mobile->Itinerario)
-        return DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
+    if (!reached && !mobile->Itinerario) {
+        DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
+        return void(mobile->Calcula_Navegacion());
+    }
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
     const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
     if (!reached) mobile->laterStops = nullptr;  // they were reached from elsewhere
+    const bool goesOn = line && !line->EsTrack() && line->Existe(next);
+    if (goesOn && BeginLeg(view, *line, next, nullptr)) return ShowChange(view);  // in place of the last leg
     EndNavigation(view, line, false);
-    if (line && line->EsTrack()) {
+    if (goesOn) {
+        if (view.Datos().Busca_TrackRuta(line)) Fleet(view).Ini_Navegacion(line, next, false);
+    } else if (line && line->EsTrack()) {
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
         Ini_Navegacion_Ruta(view, *line, 0, false);
-    } else if (line && line->Existe(next)) {
-        if (!BeginLeg(view, *line, next, nullptr) && view.Datos().Busca_TrackRuta(line))
-            Fleet(view).Ini_Navegacion(line, next, false);
     } else if (reached) {
         view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     } else {
@@ -471,6 +477,7 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
     NameEndOfWay(view, mobile);
+    mobile.Calcula_Navegacion();
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);
 }
@@ -724,6 +731,7 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
         DriveToWaypoint(view, *mobile, *stop, &goal, NAV_None, true);
     else
         DriveTo(view, *mobile, goal, NAV_None, true);
+    mobile->Calcula_Navegacion();
 }
 
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
