@@ -85,12 +85,13 @@ bool DiskIsFull(const char* folder) {
     return TFitxUtils::Disk_Free(folder, kb) && kb < kLeastKb;
 }
 
-// Until there is one, the desktop's when the program has it. What goes wrong here is told with the window.
+// Until the user has chosen one, it is the desktop's at each start, when the program has that. What goes
+// wrong here is told with the window.
 void ChooseLanguage() {
     DString error;
     if (!TIdiomaDef::Init2(-1, error) || Config->IsChosen("General", "num_idioma")) return;
     if (const int language = LanguageNumber(DesktopLanguage())) {
-        Config->General.num_idioma = language;
+        Config->ChangeDefault("General", "num_idioma", DString() << language);
         TIdiomaDef::Cambia_Idioma(language);
     }
 }

@@ -96,10 +96,9 @@ static bool EditHeightColours(TElementoGPS&, TEnumCampo field, TValCampo&) {
     auto* frame = new TFrame_Edit_Color_Variable(&dialog);  // the dialog's
     frame->Init(colores_hipsometricos);
     frame->onChange = [] {
-        TVisor_VarnoGPS* view = MainView();
-        if (!view) return;
-        view->Config_SetValorStr("Colores", "Hypsometric_Colors", Config->Colores.Hypsometric_Colors.d_str());
-        view->InvalidateAll();
+        if (TVisor_VarnoGPS* view = MainView())
+            view->Config_SetValorStr("Colores", "Hypsometric_Colors",
+                                     Config->Colores.Hypsometric_Colors.d_str());
     };
     dialog.Caption = FieldName(field);
     dialog.GetVCL_control<TButton>("BotCancel")->Visible = false;

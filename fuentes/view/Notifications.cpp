@@ -82,6 +82,7 @@ void TVisor_VarnoGPS::Invalidate(const TTipoInvalidate* kind) {
 void TVisor_VarnoGPS::Repaint() { idc.InvalidateAll(nullptr); }
 
 void TVisor_VarnoGPS::InvalidateAll() {
+    Tool<ViewPainter>().miniatureOld = true;
     Invalidate(&InvTodo);
     if (Window().onInvalidateAll) Window().onInvalidateAll(&InvTodo);
 }

@@ -114,7 +114,7 @@ bool TVisor_VarnoGPS::Config_SetValorStr(const char* section, const char* key, c
         Datos().Relieves().CancelaFiltros();
         if (idc.modo == MODE_3D) Datos().Mapas().CancelaFiltros();
     }
-    Invalidate(nullptr);
+    InvalidateAll();
     return true;
 }
 

@@ -71,7 +71,7 @@ public:
     // ---- News (Notifications.cpp) ----
     void Invalidate(const TTipoInvalidate* kind) override;
     void Repaint();        // only what lies over the data has changed: highlights, tools
-    void InvalidateAll();  // the panels too
+    void InvalidateAll();  // data or maps look otherwise now: the panels and the overview too
     // Open data has changed; `fit`: the view may move to show it.
     void Modificado_Objetos(bool fit, TElementoGPS* e, EFlgaDatosModificados what = DM_General);
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what = DM_General) override;

@@ -223,13 +223,24 @@ TEST_F(TheProgramItself, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
     }
 }
 
-TEST_F(TheProgramItself, SpeaksTheDesktopsLanguageAtFirst) {
-    for (const char* chosenBefore : {"", "[General]\nEdition=Vuz\n"}) {
-        if (*chosenBefore) PutFile(kAppdata / "gps.ini", chosenBefore);
-        RunningProgram p({}, "", {{"LANGUAGE", "es_ES"}});
-        ASSERT_TRUE(p.WaitForWindows(1));
+TEST_F(TheProgramItself, SpeaksTheDesktopsLanguageUntilOneIsChosen) {
+    const fs::path home = getenv("HOME"), script = home / "tell.vgs", told = home / "language ";
+    PutFile(script,
+            "VarnoScript.CreateDirectory('" + told.string() + "' + VarnoGPS.Config.General.num_idioma);");
+    const struct {
+        const char *settings, *desktop, *language;
+    } starts[] = {{"", "es_ES", "1"},
+                  {nullptr, "en_GB", "0"},
+                  {"[General]\nEdition=Vuz\n", "es_ES", "1"},
+                  {"[General]\nnum_idioma=0\n", "es_ES", "0"}};
+    for (const auto& start : starts) {
+        SCOPED_TRACE(start.settings ? start.settings : "as it was left");
+        if (start.settings) PutFile(kAppdata / "gps.ini", start.settings);
+        const fs::path folder = told.string() + start.language;
+        RunningProgram p({script}, "", {{"LANGUAGE", start.desktop}});
+        EXPECT_TRUE(RunningProgram::WaitUntil([&] { return fs::exists(folder); }));
         p.Signal(SIGTERM);
         EXPECT_EQ(p.WaitForExit(), 0);
-        EXPECT_NE(Lee(kAppdata / "gps.ini").find("num_idioma=1"), std::string::npos) << chosenBefore;
+        fs::remove(folder);
     }
 }

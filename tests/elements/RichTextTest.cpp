@@ -62,10 +62,12 @@ TEST(RichText, APageReadsBackTheSameInEachKind) {
     for (const auto& [name, kind] :
          {std::pair("a.html", RichPage::Kind::Html), {"a.txt", RichPage::Kind::Markup}}) {
         page.kind = kind;
+        page.title = kind == RichPage::Kind::Html ? "Huts & <beds>" : "";
         RichPage read;
         DString error;
         ASSERT_TRUE(page.Save(folder / name, error) && read.Load(folder / name, error)) << error.c_str();
         EXPECT_EQ(read.kind, kind);
+        EXPECT_EQ(read.title, page.title);
         EXPECT_STREQ(read.ToMarkup(), page.ToMarkup());
     }
     EXPECT_EQ(system(("xmllint --noout " + folder.Ruta() + "/a.html").c_str()), 0);
@@ -86,7 +88,7 @@ TEST(RichText, APageOfTheWebIsMended) {
          "<script>if (a < b) c();</script></head>\n<body><!-- a -- b --><div>Open\n  in <b>May</b> &amp; "
          "<i>June</i>"
          "<br>caf&eacute;</div>\n<ul>\n<li>Beds<li>Water</ul>\nEnd<img src=a.png @x=1></body>",
-         "Hut\nOpen in May & June\ncafé\nBeds\nWater\nEnd", true},
+         "Open in May & June\ncafé\nBeds\nWater\nEnd", true},
         {"<ul><li>Beds</li><li>Water</li></ul>", "Beds\nWater", false},
         {"5 < 6 and \x01 <<>> &nothing; </b>", "\n5 < 6 and <<>> &nothing;\n", true}};
     for (const auto& c : cases) {

@@ -167,7 +167,7 @@ TEST_F(Settings, GoesBackToDefaults) {
     PutFile(raiz / "semilla.ini", "[General]\nsi=0\n");
     DString seed((raiz / "semilla.ini").c_str()), none;
     a.SetByDefault(seed);
-    EXPECT_EQ(a.range, 250);
+    EXPECT_EQ(a.range, 8);
     EXPECT_FALSE(a.si);
     a.Flush();
     EXPECT_EQ(Ini(), "[General]\r\nsi=0\r\n");

@@ -176,6 +176,13 @@ TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
         Drag(box, {20, 100}, {30, docked ? 140 : 20});
         EXPECT_EQ(view->idc.target.y < before, docked);
         EXPECT_EQ(picture.GetPixel(1, 1).Green(), 0);
+        for (const int look : {CMD_ShowAllPointsOfGrid, CMD_HillShading}) {  // in the overview as in the view
+            picture.SetAllBytes8(0);
+            view->Ejecuta_Comanda(look);
+            Wait(200);
+            EXPECT_NE(picture.GetPixel(1, 1).Green(), 0) << look;
+            view->Ejecuta_Comanda(look);
+        }
         view->Ejecuta_Comanda(CMD_OverviewMap);
         EXPECT_FALSE(box.IsShownOnScreen());
     }

@@ -295,9 +295,14 @@ TEST_F(Properties, EditsTextsInPlace) {
 TEST_F(Properties, ChoosesFromListsAndSliders) {
     EditInPlace(color);
     Foto("edit-colour");
-    Keys("\x1b");  // closes the list
-    EXPECT_TRUE(panel->editor.IsActive());
+    Keys("\x1b");  // closes the list, and nothing is being chosen any more
+    EXPECT_FALSE(panel->editor.IsActive());
+    EXPECT_TRUE(Box().HasFocus());
+    EditInPlace(color);
     wxUIActionSimulator keyboard;
+    keyboard.Char(WXK_UP, wxMOD_ALT);  // only closes the list
+    Wait(200);
+    EXPECT_TRUE(panel->editor.IsActive());
     keyboard.Char(WXK_TAB);
     Wait(200);
     EXPECT_FALSE(panel->editor.IsActive());
@@ -360,6 +365,12 @@ TEST_F(Properties, IsUsedWithoutAMouse) {
 TEST_F(Properties, ReturnKeepsAndEscapeGivesBack) {
     wxUIActionSimulator keyboard;
     const auto press = [&](int key, int modifiers = 0) { keyboard.Char(key, modifiers), Wait(60); };
+    EditInPlace(percentage);
+    press(WXK_RIGHT);
+    EXPECT_EQ(datos->undo.Numero(), 1);
+    press(WXK_LEFT);
+    press(WXK_RETURN);
+    EXPECT_EQ(datos->undo.Numero(), 0);  // it stands where it stood
     const double day = (*e)[fecha].valor;
     for (const int end : {WXK_ESCAPE, WXK_RETURN}) {
         const bool kept = end == WXK_RETURN;

@@ -202,7 +202,13 @@ DString RichPage::Markup(std::span<const Line> lines) {
 }
 
 DString RichPage::ToHtml() const {
-    DString html = "<html>\n<head><meta charset=\"UTF-8\"/></head>\n<body>\n";
+    DString html = "<html>\n<head><meta charset=\"UTF-8\"/>";
+    if (!title.empty()) {
+        html << "<title>";
+        AppendEscaped(html, title);
+        html << "</title>";
+    }
+    html << "</head>\n<body>\n";
     for (const Line& line : lines) {
         html << "<div";
         if (line.alignment != Alignment::Left) html << " align=\"" << kAlignments[int(line.alignment)] << '"';
@@ -241,6 +247,7 @@ bool RichPage::Load(const TStringNomFitx& file, DString& error) {
         if (!wellFormed) parser = TVarnoRichTextFormatParser(MendedHtml(text), -1, -1);
         *this = parser.Parsed() ? FromMarkup(parser.Content()) : FromText(parser.Content());
         kind = Kind::Html;
+        title = parser.Title().View();
         lossy = !wellFormed || HasTablesOrLinks(std::move(text));
     }
     return true;

@@ -46,7 +46,8 @@ struct RichPage {
 
     std::vector<Line> lines{1};
     Kind kind = Kind::Markup;
-    bool lossy = false;  // its file holds what saving would drop, such as tables or links
+    std::string title = "";  // of HTML, where windows and lists of pages show it
+    bool lossy = false;      // its file holds what saving would drop, such as tables or links
 
     static RichPage FromMarkup(std::string_view markup);
     static RichPage FromText(std::string_view text);

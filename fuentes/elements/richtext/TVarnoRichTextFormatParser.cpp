@@ -23,8 +23,8 @@ constexpr Element kElements[] = {
     {"EM", "\\i;", "\\-i;"},      {"U", "\\u;", "\\-u;"},       {"P", "\\n;", "\\n;"},
     {"BR", "\\n;", ""},           {"TD", "", "\\t;"},           {"TH", "", "\\t;"}};
 constexpr Element kOtherElement = {"", "", ""}, kBlock = {"", "", "", 0, true};
-constexpr const char* kBlocks[] = {"LI",  "UL", "OL",    "DL",    "DT",  "DD",
-                                   "DIV", "TR", "TABLE", "TITLE", "PRE", "BLOCKQUOTE"};
+constexpr const char* kBlocks[] = {"LI",  "UL", "OL",    "DL",  "DT",        "DD",
+                                   "DIV", "TR", "TABLE", "PRE", "BLOCKQUOTE"};
 
 const Element& ElementNamed(const DString& name) {
     for (const Element& element : kElements)
@@ -118,6 +118,7 @@ void TVarnoRichTextFormatParser::AddCodes(const char* codes) {
 
 void TVarnoRichTextFormatParser::ParseXmlItem(const TItemXML& item) {
     if (item.Nombre.Strcmpi("SCRIPT") == 0 || item.Nombre.Strcmpi("STYLE") == 0) return;
+    if (item.Nombre.Strcmpi("TITLE") == 0) return void(title_ = item.Value);
     const Element& element = ElementNamed(item.Nombre);
     if (element.ownLines || lineEnds_) StartLine();
     HtmlAttributes attributes;

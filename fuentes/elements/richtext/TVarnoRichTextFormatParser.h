@@ -19,6 +19,7 @@ public:
 
     bool Parsed() const { return parsed_; }  // it was HTML, and well-formed
     const DString& Error() const { return error_; }
+    const DString& Title() const { return title_; }  // no part of the content
     const char* Content() const { return content_; }
     int ContentLenght() const { return content_.strlen(); }
 
@@ -45,5 +46,5 @@ private:
     void AddCodes(const char* codes);
 
     bool parsed_ = false, atLineStart_ = true, lineEnds_ = false;
-    DString error_, content_;
+    DString error_, title_, content_;
 };

@@ -74,11 +74,11 @@ DString TConfiguracion::Abre(const char* seed) {
     if (!nombre.Path_Absoluto()) {
         TStringNomFitx defecto(nombre);
         defecto.Cambia_Ext("default");
-        if (defecto.Set_Path_Exe()) ReadFile(defecto, texto, error);
+        if (!default_ && defecto.Set_Path_Exe()) ReadFile(defecto, texto, error);
         nombre.Set_Path_AppData();
         TFitxUtils::Crea_Carpeta(nombre, true);
     }
-    default_ = std::make_unique<IniText>(texto);
+    if (!default_) default_ = std::make_unique<IniText>(texto);
 
     // What an interrupted save has left is complete.
     TStringNomFitx rest(nombre);

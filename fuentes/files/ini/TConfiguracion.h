@@ -43,7 +43,7 @@ public:
     bool SetValorStr(const char* sec, const char* clave, const char* texto);
     bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
     bool IsChosen(const char* sec, const char* clave);         // it stands in the user's own file
-    // What counts from now on, in this run, while the user hasn't chosen anything.
+    // What counts in this run while the user hasn't chosen anything, also after `SetByDefault`.
     void ChangeDefault(const char* sec, const char* clave, const char* texto);
 
     // `f` is called after each change of `v`, and whenever all are read again. It may read and change

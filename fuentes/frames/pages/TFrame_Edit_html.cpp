@@ -68,7 +68,7 @@ bool TFrame_Edit_html::Modified() { return LinesOfEdit(*RichEdit) != page_.lines
 bool TFrame_Edit_html::Save() {
     // "... tables or links ..."
     if (page_.lossy && !forms::AskCarefully(PtrIdiomaDef->Menu[20901])) return false;
-    RichPage edited{LinesOfEdit(*RichEdit), page_.kind};
+    RichPage edited{LinesOfEdit(*RichEdit), page_.kind, page_.title};
     if (DString error; !edited.Save(file_, error)) {
         forms::ShowError(error);
         return false;

@@ -258,6 +258,14 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
             combo->GetScreenRect().Contains(wxGetMousePosition()))
             combo->CallAfter([combo] { combo->DroppedDown = true; });
     });
+    // With its list open, Escape gives up the choice, too. Where one may also type, the text stays for that.
+    combo->Bind(wxEVT_CHAR_HOOK, [this, combo](wxKeyEvent& e) {
+        if (e.GetKeyCode() != WXK_ESCAPE || e.HasAnyModifiers() || !combo->DroppedDown ||
+            combo->Style == csDropDown)
+            return e.Skip();
+        combo->DroppedDown = false;
+        GiveUpChoice();
+    });
     if (drawn) combo->OnDraw.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::ComboDrawItem, this));
     EndWhenLeft(*combo);
     combo->Items->BeginUpdate();
@@ -349,9 +357,7 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShif
         ControlExit();
     } else if (key == WXK_ESCAPE) {
         key = 0;
-        combo_->Hide();
-        parent_->Window()->SetFocus();
-        Changed();
+        GiveUpChoice();
     } else if (key == KeyUp || key == KeyDown) {
         const int otra = i + (key == KeyUp ? -1 : 1);
         if (values_.Existe(otra)) combo_->ItemIndex = otra;
@@ -360,6 +366,12 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShif
         const char letter = Upper(key);
         if (FindLetter(letter, i + 1) || FindLetter(letter, 1)) key = 0;
     }
+}
+
+void TPropertyEditorZKV::GiveUpChoice() {
+    combo_->Hide();
+    parent_->Window()->SetFocus();
+    Changed();
 }
 
 bool TPropertyEditorZKV::FindLetter(char letter, int desde) {

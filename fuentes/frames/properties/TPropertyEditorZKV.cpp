@@ -364,7 +364,7 @@ void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max
     PlaceParts(*bar, place);
     bar->Min = 0;
     bar->Max = max;
-    bar->Position = std::clamp(val.AsInteger(), 0, max);
+    bar->Position = barStart_ = std::clamp(val.AsInteger(), 0, max);
     bar->Show();
     bar->wxSlider::SetFocus();
 }
@@ -549,6 +549,7 @@ void TPropertyEditorZKV::ControlExit() {
     }
     if (Abierto(bar_)) {
         Cierra(bar_);
+        if (bar_->Position == barStart_) GiveBack();  // nothing has changed in the end
         if (std::exchange(follows_, false)) Modificado_Objetos(element_);
         Changed();
     }

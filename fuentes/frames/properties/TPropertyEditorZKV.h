@@ -99,6 +99,7 @@ private:
     void ComboChange(TvclObject*);
     void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
     void ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState);
+    void GiveUpChoice();
     bool FindLetter(char letter, int desde);
     void LeeCombo();
     void WriteColour(const DString& entry);
@@ -117,7 +118,8 @@ private:
         DString text;
     } refused_;                    // what was typed last, to be mended
     TTemps previousDate_;          // that the user has found there
-    bool follows_ = false;         // the element has followed a slider
+    int barStart_ = 0;             // where the slider stood at first
+    bool follows_ = false;         // the element has followed it
     TValCampo before_;             // its value until then
     int steps_ = 0, actions_ = 0;  // pushed for undo by that, and all that there were then
 

@@ -113,7 +113,7 @@ CommandState WithMap(const CommandCall& call) { return {!call.view.Visor2DVacio(
 CommandRow SettingSwitch(TComandasVarnoGPS id, CommandTable table, TboolConfig* (*setting)()) {
     const auto run = [setting](CommandCall& call) {
         *setting() = !*setting();
-        call.view.Invalidate(&InvTodo);
+        call.view.InvalidateAll();
         call.view.Actu_Checks_Global();
     };
     return {id, table, run, [setting](const CommandCall&) { return CommandState{true, *setting()}; }};
