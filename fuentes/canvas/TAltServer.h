@@ -19,6 +19,8 @@ public:
     virtual bool FillAltsProys(vector3D* points, int count, int& resolution) = 0;
     // True: the point has the ground's height now. `pending` is above 0 while heights are still being read.
     virtual bool FillAltsCoord(TPuntoCoord& /*point*/, int& /*pending*/) { return false; }
+    // Whether they reach there, over holes too. For many places: it reads few tiles, and no fine ones.
+    virtual bool HasGroundAt(const TPuntoCoord& /*place*/) { return FillAltsHayDems(); }
     virtual bool GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& surface) = 0;
     // The heights below a raster cell: a top-down grid of 16-bit metres whose outer samples lie on the cell's
     // edges. `retry`: the tick count from which more will be known, 0 when all is.

@@ -66,8 +66,11 @@ DString WaitText(const TDatosCommLentos& job, TProtocolo& protocol) {
     if (job.Orden == ORDER_Autodetect) return text;
     LProtocolos->GetInfoStrDlg(job.settings, job.Orden, port);
     text << "\r\n" << port;
-    if (protocol.Mensaje_Comanda(nullptr, job.Orden, instructions) && instructions.strlen())
-        text << "\r\n\r\n" << instructions;
+    if (!protocol.Mensaje_Comanda(nullptr, job.Orden, instructions)) return text;
+    // "On the instrument, open the list of...", "Then press the key that sends it to the PC."
+    if (!instructions.strlen() && DownloadsTracks(job.Orden))
+        instructions << PtrIdiomaDef->Comunicaciones[34] << PtrIdiomaDef->Comunicaciones[35];
+    if (instructions.strlen()) text << "\r\n\r\n" << instructions;
     return text;
 }
 

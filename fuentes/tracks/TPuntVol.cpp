@@ -123,7 +123,7 @@ void TPuntVol::CopyRare(const TPuntVol& other) {
         rare_->fields.reset();
     SetSectionData(other.DatosTramo() ? std::make_unique<TDatosTramoTrack>(*other.DatosTramo()) : nullptr);
     SetAirSpeed(other.VelAire(), other.HasDerivedAirSpeed());
-    SetWindSpeed(other.VelViento()), SetWindDirection(other.DirViento());
+    SetWind(other.VelViento(), other.DirViento(), other.HasDerivedWind());
     SetDistanceSoFar2(other.DistAcum2()), SetAccelerations(other.Aceleraciones());
 }
 
@@ -172,12 +172,11 @@ void TPuntVol::SetAirSpeed(float speed, bool derived) {
     DropUnusedRare();
 }
 
-void TPuntVol::SetWindSpeed(float speed) {
-    if (speed != VelViento()) MakeRare().wind_speed = speed, DropUnusedRare();
-}
-
-void TPuntVol::SetWindDirection(int degrees) {
-    if (degrees != DirViento()) MakeRare().wind_direction = degrees, DropUnusedRare();
+void TPuntVol::SetWind(float speed, int degrees, bool derived) {
+    derived = derived && (speed != 0 || degrees != 0);
+    if (speed == VelViento() && degrees == DirViento() && derived == HasDerivedWind()) return;
+    MakeRare().wind_speed = speed, rare_->wind_direction = degrees, rare_->derived_wind = derived;
+    DropUnusedRare();
 }
 
 void TPuntVol::SetDistanceSoFar2(float metres) {

@@ -109,9 +109,12 @@ public:
     vector3D Aceleraciones() const { return rare_ ? rare_->acceleration : vector3D(0, 0, 0); }
     void SetAirSpeed(float speed) { SetAirSpeed(speed, false); }
     void SetDerivedAirSpeed(float speed) { SetAirSpeed(speed, true); }
-    bool HasDerivedAirSpeed() const { return rare_ && rare_->derived_air_speed; }  // worked out, not recorded
-    void SetWindSpeed(float speed);
-    void SetWindDirection(int degrees);
+    void SetWindSpeed(float speed) { SetWind(speed, DirViento(), false); }
+    void SetWindDirection(int degrees) { SetWind(VelViento(), degrees, false); }
+    void SetDerivedWind(float speed, int degrees) { SetWind(speed, degrees, true); }
+    // Worked out, not recorded: such values are never stored.
+    bool HasDerivedAirSpeed() const { return rare_ && rare_->derived_air_speed; }
+    bool HasDerivedWind() const { return rare_ && rare_->derived_wind; }
     void SetDistanceSoFar2(float metres);
     void SetAccelerations(const vector3D& acceleration);
 
@@ -191,7 +194,7 @@ private:
         vector3D acceleration{0, 0, 0};
         float air_speed = 0, wind_speed = 0, route_distance = -1;
         int wind_direction = 0;
-        bool derived_air_speed = false;
+        bool derived_air_speed = false, derived_wind = false;
     };
 
     Rare& MakeRare();
@@ -199,6 +202,7 @@ private:
     void CopyValues(const TPuntVol& other);
     void CopyRare(const TPuntVol& other);
     void SetAirSpeed(float speed, bool derived);
+    void SetWind(float speed, int degrees, bool derived);
 
     std::unique_ptr<Rare> rare_;
 };

@@ -332,7 +332,14 @@ TEST_F(TrackFiles, WindsThatTheProgramWorksOutAreNoLoss) {
     EXPECT_GT(track.puntos[9].VelAire(), 0);
     EXPECT_EQ(LostInTrackFile(track, "a.gpx"), "");
     EXPECT_THAT(Save(track, "a.igc"), Not(HasSubstr("TAS")));
+    track.puntos[9].SetDerivedWind(5, 120);
+    Save(track, "a.trk");
+    EXPECT_EQ(LostInTrackFile(*Open(files / "a.trk"), "a.gpx"), "");
     Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
+    const auto read = Open(files / "a.trk");
+    EXPECT_EQ(read->puntos[9].VelAire(), 0);
+    EXPECT_EQ(read->puntos[9].VelViento(), 0);
+    EXPECT_EQ(LostInTrackFile(*read, "a.gpx"), "");
 }
 
 TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {

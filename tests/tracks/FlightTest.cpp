@@ -41,9 +41,16 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(thermal.axis[0].climb, 2, 0.1);
     EXPECT_NEAR(thermal.TiempoTotal(), 7 * 2 * M_PI * 60 / 12, 3);
     EXPECT_GT(thermal.left_share, 0.9);
+    DString summary;
+    EXPECT_TRUE(thermal.Retorna_Descripcion_Listas(summary));
+    EXPECT_THAT(summary.c_str(), testing::EndsWith(" m, 8 turns"));
     EXPECT_EQ(Field(track, CAMPO_TrackThermals).valor, 1);
     track.RecalculateTodo();
     EXPECT_EQ(&Thermal(0), &thermal);  // so who shows it goes on
+
+    Read(MadeFlight().Circle(1.3, 60, 4));
+    EXPECT_TRUE(Thermal(0).Retorna_Descripcion_Listas(summary));
+    EXPECT_THAT(summary.c_str(), testing::EndsWith(" m, 1 turn"));
 
     Read(MadeFlight{.wind_east = 3}.Circle(8, 60, 1.5));
     EXPECT_GE(Thermal(0).right_circles, 7);

@@ -10,6 +10,7 @@
 #include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/creation/TRedCreator.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "routing/network/TRedesMapa.h"
 #include "routing/search/TThreadRouting.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -660,7 +661,7 @@ protected:
         const TThreadRouting* const thread = document->Mapas().routingThread.get();
         const auto stay = [&] { Feed(FixAt(At(here), Own().Velocidad, Own().Rumbo_Real)); };
         while (thread && thread->Busy()) std::this_thread::sleep_for(std::chrono::milliseconds(5)), stay();
-        if (thread) stay(), stay();  // one position takes the new way, the next one is measured along it
+        if (thread) stay();  // takes the new way
     }
 };
 
@@ -847,24 +848,43 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
     Save(tour, docs / "tour.rte");
+    TRuta& route = Show<TRuta>((docs / "tour.rte").c_str());
+    DString listed;  // the end of the way, in the data tree
+    view->Window().onDatosModif = [&](auto...) {
+        TTrackRutaBase* const way = Own().Ruta_Nav;
+        if (way && way->Numero()) listed = (*way->waypoint_holder)[way->Numero() - 1].nombre;
+    };
     Own().Tiene_Posicion = false;  // the receiver has only just been switched on
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "tour.rte").c_str()));
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
     EXPECT_TRUE(Own().Ruta_Nav && !Own().Ruta_Nav->EsRutaOnRoad());
     Go({0, 400}, 10);
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
-    const TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
-    EXPECT_STREQ(way[way.Numero() - 1].nombre, "First");  // not "Destination"
+    EXPECT_STREQ(listed, "First");  // not "Destination"
+    ChangeElement(*view, route[0], [&] {
+        return route[0].SetSubString(TBaliza::Name, "Baker"), route[0].TeModifique(), true;
+    });
+    Go({0, 410}, 10);
+    EXPECT_STREQ(listed, "Baker");
+    Run(CMD_Undo);
+    view->Window().onDatosModif = nullptr;
     DString name;
     Own().Ruta_Nav->Nom__Elemento(name);
     EXPECT_STREQ(name, "Route to the next waypoint");
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
-    EXPECT_NEAR(toEnd(), 300 + 600, 30);  // the second leg by road, too
+    EXPECT_NEAR(toEnd(), 290 + 600, 30);  // the second leg by road, too
     Go({0, 680}, 10);
     EXPECT_STREQ(Field(CAMPO_NavNextPoint).texto, "First");
     EXPECT_NEAR(toEnd(), 20 + 600, 30);
-    Go({0, 800}, 10);
+    for (double north = 690; north <= 800; north += 10) {
+        Go({0, north}, 10);
+        EXPECT_GE(Own().Dist_Siguiente, 0) << north;  // the figures have no gap at a stop
+    }
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    view->idc.Posiciona_Centro_y_Escala(route[0].Coord, 0.2f);
+    long long part = -1;
+    EXPECT_EQ(view->Busca_Objeto_en(Pixel(route[0].Coord), part), &route[0]);  // the way on begins there
     const DString written = Config->TiempoReal.IsRoutingNow;
     Run(CMD_EndNavigation);
     Config->TiempoReal.IsRoutingNow = written;  // as after a kill
@@ -988,6 +1008,11 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         EXPECT_EQ(Own().Itinerario_Paso, s.next) << s.parks << " " << s.then;
     }
     tour[1].Coord = At({100, 800});  // no road leads there
+    Stand({10, 800}), Stand(here);
+    Ini_Navegacion_Ruta(*view, tour, 1);
+    TBalizasBase& straight = *Own().Ruta_Nav->waypoint_holder;
+    EXPECT_FALSE(Own().Ruta_Nav->EsRutaOnRoad());  // the road is farther than the stop
+    EXPECT_EQ(straight[straight.Numero() - 1].Codigo, NAV_WaypointReached);
     Go({0, 400}, 10);
     Ini_Navegacion_Ruta(*view, tour, 1);
     Go({0, 760}, 10);

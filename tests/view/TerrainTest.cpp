@@ -76,6 +76,26 @@ TEST_F(OverTerrain, TheGroundGoesOnAcrossAHole) {
     EXPECT_NEAR(inHole.alt, 7 * 51.5 + 50, 8);
 }
 
+TEST_F(OverTerrain, WaypointsBeyondTheModelsLieOnThePlainThere) {
+    Show<TRelieve>(Model());
+    TBalizas& file = Show<TBalizas>(SavedWaypoints("w.wpt"));
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    for (const auto& [longitude, altitude] : {std::pair(2.02, 1500), {2.3, 0}}) {
+        TPuntoCoord place = Place(longitude, 41.02);
+        view->idc.Posiciona_Centro_y_Escala(place, 0.1);
+        Paint();
+        file[0].Coord = place;
+        file[0].Coord.alt = 1500;
+        for (const int height : {0, 1500}) {
+            int distance;
+            place.alt = float(height);
+            EXPECT_EQ(file[0].IsPointOver(view->idc, Pixel(place), distance), height == altitude)
+                << longitude;
+        }
+    }
+}
+
 TEST_F(OverTerrain, ARemoteModelIsAskedTileByTile) {
     std::vector<int16_t> plateau(128 * 128, 777);
     TDem9Compresor tile;

@@ -150,13 +150,14 @@ bool TPaginaAnimacion::Calcula_Tiempos_IniFin() {
     const auto day_of = [&](const TVolAnimacioWeb* flight) { return std::floor(start_of(flight) / kDay); };
     start_ = std::ranges::max(timed | std::views::transform(start_of));
     const double day = std::floor(start_ / kDay);
-    ofOneDay_ = std::ranges::all_of(timed, [&](auto* flight) { return day_of(flight) == day; });
-    const bool together = Config->Play.Animation_Time_Mode != 0 || !ofOneDay_;
+    const bool ofOneDay = std::ranges::all_of(timed, [&](auto* flight) { return day_of(flight) == day; });
+    const bool together = Config->Play.Animation_Time_Mode != 0 || !ofOneDay;
     if (!together) start_ = std::ranges::min(timed | std::views::transform(start_of));
     end_ = start_;
     for (TVolAnimacioWeb* flight : timed) {
         const double later = together ? start_ - start_of(flight) : 0;
         for (TPuntAnimacioWeb& point : flight->points) point.time += later;
+        hasClock_ = hasClock_ && later == 0;
         end_ = std::max(end_, flight->points.back().time);
     }
     interval_ = std::max<long long>(kUsualInterval, (long long)std::ceil((end_ - start_) / kMostSamples));
@@ -191,7 +192,7 @@ std::string TPaginaAnimacion::TrackVariables() const {
         {"iMillisecondsBetweenSamples", std::to_string(interval_ * 1000)},
         {"iSamplesPerTrack", std::to_string(samples_)},
         {"iTracks", std::to_string(flights_.size())},
-        {"bOfOneDay", ofOneDay_ ? "true" : "false"},
+        {"bHasClock", hasClock_ ? "true" : "false"},
         {"sLanguage", std::string("\"") + TIdiomaDef::NomCurtIdioma2(TIdiomaDef::Idioma()) + "\""}};
     std::string text;
     for (const auto& [name, value] : variables)

@@ -19,9 +19,9 @@ struct TVolAnimacioWeb {
     TPointIG Calcula_Posicion_Tiempo(double time) const;  // (-1, -1) before its start and after its end
 };
 
-// A web page that replays tracks over a picture of the map. Those of different days start together. It needs
-// only the files beside it, which it names without their folder. Its fixed text is symbols/web/replay.html of
-// the program's data.
+// A web page that replays tracks over a picture of the map. Those of different days start together, and the
+// page shows the time since then. It needs only the files beside it, which it names without their folder. Its
+// fixed text is symbols/web/replay.html of the program's data.
 class TPaginaAnimacion {
 public:
     void Imagen_JPEG(const TStringNomFitx& picture) { picture_ = picture.nom_fitx_ext(); }
@@ -40,5 +40,5 @@ private:
     double start_ = 0, end_ = 0;
     long long interval_ = 10;  // seconds between two samples
     int samples_ = 0;
-    bool ofOneDay_ = true;
+    bool hasClock_ = true;  // false: flights of other times start together
 };

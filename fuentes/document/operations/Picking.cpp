@@ -90,6 +90,12 @@ TBaliza* PickOfLine(TBalizasBase& list, IDCcoord& idc, const TPuntoCoord& place,
     return nearest;
 }
 
+// Of a way by road only the end is painted, and what can't be seen covers nothing.
+bool IsHiddenTurn(const TBalizasBase& list, int waypoint) {
+    const auto* const route = dynamic_cast<const TRuta*>(&list);
+    return route && route->EsRutaOnRoad() && list.Existe(waypoint + 1);
+}
+
 template <class T>
 std::vector<T*> Painted(TDatos_VarnoGPS& document, std::initializer_list<TTipoObjetoGPS> kinds) {
     VectorP<TElementoGPS> files(10, 10, false);
@@ -117,9 +123,11 @@ TBaliza* TDatos_VarnoGPS::Localiza_Baliza(const TPointIG& pixel, const TPuntoCoo
                                           IDCcoord& idc) {
     best = -1;
     TBaliza* nearest = nullptr;
-    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile}))
-        if (const int i = Compara_Punto_Balizas(*list, place, best, pixel, idc); i >= 0)
-            nearest = &(*list)[i];
+    for (TBalizasBase* list : Painted<TBalizasBase>(*this, {OBJ_Route, OBJ_WaypointFile})) {
+        float distance = best;
+        const int i = Compara_Punto_Balizas(*list, place, distance, pixel, idc);
+        if (i >= 0 && !IsHiddenTurn(*list, i)) nearest = &(*list)[i], best = distance;
+    }
     constexpr int kNearMarker = 9;  // pixels
     for (TDatosMovilMovingMap& mobile : Flota())
         if (TPointIG there; !nearest && mobile.Wpt_Home && idc.cvar(mobile.Wpt_Home->Coord, there) &&

@@ -84,9 +84,9 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
     const float altitude = StoredAltitude(point, source_);
     optional(IsAltitude(altitude), altitude, "-9999");
     real(point.VelSuelo);
-    real(point.VelAire());
-    real(point.VelViento());
-    text << ' ' << point.DirViento();
+    real(point.HasDerivedAirSpeed() ? 0 : point.VelAire());
+    real(point.HasDerivedWind() ? 0 : point.VelViento());
+    text << ' ' << (point.HasDerivedWind() ? 0 : point.DirViento());
     real(point.Vario);
     optional(point.TieneTemperatura(), point.GetTemperatura(), "-1");
     text << ' ' << point.Estado.satellites;

@@ -56,7 +56,9 @@ void TFrame_Visor_Campos::DeclareControls() {
 
 TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
     const TDatosMovilMovingMap* const mobile = view_.Datos().Flota().MovilSeleccionado();
-    if (!mobile || !mobile->Ruta_Nav || !mobile->Ruta_Nav->EsRutaOnRoad()) return Guidance::None;
+    if (!mobile || !mobile->Ruta_Nav) return Guidance::None;
+    // A computed way is straight where its end is nearer than the road.
+    if (!mobile->Ruta_Nav->EsRutaOnRoad() && !mobile->Navegacion_Ruteada) return Guidance::None;
     if (auto* route = dynamic_cast<TRuta*>(mobile->Ruta_Nav.get()))
         for (const TBaliza& turn : *route)
             if (*turn.GetSubString(TBaliza::Description)) return Guidance::TurnsAndSigns;

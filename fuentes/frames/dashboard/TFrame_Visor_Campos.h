@@ -54,7 +54,9 @@ public:
     TFrame* GetFrame() override { return frame; }
     void OnSize() override;
     void Actu_Paneles_Nocturno() override { frame->Actu_Paneles_Nocturno(); }
-    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override { frame->FollowSettings(); }
+    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override {
+        frame->CallAfter(&TFrame_Visor_Campos::FollowSettings);  // one way may just be replacing another
+    }
     void TranslateTexts() override;
 
     TFrame_Visor_Campos* frame = nullptr;

@@ -407,9 +407,12 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
         if (!Itinerario && !line.EsRutaOnRoad()) return;
         const MobileNavigation before = *this;
         Reset_Navegacion();
-        Ini_Navegacion_Itinerario(before.Itinerario, before.Itinerario_Paso);
-        Itinerario_Terminado = Itinerario != nullptr;
-        if (Itinerario || line.route_flag || !MayArrive()) return;
+        if (before.Itinerario) {  // its figures stand until the way to the next stop is known
+            static_cast<MobileNavigation&>(*this) = before;
+            Itinerario_Terminado = true;
+            return;
+        }
+        if (line.route_flag || !MayArrive()) return;
         fleet.ForgetNavigation();
         Datos.AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     }

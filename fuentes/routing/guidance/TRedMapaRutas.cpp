@@ -61,11 +61,12 @@ TBaliza& TRedMapaRutas::AddWaypoint(TRuta& route, const TPuntoCoord& place, cons
     return route[route.Anyade(*waypoint.release(), -1, false)];
 }
 
-void TRedMapaRutas::CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route) {
+void TRedMapaRutas::CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, int endSymbol,
+                                    TRuta& route) {
     route.ClearWaypoints();
     route.roadPath = nullptr;
     AddWaypoint(route, from, StartName(), NAV_Start);
-    AddWaypoint(route, to, EndName(), NAV_End);
+    AddWaypoint(route, to, EndName(), endSymbol ? endSymbol : NAV_End);
     ForgetMissingHeights(route);
     route.TeModifique();
 }

@@ -30,7 +30,7 @@ public:
     // Goes on from the route's last node along the road ahead, for `count` links at least.
     bool Crea_Ruta_Virtual(TRuta& route, int count, float heading, TMonitorProc* monitor);
     static TBaliza& AddWaypoint(TRuta& route, const TPuntoCoord& place, const char* name, int symbol);
-    static void CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route);
+    static void CreaRutaOffRoad(const TPuntoCoord& from, const TPuntoCoord& to, int endSymbol, TRuta& route);
     // -1: none
     static int Decidir_Alternativa(const TAlternativasRuta& ways, float heading, const char* name);
 

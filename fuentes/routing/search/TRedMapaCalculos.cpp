@@ -25,7 +25,7 @@ bool TRedMapaCalculos::Calcula_CaminoC(const TRuta* guide, bool bare) {
     request_.onRoad = Distancia(start, end) >=
                       std::max(Distancia(start, request_.Inicio_En_Via), Distancia(end, request_.Fin_En_Via));
     if (!request_.onRoad)
-        TRedMapaRutas::CreaRutaOffRoad(start, end, *request_.Ruta);
+        TRedMapaRutas::CreaRutaOffRoad(start, end, request_.Simbolo_Wpts, *request_.Ruta);
     else if (!Calcula_Camino_4x(guide, bare))
         return false;
     networks_.pseudo.Reset();

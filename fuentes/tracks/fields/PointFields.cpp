@@ -33,6 +33,15 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
         return Unless(metres < kNoAltitude || !AltitudeCounts(point), metres);
     };
     const bool has_both = point.AlturaGPS > -8000;
+    // Without satellites a fix is invalid, but a barometer beside them still tells the altitude.
+    const auto barometric = [&](double metres) {
+        const bool measured = has_both && point.AlturaBaro > -999 && point.AlturaBaro != point.AlturaGPS;
+        return measured ? Number(point.AlturaBaro) : altitude(metres);
+    };
+    const auto shown_altitude = [&] {
+        const bool by_barometer = ChosenAltitudeSource() == AltitudeSource::Barometric;
+        return by_barometer ? barometric(point.Altura()) : altitude(point.Altura());
+    };
     switch (field) {
         case CAMPO_AirSpeed:
             number = Unless(point.VelAire() <= 0, point.VelAire());
@@ -41,7 +50,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = point.Estado.joined;
             break;
         case CAMPO_Altitude:
-            number = altitude(point.Altura());
+            number = shown_altitude();
             // What has no altitudes lies on the ground; one that is missing among others is unknown.
             if (!number && !AltitudeFromOthers(point))
                 if (const auto ground = GroundBelow(point); ground > 0) number = ground;
@@ -56,7 +65,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = Unless(point.DistAcum < 0, point.DistAcum);
             break;
         case CAMPO_HeightAboveGround:
-            number = altitude(point.Altura());
+            number = shown_altitude();
             if (const auto ground = GroundBelow(point); number && ground)
                 *number -= *ground;
             else
@@ -69,7 +78,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = altitude(has_both ? point.AlturaGPS : point.Altura());
             break;
         case CAMPO_BarometricAltitude:
-            number = altitude(has_both ? point.AlturaBaro : point.Altura());
+            number = barometric(has_both ? point.AlturaBaro : point.Altura());
             break;
         case CAMPO_AccelerationX:
         case CAMPO_AccelerationY:

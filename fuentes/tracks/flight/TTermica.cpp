@@ -154,10 +154,12 @@ bool TTermica::Retorna_Descripcion_Listas(DString& text) {
         Retorna_Val_Campo_Global1(field, value, false, true);
         return value.texto;
     };
-    if (axis.size() < 2) return text = shown(CAMPO_TrackVerticalSpeed), true;
-    text.Dsprintf(PtrIdiomaDef->Vuelos[21804],
-                  shown(CAMPO_TrackVerticalSpeed).c_str(),  // "%s, r %s, %d turns"
-                  shown(CAMPO_TrackRadiusOfThermal).c_str(), left_circles + right_circles);
+    const DString climb = shown(CAMPO_TrackVerticalSpeed), radius = shown(CAMPO_TrackRadiusOfThermal);
+    const int turns = left_circles + right_circles;
+    if (turns == 0) return text = climb, true;
+    // "%s, r %s, 1 turn", "%s, r %s, %d turns"
+    const char* const form = turns == 1 ? PtrIdiomaDef->Vuelos[21805] : PtrIdiomaDef->Vuelos[21804];
+    text.Dsprintf(form, climb.c_str(), radius.c_str(), turns);
     return true;
 }
 

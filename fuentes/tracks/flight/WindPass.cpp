@@ -37,8 +37,7 @@ void WindPass::Visit(TVolGPS& track, int i) {
     const bool fix = track.puntos.IsFix(point);
     const float speed = track.Velocidad_Punto(i), heading = CourseAt(track, i);
     if (fix && !track.sin_fecha) estimator_.Recalcula(speed, heading, speed_, direction_, point.Temps);
-    point.SetWindSpeed(speed_);
-    point.SetWindDirection(int(direction_ / kRadiansPerDegree));
+    point.SetDerivedWind(speed_, int(direction_ / kRadiansPerDegree));
     if (!derives_air_speed_) return;
     const double wind = std::max(speed_, 0.0f);
     const double head_wind = wind * std::cos(point.DirViento() * kRadiansPerDegree - heading);
@@ -47,8 +46,8 @@ void WindPass::Visit(TVolGPS& track, int i) {
 }
 
 bool HasOwnWinds(const TVolGPS& track) {
-    return !track.Cache().wind && std::ranges::any_of(track.puntos.Block(), [](const TPuntVol& point) {
-        return point.VelViento() > 0;
+    return std::ranges::any_of(track.puntos.Block(), [](const TPuntVol& point) {
+        return point.VelViento() > 0 && !point.HasDerivedWind();
     });
 }
 

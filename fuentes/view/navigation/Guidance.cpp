@@ -196,13 +196,16 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
 }
 
 // A way that ends at a stop, and not at the destination, says so.
-void NameEndOfWay(const Mobile& mobile) {
+void NameEndOfWay(TVisor_VarnoGPS& view, const Mobile& mobile) {
     TTrackRutaBase *const line = mobile.Itinerario, *const way = mobile.Ruta_Nav;
     if (!line || !way || line->EsTrack() || !line->Existe(mobile.Itinerario_Paso + 1) || !way->Numero())
         return;
     const DString& name = (*line->waypoint_holder)[mobile.Itinerario_Paso].nombre;
     TBalizasBase& turns = *way->waypoint_holder;
-    if (name.strlen()) turns[turns.Numero() - 1].SetSubString(TBaliza::Name, name);
+    TBaliza& end = turns[turns.Numero() - 1];
+    if (!name.strlen() || end.nombre.View() == name.View()) return;
+    end.SetSubString(TBaliza::Name, name);
+    view.Datos_Modificados(way);
 }
 
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
@@ -214,7 +217,10 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
         state.stop = &stops[index], state.stopPlace = state.stop->Coord;
     }
     Fleet(view).Ini_Navegacion_Itinerario(line, index);
-    if (const Mobile* mobile = SelectedMobile(view)) NameEndOfWay(*mobile);
+    Mobile* const mobile = SelectedMobile(view);
+    if (!mobile) return;
+    NameEndOfWay(view, *mobile);
+    mobile->Calcula_Navegacion();  // else the figures would be missing until the next fix
 }
 
 // The waypoint has been moved, or is no longer the next stop.
@@ -422,18 +428,21 @@ void GoOnWithItinerary(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);
     const bool reached = mobile && mobile->Itinerario_Terminado;
     if (!mobile || (!reached && !LeadsElsewhere(view, *mobile))) return;
-    if (!reached && !mobile->Itinerario)
-        return DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
+    if (!reached && !mobile->Itinerario) {
+        DriveToWaypoint(view, *mobile, *view.Tool<GuidanceState>().stop, nullptr, NAV_None, true);
+        return void(mobile->Calcula_Navegacion());
+    }
     TTrackRutaBase* const line = view.Datos().Busca_TrackRuta(mobile->Itinerario);
     const int next = mobile->Itinerario_Paso + (reached ? 1 : 0);
     if (!reached) mobile->laterStops = nullptr;  // they were reached from elsewhere
+    const bool goesOn = line && !line->EsTrack() && line->Existe(next);
+    if (goesOn && BeginLeg(view, *line, next, nullptr)) return ShowChange(view);  // in place of the last leg
     EndNavigation(view, line, false);
-    if (line && line->EsTrack()) {
+    if (goesOn) {
+        if (view.Datos().Busca_TrackRuta(line)) Fleet(view).Ini_Navegacion(line, next, false);
+    } else if (line && line->EsTrack()) {
         Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OffRoad;
         Ini_Navegacion_Ruta(view, *line, 0, false);
-    } else if (line && line->Existe(next)) {
-        if (!BeginLeg(view, *line, next, nullptr) && view.Datos().Busca_TrackRuta(line))
-            Fleet(view).Ini_Navegacion(line, next, false);
     } else if (reached) {
         view.Datos().AlertPopup(PtrIdiomaDef->MovingMap[22202], "", "", 0);  // "You have reached your goal."
     } else {
@@ -467,7 +476,8 @@ void TakeRecalculated(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     }
     mobile.Ini_Navegacion(nullptr, 0);
     Fleet(view).Ini_Navegacion(&route, 1, true);
-    NameEndOfWay(mobile);
+    NameEndOfWay(view, mobile);
+    mobile.Calcula_Navegacion();
     view.Datos_Modificados(&route);
     view.Invalidate(nullptr);
 }
@@ -721,6 +731,7 @@ void RecalculaRutaRouting(TVisor_VarnoGPS& view) {
         DriveToWaypoint(view, *mobile, *stop, &goal, NAV_None, true);
     else
         DriveTo(view, *mobile, goal, NAV_None, true);
+    mobile->Calcula_Navegacion();
 }
 
 void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
@@ -789,8 +800,10 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         });
 
     if (TTrackRutaBase* const line = mobile.Itinerario)
-        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now)
+        if (const ContentState now = StateOf(*line); std::exchange(state.itinerary, now) != now) {
             Fleet(view).Ini_Navegacion_Itinerario(line, mobile.Itinerario_Paso);
+            NameEndOfWay(view, mobile);
+        }
     if (TTrackRutaBase* const line = mobile.Itinerario;
         line && mobile.laterStops &&
         !EndsWithStopsAfter(*mobile.laterStops, *line->waypoint_holder, mobile.Itinerario_Paso))

@@ -44,6 +44,13 @@ bool HeightServer::FillAltsCoord(TPuntoCoord& point, int& pending) {
     return true;
 }
 
+bool HeightServer::HasGroundAt(const TPuntoCoord& place) {
+    constexpr int kCoarse = 1000;  // metres
+    int pending = 0;
+    return FillAltsHayDems() && (Models().HeightSoFar(place, kCoarse, Tdem::kHole, pending) > Tdem::kHole ||
+                                 pending > 0 || Models().HeightAcrossHole(place, Tdem::kHole) > Tdem::kHole);
+}
+
 bool HeightServer::FillAltsProys(vector3D* points, int count, int& resolution) {
     const TProyeccion* const projection = view_.idc.Proyeccion();
     TPuntoCoord place;

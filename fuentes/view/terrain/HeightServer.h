@@ -14,6 +14,7 @@ public:
     bool FillAltsHayDems() override;
     bool FillAltsProys(vector3D* points, int count, int& resolution) override;
     bool FillAltsCoord(TPuntoCoord& point, int& pending) override;
+    bool HasGroundAt(const TPuntoCoord& place) override;
     bool GetCoordsPantallaSuperf(const TPointIG& pixel, TPuntoCoord& surface) override;
     bool FillAltsDem(TDibIG& grid, const TMatriz3& cellToView, int width, int height, int tileSize, int level,
                      unsigned& retry, int& resolution) override;

@@ -49,15 +49,15 @@ int NextMode(TVisor_VarnoGPS& view, int shown, int steps) {
                                                                                          : MODE_Flat;
 }
 
-// Without an elevation model the ground is a plain at 0, where trips over land lie.
-bool StandsAtAltitudes(TDatos_VarnoGPS& document, TVolGPS& track) {
-    return track.Vuelo_con_Alturas() && (document.Relieves().HasModels() || !StaysOnGround(track));
+// Where no elevation model reaches, the ground is a plain at 0, and trips over land lie on it.
+bool StandsAtAltitudes(bool onPlain, TVolGPS& track) {
+    return track.Vuelo_con_Alturas() && !(onPlain && StaysOnGround(track));
 }
 
 // The lowest and the highest altitude of what the map shows.
 class AltitudesInSight {
 public:
-    AltitudesInSight(TDatos_VarnoGPS& document, const TRectCoordf& seen) : document_(document), seen_(seen) {}
+    AltitudesInSight(bool onPlain, const TRectCoordf& seen) : onPlain_(onPlain), seen_(seen) {}
 
     void Add(TElementoGPS& e) {
         if (auto* section = dynamic_cast<TTramoTrack*>(&e))
@@ -77,29 +77,29 @@ private:
     void Add(TVolGPS& track, int first, int last) {
         TRectCoord extent;
         TRectCoordf covered;
-        if (!StandsAtAltitudes(document_, track) || !track.Incre_Extremos(extent)) return;
+        if (!StandsAtAltitudes(onPlain_, track) || !track.Incre_Extremos(extent)) return;
         covered.Importa_RectCoord(extent);
         if (!covered.Rect_Contacto(seen_)) return;
         for (int i = std::max(first, 0); i <= last && track.puntos.Existe(i); i++)
             Add(track.puntos[i].Coord, track.puntos[i].Altura());
     }
     void Add(const TBaliza& waypoint) {
-        const bool onPlain = !document_.Relieves().HasModels() && !Registro.EsVarnoGPS_Ulsen();
-        if (waypoint.HasAltitude() && !onPlain) Add(waypoint.Coord, waypoint.Coord.alt);
+        if (waypoint.HasAltitude() && (!onPlain_ || Registro.EsVarnoGPS_Ulsen()))
+            Add(waypoint.Coord, waypoint.Coord.alt);
     }
     void Add(const TPuntoCoord& place, float altitude) {
         if (!seen_.Punto_Interior(place)) return;
         lowest_ = std::min(lowest_, altitude), highest_ = std::max(highest_, altitude);
     }
 
-    TDatos_VarnoGPS& document_;
+    const bool onPlain_;
     const TRectCoordf seen_;
     float lowest_ = std::numeric_limits<float>::max(), highest_ = std::numeric_limits<float>::lowest();
 };
 
 // The middle altitude of what lies there of the element, else of all tracks and waypoints; 0 without any.
-float AltitudeInSight(TVisor_VarnoGPS& view, const TRectCoordf& area, TElementoGPS* first) {
-    AltitudesInSight altitudes(view.Datos(), area);
+float AltitudeInSight(TVisor_VarnoGPS& view, bool onPlain, const TRectCoordf& area, TElementoGPS* first) {
+    AltitudesInSight altitudes(onPlain, area);
     if (first) altitudes.Add(*first);
     for (const TTipoObjetoGPS kind : {OBJ_Track, OBJ_WaypointFile}) {
         if (!altitudes.Empty()) break;
@@ -116,6 +116,7 @@ public:
     explicit DistanceForTilt(TVisor_VarnoGPS& view)
         : document_(view.Datos()),
           camera_(view.idc),
+          onPlain_(!view.Tool<HeightServer>().HasGroundAt(camera_.GetCoordCenter())),
           seen_(camera_.visible_rect),
           unturn_(TMatriz3Giro(camera_.map_angle - camera_.Rumbo())) {
         const TRectIG client = camera_.GetClientRect();
@@ -128,7 +129,7 @@ public:
         if (!e.Incre_Extremos(extent) || !extent.filled || !IsWhole(extent)) return;
         const auto corners = {extent.ExtremoSW(), extent.ExtremoSE(), extent.ExtremoNE(), extent.ExtremoNW()};
         if (auto* track = dynamic_cast<TVolGPS*>(&e)) {
-            const bool flies = StandsAtAltitudes(document_, *track);
+            const bool flies = StandsAtAltitudes(onPlain_, *track);
             const auto altitude = [&](float own) { return flies ? own : camera_.target.z; };
             const bool boxFits = std::ranges::all_of(corners, [&](const TPuntoCoord& corner) {
                 return DistanceFor(corner, altitude(track->altura_min)) <= metres_ &&
@@ -166,6 +167,7 @@ private:
 
     TDatos_VarnoGPS& document_;
     const IDC_VarnoGPS& camera_;
+    const bool onPlain_;
     const TRectCoordf seen_;
     const TMatriz3 unturn_;
     double slopeX_, slopeY_, metres_ = 0;
@@ -319,7 +321,9 @@ int Get3DMode(TVisor_VarnoGPS& view) {
 
 float AltitudeToLookAt(TVisor_VarnoGPS& view, const TPuntoCoord& middle, const TRectCoordf& area,
                        TElementoGPS* first) {
-    return std::max({view.Datos().Altura_Suelo(middle, true, 0), AltitudeInSight(view, area, first), 0.0f});
+    const bool onPlain = !view.Tool<HeightServer>().HasGroundAt(middle);
+    return std::max(
+        {view.Datos().Altura_Suelo(middle, true, 0), AltitudeInSight(view, onPlain, area, first), 0.0f});
 }
 
 void StartSimulator3D(TVisor_VarnoGPS& view) {

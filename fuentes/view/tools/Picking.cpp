@@ -44,7 +44,8 @@ TElementoGPS* PickRoute(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPun
     int waypoint = -1, leg = -1;
     TRuta* route = view.Datos().Localiza_Ruta(place, distance, waypoint, pixel, leg, view.idc);
     if (!route || distance >= Config->PickTolerancePixels) return nullptr;
-    part = waypoint >= 0 && route == view.GetObjetoEditando() ? waypoint : -1 - std::max(leg, 0);
+    if (waypoint >= 0) return &(*route)[waypoint];  // a turn of a way by road, which isn't painted
+    part = -1 - std::max(leg, 0);
     return route;
 }
 

@@ -56,16 +56,20 @@ TEST_F(ReplayPage, AllFlightsStartTogetherAndLand) {
     constexpr double kDay = 86400;
     const auto page = [&](double second, double lasts) {
         TPaginaAnimacion made;
+        made.Imagen_JPEG("nod.gif");
         made.Anyade_Vuelo({"", "", {{{0, 0}, kDay}, {{20, 0}, kDay + 20}, {{45, 9}, kDay + 45}}});
         made.Anyade_Vuelo({"", "", {{{5, 0}, second}, {{6, 0}, second}, {{8, 0}, second + lasts}}});
         EXPECT_TRUE(made.Create((docs / "p.html").c_str(), error)) << error.c_str();
         return Bytes(docs / "p.html");
     };
-    const std::string of_other_days = page(9 * kDay, 30), one_timeless = page(0, 0);
+    const std::string of_other_days = page(9 * kDay, 30);
+    EXPECT_EQ(Output(WATCH_PAGE " '" + (docs / "p.html").string() +
+                     "' 'doPause(); goToSample(3); alert(txtTime.value)' 2>/dev/null"),
+              "00:00:30");  // their clocks differ
+    const std::string one_timeless = page(0, 0);
     for (const std::string& text : {of_other_days, one_timeless})
         EXPECT_THAT(text, HasSubstr("x[0] = new Array (0,0,10,20,30,40,45,-1);"));
     EXPECT_THAT(of_other_days, HasSubstr("x[1] = new Array (5,5,6,7,8,-1,-1,-1);"));
-    EXPECT_THAT(of_other_days, HasSubstr("bOfOneDay = false"));  // so no date is shown
     EXPECT_THAT(one_timeless, HasSubstr("x[1] = new Array (-1,-1,-1,-1,-1,-1,-1,-1);"));
 }
 
