@@ -281,6 +281,25 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
     EXPECT_EQ(header.llegada_resumen.Segs1970(), kNoon + 43499);
 }
 
+TEST_F(TrackFiles, KeepTheLengthOfARecordingWithRests) {
+    for (const std::string extension : {"trk", "gpx"}) {
+        TVolGPS live;
+        live.nombre = files / ("live." + extension);
+        for (int i = 0, north = 0; i < 400; i++) {
+            const bool rests = i / 50 % 2;
+            TPuntVol point = Point(At(rests ? i % 3 : 0, north += rests ? 0 : 10), 42000 + i);
+            point.VelSuelo = rests ? 0.02f : 10;  // while he rests the place wanders
+            live.Anyade_Punto_Temps_cp(point, 0);
+            if (i % 50 == 0) {
+                ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+            }
+        }
+        ASSERT_TRUE(live.GravateAppendReduciendo(error, 100000)) << error.c_str();
+        EXPECT_NEAR(live.distancia, 2000, 15) << extension;
+        EXPECT_NEAR(Open(live.nombre)->distancia, live.distancia, 10) << extension;  // files round places
+    }
+}
+
 TEST_F(TrackFiles, TakeThePilotsNotesOfAFlightButNotItsRecordersOwnData) {
     std::ofstream((files / "flight.igc").View().data()) << "AFLA07\r\nHFDTE300518\r\n"
                                                            "LFLA11095407RANGE 25500\r\n"

@@ -18,7 +18,8 @@ enum Word : size_t {
 // clang-format on
 
 constexpr int kAngleDecimals = 8, kDegreesPerHeading = 2;
-constexpr double kNowhere = 360;  // the latitude of a point without a position
+constexpr int kLeastSpeedDecimals = 3;  // a receiver at rest tells a little speed, and 0 is none at all
+constexpr double kNowhere = 360;        // the latitude of a point without a position
 
 double ParseAngle(std::string_view word) {
     return word.ends_with('S') || word.ends_with('W') ? -ParseReal(word) : ParseReal(word);
@@ -83,7 +84,7 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
     };
     const float altitude = StoredAltitude(point, source_);
     optional(IsAltitude(altitude), altitude, "-9999");
-    real(point.VelSuelo);
+    (text << ' ').Fixed(point.VelSuelo, std::max(decimals_, kLeastSpeedDecimals));
     real(point.HasDerivedAirSpeed() ? 0 : point.VelAire());
     real(point.HasDerivedWind() ? 0 : point.VelViento());
     text << ' ' << (point.HasDerivedWind() ? 0 : point.DirViento());
