@@ -78,7 +78,8 @@ private:
 bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
                                    const TRectCoordi* rect, FormerHeights* former) {
     if (!heights_) {
-        error = "This function can not be used in VDEM files";
+        // "This function can not be used in VDEM files"
+        error = PtrIdiomaDef->DudazUZI[24245];
         return false;
     }
     TRectIG range(0, 0, columns, rows);  // without its ends

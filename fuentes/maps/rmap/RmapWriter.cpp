@@ -2,6 +2,7 @@
 #include "base/threads/Parallel.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/io/FileTransaction.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/raster/TCeldaRaster_BASE.h"
 #include "maps/rmap/RmapFormat.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
@@ -98,7 +99,8 @@ bool TVisorVarnoGPSFormat::InitCrea(const TStringNomFitx& name, const TDibIG& mo
         return false;
     }
     if (model.Width() <= 0 || !model.Height()) {
-        error = "The image is empty";
+        // "The image is empty"
+        error = PtrIdiomaDef->DudazUZI[24255];
         return false;
     }
     nombre = name;
@@ -311,7 +313,8 @@ bool TVisorVarnoGPSFormat::Finaliza(DString& error, TMonitorProc* monitor) {
 
 bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& error) {
     if (!Reabre_Lectura_Escritura() || solo_lectura) {
-        error = "Cannot save map, it is read-only";
+        // "Cannot save map, it is read-only"
+        error = PtrIdiomaDef->DudazUZI[24254];
         return false;
     }
     if (pos_extra_data <= 0) {
