@@ -302,6 +302,9 @@ TEST_F(Lists, ASearchReadsOnlyFilesThatChanged) {
     EXPECT_EQ(search.filesRead, 1);
     ASSERT_EQ(found.size(), 1u);
     EXPECT_STREQ(found[0].GetNom().c_str(), "Río");
+    EXPECT_EQ(find("b.wpt río").size(), 1u);
+    files[3].title = "Short loop";  // of a track beside it
+    EXPECT_TRUE(find("loop río").empty());
 }
 
 TEST_F(Lists, WhatIsOpenIsFoundOutsideTheUsersFolders) {

@@ -178,6 +178,11 @@ TEST_F(Proyeccion, CarryRectangles) {
     EXPECT_LT(back.SW.x, 2.1);  // meridians lean: the rectangle around the rectangle is larger
     EXPECT_NEAR(back.SW.y, 41.4, 0.003);
 
+    TRectCoord world;
+    world.Importa_LatLon84(-180, -90, 180, 90);
+    ASSERT_TRUE(Named("Mercator").Coords_a_Proyeccion(world, v, -1));
+    EXPECT_NEAR(v.Alto() / v.Ancho(), 1, 0.001);
+
     const TProyeccion degrees = Named("Lat/Long");
     TRectCoord imported;
     imported.Importa_Rect({2, 4, 43, 41}, degrees, 0);

@@ -110,6 +110,7 @@ TEST_F(View, ZoomStopsAtItsLimitsAndKeepsThePointUnderTheMouse) {
         end.in ? view.ZoomDins(&mouse) : view.ZoomFora(&mouse);
         EXPECT_LT(distancia(view.target, before), 0.01 / end.limit);  // the map stays where it is
         Look("Lat/Long", 2, 41, 0.02);
+        EXPECT_TRUE(view.Is_Zoom_In_Enabled() && view.Is_Zoom_Out_Enabled());
     }
     constexpr float kWholeWorld = 1e-5f;
     Look("Lat/Long", 2, 41, kWholeWorld);

@@ -106,6 +106,11 @@ TEST_F(Editing, WindAndThermalsLeaveASignedFlightAsItIs) {
     EXPECT_NEAR(track->puntos.Last().VelViento(), 3, 1);
     EXPECT_EQ(Made<TBalizas>(CMD_WaypointsAtThermals).Numero(), 2);
     EXPECT_TRUE(messages.empty());
+    TValCampo polar(0, "club_glider.POL", nullptr);
+    ASSERT_TRUE(ChangeField(document.get(), *track, CAMPO_TrackPolar, polar));
+    EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
+    Run(CMD_Undo);
+    EXPECT_STREQ(track->nombre_polar, "");
     EXPECT_TRUE(track->Vuelo_Firmado() && !track->Modificado());
     RunAt(5, CMD_DeleteThisPoint);
     EXPECT_EQ(messages.size(), 1u);

@@ -202,6 +202,11 @@ TEST_F(Export, DataIsPaintedOnAMapAndInAViewOfItsOwn) {
     EXPECT_GT(ByGdal("painted.png", p.x, p.y, "-geoloc").Blue(), 150);
     EXPECT_TRUE(Shows(ByGdal("plain.png", p.x, p.y, "-geoloc"), ColourAt(p.x, p.y)));
 
+    Run(CMD_NewVectorMap, File("drawn.mpv"));
+    Run(CMD_NewHyperMap);  // an empty one
+    Run(CMD_SaveWithData, File("empty.png"), document->Mapas().DisplayOrder().back());
+    EXPECT_FALSE(std::filesystem::exists(docs / "empty.png"));
+
     const double scale = view->idc.Escala();
     ASSERT_TRUE(CreateView2D(*view, track, File("track.png"), 400, 300, error));
     EXPECT_GT(ByGdal("track.png", 200, 150).Blue(), 150);

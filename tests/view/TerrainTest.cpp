@@ -424,6 +424,8 @@ TEST_F(OverTerrain, TheArrowKeysSteerTheSimulator) {
 
 TEST_F(OverTerrain, AModelGivesContoursAndAMapAndCloses) {
     TRelieve& relief = Show<TRelieve>(Model());
+    view->Ejecuta_Comanda_Obj(CMD_ContourLines, &relief, false, "9000");
+    EXPECT_THAT(std::exchange(messages, {}), testing::ElementsAre(testing::HasSubstr("no contour lines")));
     view->Ejecuta_Comanda_Obj(CMD_ContourLines, &relief, false, "100");
     EXPECT_TRUE(document->Mapas().MapaDelantero()->Es_Vectorial());
     view->Ejecuta_Comanda_Obj(CMD_ExportAsMap, &relief, false, (docs / "relief.bmp").c_str());

@@ -45,8 +45,8 @@ void WriteLines(IDC& dc, const std::vector<DString>& lines, const TRectIG& box, 
     }
 }
 
-// A grey box that points up at column x.
-void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow, TColorIG ink) {
+// A grey box that points up at column x. Gives half its width.
+int PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, bool shadow, TColorIG ink) {
     const TSizeIG size = SizeOfLines(dc, lines);
     const TRectIG text(TPointIG(x - size.cx / 2, bottom - kMargin - size.cy), size),
         box = Inflated(text, kPadding);
@@ -62,6 +62,7 @@ void PaintTag(IDC& dc, const std::vector<DString>& lines, int x, int bottom, boo
     dc.SetTextColor(TColoresIG::White);
     WriteLines(dc, lines, text, TextFormat::kCenter);
     dc.SetTextColor(ink);
+    return size.cx / 2 + kPadding;
 }
 
 // Where a series has that value, as a point and the share of the way to the next one, in the first such run
@@ -190,35 +191,31 @@ void TVarnoCharts::PaintHighlights(IDC& dc, const Grafica& series) const {
 }
 
 // What the other X axis says at both ends of the selected series: of several, all would begin with "0 km".
-void TVarnoCharts::PaintEndLabels(IDC& dc) const {
+// The cursor's tag has the same place, and comes first.
+void TVarnoCharts::PaintEndLabels(IDC& dc) {
     if (!state_.showTime || !state_.showMarker || layout_.labels != WithTitle || !Has(state_.selectedSeries))
         return;
     const Grafica& series = (*this)[state_.selectedSeries];
     if (series.type != Grafica::kLine || series.getNumPuntos() < 2) return;
     if (state_.x1Shown && !HasTimes(series)) return;
-    struct Taken {
-        int middle, half;
-    };
     dc.SetFont(layout_.fonts.titles);
-    std::vector<Taken> taken{{layout_.xTitle.Centro().x, dc.GetTextExtent(XTitleText()).cx / 2}};
+    layout_.tags.emplace_back(layout_.xTitle.Centro().x, dc.GetTextExtent(XTitleText()).cx / 2);
     UseLabelFont(dc, kSmaller, true);
     for (const int point : {series.getNumPuntos() - 1, 0}) {  // the length says more
         const DString text =
             state_.x1Shown ? TimeOfDayText(series.x2[point]) : axisX1.WithUnit(series.x[point]);
-        const Taken place{x_.WholePixel(XOf(series)[point]), dc.GetTextExtent(text).cx / 2 + kPadding};
-        if (!InPlotColumns(place.middle) || std::ranges::any_of(taken, [&](const Taken& other) {
-                return std::abs(place.middle - other.middle) < place.half + other.half;
+        const int x = x_.WholePixel(XOf(series)[point]), half = dc.GetTextExtent(text).cx / 2 + kPadding;
+        if (InPlotColumns(x) && std::ranges::none_of(layout_.tags, [&](const Layout::Tag& other) {
+                return std::abs(x - other.middle) < half + other.half;
             }))
-            continue;
-        PaintTag(dc, {text}, place.middle, layout_.whole.bottom, false, colours.ink);
-        taken.push_back(place);
+            layout_.tags.emplace_back(x, PaintTag(dc, {text}, x, layout_.whole.bottom, false, colours.ink));
     }
 }
 
 // ---- The cursor
 
 // The line at a point, or between two, with its distance and time.
-void TVarnoCharts::pintaBolaEntre(IDC& dc, const Grafica& series, double place) const {
+void TVarnoCharts::pintaBolaEntre(IDC& dc, const Grafica& series, double place) {
     const int x = x_.WholePixel(ValueAt(XOf(series), place));
     if (!InPlotColumns(x)) return;
     const int top = layout_.plot.top - kMargin, bottom = layout_.plot.bottom + 2 * layout_.LabelSize();
@@ -230,10 +227,10 @@ void TVarnoCharts::pintaBolaEntre(IDC& dc, const Grafica& series, double place) 
     std::vector<DString> lines{axisX1.WithUnit(ValueAt(series.x, place))};
     if (state_.showTime) lines.push_back(TimeOfDayText(ValueAt(series.x2, place)));
     UseLabelFont(dc, kSmaller, true);
-    PaintTag(dc, lines, x, layout_.whole.bottom, true, colours.ink);
+    layout_.tags.emplace_back(x, PaintTag(dc, lines, x, layout_.whole.bottom, true, colours.ink));
 }
 
-void TVarnoCharts::PaintSlider(IDC& dc) const {
+void TVarnoCharts::PaintSlider(IDC& dc) {
     const auto& slider = state_.slider;
     for (const Grafica& series : series_) {
         if (!slider.element || series.element != slider.element || series.type != Grafica::kLine) continue;
@@ -244,7 +241,7 @@ void TVarnoCharts::PaintSlider(IDC& dc) const {
 
 // All lines coincide, and the selected series has the last word. It tells of the pointed point where that is
 // near, as the status bar does.
-void TVarnoCharts::pintaBolita(IDC& dc) const {
+void TVarnoCharts::pintaBolita(IDC& dc) {
     const auto [element, point] = state_.pointed;
     const Grafica* shown = nullptr;
     double place = -1;
@@ -284,7 +281,7 @@ void TVarnoCharts::PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyM
     if (HasY2()) paint(series.y2, y2_);
 }
 
-void TVarnoCharts::PaintPointed(IDC& dc) const {
+void TVarnoCharts::PaintPointed(IDC& dc) {
     const auto [element, point] = state_.pointed;
     for (const Grafica& series : series_) {
         if (!Holds(series, element, point)) continue;

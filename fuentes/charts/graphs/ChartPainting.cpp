@@ -73,6 +73,7 @@ TVarnoCharts::PaintResult TVarnoCharts::OnPaint(IDC& dc, const TRectIG& rect) {
     if (state_.mouseLine) pintaBolita(dc);
     if (state_.showBand) pintaSeleccion(dc);
     if (state_.showMarker) PaintPointed(dc);
+    PaintEndLabels(dc);
     pintaSeleccionado(dc);
     return animating ? Animating : Painted;
 }
@@ -176,7 +177,6 @@ void TVarnoCharts::pintaGraficas(IDC& dc) {
                 lines.ground = Trace(series, series.ground, y_, Common(runs, series.ground.Known()));
         }
     }
-    PaintEndLabels(dc);
     for (const bool selected : {false, true})
         for (int i = 0; i < Numero(); i++)
             if ((i == state_.selectedSeries) == selected)

@@ -153,6 +153,10 @@ private:
         TRectIG whole, plot, clip, xTitle, y1Title, y2Title;
         Labels labels = WithTitle;
         Fonts fonts;
+        struct Tag {
+            int middle, half;
+        };
+        std::vector<Tag> tags = {};  // painted at the lower edge so far
         int LabelSize() const { return std::abs(fonts.labels.lfHeight); }
     };
     struct Line {  // a piece without a break, in pixels
@@ -203,13 +207,13 @@ private:
     std::vector<Icon> IconsOf(const Grafica& series) const;
     void PaintRaisedIcon(IDC& dc, const Icon& icon) const;
     void PaintHighlights(IDC& dc, const Grafica& series) const;
-    void PaintEndLabels(IDC& dc) const;
+    void PaintEndLabels(IDC& dc);
     static bool HasTimes(const Grafica& series);
-    void PaintSlider(IDC& dc) const;
-    void pintaBolita(IDC& dc) const;
-    void pintaBolaEntre(IDC& dc, const Grafica& series, double place) const;
+    void PaintSlider(IDC& dc);
+    void pintaBolita(IDC& dc);
+    void pintaBolaEntre(IDC& dc, const Grafica& series, double place);
     void pintaSeleccion(IDC& dc) const;
-    void PaintPointed(IDC& dc) const;
+    void PaintPointed(IDC& dc);
     void pintaSeleccionado(IDC& dc) const;
     void PaintDots(IDC& dc, const Grafica& series, int point, TDibIGyMask* picture, TColorIG plain) const;
     void pintaHint(IDC& dc, const Grafica& series, int point) const;

@@ -415,7 +415,7 @@ void FileSearch::FindWaypoints(const std::vector<TIndexElemRect>& files, const S
         const auto file = known_.find(entry.file.c_str());
         const auto open = openNow_.find(entry.file.c_str());
         if (file == known_.end() && open == openNow_.end()) continue;
-        const SoughtName::Words ofFile = sought.WordsOfFile(entry.file, entry.title);
+        const SoughtName::Words ofFile = sought.WordsOfFile(entry.file);
         for (const Waypoint& waypoint : open != openNow_.end() ? open->second : file->second.waypoints) {
             if (found.size() >= kMostResults) return;
             const SoughtName::Match match = sought.InText(waypoint.text, ofFile);

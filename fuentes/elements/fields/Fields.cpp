@@ -64,9 +64,14 @@ constexpr FieldText kHints[] = {{CAMPO_TrackStraightDistance, kTexts(357)},
                                 {CAMPO_MapTransparent, kTexts(374)}};  // "From 0 (invisible) to 255 (opaque)"
 
 constexpr FieldText kAbbreviations[] = {
-    {CAMPO_Temperature, kTexts(18)}, {CAMPO_NavHighestSpeedAllowed, kTexts(371)},    // "Temp.", "Limit"
-    {CAMPO_TrackPilot, kTexts(92)},  {CAMPO_TrackStartingPlace, kTexts(93)},         // "Pilot", "Place"
-    {CAMPO_TrackFile, kTexts(91)},   {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};  // "File", "Icon"
+    {CAMPO_LegDistanceFromPreviousWaypoint, kTexts(375)},  // "From the previous"
+    {CAMPO_DistanceFromPreviousPoint, kTexts(375)},        // "From the previous"
+    {CAMPO_Temperature, kTexts(18)},                       // "Temp."
+    {CAMPO_NavHighestSpeedAllowed, kTexts(371)},           // "Limit"
+    {CAMPO_TrackPilot, kTexts(92)},                        // "Pilot"
+    {CAMPO_TrackStartingPlace, kTexts(93)},                // "Place"
+    {CAMPO_TrackFile, kTexts(91)},                         // "File"
+    {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};         // "Icon"
 
 bool IsAttachmentsNumber(TEnumCampo campo) {
     return campo >= CAMPO_AttachmentSlot0 && campo <= CAMPO_AttachmentSlot10;

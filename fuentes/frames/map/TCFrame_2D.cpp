@@ -2,6 +2,7 @@
 
 #include "frames/map/TFrame_2D.h"
 #include "frames/shell/MainWindow.h"
+#include "vcl/painting/TPaintBox.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/ViewPainter.h"
 
@@ -15,6 +16,7 @@ void TCFrame_2D::Construct() {
 }
 
 TFrame* TCFrame_2D::GetFrame() { return frame_; }
+void TCFrame_2D::SetFocus() { frame_->PaintBoxGPS->SetFocus(); }
 void TCFrame_2D::InvalidateAll(const TTipoInvalidate* kind) { view_.Invalidate(kind); }
 
 void TCFrame_2D::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) {

@@ -11,6 +11,7 @@ public:
     void Construct() override;
     void GetTitle(DString& title) override { title = ""; }
     TFrame* GetFrame() override;
+    void SetFocus() override;  // the map itself: a text field would keep some keys
     bool CanClose() override { return false; }
     void InvalidateAll(const TTipoInvalidate*) override;
     void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados what) override;

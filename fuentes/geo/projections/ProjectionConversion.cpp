@@ -85,10 +85,16 @@ bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::
 }
 
 bool TProyeccion::Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const {
+    constexpr double kAlmostPole = 89.9, kEndOfWorldMaps = 85.0511;  // degrees
+    const EProyeccion kind = Get_Proyeccion();
+    const bool withoutPoles = kind == PROY_Mercator || kind == PROY_Mercator_Elliptical;
     vector2D p[4];
-    const TPuntoCoord corners[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
-    for (int i = 0; i < 4; i++)
+    TPuntoCoord corners[] = {r.ExtremoNW(), r.ExtremoNE(), r.ExtremoSE(), r.ExtremoSW()};
+    for (int i = 0; i < 4; i++) {
+        if (const double latitude = corners[i].Lat(); withoutPoles && std::abs(latitude) > kAlmostPole)
+            corners[i].SetDegrees(corners[i].Lon(), std::copysign(kEndOfWorldMaps, latitude));
         if (!Coords_a_Proyeccion(corners[i], p[i], datum)) return false;
+    }
     v = TRectIGd(p[0], p[1]);
     v.Crece_Incluyendo(p[2].x, p[2].y);
     v.Crece_Incluyendo(p[3].x, p[3].y);

@@ -71,6 +71,7 @@ public:
     bool Coords_a_Proyeccion(const TPuntoCoord& p, vector3D& v, int datum) const;
     bool Coords_a_Proyeccion(const TPuntoCoord& p, vector2D& v, int datum) const;
     bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const;
+    // What reaches a pole ends in Mercator, which has none, where world maps do.
     bool Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const;
     double AltitudeInMetres(double stated) const;  // of a file that states its own beside x and y
     // Many points at once, several times as fast. Those without a place become NaN, and the answer false.

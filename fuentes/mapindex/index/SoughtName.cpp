@@ -36,8 +36,8 @@ SoughtName::Match SoughtName::InFile(const TStringNomFitx& file, const DString& 
     return inNames == all_ || (inNames | WordsOfFolder(file)) == all_ ? ByWords : No;
 }
 
-SoughtName::Words SoughtName::WordsOfFile(const TStringNomFitx& file, const DString& title) const {
-    FoldNames(file, title);
+SoughtName::Words SoughtName::WordsOfFile(const TStringNomFitx& file) const {
+    FoldNames(file, "");
     return WordsIn(folded_) | WordsOfFolder(file);
 }
 

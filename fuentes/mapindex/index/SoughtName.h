@@ -22,8 +22,8 @@ public:
 
     // `title`: what the file's contents are called. Where nothing was typed all match.
     Match InFile(const TStringNomFitx& file, const DString& title) const;
-    Words WordsOfFile(const TStringNomFitx& file, const DString& title) const;
-    // In that of something within a file, whose names may have some of the words.
+    Words WordsOfFile(const TStringNomFitx& file) const;  // in its name and those of its folders
+    // In that of something within a file, which may have some of the words.
     Match InText(const DString& text, Words ofFile) const;
 
 private:

@@ -657,9 +657,10 @@ bool TVolGPS::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString
     else if (sin_track && puntos.Numero() == 2 && IsTypedFigure(field))
         SetTypedFigure(*this, field, value);
     else if (SetDescription(*this, field, value) || SetProfile(*this, field, value)) {
-        const bool unsaved = bits.modificado;
-        MarkModified();
-        if (texto_firmado.strlen()) bits.modificado = unsaved;  // the recorder's file has no place for it
+        DropOutdatedSignature();
+        if (!texto_firmado.strlen()) return MarkModified(), true;
+        cache_->Changed(true);  // no unsaved change: the recorder's file has no place for it
+        if (padre) padre->TeModifique();
     }
     return true;
 }

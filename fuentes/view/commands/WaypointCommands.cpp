@@ -139,7 +139,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
     TPuntoCoord centre;
     CentreOfView(view, centre);
-    const bool wasChanged = list->bits.modificado;
+    const ContentState before = StateOf(*list);
     const CompleteEdit complete(view.Datos().undo, *list);
     TBaliza& waypoint = AddWaypoint(view, *list, centre);
     const RefElemento alive = &waypoint;
@@ -152,7 +152,7 @@ void Click_Command_Waypoints_Create_New(CommandCall& call) {
     if (confirmed) return Announce(call, waypoint);
     list->Elimina(list->Busca(&waypoint));
     TakeBackDefaultName();
-    list->bits.modificado = wasChanged;
+    BackTo(*list, before);
     view.Modificado_Objetos(false, list);
 }
 

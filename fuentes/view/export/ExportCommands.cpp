@@ -91,7 +91,7 @@ void Include(std::optional<TRectIGd>& box, const TProyeccion& projection, TMapa&
     TRectCoord extent;
     if (map.image && map.Calcula_extremos(corners) && map.Calcula_extremos_centro(middles)) {
         for (const TPuntoCoord& middle : middles) Include(box, projection, middle);
-    } else if (map.Incre_Extremos(extent)) {
+    } else if (map.Incre_Extremos(extent) && extent.filled) {
         extent.Exporta_Perimetro(corners);
     } else {
         return;
@@ -111,7 +111,8 @@ double ResolutionOf(const TMapa& map, const TProyeccion& projection) {
     return map.imageWidth / std::max(distancia(a, b), 1.0);
 }
 
-// What is to be written. Where the maps tell no extent or resolution, the view's are taken.
+// What is to be written. Where web or world maps tell no extent or resolution, the view's are taken; of
+// empty maps there is nothing.
 struct JoinedMaps {
     JoinedMaps(TVisor_VarnoGPS& view, Maps shown, const TProyeccion& wanted)
         : maps(std::move(shown)), projection(wanted) {
@@ -122,7 +123,9 @@ struct JoinedMaps {
             Include(all, projection, *map);
             scale = std::max(scale, ResolutionOf(*map, projection));
         }
-        if (TRectCoord seen; !all && view.Obten_Rect_Pantalla(seen)) SetArea(seen);
+        const bool allEmpty = !all && !maps.empty() &&
+                              std::ranges::all_of(maps, [](const TMapa* map) { return IsBounded(*map); });
+        if (TRectCoord seen; !all && !allEmpty && view.Obten_Rect_Pantalla(seen)) SetArea(seen);
         if (all) box = *all;
         if (!(scale > 0)) scale = view.idc.Escala();
     }
@@ -168,7 +171,9 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
     TCjtoCharts& all = view.Datos().Mapas();
     DString error;
     bool written = false;
-    if (IsInUse(all, file)) {
+    if (!(joined.box.Ancho() > 0 && joined.box.Alto() > 0)) {
+        error = PtrIdiomaDef->Mapas[21402];  // "The map is empty, or has no extent..."
+    } else if (IsInUse(all, file)) {
         // "%s is open. Choose another name."
         error = WithName(PtrIdiomaDef->Mapas[21907], file.nom_fitx_ext());
     } else {

@@ -83,7 +83,7 @@ void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
     if (TGeoCode home; GetHomePosition(view, home))
         return Moving_Map_Goto_Geocode(view, home), GuidanceHasBegun(view);
-    ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set."
+    ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set yet. When you are..."
 }
 
 void Click_Command_MovingMap_Set_Home_at_Destination(CommandCall& call, Mobile&) {

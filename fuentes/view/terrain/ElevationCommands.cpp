@@ -223,7 +223,8 @@ void MakeContours(TVisor_VarnoGPS& view, TRelieve& relief, const DString& metres
                                                     monitor ? *monitor : unwatched);
     };
     if (!RunSlowJob(PtrIdiomaDef->Relieves[21307], trace)) return;  // "Making contour lines"
-    map->Set_Extremos_Mapa_Vectorial();
+    // "The elevation model has no contour lines at this distance."
+    if (!map->Set_Extremos_Mapa_Vectorial()) return view.ShowError(PtrIdiomaDef->Relieves[21314]);
     map->TeModifique();
     if (DString error; !view.Datos().Anyade_Objeto(map.get(), error)) return view.ShowError(error);
     RememberNewMap(view, *map);

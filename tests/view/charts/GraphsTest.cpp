@@ -107,6 +107,17 @@ TEST_F(Graphs, OnlyTheSelectedSeriesSaysWhereItBeginsAndEnds) {
     ASSERT_EQ(Draw(), Chart::Painted);
     for (const auto& [time, told] : {std::pair(0, false), {3600, true}, {7200, true}})
         EXPECT_EQ(ColourAt({chart.ScaleX().WholePixel(time), kHeight - 4}) == kTag, told) << time;
+
+    // The cursor's tag stands alone where both would overlap.
+    const int end = chart.ScaleX().WholePixel(7200);
+    const auto atEnd = [&](int cursor) {
+        chart.setActualCoords(cursor, kHeight / 2);
+        chart.setPintaBolita(true);
+        EXPECT_EQ(Draw(), Chart::Painted);
+        return ColourAt({end + 14, kHeight - 6});
+    };
+    EXPECT_EQ(atEnd((chart.ScaleX().WholePixel(3600) + end) / 2), kTag);
+    EXPECT_NE(atEnd(end - 20), kTag);
 }
 
 TEST_F(Graphs, WhatOthersPassedStandsBesideTheSelectedSeries) {
