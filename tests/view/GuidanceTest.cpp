@@ -699,6 +699,14 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
     EXPECT_EQ(Alerted("Beside"), 1);
 }
 
+TEST_F(Driving, CamerasBesideTheWayDontWarnAtAStopEither) {
+    Cameras({{"Beside", {200, 800}}});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 1200}}));
+    Go({0, 1100}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_EQ(Alerted("Beside"), 0);
+}
+
 TEST_F(Driving, AWrongTurnBringsANewRoute) {
     TBalizas& file = Places({{"Shop", {20, 1900}}});
     view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
@@ -874,6 +882,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     DString name;
     Own().Ruta_Nav->Nom__Elemento(name);
     EXPECT_STREQ(name, "Route to the next waypoint");
+    EXPECT_STREQ(Field(CAMPO_NavNavigatingTo).texto, "tour.rte");
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 290 + 600, 30);  // the second leg by road, too
