@@ -142,6 +142,10 @@ TEST_F(LivePositions, FollowTheRulesOfTheStream) {
 
     Config->Com.Comm_NNEA_Timeout = 30;
     Line::Rest(100);
+    cable.Write(Sentence("SDDBT,,f,7,M,,F"));  // goes on when the receiver is dead
+    ASSERT_TRUE(live.Poll());
+    EXPECT_FALSE(live.Fix().Valido);
+    EXPECT_EQ(live.Fix().Profundidad, 7);
     cable.Write(Seconds([&](int) { return gll; }, 51));
     EXPECT_FALSE(live.Poll());
     EXPECT_STREQ(live.error.message, "No se reciben mensajes NMEA de posicion");

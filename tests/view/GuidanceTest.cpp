@@ -570,26 +570,29 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_TRUE(document->Rutas()[0].bits.nuevo && document->Rutas()[0].Modificado());
 
-    // One that was changed comes back as it was, and may be saved or undone.
-    document->Rutas().Vacia();
-    TRuta& saved = Route({{0, 0}, {0, 700}, {600, 700}});
-    const DString name = saved.nombre;
-    ChangeElement(*view, saved, [&] { return saved.Inversion_Total(), true; });
-    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
-    Stand({300, 700}), Stand({300, 700});
-    ChangeElement(*view, saved, [&] {
-        return saved.Anyade_coord(At({0, -400}), "Pier"), saved.TeModifique(), true;
-    });
-    Go({290, 700});
-    startAgainWithout(saved);
-    EXPECT_LT(Distancia(Own().Destino(), At({0, -400})), 1);
-    ASSERT_EQ(document->Rutas().Numero(), 1);
-    TRuta& back = document->Rutas()[0];
-    EXPECT_STREQ(back.nombre, name);
-    EXPECT_TRUE(back.Modificado() && !back.bits.nuevo);
-    Run(CMD_Undo);
-    EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({600, 700})), 1);
-    EXPECT_FALSE(back.Modificado());
+    // One that was changed comes back as it was, whether he goes on or not, and may be saved or undone.
+    for (const int reply : {ANSWER_No, ANSWER_Yes}) {
+        answer = reply;
+        document->Rutas().Vacia();
+        TRuta& saved = Route({{0, 0}, {0, 700}, {600, 700}});
+        const DString name = saved.nombre;
+        ChangeElement(*view, saved, [&] { return saved.Inversion_Total(), true; });
+        view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
+        Stand({300, 700}), Stand({300, 700});
+        ChangeElement(*view, saved, [&] {
+            return saved.Anyade_coord(At({0, -400}), "Pier"), saved.TeModifique(), true;
+        });
+        Go({290, 700});
+        startAgainWithout(saved);
+        EXPECT_EQ(Own().Navegacion_Activada(), reply == ANSWER_Yes);
+        ASSERT_EQ(document->Rutas().Numero(), 1);
+        TRuta& back = document->Rutas()[0];
+        EXPECT_STREQ(back.nombre, name);
+        EXPECT_TRUE(back.Modificado() && !back.bits.nuevo);
+        Run(CMD_Undo);
+        EXPECT_LT(Distancia(back[back.Numero() - 1].Coord, At({600, 700})), 1);
+        EXPECT_FALSE(back.Modificado());
+    }
     TVolGPS& trail = Trail();
     ChangeElement(*view, trail, [&] { return trail.Invertir(), trail.TeModifique(), true; });
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);

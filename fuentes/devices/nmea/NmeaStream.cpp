@@ -18,14 +18,16 @@ bool NmeaStream::Trata_Sentencia_NMEA(const char* text, TDatosGPSActual& fix, co
     constexpr int kUselessBeforeNoFix = 10;
     const std::string_view kind = sentence_.kind.View();
     bool complete = false;
+    lastWasInstrument_ = false;
     if (kind == "GSV") {
         GatherSatellites(fix);
         complete = LacksPosition(kUselessBeforeNoFix + 1);
         if (complete) fix.Valido = false;
     } else if (kind == "GSA") {
         GatherActiveSatellites(fix);
-    } else if (!ReadPosition(fix, port, complete) && !ReadInstrument(fix, complete)) {
-        withoutPosition++;
+    } else if (!ReadPosition(fix, port, complete)) {
+        lastWasInstrument_ = ReadInstrument(fix, complete);
+        withoutPosition += !lastWasInstrument_;
     }
     if (complete) fix.Estado = TDatosGPSActual::kDataReceived;
     return complete;
@@ -39,6 +41,14 @@ bool NmeaStream::IsOld(double tick) {
 // A plotter sends ten headings a second between two positions: only the time tells.
 bool NmeaStream::LacksPosition(int sentences) const {
     return withoutPosition >= sentences && IsOld(lastPosition_);
+}
+
+bool NmeaStream::OnlyInstrumentsTalk() {
+    constexpr double kIntervalMs = 1000;
+    const double now = GetTickCountAdvD();
+    if (!lastWasInstrument_ || !IsOld(lastPosition_) || now - toldAlone_ < kIntervalMs) return false;
+    toldAlone_ = now;
+    return true;
 }
 
 // False: it is no sentence that may give one.

@@ -22,6 +22,10 @@ public:
     // It talks, but for some seconds, and so many sentences of no use, it has given no position.
     bool LacksPosition(int sentences) const;
 
+    // Instruments on the same cable go on, but the receiver has given no position for some seconds. True once
+    // a second.
+    bool OnlyInstrumentsTalk();
+
     bool Usar_GLL = true;     // until a better sentence has given a fix
     bool Usar_WPL = false;    // a radio tells of others' positions so
     int withoutPosition = 0;  // sentences that were of no use; the reader resets it
@@ -48,7 +52,9 @@ private:
     void GatherActiveSatellites(TDatosGPSActual& fix);
 
     TComandaNMEA sentence_;
-    double lastPosition_ = GetTickCountAdvD();    // also one that a sentence declares invalid
+    double lastPosition_ = GetTickCountAdvD();  // also one that a sentence declares invalid
+    bool lastWasInstrument_ = false;
+    double toldAlone_ = 0;                        // tick count: OnlyInstrumentsTalk was true
     std::array<double, kValues.size()> heard_{};  // tick counts; 0: not from this stream
     double plainDepth_ = 0;                       // tick count: the last one without an offset
     std::map<std::string, Cycle> cycles_;         // of GSV sentences, by talker

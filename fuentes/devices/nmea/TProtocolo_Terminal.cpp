@@ -208,6 +208,10 @@ bool TProtocolo_Terminal::Pregunta_Datos_Actual(TVecDatosGPSActual& fixes, TPuer
         const bool complete = stream.Trata_Sentencia_NMEA(streams.sentence, fix, port.Config_Puerto, error);
         ServeAuxiliaryPorts(port, streams, fix);
         if (complete) return true;
+        if (stream.OnlyInstrumentsTalk()) {
+            fix.Valido = false;
+            return true;
+        }
         if (stream.LacksPosition(Config->TiempoReal.Num_Mensajes_NMEA_Error)) {
             stream.Usar_GLL = true;
             fix.Estado = TDatosGPSActual::kNoData;

@@ -56,7 +56,7 @@ bool ReadTimeZone(const CDString& text, TDifTemps& offset) {
 }
 
 bool IsGrowing(const TVolGPS& track) {
-    return track.en_vivo && (track.otra_parte || Config->Estado_Ploteo != 0);
+    return track.en_vivo && (track.otra_parte || (track.datos_movil && Config->Estado_Ploteo != 0));
 }
 
 void DescribeLineStyle(TVolGPS& track, TValCampo& value) {

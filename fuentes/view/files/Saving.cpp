@@ -217,13 +217,17 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
     // At the end the panels have asked already.
     if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
+    StopMovingMap(*this);
     Clear_All_2(*this, closing);
     return true;
 }
 
 static bool MayCloseAll(TVisor_VarnoGPS& view) {
-    return GivesUpCalibration(view.Datos().Mapas().Primario()) && AskToStopMovingMap(view, false) &&
-           SaveAllToClose(view);
+    if (!GivesUpCalibration(view.Datos().Mapas().Primario()) || !AskToStopMovingMap(view, false) ||
+        !SaveAllToClose(view))
+        return false;
+    StopMovingMap(view);
+    return true;
 }
 
 static ClosedForNow NoteOpen(TVisor_VarnoGPS& view) {

@@ -75,22 +75,36 @@ TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name,
     return line;
 }
 
-void GoOn(TVisor_VarnoGPS& view, const Interrupted& was) {
+// The file of a line with changes that were never saved; "": it had none.
+TStringNomFitx ChangedFile(const Interrupted& was) {
     DString changed;
     Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", changed);
-    const bool isChanged =
+    const bool exists =
         was.alongLine && changed.strlen() && TFitxUtils::Verifica_Existencia_Archivo(TStringNomFitx(changed));
-    TElementoGPS* const file =
-        isChanged ? OpenChangedFile(view, changed, was.file) : OpenFile(view, was.file);
-    TStringNomFitx besideSettings = was.file.nom_fitx_ext();
+    return exists ? TStringNomFitx(changed) : TStringNomFitx();
+}
+
+bool WasNeverSaved(const TStringNomFitx& file) {
+    TStringNomFitx besideSettings = file.nom_fitx_ext();
     besideSettings.Set_Path_AppData();
-    if (file && file->nombre == besideSettings) {  // it was never saved
-        TStringNomFitx name = besideSettings;
+    return file == besideSettings;
+}
+
+TElementoGPS* Reopen(TVisor_VarnoGPS& view, const Interrupted& was) {
+    const TStringNomFitx changed = ChangedFile(was);
+    TElementoGPS* const file =
+        changed.strlen() ? OpenChangedFile(view, changed, was.file) : OpenFile(view, was.file);
+    if (file && WasNeverSaved(file->nombre)) {
+        TStringNomFitx name = file->nombre;
         name.Set_Path(file->Tipo() == OBJ_Route ? Config->GetDirRutas() : Config->GetDirVuelos());
         file->nombre = UnusedName(view, name);
         file->bits.nuevo = true;
         file->TeModifique();
     }
+    return file;
+}
+
+void GoOn(TVisor_VarnoGPS& view, const Interrupted& was, TElementoGPS* file) {
     if (TTrackRutaBase* line = view.Datos().Busca_TrackRuta(file)) {
         const int ahead = IndexAhead(*line->waypoint_holder, was.waypoint);
         Ini_Navegacion_Ruta(view, *line, ahead > 0 ? ahead : kWhereOneIs);
@@ -116,8 +130,13 @@ void ContinueInterruptedNavigation(TVisor_VarnoGPS& view) {
     if (last) last->A_StrCurt(name);
     if (!name.strlen()) name = was.file.nom_fitx_ext();
     // "The program ended while it was guiding you. Go on to this destination?"
-    if (!AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name)) return;
-    if (inFile) return GoOn(view, was);
+    const bool goesOn = AskYesNo(DString(PtrIdiomaDef->MovingMap[22212]) << "\r\n" << name);
+    // What was never saved comes back in any case.
+    TElementoGPS* const file = inFile && (goesOn || ChangedFile(was).strlen() || WasNeverSaved(was.file))
+                                   ? Reopen(view, was)
+                                   : nullptr;
+    if (!goesOn) return;
+    if (inFile) return GoOn(view, was, file);
     const TGeoCode destination = *last;
     Moving_Map_Goto_Geocode(view, destination);
 }

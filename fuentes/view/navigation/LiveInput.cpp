@@ -565,7 +565,7 @@ void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e) {
     if (wasGuided && !isGuided()) TellGuidanceHasEnded(view);
 }
 
-static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
+void StopMovingMap(TVisor_VarnoGPS& view) {
     TControlFlota& fleet = Fleet(view);
     Click_Command_Vuelos_Stop(view);
     Click_Command_MovingMap_Cancel_Navigation(view, true);
@@ -576,9 +576,7 @@ static void StopAndSaveRecordings(TVisor_VarnoGPS& view) {
         TFriends::Of(view.Datos()).Desconectado();
     }
     fleet.SaveRecordings(false);
-    if (!ends) return;
-    fleet.Desactiva_Todos();
-    view.Datos_Modificados(nullptr);  // closing may still be cancelled
+    if (ends) fleet.Desactiva_Todos();
 }
 
 bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
@@ -591,12 +589,12 @@ bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving) {
     // "The GPS is running. Stop it, save the trip...", "The GPS is running. Stop it and close the open data?"
     if (!leaving) question = PtrIdiomaDef->Vuelos[hasTrip ? 21909 : 22613];
     if (fleet.Port(PORT_Gps) && fleet.EsActivoGPS() && !AskYesNo(question)) return false;
-    StopAndSaveRecordings(view);
+    fleet.SaveRecordings(false);
     return true;
 }
 
 void StopMovingMapUnasked(TVisor_VarnoGPS& view) {
-    StopAndSaveRecordings(view);
+    StopMovingMap(view);
     Fleet(view).Desactivate(PORT_All);
 }
 

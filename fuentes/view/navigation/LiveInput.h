@@ -54,6 +54,9 @@ void PaintMovingMapState(TVisor_VarnoGPS& view, IDC_VarnoGPS& dc);
 
 // ---- The document's life
 void ForgetInMovingMap(TVisor_VarnoGPS& view, TElementoGPS* e);  // it goes, with all below it
-bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving);    // before all is closed; false: it goes on
-void StopMovingMapUnasked(TVisor_VarnoGPS& view);                // the session ends
+// Before all is closed. False: it goes on. True: it does so, too, until StopMovingMap, as other questions
+// follow.
+bool AskToStopMovingMap(TVisor_VarnoGPS& view, bool leaving);
+void StopMovingMap(TVisor_VarnoGPS& view);         // and saves the recordings
+void StopMovingMapUnasked(TVisor_VarnoGPS& view);  // the session ends
 void EmptyMovingMap(TVisor_VarnoGPS& view, bool closing);
