@@ -1061,6 +1061,16 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     EXPECT_FALSE(IsOnRoad());
 }
 
+TEST_F(Driving, WhoRestsAtAStopMayTurnRound) {
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 300}}));
+    Go({0, 720}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_NEAR(Own().Dist_Destino, 2000, 50);  // round the block
+    for (int seconds = 0; seconds < 20; seconds++) Stand(here);
+    WaitForRouting();
+    EXPECT_NEAR(Own().Dist_Destino, 420, 20);
+}
+
 TEST_F(Driving, LegsWithoutARoadAreStraightAndTold) {
     auto* tour = new TRuta(nullptr);
     for (const auto& [name, spot] : {std::pair("Town", Spot{0, 200}),
