@@ -184,11 +184,17 @@ TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
     };
     Go({0, 390});
     EXPECT_TRUE(isShown);
-    Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view);
+    const auto silence = [&] { Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view), RunPosted(); };
+    silence();
     EXPECT_FALSE(isShown);
     Stand({0, 390});
     EXPECT_TRUE(isShown);
-    Go({0, 1500});
+    silence();
+    bool repaint = false, changed = false;  // it leaves before its picture has opened
+    Fleet().AnyadePuntos(PORT_Gps, FixAt(At(here), 0, 0), repaint, changed);
+    Calculos_Nuevo_Punto_MovingMap(*view, Own()), silence();
+    EXPECT_FALSE(isShown);
+    Stand({0, 390}), Go({0, 1500});
     EXPECT_FALSE(isShown);
 }
 

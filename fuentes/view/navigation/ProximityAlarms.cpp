@@ -155,7 +155,9 @@ static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint,
     RegistraComun(DString("TVisor_VarnoGPS_Comun::Sale_Proximidad_Moving_Map ") << waypoint.nombre);
     TElementoGPS* const owner = OwnerOfPicture(waypoint);
     if (std::ranges::any_of(inRange, [&](TBaliza* other) { return OwnerOfPicture(*other) == owner; })) return;
-    if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
+    view.Post([&view, shown = RefElemento(owner)] {  // its picture closes, which may only be about to open
+        if (shown && view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(shown, "");
+    });
 }
 
 static DString DistanceText(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& camera) {
