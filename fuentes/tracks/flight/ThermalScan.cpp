@@ -13,7 +13,8 @@ namespace {
 constexpr double kMostDeviation = 1;   // radians, within a straight stretch
 constexpr double kShortestGlide = 60;  // seconds
 constexpr int kLeastGlideSteps = 6, kLeastThermalPoints = 4, kLeastFlightPoints = 10;
-constexpr float kMostLoss = 100;  // metres below the top, within a thermal
+constexpr double kWidestCircle = 400;  // metres, of a thermal's mean radius
+constexpr float kMostLoss = 100;       // metres below the top, within a thermal
 constexpr float kNoAltitude = -999;
 
 // Who waits for the next flight, or walks, keeps his altitude; who hovers against the wind sinks.
@@ -21,8 +22,9 @@ bool IsOnGround(const PointBlock& points, int first, int last, AltitudeSource so
     constexpr double kWalk = 2;      // m/s
     constexpr float kMostWave = 10;  // metres that altitudes wander
     const TPuntVol &start = points[first], &end = points[last];
+    const float from = points.AltitudeOf(start, source), to = points.AltitudeOf(end, source);
     return Distancia(start.Coord, end.Coord) < kWalk * (end.Temps - start.Temps) &&
-           std::abs(points.AltitudeOf(end, source) - points.AltitudeOf(start, source)) < kMostWave;
+           (std::abs(to - from) < kMostWave || from <= kNoAltitude || to <= kNoAltitude);
 }
 
 // Where the first circle begins, which may follow on a long way in. Its first half takes as long as the
@@ -118,7 +120,9 @@ void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections)
     auto thermal = sections.Take<TTermica>(first);
     if (!thermal) thermal = std::make_unique<TTermica>(&track);
     thermal->Calculate(first, last);
-    if (thermal->axis.empty()) return AddStretch(track, first, last, sections);
+    // A tow turns in wider circles than any thermal allows.
+    if (thermal->axis.empty() || thermal->mean_radius > kWidestCircle)
+        return AddStretch(track, first, last, sections);
     // The end of a tow, or the search for the thermal, is none of it.
     const int circling = StartOfCircles(track, *thermal);
     const TPuntVol& entry = track.puntos[circling];

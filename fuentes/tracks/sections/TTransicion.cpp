@@ -15,7 +15,9 @@ TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner,
 }
 
 bool TTransicion::Climbs() const {
-    return Figures().altitude_difference > Config->Tracks.Minimum_Altitude_Thermal;
+    constexpr double kInTow = 1;  // m/s
+    const SectionFigures f = Figures();
+    return f.altitude_difference > Config->Tracks.Minimum_Altitude_Thermal || f.vertical_speed > kInTow;
 }
 
 void TTransicion::Nom__Elemento(DString& text) {
