@@ -66,20 +66,6 @@ TEST_P(Flight, AThermalHasTheFiguresThatItWasFlownWith) {
     EXPECT_NEAR(Field(Thermal(0), CAMPO_TrackDriftDirection).valor, 90 * kDegree, 0.05);
 }
 
-TEST_P(Flight, TheEndOfATowIsNoPartOfTheThermal) {
-    MadeFlight flight;
-    for (int i = 0; i < 4; i++) flight.Glide(i % 2 ? 250 : 180, 30, 2);  // never straight for a minute
-    const int released = int(flight.fixes.size()) - 1;
-    Read(flight.Circle(8, 60, 1.5));
-    ASSERT_EQ(Kinds(track), "GT");
-    EXPECT_NEAR(Thermal(1).first, released, 8);
-    EXPECT_EQ((*track.tramos)[0].last, Thermal(1).first);
-    EXPECT_NEAR(Field(Thermal(1), CAMPO_TrackVerticalSpeed).valor, 1.5, 0.1);
-    EXPECT_NEAR(Field(Thermal(1), CAMPO_TrackRadiusOfThermal).valor, 60, 4);
-    track.RecalculateTodo();
-    EXPECT_EQ(Kinds(track), "GT");
-}
-
 TEST_P(Flight, WhoChangesTheWayCirclesOnInTheSameThermal) {
     for (const double wind : {0, 3}) {
         Read(MadeFlight{.wind_east = wind}.Circle(-3, 60, 2).Circle(2.3, 60, 2).Circle(-1.3, 60, 2));
@@ -135,6 +121,10 @@ TEST_P(Flight, WhatMakesAndEndsAThermal) {
         EXPECT_EQ(Kinds(track), kinds);
     }
     EXPECT_EQ(Thermal(0).last, 49);
+    Read(cases[1].first);
+    track.puntos[0].Estado.valid_fix = track.puntos[0].Estado.valid_altitude = false;
+    track.RecalculateTodo();
+    EXPECT_EQ(Kinds(track), "");  // still waits on the ground
 
     Read(MadeFlight().Glide(0, 50, 3));  // in tow
     ASSERT_EQ(Kinds(track), "G");

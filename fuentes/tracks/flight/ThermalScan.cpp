@@ -13,8 +13,7 @@ namespace {
 constexpr double kMostDeviation = 1;   // radians, within a straight stretch
 constexpr double kShortestGlide = 60;  // seconds
 constexpr int kLeastGlideSteps = 6, kLeastThermalPoints = 4, kLeastFlightPoints = 10;
-constexpr double kWidestCircle = 400;  // metres, of a thermal's mean radius
-constexpr float kMostLoss = 100;       // metres below the top, within a thermal
+constexpr float kMostLoss = 100;  // metres below the top, within a thermal
 constexpr float kNoAltitude = -999;
 
 // Who waits for the next flight, or walks, keeps his altitude; who hovers against the wind sinks.
@@ -25,20 +24,6 @@ bool IsOnGround(const PointBlock& points, int first, int last, AltitudeSource so
     const float from = points.AltitudeOf(start, source), to = points.AltitudeOf(end, source);
     return Distancia(start.Coord, end.Coord) < kWalk * (end.Temps - start.Temps) &&
            (std::abs(to - from) < kMostWave || from <= kNoAltitude || to <= kNoAltitude);
-}
-
-// Where the first circle begins, which may follow on a long way in. Its first half takes as long as the
-// second.
-int StartOfCircles(const TVolGPS& track, const TTermica& thermal) {
-    const PointBlock& points = track.puntos;
-    const double end = thermal.axis[0].time.Segs1970();
-    int i = thermal.first;
-    while (i < thermal.last && points[i].Temps < end) i++;
-    for (double turned = 0; i > thermal.first && std::abs(turned) < M_PI; i--)
-        turned += track.Calcula_Angulo_Giro(i);
-    const double start = 2 * points[i].Temps - end;
-    while (i > thermal.first && points[i].Temps > start) i--;
-    return i;
 }
 
 void Append(std::unique_ptr<TTramoTrack> section, TListaTramosVol& list) {
@@ -120,20 +105,8 @@ void ThermalScan::EndThermal(TVolGPS& track, int last, FormerSections& sections)
     auto thermal = sections.Take<TTermica>(first);
     if (!thermal) thermal = std::make_unique<TTermica>(&track);
     thermal->Calculate(first, last);
-    // A tow turns in wider circles than any thermal allows.
-    if (thermal->axis.empty() || thermal->mean_radius > kWidestCircle)
-        return AddStretch(track, first, last, sections);
-    // The end of a tow, or the search for the thermal, is none of it.
-    const int circling = StartOfCircles(track, *thermal);
-    const TPuntVol& entry = track.puntos[circling];
-    if (entry.Temps - start.Temps > kShortestGlide &&
-        track.puntos.AltitudeOf(end, source_) - track.puntos.AltitudeOf(entry, source_) > least_climb_) {
-        AddStretch(track, first, circling, sections);
-        if (auto former = sections.Take<TTermica>(circling)) thermal = std::move(former);
-        thermal->Calculate(circling, last);
-        if (thermal->axis.empty()) return AddStretch(track, circling, last, sections);
-    }
-    for (int i = thermal->first; i <= last; i++)
+    if (thermal->axis.empty()) return AddStretch(track, first, last, sections);
+    for (int i = first; i <= last; i++)
         if (track.puntos.IsFix(track.puntos[i]))
             wind_.Recalcula(track.Velocidad_Punto(i), CourseAt(track, i), wind_speed_, wind_direction_,
                             track.puntos[i].Temps);

@@ -10,10 +10,10 @@ class TVolGPS;
 // points that are appended.
 //
 // A thermal is a climb of more than the setting Minimum_Altitude_Thermal, with a circle at least; it ends
-// when 100 m are lost again, or a glide follows. More than a minute of climb before its circles is none of
-// it. A glide keeps its course for more than a minute, and counts once it has ended; a wait or a walk on the
-// ground is none. A climb without a circle, as in tow, is listed like a glide, which calls itself a climb
-// then. The sections are in the order of their points, and share no more than an end.
+// when 100 m are lost again, or a glide follows. A glide keeps its course for more than a minute, and counts
+// once it has ended; a wait or a walk on the ground is none. A climb without a circle, as in tow, is listed
+// like a glide, which calls itself a climb then. The sections are in the order of their points, and share no
+// more than an end.
 class ThermalScan {
 public:
     ThermalScan(const TVolGPS& track, int first);

@@ -15,9 +15,7 @@ TTransicion::TTransicion(TVolGPS& owner, int from, int to) : TTramoTrack(&owner,
 }
 
 bool TTransicion::Climbs() const {
-    constexpr double kInTow = 1;  // m/s
-    const SectionFigures f = Figures();
-    return f.altitude_difference > Config->Tracks.Minimum_Altitude_Thermal || f.vertical_speed > kInTow;
+    return Figures().altitude_difference > Config->Tracks.Minimum_Altitude_Thermal;
 }
 
 void TTransicion::Nom__Elemento(DString& text) {
