@@ -1019,6 +1019,15 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         park(int(s.seconds)), Go({0, s.then}, 5);
         EXPECT_EQ(Own().Itinerario_Paso, s.next) << s.parks << " " << s.then;
     }
+    Go({0, 1000}, 10);
+    Ini_Navegacion_Ruta(*view, tour, 2);  // the last one
+    Go({262, 1000}, 5);
+    EXPECT_TRUE(Own().Navegacion_Activada());
+    park(12);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
+    alerts->seen.clear();
+
     tour[1].Coord = At({100, 800});  // no road leads there
     Stand({10, 800}), Stand(here);
     Ini_Navegacion_Ruta(*view, tour, 1);

@@ -266,7 +266,8 @@ bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, i
         return cell.CreaSubCelda({&four[0].dib, &four[1].dib, &four[2].dib, &four[3].dib}, covered, format) &&
                cell.Guarda_Raster(tipo_celda, format, cellError);
     };
-    if (monitor) monitor->Process = DString("Making SubLayer #") << number;
+    // "Making SubLayer #"
+    if (monitor) monitor->Process = DString(PtrIdiomaDef->DudazUZI[24290]) << number;
     return WriteCells(number, {0, 0, level.ncells_x, level.ncells_y}, reduce, error, monitor);
 }
 
@@ -357,7 +358,8 @@ bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DStr
     constexpr int kFirstLevelShare = 3;  // the others together hold a third of its pixels
     if (!InitCrea(name, source, error, options, kind)) return false;
     TMonitorProc::Start(monitor, kFirstLevelShare + 1);
-    if (monitor) monitor->Process = "Level 0";
+    // "Level 0"
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24291];
     if (TMonitorProcHijo first(monitor, kFirstLevelShare); !RellenaBits(source, error, &first)) {
         Deletea();
         return false;
