@@ -90,7 +90,8 @@ bool Lee_Track_PlugIn(const Request& r) {
         r.error.Dsprintf(PtrIdiomaDef->Vuelos[20502], r.name.nom_fitx_ext().c_str());
         return false;
     }
-    r.error = DString("Unknown file format opening track: ") << r.name;
+    // "Unknown file format opening track: "
+    r.error = DString(PtrIdiomaDef->DudazUZI[24267]) << r.name;
     return false;
 }
 

@@ -57,7 +57,8 @@ bool WriteGpx(TVolGPS& track, TFicheroZKV& file, DString& error, TMonitorProc* m
 bool SaveBinary(const Request& r) {
     if (r.track.nombre.es_extension("BTRK") || !r.track.Modificado())
         return r.track.Guarda_BTRK(r.name, r.error, r.monitor, r.options);
-    r.error = "El archivo ha sido modificado. Antes de guardar BTRK, guardalo en su formato original";
+    // "The file has changed. Save it in its own format before you save it as BTRK"
+    r.error = PtrIdiomaDef->DudazUZI[24265];
     return false;
 }
 
@@ -70,7 +71,8 @@ bool SaveKml(const Request& r) {
 bool Guarda_PlugIn(const Request& r) {
     if (PlugInFormats.EsFicheroTrack(r.name))
         return PlugInTracks.Guarda_Track(r.track, r.name, r.error, r.monitor);
-    r.error = DString("Unknown file format saving tracks: ") << r.name;
+    // "Unknown file format saving tracks: "
+    r.error = DString(PtrIdiomaDef->DudazUZI[24266]) << r.name;
     return false;
 }
 

@@ -61,14 +61,16 @@ bool TMapaVectorial::Import(const TStringNomFitx& file, const TProyeccion& proje
     auto loader = std::make_unique<TPlugInVectorMapLoader>();
     if (!loader->Lee_Vectorial(file, projection, fileDatum, error, monitor, features, options)) return false;
 
-    if (monitor) monitor->Process = "Reading DBF...";
+    // "Reading DBF..."
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24292];
     if (TStringNomFitx table; FindTableBeside(file, table) && !Abre_DBF(table, monitor, error, false))
         return false;
     // The plug-in keeps the file's rows in step with its shapes, and the features keep those of a copy.
     if (DString readOnly; features.dbf && loader->SavingRandomAccess() &&
                           features.dbf->table->WorkOnCopy(GestorArchivosTemporales.Nuevo("dbf"), readOnly))
         features.AlignRows();
-    if (monitor) monitor->Process = "Makings Rects...";
+    // "Measuring the lines..."
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24293];
     Crea_Rects(monitor);
     Calcula_Escala_Labels();
     TeGuarde();

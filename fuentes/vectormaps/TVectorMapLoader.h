@@ -1,5 +1,6 @@
 #pragma once
 #include "base/TStringNomFitx.h"
+#include "files/translations/TIdiomaDef.h"
 
 class TCapaPolilineas;
 class TCjtoPolilineasCoords;
@@ -24,7 +25,8 @@ public:
     virtual bool SaveLayer(TCapaPolilineas&, DString& /*error*/) { return false; }
     virtual bool Close(DString& error) = 0;
     virtual bool GravateComo(const TStringNomFitx&, DString& error, TMonitorProc*, TCjtoPolilineasCoords&) {
-        error = "This map cannot be saved";
+        // "This map cannot be saved"
+        error = PtrIdiomaDef->DudazUZI[24252];
         return false;
     }
 

@@ -321,7 +321,8 @@ bool TBaliza::GetCoordsView(int, TPuntoCoord& p, float& heading, bool& unturned,
 }
 
 bool TBaliza::Valida(DString& error) {
-    if (!Coord.Rellenado()) error = "Error in Coordinates";
+    // "Error in Coordinates"
+    if (!Coord.Rellenado()) error = PtrIdiomaDef->DudazUZI[24272];
     return Coord.Rellenado();
 }
 

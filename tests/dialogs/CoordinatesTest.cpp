@@ -350,7 +350,8 @@ TEST_F(Coordinates, DatumsKeepTheirNumbersWhenOthersAreDeleted) {
         EXPECT_EQ(grid.RowCount, first + 2);
     });
     list.ShowModal();
-    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("in use"), testing::HasSubstr("Save")));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("comes with the program"),
+                                               testing::HasSubstr("in use"), testing::HasSubstr("Save")));
     DString error;
     ASSERT_TRUE(Datums->Lee(error));
     EXPECT_STREQ(Datums->See(0).nombre, "WGS 84");

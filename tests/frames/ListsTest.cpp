@@ -10,6 +10,7 @@
 #include "frames/lists/ListRows.h"
 #include "frames/lists/TFrameListasDatos.h"
 #include "geocoding/TGeoCode.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/WithController.h"
 #include "view/commands/Edits.h"
@@ -209,6 +210,21 @@ TEST_F(Lists, TheWaypointsOfARouteAreMovedNotSorted) {
     EXPECT_EQ(list->selection.First(), 1);
     view->Ejecuta_Comanda_ObjD(CMD_Undo, nullptr);
     EXPECT_STREQ(route[0].nombre.c_str(), "Río");
+}
+
+TEST_F(Lists, OfAWayByRoadOnlyTheTurnsAreListed) {
+    TRuta way(nullptr);
+    for (const int turn : {NAV_Start, NAV_Undecided, NAV_TurnLeft, NAV_End}) {
+        TBaliza& waypoint = AddWaypoint(way, "", 2, 41 + way.Numero() * 0.01);
+        waypoint.Codigo = turn;
+        if (turn != NAV_Undecided) SetNavigationSymbolWpt(waypoint);
+    }
+    way.roadPath = std::make_unique<TRutaOnRoad>();
+    const auto rows = ListRows::Of(way, LIST_RouteWaypoints);
+    TValCampo number;
+    EXPECT_EQ(rows->Count(), 3);
+    EXPECT_EQ(rows->At(1), &way[2]);
+    EXPECT_TRUE(rows->Value(1, CAMPO_LegWptNumber, number) && number.valor == 2);
 }
 
 TEST_F(Lists, ALogBookListsItsFlightsWhateverTheirYear) {

@@ -61,6 +61,18 @@ protected:
         if (isLoose && dragData.accept) panel->DropFiles(dragData);
         return dragData.accept;
     }
+    void DropSeveral(std::initializer_list<TElementoGPS*> several, const TElementoGPS& target) {
+        for (TElementoGPS* e : several) datos->selection.elems.Anyade(e);
+        const TRectIG r = Nodo(target).DisplayRect(TTreeNodeAdv::Row);
+        const TPointIG p = Tree().Box()->ClientToScreenV({60, r.Centro().y});
+        panel->fuente = &datos->selection;
+        panel->sourceNode = &Nodo(**several.begin());
+        panel->copia = false;
+        TDragDropDataZKV drag;
+        drag.X = p.x, drag.Y = p.y;
+        drag.source = Tree().Box();
+        EXPECT_TRUE(panel->DropFiles(drag));
+    }
 };
 
 TEST_F(DataTree, ListsWhatIsOpenAndFollowsIt) {
@@ -290,20 +302,22 @@ TEST_F(DataTree, AMapIsSavedBeforeItBecomesALayerOfAHyperMapAndStaysInFront) {
 TEST_F(DataTree, CopiesOnlyThoseOfSeveralThatCantBeMoved) {
     TElementoGPS *a = &Child(0), *b = &Child(1), *c = &Child(2);
     Child(0).onlyCopy = Child(2).accepts = true;
-    datos->selection.elems.Anyade(a);
-    datos->selection.elems.Anyade(b);
-    const TRectIG r = Nodo(*c).DisplayRect(TTreeNodeAdv::Row);
-    const TPointIG p = Tree().Box()->ClientToScreenV({60, r.Centro().y});
-    panel->fuente = &datos->selection;
-    panel->sourceNode = &Nodo(*a);
-    panel->copia = false;
-    TDragDropDataZKV drag;
-    drag.X = p.x, drag.Y = p.y;
-    drag.source = Tree().Box();
-    EXPECT_TRUE(panel->DropFiles(drag));
+    DropSeveral({a, b}, *c);
     EXPECT_EQ(a->GetPadre(), all);
     EXPECT_EQ(b->GetPadre(), c);
     EXPECT_EQ(static_cast<FieldsElement*>(c)->hijos.Numero(), 2);
+}
+
+TEST_F(DataTree, SeveralThatAreMovedTogetherAreOneStepOfUndo) {
+    TElementoGPS &a = all->Anyade("a.rte", OBJ_Route), &b = all->Anyade("b.rte", OBJ_Route);
+    datos->Modificado_Objetos(false, nullptr);
+    Child(2).accepts = true;
+    DropSeveral({&a, &b}, Child(2));
+    EXPECT_EQ(a.GetPadre(), &Child(2));
+    EXPECT_EQ(b.GetPadre(), &Child(2));
+    EXPECT_GT(datos->undo.Numero(), 1);
+    datos->undo.Undo();
+    EXPECT_EQ(datos->undo.Numero(), 0);
 }
 
 TEST_F(DataTree, IsDraggedInWithTheMouse) {

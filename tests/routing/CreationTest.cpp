@@ -73,7 +73,7 @@ TEST_F(Creation, SpeedsAreCapped) {
 TEST_F(Creation, AFailureOrCancelLeavesNoNetwork) {
     Road("", {{0, 0}, {100, 0}}, 77);
     EXPECT_FALSE(TRedCreator().Crea_InformacionRed(*map, Network(), monitor, {}, error));
-    EXPECT_STREQ(error, "You should activate 'usable for routing' in some layers");
+    EXPECT_STREQ(error, TRedCreator::kNoRoads);
 
     struct Impatient : TRedCreator {
         void Trata_Signpost_Info(RoadPieces&, TMonitorProc& monitor) override { monitor.Cancelar(); }

@@ -134,6 +134,8 @@ TEST_P(Contest, AClaimFileOpensAsItsRoute) {
     ASSERT_EQ(opened.Numero(), 5);
     for (int i = 0; i < 5; i++) EXPECT_LT(Distancia(opened[i].Coord, route[i].Coord), 1.5);
     EXPECT_EQ(opened[4].nombre, "Finish");
+    EXPECT_STREQ(opened.nombre, folder / "claim.olc");  // which opens again at the next start
+    EXPECT_TRUE(opened.bits.nuevo);                     // and isn't written over
 
     const std::string line = file.substr(0, file.find('\r'));
     for (const std::string& damaged : {std::string("junk"), line.substr(0, line.find("w3lm")),

@@ -430,6 +430,18 @@ TEST_F(Editing, AClickOnTheNameOfARoutesWaypointAddsOneThere) {
     EXPECT_NEAR(Pixel(route[1].Coord).x, 400, 1);
 }
 
+TEST_F(Editing, ARoundTripEndsWithASecondClickOnItsStart) {
+    const auto& route = Made<TRuta>(CMD_NewRoute);
+    for (const TPointIG& p : {TPointIG(200, 300), {400, 100}, {600, 300}, {200, 300}}) Click(p);
+    EXPECT_EQ(route.Numero(), 3);
+    for (int again = 0; again < 3; again++) Click({200, 300});
+    ASSERT_EQ(route.Numero(), 4);
+    EXPECT_TRUE(route[3].Coord == route[0].Coord);
+    EXPECT_STREQ(route[3].nombre, route[0].nombre);
+    Click({300, 500});
+    EXPECT_NEAR(Pixel(route[4].Coord).y, 500, 1);  // and it goes on from there
+}
+
 TEST_F(Editing, ADrawingEndedBeforeItsSecondPointLeavesNothing) {
     const int tracks = document->Tracks().Numero(), routes = document->Rutas().Numero();
     TBalizas& file = Show<TBalizas>(SavedWaypoints("places.wpt"));

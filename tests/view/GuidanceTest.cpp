@@ -699,6 +699,14 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
     EXPECT_EQ(Alerted("Beside"), 1);
 }
 
+TEST_F(Driving, CamerasBesideTheWayDontWarnAtAStopEither) {
+    Cameras({{"Beside", {200, 800}}});
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 1200}}));
+    Go({0, 1100}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_EQ(Alerted("Beside"), 0);
+}
+
 TEST_F(Driving, AWrongTurnBringsANewRoute) {
     TBalizas& file = Places({{"Shop", {20, 1900}}});
     view->Ejecuta_Comanda_Obj(CMD_GoToWaypoint, &file[0]);
@@ -874,6 +882,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     DString name;
     Own().Ruta_Nav->Nom__Elemento(name);
     EXPECT_STREQ(name, "Route to the next waypoint");
+    EXPECT_STREQ(Field(CAMPO_NavNavigatingTo).texto, "tour.rte");
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 290 + 600, 30);  // the second leg by road, too
@@ -1010,6 +1019,15 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
         park(int(s.seconds)), Go({0, s.then}, 5);
         EXPECT_EQ(Own().Itinerario_Paso, s.next) << s.parks << " " << s.then;
     }
+    Go({0, 1000}, 10);
+    Ini_Navegacion_Ruta(*view, tour, 2);  // the last one
+    Go({262, 1000}, 5);
+    EXPECT_TRUE(Own().Navegacion_Activada());
+    park(12);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+    EXPECT_EQ(Alerted("You have reached your goal."), 1);
+    alerts->seen.clear();
+
     tour[1].Coord = At({100, 800});  // no road leads there
     Stand({10, 800}), Stand(here);
     Ini_Navegacion_Ruta(*view, tour, 1);

@@ -162,7 +162,8 @@ bool TJpegExif::RemoveTag(ExifDirectory directory, uint16_t number) {
 }
 
 bool TJpegExif::GetDate(TTempsLocal& date, DString& error) const {
-    return DateOf(tags_, date) || Fail(error, "No se ha detecado la fecha 0x3201");
+    // "The photo has no date (0x3201)"
+    return DateOf(tags_, date) || Fail(error, PtrIdiomaDef->DudazUZI[24271]);
 }
 
 bool TJpegExif::SetDate(const TTempsLocal& date, DString&) {

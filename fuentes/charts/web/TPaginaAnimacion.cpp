@@ -103,11 +103,14 @@ DString Crea_Icono_PNG(const TStringNomFitx& wanted, const TStringNomFitx& page)
 bool Copia_Archivo(const char* name, const TStringNomFitx& page, DString& error) {
     const TStringNomFitx source = Shipped(name), target = Beside(page, name);
     if (!page.npath().strlen())
-        error = "Error: path de destino nulo.";
+        // "Error: there is no folder to write to."
+        error = PtrIdiomaDef->DudazUZI[24270];
     else if (!TFitxUtils::Verifica_Existencia_Archivo(source))
-        error = DString("No se encuentra el archivo ") << source;
+        // "The file is missing: "
+        error = DString(PtrIdiomaDef->DudazUZI[24268]) << source;
     else if (ResolvedPath(source) != ResolvedPath(target) && !TFitxUtils::Copy_File(source, target))
-        error = DString("Error al copiar archivo: Copy_File(")
+        // "Error copying the file: Copy_File("
+        error = DString(PtrIdiomaDef->DudazUZI[24269])
                 << source << " , " << target << ");   LastError()=1234";
     else
         return true;

@@ -78,7 +78,8 @@ private:
 bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DString& error,
                                    const TRectCoordi* rect, FormerHeights* former) {
     if (!heights_) {
-        error = "This function can not be used in VDEM files";
+        // "This function can not be used in VDEM files"
+        error = PtrIdiomaDef->DudazUZI[24245];
         return false;
     }
     TRectIG range(0, 0, columns, rows);  // without its ends
@@ -87,7 +88,8 @@ bool Tdem::Elimina_Agujeros_de_3DR(TMonitorProc* monitor, double threshold, DStr
     range.left = std::max(range.left, 0), range.right = std::min(range.right, columns);
     range.top = std::max(range.top, 0), range.bottom = std::min(range.bottom, rows);
     TMonitorProc::Start(monitor, range.Alto());
-    if (monitor) monitor->Process = DString("Fixing DEM holes ") << nombre.nom_fitx_ext();
+    // "Fixing DEM holes "
+    if (monitor) monitor->Process = DString(PtrIdiomaDef->DudazUZI[24289]) << nombre.nom_fitx_ext();
 
     HoleFiller filler(*this, threshold, range, former);
     bool going = true;

@@ -9,6 +9,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/colours/TLuzNormals.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -76,7 +77,8 @@ void Tdem::Crea_vdem_hdr() {
 
 void Tdem::CreaChartDem(bool rebuild, TMonitorProc* monitor) {
     if ((map_ && map_->image && !rebuild) || !BitsLoaded()) return;
-    if (monitor) monitor->Process = "Creating hypsometric colors...";
+    // "Creating hypsometric colors..."
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24288];
     if (!map_) map_ = (ownMap_ = std::make_unique<TMapa>(this)).get();
     const TThreadBlockElem block(*map_, true, "Tdem::CreaChartDem");
     map_->Delete_Dib();

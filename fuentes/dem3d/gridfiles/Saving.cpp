@@ -6,6 +6,7 @@
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/WellKnownText.h"
 #include "geo/projections/kinds/Mercator.h"
@@ -84,8 +85,10 @@ bool Tdem::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc*
     if (target.es_extension("vdem")) return Grava_VDEM(target, options, error, monitor);
     const bool known =
         target.es_extension("hdr") || target.es_extension("dem9") || target.es_extension("txt");
-    if (!known) return Fail(error, "Unknown dem format for saving: ", target);
-    if (!BitsLoaded()) return Fail(error, "This DEM cannot be saved. ");
+    // "Unknown dem format for saving: "
+    if (!known) return Fail(error, PtrIdiomaDef->DudazUZI[24248], target);
+    // "This DEM cannot be saved. "
+    if (!BitsLoaded()) return Fail(error, PtrIdiomaDef->DudazUZI[24249]);
     if (target.es_extension("hdr")) return SaveHeaderSet(target, error, monitor);
     return target.es_extension("dem9") ? Grava_DEM9(target, error, monitor)
                                        : Grava_TXT_Punts(target, error, monitor);
@@ -144,7 +147,8 @@ bool Tdem::WriteRawHeights(const TStringNomFitx& name, DString& error, TMonitorP
 }
 
 bool Tdem::Grava_DEM(DString& error, TMonitorProc* monitor) {
-    if (!BitsLoaded()) return Fail(error, "This DEM cannot be saved. ");
+    // "This DEM cannot be saved. "
+    if (!BitsLoaded()) return Fail(error, PtrIdiomaDef->DudazUZI[24249]);
     const bool raw = nombre.es_extension("BIL") || nombre.es_extension("HGT");
     return WriteRawHeights(raw ? nombre : HeightsFile(nombre), error, monitor);
 }
@@ -194,7 +198,8 @@ bool Tdem::SaveHeaderSet(const TStringNomFitx& target, DString& error, TMonitorP
 
 bool Tdem::Grava_DEM9(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) const {
     constexpr int kProgressBytes = 1 << 20;
-    if (!heights_ || bytesPerSample != sizeof(int16_t)) return Fail(error, "This DEM cannot be saved. ");
+    // "This DEM cannot be saved. "
+    if (!heights_ || bytesPerSample != sizeof(int16_t)) return Fail(error, PtrIdiomaDef->DudazUZI[24249]);
     std::vector<int16_t> copy(size_t(columns) * size_t(rows));
     for (int row = 0; row < rows; row++)
         ReadRow(row, 0, std::span(copy).subspan(size_t(row) * size_t(columns), size_t(columns)));

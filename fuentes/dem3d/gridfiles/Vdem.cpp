@@ -4,6 +4,7 @@
 #include "dem3d/gridfiles/GridText.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
@@ -42,7 +43,8 @@ bool Tdem::Grava_VDEM(const TStringNomFitx& target, const char* options, DString
         const auto* cache =
             dynamic_cast<TVisorVarnoGPSFormat_Cache*>(raster_ ? raster_->largeImage : nullptr);
         const auto* own = dynamic_cast<TVisorVarnoGPSFormat*>(cache ? cache->fuente.get() : nullptr);
-        if (!own || target == own->nombre) return Fail(error, "This DEM cannot be saved. ");
+        // "This DEM cannot be saved. "
+        if (!own || target == own->nombre) return Fail(error, PtrIdiomaDef->DudazUZI[24249]);
         TVisorVarnoGPSFormat copier;  // the grid's own reader is in use
         if (!copier.Abre(own->nombre, error) ||
             !copier.GravateComo_rmap_a_rmap(target, error, monitor, options, nullptr))

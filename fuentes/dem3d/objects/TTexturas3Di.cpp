@@ -5,6 +5,7 @@
 #include "drawing/opengl/IDCOpenGL.h"
 #include "drawing/opengl/TTexturasCondenadas.h"
 #include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
 
 TTextura3Di::~TTextura3Di() { Release(); }
 
@@ -21,7 +22,8 @@ bool TTextura3Di::Lee(const TStringNomFitx& name, DString& error, bool loadBitma
     if (!loadBitmap) return true;
     if (!bitmap_.Lee(name, error, nullptr, "/notiles")) return false;
     if (Es2n2m({0, 0, bitmap_.Width(), std::abs(bitmap_.Height())}, kLargestSide, kSmallestSide)) return true;
-    error = "Texture images must measure 2^n x 2^m:  example 128x128, 256x1024, etc..";
+    // "Texture images must measure 2^n x 2^m:  example 128x128, 256x1024, etc.."
+    error = PtrIdiomaDef->DudazUZI[24250];
     return false;
 }
 

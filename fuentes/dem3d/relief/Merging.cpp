@@ -5,6 +5,7 @@
 #include "base/TMonitorProc.h"
 #include "dem3d/gridfiles/GridText.h"
 #include "dem3d/relief/TRelieves.h"
+#include "files/translations/TIdiomaDef.h"
 
 using gridtext::Fail;
 
@@ -61,7 +62,9 @@ private:
 
     bool Open(TDemsXproy& source) {
         if (source.grid->BitsLoaded()) return true;
-        if (monitor_) monitor_->Detail = DString("OpenBits ") << source.grid->nombre.nom_fitx_ext();
+        // "Reading: "
+        if (monitor_)
+            monitor_->Detail = DString(PtrIdiomaDef->Fendrilo[23014]) << source.grid->nombre.nom_fitx_ext();
         return source.opened = source.grid->OpenBits(error_, nullptr, "/nofilter");
     }
 

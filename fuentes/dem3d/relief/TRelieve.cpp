@@ -12,6 +12,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "files/translations/TIdiomaDef.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/element/MapConstants.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -86,8 +87,10 @@ bool TRelieve::Lee_DEM(const TStringNomFitx& name, DString& error, TMonitorProc*
 bool TRelieve::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                            const char* options) {
     const TStringNomFitx target = name;
-    if (target.es_extension("3DR")) return grid && Fail(error, "This landscape cannot be saved as 3DR");
-    if (!grid) return Fail(error, "This is a void DEM");
+    // "This landscape cannot be saved as 3DR"
+    if (target.es_extension("3DR")) return grid && Fail(error, PtrIdiomaDef->DudazUZI[24246]);
+    // "This is a void DEM"
+    if (!grid) return Fail(error, PtrIdiomaDef->DudazUZI[24247]);
     if (!grid->GravateComo(target, error, monitor, options)) return false;
     if (!IsOwnFormat(target)) return true;  // an export
     nombre = grid->nombre;

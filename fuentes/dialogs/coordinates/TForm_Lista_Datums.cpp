@@ -85,6 +85,9 @@ bool Store(TDatum& datum, int column, const DString& text) {
     }
 }
 
+// "This datum comes with the program, and can't..."
+void TellDelivered() { forms::ShowError(PtrIdiomaDef->DudazUZI[24276]); }
+
 bool Editable(int datum) { return datum >= Datums->FirstUser() || (datum >= 0 && Registro.EsModoProto()); }
 
 }  // namespace
@@ -144,6 +147,7 @@ void TForm_Lista_Datums::StringGridDatumsSetEditText(TvclObject*, int column, in
         wxBell();
     }
     ShowRow(row);
+    if (!Editable(number)) TellDelivered();
 }
 
 void TForm_Lista_Datums::BotAnyadirClick(TvclObject*) {
@@ -159,7 +163,8 @@ void TForm_Lista_Datums::BotAnyadirClick(TvclObject*) {
 void TForm_Lista_Datums::BotEliminarClick(TvclObject*) {
     StringGridDatums->DisableCellEditControl();
     const int datum = DatumOfRow(StringGridDatums->Row);
-    if (datum <= 0 || !Editable(datum)) return;
+    if (datum < 0) return;
+    if (datum == 0 || !Editable(datum)) return TellDelivered();
     if ((inUse && inUse(datum)) || !Datums->Vacate(datum))
         return forms::ShowError(PtrIdiomaDef->Opciones[20906]);  // "This datum is in use..."
     if (Config->Coordenadas.Datum_Import == datum) Config->Coordenadas.Datum_Import = 0;

@@ -236,7 +236,8 @@ void TParserDBF::Cache_To_Ram(TMonitorProc* monitor, long long maxBytes) {
     constexpr int kBytesPerStep = 1 << 20;
     DeleteCache();
     if (!file_.Abierto() || (maxBytes > 0 && file_.FileSize64() > maxBytes)) return;
-    if (monitor) monitor->Process = DString("DBF Cache_To_Ram: ") << name_.nom_fitx_ext();
+    // "Reading: "
+    if (monitor) monitor->Process = DString(PtrIdiomaDef->Fendrilo[23014]) << name_.nom_fitx_ext();
     image_.resize(size_t(count_) * recordLength_);
     cached_ =
         file_.Posicionate64(headerSize_) &&

@@ -1,7 +1,7 @@
 #include "frames/calendar/TCFrame_Calendario.h"
 
-#include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "files/translations/TIdiomaDef.h"
 #include "frames/calendar/TFrame_Calendario.h"
 #include "frames/properties/ElementEditing.h"
 #include "vcl/input/DragAndDrop.h"
@@ -13,7 +13,9 @@ void TCFrame_Calendario::Construct() {
         frame_->Set_Seleccionado(*document->selected);
 }
 
-void TCFrame_Calendario::GetTitle(DString& title) { NomComanda(CMD_Calendar, title); }
+void TCFrame_Calendario::GetTitle(DString& title) {
+    title = PtrIdiomaDef->Fendrilo[20922];  // "Calendar of the open data"
+}
 TFrame* TCFrame_Calendario::GetFrame() { return frame_; }
 void TCFrame_Calendario::Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) { frame_->DataChanged(); }
 void TCFrame_Calendario::Set_Seleccionado(TElementoGPS& element, long long) {

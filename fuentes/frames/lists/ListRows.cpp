@@ -145,6 +145,22 @@ private:
     std::unordered_map<const TElementoGPS*, int> indexes_;  // only compared
 };
 
+// Of a way by road the waypoints that tell something: those far ahead are only worked out on the way.
+class RoadRows : public ListedRows {
+public:
+    using ListedRows::ListedRows;
+
+private:
+    bool Fetch(int index, TEnumCampo field, TValCampo& value, bool international) const override {
+        TParamsRetValCampo request{.internacional = international, .lists = true};
+        const TElementoGPS* const waypoint = At(index);
+        if (waypoint && field == CAMPO_LegWptNumber)
+            return value.valor = index + 1, value.texto = DString() << index + 1, true;
+        return waypoint && Element()->Retorna_Val_Campo_Punto(field, Element()->Indice_Subobjeto(waypoint),
+                                                              value, request);
+    }
+};
+
 }  // namespace
 
 std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
@@ -156,6 +172,8 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
         case LIST_Sections:
             return std::make_unique<SectionRows>(dynamic_cast<TVolGPS&>(element));
         case LIST_RouteWaypoints:
+            if (dynamic_cast<TTrackRutaBase&>(element).EsRutaOnRoad())
+                return std::make_unique<RoadRows>(element);
             return std::make_unique<RouteRows>(element);
         case LIST_Waypoints:
         case LIST_Tracks:

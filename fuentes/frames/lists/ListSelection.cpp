@@ -48,7 +48,8 @@ void TFrameListasDatos::ActuSels_PropertyTable_to_Ppal(bool forCommand) {
     if (!count || heldBack_) {
         view_->SetObjetoSeleccionado(element, -1, true);
     } else if (count == 1 && kind_ == LIST_RouteWaypoints && view_->GetObjetoEditando() == element) {
-        view_->SetObjetoSeleccionado(element, IndexAt(selection.First()), true);  // the editor goes on there
+        // the editor goes on there
+        view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())), true);
     } else if (count > 1 && ofPoints) {
         view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())), true);
     } else {

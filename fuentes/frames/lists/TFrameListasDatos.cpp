@@ -155,11 +155,10 @@ bool TFrameListasDatos::CanMoveRow(int step) const {
 
 void TFrameListasDatos::MoveRow(int step) {
     if (!CanMoveRow(step)) return;
-    const int index = IndexAt(selection.First());
-    const RefElemento moved = GetSelPtr();
+    const RefElemento moved = GetSelPtr(), other = rows_->At(IndexAt(selection.First()) + step);
     if (auto* route = dynamic_cast<TRuta*>(Element()))
         ChangeElement(*view_, *route, [&] {
-            route->Invierte_Balizas(index, index + step);
+            route->Invierte_Balizas(route->Indice_Subobjeto(moved), route->Indice_Subobjeto(other));
             route->TeModifique();
             return true;
         });

@@ -236,6 +236,7 @@ void TFrame_2D::PaintBoxGPSMouseLeave(TvclObject*) {
 void TFrame_2D::PaintBoxGPSDblClick(TvclObject*) {
     if (!view_) return;
     ViewMouse& mouse = view_->Tool<ViewMouse>();
+    if (view_->Estado() == VIEW_EditingRoute) return mouse.DoubleClickOnRoute();
     if (view_->Estado() != VIEW_Normal || EdgeCursorAt(mouse.mouse)) return;
     view_->SetFocus_Objeto_Coords(mouse.click = mouse.press, false);
     TVectorComandas menu;

@@ -258,6 +258,7 @@ void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& destino, DString& error) {
     }
     std::vector<RefElemento> all;
     for (TElementoGPS& e : OpenData()->selection.elems) all.emplace_back(&e);
+    const TUndoEditElementoGPS::OneAction together(OpenData()->undo);
     bool any = false;
     const bool copia = panel_.copia;
     RefElemento padre;

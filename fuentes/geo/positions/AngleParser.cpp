@@ -83,11 +83,13 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
     for (int i = 0; t[i]; i++)
         if (t[i] >= 'a' && t[i] <= 'z') t[i] &= ~0x20;
     if (t.strchrs(0, "WENS") < 0) {
-        error = "NO quadrant letter found: (N,S,E,W)";
+        // "NO quadrant letter found: (N,S,E,W)"
+        error = PtrIdiomaDef->DudazUZI[24243];
         return false;
     }
     if (t.strchrs(0, "0123456789") < 0) {
-        error = "No number found in the coordinate";
+        // "No number found in the coordinate"
+        error = PtrIdiomaDef->DudazUZI[24244];
         return false;
     }
     bool latitude = t.strchrs(0, "NS") >= 0, isNegative = t.strchrs(0, "SW") >= 0,

@@ -2,6 +2,7 @@
 
 #include "base/DString.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/GeoHooks.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/math/Rounding.h"
@@ -52,16 +53,19 @@ bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* zoneText, DS
     x = Datof(tx), y = Datof(ty);
     zona = zoneText;
     if (!zona.Ok() || zona.numero < 0 || zona.numero > 61) {
-        error = "Error in the UTM zone. It must be a value between 1 and 60";
+        // "Error in the UTM zone. It must be a value between 1 and 60"
+        error = PtrIdiomaDef->DudazUZI[24240];
         return false;
     }
     if (std::fabs(y) > (zona.Es_Sur() ? kFalseNorthingSouth : kMaxNorthing)) {
-        error = "Error in the Y Coordinate";
+        // "Error in the Y Coordinate"
+        error = PtrIdiomaDef->DudazUZI[24241];
         error << "(" << y << ")";
         return false;
     }
     if (x < 50000 || x > 950000) {
-        error = "Error in the X Coordinate: In UTM, the x value must be between 100 000 and 900 000";
+        // "Error in the X Coordinate: In UTM, the x value must be between 100 000 and 900 000"
+        error = PtrIdiomaDef->DudazUZI[24242];
         return false;
     }
     return true;

@@ -88,7 +88,8 @@ bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& erro
     else if (Get_Proyeccion() == PROY_UTM)
         nombre = "(UTM) Universal Transverse Mercator";
     else
-        return Fail(error, "This VarnoGPS version does not accept saving this projection for Ozi");
+        // "This VarnoGPS version does not accept saving this projection for Ozi"
+        return Fail(error, PtrIdiomaDef->DudazUZI[24261]);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/builder/BuilderState.h"
 #include "geocoding/index/SearchText.h"
@@ -162,7 +163,8 @@ void Creator::AddPOIs(TMapa& map, TMonitorProc& monitor, bool byLayer) {
     if (!vectors) return;
     std::set<std::string> towns;  // are found as such
     CollectNames(*root_, Codepage(), towns);
-    monitor.Detail = "Generando el indice de POI's";
+    // "Building the index of places"
+    monitor.Detail = PtrIdiomaDef->DudazUZI[24286];
     monitor.Start(vectors->Numero());
     for (const TPolilineaCoords& feature : vectors->features.lineas) {
         monitor.Incre();

@@ -194,7 +194,8 @@ bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error
 bool TPlugInVectorMapLoader::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* monitor,
                                          TCjtoPolilineasCoords& set) {
     const TStringNomFitx file = name;  // it may be the open one
-    if (monitor) monitor->Process = "Creating File..";
+    // "Creating the file..."
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24278];
     if (!Close(error) || !Open(file, {.writing = 1, .create = 1}, error)) return false;
     const bool written = WriteAll(set, error, monitor);
     DString ignored;

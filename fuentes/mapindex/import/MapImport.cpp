@@ -152,7 +152,8 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
     JoinedRows rows;
     if (!rows.Open(sources, error)) return false;
     for (const TStringNomFitx& source : sources) {
-        if (monitor) monitor->Process = DString("Converting ") << source.nom_fitx_ext();
+        // "Converting "
+        if (monitor) monitor->Process = DString(PtrIdiomaDef->DudazUZI[24277]) << source.nom_fitx_ext();
         TMonitorProcHijo step(monitor, 1);
         TMapaVectorial drawing(nullptr);
         const bool read = ReadDrawing(drawing, source, import, error, &step);

@@ -1,6 +1,7 @@
 // The calibrated base of maps: the fit, the conversions that it gives, and the usable zone.
 #include "canvas/IDCcoord.h"
 #include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "maps/RasterHooks.h"
 #include "maps/element/TVecSubMapas.h"
@@ -110,7 +111,8 @@ bool TChartBase::Calcula_Proyecciones_Calibracion(DString& error) {
         }
         points[i].projected = {projected.x, projected.y};
     }
-    if (correct < 2) error = "Map with wrong calibration points";
+    // "Map with wrong calibration points"
+    if (correct < 2) error = PtrIdiomaDef->DudazUZI[24257];
     return correct >= 2;
 }
 

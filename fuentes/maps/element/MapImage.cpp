@@ -263,7 +263,8 @@ bool TMapa::ResizeImage(int width, int height, bool resample, DString& error) {
         return false;
     }
     if (std::min({width, height, imageWidth, imageHeight}) <= 0) {
-        error = "The image is empty";
+        // "The image is empty"
+        error = PtrIdiomaDef->DudazUZI[24255];
         return false;
     }
     halved::Forget(image.get());

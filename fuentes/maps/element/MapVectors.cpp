@@ -125,7 +125,8 @@ TMapaVectorial* TMapa::Crea_Mapa_Vectorial(const TStringNomFitx& file, DString& 
     vectorMap = std::move(made);
     vectorsLoaded_ = true;
     if (!Set_Extremos_Mapa_Vectorial() && rect) {
-        error = "Error creating new vector map";
+        // "Error creating new vector map"
+        error = PtrIdiomaDef->DudazUZI[24256];
         vectorMap = nullptr;
         return nullptr;
     }

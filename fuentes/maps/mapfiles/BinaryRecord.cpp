@@ -121,7 +121,8 @@ bool TChartBase::Guarda_IMP_Binario(TFicheroZKV& file, DString& error) {
     file << points.Numero();
     for (const TPuntoUnion& point : points)
         if (!point.Grava_IMP_Binario(file, system, datum))
-            return Fail(error, "Map with wrong calibration points");
+            // "Map with wrong calibration points"
+            return Fail(error, PtrIdiomaDef->DudazUZI[24257]);
     file << xml << reserved[0] << reserved[1] << worldMap;
     return true;
 }

@@ -187,7 +187,8 @@ TItemXML HyperMapLayers(const TMapa& map, const TStringNomFitx& target) {
 
 bool TMapa::Gravate_HMAP(const TStringNomFitx& target, DString& error, TMonitorProc* monitor) {
     if (!subMaps || subMaps->maps.Numero() < 2)
-        return Fail(error, "This is not a multi-layer map. Cannot be saved as hmap");
+        // "This is not a multi-layer map. Cannot be saved as hmap"
+        return Fail(error, PtrIdiomaDef->DudazUZI[24251]);
     // Where not all lies below the map's own file, or it has none yet, names count from the layers' common
     // folder.
     std::vector<TStringNomFitx> entries;

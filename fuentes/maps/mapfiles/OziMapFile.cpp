@@ -202,14 +202,16 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     TFicheroZKV file;
     if (!file.Abre(name, kReadText)) {
         imageFile = "";
-        return Fail(error, "Map file not found.");
+        // "Map file not found."
+        return Fail(error, PtrIdiomaDef->DudazUZI[24258]);
     }
     nombre = name;
     file.Lee_BOM();
     DString header[kHeaderLines];
     for (DString& line : header) file.get_linea_CR(line);
     if (header[0].strstr("OziExplorer") < 0)
-        return Fail(error, "This .MAP seems not to be an OziExplorer map file");
+        // "This .MAP seems not to be an OziExplorer map file"
+        return Fail(error, PtrIdiomaDef->DudazUZI[24259]);
     if (UTF8::ValidPart(header[2].View()) != header[2].View().size()) header[2].SetCodepage(1, 0);
     imageFile = Pon_Path_Archivo_Mapa(header[2]);
     const DString datumName = CommaFields(header[4])[0];
@@ -222,7 +224,8 @@ bool TMapa::Lee_Chart_OZI(const TStringNomFitx& name, DString& error) {
     while (!file.eof()) file.get_linea(lines.emplace_back());
     if (!ReadProjection(*this, lines, error)) return false;
     ReadPoints(*this, lines, magnification);
-    if (points.Numero() < 2) return Fail(error, "Error: Could not read 2 calibration points.");
+    // "Error: Could not read 2 calibration points."
+    if (points.Numero() < 2) return Fail(error, PtrIdiomaDef->DudazUZI[24260]);
     ReadSizeAndZone(*this, lines, magnification);
 
     const EProyeccion code = projection.Get_Proyeccion();

@@ -2,6 +2,7 @@
 #include "base/threads/Parallel.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/io/FileTransaction.h"
+#include "files/translations/TIdiomaDef.h"
 #include "maps/raster/TCeldaRaster_BASE.h"
 #include "maps/rmap/RmapFormat.h"
 #include "maps/rmap/TVisorVarnoGPSFormat.h"
@@ -98,7 +99,8 @@ bool TVisorVarnoGPSFormat::InitCrea(const TStringNomFitx& name, const TDibIG& mo
         return false;
     }
     if (model.Width() <= 0 || !model.Height()) {
-        error = "The image is empty";
+        // "The image is empty"
+        error = PtrIdiomaDef->DudazUZI[24255];
         return false;
     }
     nombre = name;
@@ -264,7 +266,8 @@ bool TVisorVarnoGPSFormat::CreaSubcapa(int number, TVisorVarnoGPSFormat& from, i
         return cell.CreaSubCelda({&four[0].dib, &four[1].dib, &four[2].dib, &four[3].dib}, covered, format) &&
                cell.Guarda_Raster(tipo_celda, format, cellError);
     };
-    if (monitor) monitor->Process = DString("Making SubLayer #") << number;
+    // "Making SubLayer #"
+    if (monitor) monitor->Process = DString(PtrIdiomaDef->DudazUZI[24290]) << number;
     return WriteCells(number, {0, 0, level.ncells_x, level.ncells_y}, reduce, error, monitor);
 }
 
@@ -311,7 +314,8 @@ bool TVisorVarnoGPSFormat::Finaliza(DString& error, TMonitorProc* monitor) {
 
 bool TVisorVarnoGPSFormat::Guarda_Extra_Texto(const DString& text, DString& error) {
     if (!Reabre_Lectura_Escritura() || solo_lectura) {
-        error = "Cannot save map, it is read-only";
+        // "Cannot save map, it is read-only"
+        error = PtrIdiomaDef->DudazUZI[24254];
         return false;
     }
     if (pos_extra_data <= 0) {
@@ -354,7 +358,8 @@ bool TVisorVarnoGPSFormat::Crea(TDibIG& source, const TStringNomFitx& name, DStr
     constexpr int kFirstLevelShare = 3;  // the others together hold a third of its pixels
     if (!InitCrea(name, source, error, options, kind)) return false;
     TMonitorProc::Start(monitor, kFirstLevelShare + 1);
-    if (monitor) monitor->Process = "Level 0";
+    // "Level 0"
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24291];
     if (TMonitorProcHijo first(monitor, kFirstLevelShare); !RellenaBits(source, error, &first)) {
         Deletea();
         return false;

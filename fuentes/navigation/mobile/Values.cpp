@@ -630,8 +630,10 @@ bool TDatosMovilMovingMap::Values::DistanceToNotice(int slot) {
     return NumberIf(slot == 0 && m.Dist_Proximidad >= 0, m.Dist_Proximidad, kNone);
 }
 
-// A route that only the navigation has made says nothing to the user: he knows where he is going.
+// A route that only the navigation has made says nothing to the user: he knows where he is going. The
+// distance to the destination is that to the end of all.
 bool TDatosMovilMovingMap::Values::NavigatingTo() {
+    if (m.Ruta_Nav && m.Itinerario) return m.Itinerario->Nom__Elemento(value.texto), true;
     if (TGeoCode end; m.Ruta_Nav && m.Ruta_Nav->nombre == TRuta::kNavigationName &&
                       m.fleet.MovilSeleccionado() == &m && m.fleet.GetDestination(end) &&
                       end.A_StrTot(value.texto))

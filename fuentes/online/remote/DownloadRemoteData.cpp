@@ -245,7 +245,8 @@ bool DownloadRemoteData::GetDataProviders(RemoteEntries& visible, DString& error
         const RemoteEntry entry = EntryOf(*provider, RemoteEntry::Folder);
         if (IsWhole(entry) && !provider->GetObjectValueTrue("Hidden")) visible.push_back(entry);
     }
-    if (visible.empty()) error = "No providers found";
+    // "No providers found"
+    if (visible.empty()) error = PtrIdiomaDef->DudazUZI[24262];
     return !visible.empty();
 }
 
@@ -350,7 +351,8 @@ bool DownloadRemoteData::GetSearchData(RemoteEntries& found, DString& error) con
     for (const CJSON* result : PartOfList(data_.get(), "Results"))
         if (const RemoteEntry entry = EntryOf(*result, RemoteEntry::Item); IsWhole(entry))
             found.push_back(entry);
-    if (found.empty()) error = "No result with the providers params";
+    // "No result with the providers params"
+    if (found.empty()) error = PtrIdiomaDef->DudazUZI[24263];
     return !found.empty();
 }
 

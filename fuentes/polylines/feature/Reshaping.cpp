@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "canvas/TAltServer.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "geo/projections/TProyeccion.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -222,7 +223,8 @@ bool TPolilineaCoords::Valida(DString& error) {
     const Line all = Vertices();
     if (std::ranges::all_of(all.first(std::min(all.size(), kChecked)), &TPuntoCoord::Rellenado))
         return all.size() > 2;
-    error = "Error in Coordinates";
+    // "Error in Coordinates"
+    error = PtrIdiomaDef->DudazUZI[24272];
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "polylines/layers/TCapasPolilineasGlobal.h"
 
 #include "base/TMonitorProc.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/dbf/TParserDBF.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 
@@ -68,7 +69,8 @@ void TCapaPolilineas::Lee_DBF(TParserDBF& table, int record) {
 bool TCapasPolilineasGlobal::Load_Types_dbf(TMonitorProc* monitor) {
     constexpr int kWindowsLatin = 1252;
     if (usa_tipos_globales || fija) return usa_tipos_globales;
-    if (monitor) monitor->Process = "Reading types.dbf";
+    // "Reading types.dbf"
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24279];
     TStringNomFitx file("types.dbf");
     file.Set_Path_Exe();
     TParserDBF table;

@@ -1,6 +1,7 @@
 #include <unordered_set>
 
 #include "base/TMonitorProc.h"
+#include "files/translations/TIdiomaDef.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
@@ -38,7 +39,8 @@ void TCjtoPolilineasCoords::Reordena_Poligonos(int order) {
 }
 
 void TCjtoPolilineasCoords::SortPoligonsByLayer(TMonitorProc* monitor) {
-    if (monitor) monitor->Process = "Sorting by layers";
+    // "Sorting by layers"
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24280];
     if (!TMonitorProc::HayStop(monitor)) TMonitorProc::Start(monitor, 1);
     OrdenarPoligs_Por_Capa();
     TMonitorProc::Incre(monitor);

@@ -1,6 +1,7 @@
 // What else a new network takes from the map's lines: the location codes of traffic messages, and addresses.
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geocoding/builder/TIndiceGeoCodesMPVFCreator.h"
 #include "maps/element/TMapa.h"
 #include "routing/creation/CreationSteps.h"
@@ -103,7 +104,8 @@ void TRedCreator::CreateAddressIndex(TMapaVectorial& map, TRedMapa& network, Roa
         Lee_Info_Geocodes(map, pieces, *builder, monitor);
         builder->CleanAdministrativeTree();
         builder->UnificaEstructura();
-        monitor.Process = "Indice.Crea_Estructura_Compilada";
+        // "Building the index of addresses"
+        monitor.Process = PtrIdiomaDef->DudazUZI[24282];
     }
     for (TMapa* places : poiMaps) builder->AddPOIs(*places, monitor, poisByLayer);
     if (!withStreets) return;

@@ -1,5 +1,6 @@
 #include "routing/creation/TRedCreator.h"
 
+#include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
 #include "routing/creation/CreationSteps.h"
 #include "routing/network/TRedesMapa.h"
@@ -29,7 +30,8 @@ void EmptyButForVersion(TRedMapa& network) {
 void Simplify(LineEnds& ends, RoadPieces& pieces, TMonitorProc& monitor) {
     for (TCarretera3& piece : pieces) piece.direction = TCarretera2::BothWays, piece.bannedTurns = {};
     ConectaFerrys(ends, pieces, monitor);
-    monitor.Process = "Step 8eb4. ....";
+    // "Simplifying the road network"
+    monitor.Process = PtrIdiomaDef->DudazUZI[24283];
     Elimina_Nodos1_Cortos(ends, pieces);
     Simplifica_Grafo(ends, pieces, monitor);
     Simplifica_Grafo(ends, pieces, monitor);
@@ -107,19 +109,22 @@ void TRedCreator::Run(TMapa& map, TRedMapa& network, TMonitorProc& monitor, cons
     if (options.level > 0) Simplify(ends, pieces, monitor);
     Separa_Nodos_8(ends, pieces);
     if (ends.size() > kNodeMask)
-        throw std::runtime_error("The map has too many junctions for a road network");
+        // "The map has too many junctions for a road network"
+        throw std::runtime_error(PtrIdiomaDef->DudazUZI[24285]);
     if (options.createTMC && network.detailed) Lee_Extras_TMC(network, map, monitor, pieces);
 
     if (!ends.empty()) {  // nothing may be left of a few main roads
         cells_ = Separa_Por_Celdas(ends, pieces, options.maxNodes < 1 ? kUsualCellNodes : options.maxNodes,
                                    monitor);
         Crea_RedDefinitiva(network, cells_, std::exchange(ends, {}), pieces, monitor);
-        monitor.Process = "Step 9a.";
+        // "Adding signposts and forbidden turns"
+        monitor.Process = PtrIdiomaDef->DudazUZI[24284];
         Trata_Maniobras_Prohibidas(pieces, monitor);
         Trata_Signpost_Info(pieces, monitor);
         network.tolerance = options.tolerance * kDegreesPerMetre;
         network.SetCells(std::exchange(cells_, {}));
-        monitor.Process = "Guarda la red en archivo temporal";
+        // "Saving the road network"
+        monitor.Process = PtrIdiomaDef->DudazUZI[24281];
         if (!network.Guarda_En_Temporal(compression, &monitor))
             throw std::runtime_error(monitor.HayStop() ? "" : "Error!");
     }

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "base/DString.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/positions/TRectCoord.h"
 #include "routing/creation/RoadPieces.h"
 #include "routing/network/TRedMapa.h"
@@ -52,7 +53,8 @@ private:
 class TRedCreator : public TRedCreatorBase {
 public:
     static constexpr int kAllLevels = -1, kUsualCellNodes = 1000;
-    static constexpr const char* kNoRoads = "You should activate 'usable for routing' in some layers";
+    // "This map has no roads: none of its..."
+    static constexpr LanguageText kNoRoads = TIdiomaDefGPS::DudazUZI(24275);
 
     struct Options {
         int level = kAllLevels;         // only lines of that level; above 0 the network is simplified

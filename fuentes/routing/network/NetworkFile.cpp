@@ -173,7 +173,8 @@ bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats,
     if (all.stats) all.stats->SumarizeIt(false);
     TMonitorProcHijo progress(monitor, 0);
     progress.Start(CellCount());
-    progress.Process = "Guarda celdas";
+    // "Saving the road network"
+    progress.Process = PtrIdiomaDef->DudazUZI[24281];
     for (int cell = 0; cell < CellCount(); cell++) {
         const Measured one(all.stats, "Cell", file);
         const std::string bytes = EncodeCell(*OnCurrentDatum(cell), format, heads[cell], one.stats);
@@ -181,7 +182,8 @@ bool TRedMapa::Guarda_Fitx(TFicheroZKV& file, int compression, TMapStats* stats,
         file.PonTokenBin(bytes.data(), std::ssize(bytes));
         if (!progress.Incre()) return false;
     }
-    progress.Process = "Guarda cabecera celdas";
+    // "Saving the road network"
+    progress.Process = PtrIdiomaDef->DudazUZI[24281];
     const long long end = file.PosActual64();
     file.Posicionate64(table);
     writeTable();

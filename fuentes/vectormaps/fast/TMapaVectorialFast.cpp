@@ -6,6 +6,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geocoding/index/TAreaElemGPS.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
@@ -79,7 +80,8 @@ long long TMapaVectorialFast::Memoria_Estimada(bool) {
 
 bool TMapaVectorialFast::CreaTrozo(TMapaVectorialBase&, const TRectCoord&, bool, DString& error,
                                    TMonitorProc*) {
-    error = "Cannot create a map section of mpvf";
+    // "Cannot create a map section of mpvf"
+    error = PtrIdiomaDef->DudazUZI[24253];
     return false;
 }
 

@@ -146,7 +146,7 @@ void CellPainter::PaintNames() {
 }
 
 void CellPainter::PintaSelect(TCeldaMapaVectFast& cell, int feature) {
-    constexpr int kWidth = 3, kPointRadius = 15;
+    constexpr int kWidth = 1, kPointRadius = 15;  // tracks are thicker
     const LayerStyle& style = styles_[cell.content.features[feature].TipoCapa];
     dc_.SetPen(style.line == TColoresIG::LtRed || style.fill == TColoresIG::LtRed ? TColoresIG::LtBlue
                                                                                   : TColoresIG::LtRed,

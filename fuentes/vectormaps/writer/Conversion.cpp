@@ -25,12 +25,14 @@ double FinestLayerScale(const TCapasPolilineas& layers) {
 bool AddFeatures(TMapaVectorialFastCreator& creator, const TCjtoPolilineasCoords& features, DString& error,
                  TMonitorProc* monitor) {
     TMonitorProc::Start(monitor, features.Numero());
-    if (monitor) monitor->Process = "Making Level 0 (polygons) ";
+    // "Making Level 0 (polygons) "
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24294];
     for (int i = 0; i < features.Numero(); i++)
         if (!creator.Anyade_Poly_a_MPVF(features, features[i], i, {}, error) ||
             (monitor && !monitor->Incre()))
             return false;
-    if (monitor) monitor->Process = "Closing...";
+    // "Closing..."
+    if (monitor) monitor->Process = PtrIdiomaDef->DudazUZI[24295];
     return true;
 }
 

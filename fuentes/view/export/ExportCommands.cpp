@@ -146,8 +146,9 @@ bool AskMapFile(const CommandCall& call, const DString& proposed, TStringNomFitx
 
 bool AskResolution(JoinedMaps& joined) {
     const Sheet usual = Sheet::Covering(joined.projection, joined.box, joined.scale);
+    const double usualMetres = joined.GroundMetres() / joined.scale;
     const DString proposed =
-        WithDecimalMark(DString().Dsprintf("%.4g", joined.GroundMetres() / joined.scale));
+        WithDecimalMark(DString().Dsprintf(usualMetres < 1000 ? "%.4g" : "%.0f", usualMetres));
     // "Metres per pixel (as proposed, the image has..."
     const DString question = DString().Dsprintf(PtrIdiomaDef->Mapas[21906], usual.width, usual.height);
     for (DString answer = proposed; Execute_Dialog_Input(question, PtrIdiomaDef->ProgramName(), answer);) {

@@ -43,7 +43,8 @@ ImageFile::~ImageFile() {
 bool ImageFile::Create(const TStringNomFitx& name, const Sheet& sheet, bool calibrated, DString& error) {
     name_ = name;
     if (!name.extension().strlen()) {
-        error = DString("Error saving image: Extension not recognized: ") << name.nom_fitx_ext();
+        // "Error saving image: Extension not recognized: "
+        error = DString(PtrIdiomaDef->DudazUZI[24274]) << name.nom_fitx_ext();
         return false;
     }
     if (std::min(sheet.width, sheet.height) < 1 || std::max(sheet.width, sheet.height) > kLongestSide) {

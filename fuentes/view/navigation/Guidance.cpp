@@ -416,7 +416,7 @@ bool HasComeNear(TVisor_VarnoGPS& view, Mobile& mobile) {
     const double seconds = (now - state.lastMoved).segs;
     const bool goesOn = line && line->Existe(mobile.Itinerario_Paso + 1), stands = seconds >= kStops;
     if ((goesOn || stands) && IsWhereRoadEnds(view, mobile)) return true;
-    if (!goesOn || !state.stop) return false;
+    if (!line || !state.stop) return false;
     const double toStop = Distancia(mobile.Ultimo(false, Mobile::SNAP_None), state.stop->Coord);
     return (stands && StandsBeside(view, state.stop->Coord)) ||
            LeavesAfterRest(state, mobile, toStop, seconds);

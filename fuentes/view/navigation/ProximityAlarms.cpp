@@ -79,12 +79,13 @@ static bool IsAmong(const std::vector<ElementRef<TBaliza>>& known, const TBaliza
 // Who leaves his road route soon gets another one.
 static bool IsGuidedByRoad(const Mobile& mobile) {
     constexpr int kFixesToNewRoute = 10;
-    return mobile.Ruta_Nav && mobile.Ruta_Nav->EsRutaOnRoad() && mobile.Cuenta_Fuera_Ruta < kFixesToNewRoute;
+    return mobile.Ruta_Nav && (mobile.Ruta_Nav->EsRutaOnRoad() || mobile.Navegacion_Ruteada) &&
+           mobile.Cuenta_Fuera_Ruta < kFixesToNewRoute;
 }
 
 // While he is guided, those count that his route passes.
 bool ProximityAlarms::MayWarn(const Mobile& mobile, const TBaliza& camera) const {
-    if (!IsGuidedByRoad(mobile) || IsAmong(near_, camera)) return true;
+    if (!IsGuidedByRoad(mobile) || (mobile.Ruta_Nav == way_ && IsAmong(near_, camera))) return true;
     const double ahead = DistanceAhead(view_, mobile, camera),
                  reach = std::max(std::abs(Config->TiempoReal.DefaultRADAR_radius), camera.Radio.AsFloat());
     return ahead >= 0 && ahead < reach;
@@ -104,6 +105,7 @@ std::vector<TBaliza*> ProximityAlarms::Search(const TPuntoCoord& place, Mobile& 
             else
                 mobile.Dist_Proximidad = -1;
         }
+    way_ = mobile.Ruta_Nav;
     return inRange;
 }
 

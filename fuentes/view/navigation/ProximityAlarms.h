@@ -7,6 +7,7 @@ class DString;
 class TBaliza;
 class TContenedor;
 class TDatosMovilMovingMap;
+class TTrackRutaBase;
 class TVisor_VarnoGPS;
 struct TPuntoCoord;
 
@@ -17,7 +18,8 @@ public:
     explicit ProximityAlarms(TVisor_VarnoGPS& view) : view_(view) {}
 
     // After a fix: for all waypoints in range, or only for the nearest speed camera, the nearest other one
-    // and that of the followed route. Whichever warns does so until it is out of range.
+    // and that of the followed route. Whichever warns does so until it is out of range, or a new
+    // way leads elsewhere.
     void Verifica_Proximidad_Moving_Map_Ex(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     void Verifica_Proximidad_Moving_Map(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
 
@@ -38,5 +40,6 @@ private:
 
     TVisor_VarnoGPS& view_;
     std::vector<ElementRef<TBaliza>> near_;
-    bool live_ = false;  // positions come
+    ElementRef<TTrackRutaBase> way_;  // that he was on then
+    bool live_ = false;               // positions come
 };

@@ -42,7 +42,8 @@ bool func_enviar_trackserver(void* upload, DString& error, TMonitorProc* monitor
     if (TInternetZKV().Sube_Fichero_HTTP(data.url, data.file, data.fields, data.fileField, data.reply, error,
                                          monitor))
         return true;
-    error = DString("Error uploading the file.") << (error.strlen() ? "\n" : "") << error;
+    // "Error uploading the file."
+    error = DString(PtrIdiomaDef->DudazUZI[24264]) << (error.strlen() ? "\n" : "") << error;
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/OpeningErrors.h"
 #include "files/folders/SafePaths.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/text/ElevationPoints.h"
 #include "mapindex/import/MapImport.h"
 #include "settings/TConfig.h"
@@ -57,7 +58,8 @@ CoordinateSystem ToldByFile(const TStringNomFitx& grid, const CoordinateSystem& 
 
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
-    if (monitor) monitor->Detail = DString("Reading: ") << file.nom_fitx_ext();
+    // "Reading: "
+    if (monitor) monitor->Detail = DString(PtrIdiomaDef->Fendrilo[23014]) << file.nom_fitx_ext();
     Tdem grid;
     bool stillNeeded = false;
     const CoordinateSystem chosen{import.projection, import.datum},

@@ -83,8 +83,7 @@ void TVisor_VarnoGPS::Aborta2() {
     if (Measuring(*this)) Tool<ViewMouse>().RemoveMeasuringLine();
     if (Estado() == VIEW_EditingRoute) {
         SetObjetoEditando(nullptr);
-        Tool<StatusTexts>().Withdraw(
-            PtrIdiomaDef->Rutas[24]);  // "The next waypoint comes behind this one..."
+        Tool<ViewMouse>().WithdrawRouteHints();
     }
     Tool<ViewMouse>().dragged = {};
     Tool<LineEditor>().Finaliza_Edit_Track();
@@ -412,36 +411,61 @@ void ViewMouse::RouteMouseDown(const TPointIG& p) {
     dragCopies_ = pendingPan = false;
 }
 
-// A waypoint that was clicked stays selected. A click on its name adds one below the name.
+// A waypoint that was clicked stays selected, and the next click on it leads the route back there. A click on
+// its name adds one below the name.
 void ViewMouse::ClickOnRoute(const TPointIG& p) {
     auto* const list = dynamic_cast<TBalizasBase*>(view_.GetObjetoEditando());
     if (!list || !list->Existe(draggedPart)) return;
-    if (IsOnSymbol((*list)[draggedPart], view_.idc, p))
-        // "The next waypoint comes behind this one..."
-        return view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[24], true);
-    view_.SetObjetoSeleccionado(list, int(selectedBefore_), true);
-    RouteClick(p);
+    TBaliza& clicked = (*list)[draggedPart];
+    if (!IsOnSymbol(clicked, view_.idc, p)) {
+        view_.SetObjetoSeleccionado(list, int(selectedBefore_), true);
+        return RouteClick(p);
+    }
+    const int last = list->Numero() - 1;
+    const bool mayReturn = list->Tipo() == OBJ_Route && clicked.Coord != (*list)[last].Coord;
+    const bool chosenBefore = std::exchange(chosen_, &clicked) == &clicked && selectedBefore_ == draggedPart;
+    if (mayReturn && chosenBefore) return AddToRoute(*list, last, clicked.Coord, &clicked);
+    // "The next waypoint comes behind this one..."
+    view_.Tool<StatusTexts>().Tell(mayReturn ? PtrIdiomaDef->Rutas[25] : PtrIdiomaDef->Rutas[24], true);
+}
+
+// The toolkit tells no second click of it.
+void ViewMouse::DoubleClickOnRoute() {
+    if (!chosen_) return;
+    LButtonDown(press);
+    LButtonUp(press);
 }
 
 void ViewMouse::RouteClick(const TPointIG& p) {
     TElementoGPS* const route = view_.GetObjetoEditando();
     TPuntoCoord place;
     if (!route || !view_.GetCoordsPantallaSuperf(p, place)) return;
-    // "The next waypoint comes behind this one..."
-    view_.Tool<StatusTexts>().Withdraw(PtrIdiomaDef->Rutas[24]);
-    DString text, error;
-    long long part = -1, position = view_.selectedPart;
+    DString text;
+    long long part = -1;
     TElementoGPS* model = view_.Busca_Objeto_en(p, part);
     if (model && route->Indice_Subobjeto(model) >= 0)
         model = nullptr;  // only its name lies there
     else
         view_.Tool<StatusTexts>().Hint_Elemento_Modo(text, place);
-    const CompleteEdit complete(view_.Datos().undo, *route);
-    view_.Datos().undo.Empila(*route, TUndoEditElementoGPS::MODIFIES, false);
-    route->Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
-    view_.SetObjetoSeleccionado(route, int(position), true);
-    view_.RefrescaElementoGPS(route);
+    AddToRoute(*route, view_.selectedPart, place, model);
+}
+
+void ViewMouse::AddToRoute(TElementoGPS& route, long long position, TPuntoCoord place, TElementoGPS* model) {
+    WithdrawRouteHints();
+    chosen_ = {};
+    DString error;
+    const CompleteEdit complete(view_.Datos().undo, route);
+    view_.Datos().undo.Empila(route, TUndoEditElementoGPS::MODIFIES, false);
+    route.Click_Edit(place, position, model, error, static_cast<unsigned short>(view_.idc.hProyeccion()));
+    view_.SetObjetoSeleccionado(&route, int(position), true);
+    view_.RefrescaElementoGPS(&route);
     view_.Tool<CameraGlide>().KeepInView(place);
     if (error.strlen()) return void(ShowMessage(error, MB_Ok));
-    view_.Tool<RoadRouteDraft>().WaypointAdded(*route);
+    view_.Tool<RoadRouteDraft>().WaypointAdded(route);
+}
+
+void ViewMouse::WithdrawRouteHints() {
+    // "The next waypoint comes behind this one..."
+    for (const char* hint : {PtrIdiomaDef->Rutas[24], PtrIdiomaDef->Rutas[25]})
+        view_.Tool<StatusTexts>().Withdraw(hint);
 }

@@ -43,6 +43,8 @@ public:
 
     void Escape();  // the key and its command: ends what was begun, and takes away what was measured
     void RemoveMeasuringLine();
+    void DoubleClickOnRoute();
+    void WithdrawRouteHints();
 
 private:
     void StartDrag(const TPointIG& p, bool copy);
@@ -57,6 +59,7 @@ private:
     void RouteMouseDown(const TPointIG& p);
     void ClickOnRoute(const TPointIG& p);
     void RouteClick(const TPointIG& p);
+    void AddToRoute(TElementoGPS& route, long long position, TPuntoCoord place, TElementoGPS* model);
 
     TVisor_VarnoGPS& view_;
     TPuntoCoord pointedPlace_;
@@ -64,6 +67,7 @@ private:
     bool onWaypoint_ = false;  // a plain press, whose drag moves nothing
     bool dragCopies_ = false;
     long long selectedBefore_ = -1;  // the route's waypoint, before the press
+    RefElemento chosen_;             // the route's waypoint, if the last click was on one
     RefElemento stretchTrack_;       // selected before a press with Shift
     long long stretchStart_ = -1;
 };

@@ -89,7 +89,6 @@ bool TakeMagellanLegs(const char* line, const TBalizasBase& known, VectorP<TRuta
 bool Lee_Ruta_OLC(TRuta& route, const TStringNomFitx& file, DString& error) {
     if (!TDatosOLC(route).Lee_OLC(file, error)) return false;
     route.nombre = file;
-    route.nombre.Cambia_Ext("RTE");
     route.TeGuarde();
     route.bits.nuevo = true;
     return true;

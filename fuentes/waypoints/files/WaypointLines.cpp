@@ -227,7 +227,8 @@ bool WriteGpxFile(const TStringNomFitx& name, TElementoGPS& e, DString& error, T
 }
 
 bool UnknownFormat(const TStringNomFitx& file, DString& error) {
-    error = "Unknown file format: ";
+    // "Unknown file format: "
+    error = PtrIdiomaDef->DudazUZI[24273];
     error << file;
     return false;
 }

@@ -126,7 +126,8 @@ bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& erro
     Incre_Extremos(extent);
     const TProyeccion projection = ProjectionForExport(file, extent);
     if (!Draw(*this, projection, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
-        return error = "Error in Coordinates", false;
+        // "Error in Coordinates"
+        return error = PtrIdiomaDef->DudazUZI[24272], false;
     if (!file.es_extension("SHP")) return Guarda_Dibujo_Vectorial(file, drawing, error, monitor);
     ShapefileParts parts(file);
     if (!parts.Write(drawing, projection, DatumExport, error, monitor)) return false;
