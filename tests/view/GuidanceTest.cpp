@@ -701,6 +701,7 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
 
 TEST_F(Driving, CamerasBesideTheWayDontWarnAtAStopEither) {
     Cameras({{"Beside", {200, 800}}});
+    Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 1200}}));
     Go({0, 1100}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);

@@ -777,6 +777,8 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
     return home;
 }
 
+bool AwaitsRoads(TVisor_VarnoGPS& view) { return view.Tool<GuidanceState>().repeatGoto; }
+
 // ---- After each fix
 
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
