@@ -389,6 +389,7 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
     TTramoTrack& second = (*track.tramos)[1];
     EXPECT_EQ(std::pair(second.first, second.last), std::pair(4, 7));
     EXPECT_EQ(Text(second, CAMPO_ShownName), "2.0 km");
+    EXPECT_EQ(Text((*track.tramos)[2], CAMPO_ShownName), "2.7 km");  // the track ends there
     EXPECT_NEAR(Field(second, CAMPO_TrackDistance).valor, 900, 0.1);
     EXPECT_EQ(Text(second, CAMPO_TrackDuration), "00:00:30");
     EXPECT_FALSE(second.Campo_Global_Editable(CAMPO_TrackColour));

@@ -327,6 +327,25 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     EXPECT_EQ(alerts->seen.size(), 1u);
 }
 
+TEST_F(Guidance, ANewWaypointUnderWayIsNoNewDestination) {
+    TRuta& route = Route({{0, 0}, {1000, 0}});
+    Stand({0, 0});
+    view->SetObjetoSeleccionado(&route, -1, true);
+    Run(CMD_NavigateThisRoute);
+    Go({200, 0});
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    const auto mark = [&](const char* param) {
+        view->SetObjetoSeleccionado(&route, -1, true);
+        Run(CMD_NewWaypoint, param);
+        return route.Numero();
+    };
+    EXPECT_EQ(mark(""), 2);
+    EXPECT_EQ(document->BalizasUserA()->Numero(), 1);
+    EXPECT_EQ(mark("add"), 3);  // in its menu
+    Run(CMD_EndNavigation);
+    EXPECT_EQ(mark(""), 4);
+}
+
 TEST_F(Guidance, WhatLiesAheadIsUnknownWhileTheReceiverIsSilent) {
     TRuta& route = Route({{0, 0}, {1000, 0}, {1000, 1000}});
     Stand({0, 0});

@@ -9,6 +9,7 @@
 #include "files/archives/Zip.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/translations/TIdiomaDef.h"
 #include "geo/projections/kinds/Mercator.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 
@@ -152,14 +153,16 @@ bool Tdem::Lee_HDR(TFicheroZKV& file, DString& error, bool withWorldFile) {
     bool fromLastRow = false;
     cellWidth = cellHeight = 1;
     for (DString line, key, value; file.get_linea_CR(line);) {
-        if (line == "ENVI") return Fail(error, "VarnoGPS cannot read ENVI dem files");
+        // "VarnoGPS cannot read ENVI dem files"
+        if (line == "ENVI") return Fail(error, PtrIdiomaDef->DudazUZI[24296]);
         if (!SplitKey(line, key, value)) continue;  // some headers end in free text
         TakeInset(key, inset);
         if (!ReadHeaderKey(key, value, corner, fromLastRow, error)) return false;
     }
     corner = corner + vector2D(inset.x * cellWidth, inset.y * cellHeight);
     if (withWorldFile) Lee_BLW(corner, fromLastRow);
-    if (columns <= 0 || rows <= 0) return Fail(error, "Wrong HDR format, no NROWS or NCOLS defined.");
+    // "Wrong HDR format, no NROWS or NCOLS defined."
+    if (columns <= 0 || rows <= 0) return Fail(error, PtrIdiomaDef->DudazUZI[24297]);
     if (bytesPerSample == sizeof(int16_t)) noData = std::trunc(noData);
     if (fromLastRow) corner.y += (rows - 1) * cellHeight;
     PlaceFirstNode(corner);

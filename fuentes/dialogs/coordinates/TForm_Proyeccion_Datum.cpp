@@ -1,5 +1,6 @@
 #include "dialogs/coordinates/TForm_Proyeccion_Datum.h"
 
+#include "base/DecimalMark.h"
 #include "dialogs/coordinates/TFrame_Proyecciones.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/plane/TRectIGd.h"
@@ -31,7 +32,7 @@ bool CouldBeDegrees(const TRectIGd& edges) {
 
 // About a metre, in degrees.
 void ShowEdge(TEdit& edit, double edge, bool degrees) {
-    edit.Text = DString().Dsprintf(degrees ? "%.5f" : "%.1f", edge);
+    edit.Text = WithDecimalMark(DString().Dsprintf(degrees ? "%.5f" : "%.1f", edge));
 }
 
 }  // namespace

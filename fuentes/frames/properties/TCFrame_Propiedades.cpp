@@ -201,6 +201,7 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
         case MAG_Path:
             fila.shownText = val.texto;
             Abbreviate(fila.shownText);
+            if (fila.shownText != val.texto) fila.fullText = val.texto;
             break;
         case MAG_FileName:
             if (val.texto.strncmp("http://") == 0 || val.texto.strncmp("https://") == 0) break;

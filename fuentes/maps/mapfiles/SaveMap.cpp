@@ -325,7 +325,7 @@ bool TMapa::GravateComo_IMP2(const TStringNomFitx& target, DString& error) {
 
 bool TMapa::GuardaComo_RMAP(const TStringNomFitx& target, DString& error, TMonitorProc* monitor,
                             const char* options) {
-    if (!image) return Fail(error, "Error, no dib for MMAP");
+    if (!image) return Fail(error, PtrIdiomaDef->Mapas[20703]);  // "The map has no image"
     const DString calibration = Guarda_Calibracion_a_Str(target);
     const TVisorVarnoGPSFormat* const own = GetDib_rmap();
     const TStringNomFitx source = own && !own->Replaced() ? own->nombre : TStringNomFitx();

@@ -1,4 +1,5 @@
 // How a track is cut into sections, and the edits of their borders.
+#include "base/TUnidades.h"
 #include "elements/attachments/TContenedor.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
@@ -57,12 +58,17 @@ void MakeUserSections(TVolGPS& track, int section_starts, bool extend) {
     maker.Add(start, track.NumeroPuntos() - 1);
 }
 
-void NameLeg(TTramoTrack& leg, double size) {
+// `end`: metres or seconds from the track's start.
+void NameLeg(TTramoTrack& leg, double end) {
+    constexpr double kWithoutDecimals = 100;  // as metres and feet soon are
     DString name;
-    if (leg.kind == SECTION_DistanceLeg)
-        name << leg.number * size / 1000 + 0.01 << " km";
-    else
-        TDifTemps(leg.number * size).A_str_Hora(name, true, true, true, false);
+    if (leg.kind == SECTION_DistanceLeg) {
+        const double distance = Unidades.Convierte_a_Usuario(end, MAG_Distance);
+        name.Dsprintf(distance < kWithoutDecimals ? "%.1f %s" : "%.0f %s", distance,
+                      Unidades.Nombre_Unidad_Mag(MAG_Distance));
+    } else {
+        TDifTemps(end).A_str_Hora(name, true, true, true, false);
+    }
     leg.nombre = name;
 }
 
@@ -137,7 +143,7 @@ void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
         TTramoTrack& leg = maker.Add(start, i);
         leg.kind = kind, leg.bits.solo_lectura = true;
         leg.remainder = carried = amount - size;
-        NameLeg(leg, size);
+        NameLeg(leg, std::min(leg.number * size, measure(i) - measure(0)));
         start = i;
     }
 }

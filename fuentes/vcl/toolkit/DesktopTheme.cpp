@@ -89,6 +89,7 @@ private:
         pango_font_description_set_weight(font_, dc.font_bold ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
         pango_layout_set_font_description(layout, font_);
         PangoAttrList* marks = pango_attr_list_new();
+        pango_attr_list_insert(marks, pango_attr_insert_hyphens_new(false));  // file names have none
         if (dc.font_underline)
             pango_attr_list_insert(marks, pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
         pango_layout_set_attributes(layout, marks);

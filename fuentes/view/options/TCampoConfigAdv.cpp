@@ -5,6 +5,7 @@
 #include "base/DecimalMark.h"
 #include "base/TTemps.h"
 #include "commands/Commands.h"
+#include "document/TDatos_VarnoGPS.h"
 #include "drawing/IDC.h"
 #include "elements/TElementoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
@@ -14,6 +15,7 @@
 #include "geo/math/Rounding.h"
 #include "settings/PlatformFilter.h"
 #include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS_Comun.h"
 
 bool cSearchStr(const DString& texto, const DString& filtro) {
@@ -171,7 +173,12 @@ bool TCampoConfigAdv::ChangeUnit(const TValCampo& val) {
     for (int i = 0; i < names.Numero(); i++)
         if (names[i] == val.texto) {
             Unidades.Cambia_Default_Unit(magnitude_, Unidades.UnitInList(magnitude_, i));
-            if (visor) visor->Datos_Modificados(nullptr), visor->Invalidate(nullptr);
+            if (!visor) return true;
+            if (visor->DatosC && magnitude_ == MAG_Distance &&
+                Config->Tracks.TrackLegMode == TVolGPS::kDistanceLegs)
+                visor->Datos().tracks_RecalculaTodos();  // they are named after it
+            visor->Datos_Modificados(nullptr);
+            visor->Invalidate(nullptr);
             return true;
         }
     return false;
