@@ -45,12 +45,17 @@ unsigned ContentOf(const TVolGPS& track) {
     if (HasKeptGpx(track)) content |= HasGpxTexts;
     if (HasOwnAirSpeeds(track) || HasOwnWinds(track)) content |= HasAirData;
     const ExportedPositions positions;
+    bool anyPlaced = false;
     for (int i = 0; i < track.NumeroPuntos(); i++) {
         const TPuntVol& point = track.puntos[i];
-        if (!positions.Has(point.Coord)) content |= HasUnplaced;
-        content |= ContentOf(point) | (i > 0 && !point.Estado.joined ? unsigned(HasBreaks) : 0);
+        const unsigned ofPoint = ContentOf(point);
+        const bool placed = positions.Has(point.Coord);
+        anyPlaced |= placed;
+        // Some watches note the time of a pause so, and nothing else.
+        if (!placed && ofPoint & ~unsigned(HasTimes)) content |= HasUnplaced;
+        content |= ofPoint | (i > 0 && !point.Estado.joined ? unsigned(HasBreaks) : 0);
     }
-    return content;
+    return content | (track.NumeroPuntos() > 0 && !anyPlaced ? unsigned(HasUnplaced) : 0);
 }
 
 DString NamesOf(unsigned content) {

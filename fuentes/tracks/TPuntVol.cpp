@@ -260,6 +260,9 @@ void MoveWaypointToPoint(TPuntVol& point) {
     TRkBaliza* waypoint = point.Baliza();
     if (!waypoint) return;
     waypoint->Coord = point.Coord;
+    // Without satellites only a barometer tells it.
+    if (!point.Estado.valid_altitude && point.Coord.alt == 0 && point.AlturaBaro > -999)
+        waypoint->Coord.alt = point.AlturaBaro;
     waypoint->Temps = point.Temps;
 }
 

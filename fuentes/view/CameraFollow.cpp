@@ -122,7 +122,8 @@ bool CameraFollow::Recenter_CamaraExaclava() {
     if (!view_.Datos().cameraAnchor && view_.Estado() == VIEW_Normal) SetCamaraEx_a_MovingMap(true);
     const int holds = view_.Datos().cameraAnchor ? Holds() : 0;
     TElementoGPS* const followed = view_.Datos().cameraAnchor;
-    if (!followed || !view_.idc.Proyeccion() || view_.idc.calibrating) return false;
+    if (!followed || !view_.idc.Proyeccion() || view_.idc.calibrating || view_.Estado() == VIEW_Calibrating)
+        return false;
 
     Aim aim;
     if (!followed->GetCoordsView(view_.idc.modo == MODE_3D ? kAskedIn3D : kAskedFlat, aim.place, aim.course,

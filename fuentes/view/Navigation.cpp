@@ -153,7 +153,8 @@ void TVisor_VarnoGPS::ZoomFora(const TPointIG* p, bool push, float factor, int m
 
 void TVisor_VarnoGPS::ZoomWheel(int amount, const TPointIG& p, float factor) {
     const bool in = TruncInt(amount * double(Config->Vistas.Wheel_Scale)) >= 1;
-    const bool aboutMouse = idc.follow_suspended & HOLD_Position || !Datos().cameraAnchor;
+    const bool aboutMouse =
+        idc.follow_suspended & HOLD_Position || !Datos().cameraAnchor || Estado() == VIEW_Calibrating;
     if (factor < 0) factor = kZoomStep;
     if (aboutMouse && idc.modo != MODE_Flat)
         ZoomAboutGround(*this, p, in ? 1 / factor : factor);

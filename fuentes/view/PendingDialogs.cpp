@@ -104,8 +104,8 @@ void PendingDialogs::SaveUnderName(TElementoGPS& e, const char* file, int filter
     TStringNomFitx name(file);
     name.Anyade_Ext_sinohay(ExtensionOfEntry(filter_.View(), filterIndex).c_str());
     const int answer = AskAboutLosses(e, name);
-    if (answer == ANSWER_Yes) PushDlgStats(close ? DLG_SaveAndClose : DLG_Save, &e);
-    if (answer != ANSWER_No) return;
+    if (answer == ANSWER_No) PushDlgStats(close ? DLG_SaveAndClose : DLG_Save, &e);
+    if (answer != ANSWER_Yes) return;
     const bool saved = ElemsIO.Guarda_Elemento_Directo(name, e);
     if (saved && close) view_.Elimina_Objeto(e);
     view_.Datos().ClearManagerFiles();

@@ -359,10 +359,14 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
             return true;
         };
         messages.clear();
+        ElemsIO.SetCallbackMessageBox([this](const char* text, const char*, int) {
+            messages.push_back(text);
+            return strstr(text, "all the same?") ? ANSWER_No : ANSWER_Yes;
+        });
         EXPECT_TRUE(ElemsIO.Guarda_Elemento(*track));
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("can't hold all of this"),
                                                    testing::HasSubstr("Replace it?"),
-                                                   testing::HasSubstr("Choose another name?")));
+                                                   testing::HasSubstr("Save it all the same?")));
         EXPECT_TRUE(chosen.empty());
         EXPECT_EQ(Lee(folder / name), bytes);
         EXPECT_EQ(track->nombre, own.c_str());
@@ -378,6 +382,28 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
         EXPECT_TRUE(track->Modificado());
         document->Tracks().list.Elimina(0);
     }
+    FileDialog::Answer = nullptr;
+}
+
+TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
+    ASSERT_TRUE(SaveTrack((folder / "a.trk").c_str(), kSmall, error));
+    auto& track = dynamic_cast<TVolGPS&>(
+        *document->Abre_Archivo_pr(OBJ_Track, (folder / "a.trk").c_str(), nullptr, error, nullptr));
+    TPuntVol& indoors = track.puntos.Anyade();
+    indoors.Set_Coord_PorDefecto();
+    indoors.SetHRMPulso(100);
+    const Path gpx = folder / "a.gpx";
+    FileDialog::Answer = [&](FileDialog& dialog) {
+        return dialog.names.Anyade(TStringNomFitx(gpx.c_str())), true;
+    };
+    messages.clear();
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento_Como(track));
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("lose: points without a position")));
+    track.comentarios = "saved again";
+    track.TeModifique();
+    EXPECT_TRUE(ElemsIO.Guarda_Elemento(track));
+    EXPECT_EQ(messages.size(), 1u);
+    EXPECT_THAT(Lee(gpx), testing::HasSubstr("saved again"));
     FileDialog::Answer = nullptr;
 }
 

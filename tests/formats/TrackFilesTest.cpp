@@ -371,6 +371,12 @@ TEST_F(TrackFiles, TellWhatTheirFormatCannotHold) {
                  "parts of the file that this program doesn't read");
     Save(*receiver, "b.log");
     EXPECT_STREQ(LostInTrackFile(*receiver, files / "b.log"), "");
+    TPuntVol& pause = track.puntos.Anyade();
+    pause.Set_Coord_PorDefecto();
+    pause.Temps = track.puntos[0].Temps;
+    EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "");
+    pause.SetAltura(10);
+    EXPECT_STREQ(LostInTrackFile(track, "a.gpx"), "points without a position");
 }
 
 TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) {

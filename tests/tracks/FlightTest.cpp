@@ -121,6 +121,10 @@ TEST_P(Flight, WhatMakesAndEndsAThermal) {
         EXPECT_EQ(Kinds(track), kinds);
     }
     EXPECT_EQ(Thermal(0).last, 49);
+    Read(cases[1].first);
+    track.puntos[0].Estado.valid_fix = track.puntos[0].Estado.valid_altitude = false;
+    track.RecalculateTodo();
+    EXPECT_EQ(Kinds(track), "");  // still waits on the ground
 
     Read(MadeFlight().Glide(0, 50, 3));  // in tow
     ASSERT_EQ(Kinds(track), "G");

@@ -101,6 +101,13 @@ TEST_F(Controller, WheelZoomsAboutTheMouse) {
     view->ZoomWheel(-120, mouse, -1);  // before it was painted
     EXPECT_NEAR(view->idc.Escala(), scale / 0.64, scale * 1e-4);
     EXPECT_LE(DistanciaTx(OnTrack(10), mouse), 2);
+
+    document->cameraAnchor = &document->Tracks();
+    view->SetEstado(VIEW_Calibrating);  // its points are sought with the wheel, whatever is followed
+    view->ZoomWheel(-120, mouse, -1);
+    EXPECT_LE(DistanciaTx(OnTrack(10), mouse), 4);
+    document->cameraAnchor = nullptr;
+    view->SetEstado(VIEW_Normal);
 }
 
 TEST_F(Controller, GlidesOnAfterAFastDrag) {

@@ -159,7 +159,7 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
 int DecimalsOfWay(double n, int unit, int of_short_ones) {
     const auto reads = [n](double least) { return n >= least * (1 - 0.5e-4); };  // once it is rounded
     const int decimals = !(n > 1) ? of_short_ones : reads(1000) ? 0 : reads(100) ? 1 : reads(10) ? 2 : 3;
-    return unit == UNI_Metre ? std::min(decimals, 1) : decimals;
+    return unit == UNI_Metre || unit == UNI_Foot ? std::min(decimals, 1) : decimals;
 }
 
 int FieldFormat::Decimals(double& n, int unidad) const {

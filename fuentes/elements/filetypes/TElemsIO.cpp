@@ -1,5 +1,7 @@
 #include "elements/filetypes/TElemsIO.h"
 
+#include <map>
+
 #include "base/CarefulQuestion.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
@@ -164,18 +166,32 @@ static bool BecomesOwn(TElementoGPS& e, const TStringNomFitx& file) {
     return natural || file == own;
 }
 
+// The last losses that the user agreed to. That file has none of it any more, so it is asked about no more.
+static std::string& AgreedLoss(TElementoGPS& e) {
+    static std::map<ElementNumber, std::string> agreed;
+    return agreed[NumberOfElement(&e)];
+}
+
+static std::string LossIn(const TStringNomFitx& file, const DString& lost) {
+    return std::string(file.View()) + '\n' + lost.c_str();
+}
+
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
     const DString lost = BecomesOwn(e, file) ? LostInFile(e, file, options) : DString();
-    if (!lost.strlen()) return ANSWER_No;
-    // "Choose another name?"
-    return ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
-                                                     << PtrIdiomaDef->DudazUZI[20210],
-                                PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+    if (!lost.strlen()) return ANSWER_Yes;
+    // "Save it all the same?..."
+    const int answer =
+        ElemsIO.MessageBoxIO(LossText(file, lost) << "\r\n"
+                                                  << PtrIdiomaDef->DudazUZI[20210],
+                             PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
+    if (answer == ANSWER_Yes) AgreedLoss(e) = LossIn(file, lost);
+    return answer;
 }
 
 bool SaveInOwnFile(TElementoGPS& e) {
     const bool exists = e.nombre.strlen() && TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
-    const DString lost = exists ? LostInFile(e, e.nombre) : DString();
+    DString lost = exists ? LostInFile(e, e.nombre) : DString();
+    if (AgreedLoss(e) == LossIn(e.nombre, lost)) lost = "";
     if (lost.strlen())  // "Please choose another name."
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
@@ -259,8 +275,8 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
         DString opciones;
         if (subtipo != ST_All) opciones << "/subtipo=" << int(subtipo);
         const int answer = AskAboutLosses(e, nuevo, opciones);
-        if (answer == ANSWER_Yes) continue;
-        if (answer != ANSWER_No) return false;
+        if (answer == ANSWER_No) continue;
+        if (answer != ANSWER_Yes) return false;
         FileStamps::Remember(nuevo);  // what is there may go
         GestionAdjutosSaveAs(e, old, nuevo);
         if (!Guarda_Elemento_Directo(nuevo, e, opciones)) return false;

@@ -21,8 +21,9 @@ bool IsOnGround(const PointBlock& points, int first, int last, AltitudeSource so
     constexpr double kWalk = 2;      // m/s
     constexpr float kMostWave = 10;  // metres that altitudes wander
     const TPuntVol &start = points[first], &end = points[last];
+    const float from = points.AltitudeOf(start, source), to = points.AltitudeOf(end, source);
     return Distancia(start.Coord, end.Coord) < kWalk * (end.Temps - start.Temps) &&
-           std::abs(points.AltitudeOf(end, source) - points.AltitudeOf(start, source)) < kMostWave;
+           (std::abs(to - from) < kMostWave || from <= kNoAltitude || to <= kNoAltitude);
 }
 
 void Append(std::unique_ptr<TTramoTrack> section, TListaTramosVol& list) {
