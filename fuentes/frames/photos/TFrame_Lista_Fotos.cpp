@@ -1,13 +1,14 @@
 #include "frames/photos/TFrame_Lista_Fotos.h"
 
-#include "base/DecimalMark.h"
 #include "base/TTemps.h"
+#include "base/TUnidades.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "charts/photos/TCjtoFotos.h"
 #include "drawing/IDCPaintBox.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/Menus.h"
 #include "geo/GeoHooks.h"
+#include "geo/math/Rounding.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/controls/TextControls.h"
 #include "vcl/painting/TPaintBox.h"
@@ -44,8 +45,10 @@ std::vector<DString> Details(const TFoto& photo) {
     if (!isGrid) std::swap(lines[lines.size() - 2], lines.back());  // latitude first, as everywhere
     // "Altitude"
     if (photo.position.alt >= 0)
-        lines.push_back(DString(PtrIdiomaDef->DudazUZI[20])
-                        << ": " << WithDecimalMark(DString() << photo.position.alt) << " m");
+        lines.push_back(
+            DString(PtrIdiomaDef->DudazUZI[20])
+            << ": " << TruncInt(std::round(Unidades.Convierte_a_Usuario(photo.position.alt, MAG_Altitude)))
+            << " " << Unidades.Nombre_Unidad_Mag(MAG_Altitude));
     return lines;
 }
 

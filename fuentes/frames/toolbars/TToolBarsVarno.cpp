@@ -33,8 +33,20 @@ bool Holds(const TRectIG& r, const TPointIG& point) {
     return point.x >= r.left && point.x < r.right && point.y >= r.top && point.y < r.bottom;
 }
 
-void PaintText(IDC& dc, const DString& text, TRectIG room) {
-    dc.DrawTextA(text, room, TextFormat::kMiddleVertical);
+void PaintText(IDC& dc, const DString& text, TRectIG room, int place = 0) {
+    dc.DrawTextA(text, room, TextFormat::kMiddleVertical | place);
+}
+
+// As much of a name as a narrow button shows.
+DString FirstLetters(const DString& name) {
+    constexpr int kLetters = 3;
+    DString first;
+    for (int at = 0, count = 0; name[at] && count < kLetters;) {
+        const DString letter = name.GetNextChar(at);
+        at += std::max(letter.strlen(), 1);
+        if (letter.View() != " ") first << letter, count++;
+    }
+    return first;
 }
 
 }  // namespace
@@ -86,7 +98,8 @@ TToolButtonZKV& TToolBarZKV::AddControl(const DString& name, const TItemComanda&
     button.hint = name;
     button.hasSubmenu = hasSubmenu;
     // Without a picture nothing else would tell what it does.
-    if (showCaptions || (!button.Picture().GetBits() && !owner_.vertical)) button.caption = name;
+    if (showCaptions || !button.Picture().GetBits())
+        button.caption = owner_.vertical ? FirstLetters(name) : name;
     return button;
 }
 
@@ -114,7 +127,7 @@ int TToolBarZKV::IconRoom(const TToolButtonZKV& button) const {
     int width = 0, tall = 0;
     button.GetSize(width, tall);
     if (button.kind != TToolButtonZKV::Button) return (owner_.vertical ? tall : width) + kMargin;
-    const bool onlyCaption = button.caption.strlen() && !showCaptions;
+    const bool onlyCaption = button.caption.strlen() && !showCaptions && !owner_.vertical;
     return onlyCaption ? kCaptionStart : std::max(width + kMargin, height);
 }
 
@@ -127,8 +140,8 @@ void TToolBarZKV::Arrange(IDC& dc, int offset, int length) {
     }
     for (const auto& button : buttons) {
         if (!button->visible) continue;
-        const int text =
-            button->caption.strlen() ? dc.GetTextExtent(button->caption).cx + 2 * kCaptionGap : 0;
+        const bool hasText = button->caption.strlen() && !owner_.vertical;
+        const int text = hasText ? dc.GetTextExtent(button->caption).cx + 2 * kCaptionGap : 0;
         const int end =
             position + IconRoom(*button) + text + (button->hasSubmenu && !owner_.vertical ? kArrowWidth : 0);
         button->rect = Band(position, end);
@@ -181,7 +194,10 @@ void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool
     PaintCentred(dc, icon, {0, 0, icon.Width(), std::abs(icon.Height())},
                  {rect.left, rect.top, iconEnd, rect.bottom});
     dc.SetTextColor(button.enabled ? owner_.text : SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
-    PaintText(dc, button.caption, {iconEnd, rect.top, rect.right, rect.bottom});
+    if (owner_.vertical)
+        PaintText(dc, button.caption, rect, TextFormat::kCenter);
+    else
+        PaintText(dc, button.caption, {iconEnd, rect.top, rect.right, rect.bottom});
     if (!button.hasSubmenu) return;
     const TRectIG arrow = SkinVarnoGPS.buttons_more_GetRect(button.enabled != SkinVarnoGPS.IsDark());
     PaintCentred(dc, SkinVarnoGPS.buttons_more, arrow,
