@@ -184,11 +184,17 @@ TEST_F(Guidance, ThePictureOfACameraStaysForTheNextOne) {
     };
     Go({0, 390});
     EXPECT_TRUE(isShown);
-    Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view);
+    const auto silence = [&] { Fleet().Desactivate(PORT_Gps), BeatMovingMap(*view), RunPosted(); };
+    silence();
     EXPECT_FALSE(isShown);
     Stand({0, 390});
     EXPECT_TRUE(isShown);
-    Go({0, 1500});
+    silence();
+    bool repaint = false, changed = false;  // it leaves before its picture has opened
+    Fleet().AnyadePuntos(PORT_Gps, FixAt(At(here), 0, 0), repaint, changed);
+    Calculos_Nuevo_Punto_MovingMap(*view, Own()), silence();
+    EXPECT_FALSE(isShown);
+    Stand({0, 390}), Go({0, 1500});
     EXPECT_FALSE(isShown);
 }
 
@@ -319,6 +325,25 @@ TEST_F(Guidance, ARouteIsJoinedOnTheLegThatOneIsOn) {
     Go({2500, 2200});
     EXPECT_EQ(Own().WaypointAhead(), &route[3]);
     EXPECT_EQ(alerts->seen.size(), 1u);
+}
+
+TEST_F(Guidance, ANewWaypointUnderWayIsNoNewDestination) {
+    TRuta& route = Route({{0, 0}, {1000, 0}});
+    Stand({0, 0});
+    view->SetObjetoSeleccionado(&route, -1, true);
+    Run(CMD_NavigateThisRoute);
+    Go({200, 0});
+    view->Window().onMuestraProps = [](auto&&...) { return true; };
+    const auto mark = [&](const char* param) {
+        view->SetObjetoSeleccionado(&route, -1, true);
+        Run(CMD_NewWaypoint, param);
+        return route.Numero();
+    };
+    EXPECT_EQ(mark(""), 2);
+    EXPECT_EQ(document->BalizasUserA()->Numero(), 1);
+    EXPECT_EQ(mark("add"), 3);  // in its menu
+    Run(CMD_EndNavigation);
+    EXPECT_EQ(mark(""), 4);
 }
 
 TEST_F(Guidance, WhatLiesAheadIsUnknownWhileTheReceiverIsSilent) {
@@ -701,6 +726,7 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
 
 TEST_F(Driving, CamerasBesideTheWayDontWarnAtAStopEither) {
     Cameras({{"Beside", {200, 800}}});
+    Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 1200}}));
     Go({0, 1100}, 10);
     EXPECT_EQ(Own().Itinerario_Paso, 1);
@@ -1058,6 +1084,16 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &trail);
     EXPECT_EQ(Own().Ruta_Nav, &trail);
     EXPECT_FALSE(IsOnRoad());
+}
+
+TEST_F(Driving, WhoRestsAtAStopMayTurnRound) {
+    view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 300}}));
+    Go({0, 720}, 10);
+    EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_NEAR(Own().Dist_Destino, 2000, 50);  // round the block
+    for (int seconds = 0; seconds < 20; seconds++) Stand(here);
+    WaitForRouting();
+    EXPECT_NEAR(Own().Dist_Destino, 420, 20);
 }
 
 TEST_F(Driving, LegsWithoutARoadAreStraightAndTold) {

@@ -93,6 +93,7 @@ void TForm_Seleccion_Objetos::BotAbrirOtroClick(TvclObject*) {
     Actu_ListBox();
     for (size_t line = 0; line < lines_.size(); line++)
         if (lines_[line] == opened) ListBoxObjetos->ItemIndex = int(line);
+    if (opened) ListBoxObjetos->SetFocus();  // Return takes it
 }
 
 void TForm_Seleccion_Objetos::BotOkClick(TvclObject*) {

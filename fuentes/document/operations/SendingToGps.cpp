@@ -53,6 +53,8 @@ bool TDatos_VarnoGPS::Envia_Ruta_GPS(const TRuta& route) {
     if (answer != ANSWER_Yes) return false;
     TRuta way;
     way = route;
+    if (route.EsRutaOnRoad())  // its turns aren't the user's waypoints
+        for (TBaliza& turn : way) turn.DeleteContenedor();
     TVolGPS track;
     Convierte_Ruta_a_Track(way, track);
     VectorP<TVolGPS> tracks(1, 1, false);

@@ -159,7 +159,7 @@ void FieldFormat::ToUnit(TValCampo& val, double& n) const {
 int DecimalsOfWay(double n, int unit, int of_short_ones) {
     const auto reads = [n](double least) { return n >= least * (1 - 0.5e-4); };  // once it is rounded
     const int decimals = !(n > 1) ? of_short_ones : reads(1000) ? 0 : reads(100) ? 1 : reads(10) ? 2 : 3;
-    return unit == UNI_Metre ? std::min(decimals, 1) : decimals;
+    return unit == UNI_Metre || unit == UNI_Foot ? std::min(decimals, 1) : decimals;
 }
 
 int FieldFormat::Decimals(double& n, int unidad) const {
@@ -205,7 +205,7 @@ void WriteFigure(DString& texto, double n, int decimals, char mark, TEnumTipoMag
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
-    const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area;
+    const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area || magnitude == MAG_Depth;
     if (decimals == 1 && fin - t >= 3 && fin[-1] == '0' && !keepsPlaces) fin -= 2;
     texto.Anyade(t, size_t(fin - t));
 }

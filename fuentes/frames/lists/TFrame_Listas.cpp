@@ -232,8 +232,8 @@ void TFrame_Listas::EvClickPopupMenu(TvclObject* sender) {
     const int command = button->control->Command;
     if (button->target == ListButton::WholeList && !IsOwnCommand(command)) {
         list_.View().SetObjetoSeleccionado(list_.Element(), -1, true);
-        list_.View().Post_Ejecuta_Comanda_ObjD(command,
-                                               command == CMD_NewRouteFromListOfWaypoints ? "add" : "");
+        const bool adds = command == CMD_NewRouteFromListOfWaypoints || command == CMD_NewWaypoint;
+        list_.View().Post_Ejecuta_Comanda_ObjD(command, adds ? "add" : "");
     } else {
         Ejecuta_Comanda_Ppal(command);
     }

@@ -13,8 +13,10 @@
 #include "geocoding/TGeoCode.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/Edits.h"
 #include "view/commands/ListOrder.h"
+#include "view/navigation/LiveParts.h"
 #include "view/navigation/ProximityAlarms.h"
 #include "view/terrain/Elevations.h"
 #include "waypoints/TBalizas.h"
@@ -131,11 +133,31 @@ void Announce(CommandCall& call, TBaliza& waypoint) {
     call.view.SetObjetoSeleccionado(call.made = &waypoint, -1, true);
 }
 
+// Under way it stays selected, and who notes a place doesn't want to be led there.
+bool Guides(TVisor_VarnoGPS& view, const TBalizasBase& route) {
+    const Mobile* const mobile = SelectedMobile(view);
+    if (!mobile || !mobile->Navegacion_Activada()) return false;
+    return std::ranges::any_of(std::initializer_list{mobile->Ruta_Nav.get(), mobile->Itinerario.get()},
+                               [&](TTrackRutaBase* line) { return line && line->waypoint_holder == &route; });
+}
+
+// The route that is selected, or whose waypoint is; null: none that may take it.
+TBalizasBase* RouteForNew(Call call) {
+    auto* const route =
+        call.element ? dynamic_cast<TBalizasBase*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
+    const bool isAsked = std::string_view(call.param) == "add";  // in its own menu or list
+    if (!route || isAsked || route->EsSoloLectura()) return route;
+    if (Guides(call.view, *route)) return nullptr;
+    // "The new waypoint comes to the end of %s."
+    call.view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Rutas[26], route->nombre.nom_fitx_ext()), true);
+    return route;
+}
+
 void Click_Command_Waypoints_Create_New(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Anula_ZoomPan();
     TBalizasBase* list = FileOf(call);
-    if (!list && call.element) list = dynamic_cast<TBalizasBase*>(call.element->GetPadreTipo(OBJ_Route));
+    if (!list) list = RouteForNew(call);
     if (!list || list->EsSoloLectura()) list = view.Datos().BalizasUserA();
     TPuntoCoord centre;
     CentreOfView(view, centre);

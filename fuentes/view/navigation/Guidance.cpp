@@ -45,6 +45,7 @@ struct GuidanceState {
     std::vector<ElementRef<TBaliza>> behind;  // those before it in an itinerary, as that way began
     TTempsUTC lastMoved;                      // on that way; null: he hasn't set out yet
     double restedAt = -1, wayThen = 0;        // from the stop, where he has rested near it
+    bool keepsCourse = false;                 // that way begins as he was driving
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -163,6 +164,7 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
     if (!Crea_Ruta_Routing(view, from, to, *found, kDetailedAtFirst, symbol, true, false, failure))
         return false;
     FollowFound(view, std::move(found), to, silent);
+    view.Tool<GuidanceState>().keepsCourse = from.bearing >= 0;
     return true;
 }
 
@@ -403,6 +405,15 @@ bool LeavesAfterRest(GuidanceState& state, const Mobile& mobile, double toStop, 
     else if (toStop < state.restedAt - kNoNearer)
         state.restedAt = -1;
     return state.restedAt >= 0 && toStop > state.restedAt + kLeaves && mobile.Dist_Destino >= state.wayThen;
+}
+
+// At the stop that he has come to, he may as well turn round.
+bool RestsAtStart(GuidanceState& state, const Mobile& mobile) {
+    constexpr double kRests = 8, kNear = 50;  // seconds, metres
+    if (!state.keepsCourse || state.lastMoved.Es_NULL() || mobile.Dist_Ruta > kNear ||
+        (mobile.Ultimo_Fix.Hora - state.lastMoved).segs < kRests)
+        return false;
+    return state.keepsCourse = false, true;
 }
 
 // Though not to the place itself: he has parked beside it, or no road leads there.
@@ -764,6 +775,7 @@ void SetHomePosition(TVisor_VarnoGPS& view, const TGeoCode& address, bool confir
     const bool placed = IsPlausible(home.position) || ReCalcula_Coord_Geocode(view, home);
     view.Datos().Mapas().ClearGeocodeCache();
     if (!placed) return;
+    if (home.street == TGeoCode::kMoreMarker) home.street = "";  // it has no name
     Fleet(view).SetHomePosition(home);
     DString name;
     home.A_StrCurt(name);
@@ -776,6 +788,8 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address) {
     if (home) address = *home;
     return home;
 }
+
+bool AwaitsRoads(TVisor_VarnoGPS& view) { return view.Tool<GuidanceState>().repeatGoto; }
 
 // ---- After each fix
 
@@ -815,7 +829,9 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
         return TakeRecalculated(view, mobile, *recalculated);
 
     TRuta* const route = dynamic_cast<TRuta*>(mobile.Ruta_Nav.get());
-    if (route && HasLeftRoute(mobile))
+    if (route && route->roadPath && mobile.Itinerario && RestsAtStart(state, mobile))
+        RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(false, Mobile::SNAP_None), -1);
+    else if (route && HasLeftRoute(mobile))
         RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(false, Mobile::SNAP_None), CourseOf(mobile));
     else if (route && route->roadPath)
         DetailAhead(view, mobile, *route);

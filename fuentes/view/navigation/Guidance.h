@@ -56,6 +56,8 @@ TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> route, const c
 void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route);  // details the rest of it in the background
 void Stop_Thread_Detallado(TVisor_VarnoGPS& view);
 
+bool AwaitsRoads(TVisor_VarnoGPS& view);  // the way is looked for once there is a position
+
 // ---- After each fix
 void Actu_Thread_Routing(TVisor_VarnoGPS& view, TDatosMovilMovingMap& mobile);
 void Verifica_Objetos_MovingMap(TVisor_VarnoGPS& view);  // drops a target that is gone

@@ -12,6 +12,7 @@
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/attachments/Attachments.h"
+#include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
 
@@ -85,6 +86,7 @@ static bool IsGuidedByRoad(const Mobile& mobile) {
 
 // While he is guided, those count that his route passes.
 bool ProximityAlarms::MayWarn(const Mobile& mobile, const TBaliza& camera) const {
+    if (AwaitsRoads(view_)) return false;
     if (!IsGuidedByRoad(mobile) || (mobile.Ruta_Nav == way_ && IsAmong(near_, camera))) return true;
     const double ahead = DistanceAhead(view_, mobile, camera),
                  reach = std::max(std::abs(Config->TiempoReal.DefaultRADAR_radius), camera.Radio.AsFloat());
@@ -153,7 +155,9 @@ static void Sale_Proximidad_Moving_Map(TVisor_VarnoGPS& view, TBaliza& waypoint,
     RegistraComun(DString("TVisor_VarnoGPS_Comun::Sale_Proximidad_Moving_Map ") << waypoint.nombre);
     TElementoGPS* const owner = OwnerOfPicture(waypoint);
     if (std::ranges::any_of(inRange, [&](TBaliza* other) { return OwnerOfPicture(*other) == owner; })) return;
-    if (view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(owner, "");  // closes its picture
+    view.Post([&view, shown = RefElemento(owner)] {  // its picture closes, which may only be about to open
+        if (shown && view.Window().onVisualizaMedia) view.Window().onVisualizaMedia(shown, "");
+    });
 }
 
 static DString DistanceText(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& camera) {

@@ -52,6 +52,16 @@ static TEnumTipoMagnitudes ClassMagnitude(int clase) {
     }
 }
 
+TEnumTipoMagnitudes MagnitudeOfRadius() {
+    const TEnumUnidades chosen = Unidades.Unidad_Por_Defecto(MAG_Radio);
+    return chosen == UNI_Metre || chosen == UNI_Foot ? MAG_Radio : MAG_Altitude;
+}
+
+static TEnumTipoMagnitudes RowMagnitude(int clase, TEnumTipoMagnitudes given) {
+    if (given == MAG_None) return ClassMagnitude(clase);
+    return given == MAG_Radio && clase != CO_Unit ? MagnitudeOfRadius() : given;
+}
+
 TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString& sec, const DString& clave,
                                  const DString& c3, TEnumTipoMagnitudes magnitud, const DString& commandParam,
                                  TVisor_VarnoGPS_Comun* visor, int mostrar)
@@ -59,7 +69,7 @@ TCampoConfigAdv::TCampoConfigAdv(const DString& nombre, int clase, const DString
       class_(clase),
       sec_(sec),
       key_(clave),
-      magnitude_(magnitud == MAG_None ? ClassMagnitude(clase) : magnitud) {
+      magnitude_(RowMagnitude(clase, magnitud)) {
     DString registered;
     if (clase == CO_Unit) {
         registered << "CnfU::" << int(magnitud);

@@ -42,4 +42,7 @@ public:
     DString auxparam;  // what a change asks for: "restartGPS", "restartSW"
 };
 
+// Some metres read badly in miles, as radii are shown at sea: then it is that of altitudes.
+TEnumTipoMagnitudes MagnitudeOfRadius();
+
 bool cSearchStr(const DString& texto, const DString& filtro);  // holds it, whatever the case and accents

@@ -54,7 +54,7 @@ static TEnumTipoMagnitudes RowMagnitude(int n) {
         case ROW_Pointer3D:
             return MAG_Icon3D;
         case ROW_CircleAroundMe:
-            return MAG_Altitude;  // in metres or feet, also at sea
+            return MagnitudeOfRadius();
         case ROW_Language:
             return kLanguageMagnitude;
         default:

@@ -408,7 +408,7 @@ int TRuta::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
     TVectorComandas tools, analysis;
     AddCommands(tools, {CMD_ReverseRoute, CMD_ConvertIntoTrack});
     menu.Anyade_Popup(PtrIdiomaDef->Menu[150], tools, SUBMENU_Tools);  // "Tools"
-    if (inTree) menu.Anyade_Comanda(CMD_NewWaypoint);
+    if (inTree) menu.Anyade_Comanda(CMD_NewWaypoint, false, nullptr, "add");
     analysis.Anyade_Comanda(CMD_RouteThroughTracksInView);
     menu.Anyade_Popup(PtrIdiomaDef->Menu[88], analysis);  // "Analysis"
     AddCommands(menu, {CMD_Separator, CMD_NavigateThisRoute});
