@@ -116,7 +116,8 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_Mile, 2000, "1.243 mi", CAMPO_LegDistanceFromPreviousWaypoint},
                           {UNI_Kilometre, 350, "350.0 m", CAMPO_LegDistanceFromPreviousWaypoint},
                           {UNI_Mile, 0, "0.0 ft", CAMPO_LegDistanceFromPreviousWaypoint},
-                          {UNI_Foot, 5, "16.4 ft", CAMPO_SeaDepth}}) {
+                          {UNI_Foot, 5, "16.4 ft", CAMPO_SeaDepth},
+                          {UNI_Metre, 5, "5.0 m", CAMPO_SeaDepth}}) {
         const TEnumTipoMagnitudes magnitude = Magnitud_Campo(c.field);
         Unidades.Cambia_Default_Unit(MagnitudeShown(c.field, magnitude), c.ofUser);
         TValCampo v(c.metres, "", nullptr);

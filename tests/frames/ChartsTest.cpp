@@ -87,6 +87,20 @@ TEST_F(Charts, TheGraphPointsAndSelectsOnTheMapAndSwitchesItsAxis) {
     EXPECT_NEAR(graph.ScaleX().zoom, 4, 0.3);
 }
 
+TEST_F(Charts, AClickTellsOfOnePointOnly) {
+    TVolGPS& track = TimedTrack(5);
+    track.puntos[11].Temps = track.puntos[10].Temps + 1;  // in the same column
+    track.puntos[11].SetAltura(1000);
+    track.RecalculateTodo();
+    TFrame_Graficas_2011B& frame = ShowGraphs();
+    const TGraficas_2011B& graph = frame.model;
+    const int x = graph.ScaleX().WholePixel(graph[0].x2[10]);
+    Click(*frame.PaintBoxGraficas, x, graph.ScaleY().WholePixel(1000));
+    Wait(100);
+    EXPECT_EQ(view->selectedPart, 11);
+    EXPECT_EQ(view->pointedPart, 11);
+}
+
 TEST_F(Charts, TracksOfAHiddenSetAreNotGraphed) {
     constexpr char kTrack[] =
         "<trk><trkseg><trkpt lat='41' lon='2'/><trkpt lat='42' lon='2'/></trkseg></trk>";

@@ -205,7 +205,7 @@ void WriteFigure(DString& texto, double n, int decimals, char mark, TEnumTipoMag
     char t[400];
     const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
-    const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area;
+    const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area || magnitude == MAG_Depth;
     if (decimals == 1 && fin - t >= 3 && fin[-1] == '0' && !keepsPlaces) fin -= 2;
     texto.Anyade(t, size_t(fin - t));
 }

@@ -299,7 +299,8 @@ void TFrame_Graficas_2011B::PaintBoxGraficasMouseMove(TvclObject*, TShiftState, 
 }
 
 void TFrame_Graficas_2011B::PointAt(const TPointIG& p) {
-    const TPuntoGraf point = model.findPuntoCoords(p.x, p.y, false);
+    TPuntoGraf point = model.findPuntoCoords(p.x, p.y, p == chosen_);
+    if (!point.parent) point = model.findPuntoCoords(p.x, p.y, false);
     model.pintaMosca(point.parent, point.position);
     TElementoGPS* const element = LivingParent(point);
     if (!view_) return;
@@ -315,6 +316,7 @@ void TFrame_Graficas_2011B::PointAt(const TPointIG& p) {
 bool TFrame_Graficas_2011B::SelectAt(const TPointIG& p) {
     const TPuntoGraf point = model.findPuntoCoords(p.x, p.y, true);
     TElementoGPS* const element = LivingParent(point);
+    chosen_ = p;
     model.setSelectedObj(element, point.position);
     if (view_) view_->SetObjetoSeleccionado(element, point.position, true);
     return element;

@@ -66,6 +66,7 @@ private:
     RefElemento wanted_;
     double playedTime_ = 0;  // as it was last painted; 0: none
     TPointIG press_{0, 0}, last_{0, 0};
+    TPointIG chosen_{-1, -1};  // of the last click: until the mouse moves, all tell of the point that it took
     Drag drag_ = Drag::None;
     ZoomAxes zoomAxes_ = BothAxes;
     bool windowZoom_ = false;

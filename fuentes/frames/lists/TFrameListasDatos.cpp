@@ -175,12 +175,20 @@ void TFrameListasDatos::EvOnGetElementStr(int row, int column, CellText& cell) {
     if (sought_.InColumn(column)) std::tie(cell.matchStart, cell.matchEnd) = sought_.Span(cell.text);
 }
 
+// An icon that the program lacks is a name. Photos aren't loaded to find out.
+bool TFrameListasDatos::IsPicture(int row, int column) const {
+    const TEnumCampo field = FieldOf(column);
+    TValCampo value;
+    return Magnitud_Campo(field) == MAG_Picture ||
+           (IsPictureField(field) && rows_->Value(IndexAt(row), field, value) && value.dib);
+}
+
 bool TFrameListasDatos::EvOnDrawElement(int row, int column, IDC& dc, const TRectIG& r, TColorIG& background,
                                         TColorIG& ink) {
     TElementoGPS* element = ElementAt(row);
     const TEnumCampo field = FieldOf(column);
     if (!element) return true;
-    if (IsPicture(column)) {
+    if (IsPictureField(field)) {
         TValCampo value;
         if (!rows_->Value(IndexAt(row), field, value) || !value.dib || !value.dib->Height()) return false;
         return Pinta_Celda(dc, r, *value.dib), true;

@@ -83,7 +83,7 @@ protected:
     bool EvOnDrawElement(int row, int column, IDC& dc, const TRectIG& r, TColorIG& background,
                          TColorIG& ink) override;
     bool IsGoing(int row) const override { return !going_.empty() && going_.contains(ElementAt(row)); }
-    bool IsPicture(int column) const override { return IsPictureField(FieldOf(column)); }
+    bool IsPicture(int row, int column) const override;
 
 private:
     int PlaceOf(int index) const { return size_t(index) < places_.size() ? places_[size_t(index)] : index; }

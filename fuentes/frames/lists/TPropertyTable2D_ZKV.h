@@ -83,8 +83,8 @@ protected:
     // True: it has painted the cell's content. Else it may give the text other colours.
     virtual bool EvOnDrawElement(int row, int column, IDC& dc, const TRectIG& r, TColorIG& background,
                                  TColorIG& ink) = 0;
-    virtual bool IsGoing(int row) const = 0;  // it is about to be deleted
-    virtual bool IsPicture(int column) const = 0;
+    virtual bool IsGoing(int row) const = 0;                // it is about to be deleted
+    virtual bool IsPicture(int row, int column) const = 0;  // and needs no room for its text
 
     int anchor_ = kNoRow;  // where a selection with Shift begins
 

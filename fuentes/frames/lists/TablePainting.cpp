@@ -67,7 +67,8 @@ void TPropertyTable2D_ZKV::FitColumns(IDC& dc) {
     for (int column = 0; column < ColumnCount(); column++) {
         if (header[size_t(column)].width != kFitted) continue;
         int width = dc.GetTextExtent(header[size_t(column)].title).cx + kArrowRoom;
-        for (int row = 0; row < RowCount() && !IsPicture(column); row = NextFitted(row, RowCount())) {
+        for (int row = 0; row < RowCount(); row = NextFitted(row, RowCount())) {
+            if (IsPicture(row, column)) continue;
             CellText cell;
             EvOnGetElementStr(row, column, cell);
             width = std::max(width, dc.GetTextExtent(cell.text).cx + kMargin);

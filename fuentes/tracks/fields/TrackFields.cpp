@@ -56,10 +56,11 @@ bool IsOfOneSection(TEnumCampo field) {
 
 bool NeedsTwoPoints(TEnumCampo field) {
     return IsOneOf(
-        field, {CAMPO_TrackStraightDistance, CAMPO_TrackAltitudeFromStartToEnd,
-                CAMPO_TrackAltitudeGainedOverStart, CAMPO_TrackAltitudeOfFirstPoint,
-                CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackSpeedInStraightLine, CAMPO_TrackVerticalSpeed,
-                CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine, CAMPO_TrackSlope});
+        field,
+        {CAMPO_TrackStraightDistance, CAMPO_TrackAltitudeFromStartToEnd, CAMPO_TrackAltitudeGainedOverStart,
+         CAMPO_TrackAltitudeOfFirstPoint, CAMPO_TrackAltitudeOfSecondPoint, CAMPO_TrackSpeedInStraightLine,
+         CAMPO_TrackVerticalSpeed, CAMPO_TrackGlideRatio, CAMPO_TrackGlideRatioInStraightLine,
+         CAMPO_TrackSlope, CAMPO_TrackRecordingInterval});
 }
 
 bool NeedsSecondPass(TEnumCampo field) {

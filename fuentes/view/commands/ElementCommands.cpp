@@ -10,6 +10,7 @@
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
 #include "view/NorthUp.h"
+#include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/CommandRow.h"
 #include "view/commands/Edits.h"
@@ -95,13 +96,18 @@ void Click_Command_Pupup_Vistas_OrientarAqui(CommandCall& call) {
     Config->TiempoReal.TrackUp_MovingMap = 1;
 }
 
+void ZoomToElement(CommandCall& call) {
+    if (Click_Command_Popup_Vistas_Zoom_To_It(call.view, *call.element, true, false)) return;
+    DString name;
+    call.element->Nom__Elemento(name);
+    // "%s holds no positions."
+    call.view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Vuelos[20502], name), true);
+}
+
 void ZoomToPoint(CommandCall& call) {
     const TPuntoCoord* point =
         call.view.selectedPart >= 0 ? call.element->CoordPtr(int(call.view.selectedPart)) : nullptr;
-    if (!point) {
-        Click_Command_Popup_Vistas_Zoom_To_It(call.view, *call.element, true, false);
-        return;
-    }
+    if (!point) return ZoomToElement(call);
     call.view.Empila_Vista_Previa();
     call.view.ZoomRect({*point, *point}, kSmallestShown, true);
 }
@@ -180,10 +186,7 @@ void Click_Command_Popup_Vistas_CancelAnchor(TVisor_VarnoGPS& view) {
 
 CommandRows ElementCommands() {
     return {
-        {CMD_ZoomToElement, TABLE_Element,
-         [](CommandCall& call) {
-             Click_Command_Popup_Vistas_Zoom_To_It(call.view, *call.element, true, false);
-         }},
+        {CMD_ZoomToElement, TABLE_Element, ZoomToElement},
         {CMD_ZoomToThisPoint, TABLE_Element, ZoomToPoint},
         {CMD_AnchorHere, TABLE_Global, Click_Command_Popup_Vistas_AnchorHere, WithMap},
         {CMD_AnchorHere, TABLE_Element, Click_Command_Popup_Vistas_AnchorHere, WithMap},

@@ -63,6 +63,7 @@ class TProyeccion_TM_BNG : public FixedTransverseMercator {
 public:
     TProyeccion_TM_BNG();
 
+    const char* Nombre_Trad() const override { return "BNG (British National Grid)"; }  // files have BGN
     int Usa_Str_Zonas() const override { return 2; }
     bool Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const override;
     bool ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const override;
