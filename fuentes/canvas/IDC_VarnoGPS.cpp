@@ -33,7 +33,7 @@ void IDC_VarnoGPS::PosicionaP(const vector3D& p, const TPointIG* pixel, float ne
     target = p;
     if (scale == 0) return;
     if (new_scale > 0 && new_scale != scale) {
-        scale = new_scale;
+        scale = farthest = new_scale;
         zoom_in_blocked = zoom_out_blocked = false;
     }
     if (modo != VIEW_3D) target.z = 0;

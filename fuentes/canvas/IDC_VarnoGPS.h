@@ -128,6 +128,7 @@ private:
     void ComputeHorizon();
 
     bool zoom_out_blocked = false, zoom_in_blocked = false;
+    float farthest = 0;  // the scale at which it was put last
     bool panning = false;
     int panning_start = 0;
     bool matrices_pushed = false;

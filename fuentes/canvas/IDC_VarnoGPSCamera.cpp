@@ -41,9 +41,10 @@ void IDC_VarnoGPS::Modifica_Escala(float factor, const TTipoInvalidate* kind) {
     scale *= factor;
     zoom_in_blocked = zoom_out_blocked = false;
     if (zoom_limits) {
-        const float least = Config->Vistas.Max_Zoom_Out, most = Config->Vistas.Max_Zoom_In;
+        // A view of all data may lie beyond the limit already. One comes back as far as that.
+        const float usual = Config->Vistas.Max_Zoom_Out, most = Config->Vistas.Max_Zoom_In;
+        const float least = farthest > 0 ? std::min(usual, farthest) : usual;
         zoom_out_blocked = scale < least;
-        // A view of all data may lie beyond the limit already. It stays as it is.
         scale = std::max(scale, before > 0 ? std::min(before, least) : least);
         zoom_in_blocked = scale > most;
         scale = std::min(scale, most);

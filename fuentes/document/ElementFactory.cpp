@@ -109,7 +109,7 @@ DocumentCollection Maps(TElementoGPS* parent) {
 }
 
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    GuessActivity(track);
+    if (!track.SoportaCategorias()) GuessActivity(track, track.nombre);
     all.Anyade_Trk(track);
     return true;
 }

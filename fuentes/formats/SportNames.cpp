@@ -85,12 +85,12 @@ void TakeSport(TVolGPS& track, std::string_view name) {
         *track.Category(CAMPO_CategoryActivity) = kNotSet;
 }
 
-void GuessActivity(TVolGPS& track) {
+void GuessActivity(TVolGPS& track, const TStringNomFitx& file) {
     constexpr float kFastestWalk = 15 / 3.6f;  // metres a second
     TCategoria* const activity = track.Category(CAMPO_CategoryActivity);
-    const bool namesSport = NamesItsSport(track.nombre);
-    if (!activity || track.namesActivity || (track.SoportaCategorias() && !namesSport)) return;
-    const bool flight = track.nombre.es_extension("igc") || track.nombre.es_extension("igz");
+    if (!activity || track.namesActivity) return;
+    const bool namesSport = NamesItsSport(file);
+    const bool flight = file.es_extension("igc") || file.es_extension("igz");
     if (!namesSport) *activity = flight ? kActivityFlying : kActivityWalking;
     if (activity->valor == kActivityWalking && track.Velocidad_Media(true) > kFastestWalk)
         activity->valor = kNotSet;

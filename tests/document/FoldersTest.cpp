@@ -103,15 +103,23 @@ TEST_F(Folders, FiltersListTracksOfACategoryAndThoseWithout) {
     PutFile(tracks / "drive.gpx", ride("12:01:00Z"));  // too fast for a walk
     PutFile(tracks / "walk.gpx", ride("12:20:00Z"));
     PutFile(tracks / "own.gpx", "<gpx><trk><type>walking</type>" + ride("12:01:00Z").substr(10));
+    const std::string line = "<LineString><coordinates>2,41 2.01,41</coordinates></LineString></Placemark>";
+    PutFile(tracks / "lines.kml",
+            "<kml><Document><Placemark>" + line + "<Placemark>" + line + "</Document></kml>");
     PutFile(tracks / "indoors.gpx", "<gpx><trk><name>Treadmill</name></trk></gpx>");  // can't be opened
     TVolGPS* unset = NewTrack("x");
     *unset->Category(CAMPO_CategoryActivity) = -1;
     Save(unset, tracks / "unset.trk");
     Config->Tracks.Filtro_Categoria_Actividad = kActivityWalking;
-    EXPECT_EQ(listedWith(-1), "own.gpx|walk.gpx");
+    EXPECT_EQ(listedWith(-1), "lines.kml|own.gpx|walk.gpx");
+    TElementoGPS* const lines = document->Abrir_Perfil_xml((tracks / "lines.kml").c_str(), error, nullptr);
+    ASSERT_TRUE(lines && lines->Numero() == 2);
+    EXPECT_EQ(static_cast<TVolGPS*>(lines->ElemN(0))->Category(CAMPO_CategoryActivity)->valor,
+              kActivityWalking);
+    lines->UnLoad();
     Config->Tracks.Filtro_Categoria_Actividad = -1;
-    for (const char* name :
-         {"flight.igc", "indoors.tcx", "drive.gpx", "walk.gpx", "own.gpx", "indoors.gpx", "unset.trk"})
+    for (const char* name : {"flight.igc", "indoors.tcx", "drive.gpx", "walk.gpx", "own.gpx", "indoors.gpx",
+                             "unset.trk", "lines.kml"})
         fs::remove(tracks / name);
 
     for (int day = 11; day <= 21; day++)

@@ -201,12 +201,15 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:00");
 
     TVolGPS planned;
-    FillStraight(planned, 3, 80);
-    for (TPuntVol& point : planned.puntos) point.Temps = 0;
-    planned.sin_fecha = true;
-    planned.RecalculateTodo();
-    for (const TEnumCampo field : {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration})
-        EXPECT_EQ(Text(planned, field), "-") << field;
+    for (const int points : {1, 3}) {
+        planned.puntos.Vacia();
+        FillStraight(planned, points, 80);
+        for (TPuntVol& point : planned.puntos) point.Temps = 0;
+        planned.sin_fecha = true;
+        planned.RecalculateTodo();
+        for (const TEnumCampo field : {CAMPO_TrackStart, CAMPO_TrackEnd, CAMPO_TrackDuration})
+            EXPECT_EQ(Text(planned, field), "-") << field;
+    }
     for (TPuntVol& point : planned.puntos) point.SetAltura(TPuntVol::kNoAltitude);
     planned.RecalculateTodo();
     for (const TEnumCampo field :

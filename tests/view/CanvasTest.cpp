@@ -117,6 +117,10 @@ TEST_F(View, ZoomStopsAtItsLimitsAndKeepsThePointUnderTheMouse) {
     view.Modifica_Escala(1, nullptr);  // as when it is turned
     view.ZoomFora(&mouse);
     EXPECT_FLOAT_EQ(view.Escala(), kWholeWorld);
+    view.ZoomDins(&mouse);
+    EXPECT_TRUE(view.Is_Zoom_Out_Enabled());
+    view.ZoomFora(&mouse);
+    EXPECT_FLOAT_EQ(view.Escala(), kWholeWorld);
 }
 
 TEST_F(View, FollowingIsSuspendedByDrags) {

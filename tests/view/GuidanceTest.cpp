@@ -909,6 +909,9 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Own().Ruta_Nav->Nom__Elemento(name);
     EXPECT_STREQ(name, "Route to the next waypoint");
     EXPECT_STREQ(Field(CAMPO_NavNavigatingTo).texto, "tour.rte");
+    TGeoCode end;
+    EXPECT_TRUE(Fleet().GetDestination(end) && Distancia(end.position, At({300, 1000})) < 1);
+    EXPECT_STREQ(end.name, "Second");  // as whose home it may be
     WaitForRouting(), RunPosted();
     const auto toEnd = [&] { return Field(CAMPO_NavDistanceToDestination).valor; };
     EXPECT_NEAR(toEnd(), 290 + 600, 30);  // the second leg by road, too

@@ -8,6 +8,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/SportNames.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -80,7 +81,10 @@ void TConjuntoElemsGPS::Vacia() {
 void TConjuntoElemsGPS::InsertaElems(VectorP<TElementoGPS>& read) {
     VectorP<TElementoGPS> former = std::exchange(members_, {});
     for (TElementoGPS& member : former) Hide(member);
-    for (TElementoGPS& member : read) members_.Anyade(member);
+    for (TElementoGPS& member : read) {
+        if (auto* track = dynamic_cast<TVolGPS*>(&member)) GuessActivity(*track, nombre);
+        members_.Anyade(member);
+    }
     read.Vacia(false);
     read.Swap(former);
     for (TElementoGPS& member : members_) Adopt(member);

@@ -25,6 +25,10 @@ bool HasSummary(const TStringNomFitx& path) {
     return path.es_extension("TRK") || path.es_extension("BTRK") || path.es_extension("IGC");
 }
 
+bool KeepsActivity(const TStringNomFitx& file) {
+    return file.es_extension("TRK") || file.es_extension("BTRK");
+}
+
 bool ReadTrack(TVolGPS& track, const TStringNomFitx& file, bool headerOnly) {
     try {
         DString error;
@@ -32,7 +36,7 @@ bool ReadTrack(TVolGPS& track, const TStringNomFitx& file, bool headerOnly) {
     } catch (...) {  // a damaged file shows without a summary
         return false;
     }
-    GuessActivity(track);
+    if (!KeepsActivity(file)) GuessActivity(track, file);
     return true;
 }
 
@@ -193,7 +197,7 @@ void FolderScan::ReadSummary(TManagerFiles& entry) {
     TVolGPS track(nullptr);
     const bool read = ReadTrack(track, entry.nombre, true);
     TCategoria& activity = *track.Category(CAMPO_CategoryActivity);
-    if (read && activity.valor == kActivityWalking && !track.SoportaCategorias() &&
+    if (read && activity.valor == kActivityWalking && !KeepsActivity(entry.nombre) &&
         track.puntos.Numero() <= 1) {  // whether it is too fast for a walk, only all of its points tell
         TVolGPS whole(nullptr);
         const bool opens = ReadTrack(whole, entry.nombre, false) && whole.con_posiciones;

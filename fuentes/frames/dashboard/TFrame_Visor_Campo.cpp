@@ -39,6 +39,16 @@ constexpr TEnumCampo kPictureFields[] = {CAMPO_Compass,
                                          CAMPO_NavElevationProfile2,
                                          CAMPO_SeaBoatWindPicture,
                                          CAMPO_PictureOfAuthor};
+// Words and places, which have no limits.
+constexpr TEnumCampo kWordFields[] = {CAMPO_Coordinates,
+                                      CAMPO_MouseCoordinates,
+                                      CAMPO_Address2,
+                                      CAMPO_NavNextPoint,
+                                      CAMPO_NavDescriptionOfNextPoint,
+                                      CAMPO_Event,
+                                      CAMPO_FleetSelectedMoving,
+                                      CAMPO_FleetId,
+                                      CAMPO_TrackFile};
 // Their pictures change though their own values don't.
 constexpr TEnumCampo kMovingPictures[] = {CAMPO_Compass, CAMPO_Picture, CAMPO_SeaBoatWindPicture};
 
@@ -60,6 +70,8 @@ TFrame_Visor_Campo::TFrame_Visor_Campo(TControl* parent, TFrame_Visor_Campos& da
     };
     show("MenuVisorDigital", Campo_Ok_Reloj());
     show("MenuVisorReloj", Campo_Ok_Reloj());
+    show("MenuVisorAlarmas",
+         !Among(field, kWordFields) && !Among(field, kMessageFields) && !Among(field, kPictureFields));
     show("MenuVisorResetearValor", field == CAMPO_TotalDistance || field == CAMPO_TripDistance);
     show("MenuVisorCopiar", Among(field, kMessageFields));
     Actualiza();

@@ -167,12 +167,13 @@ bool TControlFlota::Is_Training() {
 bool TControlFlota::GetDestination(TGeoCode& address) {
     if (!MovilSeleccionado()) return false;
     const TBaliza* end = selected_->Wpt_Destino;
-    if (const TTrackRutaBase* line = selected_->Ruta_Nav)
+    const TTrackRutaBase *const whole = selected_->Itinerario, *const way = selected_->Ruta_Nav;
+    if (const TTrackRutaBase* line = way && whole && !whole->EsTrack() ? whole : way)
         end = static_cast<TBaliza*>(line->waypoint_holder->ElemN(line->waypoint_holder->Numero() - 1));
     if (!end) return false;
     address = *end;
-    if (const TGeoCode* last = GetUltimaHistorics();
-        last && Distancia(last->position, end->Coord) < kSameAddress)
+    if (const TGeoCode* last = GetUltimaHistorics();  // that of a route names its file
+        last && last->kind != TGeoCode::PathFile && Distancia(last->position, end->Coord) < kSameAddress)
         address = *last;
     return true;
 }

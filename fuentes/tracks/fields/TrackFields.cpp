@@ -81,7 +81,7 @@ bool IsTypedFigure(TEnumCampo field) {
 
 // What a planned track can't tell, nor one that was joined of others and ends before it begins.
 bool IsMissingTime(const TVolGPS& track, TEnumCampo field) {
-    if (track.NumeroPuntos() < 2 || track.Duracion() > 0) return false;
+    if (!track.NumeroPuntos() || track.Duracion() > 0) return false;
     const bool backwards = track.Duracion() < 0,
                undated = track.sin_fecha || !track.Hora__Salida_Local().Es_Valido();
     switch (int(field)) {

@@ -74,6 +74,14 @@ TMapa* ForemostAt(TCjtoCharts& maps, const TPuntoCoord& place) {
     return maps.MapaDelantero();
 }
 
+// So coarse that a few of its pixels would fill the window: the view would jump from a town to a continent.
+bool ShowsNothingHere(const TVisor_VarnoGPS& view, double pixelsPerMetre) {
+    constexpr double kLeastPixelsAcross = 20;
+    const TRectIG window = view.idc.GetClientRectV();
+    const double metres = std::min(window.Ancho(), window.Alto()) / view.idc.Escala();
+    return pixelsPerMetre > 0 && metres * pixelsPerMetre < kLeastPixelsAcross;
+}
+
 bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic, int mode) {
     TCjtoCharts& maps = view.Datos().Mapas();
     TMapa* const front = ForemostAt(maps, place);
@@ -91,6 +99,7 @@ bool OpenBestMap(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool automatic
     if (best < 0) best = maps.mapIndex->Busca_Mejor_Mapa_En(place, automatic, target, mode, kAnyKind);
     if (best < 0) return false;
     TChartIndex& entry = maps.mapIndex->Map(best);
+    if (automatic && front && ShowsNothingHere(view, entry.Escala_pixM())) return false;
     if (automatic && frontScale > 0 && !front->backdrop && (kind == MAPKIND_Any || front->kind & kind) &&
         front->Punto_Interior(place, 0) && (frontScale > entry.Escala_pixM() || entry.kind & MAPKIND_Remote))
         return false;

@@ -32,6 +32,10 @@ void SaveAs(Call call, TElementoGPS& element, const TStringNomFitx& file, const 
             const bool saved = element.GravateComo(file, error, call.script.monitor, options);
             // "The file %s can't be written."
             if (!saved && !error.strlen()) error = forms::Filled(PtrIdiomaDef->DudazUZI[51], file);
+            // Of many files, which one it was.
+            if (const DString source = element.nombre.nom_fitx_ext();
+                !saved && source.strlen() && error.strstr(element.nombre.nom_fitx_sinext()) < 0)
+                error = DString(source) << ": " << error;
             return saved;
         });
     } catch (...) {

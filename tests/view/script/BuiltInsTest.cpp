@@ -107,6 +107,14 @@ TEST_F(BuiltIns, FilesOfAnyNameOpenAndTheirErrorsAreTheScripts) {
     EXPECT_EQ(Run("t = VarnoGPS.Open(folder + 'o.gpx'); t.SaveAs(folder + 'o.csv'); t.Close();"), "");
     EXPECT_THAT(Contents(docs / "o.csv"), testing::ContainsRegex("\n[0-9-]+,[0-9:]+,[0-9.]+,[0-9.]+,"));
     EXPECT_EQ(document->Tracks().Numero(), 0);
+    std::ofstream(docs / "indoors.tcx") << "<TrainingCenterDatabase><Activities><Activity><Id>2020-06-01T12:"
+                                           "00:00Z</Id><Lap><Track><Trackpoint>"
+                                           "<Time>2020-06-01T12:00:00Z</Time><HeartRateBpm><Value>99</"
+                                           "Value></HeartRateBpm></Trackpoint></Track>"
+                                           "</Lap></Activity></Activities></TrainingCenterDatabase>";
+    EXPECT_THAT(Run("t = VarnoGPS.Open(folder + 'indoors.tcx'); t.SaveAs(folder + 'o.gpx');"),
+                HasSubstr("indoors.tcx: None of its points"));
+    EXPECT_EQ(Run("t.Close();"), "");
     std::ofstream(docs / "bad.rmap") << "nothing";
     EXPECT_THAT(Run("VarnoGPS.Open(folder + 'bad.rmap');"),
                 testing::AllOf(testing::StartsWith("!"), HasSubstr("bad.rmap")));
