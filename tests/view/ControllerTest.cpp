@@ -217,6 +217,24 @@ TEST_F(Controller, WhatIsHiddenIsNotPicked) {
     EXPECT_EQ(view->Busca_Objeto_en(Pixel(Waypoint(0).Coord), part), nullptr);
 }
 
+TEST_F(Controller, OfCoincidingLinesTheOneOnTopIsPicked) {
+    const TPointIG onTrack = OnTrack(20),
+                   between = {(onTrack + OnTrack(21)).x / 2, (onTrack + OnTrack(21)).y / 2};
+    TVolGPS& copy = Show<TVolGPS>(SavedTrack("copy.trk"));
+    view->SetObjetoSeleccionado(nullptr, -1, true);
+    long long part = 0;
+    TElementoGPS* const onTop = view->Busca_Objeto_en(between, part);
+    VectorP<TElementoGPS> painted(2, 2, false);
+    document->GetElemsPintar(OBJ_Track, painted);
+    EXPECT_EQ(onTop, &painted[painted.Numero() - 1]);
+    for (TVolGPS* selected : {track, &copy}) {
+        view->SetObjetoSeleccionado(selected, -1, true);
+        EXPECT_EQ(view->Busca_Objeto_en(onTrack, part), selected);
+        EXPECT_EQ(part, 20);
+        EXPECT_EQ(view->Busca_Objeto_en(between, part), selected);
+    }
+}
+
 TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     const TPointIG from = Pixel(Waypoint(1).Coord), to(from.x + 60, from.y + 20);
     DString status;  // a plain drag only says how

@@ -1089,6 +1089,15 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     EXPECT_FALSE(IsOnRoad());
 }
 
+TEST_F(Driving, WhoIsHomeWhenHeGoesOnHasArrived) {
+    TRuta& roundTrip = Route({{0, 0}, {0, 700}, {0, 0}});
+    Go({0, 0}, 10);
+    Own().Tiene_Posicion = false;  // the program has just begun
+    Ini_Navegacion_Ruta(*view, roundTrip, 2);
+    Stand(here), Stand(here);
+    EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
 TEST_F(Driving, WhoRestsAtAStopMayTurnRound) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 300}}));
     Go({0, 720}, 10);

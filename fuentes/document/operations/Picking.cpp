@@ -1,7 +1,11 @@
 // What lies under the mouse.
+#include <ranges>
+#include <span>
+
 #include "canvas/IDCcoord.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
+#include "document/operations/SelectedOnTop.h"
 #include "geo/plane/Segments.h"
 #include "geo/projections/DateLine.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -147,10 +151,15 @@ TRuta* TDatos_VarnoGPS::Localiza_Ruta(const TPuntoCoord& place, float& best, int
             nearest = route, waypoint = i;
     if (nearest) return nearest;
 
-    LinePicker picker(idc, pixel, Config->PickTolerancePixels);
-    for (TRuta* route : routes)
-        for (int i = 0; i + 1 < route->Numero(); i++)
-            if (IsNearerLeg(picker, *route, i)) nearest = route, leg = i;
-    if (nearest) best = picker.Best();
-    return nearest;
+    const auto pickLeg = [&](std::span<TRuta* const> among, float reach) {
+        LinePicker picker(idc, pixel, reach);
+        for (TRuta* route : among | std::views::reverse)  // the last is on top
+            for (int i = 0; i + 1 < route->Numero(); i++)
+                if (IsNearerLeg(picker, *route, i)) nearest = route, leg = i;
+        if (nearest) best = picker.Best();
+        return nearest;
+    };
+    const auto onTop = std::ranges::find(routes, selected);
+    if (onTop != routes.end() && pickLeg({onTop, 1}, kCoveredBySelected)) return nearest;
+    return pickLeg(routes, Config->PickTolerancePixels);
 }

@@ -807,6 +807,7 @@ void Actu_Thread_Routing(TVisor_VarnoGPS& view, Mobile& mobile) {
     if (mobile.Posicion_Ok() && std::exchange(state.repeatGoto, false))
         return view.Post([&view, line = mobile.Ruta_Nav, ahead = mobile.WaypointAhead(),
                           target = mobile.Wpt_Destino, joins = mobile.joinsAnyLeg] {
+            if (line && !ahead) return EndNavigation(view, nullptr, false), ShowChange(view);  // he is there
             if (const int next = line ? line->Busca(ahead) : -1; line)
                 Ini_Navegacion_Ruta(view, *line, joins && !next ? kWhereOneIs : next);
             else if (target)

@@ -5,6 +5,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
+#include "document/operations/SelectedOnTop.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
@@ -22,17 +23,28 @@ namespace {
 
 constexpr int kCalibrationReach = 5, kTrackPointReach = 8;  // pixels
 
+bool LiesOnLine(const TVolGPS& track, const IDCcoord& idc, const TPointIG& pixel, int& point) {
+    float distance = kCoveredBySelected;
+    if (!track.PickSegment(idc, pixel, distance, point)) return false;
+    distance = Config->PickTolerancePixels;
+    track.PickPoint(idc, pixel, distance, point);
+    return true;
+}
+
 // The visible track with a point within the tolerance, or else with a segment, which its later point names.
 TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pixel, int& point) {
-    VectorP<TElementoGPS> tracks(10, 100, false);
-    view.Datos().GetElemsPintar(OBJ_Track, tracks);
+    VectorP<TElementoGPS> painted(10, 100, false);
+    view.Datos().GetElemsPintar(OBJ_Track, painted);
+    std::vector<TVolGPS*> tracks;  // of equally near ones the last is on top
+    for (int i = painted.Numero() - 1; i >= 0; i--)
+        if (painted[i].bits.visible) tracks.push_back(static_cast<TVolGPS*>(&painted[i]));
+    const auto selected = std::ranges::find(tracks, view.Datos().selected);
+    if (selected != tracks.end() && LiesOnLine(**selected, view.idc, pixel, point)) return *selected;
     for (const auto pick : {&TVolGPS::PickPoint, &TVolGPS::PickSegment}) {
         float distance = Config->PickTolerancePixels;
         TVolGPS* nearest = nullptr;
-        for (TElementoGPS& e : tracks)
-            if (auto& track = static_cast<TVolGPS&>(e);
-                track.bits.visible && (track.*pick)(view.idc, pixel, distance, point))
-                nearest = &track;
+        for (TVolGPS* track : tracks)
+            if ((track->*pick)(view.idc, pixel, distance, point)) nearest = track;
         if (nearest) return nearest;
     }
     return nullptr;
