@@ -51,6 +51,18 @@ bool HoldsPositions(TElementoGPS& e) {
            (e.Incre_Extremos(extent) && extent.filled);
 }
 
+// Tracks and routes are records that begin with capital letters, such as "G  WGS 84" and "AXXX001".
+bool IsRubbish(const TStringNomFitx& name) {
+    if (!name.es_extension("trk") && !name.es_extension("rte") && !name.es_extension("igc")) return false;
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return false;
+    file.Lee_BOM();
+    const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
+    for (DString line; file.get_linea_CR(line);)
+        if (isCapital(line[0]) && (line[1] == ' ' || isCapital(line[1]))) return false;
+    return true;
+}
+
 bool FailWithoutPositions(const TStringNomFitx& name, DString& error) {
     error.Dsprintf(PtrIdiomaDef->Vuelos[20502], name.nom_fitx_ext().c_str());  // "%s holds no positions."
     return false;
@@ -139,6 +151,11 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
     // A saved list without points has its heading; a log that was cut off at once has nothing.
     if (std::filesystem::file_size(name.c_str(), ignored) == 0 && !HoldsPositions(*e))
         return FailWithoutPositions(name, error);
+    if (!HoldsPositions(*e) && IsRubbish(name)) {
+        // "%s is damaged, or of another kind than its name says."
+        error.Dsprintf(PtrIdiomaDef->DudazUZI[24167], name.nom_fitx_ext().c_str());
+        return false;
+    }
     read.Anyade(e.release());
     return true;
 }

@@ -13,7 +13,7 @@ inline constexpr auto WT_OpenFile = TIdiomaDefGPS::Balizas(20308);         // "O
 inline constexpr auto WT_OpenAttachments = TIdiomaDefGPS::Balizas(20309);  // "Open the attachments"
 inline constexpr auto WT_Attach = TIdiomaDefGPS::Balizas(20310);           // "Attach"
 // "GPX files can't hold attached files. Save..."
-// "%s: %d lines could not be read and were..."
+// "%s: lines that could not be read and were..."
 inline constexpr auto WT_LinesSkipped = TIdiomaDefGPS::Balizas(20312);
 // "%s: %d of its %d waypoints are missing."
 inline constexpr auto WT_RecordsMissing = TIdiomaDefGPS::Balizas(20313);

@@ -1,6 +1,7 @@
 #include "WithDocument.h"
 #include "document/TDatosDiaCalendario.h"
 #include "document/TLoadedElements.h"
+#include "formats/FileReading.h"
 #include "waypoints/WaypointTools.h"
 
 namespace fs = std::filesystem;
@@ -177,4 +178,16 @@ TEST_F(Collections, ScriptsGetLocalMapsOnly) {
     EXPECT_FALSE(document->DescargaMapa2006("Tipo=2|DLLDownload=x", file, area, 1, ""));
     ASSERT_EQ(messages.size(), 2u);
     EXPECT_TRUE(messages[0].ends_with(" (9.00)"));
+}
+
+TEST_F(Collections, RubbishIsNoTrackButAnEmptyOneIs) {
+    for (const auto& [name, text, opens] : {std::tuple("a.igc", "rubbish\n", false),
+                                            {"a.rte", "rubbish\nmore", false},
+                                            {"a.trk", "G  WGS 84\r\n", true},
+                                            {"b.igc", "AXXX001\r\n", true}}) {
+        PutFile(raiz / name, text);
+        const TStringNomFitx file((raiz / name).c_str());
+        VectorP<TElementoGPS> read;
+        EXPECT_EQ(ReadFile(TipoExtension(file), file, nullptr, read, error, nullptr), opens) << name;
+    }
 }

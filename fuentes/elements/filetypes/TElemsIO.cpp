@@ -279,6 +279,7 @@ bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
         if (answer != ANSWER_Yes) return false;
         FileStamps::Remember(nuevo);  // what is there may go
         GestionAdjutosSaveAs(e, old, nuevo);
+        opciones << kFileWasChosen;
         if (!Guarda_Elemento_Directo(nuevo, e, opciones)) return false;
         if (tipo == TA_None) TellUnlessShown(e, e.Tipo() == OBJ_Multiple ? nuevo.npath() : nuevo);
         return true;

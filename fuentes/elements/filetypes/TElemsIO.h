@@ -25,6 +25,9 @@ struct TDatosCopyToDevice {
     bool overwrite = true;                            // else what is there already stays
 };
 
+// Among the options of saving: the user chose the file, and agreed that what is there goes.
+inline constexpr const char* kFileWasChosen = " /chosen";
+
 // Reads and writes elements with the user in the loop, and shows what there is to say about it.
 //
 // Flags of message boxes: 16 an error, 64 information, 4 yes/no, 3 yes/no/cancel, 33 OK/cancel, 35

@@ -1,6 +1,7 @@
 // OpenAir: airspaces with their classes, limits and outlines of points, arcs and circles.
 #include <algorithm>
 
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/TrackPoints.h"
@@ -158,6 +159,11 @@ void AddLayers(TCjtoPolilineasCoords& features) {
     features.capas.Anyade(NearTheGround, true, 0, &TColoresIG::LtRed, &TColoresIG::LtRed, kOpacity);
     for (const Layer layer : {Restricted, ControlZones, ClassA, ClassB, ClassC, ClassD, Danger, Prohibited})
         features.capas.Anyade(layer, true, 0, nullptr, nullptr, kOpacity);
+    constexpr int kOfOtherClasses = 0;
+    for (int i = 0; i < features.Numero(); i++)
+        if (features[i].capa_id == kOfOtherClasses && !features.capas.Busca(kOfOtherClasses))
+            features.capas.AddLayer(kOfOtherClasses).nombre =
+                PtrIdiomaDef->DudazUZI[24304];  // "Other airspace"
     for (int i = 0; i < features.Numero(); i++) {
         const TAttrLines* style = features[i].attr_lines.get();
         TCapaPolilineas* layer = style ? features.capas.Busca(features[i].capa_id) : nullptr;

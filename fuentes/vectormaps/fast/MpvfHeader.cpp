@@ -32,7 +32,8 @@ bool CheckVersion(int version, DString& error) {
     if (version < 0 || version > kHighestPlausibleVersion)
         return Fail(error, "Wrong File Header, the file is corrupted. ");
     if (version < mpvf::Oldest)
-        return Fail(error, DString("Old version mpvf file ") << '(' << version << ')');
+        // "Old version mpvf file "
+        return Fail(error, DString(PtrIdiomaDef->DudazUZI[24305]) << '(' << version << ')');
     if (version <= mpvf::Newest) return true;
     // "This needs a newer version..."
     error << PtrIdiomaDef->DudazUZI[49] << " (" << version << ',' << int(mpvf::Newest) << ')';

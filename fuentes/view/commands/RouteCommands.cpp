@@ -113,11 +113,7 @@ void Click_Command_Popup_Rutas_Invertir(CommandCall& call, TRuta& route) {
     ChangeElement(call.view, route, [&] { return route.Inversion_Total(), true; });
 }
 
-void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) {
-    const RefElemento alive = &route;
-    const bool wasForeign = std::exchange(route.readFromOzi, false);
-    if (!call.view.SaveFileAs(route) && alive) route.readFromOzi = wasForeign;
-}
+void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) { call.view.SaveFileAs(route); }
 
 void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
     auto track = std::make_unique<TVolGPS>(&call.view.Datos().Tracks());

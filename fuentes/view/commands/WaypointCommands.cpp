@@ -90,11 +90,7 @@ void Click_Command_Waypoints_Save(CommandCall& call) {
     call.view.SaveFiles(files);
 }
 
-void Click_Command_Waypoints_Save_As(TVisor_VarnoGPS& view, TBalizas& file) {
-    const RefElemento alive = &file;
-    const bool wasForeign = std::exchange(file.readFromOzi, false);
-    if (!view.SaveFileAs(file) && alive) file.readFromOzi = wasForeign;
-}
+void Click_Command_Waypoints_Save_As(TVisor_VarnoGPS& view, TBalizas& file) { view.SaveFileAs(file); }
 
 void Click_Command_Waypoints_Set_As_Active(TVisor_VarnoGPS& view, TBalizas& file) {
     view.Datos().Balizas().Set_Active(&file);

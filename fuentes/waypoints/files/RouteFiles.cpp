@@ -1,6 +1,7 @@
 // Routes in files: RTE of three kinds, GPX, and the task of an IGC file.
 #include "base/TMonitorProc.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/SafePaths.h"
@@ -162,7 +163,8 @@ bool TRuta::BecomeFirstOf(VectorP<TRuta>& routes) {
 bool TRuta::Lee_OZI(const DString& firstLine, TFicheroZKV& file, DString& error) {
     enum { Name = 4, Lat, Lon };
     if (firstLine != "OziExplorer Route File Version 1.0")
-        return Fail(error, "Unknown OziExplorer route format");
+        // "Unknown OziExplorer route format"
+        return Fail(error, PtrIdiomaDef->DudazUZI[24302]);
     int datum = 0;
     if (!ReadOziHeader(file, datum, error)) return false;
     VectorP<TRuta> routes;
@@ -220,7 +222,8 @@ bool TRuta::Lee_TXT(const TStringNomFitx& file, DString& error) {
 
 bool TRuta::Lee_GPX_gpx(TItemXML& gpx, DString& error) {
     TItemXML* first = gpx.Busca_Item("rte");
-    return first ? Lee_GPX_rte(*first, error) : Fail(error, "There are no routes in this GPX file!");
+    // "There are no routes in this GPX file!"
+    return first ? Lee_GPX_rte(*first, error) : Fail(error, PtrIdiomaDef->DudazUZI[24303]);
 }
 
 bool TRuta::Lee_GPX_rte(TItemXML& rte, DString& error) {
@@ -256,6 +259,7 @@ bool TRuta::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc
     TStringNomFitx file = name;
     file.Anyade_dir_sinotiene(Config->GetDirRutas());
     const bool rte = file.es_extension("RTE");
+    if (DString(options).strstr(kFileWasChosen) >= 0) readFromOzi = false;
     if (rte && readFromOzi && file.View() == nombre.View())
         return Fail(error,
                     "VarnoGPS cannot save routes in the OZI original format. To save in VarnoGPS format, "

@@ -95,7 +95,8 @@ bool TBalizas::Lee_WPT_OZI(const DString& firstLine, TFicheroZKV& file, DString&
                                            "OziExplorer CE Waypoint File Version 1.0"};
     readFromOzi = true;
     if (!std::ranges::count(kKnown, firstLine.View()))
-        return Fail(error, "Unknown OziExplorer waypoint format");
+        // "Unknown OziExplorer waypoint format"
+        return Fail(error, PtrIdiomaDef->DudazUZI[24301]);
     int datum = 0, skipped = 0;
     if (!ReadOziHeader(file, datum, error)) return false;
     for (DString line, reason; file.get_linea_CR(line); ReportPosition(monitor, file)) {

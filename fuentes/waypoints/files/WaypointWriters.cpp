@@ -2,6 +2,7 @@
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/TFicheroZKV.h"
 #include "files/markup/TGestorXML.h"
@@ -57,6 +58,7 @@ bool TBalizas::GravateComo(const TStringNomFitx& name, DString& error, TMonitorP
                            const char* options) {
     const TStringNomFitx file = name;  // it may be its own
     error = "";
+    if (DString(options).strstr(kFileWasChosen) >= 0) readFromOzi = false;
     if (file.es_extension("UPT")) return TBalizasBase::GravateComo(file, error, monitor, options);
     for (const char* drawing : {"E00", "DGN", "SHP", "DWG", "DXF"})
         if (file.es_extension(drawing)) return Guarda_Export_Vectorial(file, error, monitor);
