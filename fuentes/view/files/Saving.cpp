@@ -217,6 +217,7 @@ bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
     // At the end the panels have asked already.
     if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;
+    if (closing && Window().onCloseForNow) Window().onCloseForNow();  // what they list may have a new name
     StopMovingMap(*this);
     Clear_All_2(*this, closing);
     return true;
