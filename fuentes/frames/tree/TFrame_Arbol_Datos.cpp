@@ -276,7 +276,15 @@ void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPo
 // ---- Renaming
 
 void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& allow) {
-    const TElementoGPS* e = tree.BuscaNodeVCL(n)->iGetData();
+    TElementoGPS* const e = tree.BuscaNodeVCL(n)->iGetData();
+    // The graph leaves the row marked when it selects a point of the track, or nothing.
+    if (TVisor_VarnoGPS* const view = MainView(); view && e && e->Tipo() == OBJ_Track) {
+        const TElementoGPS* const selected = view->GetObjetoSeleccionado();
+        if (!selected || selected->padre == e || (selected == e && view->selectedPart >= 0)) {
+            allow = false;
+            return view->SetObjetoSeleccionado(e, -1, true);
+        }
+    }
     allow = e && e->Campo_Global_Editable(kNameField);
     if (!allow) TCFrame_Arbol_Datos::TellIfLocked(e);
 }
