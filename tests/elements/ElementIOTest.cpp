@@ -147,7 +147,7 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     // A format that can't hold all: what the element was, it is still.
     chosen = F("a.nmea");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
-    EXPECT_EQ(e.opciones, "/subtipo=8");
+    EXPECT_EQ(e.opciones, std::string("/subtipo=8") + kFileWasChosen);
     EXPECT_EQ(Lee(chosen), "saved");
     EXPECT_EQ(e.nombre, F("a.trk").c_str());
     EXPECT_TRUE(e.bits.modificado && e.bits.nuevo);
@@ -163,7 +163,7 @@ TEST_F(TestElemsIO, SavesUnderAnotherName) {
     chosen = F("sub/b");
     EXPECT_TRUE(ElemsIO.Guarda_Elemento(e));
     EXPECT_EQ(e.nombre, F("sub/b.trk").c_str());
-    EXPECT_EQ(e.opciones, "/subtipo=0");
+    EXPECT_EQ(e.opciones, std::string("/subtipo=0") + kFileWasChosen);
     EXPECT_FALSE(e.bits.modificado || e.bits.nuevo);
     EXPECT_THAT(messages, ElementsAre("16 The file " + F("b.trk") + " can't be written",  // no reason given
                                       "64 These attached files stay in the old folder:\r\n/photos/x.jpg"));
