@@ -8,6 +8,7 @@
 #include "dialogs/commands/TFrame_Opciones_Teclas.h"
 #include "frames/shell/Menus.h"
 #include "support/WithForms.h"
+#include "vcl/controls/Buttons.h"
 #include "vcl/controls/THotKey.h"
 #include "vcl/input/KeyCodes.h"
 #include "vcl/lists/TreeView.h"
@@ -65,6 +66,21 @@ TEST(KeyText, NamesEveryKey) {
                                                  {Return, "Return"},
                                                  {App1, "VK_APP1"}};
     for (const auto& [key, text] : cases) EXPECT_STREQ(ShortCutToText(key), text);
+}
+
+TEST_F(CommandsEditor, ItsButtonsAreGreyWhileNothingIsChosen) {
+    Open(TC_Buttons, {CMD_ZoomIn});
+    const auto lit = [&](const char* name) {
+        auto* const button = editor->GetVCL_control<TButton>(name);
+        button->UpdateWindowUI();
+        return button->IsEnabled();
+    };
+    EXPECT_FALSE(lit("BotSeleccionar"));
+    EXPECT_FALSE(lit("BotDeseleccionar"));
+    editor->TreeViewDisponibles->Selected = Row(editor->TreeViewDisponibles, 0);
+    editor->TreeViewBotones->Selected = Row(editor->TreeViewBotones, 0);
+    EXPECT_TRUE(lit("BotSeleccionar"));
+    EXPECT_TRUE(lit("BotDeseleccionar"));
 }
 
 TEST_F(CommandsEditor, AddsMovesAndRemoves) {

@@ -97,6 +97,12 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     TreeViewBotones->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
         e.GetKeyCode() == WXK_DELETE ? BotDeseleccionarClick(this) : e.Skip();
     });
+    GetVCL_control<TButton>("BotSeleccionar")->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) {
+        e.Enable(CommandOf(TreeViewDisponibles->Selected) > 0);
+    });
+    for (const char* button : {"BotDeseleccionar", "BotSubir", "BotBajar", "BotNombre", "BotTecla"})
+        GetVCL_control<TButton>(button)->Bind(
+            wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) { e.Enable(GetSelectedItem() != nullptr); });
     DString search;
     NomComanda(CMD_Search, search);
     EditBuscar->SetHint(search);
