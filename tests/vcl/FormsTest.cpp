@@ -1,3 +1,4 @@
+#include <gtk/gtk.h>
 #include <wx/textctrl.h>
 
 #include "support/WithWindows.h"
@@ -112,6 +113,22 @@ TEST_F(WithWindows, EnterPressesTheOkButton) {
         wxUIActionSimulator().Char(WXK_RETURN);
     });
     EXPECT_EQ(form.ShowModal(), 1);
+}
+
+TEST_F(WithWindows, AFormBelongsToTheOneThatOpensIt) {
+    Describe({{"Unit_Form_Greeting.dfm", kGreeting}});
+    TForm_Greeting first, second;
+    GtkWindow* owner = nullptr;
+    Later([&] {
+        Later([&] {
+            owner = gtk_window_get_transient_for(GTK_WINDOW(second.GetHandle()));
+            second.Close();
+        });
+        second.ShowModal();
+        first.Close();
+    });
+    first.ShowModal();
+    EXPECT_EQ(owner, GTK_WINDOW(first.GetHandle()));
 }
 
 TEST_F(WithWindows, TheTopFormHidesWithoutEnding) {

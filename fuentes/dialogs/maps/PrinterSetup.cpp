@@ -12,7 +12,7 @@ wxPageSetupDialogData& PageSetup() {
 }
 
 bool Ejecuta_Print_Dialog() {
-    wxPageSetupDialog dialog(wxTheApp->GetTopWindow(), &PageSetup());
+    wxPageSetupDialog dialog(wxGetTopLevelParent(wxWindow::FindFocus()), &PageSetup());
     wxTheApp->CallAfter([] { TranslateTitle("Page Setup"); });
     if (dialog.ShowModal() != wxID_OK) return false;
     PageSetup() = dialog.GetPageSetupDialogData();

@@ -18,6 +18,7 @@
 namespace {
 
 TForm* top_form = nullptr;
+wxWindow* opener = nullptr;  // of the modal form that is just being shown
 
 // Holds a flag up while it lives.
 class Guarda {
@@ -94,7 +95,9 @@ int TForm::ShowModal() {
     if (HasLayout(*this)) ModalResult = ANSWER_Cancel;
     DoEvent(eOnActivate);
     Bind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
+    opener = wxGetTopLevelParent(FindFocus());
     wxDialog::ShowModal();
+    opener = nullptr;
     Unbind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
     return ModalResult;
 }
@@ -105,6 +108,9 @@ void TForm::Finish(int result) {
 }
 
 bool TForm::Show(bool show) {
+    // The toolkit has just given it to the main window, which would get the keys after it.
+    if (wxWindow* from = std::exchange(opener, nullptr); from && from != this && from->IsShown())
+        BelongTo(*this, *from);
     if (!show || IsShown() || !HasLayout(*this)) return wxDialog::Show(show);
     FitForm(*this);
     CentreOnParent();

@@ -1,5 +1,7 @@
 #include "vcl/toolkit/TopWindows.h"
 
+#include <memory>
+
 #include <gtk/gtk.h>
 #include <libintl.h>
 #include <wx/dialog.h>
@@ -69,6 +71,15 @@ void CancelModalDialogs(bool (*stays)(const wxDialog&)) {
 }
 
 bool WithinOtherEvent() { return g_main_depth() > 1; }
+
+bool WithinMousePress() {
+    const std::unique_ptr<GdkEvent, decltype(&gdk_event_free)> event(gtk_get_current_event(), gdk_event_free);
+    return event && event->type == GDK_BUTTON_PRESS;
+}
+
+void BelongTo(wxWindow& form, wxWindow& opener) {
+    gtk_window_set_transient_for(GTK_WINDOW(form.GetHandle()), GTK_WINDOW(opener.GetHandle()));
+}
 
 void MakeUnobtrusive(wxWindow& window, bool takesMouse) {
     gtk_window_set_accept_focus(GTK_WINDOW(window.GetHandle()), false);

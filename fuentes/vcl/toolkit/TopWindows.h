@@ -20,6 +20,10 @@ void PassKeysOn(wxWindow& control);
 // that would open from now on. Forms for which `stays` answers true end by themselves.
 void CancelModalDialogs(bool (*stays)(const wxDialog&));
 bool WithinOtherEvent();  // the handler of another event waits below, as for a modal form
+bool WithinMousePress();  // the event that is being handled is one
+
+// Before a form is shown: it lies above `opener`, which gets the keys when it closes.
+void BelongTo(wxWindow& form, wxWindow& opener);
 
 // For a window that floats over another and must not disturb it: it never takes the focus, and the mouse
 // reaches what lies below unless `takesMouse`.
