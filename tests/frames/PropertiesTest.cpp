@@ -299,6 +299,12 @@ TEST_F(Properties, ChoosesFromListsAndSliders) {
     EXPECT_FALSE(panel->editor.IsActive());
     EXPECT_TRUE(Box().HasFocus());
     EditInPlace(color);
+    Wait(200);
+    const TRectIG row = Row(color).rowRect;
+    Click(Box(), row.left + 5, row.Centro().y);  // beside the list
+    EXPECT_FALSE(panel->editor.IsActive());
+    EXPECT_TRUE(Box().HasFocus());
+    EditInPlace(color);
     wxUIActionSimulator keyboard;
     keyboard.Char(WXK_UP, wxMOD_ALT);  // only closes the list
     Wait(200);

@@ -17,6 +17,7 @@
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vcl/painting/TCanvas.h"
+#include "vcl/toolkit/TopWindows.h"
 #include "view/MapScales.h"
 #include "view/Messages.h"
 #include "waypoints/TBasedatosDespegues.h"
@@ -257,6 +258,14 @@ void TPropertyEditorZKV::CreateCombo(TRectIG r, bool drawn) {
         if (GetTickCountAdv() - opened < kDoubleClickMs && wxGetMouseState().LeftIsDown() &&
             combo->GetScreenRect().Contains(wxGetMousePosition()))
             combo->CallAfter([combo] { combo->DroppedDown = true; });
+    });
+    // A click beside the open list ends the edit, too: the next key would change the value unseen.
+    combo->Bind(wxEVT_COMBOBOX_CLOSEUP, [this, combo](wxCommandEvent& e) {
+        e.Skip();
+        if (!WithinMousePress() || combo->GetScreenRect().Contains(wxGetMousePosition())) return;
+        combo->CallAfter([this, combo] {
+            if (combo->IsShown()) ControlExit();
+        });
     });
     // With its list open, Escape gives up the choice, too. Where one may also type, the text stays for that.
     combo->Bind(wxEVT_CHAR_HOOK, [this, combo](wxKeyEvent& e) {
