@@ -1016,13 +1016,13 @@ TEST_F(Driving, AWaypointWhereOneStandsIsReached) {
     TRuta& tour = Route({home, {0, 700}, {300, 1000}});
     TVolGPS& trail = Trail();
     Go({0, 0}, 10);
-    for (const Spot& parked : {Spot(-20, 0), Spot(-5, -20)}) {
+    for (const Spot& parked : {Spot(-20, 0), Spot(-5, -20), Spot(0, -74)}) {
         Run(CMD_EndNavigation);
         Go(parked, 1), Stand(parked);
         view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &tour);
         Stand(parked), Stand(parked);
         EXPECT_EQ(Own().Itinerario_Paso, 1) << parked.x;
-        EXPECT_NEAR(Own().Dist_Destino, 700, 25) << parked.x;
+        EXPECT_NEAR(Own().Dist_Destino, 700 - parked.y, 25) << parked.x;
     }
     for (const auto& [to, stands, next] :  // he is under way already, lives there, or rests at a stop
          {std::tuple(Spot(0, 300), false, 1), {Spot(0, 320), true, 0}, {Spot(0, 690), true, 2}}) {

@@ -331,9 +331,9 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
     Mobile* const mobile = SelectedMobile(view);
     TBalizasBase& stops = *line.waypoint_holder;
     const int last = stops.Numero() - 1;
-    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1 || StandsAt(view, stops[0].Coord) ||
-        StandsBeside(view, stops[last].Coord))
-        return 0;
+    if (!mobile || !mobile->Posicion_Ok() || line.EsTrack() || last < 1) return 0;
+    if (mobile->Parado && StandsBeside(view, stops[0].Coord)) return 1;
+    if (StandsAt(view, stops[0].Coord) || StandsBeside(view, stops[last].Coord)) return 0;
     for (int i = 1; i < last && mobile->Parado; i++)
         if (StandsBeside(view, stops[i].Coord)) return i + 1;
     return mobile->LegJoinedByRoad(line) + 1;
