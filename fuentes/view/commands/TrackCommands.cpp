@@ -193,7 +193,8 @@ void AddPieces(TVisor_VarnoGPS& view, const TVolGPS& track, int mode, int size) 
     for (TVolGPS& piece : pieces) owned.emplace_back(&piece);
     if (owned.size() < 2) {
         const auto& texts = PtrIdiomaDef->Vuelos;
-        ShowMessage(mode == TVolGPS::kSplitAtPauses ? texts[21902]  // "The track has no long pauses."
+        ShowMessage(mode == TVolGPS::kSplitAtPauses
+                        ? texts[21902]  // "The recording of this track has no long pauses."
                     : mode == TVolGPS::kSplitBySize
                         ? texts[21911]   // "The track has no more points than that."
                         : texts[21910],  // "The track has only one section."
@@ -211,7 +212,7 @@ void Click_Command_Popup_Vuelos_Separar(CommandCall& call, TVolGPS& track) {
     constexpr int kProposedSize = 500;
     VectorS<DString> ways;  // at pauses, by size, by sections
     const auto& texts = PtrIdiomaDef->Vuelos;
-    // "At long pauses", "Into pieces of one size", "Into its sections"
+    // "Where its recording pauses for long", "Into pieces of one size", "Into its sections"
     for (const char* text : {texts[21903], texts[21904], texts[21905]}) ways.Anyade(text);
     int mode = TVolGPS::kSplitAtPauses;
     bool later = false;
