@@ -38,5 +38,5 @@ enum EOpenFileZoomToParam : int {
     OPEN_KeepView = 0,
     OPEN_ZoomToAll = 1,
     OPEN_ZoomToFirst = 2,
-    OPEN_MakeVisible = 3,  // as OPEN_ZoomToAll when they lie outside the view, or would be small in it
+    OPEN_MakeVisible = 3,  // as OPEN_ZoomToAll when one lies outside the view, or all would be small in it
 };

@@ -112,6 +112,8 @@ TEST_F(Guidance, ATrackIsFollowedToItsEndWithNoPanelOpen) {
     EXPECT_EQ(alerts->followed, 110);  // nearly 120: shown by tens
     EXPECT_EQ(alerts->rest, "m (Maximum: 50 m)");
     Paint("off the track");
+    Go({-1000, 700});
+    EXPECT_EQ(alerts->rest, "nm (Maximum: 0.027 nm)");
 
     Go({0, 1000}), Go({900, 1000});
     EXPECT_EQ(Told("reached your goal"), 0);

@@ -1,4 +1,7 @@
 // The fleet's alarms, and the fields that it answers itself.
+#include <cmath>
+
+#include "base/DecimalMark.h"
 #include "devices/TListaProtocolos.h"
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
@@ -32,6 +35,14 @@ bool AnswerClock(TEnumCampo field, TValCampo& value) {
     value.valor = now.Segs1970();
     value.texto = field == CAMPO_Clock ? time : field == CAMPO_NavDate ? date : time << " " << date;
     return true;
+}
+
+// 0.027 nm, though elsewhere so short a way is told in metres.
+DString WayIn(TEnumUnidades unit, double metres) {
+    const double parts = unit == UNI_Metre || unit == UNI_Foot ? 1 : 1000;
+    const double n = Unidades.Convierte(metres, MAG_Distance, UNI_Metre, unit);
+    DString text = WithDecimalMark(DString().Dsprintf("%.10g", std::round(n * parts) / parts));
+    return text << " " << Unidades.Nombre_Unidad(unit);
 }
 
 }  // namespace
@@ -116,6 +127,7 @@ void TControlFlota::Show(const TAlarmaCampo& alarm,
     DString name, number = value.texto, unit;
     Nombre_Campo(alarm.field, name, 1);
     value.texto.Separa_en_Dos_Por(number, unit, ' ');
+    const auto unitShown = TEnumUnidades(value.unidad);
     TParamsRetValCampo metric{.internacional = true};
     mobile->Retorna_Val_Campo_Global2(alarm.field, value, metric);
     const bool above = alarm.maximumOn && value.valor > alarm.maximum;
@@ -124,10 +136,13 @@ void TControlFlota::Show(const TAlarmaCampo& alarm,
         const TEnumCampo which = above ? CAMPO_AlarmMaximumValue : CAMPO_AlarmMinimumValue;
         const_cast<TAlarmaCampo&>(alarm).Retorna_Val_Campo_Global2(which, limit, metric);
         TParamsRetValCampo shown{.con_unidad = true};
-        limit.unidad = UNI_None;
-        mobile->Prepara_String_Campo(alarm.field, limit, shown);  // in the unit of the value beside it
-        const char* const maximum = PtrIdiomaDef->DudazUZI[87];   // "Maximum"
-        const char* const minimum = PtrIdiomaDef->DudazUZI[88];   // "Minimum"
+        limit.unidad = unitShown;  // of the value beside it
+        if (IsNavigationDistance(alarm.field) && unitShown > UNI_None)
+            limit.texto = WayIn(unitShown, limit.valor);
+        else
+            mobile->Prepara_String_Campo(alarm.field, limit, shown);
+        const char* const maximum = PtrIdiomaDef->DudazUZI[87];  // "Maximum"
+        const char* const minimum = PtrIdiomaDef->DudazUZI[88];  // "Minimum"
         unit << " (" << (above ? maximum : minimum) << ": " << limit.texto << ")";
     }
     show(name, number, unit);

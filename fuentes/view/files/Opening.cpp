@@ -3,6 +3,7 @@
 #include <array>
 #include <deque>
 #include <future>
+#include <optional>
 #include <unordered_set>
 
 #include "base/System.h"
@@ -128,13 +129,19 @@ TStringNomFitx WholeName(TVisor_VarnoGPS& view, std::string_view text) {
     return OriginalSpelling(name.c_str()).c_str();
 }
 
-bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
+std::optional<TRectIG> BoxInWindow(TVisor_VarnoGPS& view, TRectCoord extent) {
     if (extent.Solo_1_Punto()) extent.Expandete(10 * kSmallestShown);
     TRect4d corners;
-    if (view.Visor2DVacio() || !view.idc.cvar(extent, corners)) return true;
+    if (view.Visor2DVacio() || !view.idc.cvar(extent, corners)) return {};
     TRectIG box;
     corners.Rect_Excrito(box);
-    const TRectIG client = view.idc.GetClientRect();
+    return box;
+}
+
+bool OutOfSightOrSmall(TVisor_VarnoGPS& view, const TRectCoord& extent) {
+    const std::optional<TRectIG> found = BoxInWindow(view, extent);
+    if (!found) return true;
+    const TRectIG box = *found, client = view.idc.GetClientRect();
     const bool small = box.Ancho() * int64_t{kSmallShare} < client.Ancho() &&
                        box.Alto() * int64_t{kSmallShare} < client.Alto();
     const bool coversMiddle = box.left <= client.Centro().x && client.Centro().x <= box.right &&
@@ -143,7 +150,7 @@ bool OutOfSightOrSmall(TVisor_VarnoGPS& view, TRectCoord extent) {
 }
 
 // The frame round a far journey may hold the whole view, and no point of it. Maps fill theirs.
-bool HasPointsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
+bool IsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
     const auto isSeen = [&](const TPuntoCoord& place) {
         TPointIG pixel;
         return place.Rellenado() && view.idc.cvar(place, pixel) && view.idc.Punto_Visible(pixel, 0);
@@ -158,8 +165,10 @@ bool HasPointsInSight(TVisor_VarnoGPS& view, TElementoGPS& e) {
     if (auto* waypoints = dynamic_cast<TBalizasBase*>(&e))
         return anyOf(*waypoints, [&](const TBaliza& waypoint) { return isSeen(waypoint.Coord); });
     VectorP<TElementoGPS> children(10, 10, false);
-    if (!dynamic_cast<TConjuntoElemsGPS*>(&e) || !e.ObtenHijos_Adv(children, nullptr)) return true;
-    return anyOf(children, [&](TElementoGPS& child) { return HasPointsInSight(view, child); });
+    if (dynamic_cast<TConjuntoElemsGPS*>(&e) && e.ObtenHijos_Adv(children, nullptr))
+        return anyOf(children, [&](TElementoGPS& child) { return IsInSight(view, child); });
+    const std::optional<TRectIG> box = BoxInWindow(view, ExtentInView(e));
+    return !box || box->Touches(view.idc.GetClientRect());
 }
 
 // The command that asks for the projection, where only the user can tell it.
@@ -199,7 +208,7 @@ private:
     void Abre_Archivo_priv(FileToOpen& file, const TPointIG* drop);
     void Start(FileToOpen& file);
     TRectCoord ExtentOfFiles() const;
-    bool AnyInSight() const;
+    bool EachInSight() const;
     static bool WantsFromWeb(const FileToOpen& file);
 
     TVisor_VarnoGPS& view_;
@@ -412,9 +421,10 @@ TRectCoord TDatosAbreArchivos::ExtentOfFiles() const {
     return extent.filled ? extent : ExtentInView(web);
 }
 
-bool TDatosAbreArchivos::AnyInSight() const {
-    return std::ranges::any_of(files_, [this](const FileToOpen& file) {
-        return file.element && HasPointsInSight(view_, *file.element);
+bool TDatosAbreArchivos::EachInSight() const {
+    return std::ranges::all_of(files_, [this](const FileToOpen& file) {
+        TElementoGPS* const e = file.element;
+        return !e || !ExtentInView(*e).filled || IsInSight(view_, *e);
     });
 }
 
@@ -422,7 +432,7 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
     if (!first) return;
     const TRectCoord extent =
         zoom == OPEN_ZoomToAll || zoom == OPEN_MakeVisible ? ExtentOfFiles() : TRectCoord();
-    if (zoom == OPEN_MakeVisible && !(extent.filled && (OutOfSightOrSmall(view_, extent) || !AnyInSight())))
+    if (zoom == OPEN_MakeVisible && !(extent.filled && (OutOfSightOrSmall(view_, extent) || !EachInSight())))
         zoom = OPEN_KeepView;
     if (zoom != OPEN_KeepView) view_.Empila_Vista_Previa();
     if (!Has("/noDatosModif")) {
