@@ -266,7 +266,14 @@ bool TVisor_VarnoGPS::Zoom_To_it(TElementoGPS* e, float metresPerPixel, float mi
 
     const auto inAir = AltitudesInAir(*e, idc);
     const auto altitude = AltitudeIn3D(*this, framed(), e);
-    if (inAir) wanted = std::max(wanted, (inAir->second - inAir->first) / std::max(height, 1) / kMargin);
+    if (inAir) {
+        const double heading = northUp ? 0 : idc.Rumbo(), tilt = idc.AnguloX();
+        const double depth =
+            std::abs(extent.Alto() * std::cos(heading)) + std::abs(extent.Ancho() * std::sin(heading));
+        const double rise = inAir->second - inAir->first;  // it may lean away, and look as long as both
+        const double looks = std::max(rise, (rise * std::sin(tilt) + depth * std::cos(tilt)) * kNearIsLarge);
+        wanted = std::max(wanted, looks / std::max(height, 1) / kMargin);
+    }
 
     Empila_Vista_Previa();
     const float scale = float(1 / wanted);

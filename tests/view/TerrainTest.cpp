@@ -6,6 +6,7 @@
 #include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "support/TestServer.h"
+#include "tracks/sections/TTramoTrack.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/commands/Edits.h"
@@ -223,6 +224,23 @@ TEST_F(OverTerrain, ATrackFromEdgeToEdgeStaysWholeIn3D) {
     view->Ejecuta_Comanda(CMD_View3D, false, "0");
     Settle();
     EXPECT_NEAR(view->idc.Escala(), flat, flat / 1000);
+}
+
+TEST_F(OverTerrain, AClimbThatLeansAwayIsShownFromBottomToTop) {
+    Show<TRelieve>(Model());
+    TVolGPS& flight = Show<TVolGPS>(SavedTrack("a.gpx", 20));
+    for (int i = 0; i < 20; i++) flight.puntos[i].SetAltura(1500 + 150.f * float(i));
+    flight.TeModifique();
+    TTramoTrack climb(&flight, SECTION_Thermal);
+    climb.first = 0, climb.last = 19;
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    view->SetObjetoSeleccionado(&climb, -1, true);
+    view->Zoom_To_it(&climb, -1, -1, false, false);
+    Paint();
+    for (const int end : {climb.first, climb.last})
+        EXPECT_TRUE(view->idc.Punto_Visible(Pixel(flight.puntos[end].Coord), 0)) << end;
+    view->SetObjetoSeleccionado(nullptr, -1, true);
 }
 
 TEST_F(OverTerrain, AllDataIsSeenIn3DTooAndTheViewBeforeComesBack) {
