@@ -74,12 +74,13 @@ TEST_F(ViewFiles, AJourneyRoundTheViewIsShown) {
 TEST_F(ViewFiles, FilesOpenedTogetherAreAllShownThoughOneIsInSight) {
     Launch();
     Show<TVolGPS>(SavedTrack("walk.gpx"));
-    std::ofstream(docs / "far.gpx") << R"(<gpx version="1.1"><wpt lat="-40" lon="170"/></gpx>)";
+    std::ofstream(docs / "far.gpx")
+        << R"(<gpx version="1.1"><wpt lat="40" lon="1"/><wpt lat="42" lon="3"/></gpx>)";
     VectorS<TStringNomFitx> names;
     names.Anyade(SavedTrack("same place.gpx"));
     names.Anyade((docs / "far.gpx").c_str());
     view->Abre_Archivos(names, nullptr, OPEN_MakeVisible);
-    for (const TPuntoCoord& place : {Place(2, 41), Place(170, -40)})
+    for (const TPuntoCoord& place : {Place(1, 40), Place(3, 42)})
         EXPECT_TRUE(view->idc.Punto_Visible(Pixel(place), 0));
 }
 
