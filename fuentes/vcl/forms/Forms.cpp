@@ -95,7 +95,9 @@ int TForm::ShowModal() {
     if (HasLayout(*this)) ModalResult = ANSWER_Cancel;
     DoEvent(eOnActivate);
     Bind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
-    opener = wxGetTopLevelParent(FindFocus());
+    // Other windows, such as that of a wait, may be gone before this one.
+    auto* const from = dynamic_cast<wxDialog*>(wxGetTopLevelParent(FindFocus()));
+    opener = from && from->IsModal() ? from : nullptr;
     wxDialog::ShowModal();
     opener = nullptr;
     Unbind(wxEVT_CHAR_HOOK, &TForm::OnCharHook, this);
