@@ -337,6 +337,7 @@ void MyFrame::SavePanels() {
     Config->SetValorStr(kPanels, kListedKind, DString() << int(list ? list->list.Kind() : LIST_Points));
     if (auto* const tree = frames_->Find<TCFrame_Arbol_Datos>()) tree->RememberOpenNodes();
     frames_->SaveLayout();
+    Config->WriteTogether(kPanels);
 }
 
 void MyFrame::LayPanelsAside() {
@@ -761,6 +762,7 @@ void MyFrame::SavePosition() {
     const wxRect r = IsMaximized() ? normal_ : WithoutBorders(*this);
     place << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
     Config->Windows.UIWindowBounds = place;
+    Config->WriteTogether("Windows", "UIWindowBounds");  // of the copy of the program that ends last
 }
 
 MyFrame::Place MyFrame::ReadPosition() {

@@ -30,6 +30,7 @@ void RememberNavigation(const DString& what) {
     if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") < 0) return;
     GuidanceMark::Set();
     Config->TiempoReal.IsRoutingNow = what;
+    Config->WriteTogether("TiempoReal", "IsRoutingNow");  // with the waypoint ahead and the changed file
     Config->Flush();
 }
 
