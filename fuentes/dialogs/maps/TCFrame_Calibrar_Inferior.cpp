@@ -15,6 +15,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
+#include "geo/datums/TListaDatums.h"
 #include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -372,6 +373,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         map.nombre = oldName;
         return;
     }
+    Datums->Lee_Combo(frame_->Frame_Proyecciones->ComboBoxDatums);
     if (before_ && openAgain.strlen()) RenameIn(openAgain, oldName, map.nombre);
     forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "The calibration is saved as %s."
     View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);
