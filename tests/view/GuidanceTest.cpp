@@ -701,6 +701,11 @@ TEST_F(Driving, WhoStopsGoesOnLookingWhereHeCameTo) {
         for (int i = 0; i < 10; i++) Feed(FixAt(At(here), 0, -1));
         EXPECT_TRUE(Own().Parado);
         EXPECT_NEAR(Own().Rumbo_Aparente(), course, 0.1);
+        Moving_Map_Goto_Coords(*view, At({0, 200}), "Behind");
+        Feed(FixAt(At(here), 0, -1));
+        Own().Rumbo_Tramo = float(2 * kRightAngle - course);  // as on a road with bends
+        EXPECT_NEAR(Own().Rumbo_Aparente(), course, 0.1);
+        Run(CMD_EndNavigation);
     }
 }
 
