@@ -1105,6 +1105,18 @@ TEST_F(Driving, WhoIsHomeWhenHeGoesOnHasArrived) {
     EXPECT_FALSE(Own().Navegacion_Activada());
 }
 
+TEST_F(Driving, HomeIsTheHouseThatOneWasLedTo) {
+    TGeoCode asked;
+    asked.street = "Street 0", asked.streetnum = 26, asked.position = At({20, 300});
+    Moving_Map_Goto_Geocode(*view, asked);
+    for (const auto& [north, number] : {std::pair(290.0, 26), {100.0, -1}}) {
+        Go({0, north}, 10);
+        Run(CMD_HomeIsHere);
+        EXPECT_EQ(Fleet().GetHomeG()->streetnum, number);
+        EXPECT_LT(Distancia(Fleet().GetHomeG()->position, Own().Ultimo()), 1);
+    }
+}
+
 TEST_F(Driving, WhoRestsAtAStopMayTurnRound) {
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Route({{0, 700}, {0, 300}}));
     Go({0, 720}, 10);
