@@ -898,6 +898,8 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
         TTrackRutaBase* const way = Own().Ruta_Nav;
         if (way && way->Numero()) listed = (*way->waypoint_holder)[way->Numero() - 1].nombre;
     };
+    DString told;
+    view->Window().onStatusBar = [&](const DString& text) { told = text; };
     Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
     EXPECT_TRUE(Own().Ruta_Nav && !Own().Ruta_Nav->EsRutaOnRoad());
@@ -905,6 +907,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
     EXPECT_STREQ(listed, "First");  // not "Destination"
+    EXPECT_STREQ(told, "Next waypoint of the route: First");
     ChangeElement(*view, route[0], [&] {
         return route[0].SetSubString(TBaliza::Name, "Baker"), route[0].TeModifique(), true;
     });
@@ -930,6 +933,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
         EXPECT_GE(Own().Dist_Siguiente, 0) << north;  // the figures have no gap at a stop
     }
     EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_STREQ(told, "Next waypoint of the route: Second");
     view->idc.Posiciona_Centro_y_Escala(route[0].Coord, 0.2f);
     long long part = -1;
     EXPECT_EQ(view->Busca_Objeto_en(Pixel(route[0].Coord), part), &route[0]);  // the way on begins there
