@@ -81,6 +81,9 @@ TEST_F(CommandsEditor, ItsButtonsAreGreyWhileNothingIsChosen) {
     editor->TreeViewBotones->Selected = Row(editor->TreeViewBotones, 0);
     EXPECT_TRUE(lit("BotSeleccionar"));
     EXPECT_TRUE(lit("BotDeseleccionar"));
+    editor->ComboBoxBotonesChange(nullptr);  // what was chosen may be meant for another set
+    EXPECT_TRUE(lit("BotSeleccionar"));
+    EXPECT_FALSE(lit("BotDeseleccionar"));
 }
 
 TEST_F(CommandsEditor, AddsMovesAndRemoves) {

@@ -217,6 +217,7 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
     commands.Set_Comandas(kind_);
     commands.SortAlpha();
     const wxString filter = EditBuscar->GetValue().Upper();
+    const int selected = CommandOf(TreeViewDisponibles->Selected);
     TreeViewDisponibles->Items->Clear();
     // "All commands"
     TTreeNode* const root = TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);
@@ -226,7 +227,10 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
         TTreeNode* const node = TreeViewDisponibles->Items->AddChild(root, NameOf(item));
         node->Data = reinterpret_cast<void*>(intptr_t{id});
         node->ImageIndex = IconOf(id, "");
+        if (id == selected) TreeViewDisponibles->Selected = node;
     }
+    if (const TTreeNode* node = TreeViewDisponibles->Selected)
+        TreeViewDisponibles->EnsureVisible(node->GetId());
 }
 
 void TFrame_Opciones_Teclas::Actu_Lista_Botones(const TItemComanda* selected) {

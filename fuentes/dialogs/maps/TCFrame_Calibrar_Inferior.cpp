@@ -22,6 +22,7 @@
 #include "vcl/controls/TextControls.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/tabs/PageControl.h"
+#include "view/KeptView.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/files/Saving.h"
@@ -86,6 +87,21 @@ struct TCFrame_Calibrar_Inferior::Calibration {
     bool explicitZone;
 };
 
+struct TCFrame_Calibrar_Inferior::ViewBefore {
+    explicit ViewBefore(IDC_VarnoGPS& camera)
+        : place(camera), heading(float(camera.Rumbo())), held(camera.follow_suspended) {}
+
+    void Restore(TVisor_VarnoGPS& view) {
+        view.idc.SetRumboVista(heading);
+        place.Restore();
+        view.idc.follow_suspended = held;
+    }
+
+    KeptView place;
+    float heading;
+    int held;  // what the user keeps the moving map from changing
+};
+
 namespace {
 
 constexpr int kCornerRadius = 5;  // pixels of the window
@@ -131,6 +147,12 @@ private:
     vector2D middle_, beside_;
     bool known_ = false;
 };
+
+bool IsInView(TMapa& map, TVisor_VarnoGPS& view) {
+    TRectCoord seen, extent;
+    map.Incre_Extremos(extent);
+    return view.Obten_Rect_Pantalla(seen) && seen.Rect_Contacto(extent);
+}
 
 char Side(double degrees, char negative, char positive) {
     constexpr double kNearZero = 0.01;
@@ -221,6 +243,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     datum_ = -1;
     if (!map.calibrationMode) {
         before_ = std::make_unique<Calibration>(map);
+        seen_ = std::make_unique<ViewBefore>(view.idc);
         projection_ = map.projection;
         datum_ = map.datum;
     }
@@ -284,7 +307,12 @@ void TCFrame_Calibrar_Inferior::Closing() {
         map->AplicaFiltros();
     }
     view.Set_IDC_Projection();
-    if (!saved_) view.VerTodo(false, false);
+    if (map && seen_) {
+        seen_->Restore(view);
+        if (saved_ && !IsInView(*map, view)) view.Zoom_To_it(map, -1, 0, false, false);
+    } else if (!saved_) {
+        view.VerTodo(false, false);
+    }
     view.Actu_Cursor_Arrow();
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     if (openAgain.strlen())

@@ -1,5 +1,7 @@
 #include "drawing/text/ShortName.h"
 
+#include <algorithm>
+
 #include "drawing/IDC.h"
 
 DString ShortName(IDC& dc, const DString& name, int width) {
@@ -31,4 +33,9 @@ DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int w
     const size_t rest = text.find_first_not_of(kSeparators, common.size());
     const bool wholeWords = rest != text.npos && rest > common.size();
     return ShortName(dc, wholeWords ? name.SubString(int(rest)) : name, width);
+}
+
+void ShrinkLetters(IDC& dc, int width, int room) {
+    constexpr double kSmallest = 0.7;
+    if (width > room) dc.font_size = int(dc.font_size * std::max(double(room) / width, kSmallest));
 }

@@ -10,3 +10,6 @@ DString ShortName(IDC& dc, const DString& name, int width);
 // ... as it is listed below another name. Where room is short, "2021-10-31 Ronda.gpx" below "2021-10-31", or
 // "2021", leaves out what both begin with.
 DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int width);
+
+// Makes the letters in use so small that a text of that width finds room, down to seven tenths.
+void ShrinkLetters(IDC& dc, int width, int room);

@@ -6,6 +6,7 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "drawing/text/ShortName.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldHooks.h"
 #include "elements/fields/Fields.h"
@@ -196,7 +197,6 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgrou
 // Icon or short name, then the value, one field behind the other; in smaller letters where they find no room.
 void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
     constexpr int kGap = 5;
-    constexpr double kSmallest = 0.7;
     SkinVarnoGPS.InitPropiedades();
     const TDibIG& strip = SkinVarnoGPS.fields;
     const int side = std::abs(strip.Height());
@@ -222,8 +222,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         parts.push_back(part);
     }
     const int font = idc.font_size;
-    if (const int room = r.Ancho() - icons; texts - kGap > room)
-        idc.font_size = int(font * std::clamp(double(room) / texts, kSmallest, 1.0));
+    if (const int room = r.Ancho() - icons; texts - kGap > room) ShrinkLetters(idc, texts, room);
 
     const int alto = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
     int x = r.left;

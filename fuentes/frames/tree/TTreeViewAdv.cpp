@@ -187,6 +187,7 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
 // ---- Mouse
 
 void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
+    const bool inUse = box_->HasFocus();  // else the press only comes back to the tree
     SetFocus();
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
@@ -212,10 +213,12 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
             if (!Selected(f.node)) iSetSelected(f.node, true);
             return Invalidate();
         }
-        if (button == MouseLeft)
+        if (button == MouseLeft) {
             PressAt(*f.node, keys);
-        else if (!Selected(f.node))
+            if (!inUse) toEdit_ = nullptr;
+        } else if (!Selected(f.node)) {
             iSetSelected(f.node, true);
+        }
     }
     OnPlainMouse(eOnMouseDown, keys, x, y);
 }
