@@ -798,14 +798,18 @@ TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
     const auto click = [&](Spot spot) { Click(Pixel(At(spot))); };
     Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    DString told;
+    view->Window().onStatusBar = [&](const DString& text) { told = text; };
     Run(CMD_NewRoadRoute);
     click({500, 500}), click({1500, 500});
     auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
     ASSERT_TRUE(route.roadPath);
-    Run(CMD_Undo);
+    EXPECT_STREQ(told, "Way of travelling: By car");
+    Run(CMD_Undo), Run(CMD_ByBicycle);
     EXPECT_EQ(route.Numero(), 1);
     click({500, 1500});
     EXPECT_TRUE(route.roadPath);
+    EXPECT_STREQ(told, "Way of travelling: By bicycle");
     EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
 }
 
