@@ -673,9 +673,9 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
     news_->Reset();
     const DString program = PtrIdiomaDef->ProgramName();
     news_->title = "";
-    for (const News& news : told_)
-        if (!(news.title == program)) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
-    if (!news_->title.strlen()) news_->title = program;
+    for (const News& news : told_) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
+    if (std::ranges::any_of(told_, [&](const News& news) { return news.title == program; }))
+        news_->title = program;  // some of it has no title of its own
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = seconds;
     news_->AnyadeTexto(AllNews());

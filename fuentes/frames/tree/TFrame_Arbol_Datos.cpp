@@ -54,7 +54,7 @@ DString WhereDistanceBegins(const TTreeNodeAdv& n) {
     const TElementoGPS* const followed = view->Datos().cameraAnchor;
     const TDatosMovilMovingMap* const own = view->Datos().Flota().MovilSeleccionado();
     const bool live = own && own->EsActivo() && own->Posicion_Ok() && (!followed || followed == own);
-    // "Distance from my position", "Distance from the middle of the view"
+    // "Straight distance from my position", "Straight distance from the middle of the view"
     return PtrIdiomaDef->Balizas[live ? 63 : 62];
 }
 
