@@ -100,9 +100,14 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     GetVCL_control<TButton>("BotSeleccionar")->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) {
         e.Enable(CommandOf(TreeViewDisponibles->Selected) > 0);
     });
-    for (const char* button : {"BotDeseleccionar", "BotSubir", "BotBajar", "BotNombre", "BotTecla"})
+    for (const char* button : {"BotDeseleccionar", "BotNombre", "BotTecla"})
         GetVCL_control<TButton>(button)->Bind(
             wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) { e.Enable(GetSelectedItem() != nullptr); });
+    for (const auto& [button, step] : {std::pair{"BotSubir", -1}, {"BotBajar", 1}})
+        GetVCL_control<TButton>(button)->Bind(wxEVT_UPDATE_UI, [this, step](wxUpdateUIEvent& e) {
+            const auto [list, index] = GetVecComandasPos(TreeViewBotones->Selected, false);
+            e.Enable(list && list->Existe(index + step));
+        });
     DString search;
     NomComanda(CMD_Search, search);
     EditBuscar->SetHint(search);
