@@ -1,7 +1,5 @@
 #include "drawing/text/ShortName.h"
 
-#include <algorithm>
-
 #include "drawing/IDC.h"
 
 DString ShortName(IDC& dc, const DString& name, int width) {
@@ -35,7 +33,12 @@ DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int w
     return ShortName(dc, wholeWords ? name.SubString(int(rest)) : name, width);
 }
 
-void ShrinkLetters(IDC& dc, int width, int room) {
+void ShrinkLetters(IDC& dc, int room, const std::function<int()>& width) {
     constexpr double kSmallest = 0.7;
-    if (width > room) dc.font_size = int(dc.font_size * std::max(double(room) / width, kSmallest));
+    const int least = int(dc.font_size * kSmallest);
+    while (dc.font_size > least && width() > room) dc.font_size--;
+}
+
+void ShrinkLetters(IDC& dc, int room, const DString& text) {
+    ShrinkLetters(dc, room, [&] { return dc.GetTextExtent(text).cx; });
 }

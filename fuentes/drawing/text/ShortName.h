@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "base/DString.h"
 
 class IDC;
@@ -11,5 +13,7 @@ DString ShortName(IDC& dc, const DString& name, int width);
 // "2021", leaves out what both begin with.
 DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int width);
 
-// Makes the letters in use so small that a text of that width finds room, down to seven tenths.
-void ShrinkLetters(IDC& dc, int width, int room);
+// Makes the letters in use so small that a text finds room, down to seven tenths. `width` measures it in
+// them.
+void ShrinkLetters(IDC& dc, int room, const std::function<int()>& width);
+void ShrinkLetters(IDC& dc, int room, const DString& text);

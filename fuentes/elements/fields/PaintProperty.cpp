@@ -208,7 +208,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         DString text;
     };
     std::vector<Part> parts;
-    int icons = 0, texts = 0;
+    int icons = 0;
     for (const TDatosCampo& d : campos) {
         Part part{side ? IDicon_Campo(d.campo) : 0, {}};
         if (part.icon > 0)
@@ -218,11 +218,14 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         TValCampo val;
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
         part.text << val.texto;
-        texts += idc.GetTextExtent(part.text).cx + kGap;
         parts.push_back(part);
     }
     const int font = idc.font_size;
-    if (const int room = r.Ancho() - icons; texts - kGap > room) ShrinkLetters(idc, texts, room);
+    ShrinkLetters(idc, r.Ancho() - icons, [&] {
+        int width = -kGap;
+        for (const Part& part : parts) width += idc.GetTextExtent(part.text).cx + kGap;
+        return width;
+    });
 
     const int alto = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
     int x = r.left;

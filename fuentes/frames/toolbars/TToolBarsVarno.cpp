@@ -215,7 +215,7 @@ void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool
     dc.SetTextColor(button.enabled ? owner_.text : SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
     if (owner_.vertical) {
         const int font = dc.font_size;
-        ShrinkLetters(dc, dc.GetTextExtent(button.caption).cx, rect.Ancho());
+        ShrinkLetters(dc, rect.Ancho(), button.caption);
         PaintText(dc, button.caption, rect, TextFormat::kCenter);
         dc.font_size = font;
     } else {

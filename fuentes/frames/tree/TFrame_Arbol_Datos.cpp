@@ -153,7 +153,7 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     DString descripcion;
     if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
         descripcion.strlen()) {
-        ShrinkLetters(dc, dc.GetTextExtent(descripcion).cx, place.Ancho());
+        ShrinkLetters(dc, place.Ancho(), descripcion);
         dc.PushClipRect(place);
         dc.DrawTextA(descripcion, place, NoAnd);
         dc.PopClipRect();
