@@ -214,10 +214,11 @@ void NameEndOfWay(TVisor_VarnoGPS& view, const Mobile& mobile) {
 }
 
 // The live data name only the next turn on the way there.
-void TellNextStop(TVisor_VarnoGPS& view, GuidanceState& state) {
-    if (!state.stop || !state.stop->nombre.strlen()) return;
-    // "Next waypoint of the route"
-    state.toldStop = DString(PtrIdiomaDef->Menu[2225]) << ": " << state.stop->nombre;
+void TellNextStop(TVisor_VarnoGPS& view, GuidanceState& state, int index) {
+    if (!state.stop) return;
+    const DString& name = state.stop->nombre;
+    state.toldStop = DString(PtrIdiomaDef->Menu[2225]) << ": ";  // "Next waypoint of the route"
+    name.strlen() ? state.toldStop << name : state.toldStop << index + 1;
     view.Tool<StatusTexts>().Tell(state.toldStop, true);
 }
 
@@ -234,7 +235,7 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     if (!mobile) return;
     NameEndOfWay(view, *mobile);
     mobile->Calcula_Navegacion();  // else the figures would be missing until the next fix
-    TellNextStop(view, state);
+    TellNextStop(view, state, index);
 }
 
 // The waypoint has been moved, or is no longer the next stop.
