@@ -30,8 +30,7 @@ std::vector<TBaliza*> Candidates(const TBalizas& file, const IDCcoord& dc, doubl
                             false);
 }
 
-inline bool Reaches(const TPointIG& at, double radius, const TRectIG& area) {
-    if (at.x >= area.left && at.x < area.right && at.y >= area.top && at.y < area.bottom) return true;
+bool Reaches(const TPointIG& at, double radius, const TRectIG& area) {
     return at.x + radius >= area.left && at.x - radius < area.right && at.y + radius >= area.top &&
            at.y - radius < area.bottom;
 }
@@ -91,8 +90,12 @@ struct TBalizas::Dots {
     int projection;
     double scale;  // pixels per metre
     std::vector<Dot> dots;
-    std::vector<IDC::TDot> seen;
-    std::vector<std::pair<size_t, const Dot*>> marked;  // each before the dot of that number in `seen`
+    struct Seen {
+        TPointIG pixel;
+        TColorIG colour;
+        const Dot* marked;
+    };
+    std::vector<Seen> seen;
 };
 
 TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels)
@@ -112,25 +115,20 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
 bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
     const TRectIG area = SymbolArea(dc);
     const TMatriz3 toScreen = dc.world_to_screen;
-    size_t count = 0;
-    seen.resize(dots.size() + 1);
-    marked.clear();
+    seen.clear();
     for (const Dot& dot : dots) {
         const TPointIG pixel(toScreen * dot.place);
-        const bool reaches = Reaches(pixel, dot.radius, area);
-        if (reaches && dot.marked) marked.emplace_back(count, &dot);
-        seen[count] = {pixel, dot.colour};
-        count += reaches && !dot.marked;
+        if (Reaches(pixel, dot.radius, area))
+            seen.push_back({pixel, dot.colour, dot.marked ? &dot : nullptr});
     }
-    if (count + marked.size() <= kMostWithSymbols) return false;
-    size_t from = 0;
-    for (const auto& [next, dot] : marked) {
-        dc.SetPixels({&seen[from], &seen[next]});
-        from = next;
-        dot->marked->Pinta2w(dc, TPointIG(toScreen * dot->place), TruncInt(dot->radius), false, false,
-                             sels ? sels->GetSelMask(dot->marked, -1) : 0, true);
+    if (seen.size() <= kMostWithSymbols) return false;
+    for (const auto& [pixel, colour, marked] : seen) {
+        if (marked)
+            marked->marked->Pinta2w(dc, pixel, TruncInt(marked->radius), false, false,
+                                    sels ? sels->GetSelMask(marked->marked, -1) : 0, true);
+        else
+            dc.SetPixel(pixel, colour);
     }
-    dc.SetPixels({&seen[from], &seen[count]});
     return true;
 }
 

@@ -2,7 +2,6 @@
 #include <climits>
 #include <utility>
 
-#include "drawing/software/RowBands.h"
 #include "drawing/software/TRasterizerZKV.h"
 
 // Polygons are filled row by row, between pairs of crossings in 1/1024 of a pixel. An edge has the rows from
@@ -103,17 +102,6 @@ void TRasterizerZKV16s::SoftSpan(bool by_x, int row, int a, int b, int gap, unsi
     fill(first + 1, last);
 }
 
-// They wait until the polygon is scanned, so that all cores write them.
-void TRasterizerZKV16s::FillWideSpans() {
-    int64_t pixels = 0;
-    for (const TSpan& span : wide_spans_) pixels += max_i(min_i(span.to, width) - max_i(span.from, 0), 0);
-    DrawInBands(0, int(wide_spans_.size()), pixels, [&](int begin, int end) {
-        for (int i = begin; i < end; i++)
-            HorizLineDirs(wide_spans_[i].from, wide_spans_[i].to, wide_spans_[i].row);
-    });
-    wide_spans_.clear();
-}
-
 int TRasterizerZKV16s::PolygonY(const TPointIG* points, int n, unsigned pixel, bool smooth, int alpha) {
     if (n <= 0) return 0;
     const TBounds box(points, n);
@@ -128,7 +116,6 @@ int TRasterizerZKV16s::PolygonY(const TPointIG* points, int n, unsigned pixel, b
         last = min_i(last, clip.bottom - 1);
     }
 
-    const bool plain = writer == TH_HorizLineDir && !hatch;
     edges_.clear();
     AddRing(points, n, false, first, last, box.bottom);
     ScanRows(first, last, [&](int row, const int* crossings, int count) {
@@ -146,14 +133,9 @@ int TRasterizerZKV16s::PolygonY(const TPointIG* points, int n, unsigned pixel, b
                 continue;
             }
             const int from = (a >> 10) + (inset >> 10), to = (b >> 10) + 1 - (inset >> 10);
-            if (from > to) continue;
-            if (plain && Streams(to - from))
-                wide_spans_.push_back({from, to, row});
-            else
-                writer(*this, from, to, row);
+            if (from <= to) writer(*this, from, to, row);
         }
     });
-    FillWideSpans();
     if (!covers) return 1;
     if (stencil_mode != 3) Clear16(pixel);
     return 2;

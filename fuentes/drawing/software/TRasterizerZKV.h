@@ -287,10 +287,6 @@ private:
     void AddRing(const TPointIG* points, int n, bool by_x, int first, int last, int lowest);
     template <class Fill>
     void ScanRows(int first, int last, Fill fill);
-    struct TSpan {
-        int from, to, row;
-    };
-    void FillWideSpans();
     void SoftSpan(bool by_x, int row, int a, int b, int gap, unsigned pixel, int alpha, TLineDir writer);
 
     // Smooth, translucent and fading lines: each pixel is blended once (RasterStroke.cpp). `widths`: at each
@@ -309,7 +305,6 @@ private:
     TPointIG ellipse_centre_;
     TLineDir ellipse_writer_ = nullptr;  // none: only the outline
     std::vector<TEdge> edges_, active_;
-    std::vector<TSpan> wide_spans_;
 };
 
 // The corners of a line from its wide end p1 to its narrow end p2: two at p1, two at p2. False for lines
