@@ -22,7 +22,7 @@ object Frame_Opciones_Teclas: TFrame_Opciones_Teclas
       object ComboBoxBotones: TComboBox { OnChange = ComboBoxBotonesChange }
       object TreeViewBotones: TTreeView
         Grow = True
-        Width = 230
+        Width = 262
         Height = 270
         ReadOnly = True
         DragMode = dmAutomatic

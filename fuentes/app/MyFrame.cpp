@@ -337,6 +337,7 @@ void MyFrame::SavePanels() {
     Config->SetValorStr(kPanels, kListedKind, DString() << int(list ? list->list.Kind() : LIST_Points));
     if (auto* const tree = frames_->Find<TCFrame_Arbol_Datos>()) tree->RememberOpenNodes();
     frames_->SaveLayout();
+    Config->WriteTogether(kPanels);
 }
 
 void MyFrame::LayPanelsAside() {
@@ -672,9 +673,9 @@ void MyFrame::ShowNews(const DString& title, const DString& notice, int seconds)
     news_->Reset();
     const DString program = PtrIdiomaDef->ProgramName();
     news_->title = "";
-    for (const News& news : told_)
-        if (!(news.title == program)) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
-    if (!news_->title.strlen()) news_->title = program;
+    for (const News& news : told_) news_->title << (news_->title.strlen() ? ", " : "") << news.title;
+    if (std::ranges::any_of(told_, [&](const News& news) { return news.title == program; }))
+        news_->title = program;  // some of it has no title of its own
     if (const TFrameFlotante* map = frames_->Centro()) news_->area = map->GetScreenRect();
     news_->displayTime = seconds;
     news_->AnyadeTexto(AllNews());
@@ -761,6 +762,7 @@ void MyFrame::SavePosition() {
     const wxRect r = IsMaximized() ? normal_ : WithoutBorders(*this);
     place << r.x << "," << r.y << "," << r.width << "," << r.height << "," << (IsMaximized() ? 1 : 0);
     Config->Windows.UIWindowBounds = place;
+    Config->WriteTogether("Windows", "UIWindowBounds");  // of the copy of the program that ends last
 }
 
 MyFrame::Place MyFrame::ReadPosition() {

@@ -77,7 +77,7 @@ void MapNames::Note(IDC& dc, const DString& name, const vector2D& at) {
         dc.map_names->ownNamed_[KeyOf(name)].push_back(at);
 }
 
-void MapNames::Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain) {
+void MapNames::Keep(IDC& dc, std::vector<vector2D> letters, WriteName writeAgain) {
     MapNames* names = dc.map_names;
     while (names && names->outer_) names = names->outer_;
     if (!names || letters.empty()) return;
@@ -87,19 +87,36 @@ void MapNames::Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()
 
 bool MapNames::LinesAreNamed(const IDC& dc) { return dc.map_names && dc.map_names->mapsNameLines_; }
 
-void MapNames::WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach) {
-    if (!dc.map_names || path.size() < 2) return;
+// Notes which letters are, besides those that are noted already.
+bool MapNames::LineName::FindNear(std::span<const TPointIG> path, double reach,
+                                  std::vector<bool>& near) const {
     const int margin = int(reach) + 1;
+    TRectIG around{TPointIG(letters.front()), TPointIG(letters.back())};
+    for (const vector2D& letter : letters) around.Crece_Incluyendo(TPointIG(letter), false);
+    around.Inflate(margin, margin);
+    bool any = false;
+    for (size_t i = 1; i < path.size(); i++) {
+        if (!around.Touches({path[i - 1], path[i]})) continue;
+        const segmento2D segment(path[i - 1].vec2D(), (path[i] - path[i - 1]).vec2D());
+        for (size_t k = 0; k < letters.size(); k++)
+            if (Distancia_Punto_Segmento_X(letters[k], segment) < reach) any = near[k] = true;
+    }
+    return any;
+}
+
+void MapNames::WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach) {
+    if (!dc.map_names) return;
+    for (const LineName& name : dc.map_names->lineNames_)
+        if (std::vector<bool> near(name.letters.size()); name.FindNear(path, reach, near))
+            name.write(nullptr);
+}
+
+void MapNames::WriteOn(const IDC& dc, std::span<const Path> paths, double reach) {
+    if (!dc.map_names) return;
     for (const LineName& name : dc.map_names->lineNames_) {
-        TRectIG around{TPointIG(name.letters.front()), TPointIG(name.letters.back())};
-        for (const vector2D& letter : name.letters) around.Crece_Incluyendo(TPointIG(letter), false);
-        around.Inflate(margin, margin);
-        const auto covers = [&](const TPointIG& a, const TPointIG& b) {
-            const segmento2D segment(a.vec2D(), (b - a).vec2D());
-            return around.Touches({a, b}) && std::ranges::any_of(name.letters, [&](const vector2D& letter) {
-                       return Distancia_Punto_Segmento_X(letter, segment) < reach;
-                   });
-        };
-        if (std::ranges::adjacent_find(path, covers) != path.end()) name.write();
+        std::vector<bool> near(name.letters.size());
+        bool any = false;
+        for (const Path& path : paths) any |= name.FindNear(path, reach, near);
+        if (any) name.write(&near);
     }
 }

@@ -44,12 +44,17 @@ public:
     static bool MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing = 0);
     static bool IsHidden(const IDC& dc, const vector2D& at);             // by a picture
     static void Note(IDC& dc, const DString& name, const vector2D& at);  // it stands there now
-    // A line's name was written, with its letters there.
-    static void Keep(IDC& dc, std::vector<vector2D> letters, std::function<void()> writeAgain);
+    // A line's name was written, with its letters there. `only`: which of them are to be written again,
+    // without their halos; null: the whole name, as it was.
+    using WriteName = std::function<void(const std::vector<bool>* only)>;
+    static void Keep(IDC& dc, std::vector<vector2D> letters, WriteName writeAgain);
 
     static bool LinesAreNamed(const IDC& dc);  // by the maps, which are painted
     // The names of lines with a letter within `reach` of that path.
     static void WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach);
+    // Those letters alone, on lines that halos would interrupt.
+    using Path = std::vector<TPointIG>;
+    static void WriteOn(const IDC& dc, std::span<const Path> paths, double reach);
 
 private:
     struct Map {
@@ -65,7 +70,8 @@ private:
     };
     struct LineName {
         std::vector<vector2D> letters;
-        std::function<void()> write;
+        WriteName write;
+        bool FindNear(std::span<const TPointIG> path, double reach, std::vector<bool>& near) const;
     };
     using Places = std::map<std::u16string, std::vector<vector2D>>;
 

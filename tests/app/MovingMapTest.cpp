@@ -3,6 +3,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <regex>
 #include <thread>
 
@@ -59,8 +60,8 @@ TEST(MovingMap, ARecordedLogHoldsWhatGpsdecodeReads) {
         << "[Tracks]\nDefaultTrackFormat=3\n[TiempoReal]\nIntervalo_Grabacion=0\n"
         << "[Directorios]\nRecorded_Tracks4=" << trips.string() << "\n";
 
-    FILE* const receiver =
-        popen(("/usr/bin/python3 " TEST_FIXTURES "/replay_log.py " + log.string()).c_str(), "we");
+    std::unique_ptr<FILE, int (*)(FILE*)> receiver(
+        popen(("/usr/bin/python3 " TEST_FIXTURES "/replay_log.py " + log.string()).c_str(), "we"), pclose);
     std::string port;
     ASSERT_TRUE(
         RunningProgram::WaitUntil([&] { return bool(std::ifstream(log.string() + ".port") >> port); }));
@@ -71,15 +72,17 @@ TEST(MovingMap, ARecordedLogHoldsWhatGpsdecodeReads) {
     RunningProgram::Keys("ctrl+F9");  // also starts the GPS
     ASSERT_TRUE(program.WaitForWindows(2));
     ASSERT_TRUE(program.WaitForWindows(1));  // the notice goes by itself
+    const auto hasKeys = [&] { return program.Windows().at(0).hasKeys; };
+    ASSERT_TRUE(program.WaitUntil(hasKeys));
     RunningProgram::Keys("ctrl+o");
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    std::fputs("go\n", receiver), std::fflush(receiver);  // while a dialog is open
+    ASSERT_TRUE(program.WaitUntil([&] { return !hasKeys(); }));
+    std::fputs("go\n", receiver.get()), std::fflush(receiver.get());  // while a dialog is open
     ASSERT_TRUE(program.WaitUntil([&] { return exists(trips) && !is_empty(trips); }));
     RunningProgram::Keys("Escape");
     ASSERT_TRUE(program.WaitForWindows(1));
-    std::this_thread::sleep_for(std::chrono::seconds(6));
+    ASSERT_TRUE(program.WaitUntil([&] { return exists(Path(log.string() + ".read")); }));
     RunningProgram::Picture("moving-map");
-    pclose(receiver);  // the cable is pulled
+    receiver.reset();  // the cable is pulled
 
     const auto sent = Pairs("gpsdecode < " + log.string(), R"("lat":([\d.]+),"lon":([\d.]+))");
     std::vector<std::pair<double, double>> recorded;

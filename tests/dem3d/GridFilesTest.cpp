@@ -1,5 +1,7 @@
 #include "dem3d/Terrains.h"
 #include "dem3d/grid/Tdem.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "geo/datums/TListaDatums.h"
 #include "maps/WithMaps.h"
 #include "support/Mutations.h"
@@ -56,6 +58,12 @@ TEST_F(GridFiles, HaveTheHeightsThatGdalFinds) {
         EXPECT_NEAR(At(*grid, t.west + 1.5 * t.cell, t.north - 0.5 * t.cell), -39 + c.fraction, 0.01) << base;
         EXPECT_EQ(At(*grid, t.west + 31 * t.cell, t.north - 31 * t.cell), kUnknown) << base;
         EXPECT_EQ(At(*grid, t.west - 3 * t.cell, t.north), kUnknown) << base;
+        if (c.epsg == 4326) continue;
+        TValCampo size;
+        grid->Retorna_Val_Campo_Global1(CAMPO_GridCellSize, size, false, false);
+        EXPECT_STREQ(size.texto.c_str(), "30 x 30");  // a list has the unit in its heading
+        grid->Retorna_Val_Campo_Global1(CAMPO_GridCellSize, size, false, true);
+        EXPECT_STREQ(size.texto.c_str(), "30 x 30 m");
     }
 }
 

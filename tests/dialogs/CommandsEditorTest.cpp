@@ -81,6 +81,10 @@ TEST_F(CommandsEditor, ItsButtonsAreGreyWhileNothingIsChosen) {
     editor->TreeViewBotones->Selected = Row(editor->TreeViewBotones, 0);
     EXPECT_TRUE(lit("BotSeleccionar"));
     EXPECT_TRUE(lit("BotDeseleccionar"));
+    EXPECT_FALSE(lit("BotSubir"));           // it is the first one
+    editor->ComboBoxBotonesChange(nullptr);  // what was chosen may be meant for another set
+    EXPECT_TRUE(lit("BotSeleccionar"));
+    EXPECT_FALSE(lit("BotDeseleccionar"));
 }
 
 TEST_F(CommandsEditor, AddsMovesAndRemoves) {

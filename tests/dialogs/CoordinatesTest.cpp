@@ -145,7 +145,7 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
         Picture(form, "Coords_UTM");
         Choose(*frame.ComboBoxSistema, NameOf(PROY_LatLon));
         const std::string seconds = TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg);
-        Choose(*frame.ComboBoxDatums, "European 1950");
+        for (const char* datum : {"CH-1903", "European 1950"}) Choose(*frame.ComboBoxDatums, datum);
         EXPECT_NE(TextOf(frame.Frame_Coordenada_X_o_lat->EditSeg), seconds);
         Press(form, "BotOk");
     });
@@ -153,6 +153,8 @@ TEST_F(Coordinates, APositionTypedInUtmSurvivesOtherSystemsAndDatums) {
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("zone")));
     EXPECT_NEAR(point.Lon(), 2.16184084, 3e-7);
     EXPECT_NEAR(point.Lat(), 41.45853655, 3e-7);
+    EXPECT_STREQ(Config->Files.Recent_Datums[0], "European 1950");
+    EXPECT_STRNE(Config->Files.Recent_Datums[1], "CH-1903");  // only passed over
 }
 
 // The origin of the Swiss grid, as in PointsTest.cpp.

@@ -218,8 +218,13 @@ TEST_F(Calibration, AMapWithAWorldFileStaysWhenAnotherProjectionIsLookedAt) {
     Button("BotCancelar");
 }
 
-TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
+TEST_F(Calibration, CancelGivesTheOldCalibrationAndViewBack) {
     ASSERT_NO_FATAL_FAILURE(CalibrateAndSave());
+    const TPuntoCoord place(TPuntoGrados(2.2, 41.42));
+    view->idc.SetRumboVista(1);
+    view->idc.Posiciona_Centro_y_Escala(place, 2);
+    TPuntoCoord centre;
+    float scale = 0;
     view->Ejecuta_Comanda(CMD_CalibrateAgain);
     for (int page = 0; page < 3; page++) Button("BotSiguiente");
     Button("BotCancelar");
@@ -237,6 +242,10 @@ TEST_F(Calibration, CancelGivesTheOldCalibrationBack) {
     Button("BotCancelar");
     EXPECT_FALSE(Panel());
     ExpectRight(*document->Mapas().Primario());
+    ASSERT_TRUE(view->idc.Get_Centro_y_Escala(centre, scale));
+    EXPECT_LT(Distancia(centre, place), 1);
+    EXPECT_NEAR(scale, 2, 0.01);
+    EXPECT_NEAR(view->idc.Rumbo(), 1, 0.01);
 }
 
 TEST_F(Calibration, OtherMapsAreAsideMeanwhile) {

@@ -55,6 +55,7 @@ TEST_F(Undo, GoesBackThroughADeletion) {
     b.valor = 2;
     ASSERT_TRUE(undo.Empila(b, TUndoEditElementoGPS::MODIFIES, false));
     b.valor = 3;
+    b.bits.modificado = true;
     DeleteObject(b);
     EXPECT_EQ(Names(p), "ac");
 
@@ -63,6 +64,7 @@ TEST_F(Undo, GoesBackThroughADeletion) {
     auto& returned = static_cast<TestElement&>(p.hijos[1]);
     EXPECT_EQ(sel, &returned);
     EXPECT_EQ(returned.valor, 3);
+    EXPECT_TRUE(returned.Modificado());
     p.TeGuarde();
     EXPECT_TRUE(undo.Undo());  // the older steps find the restored one
     EXPECT_EQ(returned.valor, 2);

@@ -235,6 +235,12 @@ TEST_F(Settings, TwoCopiesOfTheProgramKeepEachOthersChanges) {
     one.texto = "b";
     one.Flush();
     EXPECT_EQ(Ini(), "[General]\r\nnum=10\r\nrango=20\r\n[Files]\r\ntexto=b\r\n");
+
+    other.num = 11, other.range = 21, other.texto = "c";
+    other.Flush();
+    one.WriteTogether("General");  // what `one` has left as it was, too
+    one.Flush();
+    EXPECT_EQ(Ini(), "[General]\r\nnum=10\r\nrango=2\r\n[Files]\r\ntexto=c\r\n");
 }
 
 TEST_F(Settings, WarnsOnceWhenItCannotBeSaved) {

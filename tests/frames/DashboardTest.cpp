@@ -13,10 +13,12 @@
 #include "frames/dashboard/TileGrid.h"
 #include "frames/shell/Appearance.h"
 #include "navigation/fleet/TControlFlota.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "support/WithForms.h"
 #include "vcl/controls/TextControls.h"
 #include "view/TVisor_VarnoGPSwx.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -157,6 +159,26 @@ TEST_F(Dashboard, PlaceAndAltitudeOfTheMouseAreNotShownAsThoseOfTheGps) {
     Open(DString() << int(CAMPO_Coordinates) << "," << int(CAMPO_LiveAltitude) << ",");
     ASSERT_EQ(board->tiles.size(), 2u);
     for (const auto* tile : board->tiles) EXPECT_STREQ(tile->LabelValor, "");
+}
+
+TEST_F(Dashboard, WhoFollowsARouteSeesItsNextWaypoint) {
+    Open("21,308,");
+    const auto fields = [&] {
+        board->FollowSettings();
+        std::vector<TEnumCampo> shown;
+        for (const auto* tile : board->tiles) shown.push_back(tile->field);
+        return shown;
+    };
+    TRuta route(nullptr);
+    TDatosMovilMovingMap& mobile = *document->Flota().MovilSeleccionado(true);
+    mobile.Ruta_Nav = &route;
+    EXPECT_THAT(fields(),
+                testing::ElementsAre(CAMPO_NavDistanceToNextPoint, CAMPO_Speed, CAMPO_NavNextPoint));
+    mobile.Navegacion_Ruteada = true;
+    EXPECT_THAT(fields(), testing::ElementsAre(CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoint, CAMPO_Speed,
+                                               CAMPO_NavNextPoint));
+    mobile.Ruta_Nav = nullptr;
+    EXPECT_THAT(fields(), testing::ElementsAre(CAMPO_Speed, CAMPO_NavNextPoint));
 }
 
 TEST_F(Dashboard, TheNextSignpostHasItsLanesBelowIt) {

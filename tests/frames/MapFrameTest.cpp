@@ -73,6 +73,20 @@ TEST_F(MapFrame, AButtonRunsWhenItIsPressedAndReleased) {
     EXPECT_EQ(toolbar.Thickness(), 0);
 }
 
+TEST_F(MapFrame, ANarrowToolbarTellsCommandsWithoutIconsApart) {
+    TFrame_ToolBarVarno& toolbar = *map->toolbar;
+    toolbar.onState = [](int, const char*) { return CommandState{}; };
+    toolbar.SetVertical(true);
+    TVectorComandas set;
+    for (const int command : {CMD_OnFootOnStreets, CMD_OnFootOffRoads, CMD_OnFoot, CMD_ResetCounter4,
+                              CMD_ResetCounter5, CMD_ResetCounter10, CMD_Print})
+        set.Anyade_Comanda(command);
+    toolbar.Crea_Botones(0, TFrame_ToolBarVarno::kFixedSet, &set, view.get());
+    std::vector<std::string> captions;
+    for (const auto& button : toolbar.bars.Get(0).buttons) captions.push_back(button->caption.c_str());
+    EXPECT_THAT(captions, testing::ElementsAre("Str", "Roa", "Onf", "Res", "Re5", "R10", ""));
+}
+
 TEST_F(MapFrame, AShortToolbarHasAMenuForTheRest) {
     TFrame_ToolBarVarno& toolbar = *map->toolbar;
     std::vector<int> run;

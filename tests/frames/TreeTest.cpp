@@ -232,6 +232,15 @@ TEST_F(DataTree, RenamesInPlace) {
     Keys("zoo\n");
     EXPECT_EQ(Child(0).nombre, "zoo");
     EXPECT_EQ(Rows(), "Azbc");
+
+    const auto editsAfterAClick = [&] {
+        ClickOn(Child(0));
+        Wait(700);
+        return !Tree().Box()->GetChildren().empty();
+    };
+    (new wxTextCtrl(ventana, wxID_ANY))->SetFocus();
+    EXPECT_FALSE(editsAfterAClick());  // it only comes back
+    EXPECT_TRUE(editsAfterAClick());
 }
 
 TEST_F(DataTree, ReordersByKeysAndDrags) {

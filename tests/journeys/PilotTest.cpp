@@ -54,7 +54,9 @@ protected:
 TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     const StandIn<Compeo> instrument({.flight = Flight()});
     setenv("VARNOGPS_PORTS", instrument.Path().c_str(), 1);
-    ini = "[General]\nEdition=Ulsen\n[Com]\nconfig0=1,0,0,-1,-2,-2,0,0,Brauniger IQ-Compeo,0\n";
+    ini =
+        "[General]\nEdition=Ulsen\n[Com]\nconfig0=1,0,0,-1,-2,-2,0,0,Brauniger IQ-Compeo,0\n"
+        "[Colores]\nBasic__Colors=0000FF\n";  // red, as Line() is
     Write(home / "airspace.txt", "AC D\nAN Tower\nAH 5000 MSL\nAL GND\nV X=41:03:00 N 002:06:00 E\nDC 3\n");
     const auto ground = Terrain{.west = 1.9, .north = 41.2, .cell = 0.005}.ByGdal(home / "ground");
     Start({home / "airspace.txt", ground.c_str()},

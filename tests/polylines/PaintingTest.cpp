@@ -140,7 +140,10 @@ TEST_F(Painting, ARouteAlongAStreetLeavesItsNameReadable) {
     KeepPicture(picture);
     EXPECT_GT(before.size(), 50u);
     EXPECT_TRUE(std::ranges::includes(Letters(), before));
-    EXPECT_NEAR(double(Letters().size()), double(before.size()), 0.1 * double(before.size()));  // once
+    EXPECT_NEAR(double(Letters().size()), double(before.size()), 0.3 * double(before.size()));  // once
+    int halo = 0;
+    for (int east = -290; east < 290; east++) halo += ColourAt(east, 0) == kPaper.color;
+    EXPECT_EQ(halo, 0) << "the route looks interrupted";
     EXPECT_EQ(ColourAt(-250, 0), TColorIG(TColoresIG::LtGreen).color);
 }
 

@@ -293,6 +293,7 @@ TEST_F(TablesTest, AListBoxSelectsOneOrMore) {
     for (const char letter : {'d', ' ', 'e'}) keys.Char(letter), Wait();
     EXPECT_EQ(list.ItemIndex, 3);
     list.MultiSelect = true;
+    list.ItemIndex = -1;
     keys.Char('A', wxMOD_CONTROL);
     Wait();
     EXPECT_EQ(list.GetSelectedCount(), 4);

@@ -701,6 +701,11 @@ TEST_F(Driving, WhoStopsGoesOnLookingWhereHeCameTo) {
         for (int i = 0; i < 10; i++) Feed(FixAt(At(here), 0, -1));
         EXPECT_TRUE(Own().Parado);
         EXPECT_NEAR(Own().Rumbo_Aparente(), course, 0.1);
+        Moving_Map_Goto_Coords(*view, At({0, 200}), "Behind");
+        Feed(FixAt(At(here), 0, -1));
+        Own().Rumbo_Tramo = float(2 * kRightAngle - course);  // as on a road with bends
+        EXPECT_NEAR(Own().Rumbo_Aparente(), course, 0.1);
+        Run(CMD_EndNavigation);
     }
 }
 
@@ -793,14 +798,18 @@ TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
     const auto click = [&](Spot spot) { Click(Pixel(At(spot))); };
     Config->Windows.Mostrar_Aviso_Rutas_Cntr = false;
+    DString told;
+    view->Window().onStatusBar = [&](const DString& text) { told = text; };
     Run(CMD_NewRoadRoute);
     click({500, 500}), click({1500, 500});
     auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
     ASSERT_TRUE(route.roadPath);
-    Run(CMD_Undo);
+    EXPECT_STREQ(told, "Way of travelling: By car");
+    Run(CMD_Undo), Run(CMD_ByBicycle);
     EXPECT_EQ(route.Numero(), 1);
     click({500, 1500});
     EXPECT_TRUE(route.roadPath);
+    EXPECT_STREQ(told, "Way of travelling: By bicycle");
     EXPECT_LT(Distancia(route[route.Numero() - 1].Coord, At({500, 1500})), 20);
 }
 
@@ -893,6 +902,8 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
         TTrackRutaBase* const way = Own().Ruta_Nav;
         if (way && way->Numero()) listed = (*way->waypoint_holder)[way->Numero() - 1].nombre;
     };
+    DString told;
+    view->Window().onStatusBar = [&](const DString& text) { told = text; };
     Own().Tiene_Posicion = false;  // the receiver has only just been switched on
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &route);
     EXPECT_TRUE(Own().Ruta_Nav && !Own().Ruta_Nav->EsRutaOnRoad());
@@ -900,6 +911,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
     EXPECT_NEAR(Own().Dist_Destino, 300, 15);
     EXPECT_STREQ(listed, "First");  // not "Destination"
+    EXPECT_STREQ(told, "Next waypoint of the route: First");
     ChangeElement(*view, route[0], [&] {
         return route[0].SetSubString(TBaliza::Name, "Baker"), route[0].TeModifique(), true;
     });
@@ -925,6 +937,7 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
         EXPECT_GE(Own().Dist_Siguiente, 0) << north;  // the figures have no gap at a stop
     }
     EXPECT_EQ(Own().Itinerario_Paso, 1);
+    EXPECT_STREQ(told, "Next waypoint of the route: Second");
     view->idc.Posiciona_Centro_y_Escala(route[0].Coord, 0.2f);
     long long part = -1;
     EXPECT_EQ(view->Busca_Objeto_en(Pixel(route[0].Coord), part), &route[0]);  // the way on begins there
@@ -1098,6 +1111,18 @@ TEST_F(Driving, WhoIsHomeWhenHeGoesOnHasArrived) {
     Ini_Navegacion_Ruta(*view, roundTrip, 2);
     Stand(here), Stand(here);
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+TEST_F(Driving, HomeIsTheHouseThatOneWasLedTo) {
+    TGeoCode asked;
+    asked.street = "Street 0", asked.streetnum = 26, asked.position = At({20, 300});
+    Moving_Map_Goto_Geocode(*view, asked);
+    for (const auto& [north, number] : {std::pair(290.0, 26), {100.0, -1}}) {
+        Go({0, north}, 10);
+        Run(CMD_HomeIsHere);
+        EXPECT_EQ(Fleet().GetHomeG()->streetnum, number);
+        EXPECT_LT(Distancia(Fleet().GetHomeG()->position, Own().Ultimo()), 1);
+    }
 }
 
 TEST_F(Driving, WhoRestsAtAStopMayTurnRound) {

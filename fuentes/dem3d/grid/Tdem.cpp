@@ -230,7 +230,7 @@ void Tdem::Obten_Campos_Props(TCampos& fields) {
         fields.Anyade(field);
 }
 
-bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo&) {
+bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParamsRetValCampo& params) {
     const auto count = [&](int number) { value.valor = number, value.texto << number; };
     value.texto = "";
     value.valor = 0;
@@ -256,9 +256,15 @@ bool Tdem::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, TParams
         case CAMPO_GridCellSize: {
             double kx, ky;
             projection.Calcula_K(extent.ExtremoSW(), kx, ky);
+            TParamsRetValCampo bare = params;
+            bare.con_unidad = false;
+            value.valor = cellWidth * kx;
+            Prepara_String_Campo(field, value, bare);
+            const DString width = value.texto;
+            value.valor = std::abs(cellHeight) * ky;
+            Prepara_String_Campo(field, value, params);
+            value.texto = DString(width) << " x " << value.texto;
             value.valor = meanCell;
-            value.texto =
-                WithDecimalMark(DString() << cellWidth * kx << " x " << std::abs(cellHeight) * ky << " m");
             break;
         }
         case CAMPO_GridRows:

@@ -100,9 +100,14 @@ TFrame_Opciones_Teclas::TFrame_Opciones_Teclas(TControl* parent, int kind, bool&
     GetVCL_control<TButton>("BotSeleccionar")->Bind(wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) {
         e.Enable(CommandOf(TreeViewDisponibles->Selected) > 0);
     });
-    for (const char* button : {"BotDeseleccionar", "BotSubir", "BotBajar", "BotNombre", "BotTecla"})
+    for (const char* button : {"BotDeseleccionar", "BotNombre", "BotTecla"})
         GetVCL_control<TButton>(button)->Bind(
             wxEVT_UPDATE_UI, [this](wxUpdateUIEvent& e) { e.Enable(GetSelectedItem() != nullptr); });
+    for (const auto& [button, step] : {std::pair{"BotSubir", -1}, {"BotBajar", 1}})
+        GetVCL_control<TButton>(button)->Bind(wxEVT_UPDATE_UI, [this, step](wxUpdateUIEvent& e) {
+            const auto [list, index] = GetVecComandasPos(TreeViewBotones->Selected, false);
+            e.Enable(list && list->Existe(index + step));
+        });
     DString search;
     NomComanda(CMD_Search, search);
     EditBuscar->SetHint(search);
@@ -217,6 +222,7 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
     commands.Set_Comandas(kind_);
     commands.SortAlpha();
     const wxString filter = EditBuscar->GetValue().Upper();
+    const int selected = CommandOf(TreeViewDisponibles->Selected);
     TreeViewDisponibles->Items->Clear();
     // "All commands"
     TTreeNode* const root = TreeViewDisponibles->Items->AddChild(nullptr, PtrIdiomaDef->Menu[21512]);
@@ -226,7 +232,10 @@ void TFrame_Opciones_Teclas::Actu_Disponibles() {
         TTreeNode* const node = TreeViewDisponibles->Items->AddChild(root, NameOf(item));
         node->Data = reinterpret_cast<void*>(intptr_t{id});
         node->ImageIndex = IconOf(id, "");
+        if (id == selected) TreeViewDisponibles->Selected = node;
     }
+    if (const TTreeNode* node = TreeViewDisponibles->Selected)
+        TreeViewDisponibles->EnsureVisible(node->GetId());
 }
 
 void TFrame_Opciones_Teclas::Actu_Lista_Botones(const TItemComanda* selected) {

@@ -193,6 +193,7 @@ bool TFrame_Coordenadas::LeeE(TPuntoCoordE& point, bool messages, vector2D* type
         read.Convierte_Datum(shownDatum_, datum_);
     }
     if (!ReadAltitude(read.alt, messages)) return false;
+    if (messages && !compact_) Datums->Lee_Combo(ComboBoxDatums);
     point = read;
     return true;
 }
@@ -301,7 +302,7 @@ void TFrame_Coordenadas::ComboBoxGGMMSSChange(TvclObject*) {
 }
 
 void TFrame_Coordenadas::ComboBoxDatumsChange(TvclObject*) {
-    const int datum = Datums->Lee_Combo(ComboBoxDatums);
+    const int datum = Datums->Lee_Combo(ComboBoxDatums, false);
     if (datum >= 0) ShowAgain(system_, datum);
 }
 

@@ -207,7 +207,7 @@ bool TFrame_Proyecciones::Lee_Parametros(DString& error, bool messages) {
 }
 
 bool TFrame_Proyecciones::Lee(int& datum, bool messages) {
-    if (const int chosen = Datums->Lee_Combo(ComboBoxDatums); chosen >= 0) datum_ = chosen;
+    if (const int chosen = Datums->Lee_Combo(ComboBoxDatums, messages); chosen >= 0) datum_ = chosen;
     datum = datum_;
     DString error, text;
     if (!Lee_Parametros(error, messages)) {

@@ -15,6 +15,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/shell/MainWindow.h"
+#include "geo/datums/TListaDatums.h"
 #include "mapindex/import/MapImport.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -22,6 +23,7 @@
 #include "vcl/controls/TextControls.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/tabs/PageControl.h"
+#include "view/KeptView.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/files/Saving.h"
@@ -86,6 +88,21 @@ struct TCFrame_Calibrar_Inferior::Calibration {
     bool explicitZone;
 };
 
+struct TCFrame_Calibrar_Inferior::ViewBefore {
+    explicit ViewBefore(IDC_VarnoGPS& camera)
+        : place(camera), heading(float(camera.Rumbo())), held(camera.follow_suspended) {}
+
+    void Restore(TVisor_VarnoGPS& view) {
+        view.idc.SetRumboVista(heading);
+        place.Restore();
+        view.idc.follow_suspended = held;
+    }
+
+    KeptView place;
+    float heading;
+    int held;  // what the user keeps the moving map from changing
+};
+
 namespace {
 
 constexpr int kCornerRadius = 5;  // pixels of the window
@@ -131,6 +148,12 @@ private:
     vector2D middle_, beside_;
     bool known_ = false;
 };
+
+bool IsInView(TMapa& map, TVisor_VarnoGPS& view) {
+    TRectCoord seen, extent;
+    map.Incre_Extremos(extent);
+    return view.Obten_Rect_Pantalla(seen) && seen.Rect_Contacto(extent);
+}
 
 char Side(double degrees, char negative, char positive) {
     constexpr double kNearZero = 0.01;
@@ -221,6 +244,7 @@ void TCFrame_Calibrar_Inferior::Activate(TMapa& map, TVisor_VarnoGPS& view) {
     datum_ = -1;
     if (!map.calibrationMode) {
         before_ = std::make_unique<Calibration>(map);
+        seen_ = std::make_unique<ViewBefore>(view.idc);
         projection_ = map.projection;
         datum_ = map.datum;
     }
@@ -284,7 +308,12 @@ void TCFrame_Calibrar_Inferior::Closing() {
         map->AplicaFiltros();
     }
     view.Set_IDC_Projection();
-    if (!saved_) view.VerTodo(false, false);
+    if (map && seen_) {
+        seen_->Restore(view);
+        if (saved_ && !IsInView(*map, view)) view.Zoom_To_it(map, -1, 0, false, false);
+    } else if (!saved_) {
+        view.VerTodo(false, false);
+    }
     view.Actu_Cursor_Arrow();
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     if (openAgain.strlen())
@@ -344,6 +373,7 @@ void TCFrame_Calibrar_Inferior::Save() {
         map.nombre = oldName;
         return;
     }
+    Datums->Lee_Combo(frame_->Frame_Proyecciones->ComboBoxDatums);
     if (before_ && openAgain.strlen()) RenameIn(openAgain, oldName, map.nombre);
     forms::ShowNote(forms::Filled(PtrIdiomaDef->Mapas[9], map.nombre));  // "The calibration is saved as %s."
     View().Datos().Mapas().mapIndex->Anyade_Chart_Lista_Marcos(map.nombre, false);

@@ -24,8 +24,8 @@ struct TDatosCalibraDefecto {
 // point.
 //
 // It works on the open map itself, which shows as a plain image until two points fit it to the ground.
-// Closing without saving gives the map its old calibration back, or closes it when it had none. The panel
-// closes with its map.
+// Closing without saving gives the map its old calibration back, or closes it when it had none. A map that
+// was calibrated before is then seen from where it was. The panel closes with its map.
 class TCFrame_Calibrar_Inferior : public TFrameFlotante {
 public:
     enum Page : int { ProjectionPage, OutlinePage, FirstPointPage };
@@ -62,6 +62,7 @@ public:
 
     void Construct() override;
     void GetTitle(DString& title) override;
+    int GetDefaultPos() override { return 1; }
     TFrame* GetFrame() override;
     void GetRecomendedSizes(int& width, int& height) override;
     bool QueryClose() override;
@@ -75,6 +76,7 @@ public:
 
 private:
     struct Calibration;
+    struct ViewBefore;
 
     Calibration Present() const;
     bool IsChanged();  // since the panel opened
@@ -93,6 +95,7 @@ private:
     RefElemento map_, view_;
     std::unique_ptr<Calibration> before_;  // null: it had none
     std::unique_ptr<Calibration> begun_;   // what the panel opened with
+    std::unique_ptr<ViewBefore> seen_;     // of a map that had one
     TProyeccion projection_;               // the map has another while it shows as a plain image
     int datum_ = 0;
     int page_ = ProjectionPage;

@@ -32,3 +32,13 @@ DString ShortNameBelow(IDC& dc, const DString& above, const DString& name, int w
     const bool wholeWords = rest != text.npos && rest > common.size();
     return ShortName(dc, wholeWords ? name.SubString(int(rest)) : name, width);
 }
+
+void ShrinkLetters(IDC& dc, int room, const std::function<int()>& width) {
+    constexpr double kSmallest = 0.7;
+    const int least = int(dc.font_size * kSmallest);
+    while (dc.font_size > least && width() > room) dc.font_size--;
+}
+
+void ShrinkLetters(IDC& dc, int room, const DString& text) {
+    ShrinkLetters(dc, room, [&] { return dc.GetTextExtent(text).cx; });
+}

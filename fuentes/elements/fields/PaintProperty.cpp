@@ -6,6 +6,7 @@
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIG.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "drawing/text/ShortName.h"
 #include "elements/TElementoGPS.h"
 #include "elements/fields/FieldHooks.h"
 #include "elements/fields/Fields.h"
@@ -196,7 +197,6 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgrou
 // Icon or short name, then the value, one field behind the other; in smaller letters where they find no room.
 void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
     constexpr int kGap = 5;
-    constexpr double kSmallest = 0.7;
     SkinVarnoGPS.InitPropiedades();
     const TDibIG& strip = SkinVarnoGPS.fields;
     const int side = std::abs(strip.Height());
@@ -208,7 +208,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         DString text;
     };
     std::vector<Part> parts;
-    int icons = 0, texts = 0;
+    int icons = 0;
     for (const TDatosCampo& d : campos) {
         Part part{side ? IDicon_Campo(d.campo) : 0, {}};
         if (part.icon > 0)
@@ -218,12 +218,14 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         TValCampo val;
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
         part.text << val.texto;
-        texts += idc.GetTextExtent(part.text).cx + kGap;
         parts.push_back(part);
     }
     const int font = idc.font_size;
-    if (const int room = r.Ancho() - icons; texts - kGap > room)
-        idc.font_size = int(font * std::clamp(double(room) / texts, kSmallest, 1.0));
+    ShrinkLetters(idc, r.Ancho() - icons, [&] {
+        int width = -kGap;
+        for (const Part& part : parts) width += idc.GetTextExtent(part.text).cx + kGap;
+        return width;
+    });
 
     const int alto = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
     int x = r.left;

@@ -110,6 +110,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
         paso->copia.reset(CreateElement(e.Tipo(), padre));
         TElementoGPS::TParamsClonate p{e.Tipo(), paso->copia.get()};
         if (!paso->copia || !e.Clonate(p)) return false;
+        if (tipo == DELETES) paso->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
         paso->memoria = paso->copia->MemoriaUsada();
     }
     if (tipo == MODIFIES) paso->NoteParts(steps_, e);

@@ -108,6 +108,17 @@ bool IniText::Set(std::string_view section, std::string_view clave, std::string_
     return true;
 }
 
+bool IniText::MarkChanged(std::string_view section, std::string_view beginning) {
+    bool any = false;
+    for (const Line* line : keys_) {
+        if (*line->section != section || !line->texto.starts_with(beginning)) continue;
+        const std::string& text = line->texto;
+        changes.values[{*line->section, text.substr(0, line->keyLength)}] = text.substr(line->keyLength + 1);
+        any = true;
+    }
+    return any;
+}
+
 std::string IniText::Texto() const {
     size_t n = 0;
     for (const Line& l : lines_) n += l.texto.size() + 2;

@@ -20,6 +20,8 @@ public:
     const char* Lee(std::string_view section, std::string_view clave, std::string& hueco) const;
     // False: it said so already, or the names can't stand in such a file.
     bool Set(std::string_view section, std::string_view clave, std::string_view valor);
+    // The keys of a section whose names begin so count as changed. False: there are none.
+    bool MarkChanged(std::string_view section, std::string_view beginning);
     std::string Texto() const;
 
     // Since the last write, by section and key; `whole`: all of the text is to replace the file.

@@ -230,6 +230,11 @@ void TConfiguracion::Write(const char* sec, const char* clave, const char* texto
     if (text_ && text_->Set(sec, clave, texto)) changed_ = true;
 }
 
+void TConfiguracion::WriteTogether(const char* sec, const char* beginning) {
+    const Dentro dentro(*this);
+    if (text_ && text_->MarkChanged(sec, beginning)) changed_ = true;
+}
+
 void TConfiguracion::Entra() {
     lock_.lock();
     ++inside_;

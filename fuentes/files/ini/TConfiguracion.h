@@ -33,6 +33,10 @@ public:
     void Flush();
     void FlushWhenDue() { Entra(), Sale(); }  // for a timer: a change doesn't wait for the next one
 
+    // The keys of a section whose names begin so belong together. The next write puts all of them into the
+    // file, where another copy of the program may have changed some; else it only puts what has changed here.
+    void WriteTogether(const char* sec, const char* beginning = "");
+
     // All settings back to their defaults, in a new file that begins as a copy of `seed` unless that is
     // "".
     void SetByDefault(DString& seed);

@@ -23,8 +23,6 @@ namespace {
 
 constexpr double kBeatMs = 4000;
 constexpr int kAnyColumns = 1000;
-// What a driver looks at. Those that the user hasn't chosen himself come and go with the guidance.
-constexpr TEnumCampo kNextTurn[] = {CAMPO_NavSymbol, CAMPO_NavDistanceToNextPoint, CAMPO_NavNextPoint};
 
 // A few pixels less may give room to one more.
 wxSize CellIn(int width) {
@@ -58,7 +56,8 @@ TFrame_Visor_Campos::Guidance TFrame_Visor_Campos::GuidanceNow() const {
     const TDatosMovilMovingMap* const mobile = view_.Datos().Flota().MovilSeleccionado();
     if (!mobile || !mobile->Ruta_Nav) return Guidance::None;
     // A computed way is straight where its end is nearer than the road.
-    if (!mobile->Ruta_Nav->EsRutaOnRoad() && !mobile->Navegacion_Ruteada) return Guidance::None;
+    if (!mobile->Ruta_Nav->EsRutaOnRoad() && !mobile->Navegacion_Ruteada)
+        return mobile->Ruta_Nav->EsRuta() ? Guidance::Waypoints : Guidance::None;
     if (auto* route = dynamic_cast<TRuta*>(mobile->Ruta_Nav.get()))
         for (const TBaliza& turn : *route)
             if (*turn.GetSubString(TBaliza::Description)) return Guidance::TurnsAndSigns;
@@ -75,7 +74,9 @@ void TFrame_Visor_Campos::Init() {
     const auto addMissing = [&](TEnumCampo field) {
         if (chosen.Busca(field) < 0) fields.Anyade(field);
     };
-    if (guidance_ != Guidance::None) std::ranges::for_each(kNextTurn, addMissing);
+    // Those that the user hasn't chosen himself come and go with the guidance.
+    if (guidance_ >= Guidance::Turns) addMissing(CAMPO_NavSymbol);
+    if (guidance_ != Guidance::None) addMissing(CAMPO_NavDistanceToNextPoint), addMissing(CAMPO_NavNextPoint);
     if (guidance_ == Guidance::TurnsAndSigns) addMissing(CAMPO_NavDescriptionOfNextPoint);
     fields << shownFields_;
     for (const TDatosCampo& each : fields)

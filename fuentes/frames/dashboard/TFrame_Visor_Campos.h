@@ -6,7 +6,7 @@ class TScrollBox;
 class TVisor_VarnoGPS;
 
 // The dashboard: a tile for each of the live fields that the user has chosen, in a grid that follows its
-// size. While a mobile is guided along the roads, its next turn stands before them.
+// size. While a mobile is guided, its next turn or waypoint stands before them.
 //
 // The values are read every four seconds, and whenever `Actualiza` is called for a new position; those of the
 // mouse at every beat of the timer.
@@ -28,7 +28,7 @@ public:
     std::function<void()> onTilesChanged;
 
 private:
-    enum class Guidance { None, Turns, TurnsAndSigns };
+    enum class Guidance { None, Waypoints, Turns, TurnsAndSigns };
     Guidance GuidanceNow() const;
     std::vector<TSizeIG> TileSizes(int columns) const;       // none wider than those
     std::vector<wxRect> PlacesIn(const wxSize& room) const;  // of the tiles

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int kGap = 4, kLeastWide = 420, kLeastButton = 110;
-constexpr double kWidestButtons = 0.45, kWidestColumn = 0.55;  // their share of the width beside the table
+constexpr double kWidestButtons = 0.45, kWidestColumn = 0.4;  // their share of the width beside the table
 constexpr double kSliceMs = 20;
 constexpr int kPauseMs = 2;  // in which the window is painted
 
@@ -183,18 +183,25 @@ void TFrame_Listas::EnableButtons() {
     }
 }
 
-// Beside the table they fill columns, below it rows. Those without room are in the menu of the last one.
+// With room for the longest of their texts.
+wxSize TFrame_Listas::SizeOfButtons(bool wide) const {
+    wxSize cell = wxButton::GetDefaultSize(const_cast<TFrame_Listas*>(this));
+    for (const Button& button : buttons_)
+        cell.x = std::max(cell.x, GetTextExtent(button.text).x + (wide ? 2 : 1) * GetCharHeight() + kGap);
+    return cell;
+}
+
+// Beside the table they fill columns, below it rows, a third of the height at most. Those without room are in
+// the menu of the last one.
 int TFrame_Listas::PlaceButtons(const wxSize& room, bool wide) {
     const int frame = GetCharHeight();  // around a button's text, at least
-    wxSize cell = wxButton::GetDefaultSize(this);
-    for (const Button& button : buttons_)
-        cell.x = std::max(cell.x, GetTextExtent(button.text).x + (wide ? 2 : 1) * frame + kGap);
+    wxSize cell = SizeOfButtons(wide);
     if (buttons_.empty()) return 0;
     const int count = int(buttons_.size()), widest = int(room.x * kWidestButtons);
     const int inLine = std::clamp(wide ? room.y / cell.y : room.x / cell.x, 1, count);
-    const int mostLines = std::max(1, wide ? widest / ScaledForText(kLeastButton) : room.y / 2 / cell.y);
+    const int mostLines = std::max(1, wide ? widest / ScaledForText(kLeastButton) : room.y / 3 / cell.y);
     const int places = std::min(count, inLine * mostLines), lines = (places + inLine - 1) / inLine;
-    if (wide) cell.x = std::min(cell.x, lines > 1 ? widest / lines : int(room.x * kWidestColumn));
+    if (wide && lines > 1) cell.x = std::min(cell.x, widest / lines);
     if (!wide) cell.x = room.x / inLine;
     const auto put = [&](TButton& button, const wxString& text, int i) {
         const wxPoint place = wide ? wxPoint(i / inLine, i % inLine) : wxPoint(i % inLine, i / inLine);
@@ -215,7 +222,9 @@ void TFrame_Listas::Panel2Resize(TvclObject*) {
     constexpr int kBelow = 2, kAtRight = 4;
     if (!findBar) return;
     const wxSize room = Panel2->GetClientSize();
-    const bool wide = room.x > ScaledForText(kLeastWide) && room.y < room.x, finding = findBar->Visible;
+    const bool finding = findBar->Visible;
+    const bool wide = room.x > ScaledForText(kLeastWide) && room.y < room.x &&
+                      (finding || SizeOfButtons(true).x <= room.x * kWidestColumn);
     const int extent = !finding ? PlaceButtons(room, wide)
                        : wide   ? LeastSize(*findBar).x
                                 : LeastSize(*findBar).y;

@@ -50,6 +50,7 @@ private:
     void GoOnWorking(void*);
     void Actu_Botones();
     void Actu_Status_Bar();
+    wxSize SizeOfButtons(bool wide) const;
     int PlaceButtons(const wxSize& room, bool wide);  // answers the width or height that they take
     void ShowContextMenu(const TPointIG& p, bool onHeader);
 

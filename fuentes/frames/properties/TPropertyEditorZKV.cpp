@@ -406,7 +406,11 @@ void TPropertyEditorZKV::EndWhenLeft(wxWindow& control) {
 void TPropertyEditorZKV::MemoKeyDown(TvclObject*, unsigned short& key, TShiftState) {
     if (key != KeyEscape && key != KeyEnter) return;
     if (key == KeyEnter && magnitude_ == MAG_Memo) {  // a new line
-        memo_->SetSize(memo_->GetSize() + wxSize(0, 20));
+        memo_->SetSize(memo_->GetSize() + wxSize(0, std::max(20, memo_->GetCharHeight())));
+        // The toolkit has scrolled for the smaller box.
+        memo_->CallAfter([memo = memo_] {
+            if (memo) memo->ShowPosition(0), memo->ShowPosition(memo->GetInsertionPoint());
+        });
         return;
     }
     if (key == KeyEscape) memo_->ChangeValue(previousText_);  // the text that was there stays

@@ -93,6 +93,7 @@ void TFrame_ToolBarVarno::Crea_Botones(int index, int kind, const TVectorComanda
     if (!set) set = GetVectorComandas_porTipo(kind);
     if (set)
         for (const TItemComanda& item : *set) AddToolCommand(bar, item);
+    if (bars.vertical) bar.ShortenCaptions();
     for (const auto& button : bar.buttons) Actu_Tool(*button);
     RevisaHeight();
 }

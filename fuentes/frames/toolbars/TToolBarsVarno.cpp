@@ -1,7 +1,12 @@
 #include "frames/toolbars/TToolBarsVarno.h"
 
+#include <wx/tokenzr.h>
+
+#include <set>
+
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDC.h"
+#include "drawing/text/ShortName.h"
 #include "drawing/text/TPDAUIEngineFont.h"
 #include "frames/shell/Menus.h"
 #include "vcl/forms/Forms.h"
@@ -35,18 +40,6 @@ bool Holds(const TRectIG& r, const TPointIG& point) {
 
 void PaintText(IDC& dc, const DString& text, TRectIG room, int place = 0) {
     dc.DrawTextA(text, room, TextFormat::kMiddleVertical | place);
-}
-
-// As much of a name as a narrow button shows.
-DString FirstLetters(const DString& name) {
-    constexpr int kLetters = 3;
-    DString first;
-    for (int at = 0, count = 0; name[at] && count < kLetters;) {
-        const DString letter = name.GetNextChar(at);
-        at += std::max(letter.strlen(), 1);
-        if (letter.View() != " ") first << letter, count++;
-    }
-    return first;
 }
 
 }  // namespace
@@ -98,9 +91,35 @@ TToolButtonZKV& TToolBarZKV::AddControl(const DString& name, const TItemComanda&
     button.hint = name;
     button.hasSubmenu = hasSubmenu;
     // Without a picture nothing else would tell what it does.
-    if (showCaptions || !button.Picture().GetBits())
-        button.caption = owner_.vertical ? FirstLetters(name) : name;
+    if (showCaptions || !button.Picture().GetBits()) button.caption = name;
     return button;
+}
+
+// A narrow button shows the first letters of its name. Where another's are the same, a later word says what
+// sets the two apart; the shortest name has none.
+void TToolBarZKV::ShortenCaptions() {
+    constexpr size_t kLetters = 3;
+    std::vector<TToolButtonZKV*> named;
+    for (const auto& button : buttons)
+        if (button->caption.strlen()) named.push_back(button.get());
+    std::ranges::stable_sort(named, {}, [](const TToolButtonZKV* b) { return b->caption.strlen(); });
+    std::set<wxString> taken;
+    for (TToolButtonZKV* const button : named) {
+        const wxArrayString words = wxStringTokenize(button->caption, " ()");
+        wxString all;
+        for (const wxString& word : words) all << word;
+        wxString letters = all.Left(kLetters);
+        for (size_t i = words.size(); i > 1 && taken.contains(letters); i--) {
+            const wxString& word = words[i - 1];
+            if (word.length() >= kLetters)
+                letters = word.Left(1).Upper() + word.Mid(1, kLetters - 1);
+            else if (wxIsdigit(word[0]))
+                letters = all.Left(kLetters - word.length()) + word;
+        }
+        for (int number = 2; taken.contains(letters); number++) letters = all.Left(kLetters - 1) << number;
+        taken.insert(letters);
+        button->caption = letters;
+    }
 }
 
 TToolButtonZKV& TToolBarZKV::AddFrame(TFrame* frame, const TItemComanda& command) {
@@ -194,10 +213,14 @@ void TToolBarZKV::Pinta_Tool(IDC& dc, TToolButtonZKV& button, bool hovered, bool
     PaintCentred(dc, icon, {0, 0, icon.Width(), std::abs(icon.Height())},
                  {rect.left, rect.top, iconEnd, rect.bottom});
     dc.SetTextColor(button.enabled ? owner_.text : SkinVarnoGPS[TSkinVarnoGPS::TextFaint]);
-    if (owner_.vertical)
+    if (owner_.vertical) {
+        const int font = dc.font_size;
+        ShrinkLetters(dc, rect.Ancho(), button.caption);
         PaintText(dc, button.caption, rect, TextFormat::kCenter);
-    else
+        dc.font_size = font;
+    } else {
         PaintText(dc, button.caption, {iconEnd, rect.top, rect.right, rect.bottom});
+    }
     if (!button.hasSubmenu) return;
     const TRectIG arrow = SkinVarnoGPS.buttons_more_GetRect(button.enabled != SkinVarnoGPS.IsDark());
     PaintCentred(dc, SkinVarnoGPS.buttons_more, arrow,

@@ -49,6 +49,7 @@ public:
     TToolButtonZKV& AddControl(const DString& name, const TItemComanda& command, bool hasSubmenu);
     TToolButtonZKV& AddFrame(TFrame* frame, const TItemComanda& command);
     void AddSeparator();
+    void ShortenCaptions();  // to what a vertical bar has room for
 
     // Its band begins so far from the edge. What a `length` other than 0 has no room for is left out.
     void Arrange(IDC& dc, int offset, int length);

@@ -54,7 +54,7 @@ DString WhereDistanceBegins(const TTreeNodeAdv& n) {
     const TElementoGPS* const followed = view->Datos().cameraAnchor;
     const TDatosMovilMovingMap* const own = view->Datos().Flota().MovilSeleccionado();
     const bool live = own && own->EsActivo() && own->Posicion_Ok() && (!followed || followed == own);
-    // "Distance from my position", "Distance from the middle of the view"
+    // "Straight distance from my position", "Straight distance from the middle of the view"
     return PtrIdiomaDef->Balizas[live ? 63 : 62];
 }
 
@@ -153,7 +153,8 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
     DString descripcion;
     if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
         descripcion.strlen()) {
-        dc.PushClipRect(texto);
+        ShrinkLetters(dc, place.Ancho(), descripcion);
+        dc.PushClipRect(place);
         dc.DrawTextA(descripcion, place, NoAnd);
         dc.PopClipRect();
     }

@@ -16,6 +16,7 @@ constexpr int kIndent = 16, kGap = 4, kIconSide = 20;
 constexpr double kPictureShape = 4.0 / 3;  // width by height, as most photos have it
 constexpr double kDuration = 140;          // of an animation, in milliseconds
 constexpr int kEditDelay = 500;            // a double click comes sooner
+constexpr double kComingBackMs = 200;
 enum {
     KeyEnter = 13,
     KeyEscape = 27,
@@ -99,7 +100,10 @@ void TTreeViewAdv::Init(TTreeView& plain) {
     box->OnDragDrop.AddEvent_RunTime(UEventFuncts(&T::OnDragDrop, this));
     box->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
     for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
-        box->Bind(type, [this](wxFocusEvent& e) { Invalidate(), e.Skip(); });
+        box->Bind(type, [this](wxFocusEvent& e) {
+            focusedAt_ = GetTickCountAdvD();
+            Invalidate(), e.Skip();
+        });
 }
 
 void TTreeViewAdv::ActivaAdv(bool pintado) {
@@ -187,6 +191,8 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
 // ---- Mouse
 
 void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
+    // Else the press only comes back to the tree. From another window the focus comes just before it.
+    const bool inUse = box_->HasFocus() && GetTickCountAdvD() - focusedAt_ > kComingBackMs;
     SetFocus();
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
@@ -212,10 +218,12 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
             if (!Selected(f.node)) iSetSelected(f.node, true);
             return Invalidate();
         }
-        if (button == MouseLeft)
+        if (button == MouseLeft) {
             PressAt(*f.node, keys);
-        else if (!Selected(f.node))
+            if (!inUse) toEdit_ = nullptr;
+        } else if (!Selected(f.node)) {
             iSetSelected(f.node, true);
+        }
     }
     OnPlainMouse(eOnMouseDown, keys, x, y);
 }

@@ -186,6 +186,6 @@ private:
     TTreeNodeAdv* animated_ = nullptr;  // whose children slide in or out
     bool closing_ = false;
     bool rightOnEmpty_ = false;  // pressed below the last node: the selected one's menu isn't meant
-    double start_ = 0;
+    double start_ = 0, focusedAt_ = 0;
     wxTimer timer_, editTimer_;
 };

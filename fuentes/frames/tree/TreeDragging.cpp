@@ -341,6 +341,8 @@ bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TE
     if (panel_.copia) return InsertCopy(destino, fuente, done, error);
     TDatos_VarnoGPS* datos = OpenData();
     TElementoGPS& padre = *fuente.GetPadre();
+    std::optional<CompleteEdit> complete;
+    if (datos) complete.emplace(datos->undo, padre);
     const bool pushed = datos && datos->undo.Empila(fuente, TUndoEditElementoGPS::DELETES, false);
     const auto cancel = [&] {
         if (pushed) datos->undo.UndoCancel(fuente);

@@ -16,6 +16,7 @@
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Web.h"
 #include "view/script/TVarnoScriptHtml.h"
@@ -193,6 +194,10 @@ void TCFrame_Web_Navigator::Construct() {
         if (!std::exchange(firstFailure_, false)) return false;
         wxPanel::CallAfter([this] { ErrorWebPage(); });
         return true;
+    };
+    events.printed = [this] {
+        // "The page has been printed."
+        view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21909], true);
     };
     web_ = Module()->create(static_cast<wxPanel*>(this), events);
 }

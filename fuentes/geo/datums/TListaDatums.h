@@ -78,7 +78,8 @@ public:
     void Opciones(std::vector<Opcion>& opciones) const;
     void Get_Lista(VectorP<TValCampo>& lista) const;         // [elements]
     void Rellena_Combo(TComboBox* combo, int chosen) const;  // [vcl]
-    int Lee_Combo(TComboBox* combo) const;                   // [vcl]
+    // [vcl] -1: none. `keep`: the user has made up his mind, so it is the first of the recent ones.
+    int Lee_Combo(TComboBox* combo, bool keep = true) const;
 
 private:
     using Pointers = std::vector<TDatum*>;

@@ -30,6 +30,7 @@ void RememberNavigation(const DString& what) {
     if (Config->Windows.UIPageInitialSteps3.d_str().strstr("stepShowContinueOrNewNavigation") < 0) return;
     GuidanceMark::Set();
     Config->TiempoReal.IsRoutingNow = what;
+    Config->WriteTogether("TiempoReal", "IsRoutingNow");  // with the waypoint ahead and the changed file
     Config->Flush();
 }
 
@@ -227,6 +228,17 @@ void TControlFlota::CreaNuevoWptHistorico(const TGeoCode& destination) {
 }
 
 TGeoCode* TControlFlota::GetUltimaHistorics() { return Historics().ElemN(0); }
+
+const TGeoCode* TControlFlota::AddressLedTo(const TPuntoCoord& place) {
+    const TGeoCode* nearest = nullptr;
+    double distance = kSameDestination;
+    for (const TGeoCode& entry : Historics().entries) {
+        const bool isHouse = entry.kind == TGeoCode::Address && entry.streetnum > 0;
+        if (const double away = Distancia(entry.position, place); isHouse && away < distance)
+            nearest = &entry, distance = away;
+    }
+    return nearest;
+}
 
 TBaliza* TControlFlota::GetUltimaBalizaHistorics() {
     const TGeoCode* const last = GetUltimaHistorics();

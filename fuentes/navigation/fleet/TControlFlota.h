@@ -133,8 +133,9 @@ public:
     TBaliza* Busca_Proximidad();  // the waypoint of the followed line that the selected mobile is at
 
     void CreaNuevoWptHistorico(const TGeoCode& destination);
-    TListaGeoCodes& Historics();          // the newest first
-    TGeoCode* GetUltimaHistorics();       // null: none
+    TListaGeoCodes& Historics();                             // the newest first
+    TGeoCode* GetUltimaHistorics();                          // null: none
+    const TGeoCode* AddressLedTo(const TPuntoCoord& place);  // a house that he asked for; null: none there
     TBaliza* GetUltimaBalizaHistorics();  // the fleet's own waypoint, which the next call overwrites
     TListaGeoCodes& GetMyDestinations(ETypeFavorites kind);
     TGeoCode* GetHomeG();

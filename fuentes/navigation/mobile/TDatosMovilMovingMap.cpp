@@ -161,8 +161,8 @@ float TDatosMovilMovingMap::Rumbo_Aparente() {
     const bool alongRoute = Ruta_Nav && Dist_A_Ruta < Config->TiempoReal.OnRoadMagnet_RouteDist;
     if (alongRoute) road = Dist_A_Ruta < 0 ? -1 : Rumbo_Tramo;
     if (road < 0) return course;
-    // Who stands on a route looks where it leads; on a street, where he was going.
-    const bool mayFaceBack = !Parado || !alongRoute;
+    // Who hasn't moved yet looks where the route leads; who has stopped, where he was going.
+    const bool mayFaceBack = knowsCourse || !Parado || !alongRoute;
     return mayFaceBack && AreOpposed(road, course) ? float(Normaliza_AnguloRad(road - std::numbers::pi))
                                                    : road;
 }

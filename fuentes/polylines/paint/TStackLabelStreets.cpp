@@ -154,15 +154,12 @@ public:
         if (gapInLine && !letters_.empty()) InterruptLine(halo);
         PaintLetters(halo, true);
         PaintLetters(ink, false);
-        if (!oneWay_) return;
-        const vector2D tip = arrowCentre_ + arrowAlong_ * 6, neck = tip - arrowAlong_ * 5,
-                       side = arrowAlong_.perpendicular() * 3;
-        const TPointIG strokes[] = {TPointIG(arrowCentre_ - arrowAlong_ * 6), TPointIG(tip),
-                                    TPointIG(neck + side), TPointIG(neck - side), TPointIG(tip)};
-        for (const auto& [colour, width] : {std::pair(halo, 3), std::pair(ink, 1)}) {
-            dc_.SetPen(colour, width);
-            dc_.Polyline(strokes, std::size(strokes), nullptr, width, true);
-        }
+        PaintArrow(halo, 3);
+        PaintArrow(ink, 1);
+    }
+    void PaintOnly(const std::vector<bool>& chosen, TColorIG ink) const {  // in the order of Centres()
+        PaintLetters(ink, false, &chosen);
+        if (chosen.back()) PaintArrow(ink, 1);
     }
 
     int gapInLine = 0;  // a thin line of this width gives way to its name, which it would strike out
@@ -196,9 +193,21 @@ private:
         dc_.Polyline(points.data(), int(points.size()), nullptr, gapInLine + kBeside, true);
     }
 
-    void PaintLetters(TColorIG colour, bool halos) const {
-        for (const Letter& letter : letters_) {
+    void PaintArrow(TColorIG colour, int width) const {
+        if (!oneWay_) return;
+        const vector2D tip = arrowCentre_ + arrowAlong_ * 6, neck = tip - arrowAlong_ * 5,
+                       side = arrowAlong_.perpendicular() * 3;
+        const TPointIG strokes[] = {TPointIG(arrowCentre_ - arrowAlong_ * 6), TPointIG(tip),
+                                    TPointIG(neck + side), TPointIG(neck - side), TPointIG(tip)};
+        dc_.SetPen(colour, width);
+        dc_.Polyline(strokes, std::size(strokes), nullptr, width, true);
+    }
+
+    void PaintLetters(TColorIG colour, bool halos, const std::vector<bool>* only = nullptr) const {
+        for (size_t i = 0; i < letters_.size(); i++) {
+            const Letter& letter = letters_[i];
             TRectIG source = letter.source;
+            if (only && !(*only)[i]) continue;
             if (!letter.mask || source.Ancho() <= 0 || source.Alto() <= 0) continue;
             const vector2D along = letter.along, down(-along.y, along.x);
             vector2D origin = letter.centre + down * (letter.drop - source.top - height_ / 2.0) -
@@ -239,7 +248,9 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
                 label.Place(path, middle, places)) {
                 label.Paint(ink, halo);
                 MapNames::Note(dc, name, centre);
-                MapNames::Keep(dc, label.Centres(), [label, ink, halo] { label.Paint(ink, halo); });
+                MapNames::Keep(dc, label.Centres(), [label, ink, halo](const std::vector<bool>* only) {
+                    only ? label.PaintOnly(*only, ink) : label.Paint(ink, halo);
+                });
                 taken.push_back(centre);
             }
             if (!(shift > 0)) break;  // the same place

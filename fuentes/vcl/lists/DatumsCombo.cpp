@@ -19,11 +19,11 @@ void TListaDatums::Rellena_Combo(TComboBox* combo, int chosen) const {
     if (found != opciones.end()) combo->ItemIndex = static_cast<int>(found - opciones.begin());
 }
 
-int TListaDatums::Lee_Combo(TComboBox* combo) const {
+int TListaDatums::Lee_Combo(TComboBox* combo, bool keep) const {
     const int i = combo->ItemIndex;
     if (i < 0) return -1;
     const DString nombre = combo->Items->GetString(i);
     const int datum = Obten_Datum_Str(nombre);
-    if (datum >= 0 && GeoHooks.Recent_Datums) GeoHooks.Recent_Datums->Nuevo_Archivo(nombre);
+    if (keep && datum >= 0 && GeoHooks.Recent_Datums) GeoHooks.Recent_Datums->Nuevo_Archivo(nombre);
     return datum;
 }

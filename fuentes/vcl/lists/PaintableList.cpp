@@ -25,7 +25,9 @@ bool PaintableList::Create(wxWindow* parent, wxWindowID id, const wxPoint& pos, 
         const bool nothing = key == WXK_SPACE ? IsCurrent(size_t(wxNOT_FOUND))
                                               : rows_.empty() && std::ranges::count(kMoves, key) > 0;
         if (MultiSelect && key == 'A' && event.GetModifiers() == wxMOD_CONTROL) {
-            if (SelectAll()) SendSelectedEvent();
+            if (!SelectAll()) return;
+            if (IsCurrent(size_t(wxNOT_FOUND))) DoSetCurrent(int(GetVisibleRowsBegin()));
+            SendSelectedEvent();
             return;
         }
         event.Skip(!nothing);

@@ -43,9 +43,7 @@ void ShowDownload(CommandCall& call) {
 
 void Click_Command_Comm_Bajar_Track(CommandCall& call) {
     VectorP<TVolGPS> downloaded;
-    TVolGPS& first = downloaded[downloaded.Anyade(std::make_unique<TVolGPS>().release())];
-    first.SetValoresDefecto();
-    first.color = TColoresIG::LtRed;
+    downloaded[downloaded.Anyade(std::make_unique<TVolGPS>().release())].SetValoresDefecto();
     if (int number = TRACK_All; !Protocolo.Bajar_Track(downloaded, true, number)) return;
 
     TVecVuelos& tracks = call.view.Datos().Tracks();

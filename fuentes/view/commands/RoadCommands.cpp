@@ -15,6 +15,7 @@
 #include "view/StatusTexts.h"
 #include "view/commands/CommandRow.h"
 #include "view/editors/TEditTrack.h"
+#include "view/navigation/RoadRequests.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/RoadFollower.h"
 
@@ -132,6 +133,7 @@ void Click_Command_EditPol_Usar_Red_Vectorial(CommandCall& call) {
         editor.mode = before;
     call.view.Invalidate(nullptr);
     call.view.Actu_Checks_Global();
+    if (begins && found) TellWayOfTravelling(call.view);
     // "There is no road near the end of the track."
     if (begins && !found) ShowMessage(PtrIdiomaDef->Mapas[21971], MB_Error);
 }

@@ -50,8 +50,8 @@ struct ClosedForNow {
 // As a new one that was never filled.
 bool HoldsNothing(const TElementoGPS& file) {
     if (const auto* line = dynamic_cast<const TTrackRutaBase*>(&file)) return !line->NumeroPuntos();
-    const auto* places = dynamic_cast<const TBalizas*>(&file);
-    return places && !places->Numero();
+    const bool isList = file.Tipo() == OBJ_WaypointFile || file.Tipo() == OBJ_ElementSet;
+    return isList && !file.Numero();
 }
 
 // Its panel closes with the map.
@@ -158,6 +158,8 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     Tool<Removals>().Finish();
     VectorP<TElementoGPS> changed(10, 10, false);
     Datos().Obten_Modificados(changed);
+    for (int i = changed.Numero(); offerNo && i-- > 0;)
+        if (HoldsNothing(changed[i]) && NeedsName(changed[i])) changed.Elimina(i);
     if (!changed.Numero()) return true;
     bool ask = false;
     for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;

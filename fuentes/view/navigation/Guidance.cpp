@@ -15,6 +15,7 @@
 #include "routing/search/TThreadRouting.h"
 #include "view/CameraFollow.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
@@ -46,6 +47,7 @@ struct GuidanceState {
     TTempsUTC lastMoved;                      // on that way; null: he hasn't set out yet
     double restedAt = -1, wayThen = 0;        // from the stop, where he has rested near it
     bool keepsCourse = false;                 // that way begins as he was driving
+    DString toldStop;                         // what the status bar says of it
 };
 
 TThreadRouting& RoutingThread(TVisor_VarnoGPS& view) {
@@ -111,6 +113,7 @@ void EndNavigation(TVisor_VarnoGPS& view, const TElementoGPS* spared, bool withI
     view.Tool<GuidanceState>().stop = nullptr;
     view.Tool<GuidanceState>().lastMoved = {};
     view.Tool<GuidanceState>().restedAt = -1;
+    view.Tool<StatusTexts>().Withdraw(std::exchange(view.Tool<GuidanceState>().toldStop, ""));
     RemoveOwnRoutes(view,
                     view.Datos().GetAnimationTrack() && !spared ? view.Datos().GetAnimationTrack() : spared,
                     withItinerary);
@@ -210,6 +213,15 @@ void NameEndOfWay(TVisor_VarnoGPS& view, const Mobile& mobile) {
     view.Datos_Modificados(way);
 }
 
+// The live data name only the next turn on the way there.
+void TellNextStop(TVisor_VarnoGPS& view, GuidanceState& state, int index) {
+    if (!state.stop) return;
+    const DString& name = state.stop->nombre;
+    state.toldStop = DString(PtrIdiomaDef->Menu[2225]) << ": ";  // "Next waypoint of the route"
+    name.strlen() ? state.toldStop << name : state.toldStop << index + 1;
+    view.Tool<StatusTexts>().Tell(state.toldStop, true);
+}
+
 void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     GuidanceState& state = view.Tool<GuidanceState>();
     state.stop = nullptr, state.behind.clear();
@@ -223,6 +235,7 @@ void BeginStep(TVisor_VarnoGPS& view, TTrackRutaBase* line, int index) {
     if (!mobile) return;
     NameEndOfWay(view, *mobile);
     mobile->Calcula_Navegacion();  // else the figures would be missing until the next fix
+    TellNextStop(view, state, index);
 }
 
 // The waypoint has been moved, or is no longer the next stop.

@@ -97,6 +97,7 @@ void Click_Command_MovingMap_Create_Wpt_Home(CommandCall& call, Mobile& mobile) 
     const TPuntoCoord place = mobile.Ultimo();
     call.view.Datos().Coords_a_Geocode(place, float(Config->TiempoReal.OnRoadMagnet_StreetDist), here,
                                        REVERSE_WithArea);
+    if (const TGeoCode* const asked = Fleet(call.view).AddressLedTo(place)) here = *asked;
     here.position = place;
     SetHomePosition(call.view, here, true);
 }

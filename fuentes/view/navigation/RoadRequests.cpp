@@ -8,6 +8,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/commands/PlayCommands.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
@@ -56,6 +57,23 @@ void SetRoadRouteStyle(TRuta& route) {
     route.width = kRouteWidth;
     route.widthMetres = kRouteWidthMetres;
     route.SetColor(uint32_t(int(Config->Colores.Color_Routing)));
+}
+
+void TellWayOfTravelling(TVisor_VarnoGPS& view) {
+    constexpr std::pair<VehicleType, TComandasVarnoGPS> kWays[] = {{VEHICLE_Foot, CMD_OnFoot},
+                                                                   {VEHICLE_Bicycle, CMD_ByBicycle},
+                                                                   {VEHICLE_Car, CMD_ByCar},
+                                                                   {VEHICLE_Boat, CMD_ByBoat}};
+    StatusTexts& status = view.Tool<StatusTexts>();
+    DString now;
+    for (const auto& [vehicle, command] : kWays) {
+        DString text;
+        NomComanda(command, text);
+        text = DString(PtrIdiomaDef->Opciones[316]) << ": " << text;  // "Way of travelling"
+        status.Withdraw(text);
+        if (Config->TiempoReal.Vehicle_Type == vehicle) now = text;
+    }
+    status.Tell(now, true);
 }
 
 bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request, DString* failure) {

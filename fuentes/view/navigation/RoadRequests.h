@@ -22,6 +22,7 @@ bool BuscaTramoVectorial_Thr(TVisor_VarnoGPS& view, TDadesCamiCurt& request, DSt
 bool Crea_Ruta_Directa(const TPuntoCoord& from, const TPuntoCoord& to, TRuta& route);
 bool Verifica_Ruta_Routing(TVisor_VarnoGPS& view, TRuta& route, float heading);  // it would be found again
 void SetRoadRouteStyle(TRuta& route);
+void TellWayOfTravelling(TVisor_VarnoGPS& view);  // of what is planned: by car no way keeps to the paths
 
 // A new route of the document, which is shown, or else driven by the simulator. Null: there is no way.
 TRuta* CreaRutaOnRoadVer(TVisor_VarnoGPS& view, TGeoCode& from, TGeoCode& to, bool show, bool retry,

@@ -94,6 +94,7 @@ void RoadFollower::Navega_TrackEdit_Hasta(const TPuntoCoord& place) {
     TPolilineaCoords way;
     Convierte_Ruta_Polilinea(route, way);
     Append(way.Vertices());
+    TellWayOfTravelling(view_);
 }
 
 // ---- On the map

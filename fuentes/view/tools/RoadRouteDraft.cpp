@@ -44,6 +44,7 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
         planned_ = std::exchange(route, {});
         view_.Aborta2();
         TakeWay(draft, found);
+        TellWayOfTravelling(view_);
     } else {
         draft.Elimina_Baliza(draft.Numero() - 1);
         draft.TeModifique();

@@ -44,6 +44,7 @@ public:
             else if (straightOnes)
                 Straight(from, to);
         }
+        NameStreetsAgain();
     }
 
     void Waypoints(int first, int last, bool symbols) {
@@ -172,18 +173,17 @@ private:
         const bool acrossDateLine = seen.w < -180 || seen.e > 180;
         if (seen.Lleno() && !acrossDateLine && !path.rect.Rect_Contacto(TRectCoordi(seen))) return;
         Line(path, NightInk(dc_, route_.color), route_.width + extra_, route_.widthMetres, PAINT_Normal);
-        NameStreetsAgain(path);
-    }
-
-    // Those that lie under the line.
-    void NameStreetsAgain(const TPolilineaCoords& path) {
-        constexpr double kHalfLetter = 9;
         if (!MapNames::LinesAreNamed(dc_) || dc_.modo == View3D) return;
-        std::vector<TPointIG> pixels;
+        MapNames::Path& pixels = named_.emplace_back();
         for (const TPuntoCoord& vertex : path.Vertices())
             if (TPointIG at; Pixel(vertex, at)) pixels.push_back(at);
+    }
+
+    // Where the line covers their letters.
+    void NameStreetsAgain() {
+        constexpr double kHalfLetter = 4;  // lower case
         const double width = std::max(double(width_), route_.widthMetres * dc_.Escala());
-        MapNames::WriteAgain(dc_, pixels, width / 2 + kHalfLetter * dc_.screen_scale);
+        MapNames::WriteOn(dc_, named_, width / 2 + kHalfLetter * dc_.screen_scale);
     }
 
     void TurnArrow(int i) {
@@ -202,6 +202,7 @@ private:
     TTElementoGPS_Sels* sels_;
     TRectIG window_;
     int extra_, width_;
+    std::vector<MapNames::Path> named_;  // on the screen, over a map that names its streets
 };
 
 void BandTo(const TRuta& route, IDCcoord& dc, int i, const TPointIG& to) {

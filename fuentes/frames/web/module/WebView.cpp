@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kWindowId = 9001;
 constexpr unsigned kFirstErrorStatus = 400;
+constexpr char kEventsKey[] = "varno-events";
 
 bool IsAttachment(WebKitURIResponse* response) {
     SoupMessageHeaders* headers = webkit_uri_response_get_http_headers(response);
@@ -42,6 +43,20 @@ gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* erro
                            g_error_matches(error, WEBKIT_POLICY_ERROR,
                                            WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);
     return !onPurpose && events->failed();
+}
+
+void OnPrinted(GObject* view) { static_cast<WebViewEvents*>(g_object_get_data(view, kEventsKey))->printed(); }
+
+// It "finishes" all the same.
+void OnPrintFailed(GObject* view, GError*, WebKitPrintOperation* operation) {
+    g_signal_handlers_disconnect_by_func(operation, reinterpret_cast<void*>(OnPrinted), view);
+}
+
+// The view may be gone before the printer is done.
+gboolean OnPrint(WebKitWebView* view, WebKitPrintOperation* operation, void*) {
+    g_signal_connect_object(operation, "failed", G_CALLBACK(OnPrintFailed), view, G_CONNECT_SWAPPED);
+    g_signal_connect_object(operation, "finished", G_CALLBACK(OnPrinted), view, G_CONNECT_SWAPPED);
+    return false;
 }
 
 // WebKit leaves a hole where only a part is to be painted: without a compositor, wherever another window lay
@@ -89,6 +104,8 @@ wxWindow* Create(wxWindow* parent, const WebViewEvents& given) {
     g_signal_connect(native, "load-changed", G_CALLBACK(OnLoadChanged), events.get());
     g_signal_connect(native, "draw", G_CALLBACK(OnDraw), nullptr);
     g_signal_connect(native, "load-failed", G_CALLBACK(OnLoadFailed), events.get());
+    g_signal_connect(native, "print", G_CALLBACK(OnPrint), nullptr);
+    g_object_set_data(G_OBJECT(native), kEventsKey, events.get());
 
     view->Bind(wxEVT_WEBVIEW_NAVIGATING, [events](wxWebViewEvent& e) {
         if (events->navigating(e.GetURL().utf8_string(), e.GetTarget().utf8_string())) e.Veto();
