@@ -107,8 +107,9 @@ void TellWhatDoesNotOpen(const DString& address) {
 // What the toolkit itself writes, in dialogs for files, fonts and printers.
 void LetToolkitSpeakTheSame() {
     setenv("LANGUAGE", TIdiomaDef::NomCurtIdioma2(TIdiomaDef::Idioma()), 1);
-    // it heeds no variable
-    if (std::string_view(setlocale(LC_MESSAGES, nullptr)) == "C") setlocale(LC_MESSAGES, "C.UTF-8");
+    // It heeds that in any locale but "C", of which "C.UTF-8" is one on newer systems.
+    for (const char* locale : {"", "en_US.UTF-8", "es_ES.UTF-8", "C.UTF-8"})
+        if (*setlocale(LC_MESSAGES, nullptr) == 'C') setlocale(LC_MESSAGES, locale);
     textdomain(textdomain(nullptr));  // drops the texts found so far
     RenameKeysInMenus();
 }

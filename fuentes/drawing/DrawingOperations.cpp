@@ -96,6 +96,13 @@ void IDC::SetPixel(const TPointIG& p, const TColorIG& color) {
                 rasterizer->SetPixel({p.x * density + x, p.y * density + y}, PixelOf(color));
 }
 
+void IDC::SetPixels(std::span<const TDot> dots) {
+    if (IDCOpenGL* gl = InOpenGL()) return gl->SetPixels(dots);
+    const bool plain = rasterizer && density == 1;
+    for (const auto& [at, color] : dots)
+        plain ? rasterizer->SetPixel(at, PixelOf(color)) : SetPixel(at, color);
+}
+
 void IDC::SetPixel(int x, int y, const TColorIG& color, int alpha) {
     if (IDCOpenGL* gl = InOpenGL())
         gl->SetPixelA(x, y, color, alpha);

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "drawing/PlacedLabels.h"
@@ -268,6 +269,11 @@ public:
     // ---- Pixels, lines and shapes (DrawingOperations.cpp) ----
 
     void SetPixel(const TPointIG& p, const TColorIG& color);
+    struct TDot {
+        TPointIG at;
+        TColorIG color;
+    };
+    void SetPixels(std::span<const TDot> dots);  // the same for many, in their order
     void SetPixel(int x, int y, const TColorIG& color) { SetPixel(TPointIG(x, y), color); }
     void SetPixel(int x, int y, const TColorIG& color, int alpha);
     TColorIG GetPixel(const TPointIG& p) const;

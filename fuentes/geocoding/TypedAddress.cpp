@@ -8,6 +8,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
+constexpr std::string_view kCommas = "|;,\r\n";
 constexpr size_t kShortestPostcode = 4;  // digits
 constexpr size_t kMostWords = 10;        // that are tried as an address without commas
 
@@ -111,7 +112,7 @@ void Add(const Words& town, const Words& street, std::vector<TGeoCode>& readings
 std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
     std::vector<TGeoCode> readings;
     std::vector<Words> fields;
-    for (const std::string& field : Split(text.View(), "|;,\r\n"))
+    for (const std::string& field : Split(text.View(), kCommas))
         if (Words words = WordsOf(field); !words.empty()) fields.push_back(std::move(words));
     if (fields.empty()) return readings;
 
@@ -132,5 +133,13 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
         Add(rest, first, readings);
         Add(first, rest, readings);
     }
+    return readings;
+}
+
+std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
+    std::vector<TGeoCode> readings;
+    const Words words = WordsOf(text.View());
+    if (!words.empty() && text.View().find_first_of(kCommas) == std::string_view::npos)
+        Add({}, words, readings);
     return readings;
 }

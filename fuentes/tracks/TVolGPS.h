@@ -339,6 +339,7 @@ public:
 
     // ---- Whole tracks (editing/WholeTracks.cpp) ----
     void Asigna_Vuelo(const TVolGPS& other, int first = 0, int last = -1, bool recalculate = true);
+    bool Crosses(const TIntervalSubtrack& interval) const;  // it was on its way then, or is that long
     bool Crea_Subvuelo(TVolGPS& part, const TIntervalSubtrack& interval) const;
     void Corta_Track(int i, TVolGPS& rest);  // both keep point i
     bool Hay_Interrupciones() const;

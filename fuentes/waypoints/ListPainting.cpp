@@ -30,7 +30,8 @@ std::vector<TBaliza*> Candidates(const TBalizas& file, const IDCcoord& dc, doubl
                             false);
 }
 
-bool Reaches(const TPointIG& at, double radius, const TRectIG& area) {
+inline bool Reaches(const TPointIG& at, double radius, const TRectIG& area) {
+    if (at.x >= area.left && at.x < area.right && at.y >= area.top && at.y < area.bottom) return true;
     return at.x + radius >= area.left && at.x - radius < area.right && at.y + radius >= area.top &&
            at.y - radius < area.bottom;
 }
@@ -68,6 +69,23 @@ std::vector<Shown> ShownOf(const TBalizas& file, const IDCcoord& dc) {
     return shown;
 }
 
+// Those that are marked show more than a dot.
+void PaintDots(const std::vector<Shown>& shown, IDCcoord& dc, TTElementoGPS_Sels* sels) {
+    std::vector<IDC::TDot> dots;
+    dots.reserve(shown.size());
+    for (const auto& [waypoint, at, radius] : shown) {
+        const int selection = sels ? sels->GetSelMask(waypoint, -1) : 0;
+        if (!selection) {
+            dots.push_back({at, waypoint->TextColour()});
+            continue;
+        }
+        dc.SetPixels(dots);
+        dots.clear();
+        waypoint->Pinta2w(dc, at, radius, false, false, selection, true);
+    }
+    dc.SetPixels(dots);
+}
+
 double ScaleAtBottom(const IDCcoord& dc) { return dc.EscalaPuntY(dc.GetClientRectV().bottom); }
 
 }  // namespace
@@ -90,12 +108,8 @@ struct TBalizas::Dots {
     int projection;
     double scale;  // pixels per metre
     std::vector<Dot> dots;
-    struct Seen {
-        TPointIG pixel;
-        TColorIG colour;
-        const Dot* marked;
-    };
-    std::vector<Seen> seen;
+    std::vector<IDC::TDot> seen;
+    std::vector<std::pair<size_t, const Dot*>> marked;  // each before the dot of that number in `seen`
 };
 
 TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sels* sels)
@@ -115,20 +129,25 @@ TBalizas::Dots::Dots(const TBalizas& file, const IDCcoord& dc, TTElementoGPS_Sel
 bool TBalizas::Dots::Paint(IDCcoord& dc, TTElementoGPS_Sels* sels) {
     const TRectIG area = SymbolArea(dc);
     const TMatriz3 toScreen = dc.world_to_screen;
-    seen.clear();
+    size_t count = 0;
+    seen.resize(dots.size() + 1);
+    marked.clear();
     for (const Dot& dot : dots) {
         const TPointIG pixel(toScreen * dot.place);
-        if (Reaches(pixel, dot.radius, area))
-            seen.push_back({pixel, dot.colour, dot.marked ? &dot : nullptr});
+        const bool reaches = Reaches(pixel, dot.radius, area);
+        if (reaches && dot.marked) marked.emplace_back(count, &dot);
+        seen[count] = {pixel, dot.colour};
+        count += reaches && !dot.marked;
     }
-    if (seen.size() <= kMostWithSymbols) return false;
-    for (const auto& [pixel, colour, marked] : seen) {
-        if (marked)
-            marked->marked->Pinta2w(dc, pixel, TruncInt(marked->radius), false, false,
-                                    sels ? sels->GetSelMask(marked->marked, -1) : 0, true);
-        else
-            dc.SetPixel(pixel, colour);
+    if (count + marked.size() <= kMostWithSymbols) return false;
+    size_t from = 0;
+    for (const auto& [next, dot] : marked) {
+        dc.SetPixels({&seen[from], &seen[next]});
+        from = next;
+        dot->marked->Pinta2w(dc, TPointIG(toScreen * dot->place), TruncInt(dot->radius), false, false,
+                             sels ? sels->GetSelMask(dot->marked, -1) : 0, true);
     }
+    dc.SetPixels({&seen[from], &seen[count]});
     return true;
 }
 
@@ -146,11 +165,15 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
         paintedLabels_ = false;
         return;
     }
-    const std::vector<Shown> shown = ShownOf(*this, dc);
+    std::vector<Shown> shown = ShownOf(*this, dc);
     const bool labels = !dc.miniature && shown.size() <= kMostWithLabels,
                dots = shown.size() > (dc.miniature ? kMostInMiniature : kMostWithSymbols);
     paintedLabels_ = labels;
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
+    if (dots && !dc.miniature && !namedOnly) {
+        PaintDots(shown, dc, sels);
+        shown.clear();
+    }
     std::vector<NamedWaypoint> named;
     for (const auto& [waypoint, at, radius] : shown) {
         if (namedOnly && !waypoint->nombre.strlen() && !*waypoint->GetSubString(TBaliza::Symbol)) continue;

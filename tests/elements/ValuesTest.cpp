@@ -112,6 +112,7 @@ TEST_F(Values, OfWaysAndDepthsFollowTheirUnitAndShortOnesAreInMetres) {
                           {UNI_NauticalMile, 1835, "0.99 nm"},
                           {UNI_Kilometre, 940, "900 m"},
                           {UNI_NauticalMile, 3, "3 m", CAMPO_TrackPositionError},
+                          {UNI_NauticalMile, 3, "3 m", CAMPO_GridCellSize},
                           {UNI_Mile, 2000, "1.2 mi", CAMPO_NavDistanceToNextPoint},
                           {UNI_Mile, 2000, "1.243 mi", CAMPO_LegDistanceFromPreviousWaypoint},
                           {UNI_Kilometre, 350, "350.0 m", CAMPO_LegDistanceFromPreviousWaypoint},

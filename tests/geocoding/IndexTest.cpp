@@ -134,6 +134,23 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     EXPECT_EQ(Find("city=escala;street=majo;streetnum=10")[0], "España,L'Escala,Carrer Major,10");
 }
 
+TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
+    Coast(), Finish();
+    TGeoCode query = Query("country=España;street=major;streetnum=20");
+    const auto towns = [&](const TPuntoCoord& place) {
+        VectorP<TGeoCode> results;
+        DString next;
+        index->Geocode_a_Coords(query, results, SEARCH_Positions | SEARCH_AroundQuery, 20, next, place);
+        Texts names;
+        for (const TGeoCode& street : results)
+            names.push_back((DString(street.city) << "," << street.street).c_str());
+        return names;
+    };
+    EXPECT_THAT(towns(Degrees(3.1, 42.1)),  // first where there is that house
+                ElementsAre("L'Escala,Carrer Major", "Sant Pere,Major", "L'Escala,Pl@ça Major"));
+    EXPECT_THAT(towns(Degrees(2.3, 42.1)), IsEmpty());
+}
+
 TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {
     Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Weißbach"), Area(3, 1, 8, "Nassau");
     Street(2, "Gießenstraße", 1), Street(3, "Passstraße", 2);

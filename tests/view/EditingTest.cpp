@@ -198,6 +198,13 @@ TEST_F(Editing, PointsGoByRectangleAndByMarks) {
     answer = ANSWER_Cancel;
     Run(CMD_DeleteSelection);
     EXPECT_EQ(track->NumeroPuntos(), 40);
+    const auto isOffered = [&] { return view->Obten_Estado_Boton_2(CMD_SaveSelectionAs).enabled; };
+    auto& marked = view->Tool<TIntervalSubtrack>().time;
+    const auto thatDay = marked;
+    marked.ini += 86400, marked.fin += 86400;
+    EXPECT_FALSE(isOffered());  // the track has no part in it
+    marked = thatDay;
+    EXPECT_TRUE(isOffered());
     answer = ANSWER_Yes;
     Run(CMD_DeleteSelection);
     EXPECT_NEAR(track->NumeroPuntos(), 30, 1);

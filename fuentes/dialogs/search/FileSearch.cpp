@@ -143,13 +143,15 @@ std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
     return countries;
 }
 
+// Around its position, if it has one.
 std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query) {
     constexpr int kMostAddresses = 100;
+    const int flags = SEARCH_Positions | (query.position.Rellenado() ? SEARCH_AroundQuery : 0);
     VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
     for (const DString& country : CountriesOf(document)) {
         DString nextLetters;
         query.country = country;
-        document.Geocode_a_Coords(query, addresses, SEARCH_Positions, kMostAddresses, nextLetters);
+        document.Geocode_a_Coords(query, addresses, flags, kMostAddresses, nextLetters);
     }
     std::vector<TGeoCode> found;
     for (const TGeoCode& address : addresses)
@@ -255,10 +257,12 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
     return villages;
 }
 
-// The first reading that leads anywhere counts. A street alone is sought in the town around the point.
+// The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
 std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
     const std::vector<TGeoCode> asTyped = ReadTypedAddress(question.name);
     std::vector<TGeoCode> readings = asTyped;
+    for (TGeoCode& street : ReadTypedStreet(question.name))
+        if ((street.position = question.point).Rellenado()) readings.push_back(street);
     if (const DString here = TownAt(document, question.point); here.strlen())
         for (const TGeoCode& nearby : ReadTypedAddress(DString(question.name) << ", " << here))
             readings.push_back(nearby);

@@ -134,11 +134,21 @@ void IDCOpenGL::PolylineEnd() { glEnd(); }
 // ---- Pixels and faces ----
 
 void IDCOpenGL::SetPixel(int x, int y, const TColorIG& c) {
+    const IDC::TDot dot{{x, y}, c};
+    SetPixels({&dot, 1});
+}
+
+void IDCOpenGL::SetPixels(std::span<const IDC::TDot> dots) {
+    std::vector<float> middles;
+    std::vector<TColorIG> colours;
+    for (const auto& [at, color] : dots) {
+        middles.insert(middles.end(), {float(at.x) + 0.5f, float(at.y) + 0.5f});
+        colours.push_back(color);
+    }
     if (hatch_bound) UnBindTexture();
-    const float at[] = {float(x) + 0.5f, float(y) + 0.5f};  // the middle of the pixel
-    OnlyVertices(at, GL_FLOAT, 2);
-    Colours(&c);
-    glDrawArrays(GL_POINTS, 0, 1);
+    OnlyVertices(middles.data(), GL_FLOAT, 2);
+    Colours(colours.data());
+    glDrawArrays(GL_POINTS, 0, int(dots.size()));
     glDisableClientState(GL_COLOR_ARRAY);
 }
 

@@ -139,6 +139,7 @@ public:
                      bool);
     bool DrawElements_sh_concavos(short* vertices, int n, void* texcoords, int tex_type, int components);
     void SetPixel(int x, int y, const TColorIG& color);
+    void SetPixels(std::span<const IDC::TDot> dots);
     void SetPixelA(int x, int y, const TColorIG& color, int alpha);
     bool StretchDIBits(const TRectIG& dest, const TRectIG& source, const TDibIG& dib, const TColorIG* color,
                        int alpha);

@@ -46,7 +46,8 @@ TEnumTipoMagnitudes MagnitudeShown(TEnumCampo field, TEnumTipoMagnitudes magnitu
 TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude) {
     if (field == CAMPO_MapReloadEvery) return UNI_Minute;
     const TEnumUnidades ofUser = Unidades.Unidad_Por_Defecto(MagnitudeShown(field, magnitude));
-    return field == CAMPO_TrackPositionError ? UnitBesideRoute(ofUser) : ofUser;
+    const bool isSmall = field == CAMPO_TrackPositionError || field == CAMPO_GridCellSize;
+    return isSmall ? UnitBesideRoute(ofUser) : ofUser;
 }
 
 TEnumUnidades UnitShown(TEnumCampo field, double international) {

@@ -195,9 +195,11 @@ void TCFrame_Web_Navigator::Construct() {
         wxPanel::CallAfter([this] { ErrorWebPage(); });
         return true;
     };
-    events.printed = [this] {
+    events.printed = [&view = view_](bool done) {
         // "The page has been printed."
-        view_.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21909], true);
+        if (done) return view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Printer[21909], true);
+        // "The printer reported an error."
+        view.Post([&view] { view.ShowError(PtrIdiomaDef->Printer[21905]); });
     };
     web_ = Module()->create(static_cast<wxPanel*>(this), events);
 }

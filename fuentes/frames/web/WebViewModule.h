@@ -14,7 +14,7 @@ struct WebViewEvents {
     std::function<void(const std::string& address)> download;  // an attachment, or what the view can't show
     // The page can't be loaded. True: another one will say so, else the browser's own does.
     std::function<bool()> failed;
-    std::function<void()> printed;  // on paper, or into a file
+    std::function<void(bool done)> printed;  // on paper, or into a file; false: it went wrong
 };
 
 struct WebViewModule {

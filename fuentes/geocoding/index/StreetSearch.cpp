@@ -1,4 +1,5 @@
 // The streets of one town by what has been typed of their names; their houses and crossings.
+#include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
 #include "geocoding/index/RoadLookups.h"
 
@@ -171,4 +172,26 @@ int AddressSearch::Busca_Calles(int town) {
         marker->city = query_.city, marker->district = query_.district, marker->area_index = town;
     }
     return matches.count;
+}
+
+int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
+    constexpr double kReach = 0.1;  // degrees
+    const std::string typed = Folded(query_.street.View());
+    AreaTable& areas = tables_.Areas();
+    std::set<int> towns;
+    for (const int area : areas.Around(place, kReach))
+        if (areas.GetNivelArea2(area) >= CityLevel && InCountry(area)) towns.insert(areas.TownOf(area));
+    for (const int town : towns) {
+        AddressSearch streets(index_, tables_, query_, flags_, limit_);
+        streets.Busca_Calles(town);
+        std::ranges::copy_if(streets.found, std::back_inserter(found), [&](const TGeoCode& street) {
+            return Folded(street.street.View()) == typed || Folded(street.street_short.View()) == typed;
+        });
+    }
+    std::ranges::stable_sort(found, {}, [&](const TGeoCode& street) {
+        const bool lacksHouse = query_.streetnum > 0 && street.streetnum != query_.streetnum;
+        return std::pair(lacksHouse, Distancia(street.position, place));
+    });
+    found.resize(std::min(found.size(), size_t(std::max(limit_, 0))));
+    return int(found.size());
 }

@@ -231,6 +231,10 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
             matches = tables.areaTree >= 0 ? search.Busca_Area_Idx() : search.Busca_Area_Nom2();
             if (search.found.empty() && query.city.strlen())
                 matches = search.FindSettlement(reference, mapName_);
+        } else if (flags & SEARCH_AroundQuery && query.area_index <= 0 && !query.city.strlen() &&
+                   !query.postcode.strlen()) {
+            query.position = TPuntoCoord();  // the streets get their own
+            matches = search.FindStreetsAround(reference);
         } else {
             const int area = query.area_index > 0 ? query.area_index : search.Busca_Area_Nom();
             matches = tables.Areas().Has(area) ? search.Busca_Calles(tables.Areas().TownOf(area)) : -1;

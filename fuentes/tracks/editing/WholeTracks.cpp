@@ -137,7 +137,13 @@ void TVolGPS::Asigna_Vuelo(const TVolGPS& other, int first, int last, bool recal
     if (recalculate) Recalculate();
 }
 
+bool TVolGPS::Crosses(const TIntervalSubtrack& interval) const {
+    if (interval.by_distance) return Distancia_Total() >= interval.start_distance;
+    return Hora__Salida() <= interval.time.fin && Hora__Llegada() >= interval.time.ini;
+}
+
 bool TVolGPS::Crea_Subvuelo(TVolGPS& part, const TIntervalSubtrack& interval) const {
+    if (!Crosses(interval)) return false;
     const auto point_at = [&](double distance, const TTemps64_UTC& time) {
         return interval.by_distance ? Posicion_Distancia(distance)
                                     : int(std::ceil(Posicion_TiempoFd(time, true)));

@@ -147,7 +147,9 @@ CommandRow StretchRow(TComandasVarnoGPS id, void (*run)(CommandCall&, TVolGPS&, 
             run(call, track, stretch);
     });
     row.state = [](Call call) {
-        return CommandState{TrackOf(call) && !call.view.Tool<TIntervalSubtrack>().Es_NULL()};
+        const TVolGPS* const track = TrackOf(call);
+        const auto& stretch = call.view.Tool<TIntervalSubtrack>();
+        return CommandState{track && !stretch.Es_NULL() && track->Crosses(stretch)};
     };
     return row;
 }

@@ -45,11 +45,16 @@ gboolean OnLoadFailed(WebKitWebView*, WebKitLoadEvent, const char*, GError* erro
     return !onPurpose && events->failed();
 }
 
-void OnPrinted(GObject* view) { static_cast<WebViewEvents*>(g_object_get_data(view, kEventsKey))->printed(); }
+WebViewEvents& EventsOf(GObject* view) {
+    return *static_cast<WebViewEvents*>(g_object_get_data(view, kEventsKey));
+}
+
+void OnPrinted(GObject* view) { EventsOf(view).printed(true); }
 
 // It "finishes" all the same.
 void OnPrintFailed(GObject* view, GError*, WebKitPrintOperation* operation) {
     g_signal_handlers_disconnect_by_func(operation, reinterpret_cast<void*>(OnPrinted), view);
+    EventsOf(view).printed(false);
 }
 
 // The view may be gone before the printer is done.
