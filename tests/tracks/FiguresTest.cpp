@@ -365,6 +365,19 @@ TEST_F(Figures, ACircleHasItsRadiusTurnsAndSlope) {
     }
 }
 
+// The running equation of the American College of Sports Medicine: ml of oxygen for a kilogram and a minute
+// are 0.2 S + 0.9 S G + 3.5, S being metres a minute and G the slope. A litre of oxygen gives 5 kcal.
+TEST_F(Figures, OnFootAClimbTakesItsEnergy) {
+    constexpr double kMetresPerMinute = 600, kWattsOfOxygen = 80 * 5 * 4.187 / 60;  // for 80 kg
+    FillStraight(track, 100);
+    *track.Category(CAMPO_CategoryActivity) = kActivityHiking;
+    for (const auto& [slope, counted] :
+         {std::pair(0.0f, 0.0), {0.1f, 0.1}, {0.3f, 0.3}, {-0.05f, -0.05}, {-0.4f, -0.1}})
+        EXPECT_NEAR(track.Potencia_Estimada_Punto(50, 4, slope),
+                    (kMetresPerMinute * (0.2 + 0.9 * counted) + 3.5) * kWattsOfOxygen, 1)
+            << slope;
+}
+
 TEST_F(Figures, TimesBecomePositionsAndValues) {
     FillStraight(track, 10);
     for (auto [seconds, position] : {std::pair(50.0, 5.0), {50.0005, 5}, {45, 4.5}, {-5, 0}, {95, 9.5}})

@@ -61,7 +61,10 @@ double PowerModel::ByPulse(double pulse) const {
 double PowerModel::BySpeedAndSlope(double speed, double slope) const {
     const double kmh = speed * kKmhPerMs, mph = kmh / kKmPerMile;
     if (Cycling()) return (0.0083 * mph * mph * mph + (slope + 0.0053f) * mass * mph) * 7.2f;
-    return ((slope * kmh * 9 / 200 + kmh) * 1000 / 60 + 17.5) * 0.016666667f * mass * kJoulesPerCalorie;
+    // On foot, by the oxygen that runners need. Going down saves most at some 10 %: further down one brakes.
+    constexpr double kEasiest = -10;
+    const double percent = std::max(slope * 100, kEasiest);
+    return ((percent * kmh * 9 / 200 + kmh) * 1000 / 60 + 17.5) * 0.016666667f * mass * kJoulesPerCalorie;
 }
 
 float PowerModel::Measured(const TPuntVol& point, float speed, float climb_rate) const {
