@@ -141,7 +141,8 @@ std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
     const Words fields = Split(text.View(), kCommas);
     Words words = fields.empty() ? Words() : WordsOf(fields[0]);
     const Words rest = fields.size() == 2 ? WordsOf(fields[1]) : Words();
-    if (words.empty() || (fields.size() > 1 && (rest.empty() || WordsOfNumber(rest) != rest.size()))) return {};
+    if (words.empty() || (fields.size() > 1 && (rest.empty() || WordsOfNumber(rest) != rest.size())))
+        return {};
     words.insert(words.end(), rest.begin(), rest.end());
     Add({}, words, readings);
     return readings;
