@@ -1,6 +1,7 @@
 #include "WithDocument.h"
 #include "document/TDatosDiaCalendario.h"
 #include "document/TLoadedElements.h"
+#include "elements/fields/Fields.h"
 #include "formats/FileReading.h"
 #include "waypoints/WaypointTools.h"
 
@@ -164,9 +165,12 @@ TEST_F(Collections, DownloadedTracksAreBackedUpAndGetFreeNames) {
     EXPECT_EQ(message, "");
 
     Config->Directorios.Backup_Tracks = "/proc/none";
-    downloaded.Anyade(NewTrack(""));
+    TVolGPS& undated = *NewTrack("");
+    for (TPuntVol& point : undated.puntos) point.Temps = 0;
+    downloaded.Anyade(&undated);
     document->Tracks().Integra_Tracks_Descargados(true, downloaded, message, nullptr);
     EXPECT_GE(message.strstr("No backup"), 0);
+    EXPECT_EQ(undated.Category(CAMPO_CategoryActivity)->valor, -1) << "nothing tells what was done";
 }
 
 TEST_F(Collections, ScriptsGetLocalMapsOnly) {

@@ -554,14 +554,15 @@ def write_teleatlas(country, part, folder):
 def write_osm(country, part, folder):
     """The same roads and bans, for another router."""
     nodes = {node: at for piece in part.pieces for node, at in zip(piece.nodes, piece.points)}
+    ids = {node: i for i, node in enumerate(nodes, 1)}  # a router may take memory for all up to the highest
     tags = lambda **pairs: "".join(f"<tag k='{key}' v={quoteattr(value)}/>" for key, value in pairs.items())
     text = ["<?xml version='1.0' encoding='UTF-8'?>", "<osm version='0.6'>"]
-    text += [f"<node id='{node}' lon='{x:.7f}' lat='{y:.7f}'/>" for node, (x, y) in sorted(nodes.items())]
+    text += [f"<node id='{ids[node]}' lon='{x:.7f}' lat='{y:.7f}'/>" for node, (x, y) in nodes.items()]
     for p in sorted(part.pieces, key=lambda piece: piece.id):
-        refs = "".join(f"<nd ref='{node}'/>" for node in p.nodes)
+        refs = "".join(f"<nd ref='{ids[node]}'/>" for node in p.nodes)
         text.append(f"<way id='{p.id}'>{refs}{tags(highway=p.tags['highway'], oneway=('no', 'yes', '-1')[p.oneway])}</way>")
     for i, turn in enumerate(part.bans, 1):
-        text.append(f"<relation id='{i}'><member type='way' ref='{turn.source.id}' role='from'/><member type='node' ref='{turn.node}' role='via'/>"
+        text.append(f"<relation id='{i}'><member type='way' ref='{turn.source.id}' role='from'/><member type='node' ref='{ids[turn.node]}' role='via'/>"
                     f"<member type='way' ref='{turn.target.id}' role='to'/>{tags(type='restriction', restriction='no_left_turn')}</relation>")
     (folder / "roads.osm").write_text("\n".join(text + ["</osm>\n"]), encoding="utf-8")
 

@@ -189,6 +189,9 @@ TEST_F(Index, AnImageHasOneEntryByItsWholePath) {
         index.Crea_Indice(nullptr, true);
         EXPECT_THAT(Names(index), ElementsAre("coarse.IMP", "fine.tif", "map.IMP", "map.IMP", "web.vosm"));
     }
+    Run("cp maps/coarse.IMP maps/better.IMP");  // it was calibrated anew
+    index.Anyade_Chart_Lista_Marcos(In("maps/better.IMP"), false);
+    EXPECT_THAT(Names(index), ElementsAre("better.IMP", "fine.tif", "map.IMP", "map.IMP", "web.vosm"));
 }
 
 TEST_F(Index, ADamagedImageMakesNoMap) {

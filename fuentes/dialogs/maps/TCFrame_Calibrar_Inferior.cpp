@@ -149,12 +149,6 @@ private:
     bool known_ = false;
 };
 
-bool IsInView(TMapa& map, TVisor_VarnoGPS& view) {
-    TRectCoord seen, extent;
-    map.Incre_Extremos(extent);
-    return view.Obten_Rect_Pantalla(seen) && seen.Rect_Contacto(extent);
-}
-
 char Side(double degrees, char negative, char positive) {
     constexpr double kNearZero = 0.01;
     return degrees < -kNearZero ? negative : degrees > kNearZero ? positive : 0;
@@ -310,18 +304,19 @@ void TCFrame_Calibrar_Inferior::Closing() {
     view.Set_IDC_Projection();
     if (map && seen_) {
         seen_->Restore(view);
-        if (saved_ && !IsInView(*map, view)) view.Zoom_To_it(map, -1, 0, false, false);
+        if (saved_) ShowIfOutOfSight(view, *map);
     } else if (!saved_) {
         view.VerTodo(false, false);
     }
     view.Actu_Cursor_Arrow();
     view.Modificado_Objetos(false, nullptr, DM_Opened);
     if (openAgain.strlen())
-        view.Post([&view, workspace = openAgain, made = RefElemento(saved_ ? map : nullptr)] {
+        view.Post([&view, workspace = openAgain, made = RefElemento(saved_ ? map : nullptr),
+                   wasOpen = before_ != nullptr] {
             // It waits while the next image is being calibrated.
             auto* next = MainWindow ? MainWindow->Frames().Find<TCFrame_Calibrar_Inferior>() : nullptr;
             if (next && next->Map()) return void(next->openAgain = workspace);
-            OpenAgain(view, workspace, static_cast<TMapa*>(static_cast<TElementoGPS*>(made)));
+            OpenAgain(view, workspace, static_cast<TMapa*>(static_cast<TElementoGPS*>(made)), wasOpen);
         });
 }
 

@@ -4,9 +4,11 @@
 #include <fstream>
 
 #include "base/TMonitorProc.h"
+#include "elements/fields/Fields.h"
 #include "files/folders/FreeNames.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/SportNames.h"
 #include "formats/TrackNames.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -125,6 +127,13 @@ void NameFlights(const Tracks& flights, const TCjtoVuelos& set) {
 
 }  // namespace
 
+// No device tells what was done.
+static void SetActivityOfReceived(TVolGPS& track) {
+    constexpr int kNotSet = -1;
+    GuessActivity(track, track.nombre);
+    if (track.sin_fecha) track.Category(CAMPO_CategoryActivity)->valor = kNotSet;  // no speed tells, either
+}
+
 void TCjtoVuelos::Anyade_Trk(TVolGPS& track, int position, bool own) {
     if (own) track.SetPadre(this);
     list.Anyade(track, position, own);
@@ -161,6 +170,7 @@ void TCjtoVuelos::Integra_Tracks_Descargados(bool ok, VectorP<TVolGPS>& download
         if (!flight->texto_firmado.strlen()) flight->Firma_Vuelo_VarnoGPS();
         flight->recalcular = true;
         flight->Recalculate(false, false, true);
+        SetActivityOfReceived(*flight);
         flight->MarkModified();  // only its backup is on the disk
         Anyade_Trk(*flight.release());
     }

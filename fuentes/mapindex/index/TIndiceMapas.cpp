@@ -199,7 +199,11 @@ void TIndiceMapas::Anyade_Chart_Lista_Marcos(const TStringNomFitx& name, bool ke
     DString ignored;
     const auto entry = ReadIndexEntry(file, changed.countries, ignored);
     if (!entry) return;
-    std::erase_if(changed.maps, [&](const auto& map) { return map->nombre.View() == entry->nombre.View(); });
+    const bool replaces =
+        !keepKnown && !entry->imageKey.empty() && TChartIndex::KeyOf(entry->nombre) != entry->imageKey;
+    std::erase_if(changed.maps, [&](const auto& map) {
+        return map->nombre.View() == entry->nombre.View() || (replaces && map->imageKey == entry->imageKey);
+    });
     changed.maps.insert(
         std::ranges::upper_bound(changed.maps, entry, [](const auto& a, const auto& b) { return *a < *b; }),
         entry);

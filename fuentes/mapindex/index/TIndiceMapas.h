@@ -42,7 +42,8 @@ public:
     // Notices what has come to the main index's folders, or gone from them: for a search. Cheap where nothing
     // has.
     void NoticeNewFiles();
-    // `keepKnown`: an entry of that file stays; else it is read anew.
+    // `keepKnown`: an entry of that file stays; else it is read anew, and a map file takes the place of those
+    // that its image had.
     void Anyade_Chart_Lista_Marcos(const TStringNomFitx& file, bool keepKnown);
     void Elimina_Chart(const TStringNomFitx& file);
     void Ignorar_Mapa_en_MovingMap(const TStringNomFitx& file);

@@ -63,7 +63,7 @@ bool ListEntries(TMapa& map, const TStringNomFitx& base, std::vector<TStringNomF
         if (!TFitxUtils::Verifica_Existencia_Archivo(file))
             return Fail(error, DString("File not found: ") << entry);
         if (entry.es_extension("sid") || entry.es_extension("png") || entry.es_extension("tif"))
-            // "An HMAP file can't hold %s. Save that map as..."
+            // "An HMAP file can't hold %s. Close that map..."
             return Fail(error, DString().Dsprintf(PtrIdiomaDef->Mapas[22613], entry.c_str()));
         entries.push_back(entry);
     }

@@ -271,7 +271,9 @@ CommandRows MapCommands() {
              call.view.Invalidate(nullptr);
          }},
         {CMD_TakeMapOffView, TABLE_Element, Click_Command_Popup_Mapas_Quitar},
-        MapRow(CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); }),
+        MapRow(
+            CMD_CloseMap, [](CommandCall& call, TMapa& map) { call.view.CloseFile(map, true); },
+            MapOrModelOf),
         MapRow(CMD_SaveMapAs, [](CommandCall& call, TMapa& map) { call.view.SaveFileAs(map); }),
         MainMapRow(),
         MapRow(

@@ -257,7 +257,14 @@ bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace) {
     return true;
 }
 
-void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made) {
+void ShowIfOutOfSight(TVisor_VarnoGPS& view, TMapa& map) {
+    TRectCoord seen, extent;
+    map.Incre_Extremos(extent);
+    if (!view.Obten_Rect_Pantalla(seen) || !seen.Rect_Contacto(extent))
+        view.Zoom_To_it(&map, -1, 0, false, false);
+}
+
+void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made, bool wasOpen) {
     const RefElemento map = made;
     ClosedForNow closed = std::exchange(view.Tool<ClosedForNow>(), {});
     view.Tool<AutomaticSaving>().closedForNow = "";
@@ -268,10 +275,13 @@ void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* ma
     else if (closed.newWaypoints)
         OpenFileOfNewWaypoints(view);
     if (view.Window().onOpenAgain) view.Window().onOpenAgain();
-    if (!map) {
-        TElementoGPS* const selected =
-            closed.selected.strlen() ? view.Datos().Busca_Elemento_GPS_nom(closed.selected) : nullptr;
+    if (!map || wasOpen) {
+        TElementoGPS* const selected = map ? static_cast<TElementoGPS*>(map)
+                                       : closed.selected.strlen()
+                                           ? view.Datos().Busca_Elemento_GPS_nom(closed.selected)
+                                           : nullptr;
         if (selected) view.SetObjetoSeleccionado(selected, -1, true);
+        if (map) ShowIfOutOfSight(view, *made);
         return;
     }
     view.Datos().Mapas().Pon_Delante(made);

@@ -8,7 +8,8 @@ class TPerfil;
 class TStringNomFitx;
 class TVisor_VarnoGPS;
 
-bool NeedsName(const TElementoGPS& file);       // saving it asks for one
+bool NeedsName(const TElementoGPS& file);  // saving it asks for one
+void ShowIfOutOfSight(TVisor_VarnoGPS& view, TMapa& map);
 bool IsBeingCalibrated(const TElementoGPS& e);  // a map whose new calibration isn't saved yet
 // Asks before its changes are lost. False: it is to stay as it is.
 bool SavedOrGivenUp(TElementoGPS& file);
@@ -26,5 +27,6 @@ constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such w
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace);
 // The maps alone and the view, for Abrir_Perfil.
 TPerfil OpenMaps(TVisor_VarnoGPS& view);
-// The view goes back to where it was, or to the map that was made meanwhile.
-void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made);
+// The view goes back to where it was, or to the map that was made meanwhile. `wasOpen`: that is one of those,
+// calibrated anew; the view only goes there if it doesn't show it.
+void OpenAgain(TVisor_VarnoGPS& view, const TStringNomFitx& workspace, TMapa* made, bool wasOpen = false);
