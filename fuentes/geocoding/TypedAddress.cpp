@@ -138,8 +138,12 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
 
 std::vector<TGeoCode> ReadTypedStreet(const DString& text) {
     std::vector<TGeoCode> readings;
-    const Words words = WordsOf(text.View());
-    if (!words.empty() && text.View().find_first_of(kCommas) == std::string_view::npos)
-        Add({}, words, readings);
+    const Words fields = Split(text.View(), kCommas);
+    Words words = fields.empty() ? Words() : WordsOf(fields[0]);
+    const Words rest = fields.size() == 2 ? WordsOf(fields[1]) : Words();
+    if (words.empty() || (fields.size() > 1 && (rest.empty() || WordsOfNumber(rest) != rest.size())))
+        return {};
+    words.insert(words.end(), rest.begin(), rest.end());
+    Add({}, words, readings);
     return readings;
 }

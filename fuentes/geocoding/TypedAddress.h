@@ -9,4 +9,4 @@
 // every blank may be where the town begins or ends. The number stands before or behind the street's name, a
 // postcode before or behind the town's. None for a text of blanks.
 std::vector<TGeoCode> ReadTypedAddress(const DString& text);
-std::vector<TGeoCode> ReadTypedStreet(const DString& text);  // without a town; none for a text with commas
+std::vector<TGeoCode> ReadTypedStreet(const DString& text);  // without a town, "Mill Lane, 4"; perhaps none

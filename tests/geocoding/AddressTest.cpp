@@ -68,6 +68,13 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         })) << text;
     EXPECT_STREQ(ReadTypedAddress("Alte Landstrasse, Triesen")[1].street, "Alte Landstrasse");
     EXPECT_TRUE(ReadTypedAddress(" , ").empty());
+    for (const char* text : {"Mill Lane 4", "Mill Lane, 4", "4 Mill Lane"}) {
+        const std::vector<TGeoCode> streets = ReadTypedStreet(text);
+        ASSERT_FALSE(streets.empty()) << text;
+        EXPECT_STREQ(streets[0].street, "Mill Lane");
+        EXPECT_EQ(streets[0].streetnum, 4);
+    }
+    EXPECT_TRUE(ReadTypedStreet("Mill Lane, Wells").empty() && ReadTypedStreet(" , ").empty());
 }
 
 TEST_F(Addresses, HomeAndFavouritesSurviveWithOddNames) {

@@ -247,14 +247,16 @@ TEST_F(Guidance, ACameraPassedWhileTheReceiverWasSilentWarnsNoMore) {
 TEST_F(Guidance, EachWaypointOfARouteWarnsAsItIsPassed) {
     auto* walk = new TRuta(nullptr);
     for (const auto& [name, spot] :
-         {std::pair("Church", Spot(0, 300)), {"Bridge", Spot(200, 500)}, {"Castle", Spot(0, 700)}})
+         {std::pair("Church", Spot(0, 300)), {"", Spot(200, 500)}, {"Castle", Spot(0, 700)}})
         walk->Anyade_coord(At(spot), name);
     Save(walk, docs / "walk.rte");
     Stand({0, 0});
     view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &Show<TRuta>((docs / "walk.rte").c_str()));
-    Go({0, 300}), Go({200, 500}), Go({100, 600});
+    Go({0, 300}), Go({100, 400});
+    EXPECT_STREQ(Field(CAMPO_NavNextPoint).texto, "2");  // it has no name
+    Go({200, 500}), Go({100, 600});
     EXPECT_EQ(Alerted("Church"), 1);
-    EXPECT_EQ(Alerted("Bridge"), 1);
+    EXPECT_EQ(Alerted("2"), 1);
     EXPECT_EQ(Alerted("Castle"), 0);
 }
 

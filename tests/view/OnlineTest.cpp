@@ -72,6 +72,10 @@ TEST_F(Online, AChannelShowsItsSendersAndLeavesTheSettingsAsTheyWere) {
     for (int i = 0; i < 200 && tracked() < 3; i++, std::this_thread::sleep_for(std::chrono::milliseconds(50)))
         MsgTiempoReal(*view, LIVE_Position, PORT_Friends), RunPosted();
     EXPECT_EQ(tracked(), 3);
+    EXPECT_TRUE(view->Obten_Estado_Boton_2(CMD_LiveChannels).checked);
+    EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_ConnectWithFriends).checked);
+    Run(CMD_ConnectWithFriends);  // there is no server for it
+    EXPECT_TRUE(Fleet().EsActivoAmigos());
     EXPECT_EQ(Config->TiempoReal.Animacion_Retardada.ReadValT().segs, 120);
     EXPECT_EQ(int(Config->TiempoReal.CambioMapa_MovingMap), 0);
 

@@ -76,16 +76,6 @@ void AddRequiredTags(std::vector<TTifTag>& tags, const ExifSegment& file) {
     PutTag(tags, TTifTag::Shorts(EXIF_Photo, TAG_PictureHeight, {file.height}));
 }
 
-void Stamp(std::vector<TTifTag>& tags) {
-    PutTag(tags, TTifTag::Text(EXIF_Main, TAG_Software, "VarnoGPS"));
-    TTempsLocal now;
-    if (DateOf(tags, now)) return;
-    now.Set_Ahora();
-    PutTag(tags, TTifTag::Text(EXIF_Main, TAG_DateTime, DateText(now) + '\0'));
-    for (const ExifTag number : {TAG_DateTimeOriginal, TAG_DateTimeDigitized})
-        PutTag(tags, TTifTag::Text(EXIF_Photo, number, DateText(now) + '\0'));
-}
-
 std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
     for (TTifTag& tag : tags) {
         if (tag.data.size() > kLargestKept) {
@@ -126,7 +116,7 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
         PutTag(block.tags, std::move(tag));
     }
     if (block.Empty()) AddRequiredTags(block.tags, segment);
-    Stamp(block.tags);
+    PutTag(block.tags, TTifTag::Text(EXIF_Main, TAG_Software, "VarnoGPS"));
     std::string fresh;
     // "No room ..."
     if (!ExifSegment::Wrap(block.Serialize(), fresh)) return Fail(error, PtrIdiomaDef->Fotos[21701]);

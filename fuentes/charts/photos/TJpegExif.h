@@ -18,7 +18,7 @@ public:
     // empty.
     bool Abre(const TStringNomFitx& file, DString& error) override { return Abre(file, error, nullptr); }
     bool Abre(const TStringNomFitx& file, DString& error, std::vector<uint8_t>* thumbnail);
-    // Into an existing JPEG file. Sets the software's name, and the present time where there is no date.
+    // Into an existing JPEG file. Sets the software's name.
     bool Guarda(const TStringNomFitx& file, DString& error) override { return SaveCopy(file, file, error); }
     bool SaveCopy(const TStringNomFitx& source, const TStringNomFitx& target, DString& error);
 

@@ -35,7 +35,6 @@ enum ExifTag : uint16_t {
     TAG_GpsPointer = 34853,
     TAG_ExifVersion = 36864,
     TAG_DateTimeOriginal = 36867,
-    TAG_DateTimeDigitized = 36868,
     TAG_Components = 37121,
     TAG_MakerNote = 37500,
     TAG_UserComment = 37510,

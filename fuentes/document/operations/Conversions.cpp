@@ -97,6 +97,13 @@ void TDatos_VarnoGPS::Convierte_Ruta_a_Track(TRuta& route, TVolGPS& track, bool)
     track.RecalculateTodo();
 }
 
+void MakeProfile(TDatos_VarnoGPS& document, TRuta& route, TVolGPS& track) {
+    document.Convierte_Ruta_a_Track(route, track);
+    if (route.roadPath) return;
+    for (TPuntVol& point : track.puntos) point.Temps = {};
+    track.RecalculateTodo();
+}
+
 void TDatos_VarnoGPS::Convierte_Track_a_Ruta(TVolGPS& track, EAlgoritmoTrackRuta algorithm,
                                              double tolerance) {
     auto route = std::make_unique<TRuta>(&Rutas());

@@ -181,6 +181,7 @@ void TFrame_Chat::Drop(TvclObject* source) {
 // ---- The panel
 
 void TCFrame_Chat::Open(TVisor_VarnoGPS& view, TFriend& with) {
+    if (with.chat->frame) return with.chat->frame->frame->EditSendR->SetFocus();
     auto* const panel = new TCFrame_Chat(view, with);
     if (!view.Muestra_Frame(panel, CMD_Chat)) return;
     with.chat->frame = panel;

@@ -63,7 +63,7 @@ private:
 // Its panel, which closes with the friend.
 class TCFrame_Chat : public TFrameFlotante {
 public:
-    static void Open(TVisor_VarnoGPS& view, TFriend& with);  // whose chat exists
+    static void Open(TVisor_VarnoGPS& view, TFriend& with);  // whose chat exists; to write in it
 
     TCFrame_Chat(TVisor_VarnoGPS& view, TFriend& with) : view_(view), friend_(with) {}
     void Construct() override { frame = new TFrame_Chat(this, view_, friend_); }

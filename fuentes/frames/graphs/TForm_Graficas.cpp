@@ -1,6 +1,7 @@
 #include "frames/graphs/TForm_Graficas.h"
 
 #include "document/TDatos_VarnoGPS.h"
+#include "document/operations/RouteLine.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
 #include "tracks/TVolGPS.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -27,7 +28,7 @@ void TForm_Graficas::Ejecuta(TRuta& route, TVisor_VarnoGPS& view) {
     bool straight = true;
     for (const TBaliza& waypoint : route) straight &= !waypoint.Polilinea;
     if (straight) document.Calcula_Alturas_Ruta(onGround);
-    document.Convierte_Ruta_a_Track(onGround, track);
+    MakeProfile(document, onGround, track);
     if (DString message; !track.Vuelo_con_Alturas())
         document.Calcula_Altura_Suelo(&track, nullptr, message, false, false);
     track.bits.visible = true;

@@ -149,8 +149,8 @@ void TFrame_Graficas_2011B::FollowTracks() {
 }
 
 void TFrame_Graficas_2011B::Set_Senyalado(TElementoGPS* element, int point) {
-    if (!element || element->Tipo() != OBJ_Track) return;
-    model.pintaMosca(element, point);
+    const bool isTrack = element && element->Tipo() == OBJ_Track;
+    model.pintaMosca(isTrack ? element : nullptr, isTrack ? point : -1);
     PaintBoxGraficas->Invalidate();
 }
 

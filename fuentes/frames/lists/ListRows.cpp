@@ -179,7 +179,8 @@ std::unique_ptr<ListRows> ListRows::Of(TElementoGPS& element, ListKind kind) {
         case LIST_Tracks:
         case LIST_Routes:
             return std::make_unique<NumberedRows>(element);
-        case LIST_Fleet:
+        case LIST_Fleet:  // without the user's own receiver while that is off
+        case LIST_FleetHistory:
         case LIST_Maps:  // as they lie on each other, which the arrows change
             return std::make_unique<ListedRows>(element);
         default:

@@ -26,6 +26,7 @@ public:
     void ShowResult(int count, int current, bool final);               // `current` counts from 1
 
     TEdit* EditSearch = nullptr;
+    TCheckBox* CheckBoxViewOnlyResults = nullptr;
     TLabel* LabelResult = nullptr;
 
 private:
@@ -38,6 +39,5 @@ private:
 
     TLabel* LabelTittle = nullptr;
     TButton *Button_Previous = nullptr, *Button_Next = nullptr;
-    TCheckBox* CheckBoxViewOnlyResults = nullptr;
     TCheckListBox* CheckListBoxCampos = nullptr;
 };

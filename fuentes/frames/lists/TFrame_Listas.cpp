@@ -3,6 +3,7 @@
 #include <wx/dcclient.h>
 #include <wx/menu.h>
 
+#include "commands/Keys.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TFrame_Buscar_String.h"
 #include "frames/lists/TFrame_Lista_Elementos.h"
@@ -55,6 +56,13 @@ TFrame_Listas::TFrame_Listas(TControl* parent, TFrameListasDatos& list) : TFrame
         list_.RevealOnMap();
         Follow();
     };
+    // The tick has no use for Ctrl+A: the rows are meant.
+    findBar->CheckBoxViewOnlyResults->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& e) {
+        if (int all = keycode::Ctrl | 'A'; e.GetKeyCode() == 'A' && e.GetModifiers() == wxMOD_CONTROL)
+            table->StringGrid_SetFocus(), table->ExecKeyDownUp(all, true);
+        else
+            e.Skip();
+    });
     findBar->onBuscarCerrar = [this] { BuscarCerrar(), table->StringGrid_SetFocus(); };
 }
 

@@ -185,9 +185,14 @@ int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
         AddressSearch streets(index_, tables_, query_, flags_, limit_);
         streets.Busca_Calles(town);
         std::ranges::copy_if(streets.found, std::back_inserter(found), [&](const TGeoCode& street) {
-            return Folded(street.street.View()) == typed || Folded(street.street_short.View()) == typed;
+            return Folded(street.street.View()).starts_with(typed) ||
+                   Folded(street.street_short.View()).starts_with(typed);
         });
     }
+    const auto isPart = [&](const TGeoCode& street) {
+        return Folded(street.street.View()) != typed && Folded(street.street_short.View()) != typed;
+    };
+    if (!std::ranges::all_of(found, isPart)) std::erase_if(found, isPart);
     std::ranges::stable_sort(found, {}, [&](const TGeoCode& street) {
         const bool lacksHouse = query_.streetnum > 0 && street.streetnum != query_.streetnum;
         return std::pair(lacksHouse, Distancia(street.position, place));

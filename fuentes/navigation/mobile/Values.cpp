@@ -743,8 +743,12 @@ Answer TDatosMovilMovingMap::Values::Way() {
 DString TDatosMovilMovingMap::Values::NameOf(const TBaliza& target) const {
     const int stop = m.Itinerario_Paso;
     const bool goesOn = m.Itinerario && !m.Itinerario->EsTrack() && m.Itinerario->Existe(stop + 1);
-    if (!goesOn || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1))
-        return target.GetSubString(TBaliza::Name);
+    if (!goesOn || !m.Ruta_Nav || !m.WaypointAhead() || m.WaypointAhead(1)) {
+        const DString name = target.GetSubString(TBaliza::Name);
+        const bool isOfRoute = m.Ruta_Nav && !m.Itinerario && m.Ruta_Nav->EsRuta() &&
+                               !m.Ruta_Nav->EsRutaOnRoad() && m.WaypointAhead();
+        return name.strlen() || !isOfRoute ? name : DString() << int(std::floor(m.Indice_Ruta)) + 2;
+    }
     const DString name = (*m.Itinerario->waypoint_holder)[stop].nombre;
     return name.strlen() ? name : DString() << stop + 1;
 }

@@ -456,6 +456,7 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 
 std::optional<double> TVolGPS::PointValue(TEnumCampo field, int i) {
     if (!puntos.Existe(i) || IsUnknown(*this, puntos[i], field)) return {};
+    if (field == CAMPO_GroundSpeed && LacksTime(*this, puntos[i], field)) return {};
     if (Number number; StoredNumber(puntos[i], field, number)) return number;
     if (const TDatosExtraCampos* extra = puntos[i].ExtraCampos())
         if (const int at = extra->Busca(field); at >= 0) return extra->datos[at].valor;

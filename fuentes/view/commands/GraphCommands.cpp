@@ -1,6 +1,7 @@
 // The profiles of routes and of the measuring line, and graphs as pictures.
 #include "charts/graphs/TGraficas_2011B.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/operations/RouteLine.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/graphs/TForm_Graficas.h"
@@ -43,8 +44,7 @@ bool CreateGraph(TVisor_VarnoGPS& view, TElementoGPS& element, const TStringNomF
                  int height, DString& error) {
     TVolGPS ofRoute;
     auto* track = dynamic_cast<TVolGPS*>(&element);
-    if (auto* route = dynamic_cast<TRuta*>(&element))
-        view.Datos().Convierte_Ruta_a_Track(*route, *(track = &ofRoute));
+    if (auto* route = dynamic_cast<TRuta*>(&element)) MakeProfile(view.Datos(), *route, *(track = &ofRoute));
     if (!track) {
         error = "Error cast in TVisor_VarnoGPS::CreateGraph";
         return false;

@@ -196,7 +196,10 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     if (limit) what = DString() << limit << " km/h";
     if (camera) what << (what.strlen() ? ", " : "") << DistanceText(view_, mobile, waypoint);
     if (!what.strlen()) what = PtrIdiomaDef->MovingMap[22264];  // "close by"
-    view_.Datos().AlertPopup(waypoint.nombre, what, "", 0);
+    DString name = waypoint.nombre;
+    if (const auto* all = dynamic_cast<TBalizasBase*>(waypoint.GetPadre()); all && !name.strlen())
+        name << all->Busca(&waypoint) + 1;
+    view_.Datos().AlertPopup(name, what, "", 0);
 
     if (!attached || attached->ya_ejecutado || !attached->Hay_Tipo_Diferente_Para_Play(TipoCont_Logo_Grande))
         return;

@@ -53,7 +53,12 @@ bool DownloadSponsor() {
                                             "Downloading sponsor image.");
 }
 
+bool FollowsChannel(TVisor_VarnoGPS& view) {
+    return Fleet(view).Port(PORT_Friends) && !IsFriendsServiceOn(view);
+}
+
 void Activa_VTR_Amigos(TVisor_VarnoGPS& view, const DString& channel) {
+    Click_Command_Friends_Disconnect(view);  // the friends have the same port
     view.Tool<BroadcastSettings>().Take();
     view.Tool<BroadcastSettings>().awaitsSenders = true;
     TConfigPuerto& port = Config->puertos[PORT_Friends];
@@ -81,7 +86,7 @@ void ShowChannels(TVisor_VarnoGPS& view) {
 void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     view.Anula_ZoomPan();
-    if (Fleet(view).Port(PORT_Friends)) {
+    if (FollowsChannel(view)) {
         Click_Command_Friends_Disconnect(view);
         return view.Actu_Checks_Global();
     }
@@ -100,7 +105,7 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
         view.ShowError(error);
 }
 
-CommandState IsOn(const CommandCall& call) { return {true, Fleet(call.view).Port(PORT_Friends) != nullptr}; }
+CommandState IsOn(const CommandCall& call) { return {true, FollowsChannel(call.view)}; }
 
 }  // namespace
 

@@ -285,7 +285,7 @@ void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {
     DString error;
     TFriendChat* const chat = with.GetChat(error);
     if (!chat) return view.ShowError(error);
-    if (!chat->frame) TCFrame_Chat::Open(view, with);
+    TCFrame_Chat::Open(view, with);
     if (const int count = chat->getNumMessages();
         count && !dynamic_cast<TFrMessageLoading*>(&chat->getMessage(count - 1)))
         view.SetObjetoSeleccionado(&chat->getMessage(count - 1), -1, true);

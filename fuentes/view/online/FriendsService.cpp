@@ -84,6 +84,7 @@ bool HasJoined() {
 }
 
 void StartFriendsPort(TVisor_VarnoGPS& view) {
+    Click_Command_Friends_Disconnect(view);  // a live channel has the same port
     TConfigPuerto& port = Config->puertos[PORT_Friends];
     port.protocolName = TProtocolo_cPosServer::kName;
     port.puerto = TProtocolo_cPosServer::kPortNumber;
@@ -114,8 +115,13 @@ void Click_Command_Friends_Unregister(TVisor_VarnoGPS& view) {
 
 }  // namespace
 
+bool IsFriendsServiceOn(TVisor_VarnoGPS& view) {
+    return Fleet(view).Port(PORT_Friends) &&
+           Config->puertos[PORT_Friends].protocolName == TProtocolo_cPosServer::kName;
+}
+
 void Click_Command_Friends_Activate(TVisor_VarnoGPS& view, bool accepted) {
-    if (Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Disconnect(view);
+    if (IsFriendsServiceOn(view)) return Click_Command_Friends_Disconnect(view);
     if (!HasServer(view)) return;
     if (!accepted && !Settings().GPRS_Sending_Config_Ok) return view.Start_Web_Navigator(kTermsPage);
     HasJoined() ? StartFriendsPort(view) : Click_Command_Friends_Register(view);
@@ -133,7 +139,7 @@ void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view) {
 }
 
 void ShowFriends(TVisor_VarnoGPS& view) {
-    if (!Fleet(view).Port(PORT_Friends)) return Click_Command_Friends_Activate(view, false);
+    if (!IsFriendsServiceOn(view)) return Click_Command_Friends_Activate(view, false);
     view.Muestra_Lista(&Friends(view));
 }
 
@@ -145,11 +151,9 @@ void RetryFriends(TVisor_VarnoGPS& view, const DString& detail) {
 
 CommandRows FriendsServiceCommands() {
     const auto isOn = [](const CommandCall& call) {
-        return CommandState{true, Fleet(call.view).Port(PORT_Friends) != nullptr};
+        return CommandState{true, IsFriendsServiceOn(call.view)};
     };
-    const auto whileOn = [](const CommandCall& call) {
-        return CommandState{Fleet(call.view).Port(PORT_Friends) != nullptr};
-    };
+    const auto whileOn = [](const CommandCall& call) { return CommandState{IsFriendsServiceOn(call.view)}; };
     const auto whenJoined = [](const CommandCall&) { return CommandState{HasJoined()}; };
     return {
         ViewRow(CMD_JoinFriendsService, Click_Command_Friends_Register),

@@ -9,7 +9,9 @@ class TVisor_VarnoGPS;
 // A switch: disconnects while the service is on. Who hasn't joined yet is shown the terms of the service,
 // whose page comes back with `accepted`, and is then asked for his login.
 void Click_Command_Friends_Activate(TVisor_VarnoGPS& view, bool accepted = false);
-void Click_Command_Friends_Disconnect(TVisor_VarnoGPS& view);  // does nothing while it is off
+void Click_Command_Friends_Disconnect(
+    TVisor_VarnoGPS& view);                      // ends a live channel, too, as that has its port
+bool IsFriendsServiceOn(TVisor_VarnoGPS& view);  // false while a live channel is followed
 
 // The port has ended with this detail: it may tell to ask the user for his login again.
 void RetryFriends(TVisor_VarnoGPS& view, const DString& detail);
