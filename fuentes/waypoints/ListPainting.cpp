@@ -178,7 +178,8 @@ void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
     for (const auto& [waypoint, at, radius] : shown) {
         if (namedOnly && !waypoint->nombre.strlen() && !*waypoint->GetSubString(TBaliza::Symbol)) continue;
         const int selection = sels ? sels->GetSelMask(waypoint, -1) : 0;
-        waypoint->Pinta2w(dc, at, radius, false, false, selection, dots);
+        const bool onlyName = !waypoint->Modo.Shows(ShowSymbol);
+        waypoint->Pinta2w(dc, at, radius, false, false, selection, dots || (onlyName && !labels));
         if (labels) named.push_back({waypoint, at, selection});
     }
     unnamed_ = PaintNames(dc, named);

@@ -397,7 +397,9 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
                 l.labelBox = box;
                 sidesOfMovedNames[waypoint] = side;
             }
-            if (placed) PaintLabel(*waypoint, dc, selection, l);
+            if (!placed) continue;
+            waypoint->SetFont(dc);  // all were laid out before
+            PaintLabel(*waypoint, dc, selection, l);
         }
     return moved;
 }

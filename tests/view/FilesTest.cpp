@@ -198,12 +198,16 @@ TEST_F(ViewFiles, TheContentOfATextTellsItsKind) {
     constexpr const char *kNodes =
                              "1  2.0000000  41.0010000  7.000  0\r\n2  2.0010000  41.0010000  8.000  0\r\n"
                              "3  2.0000000  41.0000000  9.500  0\r\n4  2.0010000  41.0000000  9.000  0\r\n",
+                         *kRounded =
+                             "1  431000  4580100  812.5  0\n2  431100  4580100  813  0\n"
+                             "3  431000  4580000  815  0\n4  431100  4580000  816.2  0\n",
                          *kPlaces =
                              "1  431000.123  4580000.456  7.000  0\n2  431200.700  4583000.101  8.000  0\n"
                              "3  431900.040  4581000.300  9.500  0\n4  430100.900  4579000.770  9.000  0\n";
     for (const auto& [text, kind] : {std::pair{"Grid\tUTM\n", OBJ_Exchange},
                                      {"1  2.0  41.0  812.500  0\n", OBJ_TextFile},
                                      {kNodes, OBJ_ElevationModel},
+                                     {kRounded, OBJ_ElevationModel},
                                      {kPlaces, OBJ_TextFile},
                                      {"* Airspaces\n\nAC D\nAN Zone\n", OBJ_Map},
                                      {"Bring water.\n\nAct early.", OBJ_TextFile}}) {

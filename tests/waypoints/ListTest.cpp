@@ -186,6 +186,56 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
     EXPECT_TRUE(pushed == paintedAt(6.6, false));
 }
 
+TEST_F(WaypointList, WaypointsWithoutSymbolsAreDotsWhereNamesHaveNoRoom) {
+    TBalizas list;
+    for (int i = 0; i < 200; i++)
+        AddWaypoint(list, "w", 6 + i % 20 * 0.01, 45 + i / 20 * 0.01).Modo.Mostrar = ShowName;
+    TDibIGrasterizable picture;
+    picture.Crea(600, 500);
+    IDC_VarnoGPS view;
+    view.BeginPaint(picture);
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    view.Set_Proyeccion(mercator);
+    view.Posiciona_Centro_y_Escala(Place(6.1, 45.05), 0.02f);
+    view.Clear(TColoresIG::White);
+    list.Pinta_(view, false, nullptr);
+    int dots = 0;
+    for (int i = 0; i < 600 * 500; i++) dots += picture.GetPixel(i % 600, i / 600) != TColoresIG::White;
+    EXPECT_EQ(dots, 200);
+    view.EndPaint();
+}
+
+TEST_F(WaypointList, EachNameHasItsOwnLetters) {
+    FontRender.Init();
+    const auto inkOfFirst = [&](bool another) {
+        TBalizas list;
+        const auto add = [&](const char* name, double lon, int height) {
+            auto& font = AddWaypoint(list, name, lon, 45).Fuente = std::make_unique<TFontIG>();
+            font->Create("Arial", height, 1, false);
+        };
+        add("Large", 6, 30);
+        if (another) add("Small", 6.1, 8);
+        TDibIGrasterizable picture;
+        picture.Crea(600, 200);
+        IDC_VarnoGPS view;
+        view.BeginPaint(picture);
+        TProyeccion mercator;
+        mercator.Set_Proyeccion(PROY_Mercator);
+        view.Set_Proyeccion(mercator);
+        view.Posiciona_Centro_y_Escala(Place(6.05, 45), 0.03f);
+        view.Clear(TColoresIG::White);
+        list.Pinta_(view, false, nullptr);
+        int ink = 0;
+        for (int i = 0; i < 300 * 200; i++) ink += picture.GetPixel(i % 300, i / 300) != TColoresIG::White;
+        view.EndPaint();
+        return ink;
+    };
+    EXPECT_GT(inkOfFirst(false), 0);
+    EXPECT_EQ(inkOfFirst(true), inkOfFirst(false));
+    FontRender.Delete();
+}
+
 TEST_F(WaypointList, SymbolsAreTranslatedBothWays) {
     EXPECT_STREQ(GarminIcons.MapSourceText("Lodgind"), "Lodging");
     EXPECT_STREQ(GarminIcons.Busca_StrIconMapsource("lodging"), "Lodgind");

@@ -13,16 +13,11 @@ namespace {
 enum Word { NUMBER, X, Y, HEIGHT, ZERO, WORDS };
 using Words = std::array<std::string_view, WORDS + 1>;
 
-size_t Decimals(std::string_view number) {
-    const size_t point = number.find('.');
-    return point == number.npos ? 0 : number.size() - point - 1;
-}
+bool IsNumber(std::string_view word) { return word.find_first_not_of("+-.0123456789") == word.npos; }
 
 bool IsPoint(const DString& line, int number, Words& words) {
-    constexpr size_t kOfHeights = 3;
     return SplitAtBlanks(line.View(), words) == WORDS && words[NUMBER] == std::to_string(number) &&
-           words[ZERO] == "0" && Decimals(words[HEIGHT]) == kOfHeights && Decimals(words[X]) >= kOfHeights &&
-           Decimals(words[X]) == Decimals(words[Y]);
+           words[ZERO] == "0" && IsNumber(words[X]) && IsNumber(words[Y]) && IsNumber(words[HEIGHT]);
 }
 
 // Neighbours are a step apart, and across a hole a few of them.

@@ -90,11 +90,12 @@ void RoadFollower::Navega_TrackEdit_Hasta(const TPuntoCoord& place) {
     request.Punto_Inicio = TrackEnd(), request.Punto_Fin = place;
     request.Puntos_Detalle = 0;
     request.Ruta = &route;
-    if (!request.Punto_Inicio.Rellenado() || !BuscaTramoVectorial_Thr(view_, request)) return;
+    if (!request.Punto_Inicio.Rellenado()) return;
+    TellWayOfTravelling(view_);  // it may be why there is no way
+    if (!BuscaTramoVectorial_Thr(view_, request)) return;
     TPolilineaCoords way;
     Convierte_Ruta_Polilinea(route, way);
     Append(way.Vertices());
-    TellWayOfTravelling(view_);
 }
 
 // ---- On the map

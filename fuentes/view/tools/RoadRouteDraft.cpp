@@ -37,6 +37,7 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
     if (&edited != route || edited.Numero() < 2) return;
     auto& draft = static_cast<TRuta&>(edited);
     TRuta found;
+    TellWayOfTravelling(view_);  // it may be why there is no way
     const bool arrived = FindWay(view_, draft, found);
     if (!route) return;
     view_.SetObjetoSeleccionado(&draft, arrived ? -1 : 0, true);
@@ -44,7 +45,6 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
         planned_ = std::exchange(route, {});
         view_.Aborta2();
         TakeWay(draft, found);
-        TellWayOfTravelling(view_);
     } else {
         draft.Elimina_Baliza(draft.Numero() - 1);
         draft.TeModifique();
