@@ -107,8 +107,8 @@ void TTreeViewAdv::Forget(const TTreeNodeAdv& n) {
     for (const auto& hijo : n.children_) Forget(*hijo);
     std::erase(selection_, &n);
     if (above_ == &n && box_) box_->UnsetToolTip();  // it may name the row
-    for (TTreeNodeAdv** p :
-         {&focused_, &anchor_, &above_, &onRelease_, &toEdit_, &edited_, &pressedButton_, &animated_})
+    for (TTreeNodeAdv** p : {&focused_, &anchor_, &above_, &onRelease_, &clicked_, &toEdit_, &edited_,
+                             &pressedButton_, &animated_})
         if (*p == &n) *p = nullptr;
 }
 

@@ -16,7 +16,6 @@ constexpr int kIndent = 16, kGap = 4, kIconSide = 20;
 constexpr double kPictureShape = 4.0 / 3;  // width by height, as most photos have it
 constexpr double kDuration = 140;          // of an animation, in milliseconds
 constexpr int kEditDelay = 500;            // a double click comes sooner
-constexpr double kComingBackMs = 200;
 enum {
     KeyEnter = 13,
     KeyEscape = 27,
@@ -101,7 +100,7 @@ void TTreeViewAdv::Init(TTreeView& plain) {
     box->AddEvent_RunTime(this, UEventFuncts(&T::OnEndDrag), eOnEndDrag);
     for (const auto& type : {wxEVT_SET_FOCUS, wxEVT_KILL_FOCUS})
         box->Bind(type, [this](wxFocusEvent& e) {
-            focusedAt_ = GetTickCountAdvD();
+            if (e.GetEventType() == wxEVT_KILL_FOCUS) clicked_ = nullptr;
             Invalidate(), e.Skip();
         });
 }
@@ -191,8 +190,7 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
 // ---- Mouse
 
 void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState keys, int x, int y) {
-    // Else the press only comes back to the tree. From another window the focus comes just before it.
-    const bool inUse = box_->HasFocus() && GetTickCountAdvD() - focusedAt_ > kComingBackMs;
+    const TTreeNodeAdv* const before = std::exchange(clicked_, nullptr);
     SetFocus();
     editTimer_.Stop();
     onRelease_ = toEdit_ = pressedButton_ = nullptr;
@@ -219,8 +217,9 @@ void TTreeViewAdv::OnMouseDown(TvclObject*, TMouseButton button, TShiftState key
             return Invalidate();
         }
         if (button == MouseLeft) {
+            clicked_ = f.node;
             PressAt(*f.node, keys);
-            if (!inUse) toEdit_ = nullptr;
+            if (f.node != before) toEdit_ = nullptr;  // the press may only come back to the tree
         } else if (!Selected(f.node)) {
             iSetSelected(f.node, true);
         }
@@ -266,6 +265,7 @@ void TTreeViewAdv::OnMouseUp(TvclObject*, TMouseButton button, TShiftState keys,
 }
 
 void TTreeViewAdv::OnMouseLeave(TvclObject*) {
+    clicked_ = nullptr;
     // A wait window that opens over it is no reason.
     if (held_ && !box_->GetScreenRect().Contains(wxGetMousePosition())) Desplaza(scroll_);
     if (!std::exchange(above_, nullptr)) return;

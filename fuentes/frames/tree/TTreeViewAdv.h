@@ -179,6 +179,7 @@ private:
     std::vector<TTreeNodeAdv*> selection_;
     TTreeNodeAdv *focused_ = nullptr, *anchor_ = nullptr, *above_ = nullptr;
     TTreeNodeAdv* onRelease_ = nullptr;  // becomes the only selected one, unless it is dragged
+    TTreeNodeAdv* clicked_ = nullptr;    // last, while the mouse and the focus stay in the tree
     TTreeNodeAdv* toEdit_ = nullptr;     // was clicked again
     TTreeNodeAdv *edited_ = nullptr, *pressedButton_ = nullptr;
     TPointIG mouse_;
@@ -186,6 +187,6 @@ private:
     TTreeNodeAdv* animated_ = nullptr;  // whose children slide in or out
     bool closing_ = false;
     bool rightOnEmpty_ = false;  // pressed below the last node: the selected one's menu isn't meant
-    double start_ = 0, focusedAt_ = 0;
+    double start_ = 0;
     wxTimer timer_, editTimer_;
 };
