@@ -102,7 +102,7 @@ TEST_F(LivePositions, ComeThroughGpsd) {
     Open("NMEA");
     PutFile(raiz / "log", Seconds(NmeaSecond));
     const std::string port = std::to_string(FreePort());
-    cable.Write(Run("GPSD_HOME=" + ServerProgram("usr/sbin") + " timeout 20 gpsfake -q -n -c 0.01 -P " +
+    cable.Write(Run("GPSD_HOME=" + ServerProgram("usr/sbin") + " timeout -k 2 20 gpsfake -q -n -c 0.01 -P " +
                     port + " log 2>/dev/null & " +
                     "for i in $(seq 100); do timeout 10 gpspipe -r -n 40 127.0.0.1:" + port +
                     " 2>/dev/null && break; sleep 0.1; done; kill $!; wait"));
