@@ -275,7 +275,7 @@ void FeaturePainter::Annotate(const TPolilineaCoords& feature, const Look& look)
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName({piece, size_t(count)}, name.substr(0, name.find('|')), width, oneWay,
-                                       ink, look.IsCased());
+                                       ink, look.IsCased(), ofRoute);
         piece += count;
     }
 }

@@ -151,6 +151,7 @@ public:
     }
 
     void Paint(TColorIG ink, TColorIG halo) const {
+        if (onWholeLine) return PaintLetters(ink, false), PaintArrow(ink, 1);
         if (gapInLine && !letters_.empty()) InterruptLine(halo);
         PaintLetters(halo, true);
         PaintLetters(ink, false);
@@ -163,6 +164,7 @@ public:
     }
 
     int gapInLine = 0;  // a thin line of this width gives way to its name, which it would strike out
+    bool onWholeLine = false;
 
 private:
     struct Letter {
@@ -260,7 +262,8 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
 }  // namespace
 
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
-                                               double width, int oneWay, TColorIG line, bool cased) {
+                                               double width, int oneWay, TColorIG line, bool cased,
+                                               bool whole) {
     constexpr size_t kMostCandidates = 32;
     constexpr int kNarrowestRoadWithArrows = 7, kNarrowestLineWithArrows = 3;
     // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
@@ -270,7 +273,7 @@ void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points,
         width < (cased ? kNarrowestRoadWithArrows : kNarrowestLineWithArrows))
         oneWay = 0;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
-    Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line)};
+    Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line), whole};
     added.points.reserve(points.size());
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
@@ -307,6 +310,7 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
         dc.SetFont("Arial", int(std::clamp(street->penWidth * 2 / 3, kSmallestFont, kLargestFont) *
                                 dc.GetFontScreenScale()));
         StreetLabel label(dc, name, codepage, street->oneWay);
+        label.onWholeLine = street->whole;
         if (street->penWidth <= kWidestThinLine) label.gapInLine = std::max(street->penWidth, 1);
         std::vector<vector2D> arrows;
         WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink, halo,
