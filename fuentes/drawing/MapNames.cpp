@@ -108,15 +108,15 @@ void MapNames::WriteAgain(const IDC& dc, std::span<const TPointIG> path, double 
     if (!dc.map_names) return;
     for (const LineName& name : dc.map_names->lineNames_)
         if (std::vector<bool> near(name.letters.size()); name.FindNear(path, reach, near))
-            name.write(nullptr);
+            name.write(nullptr, {});
 }
 
-void MapNames::WriteOn(const IDC& dc, std::span<const Path> paths, double reach) {
+void MapNames::WriteOn(const IDC& dc, std::span<const Path> paths, double reach, TColorIG line) {
     if (!dc.map_names) return;
     for (const LineName& name : dc.map_names->lineNames_) {
         std::vector<bool> near(name.letters.size());
         bool any = false;
         for (const Path& path : paths) any |= name.FindNear(path, reach, near);
-        if (any) name.write(&near);
+        if (any) name.write(&near, line);
     }
 }

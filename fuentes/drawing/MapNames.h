@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "geo/colours/TColorIG.h"
 #include "geo/math/Matrices.h"
 #include "geo/plane/TRectIG.h"
 
@@ -44,17 +45,17 @@ public:
     static bool MayStand(const IDC& dc, const DString& name, const vector2D& at, double spacing = 0);
     static bool IsHidden(const IDC& dc, const vector2D& at);             // by a picture
     static void Note(IDC& dc, const DString& name, const vector2D& at);  // it stands there now
-    // A line's name was written, with its letters there. `only`: which of them are to be written again,
-    // without their halos; null: the whole name, as it was.
-    using WriteName = std::function<void(const std::vector<bool>* only)>;
+    // A line's name was written, with its letters there. `only`: which of them are to be written again, on a
+    // line of that colour; null: the whole name, as it was.
+    using WriteName = std::function<void(const std::vector<bool>* only, TColorIG line)>;
     static void Keep(IDC& dc, std::vector<vector2D> letters, WriteName writeAgain);
 
     static bool LinesAreNamed(const IDC& dc);  // by the maps, which are painted
     // The names of lines with a letter within `reach` of that path.
     static void WriteAgain(const IDC& dc, std::span<const TPointIG> path, double reach);
-    // Those letters alone, on lines that halos would interrupt.
+    // Those letters alone, on lines of that colour, which other halos would interrupt.
     using Path = std::vector<TPointIG>;
-    static void WriteOn(const IDC& dc, std::span<const Path> paths, double reach);
+    static void WriteOn(const IDC& dc, std::span<const Path> paths, double reach, TColorIG line);
 
 private:
     struct Map {

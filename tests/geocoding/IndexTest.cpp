@@ -149,6 +149,9 @@ TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
     EXPECT_THAT(towns(Degrees(3.1, 42.1)),  // first where there is that house
                 ElementsAre("L'Escala,Carrer Major", "Sant Pere,Major", "L'Escala,Pl@ça Major"));
     EXPECT_THAT(towns(Degrees(2.3, 42.1)), IsEmpty());
+    query.street = "ajo";
+    EXPECT_THAT(towns(Degrees(3.1, 42.1)),
+                testing::IsSupersetOf({"L'Escala,Carrer Major", "Sant Pere,Major"}));
 }
 
 TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {

@@ -135,16 +135,27 @@ TEST_F(Painting, ARouteAlongAStreetLeavesItsNameReadable) {
         ofMaps.Write();
     }
     const std::vector<Spot> before = Letters();
+    const auto gaps = [&] {
+        int count = 0;
+        for (int east = -290; east < 290; east++) count += ColourAt(east, 0) == kPaper.color;
+        return count;
+    };
     route.Pinta_(view, nullptr, 0, -1, true);
-    view.EndPaint();
     KeepPicture(picture);
     EXPECT_GT(before.size(), 50u);
     EXPECT_TRUE(std::ranges::includes(Letters(), before));
     EXPECT_NEAR(double(Letters().size()), double(before.size()), 0.3 * double(before.size()));  // once
-    int halo = 0;
-    for (int east = -290; east < 290; east++) halo += ColourAt(east, 0) == kPaper.color;
-    EXPECT_EQ(halo, 0) << "the route looks interrupted";
+    EXPECT_EQ(gaps(), 0) << "the route looks interrupted";
     EXPECT_EQ(ColourAt(-250, 0), TColorIG(TColoresIG::LtGreen).color);
+
+    const MapNames ofMapWithoutNames(view);
+    view.Clear(kPaper);
+    view.ClearLabels();
+    route.Pinta_(view, nullptr, 0, -1, true);
+    view.EndPaint();
+    KeepPicture(picture);
+    EXPECT_GT(Letters().size(), 50u) << "the route names its street";
+    EXPECT_EQ(gaps(), 0);
 }
 
 TEST_F(Painting, ALongCoastLiesWhereItIsAtEveryScale) {

@@ -22,8 +22,8 @@ public:
     int Busca_Area_Nom();   // -> the town of the query; -1: none
     // ---- StreetSearch.cpp ----
     int Busca_Calles(int town);
-    int FindStreetsAround(
-        const TPuntoCoord& place);  // in any town; without one of that name, those that begin so
+    // In any town. Without one of that name, those that begin so; without these, those that hold it.
+    int FindStreetsAround(const TPuntoCoord& place);
     // ---- PlaceSearch.cpp ----
     int Busca_POIs(const TPuntoCoord& reference, const DString& mapName);
     // Villages that belong to a town of another name, as the query's town.

@@ -184,15 +184,17 @@ int AddressSearch::FindStreetsAround(const TPuntoCoord& place) {
     for (const int town : towns) {
         AddressSearch streets(index_, tables_, query_, flags_, limit_);
         streets.Busca_Calles(town);
-        std::ranges::copy_if(streets.found, std::back_inserter(found), [&](const TGeoCode& street) {
-            return Folded(street.street.View()).starts_with(typed) ||
-                   Folded(street.street_short.View()).starts_with(typed);
-        });
+        std::ranges::copy_if(streets.found, std::back_inserter(found),
+                             [](const TGeoCode& street) { return !street.IsMoreMarker(); });
     }
-    const auto isPart = [&](const TGeoCode& street) {
-        return Folded(street.street.View()) != typed && Folded(street.street_short.View()) != typed;
+    const auto keepWhere = [&](auto matches) {  // if there are any
+        const auto differs = [&](const TGeoCode& street) {
+            return !matches(Folded(street.street.View())) && !matches(Folded(street.street_short.View()));
+        };
+        if (!std::ranges::all_of(found, differs)) std::erase_if(found, differs);
     };
-    if (!std::ranges::all_of(found, isPart)) std::erase_if(found, isPart);
+    keepWhere([&](const std::string& name) { return name.starts_with(typed); });
+    keepWhere([&](const std::string& name) { return name == typed; });
     std::ranges::stable_sort(found, {}, [&](const TGeoCode& street) {
         const bool lacksHouse = query_.streetnum > 0 && street.streetnum != query_.streetnum;
         return std::pair(lacksHouse, Distancia(street.position, place));

@@ -269,13 +269,11 @@ void FeaturePainter::Annotate(const TPolilineaCoords& feature, const Look& look)
     const std::string_view name = feature.nombre.View();
     const double width = std::max<double>(look.metres * scale_, look.width);
     const int oneWay = (feature.sentido > 0) - (feature.sentido < 0);
-    // The letters of a leg's road stand on the line, which is as wide as they are high.
     const bool ofRoute = feature.padre && feature.padre->Tipo() == OBJ_Waypoint;
-    const TColorIG ink = ofRoute ? NameInk() : look.line;
     const TPointIG* piece = path_.points.data();
     for (const int count : path_.counts) {
         streets_.Push_Pants_StreetName({piece, size_t(count)}, name.substr(0, name.find('|')), width, oneWay,
-                                       ink, look.IsCased());
+                                       look.line, look.IsCased(), ofRoute);
         piece += count;
     }
 }

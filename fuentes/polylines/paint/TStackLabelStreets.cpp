@@ -157,9 +157,10 @@ public:
         PaintArrow(halo, 3);
         PaintArrow(ink, 1);
     }
-    void PaintOnly(const std::vector<bool>& chosen, TColorIG ink) const {  // in the order of Centres()
-        PaintLetters(ink, false, &chosen);
-        if (chosen.back()) PaintArrow(ink, 1);
+    void PaintOnly(const std::vector<bool>& chosen, TColorIG line) const {  // in the order of Centres()
+        PaintLetters(line, true, &chosen);
+        PaintLetters(line.OppositeBW(), false, &chosen);
+        if (chosen.back()) PaintArrow(line, 3), PaintArrow(line.OppositeBW(), 1);
     }
 
     int gapInLine = 0;  // a thin line of this width gives way to its name, which it would strike out
@@ -248,9 +249,10 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
                 label.Place(path, middle, places)) {
                 label.Paint(ink, halo);
                 MapNames::Note(dc, name, centre);
-                MapNames::Keep(dc, label.Centres(), [label, ink, halo](const std::vector<bool>* only) {
-                    only ? label.PaintOnly(*only, ink) : label.Paint(ink, halo);
-                });
+                MapNames::Keep(dc, label.Centres(),
+                               [label, ink, halo](const std::vector<bool>* only, TColorIG line) {
+                                   only ? label.PaintOnly(*only, line) : label.Paint(ink, halo);
+                               });
                 taken.push_back(centre);
             }
             if (!(shift > 0)) break;  // the same place
@@ -260,7 +262,8 @@ void WriteAlong(IDC& dc, const MeasuredPath& path, const DString& name, StreetLa
 }  // namespace
 
 void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name,
-                                               double width, int oneWay, TColorIG line, bool cased) {
+                                               double width, int oneWay, TColorIG line, bool cased,
+                                               bool whole) {
     constexpr size_t kMostCandidates = 32;
     constexpr int kNarrowestRoadWithArrows = 7, kNarrowestLineWithArrows = 3;
     // A river or a path is as thin as its name is welcome; among thin streets names would only be in the way.
@@ -270,7 +273,8 @@ void TStackLabelStreets::Push_Pants_StreetName(std::span<const TPointIG> points,
         width < (cased ? kNarrowestRoadWithArrows : kNarrowestLineWithArrows))
         oneWay = 0;
     if (points.size() < 2 || (name.empty() && !oneWay)) return;
-    Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line)};
+    Street added{{}, int(width), oneWay, cased ? NameInk() : Legible(line), NameHalo()};
+    if (whole) added.ink = line.OppositeBW(), added.halo = line;
     added.points.reserve(points.size());
     for (const TPointIG& p : points) added.points.push_back(p.vec2D());
 
@@ -300,7 +304,6 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
 
     std::map<std::string_view, std::vector<vector2D>> taken;
     TakenPlaces places(dc, symbols_);
-    const TColorIG halo = NameHalo();
     for (const auto& [name, street] : order) {
         const MeasuredPath path(street->points);
         if (path.Length() < kArrowRoom + street->penWidth) continue;
@@ -309,8 +312,8 @@ void TStackLabelStreets::Pinta_StreetName(IDC& dc, int codepage) {
         StreetLabel label(dc, name, codepage, street->oneWay);
         if (street->penWidth <= kWidestThinLine) label.gapInLine = std::max(street->penWidth, 1);
         std::vector<vector2D> arrows;
-        WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink, halo,
-                   name.empty() ? arrows : taken[name], places);
+        WriteAlong(dc, path, DString(name.data(), int(name.size()), codepage), label, street->ink,
+                   street->halo, name.empty() ? arrows : taken[name], places);
     }
     byName_.clear();
     symbols_.clear();

@@ -17,9 +17,10 @@ class IDC;
 class TStackLabelStreets {
 public:
     // `width`: in pixels, with their fraction. `oneWay`: 1 along the points, -1 against them. `cased`: a road
-    // within an outline. A line that is too narrow for its name or its arrow goes without.
+    // within an outline. A line that is too narrow for its name or its arrow goes without. `whole`: the line
+    // must not look interrupted, so the letters' halos are of its colour.
     void Push_Pants_StreetName(std::span<const TPointIG> points, std::string_view name, double width,
-                               int oneWay, TColorIG line, bool cased);
+                               int oneWay, TColorIG line, bool cased, bool whole = false);
     void KeepFree(const TRectIG& symbol) { symbols_.push_back(symbol); }  // no name runs over it
     void Pinta_StreetName(IDC& dc, int codepage = 0);                     // the widest streets first
 
@@ -27,7 +28,7 @@ private:
     struct Street {
         std::vector<vector2D> points;
         int penWidth, oneWay;
-        TColorIG ink;
+        TColorIG ink, halo;
     };
     std::map<std::string_view, std::vector<Street>> byName_;
     std::vector<TRectIG> symbols_;

@@ -4,7 +4,7 @@
 
 class IDCcoord;
 
-// The address or place that was sought last, marked on the map until something there is clicked.
+// The address or place that was sought last, marked on the map until that is clicked.
 class FoundPlace {
 public:
     void Show(const TPuntoCoord& place, const DString& name) { place_ = place, name_ = name; }

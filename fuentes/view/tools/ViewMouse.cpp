@@ -268,7 +268,7 @@ void ViewMouse::LButtonUp(const TPointIG& p) {
     click = p;
     ctrlHeld = pendingPan = onWaypoint_ = false;
     if (view_.Tool<TRectSelector>().LButtonUp()) return;
-    if (editor.lines && editor.Release(p)) return;
+    if (editor.lines && editor.Release(p)) return HideFoundPlace();
     if (dragged) return DropDragged(p);
 
     const int tool = camera.default_mode;
@@ -286,6 +286,7 @@ void ViewMouse::MButtonUp(const TPointIG& p) {
 
 void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     LineEditor& editor = view_.Tool<LineEditor>();
+    HideFoundPlace();
     if (takesClicks) return takesClicks(p);
     if (view_.Estado() == VIEW_EditingRoute) return RouteClick(p);
     if (view_.Estado() == VIEW_MeasuringSecond) return EndMeasuring();
@@ -303,12 +304,15 @@ void ViewMouse::Click(const TPointIG& p, bool grabbed, int tool) {
     } else if (editor.lines) {
         editor.Click(p, grabbed, tool);
     } else if (view_.Estado() == VIEW_Normal) {
-        if (FoundPlace& found = view_.Tool<FoundPlace>(); found.Shown()) found.Hide(), view_.Repaint();
         view_.SetFocus_Objeto_Coords(p, false);
         if (dynamic_cast<TBaliza*>(view_.GetObjetoSeleccionado())) return;
         ClickedPlace& clicked = view_.Tool<ClickedPlace>() = {};
         if (!view_.GetClickCoord(clicked.place)) clicked = {};
     }
+}
+
+void ViewMouse::HideFoundPlace() {
+    if (FoundPlace& found = view_.Tool<FoundPlace>(); found.Shown()) found.Hide(), view_.Repaint();
 }
 
 void ViewMouse::EndMeasuring() {
@@ -342,6 +346,7 @@ void ViewMouse::DropDragged(const TPointIG& p) {
     view_.Repaint();
     TPuntoCoord place;
     const bool far = std::abs(p.x - press.x) > kShortestDrag || std::abs(p.y - press.y) > kShortestDrag;
+    if (!far) HideFoundPlace();
     if (!far && view_.Estado() == VIEW_EditingRoute && e == view_.GetObjetoEditando()) return ClickOnRoute(p);
     if (!far || !view_.Verifica_Objeto(e) || !view_.GetCoordsPantallaSuperf(p, place)) return;
     if (dragCopies_) return DropCopy(*e, place);

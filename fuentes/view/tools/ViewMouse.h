@@ -54,6 +54,7 @@ private:
     void Hover(const TPointIG& p);
     void ShowStatus(const TPointIG& p);
     void Click(const TPointIG& p, bool grabbed, int tool);
+    void HideFoundPlace();
     void EndMeasuring();
     void KeepGliding();
     void RouteMouseDown(const TPointIG& p);

@@ -183,7 +183,8 @@ private:
     void NameStreetsAgain() {
         constexpr double kHalfLetter = 4;  // lower case
         const double width = std::max(double(width_), route_.widthMetres * dc_.Escala());
-        MapNames::WriteOn(dc_, named_, width / 2 + kHalfLetter * dc_.screen_scale);
+        MapNames::WriteOn(dc_, named_, width / 2 + kHalfLetter * dc_.screen_scale,
+                          NightInk(dc_, route_.color));
     }
 
     void TurnArrow(int i) {
