@@ -595,8 +595,27 @@ TEST_F(MovingMap, APilotSeesTheWindAndWhereHisGlideEnds) {
     Run(CMD_UpdateProfileAhead);
     Paint("gliding");
     EXPECT_NEAR(Distancia(Own().Corte_DEM.groundPoint, At(here)), 700, 110);
+
+    TDatosGPSActual measured = FixAt(At(here, altitude), 10, 0);  // its barometer says less than the GPS
+    measured.Altura_Baro = altitude - 45, measured.Hay_Altura_Baro = true;
+    Feed(measured);
+    EXPECT_FLOAT_EQ(Recording().puntos.Last().Altura(), altitude - 45);
+    EXPECT_FLOAT_EQ(Own().Ultimo().alt, altitude - 45);  // he flies on his line
+
+    Registro.SetEdition(TRegistroUsuario::Edition::Perdo);  // where who is so low counts as on the ground
+    const auto heightIn3D = [&] {
+        return Fleet().MovilSeleccionado()->Ultimo(true, TDatosMovilMovingMap::SNAP_Both, false, true).alt;
+    };
+    EXPECT_EQ(heightIn3D(), 400);
+    view->SetObjetoSeleccionado(&Recording(), -1, true);
+    Run(CMD_Play);
+    const int low = Recording().NumeroPuntos() - 10;
+    document->animator.tiempo = Recording().Temps_Punt_UTC(low);
+    bool repaint = false;
+    EXPECT_TRUE(view->Tool<ViewAnimator>().EvTimer(10, repaint));
+    EXPECT_NEAR(heightIn3D(), Recording().puntos[low].Altura(), 1);  // but not beside the line that is played
+    Run(CMD_Stop);
     document->ground = models;
-    Registro.SetEdition(TRegistroUsuario::Edition::Perdo);
 }
 
 // ---- The view

@@ -10,6 +10,7 @@
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/fields/FieldTexts.h"
 #include "tracks/flight/TCalcVientoDir.h"
+#include "tracks/painting/ScreenTransform.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -112,6 +113,7 @@ bool TDatosMovilMovingMap::Datos_Tiempo_Retardado(TDatosPuntoTrack& data) {
 TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, bool onGround) {
     if (viewed && viewedTick_ && GetTickCountAdv() - viewedTick_ < kViewedForMs) return Pos_Vista;
     TPuntoCoord place = UltimoV().Coord;
+    if (const float chosen = UltimoV().Altura(); chosen > kLowestAltitude) place.alt = chosen;  // as tracks
     const float altitude = place.alt;
     if (TDatosPuntoTrack then; delayed && Datos_Tiempo_Retardado(then)) {
         place = then.position;
@@ -127,12 +129,15 @@ TPuntoCoord TDatosMovilMovingMap::Ultimo(bool delayed, Snap snap, bool viewed, b
     }
     if (!onGround || !place.Rellenado()) return place;
     const float ground = Datos.Altura_Suelo(place, false, TDatosGPSActual::kNoAltitude);
-    if (ground > kLowestAltitude && place.alt < ground + (Registro.EsVarnoGPS_Ulsen() ? 0 : kOnTheGround))
-        place.alt = ground;
+    auto* const played = dynamic_cast<TVolGPS*>(GetAnimationTrack());
     if (ground <= kLowestAltitude) {  // unknown, and painted as a plain at 0 with the roads on it
-        const auto* const played = dynamic_cast<TVolGPS*>(GetAnimationTrack());
         if (StaysOnGround(played ? *played : GetCurrentTrack())) place.alt = 0;
+        return place;
     }
+    // Who is played is on his line. Others are near the ground, but for aircraft, only by their GPS's error.
+    const bool flies = played ? StandsAtAltitudes(*played)
+                              : Registro.EsVarnoGPS_Ulsen() || place.alt >= ground + kOnTheGround;
+    place.alt = flies ? std::max(place.alt, ground) : ground;
     return place;
 }
 

@@ -28,6 +28,12 @@ bool Same(const Matrix& a, const Matrix& b) {
 
 }  // namespace
 
+bool StandsAtAltitudes(TVolGPS& track) {
+    const int mode = Config->_3D.Modo_Pintar_Track_Suelo_3D;
+    if (mode == kAltitudesOrGround || mode == kAltitudesWithShadow) return track.Vuelo_con_Alturas();
+    return mode != kOnGround;
+}
+
 double Bend(const TrackBox& box) {
     const double size = box.Size();
     const double to_pole = kHalfTurn / 2 - std::max(std::abs(double(box.south)), std::abs(double(box.north)));

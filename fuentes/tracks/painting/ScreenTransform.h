@@ -94,6 +94,7 @@ private:
 
 // How a 3D view puts tracks on the ground: the setting "Modo_Pintar_Track_Suelo_3D".
 enum GroundMode : int { kAltitudesOrGround = 0, kAltitudesWithShadow = 1, kOnGround = 2 };
+bool StandsAtAltitudes(TVolGPS& track);  // by that setting; else it lies on the ground
 
 // How far a straight line between places of the box may bend on a map, in stored units.
 double Bend(const TrackBox& box);

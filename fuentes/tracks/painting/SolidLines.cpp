@@ -43,12 +43,7 @@ int LevelOf(const ScreenTransform& view) { return view.OnPlain() ? 2 : 1; }
 
 }  // namespace
 
-bool LinePainter::StandsAtAltitudes() const {
-    if (view_.OnPlain()) return false;
-    const int mode = Config->_3D.Modo_Pintar_Track_Suelo_3D;
-    if (mode == kAltitudesOrGround || mode == kAltitudesWithShadow) return track_.Vuelo_con_Alturas();
-    return mode != kOnGround;
-}
+bool LinePainter::StandsAtAltitudes() const { return !view_.OnPlain() && ::StandsAtAltitudes(track_); }
 
 bool LinePainter::HasShadow() const {
     return Config->_3D.Modo_Pintar_Track_Suelo_3D != kAltitudesOrGround && StandsAtAltitudes();
