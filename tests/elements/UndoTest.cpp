@@ -102,6 +102,21 @@ TEST_F(Undo, TheSavedStateIsKnownAgain) {
     EXPECT_TRUE(changedAfterUndo()) << "what a script has changed is still there";
 }
 
+TEST_F(Undo, AFileThatWasAwayKnowsItsSavedStateAgain) {
+    TestElement& file = raiz.Anyade("p", OBJ_WaypointFile);
+    file.fichero = true;
+    {
+        const CompleteEdit complete(undo, file);
+        undo.Empila(file, TUndoEditElementoGPS::MODIFIES, false);
+        file.TeModifique();
+    }
+    DeleteObject(file);
+    EXPECT_TRUE(undo.Undo());
+    EXPECT_TRUE(raiz.hijos[0].Modificado());
+    EXPECT_TRUE(undo.Undo());
+    EXPECT_FALSE(raiz.hijos[0].Modificado());
+}
+
 TEST_F(Undo, AMovedElementGoesBackAsOne) {
     TestElement &p = raiz.Anyade("p"), &q = raiz.Anyade("q");
     TestElement& a = p.Anyade("a", OBJ_Waypoint);

@@ -68,6 +68,18 @@ ContentState StateOf(TElementoGPS& e) {
     return Look(e).state;
 }
 
+ContentStates StatesOf(TElementoGPS& e) {
+    const std::lock_guard lock(All.mutex);
+    const Known& known = Look(e);
+    return {known.state, known.saved};
+}
+
+void Inherit(TElementoGPS& e, const ContentStates& states) {
+    const std::lock_guard lock(All.mutex);
+    Known& known = Look(e);
+    known.state = states.now, known.saved = states.saved;
+}
+
 void BackTo(TElementoGPS& e, ContentState state) {
     const std::lock_guard lock(All.mutex);
     Known& known = Look(e);

@@ -11,4 +11,10 @@ using ContentState = uint64_t;
 
 void ContentTouched(const TElementoGPS& e);  // it was changed or saved
 ContentState StateOf(TElementoGPS& e);
+// For a copy that takes the place of its original: its state, and the one last saved.
+struct ContentStates {
+    ContentState now = 0, saved = 0;  // 0: not known
+};
+ContentStates StatesOf(TElementoGPS& e);
+void Inherit(TElementoGPS& e, const ContentStates& states);
 void BackTo(TElementoGPS& e, ContentState state);  // if it is the one last saved, it isn't marked as changed

@@ -36,6 +36,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     };
     std::vector<Change> changes;
     bool complete = false;
+    ContentStates states;  // of a file that was taken away
 
     // Of a list or track: the parts of it that former steps change, with their places in the copy. When the
     // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
@@ -106,6 +107,7 @@ bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
     paso->elemento = NumberOfElement(&e);
     paso->agrupado = agrupado;
     if (tipo == DELETES) paso->indice = padre->Indice_Subobjeto(&e);
+    if (tipo == DELETES && e.IsFile()) paso->states = StatesOf(e);
     if (tipo != CREATES) {
         paso->copia.reset(CreateElement(e.Tipo(), padre));
         TElementoGPS::TParamsClonate p{e.Tipo(), paso->copia.get()};
@@ -329,6 +331,7 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
         PassNumber(p.elemento, *returned);
+        if (p.states.now) Inherit(*returned, p.states);
         if (!p.sel) p.sel = p.elemento;
         return true;
     }
