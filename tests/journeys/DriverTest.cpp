@@ -173,8 +173,7 @@ TEST_F(Driver, IsGuidedToAnAddressOnAMapOfHisOwn) {
     setenv("VARNOGPS_PORTS", car.Port().c_str(), 1);
     Start({}, {CMD_MakeRoadMap, CMD_FindGps, CMD_GoToAddress});
     Do(CMD_MakeRoadMap, "Make a road map");
-    RunningProgram::Type((home / "land/shp/map.creator").string());
-    RunningProgram::Keys("Return");
+    ChooseFile("Make a road map", home / "land/shp/map.creator");
     ASSERT_TRUE(Hears("Elimina Objeto : Riverland_ed1_V26_1.vmap"));  // made and tested
     ASSERT_TRUE(WaitForWindow("Riverland_ed1_V26_1.vmap"));
     ASSERT_TRUE(Sees(kStreet));

@@ -142,8 +142,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     Start({}, {CMD_CalibrateImage, CMD_NewRoute, CMD_SaveRoute, CMD_NavigateThisRoute});
 
     Do(CMD_CalibrateImage, "Image to calibrate");
-    RunningProgram::Type(scan.string());
-    RunningProgram::Keys("Return");
+    ChooseFile("Image to calibrate", scan);
     ASSERT_TRUE(WaitForWindow("Calibrating"));
     WaitForPanel();
     Calibrate(2, kIsland, true);
@@ -162,8 +161,7 @@ TEST_F(Sailor, FollowsARouteOnAChartOfHisOwn) {
     RunningProgram::Keys("Escape");
     RunningProgram::Picture("sailor-route");
     Do(CMD_SaveRoute, "Save the route as");
-    RunningProgram::Type("Passage");
-    RunningProgram::Keys("Return");
+    ChooseFile("Save the route as", "Passage");
     ASSERT_TRUE(RunningProgram::WaitUntil([&] { return exists(route); }));
     const std::vector<Place> passage = WaypointsOf(Read(route));
     ASSERT_EQ(passage.size(), 3u);

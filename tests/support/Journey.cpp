@@ -58,6 +58,7 @@ void Journey::SetUp() {
 }
 
 void Journey::TearDown() {
+    fs::current_path(startedIn_);  // the next journey deletes this one's folder
     const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
     if (HasFailure()) RunningProgram::Picture((std::string(test.test_suite_name()) + "-fell").c_str());
 }
@@ -131,11 +132,13 @@ void Journey::AnswerBox(const std::string& keys, const std::function<bool()>& an
 
 void Journey::ChooseFile(const std::string& title, const Path& file) {
     ASSERT_TRUE(WaitForWindow(title));
-    RunningProgram::Keys("ctrl+a");
-    RunningProgram::Type(file.string());
     const auto gone = [&] { return !IsShown(title); };
-    for (int tries = 0; tries < 10; tries++) {  // the first Return may only close the list of proposals
-        RunningProgram::Keys("Return");
+    for (int tries = 0; tries < 10; tries++) {
+        if (HasKeys(title)) {  // else a box tells of a name with a letter lost while the folder was read
+            RunningProgram::Keys("ctrl+a");
+            RunningProgram::Type(file.string());
+        }
+        RunningProgram::Keys("Return");  // it may only close the list of proposals
         if (RunningProgram::WaitUntil(gone, 2000)) return;
     }
     FAIL() << title << " doesn't take " << file;

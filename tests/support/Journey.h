@@ -48,5 +48,6 @@ protected:
     std::unique_ptr<RunningProgram> program;
 
 private:
+    const Path startedIn_ = std::filesystem::current_path();
     std::vector<int> commands_;
 };

@@ -14,6 +14,7 @@
 #include "view/commands/ListOrder.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/FieldEdits.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 
@@ -478,6 +479,19 @@ TEST_F(Editing, ADrawingEndedBeforeItsSecondPointLeavesNothing) {
     }
     view->Aborta();
     EXPECT_EQ(lines.Numero(), 1) << "a point is whole with one";
+}
+
+TEST_F(Editing, AClickTakesAwayTheMarkOfAFoundPlaceAlsoWhileDrawing) {
+    FoundPlace& found = view->Tool<FoundPlace>();
+    for (const int drawing : std::array<int, 4>{0, CMD_NewTrack, CMD_NewRoute, CMD_NewRoadRoute}) {
+        if (drawing) Run(drawing);
+        TPuntoCoord place;
+        ASSERT_TRUE(view->GetCoordsPantallaSuperf({300, 300}, place));
+        found.Show(place, "High Street");
+        Click({300, 300});
+        EXPECT_FALSE(found.Shown()) << drawing;
+        view->Aborta();
+    }
 }
 
 TEST_F(Editing, TheMapFollowsADrawingOnlyNearItsEdge) {
