@@ -3,13 +3,13 @@ object Frame_Chat: TFrame_Chat
   Margin = 3
   object PanelDlg: TPanel
     Width = 160
-    Height = 120
+    Height = 60
     Grow = True
     BevelOuter = bvNone
-    object ScrollBarVert: TScrollBar { Width = 12; Height = 120; Align = alRight; Visible = False; OnChange = ScrollBarVertChange }
+    object ScrollBarVert: TScrollBar { Width = 12; Height = 60; Align = alRight; Visible = False; OnChange = ScrollBarVertChange }
     object PaintBoxChat: TPaintBox
       Width = 148
-      Height = 120
+      Height = 60
       Align = alClient
       OnPaint = PaintBoxChatPaint
       OnMouseDown = PaintBoxChatMouseDown
