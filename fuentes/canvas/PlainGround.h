@@ -18,3 +18,15 @@ inline TPuntoCoord ShownPlace(const IDCcoord& dc, TPuntoCoord place) {
     if (place.alt != 0 && !Registro.EsVarnoGPS_Ulsen() && HasPlainGround(dc, place)) place.alt = 0;
     return place;
 }
+
+// Less than this stands for none, too: many programs write 0 where they know no altitude.
+inline constexpr float kLowestOwnAltitude = 1;
+
+// The same for one that nobody lays on the ground, as lists of waypoints do with theirs: without an altitude
+// it lies there.
+inline TPuntoCoord ShownOverGround(const IDCcoord& dc, TPuntoCoord place) {
+    int pending = 0;
+    const bool laid = dc.modo == VIEW_3D && dc.alt_server && place.alt < kLowestOwnAltitude &&
+                      dc.alt_server->FillAltsCoord(place, pending);
+    return laid ? place : ShownPlace(dc, place);
+}

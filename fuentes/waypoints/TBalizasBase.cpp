@@ -6,7 +6,7 @@
 
 #include "base/Platform.h"
 #include "base/threads/TThreadZKV.h"
-#include "canvas/TAltServer.h"
+#include "canvas/PlainGround.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/SortElements.h"
 #include "elements/attachments/TContenedor.h"
@@ -284,7 +284,6 @@ bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStr
 }
 
 void TBalizasBase::ApoyaSuelo(TAltServer& heights, int*) {
-    constexpr float kLowestOwnAltitude = 1;
     if (!groundDue || GetTickCountAdv() < groundDue || !heights.FillAltsHayDems() || !heights.RestartTimer())
         return;
     int missing = 0;

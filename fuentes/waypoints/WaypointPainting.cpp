@@ -332,13 +332,13 @@ float TBaliza::CalculaRadioPintar() const {
 
 bool TBaliza::Visible(IDCcoord& dc) const {
     TPointIG at;
-    return VisibleNivZoom(dc.Escala()) && dc.cvar(ShownPlace(dc, Coord), at, dc.modo == View3D) &&
+    return VisibleNivZoom(dc.Escala()) && dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D) &&
            dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + kSymbolReach * dc.screen_scale);
 }
 
 void TBaliza::Pinta(IDCcoord& dc, bool name, bool description, int selection, bool whole) {
     TPointIG at;
-    if (Visible(dc) && dc.cvar(ShownPlace(dc, Coord), at, dc.modo == View3D))
+    if (Visible(dc) && dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D))
         Pinta2w(dc, at, TruncInt(dc.Escala() * CalculaRadioPintar()), name, description, selection, !whole);
 }
 
@@ -407,7 +407,7 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
 bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     TPointIG at, test = pixel;
     distance = INT_MAX;
-    if (!dc.cvar(ShownPlace(dc, Coord), at, dc.modo == View3D)) return false;
+    if (!dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D)) return false;
     const bool over = Pinta2w(dc, at, 0, true, true, 0, false, &test);
     distance = over ? 0 : TruncInt(std::abs(double(at.x) - pixel.x) + std::abs(double(at.y) - pixel.y));
     return over;
@@ -415,10 +415,8 @@ bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
 
 bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
     constexpr int kAsMark = 6;
-    TPuntoCoord place = ShownPlace(dc, Coord);
-    if (!HasAltitude()) place.alt = 0;
     vector3D at;
-    if (!Verifica_Carga_DIB() || !dc.Coord_a_Proy(place, at)) return false;
+    if (!Verifica_Carga_DIB() || !dc.Coord_a_Proy(ShownOverGround(dc, Coord), at)) return false;
     dc.PintaSenyal3D(at, *Icono, 0);
     TDibIG* mark = selection & Selected  ? CacheBMP->Carga_DIB_punt_track_selected(true)
                    : selection & Pointed ? CacheBMP->Carga_DIB_punt_track_signaled(true)
@@ -448,7 +446,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (p.idc && p.idc->modo != View3D && MovesOnMap(*this)) hint << "\r\n" << PtrIdiomaDef->Menu[2462];
 
     TPointIG at;
-    if (!p.idc || !p.idc->cvar(ShownPlace(*p.idc, Coord), at, p.idc->modo == View3D)) return;
+    if (!p.idc || !p.idc->cvar(ShownOverGround(*p.idc, Coord), at, p.idc->modo == View3D)) return;
     const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
     const TRectIG& above = SideOfName(*this) == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
     if (l.label.strlen()) p.screen = {above.left + kAnchorRight, above.bottom + kAnchorDown};

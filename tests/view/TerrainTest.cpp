@@ -8,7 +8,7 @@
 #include "support/TestServer.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/ViewAnimator.h"
-#include "view/WithController.h"
+#include "view/charts/WithPhotos.h"
 #include "view/commands/Edits.h"
 #include "view/terrain/CameraGlide.h"
 #include "view/terrain/HeightServer.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-class OverTerrain : public WithController {
+class OverTerrain : public WithPhotos {
 protected:
     TStringNomFitx Model() { return Terrain{.west = 1.95, .north = 41.07}.ByGdal(docs / "dem"); }
     static double Slope(const TPuntoCoord& p) {
@@ -77,7 +77,7 @@ TEST_F(OverTerrain, TheGroundGoesOnAcrossAHole) {
     EXPECT_NEAR(inHole.alt, 7 * 51.5 + 50, 8);
 }
 
-TEST_F(OverTerrain, WaypointsBeyondTheModelsLieOnThePlainThere) {
+TEST_F(OverTerrain, WaypointsAndPhotosLieOnTheGroundWhereNothingElseIsKnown) {
     Show<TRelieve>(Model());
     TBalizas& file = Show<TBalizas>(SavedWaypoints("w.wpt"));
     view->Ejecuta_Comanda(CMD_View3D, false, "2");
@@ -94,6 +94,21 @@ TEST_F(OverTerrain, WaypointsBeyondTheModelsLieOnThePlainThere) {
             EXPECT_EQ(file[0].IsPointOver(view->idc, Pixel(place), distance), height == altitude)
                 << longitude;
         }
+    }
+
+    Config->Fotos.Pinta_thumbnail = false;
+    TFoto& photo = Show<TFoto>(Photo("p.jpg", "-GPSLatitude*=41.02 -GPSLongitude*=2.02 ").c_str());
+    TPuntoCoord place = photo.position;
+    place.alt = float(Slope(place));
+    view->idc.Posiciona_Centro_y_Escala(place, 0.1);
+    Paint();
+    file[0].Coord = photo.position;  // as that of a track's point, which no list lays on the ground
+    file[0].Coord.alt = TBaliza::kNoAltitude;
+    for (const bool onGround : {true, false}) {
+        if (!onGround) place.alt = 0;
+        int distance;
+        EXPECT_EQ(TCjtoFotos::Of(*document).Localiza_Foto(view->idc, Pixel(place)) == &photo, onGround);
+        EXPECT_EQ(file[0].IsPointOver(view->idc, Pixel(place), distance), onGround);
     }
 }
 

@@ -91,14 +91,14 @@ void TFoto::PaintAt(IDCcoord& dc, const TPointIG& centre, unsigned selection) {
 
 void TFoto::Pinta_Elemento(IDCcoord& dc, TParamsSubTDib*, TTElementoGPS_Sels* sels) {
     TPointIG centre;
-    if (!Tiene_Coordenadas() || !dc.cvar(ShownPlace(dc, position), centre)) return;
+    if (!Tiene_Coordenadas() || !dc.cvar(ShownOverGround(dc, position), centre)) return;
     dc.Desactiva_Matrix4x4_OpenGL();
     PaintAt(dc, centre, sels ? sels->flags_pintar : 0);
 }
 
 void TFoto::Pinta_Drag(IDCcoord& dc, const TPointIG& mouse, int, int) {
     TPointIG centre;
-    if (!Tiene_Coordenadas() || !dc.cvar(ShownPlace(dc, position), centre)) return;
+    if (!Tiene_Coordenadas() || !dc.cvar(ShownOverGround(dc, position), centre)) return;
     dc.SetPen(TColoresIG::Black);
     dc.Line(centre, mouse);
 }
@@ -121,7 +121,7 @@ std::vector<TFotos::Shown> TFotos::InSight(IDCcoord& dc) {
         TFoto& photo = *photos_[i];
         const TSizeIG size = photo.SizeOnMap();
         TPointIG centre;
-        if (!size.cx || !dc.cvar(ShownPlace(dc, photo.position), centre) ||
+        if (!size.cx || !dc.cvar(ShownOverGround(dc, photo.position), centre) ||
             !Centred(centre, size).Touches(dc.GetClientRect()))
             continue;
         shown.push_back({&photo, centre});
@@ -168,7 +168,7 @@ TFoto* TFotos::Localiza_Foto(IDCcoord& dc, const TPointIG& pixel) {
     for (auto photo = painted_.rbegin(); photo != painted_.rend(); ++photo) {
         const TSizeIG size = (*photo)->SizeOnMap();
         TPointIG centre;
-        if (dc.cvar(ShownPlace(dc, (*photo)->position), centre) &&
+        if (dc.cvar(ShownOverGround(dc, (*photo)->position), centre) &&
             std::abs(pixel.x - centre.x) < size.cx / 2 && std::abs(pixel.y - centre.y) < size.cy / 2)
             return *photo;
     }
