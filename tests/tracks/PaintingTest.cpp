@@ -286,6 +286,21 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     EXPECT_TRUE(Looks(seen_at(225), TColoresIG::White));
     EXPECT_TRUE(Looks(seen_at(50), TColoresIG::Gray));
     EXPECT_LT(ground.asked, 500);
+
+    const int mode = std::exchange(modo_idc_opengl, 1);  // the foot of a point's symbol stands on the line
+    TPuntVol& marked = track.puntos[12000];
+    const TPointIG foot = Pixel(marked.Coord);
+    for (const bool shown : {false, true}) {
+        EXPECT_NE(bool(Looks(context.At(foot.x, foot.y - 6), TColoresIG::White)), shown);
+        marked.CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
+        track.TeModifique();
+        track.Recalculate();
+        context.gl().SetClearColor(TColoresIG::White);
+        track.Pinta(view, request);
+    }
+    marked.QuitaContenedor();
+    modo_idc_opengl = mode;
+
     for (int i = 0; i < track.NumeroPuntos(); i++)  // what a view makes do with is none of its figures
         ASSERT_FALSE(track.PointValue(CAMPO_GroundAltitude, i)) << i;
 

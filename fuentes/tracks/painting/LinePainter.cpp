@@ -16,13 +16,12 @@ constexpr int kMarkersWhereClimbing = 2;
 constexpr int kLabelReach = 200;          // pixels
 constexpr double kLongestOverHills = 24;  // pixels of a line that may miss the ground
 
-void PaintWaypoint(IDCcoord& dc, TBaliza& waypoint) {
+void Prepare(TBaliza& waypoint) {
     waypoint.Modo.Show(ShowName, true);
     waypoint.Modo.FondoTransp = true;
     if (!waypoint.Icono) waypoint.Verifica_Carga_DIB();
     if (!waypoint.Icono) waypoint.Icono = CacheBMP->Carga_DIB_shortcut();
     waypoint.ColorTexto = 0;
-    waypoint.Pinta_Elemento(dc, nullptr, nullptr);
 }
 
 }  // namespace
@@ -156,12 +155,21 @@ void LinePainter::EachInSight(int flags, int first, int last, const std::functio
         });
 }
 
-// The flags of start and end are hidden unless the user shows them.
-void LinePainter::Pinta_Dibs_Contenedor(int first, int last) const {
+// The flags of start and end are hidden unless the user shows them. In 3D they stand on the line.
+void LinePainter::Pinta_Dibs_Contenedor(int first, int last) {
     EachInSight(TrackBox::kWaypoint, first, last, [&](int i) {
-        if (TBaliza* waypoint = track_.puntos[i].Baliza(); waypoint && waypoint->bits.visible)
-            PaintWaypoint(dc_, *waypoint);
+        TBaliza* const waypoint = track_.puntos[i].Baliza();
+        if (!waypoint || !waypoint->bits.visible) return;
+        Prepare(*waypoint);
+        if (!solid_) return waypoint->Pinta_Elemento(dc_, nullptr, nullptr);
+        TPuntoCoord foot = waypoint->Coord;
+        foot.alt = float(AlturaPunt3Dview(i, false));
+        TPointIG at;
+        if (!waypoint->VisibleNivZoom(dc_.Escala()) || !dc_.cvar(foot, at)) return;
+        dc_.Desactiva_Matrix4x4_OpenGL();
+        waypoint->Pinta2w(dc_, at, 0, true, true, 0, false);
     });
+    if (solid_ && !dc_.modo3D) dc_.Activa_Matrix4x4_OpenGL(0, true);
 }
 
 void LinePainter::Symbols(int first, int last) {

@@ -49,7 +49,7 @@ private:
     Outline::Detail DetailFor(const LineStyle& style) const;
     bool Marked(int point) const;
     void EachInSight(int flags, int first, int last, const std::function<void(int)>& paint) const;
-    void Pinta_Dibs_Contenedor(int first, int last) const;
+    void Pinta_Dibs_Contenedor(int first, int last);
 
     void DrawFlat(IDCcoord& dc, const Drawn& drawn) const;  // FlatLines.cpp
     void PintaPuntosPolilinea(IDCcoord& dc, const Drawn& drawn) const;
