@@ -75,6 +75,17 @@ TEST_F(Search, AShortPieceOfAnAvoidedRoadSparesALongWayRound) {
     EXPECT_NEAR(Metres({0, 500}, {1700, 500}), 1700, 5);
 }
 
+TEST_F(Search, ASideStreetSparesALongerDriveRoundByTheMainRoad) {
+    Road("Side street", {{0, 0}, {50, 0}, {285, 0}}).RoutingInfo().net_category = 3;
+    Road("Yard", {{50, 0}, {50, -50}});
+    Road("Main road", {{0, -200}, {0, 0}, {0, 600}, {285, 600}, {285, 0}, {285, -200}}, MainRoad)
+        .RoutingInfo()
+        .net_category = 0;
+    Build();
+    Config->Rutas.Algorithm_Shortest_Route = 1;
+    EXPECT_NEAR(Metres({0, -100}, {285, -100}), 485, 5);
+}
+
 TEST_F(Search, OneWayStreetsHoldAlsoWithinOneLink) {
     Road("One way", {{0, 0}, {500, 50}, {1000, 0}}, Street, 1);
     Road("Back", {{1000, 0}, {1000, -300}, {0, -300}, {0, 0}});

@@ -173,6 +173,8 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
     int cost;
     if (permission < 0) {
         cost = int(metres * kPenalties[permission - Avoided].onTime);
+    } else if (pass_.byTimeAlone) {
+        cost = metres / speedCode;
     } else {
         const int row = std::min(int(permission), int(std::size(kBonus))) - 1;
         const int divisor = speedCode + (nearEnd ? kBonusNearEnd[row] : kBonus[row]);

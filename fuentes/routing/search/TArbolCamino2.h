@@ -24,11 +24,12 @@ struct RoutingRules {
 class TArbolCamino2 {
 public:
     struct Pass {
-        float heading = -1;      // radians; negative: none
-        float factor = 1.39f;    // how much longer than the straight line a path may be
-        bool relaxed = false;    // no road is avoided
-        bool restricted = true;  // minor roads only near the ends
-        bool thorough = false;   // roads that are avoided stay in the search, dear as they are
+        float heading = -1;        // radians; negative: none
+        float factor = 1.39f;      // how much longer than the straight line a path may be
+        bool relaxed = false;      // no road is avoided
+        bool restricted = true;    // minor roads only near the ends
+        bool thorough = false;     // roads that are avoided stay in the search, dear as they are
+        bool byTimeAlone = false;  // main roads aren't favoured
         const TPolilineaCoordsCajas* corridor = nullptr;  // both or none
         const TRedMapaBitsGuia* guide = nullptr;
     };

@@ -82,15 +82,27 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
 }
 
 // After a long way round, a second search keeps the roads that are avoided: a short piece of one may spare
-// it.
+// it. Between near places a third one doesn't favour main roads, and counts if it saves time.
 void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass) {
-    constexpr double kLongWayRound = 1.8;
+    constexpr double kLongWayRound = 1.8, kNearMetres = 5000;
     const double straight = Distancia(request_.Inicio_En_Via, request_.Fin_En_Via);
-    if (!droppedRoads_ || request_.Ruta->roadPath->DistanciaTotal() < kLongWayRound * straight) return;
+    const auto isLong = [&] { return request_.Ruta->roadPath->DistanciaTotal() >= kLongWayRound * straight; };
+    if (droppedRoads_ && isLong()) {
+        pass.thorough = true;
+        SearchAgain(start, end, pass, false);
+    }
+    if (rules_.fastest && straight < kNearMetres && isLong()) {
+        pass.byTimeAlone = true;
+        SearchAgain(start, end, pass, true);
+    }
+}
+
+void TRedMapaCalculos::SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfFaster) {
     std::unique_ptr<TRutaOnRoad> known = std::move(request_.Ruta->roadPath);
     const int restriction = request_.Restriccion;
-    pass.thorough = true;
-    if (Calcula_Camino_Ints(start, end, pass)) return;
+    if (Calcula_Camino_Ints(start, end, pass) &&
+        (!onlyIfFaster || request_.Ruta->roadPath->DuracionTotal() < known->DuracionTotal()))
+        return;
     request_.Ruta->roadPath = std::move(known), request_.Restriccion = restriction;
     request_.Texto_Error = "";
 }
