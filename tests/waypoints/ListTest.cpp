@@ -186,24 +186,31 @@ TEST_F(WaypointList, DotsLookTheSameWhileTheMapIsPushed) {
     EXPECT_TRUE(pushed == paintedAt(6.6, false));
 }
 
-TEST_F(WaypointList, WaypointsWithoutSymbolsAreDotsWhereNamesHaveNoRoom) {
-    TBalizas list;
-    for (int i = 0; i < 200; i++)
-        AddWaypoint(list, "w", 6 + i % 20 * 0.01, 45 + i / 20 * 0.01).Modo.Mostrar = ShowName;
+// The pixels that a list paints on the left part of a view.
+int InkOf(TBalizas& list, const TPuntoCoord& centre, float scale, int columns) {
+    constexpr int kHeight = 500;
     TDibIGrasterizable picture;
-    picture.Crea(600, 500);
+    picture.Crea(600, kHeight);
     IDC_VarnoGPS view;
     view.BeginPaint(picture);
     TProyeccion mercator;
     mercator.Set_Proyeccion(PROY_Mercator);
     view.Set_Proyeccion(mercator);
-    view.Posiciona_Centro_y_Escala(Place(6.1, 45.05), 0.02f);
+    view.Posiciona_Centro_y_Escala(centre, scale);
     view.Clear(TColoresIG::White);
     list.Pinta_(view, false, nullptr);
-    int dots = 0;
-    for (int i = 0; i < 600 * 500; i++) dots += picture.GetPixel(i % 600, i / 600) != TColoresIG::White;
-    EXPECT_EQ(dots, 200);
+    int ink = 0;
+    for (int y = 0; y < kHeight; y++)
+        for (int x = 0; x < columns; x++) ink += picture.GetPixel(x, y) != TColoresIG::White;
     view.EndPaint();
+    return ink;
+}
+
+TEST_F(WaypointList, WaypointsWithoutSymbolsAreDotsWhereNamesHaveNoRoom) {
+    TBalizas list;
+    for (int i = 0; i < 200; i++)
+        AddWaypoint(list, "w", 6 + i % 20 * 0.01, 45 + i / 20 * 0.01).Modo.Mostrar = ShowName;
+    EXPECT_EQ(InkOf(list, Place(6.1, 45.05), 0.02f, 600), 200);
 }
 
 TEST_F(WaypointList, EachNameHasItsOwnLetters) {
@@ -216,20 +223,7 @@ TEST_F(WaypointList, EachNameHasItsOwnLetters) {
         };
         add("Large", 6, 30);
         if (another) add("Small", 6.1, 8);
-        TDibIGrasterizable picture;
-        picture.Crea(600, 200);
-        IDC_VarnoGPS view;
-        view.BeginPaint(picture);
-        TProyeccion mercator;
-        mercator.Set_Proyeccion(PROY_Mercator);
-        view.Set_Proyeccion(mercator);
-        view.Posiciona_Centro_y_Escala(Place(6.05, 45), 0.03f);
-        view.Clear(TColoresIG::White);
-        list.Pinta_(view, false, nullptr);
-        int ink = 0;
-        for (int i = 0; i < 300 * 200; i++) ink += picture.GetPixel(i % 300, i / 300) != TColoresIG::White;
-        view.EndPaint();
-        return ink;
+        return InkOf(list, Place(6.05, 45), 0.03f, 300);
     };
     EXPECT_GT(inkOfFirst(false), 0);
     EXPECT_EQ(inkOfFirst(true), inkOfFirst(false));
