@@ -150,7 +150,7 @@ void Core::OpenStartUp(bool& close) {
 }
 
 void Core::OpenFiles(VectorS<TStringNomFitx>& files) {
-    view_->Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+    view_->Abre_Archivos(files, nullptr, OPEN_MakeVisible, TA_None, "/mayrun");
 }
 
 bool Core::Comanda(int id, const char* param, intptr_t& result, DString&) {

@@ -91,7 +91,7 @@ int PendingDialogs::EndFileOpen(int result, const char* file, int filterIndex) {
         CancelDlgStats();
     } else if (kind == DLG_Open) {
         Config->Windows.Last_Open_Format = filterIndex;
-        view_.Abre_Archivo(file, nullptr, nullptr, OPEN_MakeVisible);
+        view_.Abre_Archivo(file, nullptr, "/mayrun", OPEN_MakeVisible);
     } else if (kind == DLG_Save || kind == DLG_SaveAndClose) {
         if (view_.Verifica_Objeto(element_))
             SaveUnderName(*element_, file, filterIndex, kind == DLG_SaveAndClose);

@@ -82,7 +82,8 @@ bool InitPlugIns(TVisor_VarnoGPS& view, DString& error) {
 
 void OpenWhatSettingsName(TVisor_VarnoGPS& view) {
     auto& start = Config->AutoOpen;
-    for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas}) view.Abre_Archivo(file->d_str());
+    for (TstringConfig* file : {&start.Tracks, &start.Marcas, &start.Mapas})
+        view.Abre_Archivo(file->d_str(), nullptr, "/mayrun");
     if (Config->Windows.Cargar_Ultimos_Objetos)
         OpenAutomaticWorkspace(view);
     else if (const TIndiceMapas& index = *view.Datos().Mapas().mapIndex;
@@ -159,7 +160,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     VectorS<TStringNomFitx> files;
     if (GetFiles_CmdLine(files)) {
         OpenFactoryWorkspace(*this);  // the world behind them
-        Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+        Abre_Archivos(files, nullptr, OPEN_MakeVisible, TA_None, "/mayrun");
     } else {
         OpenWhatSettingsName(*this);
     }

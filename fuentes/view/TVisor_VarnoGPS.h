@@ -166,8 +166,8 @@ public:
     // ---- Files (files/) ----
     // The first element that was opened, or null; the user is told what failed. `drop`: where they were
     // dropped. Options: "/nothread", "/automaps" (no messages), "/norecent", "/noDatosModif" (nobody is
-    // told),
-    // "/visible=0", "/passive" (no script, job or workspace is run), and those of the readers.
+    // told), "/visible=0", "/passive" (no window comes up), and those of the readers. Scripts, jobs and
+    // workspaces start only with "/mayrun": it says that the user himself has chosen the file.
     TElementoGPS* Abre_Archivos(const VectorS<TStringNomFitx>& names, const TPointIG* drop = nullptr,
                                 EOpenFileZoomToParam zoom = OPEN_KeepView,
                                 ETipoArchivo type = ETipoArchivo(-1), const char* options = nullptr);

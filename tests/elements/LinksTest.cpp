@@ -3,6 +3,7 @@
 #include <atomic>
 #include <thread>
 
+#include "base/threads/MainThread.h"
 #include "elements/TElementoGPS_Singleton.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "elements/lifetime/ElementLinks.h"
@@ -196,6 +197,18 @@ TEST(Bloqueo, AfterALongWaitTheElementIsTaken) {
     EXPECT_EQ(avisos[0].first, 13002);
     EXPECT_EQ(avisos[0].second, "Block R error in TThreadBlockElem nblw=1 nblr=0\r\n typ=0 deb=reader");
 }
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+TEST(MainThread, AnotherOneIsStoppedUnlessItHoldsTheMainOneUp) {
+    TestElement e("e");
+    std::thread([&] {
+        const std::lock_guard held(ShownData);
+        EXPECT_GT(NumberOfElement(&e), 0u);
+    }).join();
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_DEATH(std::thread([&] { NumberOfElement(&e); }).join(), "belongs to the main thread");
+}
+#endif
 
 TEST(Stream, ANestedOneKeepsTheForm) {
     TFicheroZKV f;

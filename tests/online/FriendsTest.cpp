@@ -213,7 +213,7 @@ TEST_F(FriendsService, FilesTravelWithMessagesAndAreShared) {
     EXPECT_THAT(Names(shared), ElementsAre("walk é.gpx"));
     const TStringNomFitx address = Children(shared)[0].nombre;
     ASSERT_TRUE(Children(shared)[0].Load());
-    EXPECT_THAT(view.openedWith, testing::HasSubstr("/passive"));  // a script doesn't run
+    EXPECT_THAT(view.openedWith, Not(testing::HasSubstr("/mayrun")));  // a script doesn't run
     ASSERT_TRUE(friends.StopShareFile(address, error)) << error.c_str();
     EXPECT_EQ(friends.own.sharedFiles, 0);
     EXPECT_FALSE(friends.StopShareFile(address, error));

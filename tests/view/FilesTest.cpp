@@ -10,6 +10,8 @@
 #include "support/Mutations.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/commands/NumberedInterface.h"
+#include "view/commands/Web.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
 
@@ -415,7 +417,7 @@ TEST_F(ViewFiles, AWorkspaceMovesWithItsFolder) {
         std::filesystem::remove_all(docs / "there");
         std::filesystem::rename(docs / "here", docs / "there");
         Start();
-        view->Abre_Archivo((docs / "there" / name).c_str());
+        view->Abre_Archivo((docs / "there" / name).c_str(), nullptr, "/mayrun");
         ASSERT_EQ(document->Tracks().Numero(), 1);
         EXPECT_TRUE(FillsTheWindow(static_cast<TVolGPS&>(*document->Tracks().ElemN(0))));
         EXPECT_TRUE(document->Busca_Elemento_GPS_nom((docs / "there/places.wpt").c_str()));
@@ -525,8 +527,46 @@ TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
     std::filesystem::create_symlink("/dev/zero", docs / "endless.trk");
     loop.tracks.push_back({(docs / "endless.trk").c_str()});
     ASSERT_TRUE(loop.GravateComo(name, error));
-    view->Abre_Archivo(name);
+    view->Abre_Archivo(name, nullptr, "/mayrun");
     EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(ViewFiles, OnlyWhatTheUserHasChosenIsRun) {
+    const TStringNomFitx script = (docs / "a.vgs").c_str(), workspace = (docs / "w.xcjt").c_str();
+    std::ofstream(docs / "a.vgs") << "";
+    TPerfil list;
+    ASSERT_TRUE(list.GravateComo(workspace, error));
+    list.tracks.push_back({script});
+    ASSERT_TRUE(list.GravateComo(workspace, error));
+    NomArchivos_SetCallbackFileOpen(
+        [&](TOpenFileNameVarno& dialog) { dialog.accepted = true, dialog.chosen = script; });
+    DString named = script;
+    TStringNomFitx proxied = script;
+    bool close = false;
+    const struct {
+        const char* way;
+        std::function<void()> open;
+        int runs;
+    } ways[] = {
+        {"dialog", [&] { view->Ejecuta_Comanda(CMD_OpenFile); }, 1},
+        {"recent file", [&] { view->Ejecuta_Comanda(CMD_RecentFile1); }, 1},
+        {"command", [&] { view->Ejecuta_Comanda(CMD_RunScript, false, script); }, 1},
+        {"plug-in", [&] { ExecVarnoGPSAPI(*view, 6, named); }, 1},
+        {"start", [&] { Config->AutoOpen.Tracks = script, view->Carga_AutoOpen(close); }, 1},
+        {"workspace", [&] { view->Ejecuta_Comanda(CMD_OpenWorkspace, false, workspace); }, 0},
+        {"link", [&] { OpenLink(*view, DString("file://") << script); }, 0},
+        {"index", [&] { view->LoadElement(proxied, nullptr, nullptr, &document->Tracks()); }, 0},
+        {"anything else", [&] { view->Abre_Archivo(script); }, 0},
+    };
+    int runs = 0;
+    view->Window().OnAbreScript = [&](const TStringNomFitx&, const char*, TMonitorProc*) { return ++runs; };
+    for (const auto& [way, open, expected] : ways) {
+        runs = 0, messages.clear();
+        open();
+        EXPECT_EQ(runs, expected) << way;
+        EXPECT_EQ(messages.size(), 1u - unsigned(expected)) << way;  // it says why not
+    }
+    NomArchivos_SetCallbackFileOpen({});
 }
 
 TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
@@ -535,7 +575,7 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
                                      {"a.cjt", "is a workspace"},
                                      {"a.creator", "files beside it"}}) {
         messages.clear();
-        view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str());
+        view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str(), nullptr, "/mayrun");
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
     }
 }

@@ -73,7 +73,7 @@ TEST_F(MapCommands, MapsThatAJobOfTheMapFactoryClosesComeBack) {
     Show<TMapa>(sheet).opacity = 100;
     const TMapa* const before = document->Mapas().Busca_Mapa(sheet);
     std::ofstream(docs / "new.quality");
-    view->Abre_Archivo(File("new.quality"));
+    view->Abre_Archivo(File("new.quality"), nullptr, "/mayrun");
     const TMapa* const map = document->Mapas().Busca_Mapa(sheet);
     ASSERT_TRUE(map) << testing::PrintToString(messages);
     EXPECT_NE(map, before);  // which undo keeps

@@ -1,5 +1,6 @@
 #include "base/threads/TProcesosLentos.h"
 
+#include <cstdio>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -185,6 +186,15 @@ void RunOnMainThread(std::function<void()> call) {
     else
         call();
 }
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+void MainThreadOnly() {
+    static thread_local const bool isMain = TThreadZKV::InMainThreadNow();
+    if (isMain || HoldsMainThread) return;
+    std::fputs("This belongs to the main thread, and another one does it:\n", stderr);
+    __builtin_trap();  // the checker tells from where
+}
+#endif
 
 void TProcesosLentosCB::Finally() {
     if (!EndFunction) return;

@@ -102,7 +102,7 @@ void TForm_Seleccion_Baliza::BotAbrirClick(TvclObject*) {
     // "Open a waypoint file..."
     if (!Get_Nombre_Archivo(TA_Balizas, file, GNA_Abrir, PtrIdiomaDef->Balizas[10])) return;
     if (TBalizas* opened =
-            WaypointsOf(MainView()->Abre_Archivo(file, nullptr, nullptr, OPEN_KeepView, TA_Balizas))) {
+            WaypointsOf(MainView()->Abre_Archivo(file, nullptr, "/mayrun", OPEN_KeepView, TA_Balizas))) {
         Fill(*opened);
         ListBoxBalizas->SetFocus();  // Return takes what is chosen there
     }

@@ -89,7 +89,7 @@ void TForm_Seleccion_Objetos::BotAbrirOtroClick(TvclObject*) {
     // "Open route", "Open track"
     if (!Get_Nombre_Archivo(kind, file, GNA_Abrir, routes_ ? PtrIdiomaDef->Menu[18] : PtrIdiomaDef->Menu[6]))
         return;
-    const TElementoGPS* opened = view_->Abre_Archivo(file);
+    const TElementoGPS* opened = view_->Abre_Archivo(file, nullptr, "/mayrun");
     Actu_ListBox();
     for (size_t line = 0; line < lines_.size(); line++)
         if (lines_[line] == opened) ListBoxObjetos->ItemIndex = int(line);

@@ -39,6 +39,7 @@ TStringNomFitx ActiveFileName() {
 TVecBalizas::TVecBalizas(TElementoGPS* parent, bool)
     : CollectionOf(OBJ_WaypointSet, parent), folder(std::make_unique<TManagerFilesWpts>(this)) {
     nombre = "Balizas";
+    folder->opciones_carga = "/mayrun";
 }
 
 TVecBalizas::~TVecBalizas() = default;

@@ -17,6 +17,7 @@ void RefreshNavigateSymbol(DString& symbol) {
 TVecRutas::TVecRutas(TElementoGPS* parent, bool)
     : CollectionOf(OBJ_RouteSet, parent), folder(std::make_unique<TManagerFilesRtes>(this)) {
     nombre = "Rutas";
+    folder->opciones_carga = "/mayrun";
 }
 
 TVecRutas::~TVecRutas() = default;

@@ -37,6 +37,7 @@ TVecVuelos::TVecVuelos(TElementoGPS* parent)
       folder(std::make_unique<TManagerFilesMain>(this, OBJ_Track)),
       sortField_(CAMPO_None) {
     nombre = "Tracks";
+    folder->opciones_carga = "/mayrun";
     DString kept;
     Config->GetValorStr(kSection, kSortKey, kept);
     if (kept.strlen()) sortField_ = TEnumCampo(kept.atoi()), sortDirection_ = 1;

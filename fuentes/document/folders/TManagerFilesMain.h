@@ -12,7 +12,7 @@ public:
     TTipoObjetoGPS tipo_secundario = OBJ_None;  // listed too; OBJ_FixSpeedcam: only such files are
     bool withRoutes =
         false;  // of tracks: routes are listed too, but for those that the folders of routes list
-    DString opciones_carga;    // with which its files are opened
+    DString opciones_carga;    // with which its files are opened: "/mayrun" if they are the user's own
     bool con_casillas = true;  // files have a tick
     bool sin_menus = false;
     bool acepta_soltar = true;

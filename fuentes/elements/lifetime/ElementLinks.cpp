@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/threads/MainThread.h"
 #include "elements/TElementoGPS.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
 
@@ -63,6 +64,7 @@ void DropIfEmpty(RecordPlace f, TElementoGPS& e) {
 
 ElementNumber NumberOfElement(TElementoGPS* e) {
     if (!e) return 0;
+    MainThreadOnly();
     ElementNumber& n = RecordOf(e).numero;
     if (!n) {
         n = ++Links.ultimo;
@@ -72,11 +74,14 @@ ElementNumber NumberOfElement(TElementoGPS* e) {
 }
 
 TElementoGPS* NumberedElement(ElementNumber n) {
+    if (!n) return nullptr;
+    MainThreadOnly();
     const auto e = Links.elements.find(n);
     return e == Links.elements.end() ? nullptr : e->second;
 }
 
 bool HasNumber(const TElementoGPS* e) {
+    MainThreadOnly();
     const auto known = Links.records.find(e);
     return known != Links.records.end() && known->second.numero;
 }
@@ -96,6 +101,7 @@ void PassNumber(ElementNumber n, TElementoGPS& e) {
 }
 
 void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
+    MainThreadOnly();
     auto f = Links.records.extract(&de);
     de.bits.isLinked = false;
     if (!f) return;
@@ -119,6 +125,7 @@ void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
 }
 
 void ForgetLinks(TElementoGPS& e) {
+    MainThreadOnly();
     const auto f = Links.records.find(&e);
     if (f == Links.records.end()) return;
     if (f->second.numero) Links.elements.erase(std::exchange(f->second.numero, 0));
@@ -130,6 +137,7 @@ void ForgetLinks(TElementoGPS& e) {
 
 void TTablaLinksElemGPS::Linka(TElementoGPS* a, TElementoGPS* b) {
     if (!a || !b) return;
+    MainThreadOnly();
     LinkRecord& theirs = RecordOf(a);
     if (theirs.Has(b)) return;
     theirs.Anyade(b);
@@ -138,6 +146,7 @@ void TTablaLinksElemGPS::Linka(TElementoGPS* a, TElementoGPS* b) {
 
 void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {
     if (!e->bits.isLinked) return;  // other threads have elements of their own
+    MainThreadOnly();
     // The newest pair first. Each pair goes before its partner is told, who may unload, die or link others.
     for (;;) {
         const auto f = Links.records.find(e);
@@ -155,6 +164,7 @@ void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {
 }
 
 TElementoGPS* TTablaLinksElemGPS::GetOtro(const TElementoGPS* e) {
+    MainThreadOnly();
     const auto f = Links.records.find(e);
     return f == Links.records.end() ? nullptr : f->second.partner;
 }

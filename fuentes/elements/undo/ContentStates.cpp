@@ -5,6 +5,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "base/threads/MainThread.h"
 #include "elements/TElementoGPS.h"
 #include "elements/lifetime/ElementLinks.h"
 
@@ -43,6 +44,7 @@ void Tidy() {
 }
 
 Known& Look(TElementoGPS& e) {
+    MainThreadOnly();
     const ElementNumber number = NumberOfElement(&e);
     Tidy();
     Known& known = All.known[&e];

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/Platform.h"
+#include "base/threads/MainThread.h"
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/ElementFactory.h"
@@ -144,6 +145,7 @@ bool TUndoEditElementoGPS::TakeRemoved(TElementoGPS& e, TElementoGPS& parent, in
 }
 
 void TUndoEditElementoGPS::Clear() {
+    MainThreadOnly();
     steps_.clear();
     memory_ = 0;
 }
@@ -171,6 +173,7 @@ bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool agrupado) {
 }
 
 void TUndoEditElementoGPS::Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso) {
+    MainThreadOnly();
     memory_ += paso->memoria;
     paso->number = ++pushed_;
     paso->series = series_;
@@ -200,6 +203,7 @@ size_t TUndoEditElementoGPS::ActionSteps() const {
 }
 
 bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
+    MainThreadOnly();
     if (busy_ || steps_.empty()) return false;
     memory_ -= steps_.back()->memoria;
     steps_.pop_back();
@@ -208,6 +212,7 @@ bool TUndoEditElementoGPS::UndoCancel(TElementoGPS&) {
 
 // What it was grouped with stays one action.
 void TUndoEditElementoGPS::Forget(const TElementoGPS& holder) {
+    MainThreadOnly();
     bool firstHasGone = false;
     std::erase_if(steps_, [&](const auto& step) {
         const bool goes = LiesIn(ElementOf(*step), holder);
@@ -379,6 +384,7 @@ struct Turn {
 }  // namespace
 
 bool TUndoEditElementoGPS::TakeBack() {
+    MainThreadOnly();
     if (busy_ || steps_.empty()) return false;
     const Turn turn(busy_);
     const auto states = StatesBefore(1);
@@ -391,6 +397,7 @@ bool TUndoEditElementoGPS::TakeBack() {
 }
 
 bool TUndoEditElementoGPS::Undo() {
+    MainThreadOnly();
     if (!busy_) DropGone();
     if (busy_ || steps_.empty()) return false;
     const Turn turn(busy_);

@@ -14,7 +14,7 @@
 TManagerFilesFriend::TManagerFilesFriend(TFriend& owner)
     : TManagerFilesMain(&owner, OBJ_None), friend_(owner) {
     nom_mostrado = PtrIdiomaDef->Menu[950];  // "Shared files"
-    opciones_carga = "/OpenView /passive";   // it may be a script
+    opciones_carga = "/OpenView /passive";
     sin_borrar = true;
 }
 

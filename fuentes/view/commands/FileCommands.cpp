@@ -59,7 +59,7 @@ CommandState OfFileOnDisk(Call call) { return {std::ranges::any_of(EachOf(*call.
 
 void Click_Command_Archivo_Abrir(CommandCall& call) {
     if (*call.param)
-        call.made = call.view.Abre_Archivo(call.param, nullptr, nullptr, OPEN_MakeVisible);
+        call.made = call.view.Abre_Archivo(call.param, nullptr, "/mayrun", OPEN_MakeVisible);
     else if (call.view.FileOpen(nullptr, TA_General, nullptr))
         call.made = call.view.GetObjetoSeleccionado();
 }
@@ -74,7 +74,7 @@ void Click_Command_Archivo_RecentFiles_n(CommandCall& call) {
                               : list.Letter == 'R' ? TA_Rutas
                                                    : TA_None;
     call.made =
-        call.view.Abre_Archivo(list[call.id - CMD_RecentFile1], nullptr, nullptr, OPEN_MakeVisible, type);
+        call.view.Abre_Archivo(list[call.id - CMD_RecentFile1], nullptr, "/mayrun", OPEN_MakeVisible, type);
 }
 
 // ---- Saving and closing

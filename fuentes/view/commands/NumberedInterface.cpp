@@ -80,7 +80,7 @@ int ExecVarnoGPSAPI(TVisor_VarnoGPS& view, int number, DString& arguments) {
     DString text = std::exchange(arguments, "");
     switch (number) {
         case API_OpenFile:
-            view.Abre_Archivo(text);
+            view.Abre_Archivo(text, nullptr, "/mayrun");
             break;
         case API_CentreView:
             CentreView(view.idc, Words(text.View()));

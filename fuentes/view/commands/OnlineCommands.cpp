@@ -23,7 +23,7 @@ bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() &
 
 void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
     if (TThreadZKV::InMainThreadNow())
-        Abre_Archivos(files, nullptr, OPEN_MakeVisible);
+        Abre_Archivos(files, nullptr, OPEN_MakeVisible, TA_None, "/mayrun");
     else
         Post([this, files] { OpenDownloads(files); });
 }

@@ -359,7 +359,7 @@ bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
 // A file that is no data: it is run or shown.
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
-    if (RunsSomething(file.kind) && Has("/passive")) {
+    if (RunsSomething(file.kind) && !Has("/mayrun")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
     } else if (IsWebAddress(file.name.View()) && (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
@@ -515,7 +515,7 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivo_noThread(const TStringNomFitx& name,
 }
 
 bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* title) {
-    if (name && *name) return Abre_Archivo(name, nullptr, nullptr, OPEN_MakeVisible);
+    if (name && *name) return Abre_Archivo(name, nullptr, "/mayrun", OPEN_MakeVisible);
     if (!title) title = PtrIdiomaDef->Menu[20812];  // "Open"
     if (Tool<PendingDialogs>().AskFileLater(type, title)) return false;
     TStringNomFitx chosen;
@@ -528,5 +528,5 @@ bool TVisor_VarnoGPS::FileOpen(const char* name, ETipoArchivo type, const char* 
     };
     return Get_Nombre_Archivo(type, chosen, GNA_AbrirVarios, title, &names, nullptr, nullptr, onePerMap,
                               &previews, &zoom) &&
-           Abre_Archivos(names, nullptr, zoom ? OPEN_ZoomToAll : OPEN_MakeVisible, type);
+           Abre_Archivos(names, nullptr, zoom ? OPEN_ZoomToAll : OPEN_MakeVisible, type, "/mayrun");
 }

@@ -28,7 +28,7 @@ void OpenFile(Call call, int command, ETipoArchivo type) {
     const TStringNomFitx file = call.GetAsFile(0);
     if (command == CMD_OpenFile && !TFitxUtils::Verifica_Existencia_Archivo(file))
         call.Fail(DString("File not found! ") << file);
-    const DString options = call.OptionalString(1);
+    const DString options = DString("/mayrun ") << call.OptionalString(1);
     call.script.monitor->Process = WithName(PtrIdiomaDef->DudazUZI[82], file);  // "Opening %s"
     call.Return(call.script.AsCommand(command, [&] {
         TVisor_VarnoGPS& view = call.script.view;

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -96,11 +97,14 @@ void ScriptThread::Hold() {
     if (held_ || TThreadZKV::InMainThreadNow()) return;
     Ask(nullptr, State::Served);
     held_ = true;
+    HoldsMainThread++;
     heldSince_ = Clock::now();
 }
 
 void ScriptThread::Release() {
-    if (std::exchange(held_, false)) shared_->Set(State::Running);
+    if (!std::exchange(held_, false)) return;
+    HoldsMainThread--;
+    shared_->Set(State::Running);
 }
 
 void ScriptThread::ReleaseIfDue() {

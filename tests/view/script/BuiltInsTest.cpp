@@ -193,7 +193,7 @@ TEST_F(BuiltIns, ScriptsThatOpenEachOtherComeToAnEnd) {
     };
     std::ofstream(docs / "self.vgs") << "\xEF\xBB\xBFVarnoGPS.Open('" << (docs / "self.vgs").string()
                                      << "');";
-    view->Abre_Archivo((docs / "self.vgs").c_str());
+    view->Abre_Archivo((docs / "self.vgs").c_str(), nullptr, "/mayrun");
     EXPECT_THAT(messages, testing::ElementsAre("Too many nested scripts\n\nThe script self.vgs has stopped "
                                                "at line 1. What it has done so far stays."));
 }
