@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Meanwhile.h"
 #include "base/Platform.h"
 #include "commands/Commands.h"
 #include "drawing/symbols/TCacheBMP.h"
@@ -368,19 +369,9 @@ void TUndoEditElementoGPS::DropGone() {
     }
 }
 
-namespace {
-
-struct Turn {
-    bool& occupied;
-    explicit Turn(bool& occupied) : occupied(occupied) { occupied = true; }
-    ~Turn() { occupied = false; }
-};
-
-}  // namespace
-
 bool TUndoEditElementoGPS::TakeBack() {
     if (busy_ || steps_.empty()) return false;
-    const Turn turn(busy_);
+    const Meanwhile noOther(busy_, true);
     const auto states = StatesBefore(1);
     const auto p = std::move(steps_.back());
     steps_.pop_back();
@@ -393,7 +384,7 @@ bool TUndoEditElementoGPS::TakeBack() {
 bool TUndoEditElementoGPS::Undo() {
     if (!busy_) DropGone();
     if (busy_ || steps_.empty()) return false;
-    const Turn turn(busy_);
+    const Meanwhile noOther(busy_, true);
     const bool erase = CanRestore();
     const auto states = StatesBefore(ActionSteps());
     for (bool all = true;;) {
