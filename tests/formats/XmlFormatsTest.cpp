@@ -294,6 +294,16 @@ TEST_F(XmlFormats, KmlBringsColoursIconsAndTimes) {
     EXPECT_EQ(Read(files / "c.kml"), "TTW");
 }
 
+TEST_F(XmlFormats, TheNameOfALoneKmlTrackIsItsTitle) {
+    const auto track = Open("a.kml",
+                            "<kml><Placemark><name>\n To St. Anna </name><LineString><coordinates>3,41 3,41.1"
+                            "</coordinates></LineString></Placemark></kml>");
+    TValCampo title;
+    EXPECT_TRUE(track->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, false));
+    EXPECT_EQ(title.texto, "To St. Anna");
+    EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<name>To St. Anna</name>"));
+}
+
 TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const auto overlay = [](const char* west) {
