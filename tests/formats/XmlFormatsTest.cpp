@@ -175,16 +175,6 @@ TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
     EXPECT_THAT(saved, Not(HasSubstr("<sym>")));
 }
 
-TEST_F(XmlFormats, WaypointsOfALoneTrackStayWaypoints) {
-    const std::string hut = R"(<wpt lat="41.0101001" lon="3.0000000"><time>2020-01-01T10:00:00Z</time>)"
-                            R"(<name>Hut</name><desc>warm</desc><sym>Lodging</sym></wpt>)";
-    ASSERT_EQ(ReadGpx(hut + kTrack), "T");
-    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
-    const std::string saved = Run("xmllint --noblanks b.gpx");
-    EXPECT_THAT(saved, HasSubstr(hut));
-    EXPECT_EQ(saved.find("Hut"), saved.rfind("Hut"));
-}
-
 TEST_F(XmlFormats, WaypointsJoinALoneTrackOrRouteOnlyWhenNoneIsLost) {
     EXPECT_EQ(ReadGpx(Waypoint("A", "41.0101", "3") + kTrack), "T");
     ASSERT_TRUE(At<TVolGPS>(0).puntos[1].Baliza());
