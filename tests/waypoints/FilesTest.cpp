@@ -162,8 +162,8 @@ TEST_F(WaypointFiles, ALinkIsAnAddressWhateverFileItComesFrom) {
                           "</link></waypoint></loc>"}}) {
         TBalizas read;
         ASSERT_TRUE(Read(read, name, bytes)) << error.c_str();
-        const bool found = std::ranges::any_of(
-            read, [&](const TBaliza& w) { return w.GetURL() == std::string("http://") + own.c_str(); });
+        bool found = false;
+        for (const TBaliza& w : read) found |= w.GetURL() == std::string("http://") + own.c_str();
         EXPECT_TRUE(found) << name;
     }
 }
