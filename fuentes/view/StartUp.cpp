@@ -9,6 +9,7 @@
 #include "dialogs/TForm_MessageBox_Check.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/colours/TColorVariableHipsometrico.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
 #include "geo/projections/TListaProyecciones.h"

@@ -4,6 +4,7 @@
 #include "base/threads/TThreadZKV.h"
 #include "dialogs/maps/TForm_DescargadorMapasInternet.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
