@@ -2,6 +2,7 @@
 #include "StorageElements/TListStorageElements.h"
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
 #include "base/CarefulQuestion.h"
+#include "base/ErrorTexts.h"
 #include "base/TRegistra.h"
 #include "elements/EachOf.h"
 #include "files/folders/TFitxUtils.h"
@@ -77,7 +78,7 @@ bool TStorageElementDruvel_Pocket::Inserta_Hijo(TElementoGPS& child, TParamsInse
     const std::vector<TElementoGPS*> sent = EachOf(child);
     const auto waypoints = std::ranges::count(sent, OBJ_Waypoint, &TElementoGPS::Tipo);
     if (waypoints == std::ssize(sent)) return sent.empty() || MergeWaypoints(sent, error);
-    if (waypoints) return error = PtrIdiomaDef->Menu[22609], false;  // "Waypoints are copied on their own."
+    if (waypoints) return Fail(error, PtrIdiomaDef->Menu[22609]);  // "Waypoints are copied on their own."
     return GetMain()->CopyObjectToDevice(child, *this);
 }
 
@@ -97,7 +98,7 @@ bool TStorageElementDruvel_Pocket::MergeWaypoints(const std::vector<TElementoGPS
         if (!file.GravateComo(name, error, nullptr, nullptr)) return false;
         FlushFolder(folder.c_str());
         // "%s: added to %s."
-        error = DString("@") << Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()});
+        AddNote(error = "", Filled(PtrIdiomaDef->Menu[1135], {names, name.nom_fitx_ext().c_str()}));
         return true;
     }
     error = PtrIdiomaDef->DudazUZI[24230];  // "Active wpt file not found in the device"

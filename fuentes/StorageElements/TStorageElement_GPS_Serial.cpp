@@ -1,6 +1,7 @@
 #include "StorageElements/TStorageElement_GPS_Serial.h"
 
 #include "StorageElements/TListStorageElements.h"
+#include "base/Meanwhile.h"
 #include "base/MessageBoxCodes.h"
 #include "base/SerialDevices.h"
 #include "commands/Commands.h"
@@ -75,9 +76,10 @@ public:
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override {
         if (reading_ || (!listed_ && !bits.expandido)) return 0;  // only who opens it has the receiver read
         if (!listed_ || TManagerFilesMain::CanDoObtenHijos_Adv_Delayed()) {
-            reading_ = true;
-            listed_ = Read();
-            reading_ = false;
+            {
+                const Meanwhile noOther(reading_, true);
+                listed_ = Read();
+            }
             if (!listed_) return Collapse(), 0;
         }
         return TManagerFilesMain::ObtenHijos_Adv(children, p);

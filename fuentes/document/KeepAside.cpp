@@ -1,5 +1,6 @@
 #include "document/KeepAside.h"
 
+#include "base/ErrorTexts.h"
 #include "base/MessageBoxCodes.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/FreeNames.h"
@@ -14,7 +15,7 @@ bool KeepUnreadableFileAside(const TStringNomFitx& file, const DString& reason) 
     message.Sustituye("%s", file);
     kept.Sustituye("%s", aside.nom_fitx_ext());
     if (moved) message << " " << kept;
-    if (reason.strlen()) message << "\r\n" << reason.c_str() + (reason[0] == '@');
+    if (reason.strlen()) message << "\r\n" << NoteText(reason);
     ElemsIO.MessageBoxIO(message, PtrIdiomaDef->ProgramName(), MB_Warning);
     return moved;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <ranges>
 
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/markup/TGestorXML.h"
@@ -215,7 +216,7 @@ bool TPerfil::Abre_CJT(TFicheroZKV& file, DString& error) {
     if (in.damaged || !versionLine.strlen()) return intact();
     const int version = versionLine.atoi();
     // "This needs a newer version of the program"
-    if (version > kVersion) return error = PtrIdiomaDef->DudazUZI[49], false;
+    if (version > kVersion) return Fail(error, PtrIdiomaDef->DudazUZI[49]);
 
     const TPuntoCoord southWest = in.Lee_Punto(), northEast = in.Lee_Punto();
     viewValid = southWest.Rellenado() && northEast.Rellenado();
@@ -243,7 +244,7 @@ bool TPerfil::Abre_XCJT(TFicheroZKV& file, DString& error) {
     TItemXML root("XCJT");
     if (!TGestorXML().Lee(file, root, error)) return false;
     // "The workspace is damaged."
-    if (root.Nombre.View() != "XCJT") return error = PtrIdiomaDef->DudazUZI[20804], false;
+    if (root.Nombre.View() != "XCJT") return Fail(error, PtrIdiomaDef->DudazUZI[20804]);
     for (size_t i = 0; i < std::size(kListNames); i++) {
         const TItemXML* const list = Child(&root, kListNames[i]);
         Lee_Lista_xml(list, *Lists()[i]);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "files/translations/TIdiomaDef.h"
 
@@ -32,13 +33,6 @@ bool FailWithUnknownDatum(DString& error, std::string_view name) {
     error = PtrIdiomaDef->DudazUZI[56];  // "Unknown datum: "
     error << ToText(name);
     return false;
-}
-
-void AddNote(DString& error, const char* note) {
-    if (error.View().starts_with('@'))
-        error << "\n" << note;
-    else
-        error = DString("@") << note;
 }
 
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file) {

@@ -19,8 +19,7 @@ bool SaveFile(const TStringNomFitx& name, int mode, DString& error,
 bool FailAsCancelled(DString& error);  // these two answer false
 bool FailWithUnknownDatum(DString& error, std::string_view name);
 
-// A note is shown after a success: "@", then one a line.
-void AddNote(DString& error, const char* note);
+// These add a note (base/ErrorTexts.h).
 void NoteEarlyEnd(DString& error, const TStringNomFitx& file);
 // if any
 void NoteSkippedLines(DString& error, const TStringNomFitx& file, int count, const char* reason = nullptr);

@@ -1,4 +1,5 @@
 // Opening a track: the reader for each extension, and what follows every reading.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"

@@ -1,6 +1,7 @@
 // Saving a track: the writer for each extension, and the recording that grows in its file.
 #include <algorithm>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/filetypes/FileTypeTable.h"
@@ -217,7 +218,7 @@ bool Complete(const TVolGPS& track, TVolGPS& whole, DString& error) {
     constexpr double kRounding = 0.06;  // of the times in files, but for IGC's whole seconds
     TVolGPS stored;
     DString note;
-    if (!stored.Lee(track.nombre, note, nullptr)) return error = note, false;
+    if (!stored.Lee(track.nombre, note, nullptr)) return Fail(error, note);
     const int first = std::clamp(track.reduccion_ini + 1, 0, track.NumeroPuntos() - 1);
     const double time = track.puntos[first].Temps;
     const double start = track.nombre.es_extension("IGC") ? std::floor(time) : time - kRounding;
@@ -306,7 +307,7 @@ bool SaveThinned(const Request& r) {
         return TFitxUtils::Copy(track.nombre, r.name, r.error, true);
     TVolGPS whole;
     DString note;
-    if (!whole.Lee(track.nombre, note, r.monitor)) return r.error = note, false;
+    if (!whole.Lee(track.nombre, note, r.monitor)) return Fail(r.error, note);
     if (!whole.GravateComo(r.name, r.error, r.monitor, r.options)) return false;
     if (r.name.es_extension("TRK")) track.pos_resumen = whole.pos_resumen;
     return true;

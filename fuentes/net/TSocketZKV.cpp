@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "net/http/HttpTransfer.h"
 
@@ -13,11 +14,6 @@ namespace {
 
 constexpr int kConnectMs = 15'000, kCancelCheckMs = 50, kPauseMs = 100, kChunkBytes = 10'000;
 constexpr size_t kLongestReply = 64 << 20;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 bool MustWait() { return errno == EAGAIN || errno == EINTR; }
 

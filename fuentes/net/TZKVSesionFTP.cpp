@@ -1,5 +1,6 @@
 #include "net/TZKVSesionFTP.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
@@ -7,11 +8,6 @@
 namespace {
 
 constexpr size_t kLongestListing = 64 << 20;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 DString ServerPath(const char* path, bool slashes) {
     DString name = path;

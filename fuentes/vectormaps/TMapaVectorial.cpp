@@ -3,6 +3,7 @@
 #include <functional>
 #include <set>
 
+#include "base/ErrorTexts.h"
 #include "base/TLectorFormulas.h"
 #include "base/TMonitorProc.h"
 #include "canvas/IDCcoord.h"
@@ -152,7 +153,7 @@ bool SaveKindByKind(TMapaVectorial& map, const TStringNomFitx& target, DString& 
         if (kind != first) others.AddCommaSical(", "), others << file.nom_fitx_ext();
     }
     // "A shapefile holds one kind of shapes. The others are in %s."
-    error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[20605], others.c_str());
+    AddNote(error = "", DString().Dsprintf(PtrIdiomaDef->Mapas[20605], others.c_str()));
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "view/Messages.h"
 
 #include "base/CarefulQuestion.h"
+#include "base/ErrorTexts.h"
 #include "base/TRegistra.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
@@ -20,7 +21,7 @@ int ShowMessage(const char* text, int flags) {
 }
 
 void ShowNote(const char* text) {
-    if (*text == '@') text++;
+    text = NoteText(text);
     if (gathering) return void(gathering->notes.emplace_back(text));
     ElemsIO.MessageBoxIO_Warning(text, PtrIdiomaDef->ProgramName());
 }

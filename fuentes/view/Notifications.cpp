@@ -1,5 +1,6 @@
 // How changes reach the view and the window.
 #include "StorageElements/TListStorageElements.h"
+#include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TThreadZKV.h"
 #include "canvas/IDC_VarnoGPS.h"
@@ -159,7 +160,7 @@ void TVisor_VarnoGPS::GetTituloVarno(DString& title) {
 // ---- Errors and warnings
 
 void TVisor_VarnoGPS::ShowError(const DString& text) {
-    if (text.View().starts_with('@'))
+    if (IsNote(text))
         ShowNote(text);
     else if (text.strlen())
         ShowMessage(text, MB_Error);

@@ -1,4 +1,5 @@
 // What the controller has the window show.
+#include "base/Meanwhile.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "frames/shell/TGestorFormsPpal.h"
@@ -27,10 +28,10 @@ bool TVisor_VarnoGPS::isFrameOn(int command, TFrameFlotante* panel, TElementoGPS
 void TVisor_VarnoGPS::Activa_Frame_Campos(bool show, int mode) {
     constexpr int kWithoutList = -2;
     static bool entered = false;
-    if (std::exchange(entered, true)) return;
+    if (entered) return;
+    const Meanwhile noOther(entered, true);
     TElementoGPS* const fleet = show && mode == kWithoutList ? nullptr : Datos().Collection(OBJ_Fleet);
     if (Window().OnMuestraVisorCampos) Window().OnMuestraVisorCampos(show, fleet, mode);
-    entered = false;
 }
 
 void TVisor_VarnoGPS::Start_Web_Navigator(const char* address) {

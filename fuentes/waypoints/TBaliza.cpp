@@ -3,6 +3,7 @@
 
 #include <numbers>
 
+#include "base/Meanwhile.h"
 #include "base/UrlSchemes.h"
 #include "drawing/TFontIG.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -284,9 +285,8 @@ void TBaliza::TeModifique(TeModifiqueParam* p) {
     auto* list = dynamic_cast<TBalizasBase*>(padre);
     if (!list) return TElementoGPS::TeModifique(p);
     list->WaypointChanged(*this);
-    const bool kept = std::exchange(list->keepDerived_, true);
+    const Meanwhile kept(list->keepDerived_, true);
     TElementoGPS::TeModifique(p);
-    list->keepDerived_ = kept;
 }
 
 void TBaliza::Cambia_Datums_Todo(int from, int to) {

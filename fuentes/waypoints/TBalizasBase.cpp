@@ -4,6 +4,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "base/Meanwhile.h"
 #include "base/Platform.h"
 #include "base/threads/TThreadZKV.h"
 #include "canvas/PlainGround.h"
@@ -230,9 +231,8 @@ void TBalizasBase::TeModifique(TeModifiqueParam* p) {
 }
 
 void TBalizasBase::MarkChanged() {
-    const bool kept = std::exchange(keepDerived_, true);
+    const Meanwhile kept(keepDerived_, true);
     TeModifique();
-    keepDerived_ = kept;
 }
 
 void TBalizasBase::TeGuarde() {

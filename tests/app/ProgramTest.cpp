@@ -106,10 +106,14 @@ TEST_F(TheProgramItself, FloatingPanelsStayAboveTheWindow) {
             if ((c & 0xFF) == c >> 16) return false;
         return true;
     };
-    for (int i = 0; i < 100 && !above(); i++) usleep(50000);
+    const auto comesAbove = [&] {
+        for (int i = 0; i < 100 && !above(); i++) usleep(50000);
+        return above();
+    };
+    ASSERT_TRUE(comesAbove());
     ASSERT_EQ(std::system("xdotool mousemove 300 700 click 1"), 0);
     usleep(300000);
-    EXPECT_TRUE(above());
+    EXPECT_TRUE(comesAbove());
     p.Close();
     EXPECT_EQ(p.WaitForExit(), 0);
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <optional>
 
+#include "base/ErrorTexts.h"
 #include "base/TCodePageHelper.h"
 #include "base/Vectors.h"
 
@@ -502,6 +503,18 @@ TEST(DString, ChangesLettersByCodePage) {
     t = "SAINT-ÉTIENNE du bois";
     t.ProperCase();
     EXPECT_EQ(t, "Saint-Étienne Du Bois");
+}
+
+TEST(ErrorText, NotesAreJoinedAndTakeTheReasonsPlace) {
+    DString error;
+    EXPECT_FALSE(Fail(error, "wrong line ", "7"));
+    EXPECT_FALSE(Fail(error, "tracks.txt: ", error));
+    EXPECT_FALSE(IsNote(error));
+    EXPECT_STREQ(NoteText(error), "tracks.txt: wrong line 7");
+    AddNote(error, "2 lines were left out");
+    AddNote(error, "there are no times");
+    EXPECT_TRUE(IsNote(error));
+    EXPECT_STREQ(NoteText(error), "2 lines were left out\nthere are no times");
 }
 
 }  // namespace

@@ -463,6 +463,15 @@ TEST_F(Properties, ADigitTypedOnACoordinateDoesNotVanishInItsDialog) {
     TPropertyEditorZKV::Dialogs = others;
 }
 
+TEST_F(Properties, EditsGoOnAfterOneThatThrew) {
+    TPropertyEditorZKV& editor = panel->editor;
+    const auto told = std::exchange(editor.onChange, [] { throw std::runtime_error("a panel failed"); });
+    EXPECT_THROW(editor.PasteStr(*e, TEnumCampo(texto), "Bea"), std::runtime_error);
+    editor.onChange = told;
+    editor.PasteStr(*e, TEnumCampo(texto), "Cid");
+    EXPECT_STREQ((*e)[texto].texto, "Cid");
+}
+
 TEST_F(Properties, CopiesPastesAndForgetsWhatIsDeleted) {
     ClickRow(Row(texto).valueRect);
     // The panel's commands are its own once it has the keys.

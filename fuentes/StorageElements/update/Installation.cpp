@@ -1,6 +1,7 @@
 #include "StorageElements/update/Installation.h"
 
 #include "StorageElements/TStorageElementBase.h"
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "files/folders/SafePaths.h"
@@ -131,7 +132,7 @@ bool Installation::copy_user_files_monitor(const DevicePath& from, const DeviceP
                                            TMonitorProc* monitor) const {
     const bool ownInternalData = device.Is("Lunaro") || device.Is("Solbrin") || device.Is("Farlow");
     if (to.empty() || !TFitxUtils::Crea_Carpeta(to.c_str()))
-        return error = Filled(PtrIdiomaDef->DudazUZI[51], {to}), false;  // "The file %s can't be written."
+        return Fail(error, Filled(PtrIdiomaDef->DudazUZI[51], {to}));  // "The file %s can't be written."
     return std::ranges::all_of(kUserFiles, [&](std::string_view name) {
         const DevicePath file = Below(from, name);
         return (ownInternalData && name == "InternalData") || (!IsFile(file) && !IsFolder(file)) ||
@@ -219,7 +220,7 @@ bool Installation::Run(DString& error, TMonitorProc* monitor) {
     const DevicePath program = device.ProgramFolder();
     if (NamesIn(Software()).empty() || program.empty() || VolumeOf(program).empty() ||
         program == VolumeRoot(VolumeOf(program)))
-        return error = PtrIdiomaDef->DudazUZI[293], false;  // "What the service offers is no software for..."
+        return Fail(error, PtrIdiomaDef->DudazUZI[293]);  // "What the service offers is no software for..."
     TMonitorProc::Start(monitor, kSteps);
     DevicePath userFiles;
     if (!unattended && !BackUp(userFiles, error, monitor)) return false;
@@ -231,7 +232,7 @@ bool Installation::Run(DString& error, TMonitorProc* monitor) {
         (setAside && !WriteMark(program, kMoving, *kept)))
         return Recover(program), false;
     // "The file %s can't be written."
-    if (!Recover(program)) return error = Filled(PtrIdiomaDef->DudazUZI[51], {program}), false;
+    if (!Recover(program)) return Fail(error, Filled(PtrIdiomaDef->DudazUZI[51], {program}));
     ExtraInstallation();
     if (setAside) ManageBackupCopyToPC(OldProgram(program), monitor);
     return true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 
 using namespace std::string_view_literals;
@@ -32,11 +33,6 @@ uint32_t Checksum(std::string_view bytes) {  // FNV-1a
     uint32_t sum = 2166136261u;
     for (const char byte : bytes) sum = (sum ^ uint8_t(byte)) * 16777619u;
     return sum;
-}
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
 }
 
 bool ShareNumbers(ExifDirectory a, ExifDirectory b) { return a == b || (a <= EXIF_Photo && b <= EXIF_Photo); }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/ErrorTexts.h"
 #include "base/TTemps.h"
 #include "charts/photos/ExifBlock.h"
 #include "files/translations/TIdiomaDef.h"
@@ -17,11 +18,6 @@ constexpr size_t kLargestKept = 2048;  // bytes of one tag
 constexpr int kWgs84 = 0, kInternalDatum = -1;
 constexpr float kLowestAltitude = -999, kNoAltitude = -9999;  // the first and less is none
 constexpr char kCameraDatum[] = "WGS-84";
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 bool Open(TFicheroZKV& file, const TStringNomFitx& name, ExifSegment& segment, ExifBlock& block,
           DString& error) {

@@ -2,6 +2,7 @@
 #include <charconv>
 #include <string_view>
 
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Vector2D.h"
@@ -13,11 +14,6 @@ constexpr int kWgs84 = 0;  // datum
 constexpr int kReadingText = TFicheroZKV::MF_Read | TFicheroZKV::MF_Text;
 constexpr int kReadingBytes = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kWritingBytes = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
-
-inline bool Fail(DString& error, const char* reason, const char* detail = "") {
-    error = DString(reason) << detail;
-    return false;
-}
 
 // "Cancelled by the user"
 inline bool Cancelled(DString& error) { return Fail(error, PtrIdiomaDef->DudazUZI[81]); }

@@ -7,8 +7,6 @@
 #include "dem3d/relief/TRelieves.h"
 #include "files/translations/TIdiomaDef.h"
 
-using gridtext::Fail;
-
 namespace {
 
 // In cells. Beyond its border a grid answers for half a cell, where no other one has data: no gap is left

@@ -18,8 +18,6 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 
-using gridtext::Fail;
-
 namespace {
 
 bool IsElevationFile(const TStringNomFitx& file) {

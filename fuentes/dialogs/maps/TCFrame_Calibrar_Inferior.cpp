@@ -4,6 +4,7 @@
 #include <numbers>
 #include <ranges>
 
+#include "base/Meanwhile.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
 #include "dialogs/coordinates/TFrame_Coordenadas.h"
@@ -422,9 +423,10 @@ void TCFrame_Calibrar_Inferior::TranslateTexts() {
 void TCFrame_Calibrar_Inferior::Set_Pagina_Activa(int page) {
     if (page < 0 || !Map()) return;
     page_ = page;
-    turningPages_ = true;
-    frame_->PageControl_Calibrar->SetActivePageIndex(page);
-    turningPages_ = false;
+    {
+        const Meanwhile notByUser(turningPages_, true);
+        frame_->PageControl_Calibrar->SetActivePageIndex(page);
+    }
     Actu_Botones();
     Map()->selectedPoint = page - FirstPointPage;
     View().Actu_Cursor_Arrow();
@@ -462,10 +464,12 @@ void TCFrame_Calibrar_Inferior::EliminaPunto(int point) {
     TTabSheet* sheet = frame_->PageControl_Calibrar->Pages[page];
     pointPages.erase(pointPages.begin() + point);
     Map()->points.Elimina(point);
-    turningPages_ = true;
-    frame_->PageControl_Calibrar->RemovePage(sheet);
-    sheet->Destroy();
-    NamePointPages();
+    {
+        const Meanwhile notByUser(turningPages_, true);
+        frame_->PageControl_Calibrar->RemovePage(sheet);
+        sheet->Destroy();
+        NamePointPages();
+    }
     Set_Pagina_Activa(page_ >= page ? page_ - 1 : page_);
 }
 

@@ -1,5 +1,6 @@
 #include "document/collections/TVecBalizas.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "charts/photos/Geotagging.h"
 #include "charts/photos/TFotos.h"
@@ -229,7 +230,7 @@ bool TVecBalizas::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStri
     }
     if (const auto* photos = dynamic_cast<TFotos*>(&child); photos && p.copia) {
         std::unique_ptr<TBalizas> file = WaypointsOfPhotos(*photos);
-        if (!file->Numero()) return error = PtrIdiomaDef->Fotos[21704], false;  // "No photo of this..."
+        if (!file->Numero()) return Fail(error, PtrIdiomaDef->Fotos[21704]);  // "No photo of this..."
         TParamsInsertaHijo itself{.pos = p.pos};
         return Inserta_Hijo(*file, itself, error) && (p.copied = file.release());
     }

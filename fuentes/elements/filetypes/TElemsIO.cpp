@@ -3,6 +3,8 @@
 #include <map>
 
 #include "base/CarefulQuestion.h"
+#include "base/ErrorTexts.h"
+#include "base/Meanwhile.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/TElementoGPS.h"
@@ -40,19 +42,17 @@ int TElemsIO::MessageBoxIO(const char* texto, const char* title, int flags) {
     if (message_) return message_(texto, title, flags);
     static bool showing = false;
     if (showing) return 1;
-    showing = true;
-    const int answer = Application_MessageBox(texto, title, flags);
-    showing = false;
-    return answer;
+    const Meanwhile noOther(showing, true);
+    return Application_MessageBox(texto, title, flags);
 }
 
 void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
-    if (!error.strlen() || (ok && error[0] != '@')) return;
-    MessageBoxIO(error.c_str() + (ok ? 1 : 0), PtrIdiomaDef->ProgramName(), ok ? 64 : 16);
+    if (!error.strlen() || (ok && !IsNote(error))) return;
+    MessageBoxIO(ok ? NoteText(error) : error.c_str(), PtrIdiomaDef->ProgramName(), ok ? 64 : 16);
 }
 
 void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* title) {
-    MessageBoxIO(texto + (*texto == '@'), title, MB_Information);
+    MessageBoxIO(NoteText(texto), title, MB_Information);
 }
 
 // ---- Questions
@@ -252,7 +252,7 @@ static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
         ok &= saved;
         if (!itsOwn.strlen()) continue;
         all.AddCommaSical("\r\n");
-        all << itsOwn.c_str() + (all.strlen() && itsOwn[0] == '@');
+        all << (all.strlen() ? NoteText(itsOwn) : itsOwn.c_str());
     }
     error = ok ? notes : errors;
     return ok;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Meanwhile.h"
 #include "base/Platform.h"
 #include "base/threads/MainThread.h"
 #include "commands/Commands.h"
@@ -373,20 +374,10 @@ void TUndoEditElementoGPS::DropGone() {
     }
 }
 
-namespace {
-
-struct Turn {
-    bool& occupied;
-    explicit Turn(bool& occupied) : occupied(occupied) { occupied = true; }
-    ~Turn() { occupied = false; }
-};
-
-}  // namespace
-
 bool TUndoEditElementoGPS::TakeBack() {
     MainThreadOnly();
     if (busy_ || steps_.empty()) return false;
-    const Turn turn(busy_);
+    const Meanwhile noOther(busy_, true);
     const auto states = StatesBefore(1);
     const auto p = std::move(steps_.back());
     steps_.pop_back();
@@ -400,7 +391,7 @@ bool TUndoEditElementoGPS::Undo() {
     MainThreadOnly();
     if (!busy_) DropGone();
     if (busy_ || steps_.empty()) return false;
-    const Turn turn(busy_);
+    const Meanwhile noOther(busy_, true);
     const bool erase = CanRestore();
     const auto states = StatesBefore(ActionSteps());
     for (bool all = true;;) {

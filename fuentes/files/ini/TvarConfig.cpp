@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "base/Meanwhile.h"
 #include "files/ini/TConfiguracion.h"
 
 // Settings that live in memory only share one lock.
@@ -44,11 +45,10 @@ void TvarConfig::ReadVal2() const {
     if (!IsUnread()) return;
     const ChangeScope change(*this);
     if (!IsUnread() || reading_) return;
-    reading_ = true;  // while the value is taken over, it may ask for itself
+    const Meanwhile noOther(reading_, true);  // while the value is taken over, it may ask for itself
     std::string hueco;
     const char* texto = Store ? Store->Lee(Sec, Key, hueco) : nullptr;
     if (texto) const_cast<TvarConfig*>(this)->SetValorStr(texto, false);
-    reading_ = false;
     WasRead.store(true, std::memory_order_release);
 }
 

@@ -1,5 +1,6 @@
 #include "formats/container/TBinaryFormatParser.h"
 
+#include "base/ErrorTexts.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/FileTypes.h"
@@ -22,11 +23,6 @@ constexpr int kUsualVersion = 10, kNewestVersion = 11, kBlockBytes = 65535;
 constexpr int kEndMarker = 1, kBlockMarker = 2, kZlib = 1, kBinaryStream = 2;
 constexpr int kReading = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary,
               kWriting = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 // The files that go into the archive, each once and under a name of its own.
 class Attachments {
@@ -143,7 +139,8 @@ struct TBinaryFormatParserSave::State {
             if (!readable) left << "\n" << attachments.entries[i].file;
         }
         if (!archive.CloseCreate(&error)) return false;
-        error = left.strlen() ? DString("@") << WT_NotStored.c_str() << left : DString();
+        error = "";
+        if (left.strlen()) AddNote(error, DString(WT_NotStored.c_str()) << left);
         return true;
     }
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
@@ -457,7 +458,7 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
         XmlFileSink xml(file);
         return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
     });
-    if (saved && note.strlen()) AddNote(error, note.c_str() + note.View().starts_with('@'));
+    if (saved && note.strlen()) AddNote(error, NoteText(note));
     return saved;
 }
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/archives/Zip.h"

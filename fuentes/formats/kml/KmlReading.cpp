@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/archives/Zip.h"
@@ -287,7 +288,7 @@ private:
             KmlReader(reading_, *target, depth_ + 1, linked, message).Read(source) == XmlOutcome::Whole) {
             for (TElementoGPS& element : linked) elements_.Anyade(element);
             linked.Vacia(false);
-            if (message.strlen()) AddNote(error_, message.c_str() + 1);
+            if (message.strlen()) AddNote(error_, NoteText(message));
             return true;
         }
         if (TMonitorProc::HayStop(reading_.monitor)) return FailAsCancelled(error_);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "base/ErrorTexts.h"
 #include "base/TUnidades.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
@@ -78,11 +79,6 @@ private:
         return true;
     }
 
-    bool Fail(const char* reason) {
-        error_ = reason;
-        return false;
-    }
-
     bool ReadGrid(const DString& name) {
         if (name.strstr("hddd°mm.mmm'") >= 0)
             grid_ = Minutes;
@@ -93,7 +89,7 @@ private:
         else if (name == "UTM")
             grid_ = Utm;
         else
-            return Fail("VarnoGPS will only import UTM or Lat/Lon Garmin TXT files");
+            return Fail(error_, "VarnoGPS will only import UTM or Lat/Lon Garmin TXT files");
         return true;
     }
 
@@ -117,7 +113,7 @@ private:
 
     bool ReadRoute(const DString& name) {
         // "... more than one route"
-        if (std::exchange(hasRoute_, true)) return Fail(PtrIdiomaDef->Rutas[29]);
+        if (std::exchange(hasRoute_, true)) return Fail(error_, PtrIdiomaDef->Rutas[29]);
         route_->nombre = name;
         return true;
     }
@@ -139,7 +135,7 @@ private:
 
     bool Lee_Waypoint_TXT(TBaliza& waypoint, const Words& words) {
         constexpr int kFewest = 7;
-        if (words.Numero() < kFewest) return Fail("Error 1 reading Garmin TXT waypoint file");
+        if (words.Numero() < kFewest) return Fail(error_, "Error 1 reading Garmin TXT waypoint file");
         const auto word = [&](WaypointColumn column) { return WordAt(words, columns_[column]); };
         if (!Lee_Coord_Garmin_TXT(waypoint.Coord, word(Position))) return false;
         waypoint.Coord.alt = AltitudeOf(word(Altitude));
@@ -171,13 +167,13 @@ private:
     bool Lee_Coord_Garmin_TXT(TPuntoCoord& position, std::string_view text) {
         std::string_view parts[2 * Seconds];
         const size_t count = SplitAtBlanks(text, parts);
-        if (count < (grid_ == Utm ? 4 : 2)) return Fail("Error 3 reading Garmin TXT file");
+        if (count < (grid_ == Utm ? 4 : 2)) return Fail(error_, "Error 3 reading Garmin TXT file");
         if (count < 2 * grid_)
-            return Fail(grid_ == Minutes ? "Error 5 reading Garmin TXT file"
-                                         : "Error 6 reading Garmin TXT file");
+            return Fail(error_, grid_ == Minutes ? "Error 5 reading Garmin TXT file"
+                                                 : "Error 6 reading Garmin TXT file");
         if (grid_ >= Minutes && parts[0].size() < 2)
-            return Fail(grid_ == Minutes ? "Error 4 reading Garmin TXT file"
-                                         : "Error 7 reading Garmin TXT file");
+            return Fail(error_, grid_ == Minutes ? "Error 4 reading Garmin TXT file"
+                                                 : "Error 7 reading Garmin TXT file");
         if (grid_ == Utm)
             position.Lee_ProyStandard(PROY_UTM, ToText(parts[0]) << ToText(parts[1]), ParseReal(parts[2]),
                                       ParseReal(parts[3]));

@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -87,6 +88,6 @@ TBalizas* ImportTxtWpt::Run(const TStringNomFitx& file, const TSchemaImportDataG
     waypoints->TeModifique();
     // "Lines left out because they hold no..."
     if (const int skipped = lines - waypoints->Numero())
-        error << '@' << DString().Dsprintf(PtrIdiomaDef->Balizas[20900], skipped, lines);
+        AddNote(error, DString().Dsprintf(PtrIdiomaDef->Balizas[20900], skipped, lines));
     return waypoints.release();
 }

@@ -1,4 +1,5 @@
 // TRK, the program's own text format for a track: its header records, and the file as a whole.
+#include "base/ErrorTexts.h"
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "drawing/bitmaps/TDibIGyMask.h"

@@ -1,5 +1,6 @@
 #include "frames/chat/TFrame_Chat.h"
 
+#include "base/Meanwhile.h"
 #include "canvas/TSkinVarnoGPS.h"
 #include "drawing/IDCPaintBox.h"
 #include "files/translations/TIdiomaDef.h"
@@ -75,9 +76,10 @@ void TFrame_Chat::PaintBoxChatPaint(TvclObject*) {
     chat->Pinta(dc, dc.GetClientRect(), ScaledForText(kLowestBubble), end);
     contentHeight_ = offset_ + end;
     const int before = offset_;
-    updatingScrollBar_ = true;
-    dc.ActuScrollPostPaint(ScrollBarVert, contentHeight_, offset_);
-    updatingScrollBar_ = false;
+    {
+        const Meanwhile notByUser(updatingScrollBar_, true);
+        dc.ActuScrollPostPaint(ScrollBarVert, contentHeight_, offset_);
+    }
     if (offset_ != before) PaintBoxChat->Invalidate();
     const std::array<int, 3> now{chat->getNumMessages(), PaintBoxChat->Height, contentHeight_};
     if (std::exchange(painted_, now) != now) Visualiza_Select();

@@ -1,4 +1,5 @@
 // The commands that a list runs itself.
+#include "base/Meanwhile.h"
 #include "base/System.h"
 #include "commands/Commands.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
@@ -55,9 +56,10 @@ bool TFrame_Listas::Ejecuta_Comanda(int command) {
     if (list_.HoldsSelectionBack() && ActsOnSelection(command)) list_.ActuSels_PropertyTable_to_Ppal(true);
     const int state = GetCommandState(command);
     if (state < 0 || !(state & CommandActive)) return state >= 0;
-    asking_++;
-    RunOwnCommand(command);
-    asking_--;
+    {
+        const Meanwhile asking(asking_, asking_ + 1);
+        RunOwnCommand(command);
+    }
     Follow();
     return true;
 }

@@ -1,4 +1,5 @@
 // How the selected rows of a list and the selection of the map follow each other.
+#include "base/Meanwhile.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -44,20 +45,23 @@ void TFrameListasDatos::ActuSels_PropertyTable_to_Ppal(bool forCommand) {
     const bool hadMarks = markedMany_ || !marked_.empty();
     MarkPoints(kind_ == LIST_Points && count > 1 && !heldBack_);
 
-    handingOver_ = true;
-    if (!count || heldBack_) {
-        view_->SetObjetoSeleccionado(element, -1, true);
-    } else if (count == 1 && kind_ == LIST_RouteWaypoints && view_->GetObjetoEditando() == element) {
-        // the editor goes on there
-        view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())), true);
-    } else if (count > 1 && ofPoints) {
-        view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())), true);
-    } else {
-        VectorP<TElementoGPS> elements(count, count, false);
-        GetSelects(elements);
-        view_->SetObjetosSeleccionados(elements);
+    {
+        const Meanwhile noOther(handingOver_, true);
+        if (!count || heldBack_) {
+            view_->SetObjetoSeleccionado(element, -1, true);
+        } else if (count == 1 && kind_ == LIST_RouteWaypoints && view_->GetObjetoEditando() == element) {
+            // the editor goes on there
+            view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())),
+                                         true);
+        } else if (count > 1 && ofPoints) {
+            view_->SetObjetoSeleccionado(element, element->Indice_Subobjeto(ElementAt(selection.First())),
+                                         true);
+        } else {
+            VectorP<TElementoGPS> elements(count, count, false);
+            GetSelects(elements);
+            view_->SetObjetosSeleccionados(elements);
+        }
     }
-    handingOver_ = false;
     if (ofPoints) hadMarks || !marked_.empty() ? view_->Invalidate(nullptr) : view_->Repaint();
 }
 

@@ -1,5 +1,6 @@
 #include "frames/lists/TFrame_Lista_Elementos.h"
 
+#include "base/Meanwhile.h"
 #include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "drawing/IDCPaintBox.h"
@@ -78,7 +79,8 @@ void TFrame_Lista_Elementos::Invalidate2() {
 }
 
 void TFrame_Lista_Elementos::UpdateBars() {
-    if (std::exchange(updatingBars_, true)) return;
+    if (updatingBars_) return;
+    const Meanwhile noOther(updatingBars_, true);
     if (SetShown(*PanelBotonesUpDown, StyleOf(list->Kind()).ownOrder)) RelayoutVCL();
     BotSubir->Enabled = list->CanMoveRow(-1);
     BotBajar->Enabled = list->CanMoveRow(1);
@@ -94,7 +96,6 @@ void TFrame_Lista_Elementos::UpdateBars() {
     }
     SetBar(*ScrollBarVert, std::max(list->RowCount(), list->PageRows()), list->PageRows(), list->TopRow());
     SetBar(*ScrollBarHorizontal, std::max(list->TotalWidth(), room.x), room.x, list->LeftOffset());
-    updatingBars_ = false;
 }
 
 void TFrame_Lista_Elementos::PaintBoxTablaPaint(TvclObject*) {
@@ -230,10 +231,9 @@ bool TFrame_Lista_Elementos::EditCell() {
 
     list->ShowRow(list->selection.First());
     Invalidate2();
-    asking_ = true;
+    const Meanwhile asking(asking_, true);
     editor_.Activate(list->CellRect(column, list->selection.First()), row, field, *PaintBoxTabla,
                      &list->View(), 0);
-    asking_ = false;
     return true;
 }
 
@@ -288,9 +288,8 @@ void TFrame_Lista_Elementos::DragRows() {
         list->SelCount() == 1 ? list->GetSelPtr() : list->View().GetObjetoSeleccionado();
     if (dragged == list->Element()) return;  // several points are no element
     DraggedElement = dragged;
-    asking_ = true;
+    const Meanwhile asking(asking_, true);
     PaintBoxTabla->BeginDrag(true);
-    asking_ = false;
     DraggedElement = {};
 }
 

@@ -3,6 +3,7 @@
 #include <wx/dcclient.h>
 #include <wx/menu.h>
 
+#include "base/Meanwhile.h"
 #include "commands/Keys.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/lists/TFrame_Buscar_String.h"
@@ -120,9 +121,10 @@ void TFrame_Listas::Follow() {
 }
 
 void TFrame_Listas::GoOnWorking(void*) {
-    asking_++;  // an export may end with a message
-    list_.Work(kSliceMs);
-    asking_--;
+    {
+        const Meanwhile asking(asking_, asking_ + 1);  // an export may end with a message
+        list_.Work(kSliceMs);
+    }
     working_ = false;
     Follow();
 }
@@ -262,18 +264,19 @@ void TFrame_Listas::ShowOtherButtons(TvclObject*) {
     for (size_t i = 0; i < buttons_.size(); i++)
         if (!buttons_[i].control->Visible)
             menu.Append(kFirst + int(i), buttons_[i].text)->Enable(buttons_[i].control->Enabled);
-    asking_++;
-    const int chosen = more_->GetPopupMenuSelectionFromUser(menu);
-    asking_--;
+    int chosen;
+    {
+        const Meanwhile asking(asking_, asking_ + 1);
+        chosen = more_->GetPopupMenuSelectionFromUser(menu);
+    }
     if (chosen >= kFirst) EvClickPopupMenu(buttons_[size_t(chosen - kFirst)].control);
 }
 
 void TFrame_Listas::ShowContextMenu(const TPointIG& p, bool onHeader) {
     TVectorComandas menu;
     if (!list_.Carga_Menu_Popup(menu, onHeader)) return;
-    asking_++;
+    const Meanwhile asking(asking_, asking_ + 1);
     ExecContextMenu(table->PaintBoxTabla, this, menu, p, &list_.View());
-    asking_--;
 }
 
 // ---- The find bar

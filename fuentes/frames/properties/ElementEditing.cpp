@@ -1,5 +1,6 @@
 #include "frames/properties/ElementEditing.h"
 
+#include "base/ErrorTexts.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -29,8 +30,7 @@ TDatos_VarnoGPS* OpenData() { return MainWindow ? MainWindow->Datos() : nullptr;
 TVisor_VarnoGPS* MainView() { return MainWindow ? MainWindow->View() : nullptr; }
 
 void ShowError(const DString& error) {
-    if (error.View().starts_with('@'))
-        return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->ProgramName()));
+    if (IsNote(error)) return void(ElemsIO.MessageBoxIO_Warning(error, PtrIdiomaDef->ProgramName()));
     if (error.strlen()) ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
 }
 

@@ -1,5 +1,6 @@
 #include "frames/properties/TPropertyEditorZKV.h"
 
+#include "base/Meanwhile.h"
 #include "base/System.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/SelectDirectory.h"
@@ -168,13 +169,12 @@ bool TPropertyEditorZKV::HasList(TElementoGPS& e, TEnumCampo campo) {
 }
 
 bool TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
-    static bool dentro = false;  // a change may cause others
+    static bool changing = false;  // a change may cause others
     TElementoGPS* e = element_;
-    if (!e || dentro) return true;
-    dentro = true;
+    if (!e || changing) return true;
+    const Meanwhile noOther(changing, true);
     const bool done = Modifica_Campo_Global3(*e, field_, val);
     if (tell) Changed();
-    dentro = false;
     return done;
 }
 

@@ -3,6 +3,7 @@
 #include <sstream>
 #include <unordered_set>
 
+#include "base/Meanwhile.h"
 #include "commands/Commands.h"
 #include "commands/Keys.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -200,15 +201,16 @@ void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
 // A receiver is read with a wait window. What changes meanwhile is shown afterwards: the nodes are in use.
 void TCFrame_Arbol_Datos::ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait) {
     TVisor_VarnoGPS* view = MainView();
-    listing_++;
-    if (view) {
+    {
+        const Meanwhile listing(listing_, listing_ + 1);
         BackgroundListing::Ended ended;
-        if (mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
-        view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);
-    } else {
-        e.ObtenHijos_Adv(children, nullptr);
+        if (view && mayWait) ended = [view](TElementoGPS&) { view->Datos_Modificados(nullptr); };
+        if (view)
+            view->Tool<BackgroundListing>().Tree_Obten_Hijos(e, children, nullptr, ended, view);
+        else
+            e.ObtenHijos_Adv(children, nullptr);
     }
-    if (!--listing_ && std::exchange(changed_, false))
+    if (!listing_ && std::exchange(changed_, false))
         frame->tree.Box()->CallAfter([this] { Datos_Modificados(nullptr, {}); });
 }
 

@@ -2,6 +2,7 @@
 
 #include <wx/dynlib.h>
 
+#include "base/Meanwhile.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "commands/Commands.h"
@@ -121,8 +122,8 @@ void RunLater(TVisor_VarnoGPS& view, const DString& page,
               const std::function<void(TVisor_VarnoGPS&, const DString&)>& work) {
     view.Post([&view, page, work] {
         static bool busy = false;
-        if (std::exchange(busy, true)) return;
-        const std::shared_ptr<bool> release(&busy, [](bool* flag) { *flag = false; });
+        if (busy) return;
+        const Meanwhile noOther(busy, true);
         work(view, page);
     });
 }

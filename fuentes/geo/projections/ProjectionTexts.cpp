@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -13,12 +14,6 @@
 // Projections in map, header and shape files.
 
 namespace {
-
-bool Fail(DString& error, const char* reason, const char* texto = "") {
-    error = reason;
-    error << texto;
-    return false;
-}
 
 TEnumUnidades Unit(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metre; }
 

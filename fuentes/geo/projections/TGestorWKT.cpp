@@ -3,17 +3,13 @@
 #include <charconv>
 #include <cmath>
 
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/markup/TItemXML.h"
 
 namespace {
 
 constexpr int kMaxLevels = 64;
-
-bool Fail(DString& error, const char* reason) {
-    error = reason;
-    return false;
-}
 
 constexpr const char* kBadOrder = "Token type error reading WKT";
 

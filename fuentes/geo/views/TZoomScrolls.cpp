@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Meanwhile.h"
 #include "base/Platform.h"
 #include "geo/GeoHooks.h"
 #include "geo/plane/TTransformacionRects.h"
@@ -254,11 +255,10 @@ void TZoomScrolls::Actualiza_Scrolls() {
     double v = Fraction(double(viewport.top) - image_extent.top, height - viewport.Alto());
     double h = Fraction(double(viewport.left) - image_extent.left, width - viewport.Ancho());
     double vPage = viewport.Alto() / height, hPage = viewport.Ancho() / std::max(width, 1e-6);
-    updating_scrolls = true;
+    const Meanwhile notByUser(updating_scrolls, true);
     if (scroll_callback) scroll_callback(float(h), float(hPage), float(v), float(vPage));
     ActuScrollV(v, vPage);
     ActuScrollH(h, hPage);
-    updating_scrolls = false;
 }
 
 void TZoomScrolls::DisableScrolls(int which) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/DString.h"
+#include "base/ErrorTexts.h"
 #include "plugins/Include_DLL_PlugInMapas.h"
 
 class TMonitorProc;
@@ -22,11 +23,6 @@ struct TMonitorProcessPlugInPriv2 : TMonitorProcessPlugIn2 {
     explicit TMonitorProcessPlugInPriv2(TMonitorProc* monitor);
 };
 
-inline bool Refuse(DString& error, const char* reason) {
-    error = reason;
-    return false;
-}
-
 // A plug-in's reason in the user's language, if it is one of those that stand in plugins/Reasons.h.
 const char* InOwnWords(const DString& told);
 
@@ -35,8 +31,8 @@ template <class Call>
 bool CallPlugIn(DString& error, const char* thrown, Call call) {
     TStringPlugInPriv reason;
     try {
-        return call(&reason) || Refuse(error, InOwnWords(reason.text));
+        return call(&reason) || Fail(error, InOwnWords(reason.text));
     } catch (...) {
-        return Refuse(error, thrown);
+        return Fail(error, thrown);
     }
 }

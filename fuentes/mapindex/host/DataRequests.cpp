@@ -41,8 +41,8 @@ bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DS
                                  std::unique_ptr<char[]>& data, DString& error, bool loadData,
                                  TMonitorProc* monitor) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Elevation, file));
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
-    if (!plugIn->entry.Lee_DEM) return Refuse(error, "VarnoPlugIn_Lee_DEM not present");
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
+    if (!plugIn->entry.Lee_DEM) return Fail(error, "VarnoPlugIn_Lee_DEM not present");
 
     TStringPlugInPriv headerText, projectionText;
     TMonitorProcessPlugInPriv2 progress(monitor);
@@ -60,28 +60,28 @@ bool TListaMapasPlugIn::Lee_DEMf(const TStringNomFitx& file, DString& header, DS
 bool TListaMapasPlugIn::Lee_Track(const TStringNomFitx& file, DString& text, DString& error,
                                   TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Track, file));
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Read_Data && !entry.Read_Track2 && !entry.Read_Track)
-        return Refuse(error, "VarnoPlugIn_Read_Track not present");
+        return Fail(error, "VarnoPlugIn_Read_Track not present");
     return ReadPoints(*plugIn, entry.Read_Track2, entry.Read_Track, file, text, error, loader);
 }
 
 bool TListaMapasPlugIn::Lee_Wpts(const TStringNomFitx& file, DString& text, DString& error,
                                  TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_Waypoints, file));
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Read_Data && !entry.Read_Wpts2 && !entry.Read_Wpts)
-        return Refuse(error, "VarnoPlugIn_Read_Wpts not present");
+        return Fail(error, "VarnoPlugIn_Read_Wpts not present");
     return ReadPoints(*plugIn, entry.Read_Wpts2, entry.Read_Wpts, file, text, error, loader);
 }
 
 bool TListaMapasPlugIn::Lee_Datos(const TStringNomFitx& file, DString& error,
                                   TDataLoaderPlugIn& loader) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
-    if (!plugIn->entry.Read_Data) return Refuse(error, "VarnoPlugIn_Read_Data not present");
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
+    if (!plugIn->entry.Read_Data) return Fail(error, "VarnoPlugIn_Read_Data not present");
     DString none;
     return ReadPoints(*plugIn, nullptr, nullptr, file, none, error, loader);
 }
@@ -98,7 +98,7 @@ bool TListaMapasPlugIn::Guarda_Track(const TVolGPS& track, const TStringNomFitx&
         TDataPointPlugIn record = RecordOf(track.puntos[i], toWgs84);
         written = Save_Track_NewPoint(loader, record);
     }
-    return (Save_Track_Close(loader) && written) || Refuse(error, DString("Error writing the file ") << file);
+    return (Save_Track_Close(loader) && written) || Fail(error, DString("Error writing the file ") << file);
 }
 
 bool TListaMapasPlugIn::Save_Track_Open(const TStringNomFitx& file, TDataHeaderPlugIn& header,
@@ -106,11 +106,11 @@ bool TListaMapasPlugIn::Save_Track_Open(const TStringNomFitx& file, TDataHeaderP
     const int index = Serving(PLUGIN_TYPE_Track, file, true);
     const TFormatMapaPlugIn* plugIn = PlugIn(index);
     if (!plugIn)
-        return Refuse(error, EsFicheroTrack(file, false) ? "This PlugIn cannot save tracks."
-                                                         : "There is No plugIn for this extension.");
+        return Fail(error, EsFicheroTrack(file, false) ? "This PlugIn cannot save tracks."
+                                                       : "There is No plugIn for this extension.");
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Save_Track_Open || !entry.Save_Track_NewPoint || !entry.Save_Track_Close)
-        return Refuse(error, "VarnoPlugIn_Save_Track_XXX functions not present");
+        return Fail(error, "VarnoPlugIn_Save_Track_XXX functions not present");
     loader.plugInIndex = index;
     return CallPlugIn(error, "Exception in VarnoPlugIn_Save_Track_Open", [&](TStringPlugIn* err) {
         return entry.Save_Track_Open(plugIn->InItsCodepage(file), &header, &loader, err);

@@ -39,7 +39,7 @@ bool TFormatMapaPlugIn::VarnoPlugIn_GPS_GetTrackList(TGPSPlugIn& gps, TDataLoade
 bool TFormatMapaPlugIn::VarnoPlugIn_GPS_Download_Data(TGPSPlugIn& gps, int what, TDataLoaderPlugIn& loader,
                                                       TMonitorProc* monitor, DString& error) const {
     if (!entry.GPS_Download_Data)
-        return Refuse(error, "VarnoPlugIn_GPS_Download_Data function not found in the DLL plugin");
+        return Fail(error, "VarnoPlugIn_GPS_Download_Data function not found in the DLL plugin");
     TMonitorProcessPlugInPriv2 progress(monitor);
     return Ask(entry.GPS_Download_Data, error, &gps, what, &loader, &progress);
 }
@@ -80,7 +80,7 @@ bool TListaMapasPlugIn::GetJoystickState(TJoystickPlugIn& state, DString& error)
         for (int i = 0; const TFormatMapaPlugIn* plugIn = PlugIn(i); i++)
             if (plugIn->entry.GetJoystickState) joystick_ = i;
     const TFormatMapaPlugIn* plugIn = PlugIn(joystick_);
-    if (!plugIn) return Refuse(error, "No Joystick PlugIn found");
+    if (!plugIn) return Fail(error, "No Joystick PlugIn found");
     error = "";
     return Ask(plugIn->entry.GetJoystickState, error, &state);
 }
@@ -90,8 +90,8 @@ bool TListaMapasPlugIn::Descarga_Mapa_PlugIn(const char* fileName, const char* d
                                              TMonitorProc* monitor, DString& error,
                                              DString& secondResult) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(BuscaPlugInNombre(fileName));
-    if (!plugIn) return Refuse(error, kNoPlugInForThis);
-    if (!plugIn->entry.Download_Map) return Refuse(error, "This plugIn does not have a download function");
+    if (!plugIn) return Fail(error, kNoPlugInForThis);
+    if (!plugIn->entry.Download_Map) return Fail(error, "This plugIn does not have a download function");
     area.downloadNumber = int(Config->Mapa.Num_Map_Download);
     TStringPlugInPriv first, second;
     TMonitorProcessPlugInPriv2 progress(monitor);

@@ -114,7 +114,7 @@ bool TListaMapasPlugIn::AbreRaster(const TStringNomFitx& file, TDatosDibPlugIn& 
                                    TMonitorProc* monitor) {
     const int index = Serving(PLUGIN_TYPE_Raster, ChoosingName(file, options));
     const TFormatMapaPlugIn* plugIn = PlugIn(index);
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
 
     TStringPlugInPriv lines, reason;
     TMonitorProcessPlugInPriv2 progress(monitor);
@@ -183,8 +183,8 @@ bool TListaMapasPlugIn::GetCalibracionMapa(const TStringNomFitx& file, DString& 
                                            DString& error) const {
     const TFormatMapaPlugIn* plugIn = PlugIn(Serving(PLUGIN_TYPE_CalibratedMap, file));
     if (!plugIn) plugIn = PlugIn(Serving(PLUGIN_TYPE_Raster, file));
-    if (!plugIn) return Refuse(error, kNoPlugInForExtension);
-    if (!plugIn->entry.Lee_Calibracion) return Refuse(error, "VarnoPlugIn_Lee_Calibracion not present");
+    if (!plugIn) return Fail(error, kNoPlugInForExtension);
+    if (!plugIn->entry.Lee_Calibracion) return Fail(error, "VarnoPlugIn_Lee_Calibracion not present");
 
     TStringPlugInPriv text, reason;
     bool read = false;
@@ -239,12 +239,11 @@ bool TListaMapasPlugIn::Save_Raster_Create(const TStringNomFitx& file, TDatosSav
     saving.plugInIndex = Serving(PLUGIN_TYPE_Raster, file, true);
     const TFormatMapaPlugIn* plugIn = PlugIn(saving.plugInIndex);
     if (!plugIn)
-        return Refuse(error, Serving(PLUGIN_TYPE_Raster, file) >= 0
-                                 ? "This PlugIn cannot save images."
-                                 : "There is No plugIn for this extension.");
+        return Fail(error, Serving(PLUGIN_TYPE_Raster, file) >= 0 ? "This PlugIn cannot save images."
+                                                                  : "There is No plugIn for this extension.");
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Save_Raster_Create || !entry.Save_Raster_AddLines || !entry.Save_Raster_Close)
-        return Refuse(error, "VarnoPlugIn_Save_Raster_xxx functions not present");
+        return Fail(error, "VarnoPlugIn_Save_Raster_xxx functions not present");
     saving.wantedBitsPerPixel = saving.bitsPerPixel;
     return CallPlugIn(error, "Exception in Save_Raster_Create", [&](TStringPlugIn* err) {
         return entry.Save_Raster_Create(plugIn->InItsCodepage(file), &saving, err);
@@ -254,7 +253,7 @@ bool TListaMapasPlugIn::Save_Raster_Create(const TStringNomFitx& file, TDatosSav
 bool TListaMapasPlugIn::Save_Raster_AddLines(TDatosSaveDibPlugIn& saving, const TDibIG& rows, DString& error,
                                              TMonitorProc* monitor) const {
     TDibIG converted;
-    if (!ConvertRows(rows, saving, converted)) return Refuse(error, "Out of memory");
+    if (!ConvertRows(rows, saving, converted)) return Fail(error, "Out of memory");
     TLinesPlugIn lines{.width = converted.Width(),
                        .rows = converted.Height(),
                        .bitsPerPixel = converted.Bits_Per_Pixel(),

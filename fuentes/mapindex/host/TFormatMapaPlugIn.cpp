@@ -9,11 +9,11 @@ bool TFormatMapaPlugIn::Init_DLL(const TStringNomFitx& path, const char* user, c
     nombre = path;
     DString reason;
     entry = EntryPoints{OpenSharedLibrary(path, reason)};
-    if (!entry.library) return Refuse(error, DString("Error in dlopen ") << reason << " " << path);
+    if (!entry.library) return Fail(error, DString("Error in dlopen ") << reason << " " << path);
     try {
         return Handshake(user, password, error) && ReadTypes(error);
     } catch (...) {
-        return Refuse(error, "Error Initializing.");
+        return Fail(error, "Error Initializing.");
     }
 }
 
@@ -21,11 +21,11 @@ bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DStrin
     constexpr int kHostCodepage = 1;
     const DString name = nombre.nom_fitx_ext();
     if (!entry.Version)
-        return Refuse(error, DString("Error: Function VarnoPlugIn_Version not found. ") << name);
+        return Fail(error, DString("Error: Function VarnoPlugIn_Version not found. ") << name);
     version = entry.Version();
     if (version < PLUGIN_OldestVersion || version > PLUGIN_Version)
-        return Refuse(error, DString("Error: This PlugIn is compatible with an older version of VarnoGPS. ")
-                                 << name);
+        return Fail(error, DString("Error: This PlugIn is compatible with an older version of VarnoGPS. ")
+                               << name);
 
     if (entry.GetCodepage) codepage = entry.GetCodepage();
     if (codepage == kHostCodepage) codepage = 0;
@@ -33,17 +33,17 @@ bool TFormatMapaPlugIn::Handshake(const char* user, const char* password, DStrin
     if (entry.VersionPriv) ownVersion = entry.VersionPriv();
     if (entry.SetTempFolder) entry.SetTempFolder(InItsCodepage(Config->Directorios.Temporal.d_str()));
 
-    if (!entry.Init) return Refuse(error, "Error: Function Ptr_VarnoPlugIn_Init not found.");
+    if (!entry.Init) return Fail(error, "Error: Function Ptr_VarnoPlugIn_Init not found.");
     int unused = 0;
     initialised_ = entry.Init(&unused);
-    return initialised_ ? Login(user, password, error) : Refuse(error, "Error Initializing.");
+    return initialised_ ? Login(user, password, error) : Fail(error, "Error Initializing.");
 }
 
 bool TFormatMapaPlugIn::ReadTypes(DString& error) {
     if (!entry.GetTipoArchivos)
-        return Refuse(error, "Error: Function Ptr_VarnoPlugIn_GetTipoArchivos not found.");
+        return Fail(error, "Error: Function Ptr_VarnoPlugIn_GetTipoArchivos not found.");
     const char* text = entry.GetTipoArchivos();
-    if (!text) return Refuse(error, "Error in function Ptr_VarnoPlugIn_GetTipoArchivos.");
+    if (!text) return Fail(error, "Error in function Ptr_VarnoPlugIn_GetTipoArchivos.");
     const TPalabrasStr items(DString(text), "|", -1, true);
     for (int i = 0; i + 2 < items.Numero; i += 3) {
         const int code = DString(items[i]).atoi();
@@ -52,7 +52,7 @@ bool TFormatMapaPlugIn::ReadTypes(DString& error) {
     }
     const bool hasRasters = std::ranges::count(types, PLUGIN_TYPE_Raster, &TTipotFitxPlugIn::kind) > 0;
     return !hasRasters || (entry.Abre_Raster && entry.Abre_Zona && entry.Cierra_Raster) ||
-           Refuse(error, "Error: Raster functions not found.");
+           Fail(error, "Error: Raster functions not found.");
 }
 
 bool TFormatMapaPlugIn::Login(const char* user, const char* password, DString& error) const {

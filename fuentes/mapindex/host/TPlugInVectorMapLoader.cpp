@@ -110,7 +110,7 @@ bool TPlugInVectorMapLoader::Close(DString& error) {
 bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TProyeccion& projection,
                                            int datum, DString& error, TMonitorProc* monitor,
                                            TCjtoPolilineasCoords& set, const char* options) {
-    if (openFile.strlen()) return Refuse(error, "PlugInVectors: Already opened!");
+    if (openFile.strlen()) return Fail(error, "PlugInVectors: Already opened!");
     projection_ = InFileUnits(projection);
     datum_ = datum;
     if (monitor)
@@ -138,13 +138,12 @@ bool TPlugInVectorMapLoader::Lee_Vectorial(const TStringNomFitx& file, const TPr
 // ---- Writing
 
 bool TPlugInVectorMapLoader::Write(const TPolilineaCoords& feature, int& number, DString& error) {
-    if (!openFile.strlen()) return Refuse(error, PtrIdiomaDef->DudazUZI[343]);  // "The file is not open"
+    if (!openFile.strlen()) return Fail(error, PtrIdiomaDef->DudazUZI[343]);  // "The file is not open"
     std::vector<TVectorPointPlugIn> points;
     for (TPuntoCoord vertex : feature.Vertices()) {
         vector3D at;
         vertex.Convierte_Datum(-1, datum_);
-        if (!projection_.Coords_a_Proyeccion(vertex, at, datum_))
-            return Refuse(error, "Error in Coordinates");
+        if (!projection_.Coords_a_Proyeccion(vertex, at, datum_)) return Fail(error, "Error in Coordinates");
         points.push_back({.x = at.x,
                           .y = NorthingToUsual(at.y, projection_, datum_),
                           .z = at.z,
@@ -186,7 +185,7 @@ bool TPlugInVectorMapLoader::WriteAll(TCjtoPolilineasCoords& set, DString& error
     TMonitorProc::Start(monitor, set.Numero());
     for (const TPolilineaCoords& feature : set.lineas) {
         if (int appended = 0; !Write(feature, appended, error)) return false;
-        if (monitor && !monitor->Incre()) return Refuse(error, "STOP");
+        if (monitor && !monitor->Incre()) return Fail(error, "STOP");
     }
     return true;
 }

@@ -75,7 +75,7 @@ bool WriteDrawing(const TListaMapasPlugIn& host, TVectorMapPlugIn& map, const TD
                                      .name = line.nombre,
                                      .pixelWidth = float(std::max(line.grosor, 1.0))};
         if (!host.Vector_Guarda_Polilinea(map, record, points, error)) return false;
-        if (monitor && !monitor->Incre()) return Refuse(error, "STOP");
+        if (monitor && !monitor->Incre()) return Fail(error, "STOP");
     }
     return true;
 }
@@ -94,11 +94,11 @@ DString TListaMapasPlugIn::LayerConfiguration(const TStringNomFitx& file) {
 bool TListaMapasPlugIn::Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn& map, DString& error) const {
     map.plugInIndex = Serving(PLUGIN_TYPE_VectorMap, file);
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    if (!plugIn) return Refuse(error, kNoPlugInForThis);
+    if (!plugIn) return Fail(error, kNoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Open_Vector_Map || !entry.Close_Vector_Map)
-        return Refuse(error, "The plugin has no vector map open functions.");
-    if (map.create && !entry.Add_Poliline_Vector_Map) return Refuse(error, kCannotSave);
+        return Fail(error, "The plugin has no vector map open functions.");
+    if (map.create && !entry.Add_Poliline_Vector_Map) return Fail(error, kCannotSave);
     const FolderInRecord folder(map);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Open_Vector_Map", [&](TStringPlugIn* err) {
         return entry.Open_Vector_Map(plugIn->InItsCodepage(file), &map, err);
@@ -108,7 +108,7 @@ bool TListaMapasPlugIn::Vector_Open(const TStringNomFitx& file, TVectorMapPlugIn
 bool TListaMapasPlugIn::Vector_Read(TVectorMapPlugIn& map, TReadVectorMapPlugIn& receiver, DString& error,
                                     TMonitorProc* monitor) const {
     const auto read = PlugIn(map.plugInIndex)->entry.Read_Vector_Map3;
-    if (!read) return Refuse(error, "The plugin has no vector map reading functions v3.");
+    if (!read) return Fail(error, "The plugin has no vector map reading functions v3.");
     const FolderInRecord folder(map);
     TMonitorProcessPlugInPriv2 progress(monitor);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Read_Vector_Map3", [&](TStringPlugIn* err) {
@@ -131,7 +131,7 @@ bool TListaMapasPlugIn::Vector_Guarda_Capa(TVectorMapPlugIn& map, TLineAttribute
 bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttributesPlugIn& element,
                                                 std::span<TVectorPointPlugIn> points, DString& error) const {
     const auto add = PlugIn(map.plugInIndex)->entry.Add_Poliline_Vector_Map;
-    if (!add) return Refuse(error, kCannotSave);
+    if (!add) return Fail(error, kCannotSave);
     return CallPlugIn(error, "Exception in VarnoPlugIn_Add_Poliline_Vector_Map", [&](TStringPlugIn* err) {
         return add(&map, &element, int(points.size()), points.data(), err);
     });
@@ -139,7 +139,7 @@ bool TListaMapasPlugIn::Vector_Guarda_Polilinea(TVectorMapPlugIn& map, TLineAttr
 
 bool TListaMapasPlugIn::Vector_Elimina_Polilinea(TVectorMapPlugIn& map, int number, DString& error) const {
     const auto remove = PlugIn(map.plugInIndex)->entry.Delete_Poliline_Vector_Map;
-    if (!remove) return Refuse(error, "The plugin has no vector map deleting functions.");
+    if (!remove) return Fail(error, "The plugin has no vector map deleting functions.");
     return CallPlugIn(error, "Exception in VarnoPlugIn_Delete_Poliline_Vector_Map",
                       [&](TStringPlugIn* err) { return remove(&map, number, err); });
 }
@@ -178,10 +178,10 @@ bool TListaMapasPlugIn::Open_F_Vector_Map(const TStringNomFitx& file, TVectorMap
                                           DString& error) const {
     map.plugInIndex = Serving(PLUGIN_TYPE_FastVectorMap, file);
     const TFormatMapaPlugIn* plugIn = PlugIn(map.plugInIndex);
-    if (!plugIn) return Refuse(error, kNoPlugInForThis);
+    if (!plugIn) return Fail(error, kNoPlugInForThis);
     const EntryPoints& entry = plugIn->entry;
     if (!entry.Open_F_Vector_Map || !entry.ReadCell_F_Vector_Map || !entry.Close_F_Vector_Map)
-        return Refuse(error, "The plugin has no vector map reading functions.");
+        return Fail(error, "The plugin has no vector map reading functions.");
     return CallPlugIn(error, "Exception in VarnoPlugIn_Open_F_Vector_Map",
                       [&](TStringPlugIn* err) { return entry.Open_F_Vector_Map(file, &map, err); });
 }

@@ -1,5 +1,6 @@
 #include "mapindex/import/MapImport.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/folders/SafePaths.h"
@@ -115,7 +116,7 @@ bool FindSystem(const TStringNomFitx& drawing, const VectorImport& import, Coord
             told = CoordinateSystem::Degrees();
         else if (import.projection.Get_Proyeccion() == PROY_LatLon)
             // "Its coordinate system isn't known. Import it by itself, and choose one."
-            return Refuse(error, PtrIdiomaDef->Mapas[21111]);
+            return Fail(error, PtrIdiomaDef->Mapas[21111]);
     }
     system = told.For(import.told, {import.projection, import.datum});
     return true;
@@ -164,13 +165,13 @@ bool WriteVectorMap(std::span<const TStringNomFitx> sources, const TStringNomFit
             return false;
     }
     if (!map.Numero())
-        return Refuse(error, DString(PtrIdiomaDef->Mapas[21105])
-                                 << " " << sources.front());  // "The drawing is empty."
+        return Fail(error, DString(PtrIdiomaDef->Mapas[21105])
+                               << " " << sources.front());  // "The drawing is empty."
     map.Crea_Rects(nullptr);
     map.Calcula_Escala();
     if (!rows.GiveTo(map, error)) return false;
     if (!map.GravateComo(target, error, nullptr, nullptr)) return false;
-    if (error.strlen()) import.notes.AddCommaSical("\n"), import.notes << error.SubString(1);  // after "@"
+    if (error.strlen()) import.notes.AddCommaSical("\n"), import.notes << NoteText(error);
     error = "";
     return true;
 }
@@ -194,7 +195,7 @@ bool WriteMapFile(const TStringNomFitx& source, const TStringNomFitx& target, co
         }
     TMapa map;
     if (!frame.filled || !map.Set_Vacia(frame, kFramePixels, kFramePixels, &projection))
-        return Refuse(error, "Error in Coordinates");
+        return Fail(error, "Error in Coordinates");
     map.placeholder = false;
     map.nombre = target;
     map.vectorFile = source;
@@ -242,7 +243,7 @@ bool PlaceImage(TMapa& map, const TStringNomFitx& image, const TProyeccion& proj
     for (const TPuntoUnion& point : map.points)
         if (map.projectedPoints && (CouldBeDegrees(point.projected) ? kind == PROY_UTM : kind == PROY_LatLon))
             // "Some points lie outside what this projection..."
-            return Refuse(error, PtrIdiomaDef->Mapas[20602]);
+            return Fail(error, PtrIdiomaDef->Mapas[20602]);
     return map.Calcula_Coordenadas_Calibracion(error);
 }
 
@@ -258,7 +259,7 @@ bool Importa_Mapa_Raster(const TStringNomFitx& image, const TProyeccion& project
 bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) {
     VectorImport& import = *static_cast<VectorImport*>(data);
     const TStringNomFitx& source = import.files.front().source;
-    if (NeedsMissingPlugIn(source)) return Refuse(error, GetErrorAcad(source));
+    if (NeedsMissingPlugIn(source)) return Fail(error, GetErrorAcad(source));
     import.told = SystemOf(source);
     if (!import.told.projection.Es_NULL())
         import.projection = import.told.projection, import.datum = import.told.datum;
@@ -268,7 +269,7 @@ bool func_Lee_Rect_Vectorial(void* data, DString& error, TMonitorProc* monitor) 
 bool func_Guarda_MPV(void* data, DString& error, TMonitorProc* monitor) {
     VectorImport& import = *static_cast<VectorImport*>(data);
     const TStringNomFitx& first = import.files.front().target;
-    if (first.es_extension("3DR") || first.es_extension("HDR")) return Refuse(error, GetErrorAcad(first));
+    if (first.es_extension("3DR") || first.es_extension("HDR")) return Fail(error, GetErrorAcad(first));
     const bool namesOnly = first.es_extension("IMP");
     TMonitorProc::Start(monitor, int(import.files.size()));
     if (import.join && !namesOnly) {

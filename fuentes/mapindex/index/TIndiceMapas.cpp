@@ -1,5 +1,6 @@
 #include "mapindex/index/TIndiceMapas.h"
 
+#include "base/Meanwhile.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
@@ -106,9 +107,8 @@ void TIndiceMapas::NoticeNewFiles() {
 }
 
 bool TIndiceMapas::Scan(TMonitorProc* monitor, bool force, bool onlyChanged) {
-    if (std::exchange(building_, true)) return false;
-    const std::unique_ptr<bool, void (*)(bool*)> ending(&building_,
-                                                        [](bool* building) { *building = false; });
+    if (building_) return false;
+    const Meanwhile noOther(building_, true);
     const bool isMain = !folders.strlen();
     const IndexContents shown = contents_;  // what goes is deleted on this thread
     Build build{shown,   {},    {}, onlyChanged, force || !isMain, readsHeaders, isMain && !built,

@@ -1,4 +1,5 @@
 // A map's record in the file of the map index.
+#include "base/ErrorTexts.h"
 #include "files/TFicheroZKV.h"
 #include "files/markup/TGestorXML.h"
 #include "files/translations/TIdiomaDef.h"
@@ -25,11 +26,6 @@ enum RecordVersion {
     Newest = 13,
 };
 constexpr int kMostPoints = 1000, kDeepestNesting = 16;
-
-bool Fail(DString& error, const DString& text) {
-    error = text;
-    return false;
-}
 
 // The record doesn't tell a southern zone from a northern one: such points go in degrees.
 int SystemFor(const TChartBase& map) {

@@ -1,4 +1,5 @@
 // Maps made of layers, and the archive that holds one with all its files.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
@@ -16,11 +17,6 @@
 namespace {
 
 constexpr float kLeastLimit = 1e-6f;
-
-bool Fail(DString& error, const DString& text) {
-    error = text;
-    return false;
-}
 
 std::vector<TStringNomFitx> LayerFiles(const TMapa& map, TStringNomFitx named) {
     named.Arregla_dir_carac();
@@ -157,7 +153,7 @@ bool TMapa::Lee_HLayer(const TStringNomFitx& file, bool headerOnly, const char* 
     }
     DString text;  // of what could be read only the notes count
     const bool read = layer->LeeEx(file, text, nullptr, headerOnly, options);
-    if (!read || text.View().starts_with('@')) error = text;
+    if (!read || IsNote(text)) error = text;
     // "No calibration was found for the image"
     if (!read && !text.strlen()) error << PtrIdiomaDef->Mapas[56] << ": " << file.nom_fitx_ext();
     if (!read) return false;

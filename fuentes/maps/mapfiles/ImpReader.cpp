@@ -1,6 +1,7 @@
 // Reads the program's own map files: the sectioned text, and the old one of fixed lines.
 #include <numbers>
 
+#include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "elements/fields/TCamposXML.h"
@@ -79,11 +80,6 @@ public:
 private:
     enum class Section { None, Header, Map, Calibration, ZoneInPixels, ZoneInDegrees };
 
-    bool Fail(const DString& text) {
-        error_ = text;
-        return false;
-    }
-
     bool ReadTag(const DString& tag) {
         static constexpr std::pair<const char*, Section> kSections[] = {
             {"<Header>", Section::Header},
@@ -125,10 +121,10 @@ private:
                 map_.propertiesXml = std::move(element);
             return true;
         }
-        if (!read) return Fail(reason << " " << name_);
+        if (!read) return Fail(error_, reason << " " << name_);
         if (tag == "<HiperMapLayers>")
             return map_.Lee_HiperMapLayers(*element, headerOnly_, options_, error_);
-        if (element->Numero() != 1) return Fail("Error, <BitmapData> elements is not 1");
+        if (element->Numero() != 1) return Fail(error_, "Error, <BitmapData> elements is not 1");
         map_.imageXml = std::make_unique<TItemXML>(std::move((*element)[0]));
         map_.imageXmlText = "";
         return true;
@@ -167,7 +163,7 @@ private:
         map_.MakeNamesAbsolute();
         map_.nombre = name_;
         if (!map_.explicitZone) map_.zonePixels.Vacia(), map_.zoneCoords->Vacia();
-        return read || Fail(DString("Error reading submap: ") << reason);
+        return read || Fail(error_, DString("Error reading submap: ") << reason);
     }
 
     bool ReadHeaderKey(const DString& key, const DString& value) {
@@ -189,7 +185,7 @@ private:
             map_.projectedPoints = system_ == POINTS_Projected;
         } else if (key == "ReqVersion" && Version_Programa_100() < TruncInt((value.atof() + 0.0001) * 100)) {
             // "This needs a newer version of the program"
-            return Fail(DString("m2 ") << PtrIdiomaDef->DudazUZI[49]);
+            return Fail(error_, DString("m2 ") << PtrIdiomaDef->DudazUZI[49]);
         }
         return true;
     }
@@ -197,7 +193,7 @@ private:
     bool ReadCalibrationKey(const DString& key, const DString& value) {
         if (key.View().starts_with('P')) {
             return (pointCount_ < kMostPoints && map_.points.At(pointCount_++).Lee_IMP2(value, system_)) ||
-                   Fail("Error reading calibration point IMP2");
+                   Fail(error_, "Error reading calibration point IMP2");
         }
         if (const std::vector<DString> fields = CommaFields(value); key == "Offset" && fields.size() >= 2)
             map_.offset = {fields[0].atof(), fields[1].atof()};
@@ -232,7 +228,7 @@ private:
         if (!withImage && !map_.vectorFile.strlen() && !map_.subMaps) {
             Warning_VarnoGPS(kWarningNoContent, "Chart Error. Empty name or empty vector name with no submap",
                              1);
-            return Fail(kNoImage);
+            return Fail(error_, kNoImage);
         }
         if (withImage && !map_.vectorFile.strlen()) map_.vectorMap = nullptr;  // only told how one would look
         if (!projectionKnown || unknownDatum_.strlen()) {

@@ -1,5 +1,6 @@
 #include "maps/mapfiles/KmlOverlays.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/markup/TItemXML.h"
@@ -53,7 +54,7 @@ bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorP
     TMonitorProc::Start(monitor, int(maps.size()));
     for (const int i : maps) {
         if (DString reason; !FitToPicture(static_cast<TMapa&>(elements[i]), reason))
-            return error = reason, false;
+            return Fail(error, reason);
         if (monitor && !monitor->Incre()) return FailAsCancelled(error);
     }
     for (const int i : maps) {

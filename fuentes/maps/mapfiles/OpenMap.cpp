@@ -1,6 +1,7 @@
 // Opening a map: the choice of its reader, and what completes it afterwards.
 #include <filesystem>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "elements/filetypes/FileTypes.h"
@@ -43,11 +44,6 @@ bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*>
                                [&](const char* extension) { return file.es_extension(extension); });
 }
 
-bool Refuse(DString& error, const DString& text) {
-    error = text;
-    return false;
-}
-
 bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitorProc* monitor,
                 bool headerOnly, const char* options) {
     if (file.es_extension("IMP")) {
@@ -71,7 +67,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     if (file.es_extension("HMAP")) return map.Lee_Mapa_HMAP(file, error, headerOnly);
     if (HasExtension(file, {"RMAP", "RTMAP"})) return map.ReadRmapChart(file, error);
     // "TOP50 maps can't be opened:"
-    if (file.es_extension("TOP50")) return Refuse(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
+    if (file.es_extension("TOP50")) return Fail(error, DString(PtrIdiomaDef->Mapas[20701]) << " " << file);
     if (PlugInFormats.EsFicheroVectImport(file)) {
         if (const TStringNomFitx own = MapFileOf(file); TFitxUtils::Verifica_Existencia_Archivo(own))
             return map.Lee_Chart_IMP(own, error, false, nullptr);
@@ -81,7 +77,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
     }
     if (!HasExtension(file, {"MPV", "ZNA", "DBX", "TXT", "GML", "MPVF", "VMAP"}) &&
         !PlugInFormats.EsFicheroVectFast(file))
-        return Refuse(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
+        return Fail(error, DString(PtrIdiomaDef->Mapas[24]) << " " << file);  // "Unknown kind of file:"
     if (!map.Lee_Hdr_Chart_Vectorial(file, error, monitor)) return false;
     map.bits.nuevo = !HasExtension(file, {"MPV", "ZNA"});
     return true;
@@ -89,7 +85,7 @@ bool ReadByKind(TMapa& map, const TStringNomFitx& file, DString& error, TMonitor
 
 bool Complete(TMapa& map, DString& error) {
     if (!map.Crea_Matriz() && (map.imageFile.strlen() || map.imageXml))
-        return Refuse(error, "Error creating transformation matrix for this map");
+        return Fail(error, "Error creating transformation matrix for this map");
     if (map.zonePixels.Numero() || !map.zoneCoords->Vertices().empty())
         map.ZonaUtil_a_Coords();
     else
@@ -111,7 +107,7 @@ bool TMapa::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* moni
     const TStringNomFitx file = name;  // which may be this map's own
     const ReadingFile reading(file);
     // "The map file includes itself:"
-    if (reading.loops) return Refuse(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);
+    if (reading.loops) return Fail(error, DString(PtrIdiomaDef->Mapas[20702]) << " " << file);
     zoneCoords->Vacia();
     zonePixels.Vacia();
     explicitZone = placeholder = false;
@@ -174,7 +170,7 @@ bool TMapa::Lee_Hdr_Chart_Vectorial(const TStringNomFitx& file, DString& error, 
     }
     noEditableZones = vectorMap->noEditableZones;
     description = vectorMap->description;
-    if (!imported && !Set_Extremos_Mapa_Vectorial()) return Refuse(error, "Error 1 opening the MPV file");
+    if (!imported && !Set_Extremos_Mapa_Vectorial()) return Fail(error, "Error 1 opening the MPV file");
     nombre = vectorFile = file;
     coarsestScale = vectorMap->GetFarZoomLevel();
     return true;

@@ -1,4 +1,5 @@
 // The ".map" calibration files of OziExplorer.
+#include "base/ErrorTexts.h"
 #include "files/codecs/UTF8.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -22,11 +23,6 @@ enum PointField : size_t {
     Northing = 15,
     Hemisphere = 16,
 };
-
-bool Fail(DString& error, const DString& text) {
-    error = text;
-    return false;
-}
 
 bool StartsWith(const DString& line, std::string_view start) { return line.View().starts_with(start); }
 

@@ -1,4 +1,5 @@
 // Saving a map: the choice of its writer, and the targets that are made of others.
+#include "base/ErrorTexts.h"
 #include "base/threads/MainThread.h"
 #include "drawing/DrawingHooks.h"
 #include "drawing/imagefiles/PngJpeg.h"
@@ -27,11 +28,6 @@ namespace {
 bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
     return std::ranges::any_of(extensions,
                                [&](const char* extension) { return file.es_extension(extension); });
-}
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
 }
 
 bool UnknownTarget(DString& error) {
@@ -235,7 +231,7 @@ bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error
         files.Remove(forGdal);
         if (!files.Commit(error)) return false;
         // "Other programs won't find its place,..."
-        error = DString("@") << DString().Dsprintf(PtrIdiomaDef->Mapas[21913], told.Nombre_Trad());
+        AddNote(error = "", DString().Dsprintf(PtrIdiomaDef->Mapas[21913], told.Nombre_Trad()));
         return true;
     }
     const auto write = [&](const TStringNomFitx& name, const DString& content) {

@@ -1,5 +1,6 @@
 #include "online/accounts/MyDruvelClient.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/MainThread.h"
 #include "base/threads/TProcesosLentos.h"
@@ -33,7 +34,7 @@ DString LoginQuery(const DString& user, const DString& password) {
 
 // `reply` is the text that came, `refusal` its reason if there is one.
 bool Decipher(const DString& text, CJSON& reply, DString& error) {
-    if (text.View().starts_with(kRefusal)) return error = text.SubString(int(kRefusal.size())), false;
+    if (text.View().starts_with(kRefusal)) return Fail(error, text.SubString(int(kRefusal.size())));
     DString plain;
     if (Cipher().Desencripta(text, plain) && reply.Parse(plain)) return true;
     // "The reply of the service can't be read. Check its key in the settings."

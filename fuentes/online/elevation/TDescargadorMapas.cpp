@@ -1,5 +1,6 @@
 #include "online/elevation/TDescargadorMapas.h"
 
+#include "base/ErrorTexts.h"
 #include "base/threads/TProcesosLentos.h"
 #include "commands/Commands.h"
 #include "dem3d/grid/Tdem.h"
@@ -13,11 +14,6 @@
 #include "settings/TConfig.h"
 
 namespace {
-
-bool Fail(DString& error, const DString& reason) {
-    error = reason;
-    return false;
-}
 
 DString CommandName(int command) {
     DString name;

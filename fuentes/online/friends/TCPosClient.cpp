@@ -1,5 +1,6 @@
 #include "online/friends/TCPosClient.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "base/TRegistroUsuario.h"
@@ -206,7 +207,7 @@ bool TCPosClient::TransRecX(const TItemXML& request, TItemXML& reply, DString& e
     if (!xml.Guarda_aStr(sent, request, error)) return false;
     for (int tries = 1; error = "", !TransRec(sent, received, error, monitor, file); tries++) {
         if (TMonitorProc::HayStop(monitor)) return false;
-        if (tries == kTries) return error = Silence(error), false;
+        if (tries == kTries) return Fail(error, Silence(error));
         if (monitor) monitor->Position = tries, monitor->Numero = kTries - 1;
         if (!TMonitorProc::Sleep(monitor, kPauseMs)) return false;
     }

@@ -1,5 +1,6 @@
 #include "online/friends/TManagerFilesFriend.h"
 
+#include "base/Meanwhile.h"
 #include "commands/Commands.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
@@ -35,11 +36,12 @@ bool TManagerFilesFriend::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo&
 int TManagerFilesFriend::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) {
     constexpr int kWarningNoList = 53003;
     if (listed_ != friend_.sharedFiles && !asking_ && !failed_) {
-        asking_ = true;
         TItemXML files;
         DString error;
-        failed_ = !TProtocolo_cPosServer::Get().wGetSharedFilesList(friend_.id, files, error);
-        asking_ = false;
+        {
+            const Meanwhile noOther(asking_, true);
+            failed_ = !TProtocolo_cPosServer::Get().wGetSharedFilesList(friend_.id, files, error);
+        }
         if (failed_) {
             Warning_VarnoGPS(kWarningNoList, error, 1);
         } else {

@@ -1,5 +1,6 @@
 #include "online/social/TFacebookElem.h"
 
+#include "base/ErrorTexts.h"
 #include "commands/Commands.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "elements/fields/TCampos.h"
@@ -34,11 +35,6 @@ constexpr Row kRows[] = {
 std::string_view KeyOf(TEnumCampo field) {
     const char* key = IDCampoRegistrado(field);
     return key ? key : "";
-}
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
 }
 
 }  // namespace

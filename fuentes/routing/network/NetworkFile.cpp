@@ -1,4 +1,5 @@
 // A road network's part of a map file (docs/routing.md).
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/TFicheroThreaded.h"
@@ -87,7 +88,7 @@ bool TRedMapa::ReadHead(TFicheroThreaded& file, int& cellCount, DString& error) 
     unsigned char stored, unusedByte;
     int nodeCount, unused, borderCount = 0, borderSize = kBorderNodeBytes;
     file >> stored;
-    if (stored < Oldest) return error = PtrIdiomaDef->Mapas[230], false;  // "...road network is too old"
+    if (stored < Oldest) return Fail(error, PtrIdiomaDef->Mapas[230]);  // "...road network is too old"
     if (stored > Newest) return Damaged(error);
     version = stored;
     file >> nodeCount >> nodeBytes_ >> cellCount >> unusedByte >> tolerance >> unused >> compression_;

@@ -1,5 +1,6 @@
 #include "routing/network/TRedesMapa.h"
 
+#include "base/ErrorTexts.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/io/TFicheroThreaded.h"
@@ -78,7 +79,7 @@ bool TRedesMapa::Lee_Fitx(TFicheroThreaded& file, bool lazy, int datum, TMonitor
     unsigned magic, count;
     int version;
     file >> magic >> version >> count;
-    if (magic != kMagic || version > kSetVersion) return error = "Error reading routing info", false;
+    if (magic != kMagic || version > kSetVersion) return Fail(error, "Error reading routing info");
     TRedMapa further(false, nullptr);
     for (unsigned i = 0; i < count; i++) {
         TRedMapa& network = i == 0 ? *detailed_ : i == 1 ? *fast_ : further;

@@ -1,5 +1,6 @@
 #include "routing/search/TRedMapaCalculos.h"
 
+#include "base/ErrorTexts.h"
 #include "base/Platform.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistroUsuario.h"
@@ -128,7 +129,7 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
     }
     monitor_.Process = "....";
     // "No route was found"
-    if (node != end) return request_.Texto_Error = PtrIdiomaDef->MovingMap[129], false;
+    if (node != end) return Fail(request_.Texto_Error, PtrIdiomaDef->MovingMap[129]);
     const unsigned found = GetTickCount();
     droppedRoads_ = search.DroppedRoads();
     request_.Ruta->roadPath = std::make_unique<TRutaOnRoad>();

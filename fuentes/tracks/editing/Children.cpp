@@ -1,4 +1,5 @@
 // The waypoints at the points of a track, and what the data tree shows below it.
+#include "base/ErrorTexts.h"
 #include "base/TRegistroUsuario.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/attachments/TContenedor.h"
@@ -28,7 +29,7 @@ int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
             if (!is_free(i)) continue;
             track.puntos[i].Asocia_Baliza(waypoint);
             const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
-            message = DString("@") << DString().Dsprintf(PtrIdiomaDef->Menu[704], metres);  // "... %d m away"
+            AddNote(message = "", DString().Dsprintf(PtrIdiomaDef->Menu[704], metres));  // "... %d m away"
             return i;
         }
     }
@@ -49,8 +50,8 @@ bool InsertWaypoints(TVolGPS& track, TBalizas& set, DString& message) {
     int attached = 0;
     for (const TBaliza& waypoint : set) attached += AttachWaypoint(track, waypoint, message) >= 0;
     if (!attached) return false;
-    message = "@";
-    message << PtrIdiomaDef->Menu[706];  // "The waypoints near the track have been attached to it."
+    // "The waypoints near the track have been attached to it."
+    AddNote(message = "", PtrIdiomaDef->Menu[706]);
     delete &set;
     track.TeModifique();
     return true;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/Meanwhile.h"
 #include "vcl/controls/BitmapButton.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/DateRichColour.h"
@@ -371,9 +372,10 @@ private:
         if (auto* label = dynamic_cast<TLabel*>(&control); label && Wraps(control))
             if (const wxString text = Wrapped(control, rect.width); text != label->GetLabelText())
                 label->SetLabelText(text);
-        const TControl* before = std::exchange(being_sized, &control);
-        SetRectVCL(*control.Window(), rect);
-        being_sized = before;
+        {
+            const Meanwhile sized(being_sized, &control);
+            SetRectVCL(*control.Window(), rect);
+        }
         control.RelayoutVCL();
         if (Is<TPageControl>(control))
             for (TControl& sheet : control.ChildControls()) sheet.RelayoutVCL();
@@ -443,12 +445,12 @@ void FitForm(TControl& form) {
     const int least_height = std::min(container.HeightAt(size.x), screen.y);
     size.y = std::max(container.HasGrowingLine() ? size.y : 0, least_height);
     window.SetMinClientSize({least_width, least_height});
-    const TControl* before = std::exchange(being_sized, &form);
-    window.SetClientSize(size);
-    being_sized = before;
-    const bool was_fitting = std::exchange(fitting, true);
+    {
+        const Meanwhile sized(being_sized, &form);
+        window.SetClientSize(size);
+    }
+    const Meanwhile fits(fitting, true);
     container.Place(size);
-    fitting = was_fitting;
 }
 
 void RequestLayout(TControl& control) {

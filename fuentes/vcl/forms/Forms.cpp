@@ -10,6 +10,7 @@
 #include <wx/utils.h>
 #include <wx/vlbox.h>
 
+#include "base/Meanwhile.h"
 #include "base/threads/TProcesosLentos.h"
 #include "vcl/forms/AutoLayout.h"
 #include "vcl/input/InputRouting.h"
@@ -19,18 +20,6 @@ namespace {
 
 TForm* top_form = nullptr;
 wxWindow* opener = nullptr;  // of the modal form that is just being shown
-
-// Holds a flag up while it lives.
-class Guarda {
-public:
-    explicit Guarda(bool& flag) : flag_(flag) { flag_ = true; }
-    ~Guarda() { flag_ = false; }
-    Guarda(const Guarda&) = delete;
-    Guarda& operator=(const Guarda&) = delete;
-
-private:
-    bool& flag_;
-};
 
 bool EditsCell(const wxObject* focus) {
     auto* window = dynamic_cast<const wxWindow*>(focus);
@@ -188,7 +177,7 @@ void TForm::OnClose(wxCloseEvent& e) {
 
 void TForm::OnSize(wxSizeEvent&) {
     if (resizing_) return;
-    const Guarda guard(resizing_);
+    const Meanwhile noOther(resizing_, true);
     DoEvent(eOnResize);
     RelayoutVCL();
 }
@@ -221,7 +210,7 @@ TvclObject* TFrame::Creat(TControl* parent) {
 
 void TFrame::DoOnResize(wxSizeEvent&) {
     if (resizing_) return;
-    const Guarda guard(resizing_);
+    const Meanwhile noOther(resizing_, true);
     client_ = GetClientSize();
     DoEvent(eOnResize);
     RelayoutVCL();

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/SafePaths.h"
@@ -22,11 +23,6 @@ namespace {
 
 constexpr int kHighestPlausibleVersion = 1000;
 constexpr int kWesternCodepage = 1252, kIdLimit = 64, kShortestText = 3;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 bool CheckVersion(int version, DString& error) {
     if (version < 0 || version > kHighestPlausibleVersion)

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "base/threads/Parallel.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -24,11 +25,6 @@ using Feature = TPolilineaFast;
 constexpr int kFirstNewLayerId = 0x3000;
 constexpr int kHighestSpeed = 155, kMostLanes = 7;
 constexpr long long kMostCells = 1 << 26;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 bool TooManyLayers(DString& error) {
     return Fail(error, PtrIdiomaDef->Mapas[21400]);  // "The map has more layers and styles than a..."

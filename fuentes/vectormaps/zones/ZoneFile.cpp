@@ -1,4 +1,5 @@
 // A zone's own file, ZNA or MPV, and the others that it is read from.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/io/TFicheroThreaded.h"
@@ -41,11 +42,6 @@ enum ZoneVersion {
 };
 constexpr int kMagic = 0x780044CE, kOutlineVersion = 1, kUtf8 = 65001, kEightBits = 1;
 constexpr char kPlainBlock = 'J', kEncipheredBlock = 'H';
-
-bool Fail(DString& error, const DString& text) {
-    error = text;
-    return false;
-}
 
 bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*> extensions) {
     return std::ranges::any_of(extensions,

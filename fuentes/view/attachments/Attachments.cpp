@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/Meanwhile.h"
 #include "base/System.h"
 #include "dialogs/TForm_Test_vRTF.h"
 #include "elements/attachments/TContenedor.h"
@@ -136,10 +137,9 @@ bool Ejecuta_Visor_Fotos_Contenedor(TVisor_VarnoGPS& view, TElementoGPS* owner, 
 bool Ejecuta_Visor_Textos_Contenedor(const TStringNomFitx& file, DString& error) {
     static bool showing = false;  // the next waypoint's page doesn't pile up on it
     if (!TFitxUtils::Verifica_Existencia_Archivo(file)) return NotFound(file, error);
-    if (std::exchange(showing, true)) return false;
-    const bool shown = TForm_Test_vRTF().ShowPage(file, error);
-    showing = false;
-    return shown;
+    if (showing) return false;
+    const Meanwhile noOther(showing, true);
+    return TForm_Test_vRTF().ShowPage(file, error);
 }
 
 bool HasOwnViewer(const TStringNomFitx& file) { return PlayerOf(file) != Player::Desktop; }

@@ -6,6 +6,7 @@
 #include "StorageElements/TStorageElementDruvel_VarnoGPS_PC.h"
 #include "StorageElements/TStorageElementDruvel_byIP.h"
 #include "StorageElements/update/DeviceUpdate.h"
+#include "base/ErrorTexts.h"
 #include "dialogs/TForm_Connect_iPhone.h"
 #include "dialogs/TForm_MessageBoxEx.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -104,10 +105,10 @@ private:
 
     bool AddFile_To_CopyObjectToDevice(TElementoGPS& e) {
         // "Save it first"
-        if (e.Modificado() || !e.nombre.Path_Absoluto()) return error = PtrIdiomaDef->Menu[758], false;
+        if (e.Modificado() || !e.nombre.Path_Absoluto()) return Fail(error, PtrIdiomaDef->Menu[758]);
         TStringNomFitx folder;
         // "The device has no folder for such files."
-        if (!device_.GetPathDestino(KindForCopy(e), folder)) return error = PtrIdiomaDef->Menu[22602], false;
+        if (!device_.GetPathDestino(KindForCopy(e), folder)) return Fail(error, PtrIdiomaDef->Menu[22602]);
         // A tile goes into its folder, with its map.
         if (TElementoGPS* map = e.Tipo() == OBJ_Tile ? e.GetPadreTipo(OBJ_Map) : nullptr) {
             Add(job_.files, map->nombre, folder);
@@ -157,7 +158,7 @@ private:
             const long long bytes = TFitxUtils::Tamanyo_Archivo_b(file);
             // "%s has more than 4 GB, which the format of..."
             if (!FitsVolumeFormat(file.destino, bytes))
-                return error = WithName(PtrIdiomaDef->Menu[22605], file.nom_fitx_ext()), false;
+                return Fail(error, WithName(PtrIdiomaDef->Menu[22605], file.nom_fitx_ext()));
             neededKb += (bytes - TFitxUtils::Tamanyo_Archivo_b(NameInFolder(file, file.destino))) / kKilobyte;
         }
         return neededKb <= 0 || TFitxUtils::Allow_Disk_Space(job_.files[0].destino, unsigned(neededKb)) ||

@@ -1,5 +1,6 @@
 // The commands that write the view, or the maps, as an image.
 #include "base/DecimalMark.h"
+#include "base/ErrorTexts.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "dialogs/FormFields.h"
 #include "dialogs/TForm_InputDialog.h"
@@ -183,7 +184,7 @@ void Crea_Imagen_Total(TVisor_VarnoGPS& view, const JoinedMaps& joined, SheetCon
                                     content, file, error);
     }
     if (!written) return void(ShowMessage(error, MB_Error));
-    if (error.View().starts_with('@')) ShowNote(error);
+    if (IsNote(error)) ShowNote(error);
     all.mapIndex->Anyade_Chart_Lista_Marcos(MapFileOf(file), false);
     Nuevo_Archivo_Recent(MapFileOf(file), OBJ_Map);
     TellImage(view, file);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <unordered_set>
 
+#include "base/ErrorTexts.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "base/threads/TProcesosLentos.h"
@@ -452,16 +453,14 @@ void TDatosAbreArchivos::Show(TElementoGPS* first, EOpenFileZoomToParam zoom) {
 // One message with a line for each file, which names it.
 void TDatosAbreArchivos::Report() {
     constexpr int kMostNamed = 20, kLongestReason = 300;
-    DString all =
-        std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }) ? "@" : "";
+    DString all;
     int failures = 0;
     for (const FileToOpen& file : files_) {
         DString reason = file.error;
         if (const int end = reason.strstr(kForTheProgram); end >= 0) reason = reason.SubString(0, end);
         if (!file.element) reason = WhyNotOpened(file.name, reason);
         reason = reason.SubString(0, kLongestReason);  // it may quote a damaged file
-        std::string_view text = reason.View();
-        if (text.starts_with('@')) text.remove_prefix(1);
+        const std::string_view text = NoteText(reason);
         if (text.empty() || ++failures > kMostNamed) continue;
         const DString name = file.name.nom_fitx_ext();
         if (failures > 1) all << "\n";
@@ -469,7 +468,13 @@ void TDatosAbreArchivos::Report() {
         all << std::string(text).c_str();
     }
     if (failures > kMostNamed) all << "\n... (" << failures << ")";
-    if (failures && !Has("/automaps")) view_.ShowError(all);
+    if (!failures || Has("/automaps")) return;
+    DString told;
+    if (std::ranges::any_of(files_, [](const FileToOpen& file) { return bool(file.element); }))
+        AddNote(told, all);
+    else
+        told = all;
+    view_.ShowError(told);
 }
 
 void TDatosAbreArchivos::AskForTheRest() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/Meanwhile.h"
 #include "base/Platform.h"
 #include "base/SerialDevices.h"
 #include "base/System.h"
@@ -425,7 +426,7 @@ void Calculos_Nuevo_Punto_MovingMap(TVisor_VarnoGPS& view, Mobile& mobile) {
     LiveState& state = view.Tool<LiveState>();
     if (&mobile != SelectedMobile(view) || !mobile.Posicion_Ok() || state.calculating) return;
     if (std::exchange(mobile.Fix_Procesado, true)) return;
-    const RaisedFlag raised(state.calculating);
+    const Meanwhile noOther(state.calculating, true);
     const TPuntoCoord place = mobile.Ultimo();
 
     if (mobile.Tipo_Movil != MOBILE_Friend) {

@@ -24,14 +24,3 @@ CommandRow ViewRow(TComandasVarnoGPS id, std::function<void(TVisor_VarnoGPS&)> r
                    StateOfCommand state = {});
 CommandRow MobileRow(TComandasVarnoGPS id, std::function<void(CommandCall&, Mobile&)> run,
                      std::function<bool(Mobile&)> enabled = {});
-
-// Sets a flag for as long as it lives.
-class RaisedFlag {
-public:
-    explicit RaisedFlag(bool& flag) : flag_(flag) { flag_ = true; }
-    RaisedFlag(const RaisedFlag&) = delete;
-    ~RaisedFlag() { flag_ = false; }
-
-private:
-    bool& flag_;
-};

@@ -1,5 +1,6 @@
 #include "view/navigation/MapChange.h"
 
+#include "base/Meanwhile.h"
 #include "base/threads/TProcesosLentos.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "geocoding/TGeoCode.h"
@@ -117,7 +118,7 @@ bool Cambio_de_Plano(TVisor_VarnoGPS& view, const TPuntoCoord& place, bool autom
                      const TGeoCode* address) {
     bool& running = view.Tool<MapChange>().running;
     if (running) return false;
-    const RaisedFlag raised(running);
+    const Meanwhile noOther(running, true);
     if (address && IsOnRoad()) return !address->source.strlen() && OpenRoadMap(view, place);
     return OpenBestMap(view, place, automatic, mode);
 }

@@ -1,6 +1,7 @@
 // Which built-in a call means, and how it gets its arguments.
 #include "view/script/BuiltIns.h"
 
+#include "base/Meanwhile.h"
 #include "commands/Commands.h"
 #include "geo/positions/TRectCoord.h"
 #include "view/commands/CommandFields.h"
@@ -123,8 +124,7 @@ void TParametrosFunc::Slowly(const std::function<bool(DString&)>& operation) con
     script.Release();
     // An operation that starts its monitor would take back a cancel, and lose the script's own progress.
     TMonitorProcHijo part(script.monitor, 0);
-    TMonitorProc* const whole = std::exchange(script.monitor, &part);
-    const std::shared_ptr<void> restore(nullptr, [&](void*) { script.monitor = whole; });
+    const Meanwhile ofPart(script.monitor, &part);
     if (DString error; !operation(error)) Fail(error);
 }
 

@@ -1,5 +1,7 @@
 #include "view/script/TVarnoScript.h"
 
+#include "base/ErrorTexts.h"
+#include "base/Meanwhile.h"
 #include "base/threads/TThreadZKV.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
@@ -31,18 +33,6 @@ TPuntoCoord WrittenCoordinate(const TTokenCS& value) {
              kWrongCoordinate);
     return place;
 }
-
-// Gives a variable a value for as long as it lives.
-template <class T>
-class Meanwhile {
-public:
-    Meanwhile(T& variable, T value) : variable_(variable), old_(std::exchange(variable, value)) {}
-    ~Meanwhile() { variable_ = old_; }
-
-private:
-    T& variable_;
-    const T old_;
-};
 
 std::vector<RefElemento> SelectedElements(TVisor_VarnoGPS& view) {
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
@@ -78,7 +68,7 @@ void SetAsCoordPtr(TTokenCS& result, const TPuntoCoord& place) {
 
 bool TVarnoScript::Run(const std::function<bool()>& work, DString& error) {
     opened.clear();
-    if (running >= kDeepestCall) return error = "Too many nested scripts", false;
+    if (running >= kDeepestCall) return Fail(error, "Too many nested scripts");
     ScriptThread thread;
     TMonitorProc progress;
     bool done = false;

@@ -1,6 +1,7 @@
 // The selected, the pointed and the edited element of the map view.
 #include <algorithm>
 
+#include "base/Meanwhile.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
@@ -104,10 +105,7 @@ void TVisor_VarnoGPS::SetObjetoSeleccionado(TElementoGPS* e, int part, bool noti
     else if (e)
         EmptyMultipleSelection(*this);
     if (!notify) return;
-    struct Guard {
-        Guard() { notifying = true; }
-        ~Guard() { notifying = false; }
-    } const guard;
+    const Meanwhile noOther(notifying, true);
     Cambia_Objeto_Seleccionado();
     Repaint();
 }

@@ -1,5 +1,6 @@
 #include "view/tools/TLineaMedicionDistancia.h"
 
+#include "base/Meanwhile.h"
 #include "canvas/IDCcoord.h"
 #include "commands/Commands.h"
 #include "elements/TCoordsManager.h"
@@ -73,14 +74,14 @@ void TLineaMedicionDistancia::Fin(IDCcoord& dc, const TPuntoCoord& last) {
 }
 
 void TLineaMedicionDistancia::CreaRuta() {
-    if (std::exchange(fillingRoute_, true)) return;  // the route tells its parent of each change
+    if (fillingRoute_) return;  // the route tells its parent of each change
+    const Meanwhile noOther(fillingRoute_, true);
     route->Vacia();
     for (const TPuntoCoord& place : {start, end}) {
         auto waypoint = std::make_unique<TBaliza>();
         waypoint->Coord = place;
         route->Anyade(*waypoint.release(), -1, true);
     }
-    fillingRoute_ = false;
 }
 
 void TLineaMedicionDistancia::Obten_Str(DString& text, bool withPoints) const {

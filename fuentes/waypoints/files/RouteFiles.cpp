@@ -1,4 +1,5 @@
 // Routes in files: RTE of three kinds, GPX, and the task of an IGC file.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -25,11 +26,6 @@ namespace {
 
 constexpr int kWgs84 = 0;
 constexpr auto kNoRoutes = TIdiomaDefGPS::Rutas(20321);  // "There are no routes in this file"
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 void TakeRouteLine(TRuta& route, const char* data) {
     enum { Colour, Name, Width, Number };
@@ -176,7 +172,7 @@ bool TRuta::Lee_OZI(const DString& firstLine, TFicheroZKV& file, DString& error)
         name.Saca_Espacios_AntesDespues();
         AddWaypoint(routes[routes.Numero() - 1], {Datof(words[Lon]), Datof(words[Lat])}, datum, name);
     }
-    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes);
+    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes.c_str());
     readFromOzi = true;
     bits.nuevo = true;
     return true;
@@ -191,7 +187,7 @@ bool TRuta::Lee_RTE_Magellan(const DString& firstLine, TFicheroZKV& file, DStrin
         if (line.View().starts_with("$PMGNWPL")) skipped += !ReadMagellanWaypoint(line, known);
         if (line.View().starts_with("$PMGNRTE")) skipped += !TakeMagellanLegs(line, known, routes);
     } while (file.get_linea_CR(line));
-    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes);
+    if (!BecomeFirstOf(routes)) return Fail(error, kNoRoutes.c_str());
     return !skipped || FinishReading(*this, skipped, file.Nombre(), error);
 }
 

@@ -1,5 +1,6 @@
 #include "waypoints/files/WaypointLines.h"
 
+#include "base/ErrorTexts.h"
 #include "base/TCodePageHelper.h"
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
@@ -121,9 +122,10 @@ bool FinishReading(TBalizasBase& list, int skipped, const TStringNomFitx& file, 
     list.TeGuarde();
     if (!skipped) return true;
     list.bits.nuevo = true;
-    error = list.Numero() ? "@" : "";
-    error << DString().Dsprintf(WT_LinesSkipped.c_str(), file.c_str(), skipped);
-    return list.Numero() > 0;
+    const DString told = DString().Dsprintf(WT_LinesSkipped.c_str(), file.c_str(), skipped);
+    if (!list.Numero()) return Fail(error, told);
+    AddNote(error = "", told);
+    return true;
 }
 
 EProyeccion WriteTextHeader(TFicheroZKV& file) {

@@ -1,4 +1,5 @@
 // Waypoint files of all kinds are read.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/FileTypes.h"
@@ -20,11 +21,6 @@
 namespace {
 
 constexpr int kWgs84 = 0;
-
-bool Fail(DString& error, const char* text) {
-    error = text;
-    return false;
-}
 
 bool ReadAsForeign(TBalizas& list) {
     list.TeGuarde();
@@ -146,10 +142,12 @@ bool TBalizas::Lee_BWPT(const TStringNomFitx& file, DString& error, TMonitorProc
     }
     TeGuarde();
     if (Numero() >= announced) return true;
-    error = Numero() ? "@" : "";
-    error << DString().Dsprintf(WT_RecordsMissing.c_str(), file.c_str(), announced - Numero(), announced);
-    if (reason.strlen()) error << "\n" << reason;
-    return Numero() && ReadAsForeign(*this);
+    DString told =
+        DString().Dsprintf(WT_RecordsMissing.c_str(), file.c_str(), announced - Numero(), announced);
+    if (reason.strlen()) told << "\n" << reason;
+    if (!Numero()) return Fail(error, told);
+    AddNote(error = "", told);
+    return ReadAsForeign(*this);
 }
 
 bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {

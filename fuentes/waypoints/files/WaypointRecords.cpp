@@ -1,4 +1,5 @@
 // One waypoint as lines of text, and as a binary record.
+#include "base/ErrorTexts.h"
 #include "base/TCodePageHelper.h"
 #include "drawing/TFontIG.h"
 #include "elements/attachments/TContenedor.h"
@@ -308,7 +309,7 @@ bool TBaliza::Lee_Linea_WPT(const char* line, int datum, DString& error, EProyec
     DString text = line;
     const TPalabrasStr words(text, " \t", Words);
     const int shift = words.Numero == Altitude;  // an old form, with one more word before the name
-    if (words.Numero < Altitude) return error = kBadLine, false;
+    if (words.Numero < Altitude) return Fail(error, kBadLine);
     TPuntoCoord position;
     if (!position.Lee_Str(words, PositionWords + shift, form) || !position.Rellenado()) return false;
     ToInternalDatum(position, datum);
@@ -332,7 +333,7 @@ bool TBaliza::Lee_Linea_m(const char* line, int datum, DString& error, EProyecci
     enum { NameWord = 1, DescriptionWord, PositionWords, Altitude = 6, Style, Words = 14 };
     DString text = line;
     const TPalabrasStr words(text, ",", Words, true);
-    if (words.Numero < Style) return error = kBadLine, false;
+    if (words.Numero < Style) return Fail(error, kBadLine);
     if (!Coord.Lee_Str(words, PositionWords, form) || !Coord.Rellenado()) return false;
     ToInternalDatum(Coord, datum);
     Coord.alt = Finite(Datof(words[Altitude]), kNoAltitude);
@@ -393,7 +394,7 @@ bool TBaliza::Lee_OZI(const DString& line, int datum, DString& error) {
     for (DString& word : words) word.Saca_Espacios_AntesDespues();
     const auto has = [&](int i) { return words.Existe(i) && words[i].strlen(); };
     if (has(Lat) && has(Lon)) Coord.SetDegrees(words[Lon].atof(), words[Lat].atof());
-    if (!Coord.Rellenado()) return error = "Error in OziExplorer waypoint format", false;
+    if (!Coord.Rellenado()) return Fail(error, "Error in OziExplorer waypoint format");
     ToInternalDatum(Coord, datum);
     Coord.alt = has(Feet) && words[Feet].atof() != kNoFeet
                     ? Finite(words[Feet].atof() * kMetresPerFoot, kNoAltitude)

@@ -1,4 +1,5 @@
 // Waypoint files of all kinds are written.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
@@ -118,7 +119,7 @@ bool TBalizas::Guarda_BWPT(const TStringNomFitx& file, DString& error, TMonitorP
         if (!container.AddObject(waypoint, error) || (monitor && !monitor->Incre())) return false;
     }
     if (!container.EndSave(error)) return false;
-    if (timed) error << (error.strlen() ? "\n" : "@") << WT_TimesNotStored.c_str();
+    if (timed) AddNote(error, WT_TimesNotStored.c_str());
     return true;
 }
 
@@ -129,7 +130,7 @@ bool TBalizas::Guarda_Export_Vectorial(const TStringNomFitx& file, DString& erro
     const TProyeccion projection = ProjectionForExport(file, extent);
     if (!Draw(*this, projection, file.es_extension("DWG") || file.es_extension("DXF"), drawing))
         // "Error in Coordinates"
-        return error = PtrIdiomaDef->DudazUZI[24272], false;
+        return Fail(error, PtrIdiomaDef->DudazUZI[24272]);
     if (!file.es_extension("SHP")) return Guarda_Dibujo_Vectorial(file, drawing, error, monitor);
     ShapefileParts parts(file);
     if (!parts.Write(drawing, projection, DatumExport, error, monitor)) return false;

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "StorageElements/TStorageElementDruvel_Pocket.h"
+#include "base/ErrorTexts.h"
 #include "base/FolderServices.h"
 #include "base/TRegistra.h"
 #include "files/TFicheroZKV.h"
@@ -282,7 +283,7 @@ bool TManagerComm::InstallArchive(const DevicePath& archive, const DevicePath& f
         });
 
     if (TFitxUtils::Disk_Free(folder.c_str(), freeKb) && unpacked >> 10 > freeKb)
-        return error = NoRoom(freeKb, unpacked >> 10), false;
+        return Fail(error, NoRoom(freeKb, unpacked >> 10));
     const DevicePath staging = folder + "/" + kStaging;
     const auto remove = [](const DevicePath* path) { TFitxUtils::Borra_Carpeta(path->c_str()); };
     remove(&staging);  // a killed run may have left it

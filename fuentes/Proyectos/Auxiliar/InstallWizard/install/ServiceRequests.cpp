@@ -1,4 +1,5 @@
 // What the installation service is asked, and what its replies mean.
+#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "base/TRegistra.h"
 #include "files/codecs/TCryptZKV.h"
@@ -134,7 +135,7 @@ bool TManagerComm::Server_Login_Check(const DString& user, const DString& passwo
                                      : Text("Txt.MgrComm.Err.Login.BadResponse").c_str();
     RegistraComun(DString("func=LOGINCHECK . ok=") << (reply == Reply::Data) << " . " << error);
     if (error.strlen()) return false;
-    if (!data.GetObjectValueTrue("loginOK")) return error = Text("Txt.MgrComm.Err.Login.KO"), false;
+    if (!data.GetObjectValueTrue("loginOK")) return Fail(error, Text("Txt.MgrComm.Err.Login.KO"));
     session = data.GetObjectValueString("SessionId");
     token = data.GetObjectValueString("Token");
     if (!session.strlen()) error = Text("Txt.MgrComm.Err.Login.BadResponse");
@@ -153,7 +154,7 @@ bool TManagerComm::Server_User_Products(const DString& session, const DString& t
         RegistraComun(DString("func=PRODUCTSTOINSTALL . ") << error);
         return false;
     }
-    if (!data.GetObjectValueTrue("sessionOK")) return error = Text("Txt.MgrComm.Err.Products.KO"), false;
+    if (!data.GetObjectValueTrue("sessionOK")) return Fail(error, Text("Txt.MgrComm.Err.Products.KO"));
     user = {data.GetObjectValueString("UserName"), data.GetObjectValueString("Email")};
     const CJSON* const items = data.GetObjectItem("Products");
     if (!items) return true;

@@ -4,6 +4,7 @@
 #include <wx/msgdlg.h>
 #include <wx/utils.h>
 
+#include "base/Meanwhile.h"
 #include "base/System.h"
 #include "base/TRegistra.h"
 #include "files/translations/LanguageTexts.h"
@@ -85,10 +86,8 @@ void MyFrame::OnClose(wxCloseEvent& event) {
                                  wxYES_NO | wxICON_QUESTION);
         question.SetYesNoLabels(Shown(Text("Txt.MgrDevices.Win.Button.Ok.Aceptar")),
                                 Shown(Text("Txt.MgrDevices.Win.Button.NoOk.Cancelar")));
-        asking_ = true;
-        const int answer = question.ShowModal();
-        asking_ = false;
-        if (answer != wxID_YES) return event.Veto();
+        const Meanwhile noOther(asking_, true);
+        if (question.ShowModal() != wxID_YES) return event.Veto();
     }
     utils_.MonitorCancel();
     Destroy();
