@@ -6,6 +6,7 @@
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/photos/TForm_wizard_fotos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "frames/WithMapFrame.h"
 #include "frames/graphs/TCFrame_Graficas_2011.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
