@@ -9,6 +9,7 @@
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/fields/FieldTexts.h"
+#include "tracks/sections/TTramoTrackPerdo.h"
 
 using Figures = WithTracks;
 
@@ -192,6 +193,19 @@ TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
     for (int i = 0; i < 20; i++) track.puntos[i].Temps = kNoon + i;
     track.TeModifique();
     EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:05");
+}
+
+TEST_F(Figures, NoReadingCountsForAPause) {
+    for (int i = 0; i < 60; i++) {
+        TPuntVol& point = track.puntos.Anyade() = Point(At(0, 15 * i), 5 * i + (i < 30 ? 0 : 1200));
+        point.SetHRMPulso(i == 30 ? 90 : 150), point.SetRPMCadencia(i == 30 ? 30 : 80);
+    }
+    track.TeModifique();
+    TTramoTrackPerdo whole(track, 0, 59, 1);
+    for (TElementoGPS* told : {static_cast<TElementoGPS*>(&track), static_cast<TElementoGPS*>(&whole)}) {
+        EXPECT_NEAR(Field(*told, CAMPO_TrackAverageHeartRate).valor, 148, 0.1);
+        EXPECT_NEAR(Field(*told, CAMPO_TrackAverageCadence).valor, 78.33, 0.1);
+    }
 }
 
 TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {

@@ -520,11 +520,10 @@ bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCam
     by_time &= !duracion_nula;
     double sum = 0, weights = 0;
     for (int i = std::max(first, 0); i < last && puntos.Existe(i + 1); i++) {
-        const Number number = PointValue(field, i);
-        if (!number) continue;
         const TPuntVol &a = puntos[i], &b = puntos[i + 1];
-        if (!b.Estado.joined) continue;
-        const double weight = by_time ? b.Temps - a.Temps : b.DistAcum - a.DistAcum;
+        const Number number = b.Estado.joined ? PointValue(field, by_time ? i + 1 : i) : Number();
+        if (!number) continue;
+        const double weight = by_time ? SecondsOfReading(a, b) : b.DistAcum - a.DistAcum;
         sum += weight * *number, weights += weight;
     }
     if (weights < 0.000001) return false;
