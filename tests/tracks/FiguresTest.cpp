@@ -195,6 +195,24 @@ TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
     EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:05");
 }
 
+TEST_F(Figures, WhoGoesOnElsewhereAfterAPauseHasRestedThere) {
+    const struct {
+        double seconds, metres;
+        bool rests;
+    } cases[] = {{1200, 200, true}, {1200, 5000, false}, {59, 20, false}};  // the second is a tunnel
+    for (const auto& c : cases) {
+        TVolGPS ride;
+        FillStraight(ride, 1000, 5);
+        for (int i = 0; i < 1000; i++) ride.puntos[i].Temps = kNoon + i;
+        for (int i = 500; i < 1000; i++)
+            ride.puntos[i].Coord = At(0, 5 * (i - 1) + c.metres), ride.puntos[i].Temps += c.seconds - 1;
+        ride.TeModifique();
+        ride.UpdateEnergy();
+        EXPECT_NEAR(ride.distancia, 998 * 5 + c.metres, 1);
+        EXPECT_NEAR(ride.tiempo_parado.segs, c.rests ? c.seconds : 0, 0.01) << c.seconds;
+    }
+}
+
 TEST_F(Figures, NoReadingCountsForAPause) {
     for (int i = 0; i < 60; i++) {
         TPuntVol& point = track.puntos.Anyade() = Point(At(0, 15 * i), 5 * i + (i < 30 ? 0 : 1200));

@@ -192,7 +192,7 @@ bool WantsWind(const TVolGPS& track) {
 
 void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
     std::optional<EnergyPass>& settled = track.Cache().settled_energy;
-    if (const EnergyPass fresh(track); !settled || !settled->SameInputs(fresh)) settled = fresh;
+    if (const EnergyPass fresh(track); !settled || !settled->GoesOnAs(fresh)) settled = fresh;
     const int count = track.NumeroPuntos();
     RunWithProgress(track, count - settled->Next(), outer, [&](TMonitorProc* monitor) {
         if (!RunInPieces(settled->Next(), count, monitor, [&](int end) { settled->Run(track, end, true); }))
