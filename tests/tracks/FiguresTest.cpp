@@ -140,6 +140,16 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     EXPECT_NEAR(track.Velocidad_Punto(21), 30, 0.1);
 }
 
+TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
+    for (const int start : {0, 30}) {
+        TVolGPS walk;
+        for (int i = 0; i < 60; i++) walk.puntos.Anyade(Point(At(i == start ? 11 : 0, i), i));
+        walk.puntos[start].Estado.joined = false;
+        walk.TeModifique();
+        EXPECT_NEAR(walk.Velocidad_Maxima(), 1, 0.1) << start;
+    }
+}
+
 TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     const auto walk = [](TVolGPS& t, bool with_invalid, bool all_invalid) {
         for (int i = 0; i < 200; i++) {
