@@ -188,6 +188,14 @@ void PointBlock::Rotate(int first) {
 
 // ---- What counts in figures
 
+int PointBlock::RowBeside(int i, int steps) const {
+    if (sensor_rows.empty()) return i + steps;
+    const int step = steps < 0 ? -1 : 1;
+    for (int left = std::abs(steps); left > 0 && Existe(i); left -= !Existe(i) || !IsSensorRow(points_[i]))
+        i += step;
+    return i;
+}
+
 int PointBlock::FixBefore(int i, int steps) const {
     int found = i;
     for (int k = i; steps > 0 && k > 0 && points_[k].Estado.joined;)

@@ -4,6 +4,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
+#include "formats/TrackPoints.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
@@ -138,6 +139,7 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     track.puntos[20].Estado.joined = false;  // a ride after a walk is none
     track.TeModifique();
     EXPECT_NEAR(track.Velocidad_Punto(21), 30, 0.1);
+    EXPECT_NEAR(track.Velocidad_Maxima(), 30, 0.1);
 }
 
 TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
@@ -263,13 +265,57 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     track.puntos.Last().Temps = 0;  // the end of a planned one was joined to it
     for (const TEnumCampo field : {CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeInMovement})
         EXPECT_EQ(Text(track, field), "-") << field;
+}
 
-    // A watch repeats each place in a row for the pulse, with an earlier time.
-    TVolGPS watch;
+// They repeat its place, with an earlier time.
+TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
+    TVolGPS plain;
     for (int i = 0; i < 60; i++)
-        for (const int earlier : {0, 7}) watch.puntos.Anyade(Point(At(0, 10.0 * i), 10 * i - earlier));
-    watch.RecalculateTodo();
-    EXPECT_NEAR(watch.distancia, 590, 0.1);
+        for (const int earlier : {0, 9, 6, 3}) {
+            const TPuntVol point = Point(At(0, 10.0 * i), 10 * i - earlier, 500.f + 5 * float(i));
+            if (!earlier) plain.puntos.Anyade() = point;
+            track.puntos.Anyade() = point;
+            track.puntos.Last().SetHRMPulso(earlier ? 150 : 90);
+        }
+    const auto figures = [](TVolGPS& t) {
+        t.RecalculateTodo();
+        return std::vector<double>{t.distancia,
+                                   t.Velocidad_Maxima(),
+                                   t.tiempo_parado,
+                                   t.Max_Vario(),
+                                   t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   *t.PointValue(CAMPO_GroundSpeed, t.NumeroPuntos() / 2)};
+    };
+    EXPECT_THAT(figures(track), testing::Pointwise(testing::DoubleNear(0.01), figures(plain)));
+    EXPECT_GT(track.pulso_medio, 100);
+    track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
+    EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
+}
+
+TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
+    const struct {
+        double step;  // metres
+        std::vector<float> altitudes;
+        double climb, lowest;
+    } cases[] = {{10, {0, 0, 700, 710, 720}, 20, 700},
+                 {10, {0, 0, 50, 60, 70}, 70, 0},
+                 {10, {5, 0, 700, 710, 720}, 720, 0},
+                 {900, {0, 120, 240, 360}, 360, 0}};  // drawn from the beach up
+    for (const auto& c : cases) {
+        TVolGPS whole, live;
+        for (const float altitude : c.altitudes) {
+            const TPuntVol point =
+                Point(At(0, c.step * whole.NumeroPuntos()), 20 * whole.NumeroPuntos(), altitude);
+            whole.puntos.Anyade(TPuntVol(point));
+            live.Anyade_Punto_cp(point);
+        }
+        whole.TeModifique();
+        for (TVolGPS* t : {&whole, &live}) {
+            EXPECT_NEAR(Field(*t, CAMPO_TrackTotalClimb).valor, c.climb, 0.1);
+            EXPECT_EQ(Field(*t, CAMPO_TrackLowestAltitude).valor, c.lowest);
+            EXPECT_EQ(StoredAltitude(t->puntos[0], AltitudeSource::Gps), c.altitudes[0]);
+        }
+    }
 }
 
 TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {
@@ -326,8 +372,12 @@ TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
         Config->Tracks.TrackLegTimeInterval = 200;
         TVolGPS live;
         Wanderer way(7 + mode);
+        double pauses = 0;
         for (int i = 0; i < 900; i++) {
-            live.Anyade_Punto_Temps_cp(way.Next(), 60);
+            TPuntVol next = way.Next();
+            if (i % 70 == 69) pauses += 50 + i;
+            next.Temps += pauses;
+            live.Anyade_Punto_Temps_cp(next, 2000);
             if (i % 53 && i > 12) continue;
             TVolGPS whole;
             whole.Asigna_Vuelo(live);

@@ -56,5 +56,5 @@ private:
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;
-    double latest_ = 0;  // some watches write rows with an earlier time, which would count twice
+    double latest_ = 0;  // in some files the time goes back now and then: it would count twice
 };

@@ -149,8 +149,9 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 }
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
-    if (!points.AreJoined(i - reach, i)) return 0;
-    int a = i - reach, b = points.AreJoined(i, i + reach) ? i + reach : i;
+    int a = points.RowBeside(i, -reach), b = points.RowBeside(i, reach);
+    if (!points.AreJoined(a, i)) return 0;
+    if (!points.AreJoined(i, b)) b = i;
     double low, high;
     while ((low = points.AltitudeOf(points[a], source)) < -1000 && a < i) a++;
     while ((high = points.AltitudeOf(points[b], source)) < -1000 && b > i) b--;

@@ -89,7 +89,7 @@ StepPass::StepPass(PointBlock& points, bool distances_from_file)
       source_(ChosenAltitudeSource()) {}
 
 // By the speed from the point before to the point after. Former distances of its own don't count. Without a
-// time that rises nobody knows: watches write rows of the pulse with an earlier time, at the same place.
+// time that rises nobody knows.
 bool StepPass::IsMoving(int from, int i) const {
     const TPuntVol &a = points_[from], &point = points_[i];
     if (point.Temps <= a.Temps) return true;
