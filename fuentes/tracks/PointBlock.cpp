@@ -188,8 +188,13 @@ void PointBlock::Rotate(int first) {
 
 // ---- What counts in figures
 
+bool PointBlock::IsSensorRow(const TPuntVol& p) const {
+    const size_t i = IndexOf(p);
+    return i < sensor_rows.size() && sensor_rows[i];
+}
+
 int PointBlock::RowBeside(int i, int steps) const {
-    if (sensor_rows.empty()) return i + steps;
+    if (!passes_some_over) return i + steps;
     const int step = steps < 0 ? -1 : 1;
     for (int left = std::abs(steps); left > 0 && Existe(i); left -= !Existe(i) || !IsSensorRow(points_[i]))
         i += step;
@@ -205,8 +210,10 @@ int PointBlock::FixBefore(int i, int steps) const {
 
 int PointBlock::FixAfter(int i, int steps) const {
     int found = i;
-    for (int k = i + 1; k <= i + steps && Existe(k) && points_[k].Estado.joined; k++)
+    for (int k = i + 1; k <= i + steps && Existe(k) && points_[k].Estado.joined; k++) {
         if (IsFix(points_[k])) found = k;
+        steps += passes_some_over && IsSensorRow(points_[k]);
+    }
     return found;
 }
 

@@ -89,7 +89,7 @@ bool IsEndMark(const TPuntVol& point);                  // its waypoint is only 
 void MoveWaypointToPoint(TPuntVol& point);
 // False: the recorder marked it invalid, but not those of all points.
 bool IsAltitudeValid(const TPuntVol& point);
-bool AltitudeCounts(const TPuntVol& point);  // in the figures of its track
+bool IsAltitudeKnown(const TPuntVol& point);  // ... nor is it the 0 m of who doesn't know it yet
 // For a point without an altitude: that of the line between those before and after it in its stretch, or with
 // `over_breaks` in the track.
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks = false);

@@ -38,9 +38,9 @@ bool IsAltitudeValid(const TPuntVol& point) {
     return !track || track->recalcular || track->puntos.IsAltitudeValid(point);
 }
 
-bool AltitudeCounts(const TPuntVol& point) {
+bool IsAltitudeKnown(const TPuntVol& point) {
     const TVolGPS* track = TrackOf(point);
-    return !track || track->recalcular || track->puntos.AltitudeCounts(point);
+    return !track || track->recalcular || track->puntos.IsAltitudeKnown(point);
 }
 
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks) {

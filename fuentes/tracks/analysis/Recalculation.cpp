@@ -257,21 +257,26 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 
 void MendStructure(PointBlock& points) {
     int joined = 0, section_starts = 0;
+    bool times_rise = true;
+    double latest = -INFINITY;
     points.all_fixes_count = points.all_altitudes_count = true;
     for (const TPuntVol& point : points) {
         if (points.all_fixes_count) points.all_fixes_count = !HasValidFix(point);
         if (points.all_altitudes_count) points.all_altitudes_count = !HasValidAltitude(point);
         joined += point.Estado.joined && &point != points.begin();
         section_starts += point.DatosTramo() != nullptr;
+        times_rise &= point.Temps >= latest;
+        latest = point.Temps;
     }
     if (!joined)
         for (TPuntVol& point : points) point.Estado.joined = true;
     if (AllStartSections(points.Numero(), section_starts))
         for (TPuntVol& point : points) point.SetSectionData(nullptr);
     points.unknown_altitudes = CountUnknownAltitudes(points);
-    // Others may be reading them.
-    if (std::vector<bool> rows = FindSensorRows(points); rows != points.sensor_rows)
-        points.sensor_rows = std::move(rows);
+    std::vector<bool> rows;
+    if (!times_rise) rows = FindSensorRows(points);
+    if (rows != points.sensor_rows) points.sensor_rows = std::move(rows);  // else others may be reading them
+    points.passes_some_over = points.unknown_altitudes || !points.sensor_rows.empty();
 }
 
 void TrackCache::Changed(bool only_appended) {

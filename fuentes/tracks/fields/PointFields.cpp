@@ -30,7 +30,7 @@ bool IsOfWaypoint(TEnumCampo field) {
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
     const auto altitude = [&](double metres) {
-        return Unless(metres < kNoAltitude || !AltitudeCounts(point), metres);
+        return Unless(metres < kNoAltitude || !IsAltitudeKnown(point), metres);
     };
     const bool has_both = point.AlturaGPS > -8000;
     // Without satellites a fix is invalid, but a barometer beside them still tells the altitude.
