@@ -20,7 +20,7 @@ bool HasTime(const TPuntVol& point) {
 
 float StoredAltitude(const TPuntVol& point, AltitudeSource source) {
     const float altitude = point.Altura(source);
-    return IsAltitude(altitude) && AltitudeCounts(point) ? altitude : kMissingAltitude;
+    return IsAltitude(altitude) && IsAltitudeValid(point) ? altitude : kMissingAltitude;
 }
 
 float FilledAltitude(const TPuntVol& point, AltitudeSource source) {

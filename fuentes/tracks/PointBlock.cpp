@@ -188,6 +188,19 @@ void PointBlock::Rotate(int first) {
 
 // ---- What counts in figures
 
+bool PointBlock::IsSensorRow(const TPuntVol& p) const {
+    const size_t i = IndexOf(p);
+    return i < sensor_rows.size() && sensor_rows[i];
+}
+
+int PointBlock::RowBeside(int i, int steps) const {
+    if (!passes_some_over) return i + steps;
+    const int step = steps < 0 ? -1 : 1;
+    for (int left = std::abs(steps); left > 0 && Existe(i); left -= !Existe(i) || !IsSensorRow(points_[i]))
+        i += step;
+    return i;
+}
+
 int PointBlock::FixBefore(int i, int steps) const {
     int found = i;
     for (int k = i; steps > 0 && k > 0 && points_[k].Estado.joined;)
@@ -197,8 +210,10 @@ int PointBlock::FixBefore(int i, int steps) const {
 
 int PointBlock::FixAfter(int i, int steps) const {
     int found = i;
-    for (int k = i + 1; k <= i + steps && Existe(k) && points_[k].Estado.joined; k++)
+    for (int k = i + 1; k <= i + steps && Existe(k) && points_[k].Estado.joined; k++) {
         if (IsFix(points_[k])) found = k;
+        steps += passes_some_over && IsSensorRow(points_[k]);
+    }
     return found;
 }
 

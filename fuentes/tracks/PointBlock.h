@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <span>
+#include <vector>
 
 #include "tracks/TPuntVol.h"
 
@@ -51,13 +52,25 @@ public:
     std::unique_ptr<TPuntVol> Elimina_sinDelete(int i);       // null when there is none
 
     // ---- What counts in figures ----
-    // What the recorder marked invalid counts nowhere, unless it marked all so.
+    // What the recorder marked invalid counts nowhere, unless it marked all so. A sensor row repeats the
+    // place of the row before at an earlier time: only its sensors count.
     bool IsFix(const TPuntVol& p) const {
+        if (passes_some_over && IsSensorRow(p)) [[unlikely]]
+            return false;
         return p.Coord.Rellenado() && (p.Estado.valid_fix || all_fixes_count);
     }
+    bool IsSensorRow(const TPuntVol& p) const;
     bool IsInvalidFix(const TPuntVol& p) const { return p.Coord.Rellenado() && !IsFix(p); }
+    // As the recorder marked it: files keep such an altitude.
+    bool IsAltitudeValid(const TPuntVol& p) const {
+        return (p.Estado.valid_fix || all_fixes_count || !p.Coord.Rellenado()) &&
+               (p.Estado.valid_altitude || all_altitudes_count);
+    }
+    bool IsAltitudeKnown(const TPuntVol& p) const {
+        return IsAltitudeValid(p) && !(passes_some_over && IndexOf(p) < size_t(unknown_altitudes));
+    }
     bool AltitudeCounts(const TPuntVol& p) const {
-        return !IsInvalidFix(p) && (p.Estado.valid_altitude || all_altitudes_count);
+        return IsAltitudeKnown(p) && !(passes_some_over && IsSensorRow(p));
     }
     float AltitudeOf(const TPuntVol& p, AltitudeSource source) const {  // -999 or less is none
         return AltitudeCounts(p) ? p.Altura(source) : TPuntVol::kNoAltitude;
@@ -69,10 +82,14 @@ public:
         while (last > first && points_[last].Estado.joined) last--;
         return last <= first;
     }
+    int RowBeside(int i, int steps) const;  // so many on, or back; sensor rows aside. It may lie outside
     int FixBefore(int i, int steps) const;  // so many fixes back, as far as the stretch goes
     int FixBefore(int i) const { return StepEndsAt(i) && IsFix(points_[i - 1]) ? i - 1 : FixBefore(i, 1); }
     int FixAfter(int i, int steps) const;  // ... on, among as many points: fixes still to come change nothing
-    int FixAfter(int i) const { return StepEndsAt(i + 1) && IsFix(points_[i + 1]) ? i + 1 : i; }
+    int FixAfter(int i) const {
+        if (StepEndsAt(i + 1) && IsFix(points_[i + 1])) return i + 1;
+        return passes_some_over ? FixAfter(i, 1) : i;
+    }
     int FirstFix() const;  // without any: the first point
     int LastFix() const;   // ... the last one
 
@@ -83,6 +100,7 @@ public:
 
 private:
     bool StepEndsAt(int i) const { return i > 0 && i < count_ && points_[i].Estado.joined; }
+    size_t IndexOf(const TPuntVol& p) const { return (uintptr_t(&p) - uintptr_t(points_)) / sizeof p; }
     int Checked(int i) const {
         if (!Existe(i)) [[unlikely]]
             Error_Vectores_DG_i(2, 7);
@@ -100,5 +118,9 @@ private:
     unsigned layout_ = 0;
 
 public:
-    bool all_fixes_count = false, all_altitudes_count = false;  // the track's recalculation finds that out
+    // The track's recalculation finds that out.
+    bool all_fixes_count = false, all_altitudes_count = false;
+    bool passes_some_over = false;  // there are some of these:
+    int unknown_altitudes = 0;      // so many points at the start say 0 m until the height is known
+    std::vector<bool> sensor_rows;  // empty: there are none
 };

@@ -88,7 +88,8 @@ void ListWaypoints(TVolGPS& track, int first_changed);  // those of its points, 
 bool IsEndMark(const TPuntVol& point);                  // its waypoint is only the mark of the start or end
 void MoveWaypointToPoint(TPuntVol& point);
 // False: the recorder marked it invalid, but not those of all points.
-bool AltitudeCounts(const TPuntVol& point);
+bool IsAltitudeValid(const TPuntVol& point);
+bool IsAltitudeKnown(const TPuntVol& point);  // ... nor is it the 0 m of who doesn't know it yet
 // For a point without an altitude: that of the line between those before and after it in its stretch, or with
 // `over_breaks` in the track.
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks = false);

@@ -4,11 +4,13 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/markup/CJSON.h"
+#include "formats/TrackPoints.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/fields/FieldTexts.h"
+#include "tracks/sections/TTramoTrackPerdo.h"
 
 using Figures = WithTracks;
 
@@ -137,6 +139,17 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     track.puntos[20].Estado.joined = false;  // a ride after a walk is none
     track.TeModifique();
     EXPECT_NEAR(track.Velocidad_Punto(21), 30, 0.1);
+    EXPECT_NEAR(track.Velocidad_Maxima(), 30, 0.1);
+}
+
+TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
+    for (const int start : {0, 30}) {
+        TVolGPS walk;
+        for (int i = 0; i < 60; i++) walk.puntos.Anyade(Point(At(i == start ? 11 : 0, i), i));
+        walk.puntos[start].Estado.joined = false;
+        walk.TeModifique();
+        EXPECT_NEAR(walk.Velocidad_Maxima(), 1, 0.1) << start;
+    }
 }
 
 TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
@@ -194,6 +207,37 @@ TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
     EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:05");
 }
 
+TEST_F(Figures, WhoGoesOnElsewhereAfterAPauseHasRestedThere) {
+    const struct {
+        double seconds, metres;
+        bool rests;
+    } cases[] = {{1200, 200, true}, {1200, 5000, false}, {59, 20, false}};  // the second is a tunnel
+    for (const auto& c : cases) {
+        TVolGPS ride;
+        FillStraight(ride, 1000, 5);
+        for (int i = 0; i < 1000; i++) ride.puntos[i].Temps = kNoon + i;
+        for (int i = 500; i < 1000; i++)
+            ride.puntos[i].Coord = At(0, 5 * (i - 1) + c.metres), ride.puntos[i].Temps += c.seconds - 1;
+        ride.TeModifique();
+        ride.UpdateEnergy();
+        EXPECT_NEAR(ride.distancia, 998 * 5 + c.metres, 1);
+        EXPECT_NEAR(ride.tiempo_parado.segs, c.rests ? c.seconds : 0, 0.01) << c.seconds;
+    }
+}
+
+TEST_F(Figures, NoReadingCountsForAPause) {
+    for (int i = 0; i < 60; i++) {
+        TPuntVol& point = track.puntos.Anyade() = Point(At(0, 15 * i), 5 * i + (i < 30 ? 0 : 1200));
+        point.SetHRMPulso(i == 30 ? 90 : 150), point.SetRPMCadencia(i == 30 ? 30 : 80);
+    }
+    track.TeModifique();
+    TTramoTrackPerdo whole(track, 0, 59, 1);
+    for (TElementoGPS* told : {static_cast<TElementoGPS*>(&track), static_cast<TElementoGPS*>(&whole)}) {
+        EXPECT_NEAR(Field(*told, CAMPO_TrackAverageHeartRate).valor, 148, 0.1);
+        EXPECT_NEAR(Field(*told, CAMPO_TrackAverageCadence).valor, 78.33, 0.1);
+    }
+}
+
 TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     FillStraight(track, 60, 80);
     for (int i = 0; i < 60; i++) track.puntos[i].Temps = kNoon + 60 * i;
@@ -221,13 +265,57 @@ TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {
     track.puntos.Last().Temps = 0;  // the end of a planned one was joined to it
     for (const TEnumCampo field : {CAMPO_TrackEnd, CAMPO_TrackDuration, CAMPO_TrackTimeInMovement})
         EXPECT_EQ(Text(track, field), "-") << field;
+}
 
-    // A watch repeats each place in a row for the pulse, with an earlier time.
-    TVolGPS watch;
+// They repeat its place, with an earlier time.
+TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
+    TVolGPS plain;
     for (int i = 0; i < 60; i++)
-        for (const int earlier : {0, 7}) watch.puntos.Anyade(Point(At(0, 10.0 * i), 10 * i - earlier));
-    watch.RecalculateTodo();
-    EXPECT_NEAR(watch.distancia, 590, 0.1);
+        for (const int earlier : {0, 9, 6, 3}) {
+            const TPuntVol point = Point(At(0, 10.0 * i), 10 * i - earlier, 500.f + 5 * float(i));
+            if (!earlier) plain.puntos.Anyade() = point;
+            track.puntos.Anyade() = point;
+            track.puntos.Last().SetHRMPulso(earlier ? 150 : 90);
+        }
+    const auto figures = [](TVolGPS& t) {
+        t.RecalculateTodo();
+        return std::vector<double>{t.distancia,
+                                   t.Velocidad_Maxima(),
+                                   t.tiempo_parado,
+                                   t.Max_Vario(),
+                                   t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   *t.PointValue(CAMPO_GroundSpeed, t.NumeroPuntos() / 2)};
+    };
+    EXPECT_THAT(figures(track), testing::Pointwise(testing::DoubleNear(0.01), figures(plain)));
+    EXPECT_GT(track.pulso_medio, 100);
+    track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
+    EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
+}
+
+TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
+    const struct {
+        double step;  // metres
+        std::vector<float> altitudes;
+        double climb, lowest;
+    } cases[] = {{10, {0, 0, 700, 710, 720}, 20, 700},
+                 {10, {0, 0, 50, 60, 70}, 70, 0},
+                 {10, {5, 0, 700, 710, 720}, 720, 0},
+                 {900, {0, 120, 240, 360}, 360, 0}};  // drawn from the beach up
+    for (const auto& c : cases) {
+        TVolGPS whole, live;
+        for (const float altitude : c.altitudes) {
+            const TPuntVol point =
+                Point(At(0, c.step * whole.NumeroPuntos()), 20 * whole.NumeroPuntos(), altitude);
+            whole.puntos.Anyade(TPuntVol(point));
+            live.Anyade_Punto_cp(point);
+        }
+        whole.TeModifique();
+        for (TVolGPS* t : {&whole, &live}) {
+            EXPECT_NEAR(Field(*t, CAMPO_TrackTotalClimb).valor, c.climb, 0.1);
+            EXPECT_EQ(Field(*t, CAMPO_TrackLowestAltitude).valor, c.lowest);
+            EXPECT_EQ(StoredAltitude(t->puntos[0], AltitudeSource::Gps), c.altitudes[0]);
+        }
+    }
 }
 
 TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {
@@ -284,8 +372,12 @@ TEST_F(Figures, AppendingGivesWhatRecalculatingGives) {
         Config->Tracks.TrackLegTimeInterval = 200;
         TVolGPS live;
         Wanderer way(7 + mode);
+        double pauses = 0;
         for (int i = 0; i < 900; i++) {
-            live.Anyade_Punto_Temps_cp(way.Next(), 60);
+            TPuntVol next = way.Next();
+            if (i % 70 == 69) pauses += 50 + i;
+            next.Temps += pauses;
+            live.Anyade_Punto_Temps_cp(next, 2000);
             if (i % 53 && i > 12) continue;
             TVolGPS whole;
             whole.Asigna_Vuelo(live);

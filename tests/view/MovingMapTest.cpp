@@ -213,6 +213,23 @@ TEST_F(MovingMap, WhoMovedOnWhileTheReceiverWasSilentHasNotStopped) {
     EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), 595, 2);
 }
 
+TEST_F(MovingMap, WhoGoesOnElsewhereAfterALongSilenceHasRested) {
+    Stand({0, 0});
+    Run(CMD_RecordTrip);
+    Go({0, 500});
+    const TOdometro::Clock& moving = Own().Odometros[ODO_Times].moving;
+    const double before = moving.before;
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));  // its times are those of the clock
+    now += 90, Feed(FixAt(At(here = {0, 520}), 5, 0));
+    EXPECT_EQ(moving.before, before);
+    Run(CMD_StopRecording);
+    const auto saved = Read(Recording().nombre);
+    saved->UpdateEnergy();
+    EXPECT_NEAR(saved->tiempo_parado.segs, 91, 1);
+    EXPECT_NEAR(saved->Distancia_Total(), 520, 6);
+    EXPECT_NEAR(Own().Odometros[ODO_Trip].GetValue(), saved->Distancia_Total(), 0.1);
+}
+
 TEST_F(MovingMap, TheWayBetweenTwoStopsCountsThoughTheReceiverWasSilent) {
     Stand({0, 0});
     Run(CMD_RecordTrip);

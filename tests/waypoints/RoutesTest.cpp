@@ -40,6 +40,7 @@ TEST_F(Routes, AreMeasured) {
         route.Retorna_Val_Campo_Global1(field, value, false, true);
         return std::string(value.texto.View());
     };
+    EXPECT_EQ(shown(CAMPO_TrackTotalClimb), "-");  // nobody knows how high the second one lies
     EXPECT_EQ(shown(CAMPO_TrackHighestAltitude), "400 m");
     EXPECT_EQ(shown(CAMPO_TrackAltitudeFromStartToEnd), "200 m");
     route[3].Coord.alt = TBaliza::kNoAltitude;

@@ -32,10 +32,15 @@ const TVolGPS* TrackOf(const TPuntVol& point) {
 
 }  // namespace
 
-bool AltitudeCounts(const TPuntVol& point) {
+bool IsAltitudeValid(const TPuntVol& point) {
     if (point.Estado.valid_fix && point.Estado.valid_altitude) return true;
     const TVolGPS* track = TrackOf(point);
-    return !track || track->recalcular || track->puntos.AltitudeCounts(point);
+    return !track || track->recalcular || track->puntos.IsAltitudeValid(point);
+}
+
+bool IsAltitudeKnown(const TPuntVol& point) {
+    const TVolGPS* track = TrackOf(point);
+    return !track || track->recalcular || track->puntos.IsAltitudeKnown(point);
 }
 
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks) {

@@ -11,7 +11,18 @@ constexpr float kLeastClimb = 0.01f;  // m/s
 
 EnergyPass::EnergyPass(const TVolGPS& track)
     : inputs_{PowerModel(track), Config->TiempoReal.MinSpeed_Moving2, Config->Tracks.Slope_Distance_To_Use,
-              ChosenAltitudeSource()} {}
+              ChosenAltitudeSource()},
+      rests_(RestRule::Of(track)) {}
+
+bool EnergyPass::GoesOnAs(const EnergyPass& fresh) {
+    const RestRule& rule = fresh.rests_;
+    if (inputs_ != fresh.inputs_ || rule.longer_than < lowest_.longer_than ||
+        rule.longer_than >= highest_.longer_than || rule.slower_than <= lowest_.slower_than ||
+        rule.slower_than > highest_.slower_than)
+        return false;
+    rests_ = rule;
+    return true;
+}
 
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
@@ -28,6 +39,37 @@ bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest) {
     return Distancia(from.Coord, to.Coord) >= std::max(slowest * (to.Temps - from.Temps), kWandering);
 }
 
+RestRule RestRule::Of(const TrackTotals& way) {
+    constexpr double kIntervals = 20, kShareOfMeanSpeed = 0.25;
+    if (way.intervalo_medio <= 0) return {};
+    return {std::max(kShortest, kIntervals * way.intervalo_medio),
+            kShareOfMeanSpeed * way.distancia_media / way.intervalo_medio};
+}
+
+static double StraightSpeed(const TPuntVol& from, const TPuntVol& to) {
+    return std::max(Distancia(from.Coord, to.Coord), 0.0) / (to.Temps - from.Temps);
+}
+
+bool RestRule::IsRest(const TPuntVol& from, const TPuntVol& to) const {
+    return to.Temps - from.Temps > longer_than && StraightSpeed(from, to) < slower_than;
+}
+
+// It notes how near to the rule the step was.
+bool EnergyPass::IsRest(const TPuntVol& from, const TPuntVol& to) {
+    const double seconds = to.Temps - from.Temps;
+    if (seconds <= RestRule::kShortest) return false;
+    const double speed = StraightSpeed(from, to);
+    const bool rests = rests_.IsRest(from, to);
+    if (rests)
+        highest_.longer_than = std::min(highest_.longer_than, seconds),
+        lowest_.slower_than = std::max(lowest_.slower_than, speed);
+    else if (seconds <= rests_.longer_than)
+        lowest_.longer_than = std::max(lowest_.longer_than, seconds);
+    else
+        highest_.slower_than = std::min(highest_.slower_than, speed);
+    return rests;
+}
+
 // Where speeds are on record, none is one of 0.
 static bool IsRecordedStop(const PointBlock& points, int before, int i) {
     return points[i].VelSuelo == 0 &&
@@ -39,7 +81,8 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
-    if (stands && !HasMovedOn(previous, point, inputs_.least_speed)) stopped_ += std::max(later, 0.0);
+    if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) || IsRest(previous, point))
+        stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
 }
 

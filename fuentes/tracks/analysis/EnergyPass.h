@@ -7,13 +7,25 @@ struct TrackTotals;
 // Unseen, but not at rest: for all that anybody knows he went straight there. `slowest`: m/s that count.
 bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest);
 
+// Which long steps are rests: who goes on elsewhere has rested there, unless he came at a fair part of the
+// way's mean speed.
+struct RestRule {
+    static constexpr double kShortest = 60;  // seconds
+
+    static RestRule Of(const TrackTotals& way);
+    bool IsRest(const TPuntVol& from, const TPuntVol& to) const;
+
+    double longer_than = kShortest, slower_than = 0;  // seconds, m/s
+};
+
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.
 class EnergyPass {
 public:
     explicit EnergyPass(const TVolGPS& track);
 
-    bool SameInputs(const EnergyPass& other) const { return inputs_ == other.inputs_; }
+    // False: a new pass would come to something else. Else this one goes on by the new one's inputs.
+    bool GoesOnAs(const EnergyPass& fresh);
     int Next() const { return next_; }
     // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
     void Run(const TVolGPS& track, int end, bool settled_only);
@@ -29,10 +41,13 @@ private:
 
     void SlideWindow(const TVolGPS& track, int i);
     void AddMotion(const TVolGPS& track, int from, int i);
+    bool IsRest(const TPuntVol& from, const TPuntVol& to);
     void PassBreak(const TVolGPS& track, int i);
     void AddStep(const TVolGPS& track, int i, float slope);
 
     Inputs inputs_;
+    RestRule rests_;                                        // as far as the way is known
+    RestRule lowest_{0, -1}, highest_{INFINITY, INFINITY};  // others up to these judge all steps alike
     int next_ = 0;
     int back_ = 0, ahead_ = 0;  // the ends of the slope's window
     int before_ = -1;           // the last point that counts; -1: a stretch begins
@@ -41,5 +56,5 @@ private:
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;
-    double latest_ = 0;  // some watches write rows with an earlier time, which would count twice
+    double latest_ = 0;  // in some files the time goes back now and then: it would count twice
 };

@@ -77,8 +77,8 @@ TPuntoCoord Between(const TPuntoCoord& a, const TPuntoCoord& b, double fraction)
 
 namespace {
 
-// m/s²: what gains or loses more speed is a leap of the receiver.
-constexpr double kHighestGain = 4, kHardestBraking = 11.11;
+// m/s²: what gains or loses more speed is a leap of the receiver. After a start it had no place to go by.
+constexpr double kHighestGain = 4, kHardestBraking = 11.11, kHardestBrakingAfterStart = 4;
 
 // Whether it is much faster than the way before that point, or after it.
 bool StandsOut(const PointBlock& points, int i, float speed) {
@@ -95,19 +95,21 @@ float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
     std::array<float, 2 * kLeapReach + 1> around;
     int count = 0;
     bool leaps = false;
-    double former_seconds = 0;
+    double former_seconds = 0, hardest = kHardestBraking;
     const auto goes_on = [&](int k) { return points.Existe(k) && points[k].Estado.joined; };
     int first = i, end = i + 1;  // of its own stretch
     while (first > std::max(i - kLeapReach, 0) && goes_on(first)) first--;
     while (end <= i + kLeapReach && goes_on(end)) end++;
     for (int k = first; k < end; k++) {
-        const TPuntVol &point = points[k], &before = points[points.FixBefore(k)];
+        const int from = points.FixBefore(k);
+        const TPuntVol &point = points[k], &before = points[from];
         const double seconds = point.Temps - before.Temps;
         if (!points.IsFix(point) || seconds < kSameMoment) continue;
         const auto own =
             point.VelSuelo > 0 ? point.VelSuelo : float((point.DistAcum - before.DistAcum) / seconds);
         const double gain = count ? (own - around[count - 1]) / (former_seconds + seconds) * 2 : 0;
-        leaps |= gain > kHighestGain || gain < -kHardestBraking;
+        leaps |= gain > kHighestGain || gain < -hardest;
+        hardest = count || points.FixBefore(from) != from ? kHardestBraking : kHardestBrakingAfterStart;
         around[count++] = own, former_seconds = seconds;
     }
     if (!leaps) return speed;
@@ -147,8 +149,9 @@ float TVolGPS::Velocidad_Varno_Media(int i) const {
 }
 
 float ClimbRate(const PointBlock& points, int i, int reach, AltitudeSource source) {
-    if (!points.AreJoined(i - reach, i)) return 0;
-    int a = i - reach, b = points.AreJoined(i, i + reach) ? i + reach : i;
+    int a = points.RowBeside(i, -reach), b = points.RowBeside(i, reach);
+    if (!points.AreJoined(a, i)) return 0;
+    if (!points.AreJoined(i, b)) b = i;
     double low, high;
     while ((low = points.AltitudeOf(points[a], source)) < -1000 && a < i) a++;
     while ((high = points.AltitudeOf(points[b], source)) < -1000 && b > i) b--;

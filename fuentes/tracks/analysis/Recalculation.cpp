@@ -4,6 +4,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/WrittenPoints.h"
 #include "tracks/flight/WindPass.h"
@@ -49,13 +50,60 @@ bool HasValidAltitude(const TPuntVol& p) {
     return p.Estado.valid_altitude && (p.Estado.valid_fix || !p.Coord.Rellenado());
 }
 
-// Whether these new points leave it as it was what counts in the others.
-bool KeepsWhatCounts(const PointBlock& points, int first, int end) {
-    for (int i = first; i < end && (points.all_fixes_count || points.all_altitudes_count); i++)
-        if ((points.all_fixes_count && HasValidFix(points[i])) ||
-            (points.all_altitudes_count && HasValidAltitude(points[i])))
+// Watches write the readings of the pulse so, in a burst after each fix.
+bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
+    return point.Temps < fix.Temps && point.Coord == fix.Coord && point.Coord.Rellenado() &&
+           point.Estado.joined;
+}
+
+std::vector<bool> FindSensorRows(const PointBlock& points) {
+    std::vector<bool> rows;
+    for (int i = 1, fix = 0; i < points.Numero(); i++) {
+        if (!RepeatsPlaceEarlier(points[i], points[fix])) {
+            fix = i;
+            continue;
+        }
+        rows.resize(points.Numero());
+        rows[i] = true;
+    }
+    return rows;
+}
+
+// Phones write 0 m until they know the height. Then the first other one is far, and nobody climbs there so
+// steeply; between the points of a drawn way he may.
+int CountUnknownAltitudes(const PointBlock& points) {
+    constexpr double kFar = 100, kLongestWay = 2;  // metres, and for each metre of height
+    int zeros = 0;
+    for (int i = 0; i < points.Numero(); i++) {
+        const float gps = points[i].Altura(AltitudeSource::Gps),
+                    barometric = points[i].Altura(AltitudeSource::Barometric);
+        if (std::min(gps, barometric) <= -999) continue;
+        if (gps == 0 && barometric == 0) {
+            zeros = i + 1;
+            continue;
+        }
+        const double height = std::min(std::abs(gps), std::abs(barometric));
+        const bool far = zeros && height > kFar;
+        return far && Distancia(points[zeros - 1].Coord, points[i].Coord) < kLongestWay * height ? zeros : 0;
+    }
+    return 0;
+}
+
+// Whether these new points leave it as it was what counts in the others, which had those sums.
+bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first, int end) {
+    if (!points.sensor_rows.empty()) return false;
+    const bool all_at_zero = others.altitude_min == 0 && others.altitude_max == 0;
+    bool keeps_start = end == points.Numero() && first == others.next;
+    for (int i = first; i < end; i++) {
+        const TPuntVol& point = points[i];
+        if ((points.all_fixes_count && HasValidFix(point)) ||
+            (points.all_altitudes_count && HasValidAltitude(point)))
             return false;
-    return true;
+        keeps_start &= !all_at_zero || point.Altura() == 0;
+    }
+    for (int i = std::max(first, 1); i <= end && points.Existe(i); i++)
+        if (RepeatsPlaceEarlier(points[i], points[i - 1])) return false;
+    return keeps_start || CountUnknownAltitudes(points) == points.unknown_altitudes;
 }
 
 bool AllStartSections(int points, int section_starts) { return points * 10LL < section_starts * 11LL; }
@@ -192,7 +240,7 @@ bool WantsWind(const TVolGPS& track) {
 
 void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
     std::optional<EnergyPass>& settled = track.Cache().settled_energy;
-    if (const EnergyPass fresh(track); !settled || !settled->SameInputs(fresh)) settled = fresh;
+    if (const EnergyPass fresh(track); !settled || !settled->GoesOnAs(fresh)) settled = fresh;
     const int count = track.NumeroPuntos();
     RunWithProgress(track, count - settled->Next(), outer, [&](TMonitorProc* monitor) {
         if (!RunInPieces(settled->Next(), count, monitor, [&](int end) { settled->Run(track, end, true); }))
@@ -209,17 +257,26 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 
 void MendStructure(PointBlock& points) {
     int joined = 0, section_starts = 0;
+    bool times_rise = true;
+    double latest = -INFINITY;
     points.all_fixes_count = points.all_altitudes_count = true;
     for (const TPuntVol& point : points) {
         if (points.all_fixes_count) points.all_fixes_count = !HasValidFix(point);
         if (points.all_altitudes_count) points.all_altitudes_count = !HasValidAltitude(point);
         joined += point.Estado.joined && &point != points.begin();
         section_starts += point.DatosTramo() != nullptr;
+        times_rise &= point.Temps >= latest;
+        latest = point.Temps;
     }
     if (!joined)
         for (TPuntVol& point : points) point.Estado.joined = true;
     if (AllStartSections(points.Numero(), section_starts))
         for (TPuntVol& point : points) point.SetSectionData(nullptr);
+    points.unknown_altitudes = CountUnknownAltitudes(points);
+    std::vector<bool> rows;
+    if (!times_rise) rows = FindSensorRows(points);
+    if (rows != points.sensor_rows) points.sensor_rows = std::move(rows);  // else others may be reading them
+    points.passes_some_over = points.unknown_altitudes || !points.sensor_rows.empty();
 }
 
 void TrackCache::Changed(bool only_appended) {
@@ -332,7 +389,8 @@ void NotifyLater(TVolGPS& track) {
 static void FollowAppended(TVolGPS& track) {
     TrackCache& cache = track.Cache();
     if (track.recalcular || !cache.settled_steps || cache.steps_layout != track.puntos.Layout() ||
-        !cache.steps.joined || !KeepsWhatCounts(track.puntos, cache.steps.next, track.NumeroPuntos()))
+        !cache.steps.joined ||
+        !KeepsWhatCounts(track.puntos, cache.steps, cache.steps.next, track.NumeroPuntos()))
         return track.TeModifique();
 
     const int first_changed = cache.settled_steps->next;
@@ -397,7 +455,7 @@ PointsReplaced::PointsReplaced(TVolGPS& changing, int first_point, int removed_p
 void PointsReplaced::Tell() const {
     TrackCache& cache = track.Cache();
     const int before = std::max(first - 1, 0), after = std::min(first + added, track.NumeroPuntos() - 1);
-    if (!was_current_ || !KeepsWhatCounts(track.puntos, first, first + added) ||
+    if (!was_current_ || !KeepsWhatCounts(track.puntos, cache.steps, first, first + added) ||
         !RunStepsAround(track, *this) || !cache.steps.joined || cache.steps.NothingCounts() ||
         AllStartSections(track.NumeroPuntos(), cache.steps.section_starts))
         return track.TeModifique();

@@ -13,6 +13,11 @@ constexpr double kLongStep = 100;        // metres: more than a resting receiver
 constexpr double kAltitudeSample = 50;
 }  // namespace
 
+double SecondsOfReading(const TPuntVol& before, const TPuntVol& point) {
+    constexpr double kLongest = 10;
+    return std::clamp<double>(point.Temps - before.Temps, 0, kLongest);
+}
+
 void SensorSums::Add(float reading, double seconds) {
     max = std::max(max, reading);
     if (reading > 1) sum += reading * seconds, time += seconds;
@@ -84,7 +89,7 @@ StepPass::StepPass(PointBlock& points, bool distances_from_file)
       source_(ChosenAltitudeSource()) {}
 
 // By the speed from the point before to the point after. Former distances of its own don't count. Without a
-// time that rises nobody knows: watches write rows of the pulse with an earlier time, at the same place.
+// time that rises nobody knows.
 bool StepPass::IsMoving(int from, int i) const {
     const TPuntVol &a = points_[from], &point = points_[i];
     if (point.Temps <= a.Temps) return true;
@@ -113,8 +118,8 @@ bool StepPass::IsDrawn(const TPuntVol& point, double metres, double taken) const
 
 double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol &previous = points_[i - 1], &point = points_[i];
-    const double seconds = point.Temps - previous.Temps;
-    sums.time += seconds;
+    const double seconds = SecondsOfReading(previous, point);
+    sums.time += point.Temps - previous.Temps;
     sums.steps++;
     sums.cadence.Add(float(point.GetRPMCadencia()), seconds);
     sums.wheel.Add(point.GetRPMVelocidad(), seconds);

@@ -5,6 +5,9 @@
 
 struct TRectCoord;
 
+// The seconds for which a reading counts: since the point before, but no pause.
+double SecondsOfReading(const TPuntVol& before, const TPuntVol& point);
+
 // A mean over time, with the highest reading.
 struct SensorSums {
     double sum = 0, time = 0;

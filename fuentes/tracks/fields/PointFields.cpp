@@ -30,7 +30,7 @@ bool IsOfWaypoint(TEnumCampo field) {
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
     const auto altitude = [&](double metres) {
-        return Unless(metres < kNoAltitude || !AltitudeCounts(point), metres);
+        return Unless(metres < kNoAltitude || !IsAltitudeKnown(point), metres);
     };
     const bool has_both = point.AlturaGPS > -8000;
     // Without satellites a fix is invalid, but a barometer beside them still tells the altitude.
@@ -520,11 +520,10 @@ bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCam
     by_time &= !duracion_nula;
     double sum = 0, weights = 0;
     for (int i = std::max(first, 0); i < last && puntos.Existe(i + 1); i++) {
-        const Number number = PointValue(field, i);
-        if (!number) continue;
         const TPuntVol &a = puntos[i], &b = puntos[i + 1];
-        if (!b.Estado.joined) continue;
-        const double weight = by_time ? b.Temps - a.Temps : b.DistAcum - a.DistAcum;
+        const Number number = b.Estado.joined ? PointValue(field, by_time ? i + 1 : i) : Number();
+        if (!number) continue;
+        const double weight = by_time ? SecondsOfReading(a, b) : b.DistAcum - a.DistAcum;
         sum += weight * *number, weights += weight;
     }
     if (weights < 0.000001) return false;

@@ -28,10 +28,10 @@ bool LacksAltitudes(const TRuta& route, TEnumCampo field) {
     if (!std::ranges::count(kAltitudeFigures, field)) return false;
     if (field == CAMPO_TrackAltitudeFromStartToEnd && route.Numero())
         return !route[0].HasAltitude() || !route[route.Numero() - 1].HasAltitude();
-    const bool compares = field == CAMPO_TrackAltitudeRange || field == CAMPO_TrackTotalClimb;
     int known = 0;
     for (const TBaliza& waypoint : route) known += waypoint.HasAltitude();
-    return known < (compares ? 2 : 1);
+    if (field == CAMPO_TrackTotalClimb) return known < std::max(route.Numero(), 2);
+    return known < (field == CAMPO_TrackAltitudeRange ? 2 : 1);
 }
 
 void AddFields(TCampos& fields, std::initializer_list<TEnumCampo> some) {
@@ -50,7 +50,7 @@ std::optional<double> RouteNumber(TRuta& route, TEnumCampo field) {
         case CAMPO_TrackAltitudeRange:
             return route.Altura_Max() - route.Altura_Min();
         case CAMPO_TrackTotalClimb:
-            return route.Ascension_Acumulada();
+            return LacksAltitudes(route, field) ? 0 : route.Ascension_Acumulada();
         case CAMPO_RouteLength:
             return route.Distancia_Total();
         case CAMPO_RouteArea:
