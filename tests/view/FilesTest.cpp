@@ -49,11 +49,14 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
 
 TEST_F(ViewFiles, FilesThatTheUserHasNotNamedAreReplacedOnlyWhenHeAgrees) {
     Start();
-    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem"}) std::ofstream(docs / name) << "old";
+    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem", "e.prj"})
+        std::ofstream(docs / name) << "old";
     const auto in = [&](const char* name) { return TStringNomFitx((docs / name).c_str()); };
-    for (const auto& [reply, left] : {std::pair(ANSWER_No, 2u), {ANSWER_Yes, 4u}}) {
+    for (const auto& [reply, left] : {std::pair(ANSWER_No, 3u), {ANSWER_Yes, 5u}}) {
         FilesToMake job;
-        job.files = FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc")}, in("a.hdr"));
+        job.files =
+            FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc"), in("e.asc")}, in("a.hdr"));
+        EXPECT_EQ(job.files.back().target, in("e-2.hdr"));  // the projection file is the grid's own
         answer = reply;
         AskBeforeReplacing(job);
         EXPECT_EQ(job.files.size(), left);
@@ -170,6 +173,26 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
     while (!view->posted.empty()) RunPosted();
     NomArchivos_SetCallbackFileOpen({});
     EXPECT_THAT(steps, testing::ElementsAre("a", "closed", "b", "closed"));
+}
+
+TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
+    int asked = 0;
+    NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
+        asked++;
+        dialog.accepted = true;
+        dialog.chosen = TStringNomFitx(dialog.carpeta) << "/" << dialog.nombre.nom_fitx_sinext() << ".hdr";
+    });
+    const std::string header = "ncols 2\nnrows 2\nxllcorner 1\nyllcorner 42\ncellsize 0.01\n";
+    for (const auto& [heights, times] :
+         {std::pair("1 2\n3 4.5\n", 1), {"1 2\n3 4.5\n", 1}, {"1 2\n3 5.5\n", 2}}) {
+        std::ofstream(docs / "a.asc") << header << heights;
+        view->Abre_Archivo((docs / "a.asc").c_str());
+        while (!view->posted.empty()) RunPosted();
+        EXPECT_EQ(asked, times);
+    }
+    NomArchivos_SetCallbackFileOpen({});
+    EXPECT_TRUE(std::filesystem::exists(docs / "a-2.hdr"));
+    EXPECT_EQ(document->Collection(OBJ_ElevationModelSet)->Numero(), 2);
 }
 
 TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
