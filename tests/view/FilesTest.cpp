@@ -10,10 +10,12 @@
 #include "support/Mutations.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/commands/Edits.h"
 #include "view/commands/NumberedInterface.h"
 #include "view/commands/Web.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
+#include "view/files/UnsavedChanges.h"
 
 class ViewFiles : public WithController {
 protected:
@@ -173,6 +175,30 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
     while (!view->posted.empty()) RunPosted();
     NomArchivos_SetCallbackFileOpen({});
     EXPECT_THAT(steps, testing::ElementsAre("a", "closed", "b", "closed"));
+}
+
+TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
+    Launch();
+    TVolGPS& walk = Show<TVolGPS>(SavedTrack("walk.gpx"));
+    walk.nombre_corto = "Over the pass";
+    walk.TeModifique();
+    AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+
+    Launch();
+    ASSERT_EQ(Names(document->Tracks()), "walk.gpx|drawn.trk");
+    for (int i = 0; i < 2; i++) {
+        TElementoGPS& track = *document->Tracks().ElemN(i);
+        EXPECT_TRUE(track.Modificado());
+        EXPECT_EQ(track.bits.nuevo, i == 1);
+        ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
+    }
+    EXPECT_EQ(static_cast<TVolGPS*>(document->Tracks().ElemN(0))->nombre_corto, "Over the pass");
+    DropSavedCopies(*view);
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
+                                          "unsaved"));
+    EXPECT_TRUE(messages.empty());
 }
 
 TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
