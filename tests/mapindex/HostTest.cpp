@@ -250,11 +250,11 @@ TEST_F(Host, AShapefilesColumnsGrowWithWhatIsTyped) {
     TUndoEditLineas undo;
     undo.Empila_Linea(set, set[0], false, false, false);
     ASSERT_TRUE(type(0, "Cami vell") && type(1, "1250.5")) << error.c_str();
-    EXPECT_EQ(rows(), "Cami vell 1250.5 2024/02/29 b 8 (null) ");
+    EXPECT_EQ(rows(), "Cami vell 1250.5 2024/02/29 b 8.0 (null) ");
     EXPECT_FALSE(type(0, std::string(255, 'x')));
     EXPECT_THAT(error.c_str(), HasSubstr("too long"));
     ASSERT_TRUE(undo.Undo(set));
-    EXPECT_EQ(rows(), "a 7 2024/02/29 b 8 (null) ");
+    EXPECT_EQ(rows(), "a 7.0 2024/02/29 b 8.0 (null) ");
 }
 
 // Through a map of our own and a piece of it, with each kind of column, and a text of 200 letters.

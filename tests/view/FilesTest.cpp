@@ -187,14 +187,13 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     KeepUnsavedChanges(*view);
 
     Launch();
-    ASSERT_EQ(Names(document->Tracks()), "walk.gpx|drawn.trk");
+    ASSERT_EQ(Names(document->Tracks()), "Over the pass|drawn.trk");
     for (int i = 0; i < 2; i++) {
         TElementoGPS& track = *document->Tracks().ElemN(i);
         EXPECT_TRUE(track.Modificado());
         EXPECT_EQ(track.bits.nuevo, i == 1);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
     }
-    EXPECT_EQ(static_cast<TVolGPS*>(document->Tracks().ElemN(0))->nombre_corto, "Over the pass");
     DropSavedCopies(*view);
     EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
                                           "unsaved"));
@@ -206,7 +205,7 @@ TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
     NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
         asked++;
         dialog.accepted = true;
-        dialog.chosen = TStringNomFitx(dialog.carpeta) << "/" << dialog.nombre.nom_fitx_sinext() << ".hdr";
+        dialog.chosen = ((docs / dialog.nombre.nom_fitx_sinext().c_str()).string() + ".hdr").c_str();
     });
     const std::string header = "ncols 2\nnrows 2\nxllcorner 1\nyllcorner 42\ncellsize 0.01\n";
     for (const auto& [heights, times] :
