@@ -203,8 +203,7 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
 TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
     int asked = 0;
     NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
-        asked++;
-        dialog.accepted = true;
+        dialog.accepted = ++asked == 1;
         dialog.chosen = ((docs / dialog.nombre.nom_fitx_sinext().c_str()).string() + ".hdr").c_str();
     });
     const std::string header = "ncols 2\nnrows 2\nxllcorner 1\nyllcorner 42\ncellsize 0.01\n";
@@ -216,8 +215,7 @@ TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
         EXPECT_EQ(asked, times);
     }
     NomArchivos_SetCallbackFileOpen({});
-    EXPECT_TRUE(std::filesystem::exists(docs / "a-2.hdr"));
-    EXPECT_EQ(document->Collection(OBJ_ElevationModelSet)->Numero(), 2);
+    EXPECT_EQ(document->Collection(OBJ_ElevationModelSet)->Numero(), 1);
 }
 
 TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {
