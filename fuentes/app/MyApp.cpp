@@ -50,6 +50,7 @@
 #include "vcl/toolkit/TopWindows.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 
 wxIMPLEMENT_APP_NO_MAIN(MyApp);
 
@@ -122,7 +123,9 @@ void KeepWhatIsOpen() {
     Config->Flush();
     TVisor_VarnoGPS* const view = MainWindow ? MainWindow->View() : nullptr;
     if (!view) return;
-    view->Tool<AutomaticSaving>().started ? void(SaveAutomaticWorkspace(*view)) : PutBackAutomaticWorkspace();
+    if (!view->Tool<AutomaticSaving>().started) return PutBackAutomaticWorkspace();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
 }
 
 // What stands open is cancelled. The window goes when nobody waits for an answer any more: who asked still

@@ -1,7 +1,9 @@
 #include "vectormaps/FeatureTables.h"
 
+#include "base/ErrorTexts.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/dbf/TDatosPRT.h"
@@ -11,8 +13,6 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 
 namespace {
-
-constexpr size_t kWidestText = 254;
 
 void AddLeaves(const TCampos& fields, TCampos& leaves) {
     for (const TDatosCampo& field : fields)
@@ -51,19 +51,30 @@ public:
         table_.ImportaHeader(*own_.table);
         const int bound = own_.Busca_Campo(own_.NameField());
         names_ = bound >= 0 ? bound : AddNames();
-        const bool written = table_.Crea(files_.Stage(file_), error) && WriteRows(error, monitor);
+        const DString longest = names_ >= 0 ? LongestName() : DString();
+        const bool written = table_.Crea(files_.Stage(file_), error) &&
+                             (names_ < 0 || table_.MakeRoomFor(names_, longest)) && WriteRows(error, monitor);
+        // An MPV file has the names, too.
+        const bool isOnlyPlace = !TStringNomFitx(file_.nom_fitx_sinext()).es_extension("MPV");
+        if (written && isOnlyPlace && names_ >= 0 && !table_.CanHold(names_, longest))
+            // "The table of a shapefile holds texts of up..."
+            AddNote(error, PtrIdiomaDef->DudazUZI[20238]);
         return table_.Cierra(&error) && written && StagePage(error) &&
                StageTemplate(bound < 0 && names_ >= 0, error);
     }
 
 private:
-    int AddNames() {
-        size_t width = 0;
+    DString LongestName() {
+        DString longest;
         for (const TPolilineaCoords& feature : features_.lineas)
-            width = std::max(width, size_t(NameOf(feature).strlen()));
-        if (!width) return -1;
-        table_.columns.Anyade(
-            {FreeColumnName(table_), TCampoDBF::kText, uint8_t(std::min(width, kWidestText))});
+            if (const DString name = NameOf(feature); table_.BytesOf(name) > table_.BytesOf(longest))
+                longest = name;
+        return longest;
+    }
+
+    int AddNames() {
+        if (!LongestName().strlen()) return -1;
+        table_.columns.Anyade({FreeColumnName(table_), TCampoDBF::kText, TCampoDBF::kTypedText});
         return table_.columns.Numero() - 1;
     }
 

@@ -27,7 +27,7 @@ static bool SaveRows(std::span<TPolilineaCoords* const> features, const TStringN
         const std::string bytes = row->parser->RawRow(row->record);
         const int record = feature->id_origen - 1;
         if (record < 0 || record >= table.Numero() || bytes == table.ReadRecord(record)) continue;
-        if (table.WriteRecord(record, bytes)) continue;
+        if (table.BecomeAsWideAs(*row->parser->table) && table.WriteRecord(record, bytes)) continue;
         error.Dsprintf(PtrIdiomaDef->Vuelos[20504], file.nom_fitx_ext().c_str());  // "... can only be read"
         return false;
     }

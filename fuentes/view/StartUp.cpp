@@ -27,6 +27,7 @@
 #include "view/WindowCallbacks.h"
 #include "view/commands/DeviceCommands.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/LiveInput.h"
 #include "view/online/FriendsCommands.h"
@@ -165,6 +166,7 @@ void TVisor_VarnoGPS::Carga_AutoOpen(bool& closeWindow) {
     } else {
         OpenWhatSettingsName(*this);
     }
+    PutBackUnsavedChanges(*this);
     Datos().Abre_BalizasPoi();
     Tool<AutomaticSaving>().started = true;
     if (Config->Com.ActivateMovingMap_at_Start) StartMovingMap_Silent(*this);
@@ -183,6 +185,7 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     Tool<ViewPainter>().WatchLoadingMaps();
     AutomaticSaving& saving = Tool<AutomaticSaving>();
     if (!saving.started) return;
+    DropSavedCopies(*this);
     if (++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();
     if (saving.beats == kBeatsToFirstSave) SaveAutomaticWorkspace(*this);
 }

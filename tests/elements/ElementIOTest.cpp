@@ -214,9 +214,9 @@ TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
     EXPECT_EQ(messages.back(),
               "16 No room in " + F("a.trk") + "\r\nThe file " + F("b.trk") + " can't be written");
     EXPECT_FALSE(c.bits.modificado);
-    b.bits.nuevo = c.bits.modificado = true;  // one by one, a cancelled question is the last
+    b.bits.nuevo = c.bits.modificado = true;  // that file is asked about last
     EXPECT_FALSE(ElemsIO.Guarda_Elementos(lista, true));
-    EXPECT_TRUE(c.bits.modificado);
+    EXPECT_FALSE(c.bits.modificado);
     EXPECT_EQ(messages.back(), "16 No room in " + F("a.trk"));
     a.ok = true;
     a.error = "";
@@ -226,6 +226,26 @@ TEST_F(TestElemsIO, SavesSeveralThoughOneFails) {
     messages.clear();
     EXPECT_TRUE(ElemsIO.Guarda_Elementos(lista, false));
     EXPECT_THAT(messages, ElementsAre("64 Without heights"));
+}
+
+TEST_F(TestElemsIO, AsksOnceAboutAllThatNeedAnotherName) {
+    for (const int answer : {ANSWER_Cancel, ANSWER_No, ANSWER_Yes}) {
+        File a(F("a.trk").c_str(), OBJ_Track), b(F("b.trk").c_str(), OBJ_Track),
+            c(F("c.trk").c_str(), OBJ_Track);
+        VectorP<TElementoGPS> lista(3, 3, false);
+        for (File* e : {&a, &b, &c}) lista.Anyade(e);
+        PutFile(F("a.trk"), "of another format");
+        a.bits.nuevo = b.bits.nuevo = true;
+        reply = answer;
+        messages.clear();
+        EXPECT_EQ(ElemsIO.Guarda_Elementos(lista, true), answer != ANSWER_Cancel);
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_THAT(messages[0], HasSubstr("\r\na.trk\r\nb.trk\r\n"));
+        EXPECT_FALSE(c.bits.modificado);
+        for (const File* e : {&a, &b}) EXPECT_EQ(e->bits.modificado, answer != ANSWER_Yes);
+        EXPECT_EQ(Lee(F("a.trk")), "of another format");
+        EXPECT_EQ(a.nombre, F(answer == ANSWER_Yes ? "a-2.trk" : "a.trk").c_str());
+    }
 }
 
 TEST_F(TestElemsIO, OpensFiles) {

@@ -129,10 +129,13 @@ TEST_F(Tables, AreSortedAndSearchedInTheirImage) {
         shapes.CreateDataSetWhereEqual(FieldOf("ID"), id, found);
         EXPECT_EQ(found.Numero(), count) << id;
     }
-    shapes.table->SetValorCampo(0, 1, DString("new"));
-    EXPECT_EQ(Column(*shapes.table, 1), "new;c;b;a;");
+    const std::string row = shapes.table->ReadRecord(1);
+    ASSERT_TRUE(shapes.GetDatosShape(0, view));
+    for (const char* column : {"ID", "V"}) ASSERT_TRUE(Edit(view, FieldOf(column), 0, "wider than it was"));
+    EXPECT_EQ(Column(*shapes.table, 1), "wider than it was;c;b;a;");
+    ASSERT_TRUE(shapes.table->WriteRecord(3, row));
     ASSERT_TRUE(shapes.Cierra());
-    EXPECT_EQ(Column("a.dbf", 1), "a;c;new;b;");
+    EXPECT_EQ(Column("a.dbf", 0) + Column("a.dbf", 1), "10;10;wider than it was;10;c;c;wider than it was;b;");
 }
 
 TEST_F(Tables, LoseGainAndReorderRows) {

@@ -233,6 +233,30 @@ TEST_F(Host, AShapefileHoldsTheFeaturesThatAreShown) {
               "(null) a b c nothing ");
 }
 
+TEST_F(Host, AShapefilesColumnsGrowWithWhatIsTyped) {
+    Write(
+        "lines.csv",
+        "name,count,day,WKT\na,7,2024/02/29,\"LINESTRING(2 41,2.1 41)\"\nb,8,,\"LINESTRING(2 42,2.1 42)\"\n");
+    Write("lines.csvt", "String(1),Integer(1),Date,String");
+    Run("ogr2ogr -a_srs EPSG:4326 -nlt LINESTRING -select name,count,day a.shp lines.csv");
+    TMapa map;
+    ASSERT_TRUE(map.Lee(In("a.shp"), error, nullptr) && map.LeeImagen(true, error, nullptr, nullptr));
+    TCjtoPolilineasCoords& set = map.GetMapaVectorialEd()->features;
+    const auto type = [&](int column, const std::string& text) {
+        TValCampo value(0, text.c_str(), nullptr);
+        return set[0].Modifica_Campo_Global2(set.dbf->fields[column].campo, value, error);
+    };
+    const auto rows = [&] { return Run("ogrinfo -al -q a.shp | sed -n 's/^  .* = //p' | tr '\\n' ' '"); };
+    TUndoEditLineas undo;
+    undo.Empila_Linea(set, set[0], false, false, false);
+    ASSERT_TRUE(type(0, "Cami vell") && type(1, "1250.5")) << error.c_str();
+    EXPECT_EQ(rows(), "Cami vell 1250.5 2024/02/29 b 8.0 (null) ");
+    EXPECT_FALSE(type(0, std::string(255, 'x')));
+    EXPECT_THAT(error.c_str(), HasSubstr("too long"));
+    ASSERT_TRUE(undo.Undo(set));
+    EXPECT_EQ(rows(), "a 7.0 2024/02/29 b 8.0 (null) ");
+}
+
 // Through a map of our own and a piece of it, with each kind of column, and a text of 200 letters.
 TEST_F(Host, AShapefilesTableGoesWhereItsShapesGo) {
     const std::string text(200, 'x');

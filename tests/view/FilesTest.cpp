@@ -10,10 +10,12 @@
 #include "support/Mutations.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
+#include "view/commands/Edits.h"
 #include "view/commands/NumberedInterface.h"
 #include "view/commands/Web.h"
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/NewFiles.h"
+#include "view/files/UnsavedChanges.h"
 
 class ViewFiles : public WithController {
 protected:
@@ -49,11 +51,14 @@ TEST_F(ViewFiles, ANewcomerSeesTheWorldAndThenHisTrack) {
 
 TEST_F(ViewFiles, FilesThatTheUserHasNotNamedAreReplacedOnlyWhenHeAgrees) {
     Start();
-    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem"}) std::ofstream(docs / name) << "old";
+    for (const char* name : {"a.hdr", "b.mpv", "c.HDR", "d.dem", "e.prj"})
+        std::ofstream(docs / name) << "old";
     const auto in = [&](const char* name) { return TStringNomFitx((docs / name).c_str()); };
-    for (const auto& [reply, left] : {std::pair(ANSWER_No, 2u), {ANSWER_Yes, 4u}}) {
+    for (const auto& [reply, left] : {std::pair(ANSWER_No, 3u), {ANSWER_Yes, 5u}}) {
         FilesToMake job;
-        job.files = FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc")}, in("a.hdr"));
+        job.files =
+            FilesToMake::Plan({in("a.asc"), in("b.asc"), in("c.asc"), in("d.asc"), in("e.asc")}, in("a.hdr"));
+        EXPECT_EQ(job.files.back().target, in("e-2.hdr"));  // the projection file is the grid's own
         answer = reply;
         AskBeforeReplacing(job);
         EXPECT_EQ(job.files.size(), left);
@@ -170,6 +175,47 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
     while (!view->posted.empty()) RunPosted();
     NomArchivos_SetCallbackFileOpen({});
     EXPECT_THAT(steps, testing::ElementsAre("a", "closed", "b", "closed"));
+}
+
+TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
+    Launch();
+    TVolGPS& walk = Show<TVolGPS>(SavedTrack("walk.gpx"));
+    walk.nombre_corto = "Over the pass";
+    walk.TeModifique();
+    AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+
+    Launch();
+    ASSERT_EQ(Names(document->Tracks()), "Over the pass|drawn.trk");
+    for (int i = 0; i < 2; i++) {
+        TElementoGPS& track = *document->Tracks().ElemN(i);
+        EXPECT_TRUE(track.Modificado());
+        EXPECT_EQ(track.bits.nuevo, i == 1);
+        ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
+    }
+    DropSavedCopies(*view);
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
+                                          "unsaved"));
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
+    int asked = 0;
+    NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
+        dialog.accepted = ++asked == 1;
+        dialog.chosen = ((docs / dialog.nombre.nom_fitx_sinext().c_str()).string() + ".hdr").c_str();
+    });
+    const std::string header = "ncols 2\nnrows 2\nxllcorner 1\nyllcorner 42\ncellsize 0.01\n";
+    for (const auto& [heights, times] :
+         {std::pair("1 2\n3 4.5\n", 1), {"1 2\n3 4.5\n", 1}, {"1 2\n3 5.5\n", 2}}) {
+        std::ofstream(docs / "a.asc") << header << heights;
+        view->Abre_Archivo((docs / "a.asc").c_str());
+        while (!view->posted.empty()) RunPosted();
+        EXPECT_EQ(asked, times);
+    }
+    NomArchivos_SetCallbackFileOpen({});
+    EXPECT_EQ(document->Collection(OBJ_ElevationModelSet)->Numero(), 1);
 }
 
 TEST_F(ViewFiles, PicturesAreShownUnlessTheyAreMaps) {

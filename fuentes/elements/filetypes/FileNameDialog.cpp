@@ -7,7 +7,9 @@
 #include "base/TAppIcon.h"
 #include "drawing/IDC.h"
 #include "drawing/bitmaps/TDibIGrasterizable.h"
+#include "elements/TElementoGPS.h"
 #include "elements/filetypes/FileTypeTable.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/filetypes/TFileThumbPaint.h"
 #include "files/Warning_VarnoGPS.h"
@@ -28,14 +30,23 @@ void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> di
 static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
 
 bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old) {
+    // The projection file may be that of a grid or a picture.
     static constexpr std::pair<const char*, const char*> kParts[] = {
-        {"HDR", "HDR"}, {"HDR", "BIL"}, {"HDR", "DEM"}, {"SHP", "DBF"}};
+        {"HDR", "HDR"}, {"HDR", "BIL"}, {"HDR", "DEM"}, {"HDR", "PRJ"}, {"SHP", "DBF"}, {"SHP", "PRJ"}};
     if (TFitxUtils::Verifica_Existencia_Archivo(name)) return old = name, true;
     for (const auto& [extension, part] : kParts)
         if (name.es_extension(extension) && FindSideFile(name, part, old)) return true;
-    // Both have a projection file, which is then the other one's.
-    const char* const other = name.es_extension("HDR") ? "SHP" : name.es_extension("SHP") ? "HDR" : nullptr;
-    return other && FindSideFile(name, other, old) && FindSideFile(name, "PRJ", old);
+    return false;
+}
+
+TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted, const TElementoGPS* own) {
+    TStringNomFitx name = wanted, old;
+    const auto isOpen = [&] {
+        const TElementoGPS* const open = root.Busca_Elemento_GPS_nom(name);
+        return open && open != own;
+    };
+    for (int n = 2; FindReplaced(name, old) || isOpen(); n++) (name = wanted).StrcatNom(DString("-") << n);
+    return name;
 }
 
 static bool AskReplace(const TStringNomFitx& nom) {
@@ -115,6 +126,14 @@ static bool HoldsSomething(const DString& folder) {
     std::error_code failure;
     return std::filesystem::directory_iterator(DiskPath(folder), failure) !=
            std::filesystem::directory_iterator();
+}
+
+TStringNomFitx NameInDialog(ETipoArchivo tipo, TStringNomFitx name) {
+    DialogFormats f;
+    if (!Obten_Strings_Tipo(tipo, true, name, f)) return name;
+    name.Anyade_Ext_sinohay(f.extension);
+    name.Anyade_dir_sinotiene(InitialFolder(f.carpeta));
+    return name;
 }
 
 // The program's own folders are empty at first: then the user's files are elsewhere.

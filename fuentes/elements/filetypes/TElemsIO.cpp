@@ -11,6 +11,8 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/LinksBeside.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/NamesToSave.h"
+#include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/VolumeFiles.h"
@@ -188,10 +190,15 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
     return answer;
 }
 
-bool SaveInOwnFile(TElementoGPS& e) {
+// ... and that the user hasn't agreed to.
+static DString LostInOwnFile(TElementoGPS& e) {
     const bool exists = e.nombre.strlen() && TFitxUtils::Verifica_Existencia_Archivo(e.nombre);
-    DString lost = exists ? LostInFile(e, e.nombre) : DString();
-    if (AgreedLoss(e) == LossIn(e.nombre, lost)) lost = "";
+    const DString lost = exists ? LostInFile(e, e.nombre) : DString();
+    return AgreedLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
+}
+
+bool SaveInOwnFile(TElementoGPS& e) {
+    const DString lost = LostInOwnFile(e);
     if (lost.strlen())  // "Please choose another name."
         ElemsIO.MessageBoxIO(LossText(e.nombre, lost) << "\r\n"
                                                       << PtrIdiomaDef->DudazUZI[20211],
@@ -349,20 +356,76 @@ bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
     return SaveEach(lista, [this](TElementoGPS& e) { return Guarda_Elemento(e); });
 }
 
+// To save it, somebody must choose another name, or say whether another's work may go.
+static bool NeedsAnswer(TElementoGPS& e) {
+    return !e.Es_Vacio() && (!e.nombre.strlen() || e.bits.nuevo || LostInOwnFile(e).strlen() ||
+                             FileStamps::ChangedElsewhere(e.nombre));
+}
+
+// Where "Save as" proposes it, but over nothing that is there.
+static bool SaveBeside(TElementoGPS& e) {
+    TElementoGPS* root = &e;
+    while (root->padre) root = root->padre;
+    const ETipoArchivo kind = SaveDialogOf ? SaveDialogOf(e) : ElemsIO.Tipo_Archivo_Elemento(e);
+    const TStringNomFitx name = UnusedName(*root, NameInDialog(kind, e.Get_Nom_Guardar_Como()), &e);
+    if (e.RequierePreguntarProy(name)) return ElemsIO.Guarda_Elemento_Como(e);
+    if (const DString lost = LostInFile(e, name); lost.strlen())
+        return *reasonTaker = LossText(name, lost), false;
+    FileStamps::Remember(name);
+    return ElemsIO.Guarda_Elemento_Directo(name, e, kFileWasChosen);
+}
+
+static int AskWhereToSave(const std::vector<DString>& names) {
+    // "These need a file of another name, as their own..."
+    DString question = PtrIdiomaDef->DudazUZI[20235];
+    question << "\r\n" << FirstLines(names) << "\r\n\r\n";
+    // "Save each under a free name in its folder?..."
+    question << PtrIdiomaDef->DudazUZI[20236];
+    return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
+}
+
 bool TElemsIO::SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(TElementoGPS&)>& save) {
     std::vector<DString> failures;
-    bool ok = true;
-    for (TElementoGPS& e : lista) {
+    bool ok = true, cancelled = false;
+    const auto saveOne = [&](TElementoGPS& e, const std::function<bool(TElementoGPS&)>& how) {
         DString reason;
         reasonTaker = &reason;
-        const bool saved = save(e);
+        const bool saved = how(e);
         reasonTaker = nullptr;
-        if (saved) continue;
+        if (saved) return;
         ok = false;
-        if (!reason.strlen() || reason == PtrIdiomaDef->DudazUZI[81]) break;  // "Cancelled by the user"
+        cancelled = !reason.strlen() || reason == PtrIdiomaDef->DudazUZI[81];  // "Cancelled by the user"
+        if (cancelled) return;
         if (reason.strstr(e.nombre) < 0) reason = DString(e.nombre) << ": " << reason;
         failures.push_back(reason);
+    };
+    // What needs no answer is safe before the first question.
+    struct Asking {
+        RefElemento element, file;
+    };
+    std::vector<Asking> asking;
+    std::vector<TElementoGPS*> plain;
+    std::vector<DString> names;
+    for (TElementoGPS& e : lista) {
+        TElementoGPS* const itsOwn = e.GetPersistentElem();
+        TElementoGPS& file = itsOwn ? *itsOwn : e;
+        const auto same = [&](const Asking& known) { return known.file == &file; };
+        if (!NeedsAnswer(file)) {
+            plain.push_back(&e);
+        } else if (std::ranges::none_of(asking, same)) {
+            asking.push_back({&e, &file});
+            names.push_back(file.nombre.nom_fitx_ext());
+        }
     }
+    for (TElementoGPS* e : plain)
+        if (!cancelled) saveOne(*e, save);
+
+    const int answer = cancelled ? ANSWER_No : asking.size() > 1 ? AskWhereToSave(names) : ANSWER_None;
+    for (const Asking& next : asking) {
+        if (answer == ANSWER_Yes && next.file) saveOne(*next.file, SaveBeside);
+        if (answer == ANSWER_None && next.element) saveOne(*next.element, save);
+    }
+    ok &= answer != ANSWER_Cancel;
     MessageBoxIO2(ok, FirstLines(failures));
     return ok;
 }

@@ -73,7 +73,9 @@ public:
     bool Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones = nullptr);
     bool Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne);  // one by one: up to a cancel
     // By `save`, which is one of the above. A file that can't be written doesn't stop the others: one message
-    // at the end names each and tells why. A question that is cancelled does.
+    // at the end names each and tells why. A question that is cancelled does. Last come those that need
+    // another name. Of several, one question offers to save each beside its file; true, too, when the user
+    // leaves them as they are.
     bool SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(TElementoGPS&)>& save);
     bool Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones = nullptr);
     // One line for each point of a track or child of another element.

@@ -1,6 +1,7 @@
 #include "formats/dbf/TDatosShapeDBF.h"
 
 #include "base/DecimalMark.h"
+#include "base/ErrorTexts.h"
 #include "base/TLectorFormulas.h"
 #include "base/TTemps.h"
 #include "elements/fields/FieldCatalogue.h"
@@ -30,12 +31,16 @@ bool TDatosShapeDBF::HoldsName() const { return parser && Busca(parser->NameFiel
 
 bool TDatosShapeDBF::SetName(const DString& name) { return parser && SetCell(parser->NameField(), name); }
 
+bool TDatosShapeDBF::CanHoldName(const DString& name, DString& error) const {
+    return !HoldsName() || CanHold(parser->NameField(), name, error);
+}
+
 void TDatosShapeDBF::SetFirstName(const DString& name) {
     if (!parser || !parser->table || SetName(name)) return;
     TParserDBF& table = *parser->table;
     if (const int column = table.GetNumCampo("NAME");
         column >= 0 && table.columns[column].type == TCampoDBF::kText)
-        table.SetValorCampo(record, column, name);
+        table.MakeRoomFor(column, name) && table.SetValorCampo(record, column, name);
 }
 
 static char TypeOf(const TDatosShapeDBF& row, TEnumCampo field) {
@@ -91,11 +96,18 @@ bool TDatosShapeDBF::Cell(TEnumCampo field, DString& text) const {
 bool TDatosShapeDBF::SetCell(TEnumCampo field, const CDString& text) {
     const int column = Busca(field);
     if (column < 0) return false;
+    TParserDBF& table = *parser->table;
     DString stored = text;
-    if (TTemps date; parser->table->columns[column].type == TCampoDBF::kDate &&
-                     !ReadStoredDate(stored, date) && date.Lee_Fecha_X(stored))
+    if (TTemps date; table.columns[column].type == TCampoDBF::kDate && !ReadStoredDate(stored, date) &&
+                     date.Lee_Fecha_X(stored))
         date.A_Str_aaaammdd(stored);
-    return parser->table->SetValorCampo(record, column, stored);
+    return table.MakeRoomFor(column, stored) && table.SetValorCampo(record, column, stored);
+}
+
+bool TDatosShapeDBF::CanHold(TEnumCampo field, const CDString& text, DString& error) const {
+    return parser->table->CanHold(Busca(field), text) ||
+           // "This is too long. The table of a shapefile..."
+           Fail(error, PtrIdiomaDef->DudazUZI[20237]);
 }
 
 // The cell, or the text of the list's item that it names.
@@ -358,6 +370,7 @@ bool TDatosShapeDBF::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, 
     } else if (HoldsNumbers(*this, field)) {
         text.Sustituye(',', '.');
     }
+    if (!CanHold(field, text, error)) return false;
     if (!SetCell(field, text)) {
         // "... only be read"
         error.Dsprintf(PtrIdiomaDef->Vuelos[20504], parser->table->Name().nom_fitx_ext().c_str());

@@ -21,6 +21,7 @@ public:
     int Busca(TEnumCampo field) const;  // its column; -1: none
     bool HoldsName() const;             // a column is the feature's name
     bool SetName(const DString& name);
+    bool CanHoldName(const DString& name, DString& error) const;  // also true without such a column
     void SetFirstName(const DString& name);  // of a new feature: there, or else in a column called NAME
     void Asigna(TDatosShapeDBF& other);      // the cells that the other shows, by the names of their columns
     // notes the day, and the square metres as hectares, where it is asked to
@@ -70,6 +71,7 @@ public:
 private:
     bool Cell(TEnumCampo field, DString& text) const;
     bool SetCell(TEnumCampo field, const CDString& text);
+    bool CanHold(TEnumCampo field, const CDString& text, DString& error) const;
     bool Shown(TEnumCampo field, DString& text) const;
     template <class T>
     bool Number(Relation relation, T& value) const;

@@ -1,6 +1,8 @@
 #include "formats/dbf/TParserDBF.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <numeric>
 
 #include "base/TCodePageHelper.h"
@@ -24,6 +26,7 @@ constexpr uint8_t kPageOfSystem = 0x57;
 constexpr int kRead = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
 constexpr int kChange = kRead | TFicheroZKV::MF_InPlace;
 constexpr int kCreate = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_InPlace;
+constexpr int kReplace = TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe;
 
 bool Corrupted(DString& error) {
     error = "DBF file corrupted!";
@@ -40,12 +43,19 @@ void Decode(std::string_view stored, int codepage, DString& text) {
     if (!IsAscii(stored)) text.SetCodepage(codepage > 0 ? codepage : kUnknownEightBitPage, 0);
 }
 
+std::string InPage(const CDString& text, int codepage) {
+    std::string stored(text.View());
+    if (!IsAscii(stored))
+        TCodePageHelper::Convierte(text.View(), text.GetCodepage(), TCodePageHelper::Normalise(codepage),
+                                   stored);
+    return stored;
+}
+
 // As many whole characters as fit, then `fill`.
 std::string Encode(const CDString& text, int codepage, size_t width, char fill) {
-    std::string stored(text.View());
+    std::string stored = InPage(text, codepage);
     if (!IsAscii(stored)) {
         const int page = TCodePageHelper::Normalise(codepage);
-        TCodePageHelper::Convierte(text.View(), text.GetCodepage(), page, stored);
         size_t end = 0;
         while (end < stored.size()) {
             const int bytes = TCodePageHelper::CharacterBytes(&stored[end], int(stored.size() - end), page);
@@ -82,6 +92,14 @@ int LanguagePage(uint8_t language) {
 }
 
 }  // namespace
+
+int TCampoDBF::DecimalsOf(std::string_view number) {
+    double value;
+    const auto [end, problem] = std::from_chars(number.data(), number.data() + number.size(), value);
+    if (problem != std::errc() || end != number.data() + number.size() || !std::isfinite(value)) return -1;
+    const size_t point = number.find('.');
+    return point == number.npos ? 0 : int(number.size() - point - 1);
+}
 
 bool TCampoDBF::operator==(const TCampoDBF& other) const {
     return name == other.name && type == other.type && width == other.width && offset == other.offset;
@@ -194,6 +212,7 @@ bool TParserDBF::Cierra(DString* error) {
     DeleteCache();
     count_ = 0;
     pageOfTexts_.reset();
+    widenings_.clear();
     writable_ = false;
     return !file_.Abierto() || file_.CierraEx(true, error);
 }
@@ -251,6 +270,87 @@ void TParserDBF::DeleteCache() {
     sortedColumn_ = -1;
     std::vector<char>().swap(image_);
     std::vector<int>().swap(fileOrder_);
+}
+
+// ---- Wider columns
+
+static bool Grows(const TCampoDBF& column) {
+    return column.type == TCampoDBF::kText || column.type == TCampoDBF::kNumber;
+}
+
+int TParserDBF::BytesOf(const CDString& text) { return int(InPage(text, PageFor(text)).size()); }
+
+bool TParserDBF::CanHold(int column, const CDString& value) {
+    return !Grows(columns[column]) || BytesOf(value) <= std::max(kWidestColumn, int(columns[column].width));
+}
+
+bool TParserDBF::MakeRoomFor(int column, const CDString& value) {
+    const TCampoDBF& place = columns[column];
+    return !Grows(place) || Widen(column, std::min(BytesOf(value), kWidestColumn),
+                                  place.type == TCampoDBF::kNumber ? TCampoDBF::DecimalsOf(value.View()) : 0);
+}
+
+bool TParserDBF::BecomeAsWideAs(const TParserDBF& other) {
+    for (int i = 0; i < std::min(columns.Numero(), other.columns.Numero()); i++)
+        if (!Widen(i, other.columns[i].width, other.columns[i].decimals)) return false;
+    return true;
+}
+
+bool TParserDBF::Widen(int column, int width, int decimals) {
+    constexpr size_t kLengthPosition = 10, kWidthPosition = 16, kDecimalsPosition = 17;
+    TCampoDBF& place = columns[column];
+    const int more = std::max(width - place.width, 0), length = recordLength_ + more;
+    decimals = std::max(decimals, int(place.decimals));
+    if (!more && decimals == place.decimals) return true;
+
+    std::string header(size_t(headerSize_), '\0');
+    if (!writable_ || length > kLargestSize || !file_.LeeBytesPos(0, header.data(), headerSize_))
+        return false;
+    char* const description = &header[size_t(kBlockSize) * (size_t(column) + 1)];
+    header[kLengthPosition] = char(length), header[kLengthPosition + 1] = char(length >> 8);
+    description[kWidthPosition] = char(place.width + more);
+    description[kDecimalsPosition] = char(decimals);
+    // Numbers stay at the right edge of their column.
+    const int at = 1 + place.offset + (place.type == TCampoDBF::kText ? int(place.width) : 0);
+    if (more) widenings_.push_back({size_t(recordLength_), size_t(at), size_t(more)});
+    if (!WriteWider(header)) {
+        if (more) widenings_.pop_back();
+        return false;
+    }
+
+    std::string image;
+    for (int record = 0; cached_ && record < count_; record++) {
+        std::string wider(InImage(record), size_t(recordLength_));
+        FitOldRecord(wider);
+        image += wider;
+    }
+    image_.assign(image.begin(), image.end());
+    place.width = uint8_t(place.width + more);
+    place.decimals = uint8_t(decimals);
+    for (int i = column + 1; i < columns.Numero(); i++) columns[i].offset += more;
+    recordLength_ = length;
+    return true;
+}
+
+// Beside the file, and then in its place.
+bool TParserDBF::WriteWider(std::string header) {
+    TFicheroZKV wider;
+    bool written = file_.Posicionate64(headerSize_) && wider.Abre(name_, kReplace) &&
+                   wider.PonTokenBin(header.data(), headerSize_);
+    for (int i = 0; i < count_ && written; i++) {
+        std::string record(size_t(recordLength_), '\0');
+        written = file_.LeeTokenBin(record.data(), recordLength_);
+        FitOldRecord(record);
+        written = written && wider.PonTokenBin(record.data(), std::ssize(record));
+    }
+    written = written && wider.PonTokenBin(&kEndOfRecords, 1) && file_.CierraEx();
+    written = wider.CierraEx(written) && written;
+    return (file_.Abierto() || file_.Abre(name_, kChange)) && written;
+}
+
+void TParserDBF::FitOldRecord(std::string& record) const {
+    for (const Widening& widening : widenings_)
+        if (record.size() == widening.length) record.insert(widening.at, widening.more, ' ');
 }
 
 // ---- Cells and records
@@ -323,6 +423,7 @@ std::string TParserDBF::ReadRecord(int record) { return std::string(Bytes(record
 
 bool TParserDBF::WriteRecord(int record, std::string_view bytes) {
     std::string fitted(bytes);
+    FitOldRecord(fitted);
     fitted.resize(size_t(recordLength_), ' ');
     sortedColumn_ = -1;
     return Write(record, 0, fitted);

@@ -13,12 +13,15 @@ class TDiccionarioZKV;
 // One column of a dBASE table.
 struct TCampoDBF {
     static constexpr char kText = 'C', kNumber = 'N', kDate = 'D', kLogical = 'L';
+    static constexpr uint8_t kTypedText = 120, kTypedFigure = 15;  // wide enough for what will be typed
 
     DString name;  // files keep ten bytes of it
     char type = kText;
     uint8_t width = 0, decimals = 0;
     int offset = 0;  // from the first byte behind a record's flag
     int link = -1;   // see VinculaHeaders
+
+    static int DecimalsOf(std::string_view number);  // how many digits follow its point; -1: it is none
 
     bool operator==(const TCampoDBF& other) const;
     bool Compatible(const TCampoDBF& other);  // of the same name and type; this one becomes as wide as both
@@ -47,6 +50,8 @@ struct TSplitData {
 // reached the disk.
 class TParserDBF {
 public:
+    static constexpr int kWidestColumn = 254;  // bytes
+
     TParserDBF() = default;
     virtual ~TParserDBF() = default;
 
@@ -70,6 +75,13 @@ public:
     bool ComparaHeader(const TParserDBF& other) const;
     bool CompatibleHeader(const TParserDBF& other);  // widens and adds columns to hold the other's too
     int GetNumCampo(const char* name) const;         // in any letter case; -1: none
+
+    // Columns of texts and numbers grow up to kWidestColumn. The table is written anew then; all else in it
+    // stays, and rows that were read before can still be written back.
+    int BytesOf(const CDString& text);                    // in a cell
+    bool CanHold(int column, const CDString& value);      // once there is room for it
+    bool MakeRoomFor(int column, const CDString& value);  // else SetValorCampo cuts it
+    bool BecomeAsWideAs(const TParserDBF& other);         // that has the same columns
 
     void Cache_To_Ram(TMonitorProc* monitor, long long maxBytes);  // unless it is larger; 0 or less: no limit
     void DeleteCache();
@@ -121,6 +133,9 @@ private:
     std::string_view Bytes(int record, int offset, int size);  // valid until the next call
     bool Write(int record, int offset, std::string_view bytes);
     int PageFor(const CDString& text);
+    bool Widen(int column, int width, int decimals);
+    bool WriteWider(std::string header);
+    void FitOldRecord(std::string& record) const;
     long long Key(int record, int column, bool asReal);
 
     TStringNomFitx name_;
@@ -134,4 +149,10 @@ private:
     std::vector<char> image_;     // the records
     std::vector<int> fileOrder_;  // where each record of a sorted image is in the file
     std::string buffer_;
+
+    struct Widening {
+        size_t length;    // of the records before
+        size_t at, more;  // where they got so many blanks
+    };
+    std::vector<Widening> widenings_;  // since the table was opened
 };

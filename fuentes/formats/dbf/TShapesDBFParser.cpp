@@ -1,17 +1,17 @@
 #include "formats/dbf/TShapesDBFParser.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cmath>
 #include <cstring>
 #include <set>
 
+#include "base/ErrorTexts.h"
 #include "base/TCodePageHelper.h"
 #include "commands/Commands.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
 #include "files/folders/SafePaths.h"
 #include "files/io/FileTransaction.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/dbf/TDatosPRT.h"
@@ -20,8 +20,8 @@
 
 namespace {
 
-constexpr uint8_t kMeasured = 0;  // as wide as its texts
-constexpr int kWidestText = 254;
+constexpr uint8_t kMeasured = 0;     // as wide as its texts
+constexpr uint8_t kAsWritten = 255;  // as many decimals as they have
 constexpr size_t kLongestName = 10;
 
 struct FixedColumn {
@@ -33,7 +33,7 @@ struct FixedColumn {
 };
 
 constexpr FixedColumn kFixedColumns[] = {
-    {CAMPO_LineDescription, "NAME", TCampoDBF::kText, kMeasured, 0, "*.name        = "},
+    {CAMPO_LineDescription, "NAME", TCampoDBF::kText, TCampoDBF::kTypedText, 0, "*.name        = "},
     {CAMPO_LineType, "TYPE", TCampoDBF::kText, kMeasured, 0, nullptr},
     {CAMPO_LineLayer, "LAYER", TCampoDBF::kText, kMeasured, 0, nullptr},
     {CAMPO_LineColour, "LINECOLOUR", TCampoDBF::kText, kMeasured, 0, nullptr},
@@ -42,21 +42,21 @@ constexpr FixedColumn kFixedColumns[] = {
     {CAMPO_LineTransparency, "TRANSPAR", TCampoDBF::kText, kMeasured, 0, nullptr},
     {CAMPO_LineStyle, "LINESTYLE", TCampoDBF::kText, kMeasured, 0, nullptr},
     {CAMPO_LineShowUpToScale, "SHOWUPTO", TCampoDBF::kText, kMeasured, 0, nullptr},
-    {CAMPO_LineDirection, "DIRECTION", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineCeiling, "CEILING", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineAltitude, "ALTITUDE", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineWidthPixels, "WIDTH_PX", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineWidthOnGround, "WIDTH_M", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineNumberOfPoints, "POINTS", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineLength, "LENGTH", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LinePerimeter, "PERIMETER", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_LineArea, "AREA", TCampoDBF::kNumber, kMeasured, 0, nullptr},
-    {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, 120, 0, nullptr},
+    {CAMPO_LineDirection, "DIRECTION", TCampoDBF::kNumber, kMeasured, kAsWritten, nullptr},
+    {CAMPO_LineCeiling, "CEILING", TCampoDBF::kNumber, TCampoDBF::kTypedFigure, kAsWritten, nullptr},
+    {CAMPO_LineAltitude, "ALTITUDE", TCampoDBF::kNumber, TCampoDBF::kTypedFigure, kAsWritten, nullptr},
+    {CAMPO_LineWidthPixels, "WIDTH_PX", TCampoDBF::kNumber, TCampoDBF::kTypedFigure, kAsWritten, nullptr},
+    {CAMPO_LineWidthOnGround, "WIDTH_M", TCampoDBF::kNumber, TCampoDBF::kTypedFigure, kAsWritten, nullptr},
+    {CAMPO_LineNumberOfPoints, "POINTS", TCampoDBF::kNumber, kMeasured, kAsWritten, nullptr},
+    {CAMPO_LineLength, "LENGTH", TCampoDBF::kNumber, kMeasured, kAsWritten, nullptr},
+    {CAMPO_LinePerimeter, "PERIMETER", TCampoDBF::kNumber, kMeasured, kAsWritten, nullptr},
+    {CAMPO_LineArea, "AREA", TCampoDBF::kNumber, kMeasured, kAsWritten, nullptr},
+    {CAMPO_TrackName, "TRACKNAME", TCampoDBF::kText, TCampoDBF::kTypedText, 0, nullptr},
     {CAMPO_TrackDate, "DATE", TCampoDBF::kText, 20, 0, nullptr},
     {CAMPO_WaypointName, "NAME", TCampoDBF::kText, 75, 0, "*.name        = "},
     {CAMPO_WaypointDescription, "DESCRIPT", TCampoDBF::kText, 255, 0, "*.description = "},
     {CAMPO_WaypointSymbolName, "ICON", TCampoDBF::kText, 20, 0, nullptr},
-    {CAMPO_WaypointAltitude, "ELEVATION", TCampoDBF::kNumber, 15, 2, "*.elevation   = "},
+    {CAMPO_WaypointAltitude, "ELEVATION", TCampoDBF::kNumber, TCampoDBF::kTypedFigure, 2, "*.elevation   = "},
 };
 
 TCampoDBF ColumnFor(const TDatosCampo& field, RecordText& pattern) {
@@ -66,7 +66,8 @@ TCampoDBF ColumnFor(const TDatosCampo& field, RecordText& pattern) {
         return {fixed->name, fixed->type, fixed->width, fixed->decimals};
     }
     const bool number = Magnitud_Campo(field.campo) == MAG_Scalar;  // also that of a table's numbers
-    TCampoDBF column{field.etiqueta, number ? TCampoDBF::kNumber : TCampoDBF::kText, kMeasured};
+    TCampoDBF column{field.etiqueta, TCampoDBF::kText, kMeasured};
+    if (number) column.type = TCampoDBF::kNumber, column.decimals = kAsWritten;
     if (!column.name.strlen()) Nombre_Campo(field.campo, column.name);
     return column;
 }
@@ -92,21 +93,13 @@ void MakeNamesDifferent(VectorS<TCampoDBF>& columns) {
     }
 }
 
-// Of a number: how many digits follow its point; -1 for any other text.
-int DecimalsOf(std::string_view text) {
-    double value;
-    const auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (problem != std::errc() || end != text.data() + text.size() || !std::isfinite(value)) return -1;
-    const size_t point = text.find('.');
-    return point == text.npos ? 0 : int(text.size() - point - 1);
-}
-
 DString CellOf(TElementoGPS& element, TEnumCampo field, const TCampoDBF& column) {
     constexpr double kNoAltitude = -1000;
     TValCampo value;
     if (!element.Retorna_Val_Campo_Global1(field, value, true, false)) return {};
     if (column.type != TCampoDBF::kNumber) return value.texto;
-    if (column.width == kMeasured) return DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();
+    if (column.decimals == kAsWritten)
+        return TCampoDBF::DecimalsOf(value.texto.View()) >= 0 ? value.texto : DString();
     const bool known = value.texto.strlen() && value.valor > kNoAltitude;
     return known ? ToText(RecordText().Fixed(value.valor, column.decimals).View()) : DString();
 }
@@ -198,25 +191,31 @@ bool TShapesDBFParser::ReadCells(VectorP<TElementoGPS>& elements, std::string& c
     struct Needed {
         int width = 1, decimals = 0;
     };
+    bool anyCut = false;
     std::vector<Needed> needed(size_t(fields.Numero()));
     for (TElementoGPS& element : elements) {
         for (int column = 0; column < fields.Numero(); column++) {
             const DString cell = CellOf(element, fields[column].campo, table->columns[column]);
             Needed& most = needed[size_t(column)];
-            const int decimals =
-                table->columns[column].type == TCampoDBF::kNumber ? std::max(DecimalsOf(cell.View()), 0) : 0;
+            const int decimals = table->columns[column].type == TCampoDBF::kNumber
+                                     ? std::max(TCampoDBF::DecimalsOf(cell.View()), 0)
+                                     : 0;
             most.width = std::max(most.width, cell.strlen() - decimals);
             most.decimals = std::max(most.decimals, decimals);
             cells.append(cell.c_str(), size_t(cell.strlen()) + 1);
+            anyCut |= cell.strlen() > std::max(TParserDBF::kWidestColumn, int(table->columns[column].width));
         }
         if (!progress.Step()) return FailAsCancelled(error);
     }
     for (int column = 0; column < fields.Numero(); column++) {
         const Needed& most = needed[size_t(column)];
         TCampoDBF& made = table->columns[column];
-        if (made.width == kMeasured) made.decimals = uint8_t(std::min(most.decimals, 15));
-        made.width = std::max(made.width, uint8_t(std::min(most.width + most.decimals, kWidestText)));
+        if (made.decimals == kAsWritten) made.decimals = uint8_t(std::min(most.decimals, 15));
+        made.width =
+            std::max(made.width, uint8_t(std::min(most.width + most.decimals, TParserDBF::kWidestColumn)));
     }
+    // "The table of a shapefile holds texts of up..."
+    if (anyCut) AddNote(error, PtrIdiomaDef->DudazUZI[20238]);
     return true;
 }
 

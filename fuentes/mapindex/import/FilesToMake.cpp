@@ -1,6 +1,13 @@
 #include "mapindex/import/FilesToMake.h"
 
 #include "base/TMonitorProc.h"
+#include "elements/filetypes/FileNameDialog.h"
+
+// Such as that of the grid that a model is made of.
+static bool ReplacesProjectionOfOthers(const TStringNomFitx& name) {
+    TStringNomFitx old;
+    return FindReplaced(name, old) && old.es_extension("PRJ");
+}
 
 std::vector<FilesToMake::File> FilesToMake::Plan(const std::vector<TStringNomFitx>& sources,
                                                  const TStringNomFitx& target) {
@@ -12,7 +19,8 @@ std::vector<FilesToMake::File> FilesToMake::Plan(const std::vector<TStringNomFit
         TStringNomFitx own = target;
         if (!plan.empty()) own.Set_nom_fitx_sinext(source.nom_fitx_sinext());
         TStringNomFitx free = own;
-        for (int n = 2; isTaken(free); n++) (free = own).StrcatNom(DString("-") << n);
+        for (int n = 2; isTaken(free) || (!plan.empty() && ReplacesProjectionOfOthers(free)); n++)
+            (free = own).StrcatNom(DString("-") << n);
         plan.push_back({source, free, plan.empty()});
     }
     return plan;

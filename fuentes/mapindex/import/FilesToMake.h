@@ -15,7 +15,7 @@ struct FilesToMake {
     };
 
     // The first becomes `target`, the others lie beside it under their own names; no two have the same, in
-    // any letter case.
+    // any letter case. None takes the place of a projection file that belongs to something else.
     static std::vector<File> Plan(const std::vector<TStringNomFitx>& sources, const TStringNomFitx& target);
 
     // What can't be made keeps none of the others back. False: it was the only one, or the user has cancelled

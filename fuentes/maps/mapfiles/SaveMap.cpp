@@ -202,11 +202,13 @@ bool SaveBesideImage(TMapa& map, DString& error, TMonitorProc* monitor) {
 
 }  // namespace
 
-// A drawing or an elevation model of the picture's name has its projection file there.
+// A drawing, a grid or an elevation model of the picture's name has its projection file there.
 static bool ProjectionBelongsToOther(const TStringNomFitx& picture) {
     TStringNomFitx other;
     return FindSideFile(picture, "PRJ", other) &&
-           (FindSideFile(picture, "SHP", other) || FindSideFile(picture, "HDR", other));
+           std::ranges::any_of(std::initializer_list{"SHP", "HDR", "ASC", "AGR"}, [&](const char* extension) {
+               return FindSideFile(picture, extension, other);
+           });
 }
 
 bool SaveCalibrationOf(TMapa& map, const TStringNomFitx& picture, DString& error) {

@@ -316,6 +316,9 @@ bool TPolilineaCoords::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& va
 }
 
 bool TPolilineaCoords::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString& error) {
+    if (field == CAMPO_LineDescription && IsInShapefile(*this) && datos_dbf &&
+        !datos_dbf->CanHoldName(value.texto, error))
+        return false;
     if (!ChangeField(*this, field, value)) {
         if (!datos_dbf || !datos_dbf->Modifica_Campo_Global2(field, value, error)) return false;
         Lee_Atributos_DBF(nullptr);

@@ -6,7 +6,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/SignatureQuestion.h"
-#include "elements/filetypes/FileNameDialog.h"
+#include "elements/filetypes/NamesToSave.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "elements/undo/MeasuredUndo.h"
@@ -104,10 +104,7 @@ bool ChangeElement(TVisor_VarnoGPS& view, TElementoGPS& e, const std::function<b
 }
 
 TStringNomFitx UnusedName(TVisor_VarnoGPS& view, const TStringNomFitx& wanted) {
-    TStringNomFitx name = wanted, old;
-    for (int n = 2; FindReplaced(name, old) || view.Datos().Busca_Elemento_GPS_nom(name); n++)
-        (name = wanted).StrcatNom(DString("-") << n);
-    return name;
+    return UnusedName(static_cast<TElementoGPS&>(view), wanted);
 }
 
 TElementoGPS* AddNewFile(TVisor_VarnoGPS& view, std::unique_ptr<TElementoGPS> file, bool grouped) {

@@ -28,6 +28,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/LiveInput.h"
 #include "view/terrain/SceneCommands.h"
 #include "view/tools/LineEditor.h"
@@ -124,7 +125,9 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
         return false;
     }
     RegistraComun(DString("---> Save File : ") << e.nombre);
-    if (!(NeedsName(e) ? SaveFileAs(e) : SaveInOwnFile(e))) return false;
+    const bool gotName = NeedsName(e);
+    if (!SaveInOwnFile(e)) return false;
+    if (gotName) Datos().ClearManagerFiles();
     if (closeAfter) return Elimina_Objeto(e);
     Modificado_Objetos(false, &e);
     return true;
@@ -147,7 +150,8 @@ void TVisor_VarnoGPS::SaveFiles(const VectorP<TElementoGPS>& files) {
         ElemsIO.SaveEach(due, [this](TElementoGPS& file) {
             return !Verifica_Objeto(&file) || SaveFile(file) || !file.GetPersistentElem();
         });
-        return;
+        Datos().ClearManagerFiles();
+        return Modificado_Objetos(false, nullptr);
     }
     for (const TElementoGPS& file : files)
         if (!file.bits.autoguardar) pending.PushDlgStats(DLG_Save, const_cast<TElementoGPS*>(&file));
@@ -366,6 +370,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_pt
                  &document.Mapas()})
             if (collection) collection->Vacia();
     }
+    if (closing) DropSavedCopies(view);
     view.idc.DisableScrolls(kBothScrollBars);
     view.Modificado_Objetos(false, nullptr);
 }

@@ -8,6 +8,7 @@
 #include "navigation/GuidanceMark.h"
 #include "view/Messages.h"
 #include "view/commands/Edits.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
 #include "waypoints/TBalizas.h"
@@ -53,26 +54,6 @@ int IndexAhead(TBalizasBase& waypoints, const DString& name) {
 TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
     TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
     return open ? open : view.Abre_Archivo(name);
-}
-
-// The line as it was, with changes that were never saved: they may be again, or undone.
-TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& kept) {
-    TElementoGPS* const line = OpenFile(view, name);
-    VectorP<TElementoGPS> read;
-    if (DString error; line && !ReadFile(TipoExtension(kept), kept, nullptr, read, error, nullptr))
-        view.ShowError(error);
-    for (const TElementoGPS& changed : read) {
-        TElementoGPS::TParamsClonate cloning{changed.Tipo(), line, true};
-        if (changed.Tipo() != line->Tipo()) continue;
-        ChangeElement(view, *line, [&] {
-            if (!changed.Clonate(cloning)) return false;
-            line->nombre = name;
-            line->TeModifique();
-            return true;
-        });
-        break;
-    }
-    return line;
 }
 
 // The file of a line with changes that were never saved; "": it had none.

@@ -56,6 +56,49 @@ CoordinateSystem ToldByFile(const TStringNomFitx& grid, const CoordinateSystem& 
                : CoordinateSystem();
 }
 
+bool IsSame(const Tdem& a, const Tdem& b) {
+    constexpr double kSamePlace = 0.01;  // cells
+    if (a.columns != b.columns || a.rows != b.rows) return false;
+    for (const vector2D corner : {vector2D(0, 0), vector2D(a.columns - 1, a.rows - 1)}) {
+        TPuntoCoord place;
+        vector2D projected;
+        if (!a.ToCoord(a.NodePlace(corner.x, corner.y), place) || !b.ToProjected(place, projected) ||
+            distancia(b.GridPosition(projected), corner) > kSamePlace)
+            return false;
+    }
+    std::vector<float> row(size_t(a.columns)), other(row.size());
+    const auto same = [](float x, float y) { return x == y || (std::isnan(x) && std::isnan(y)); };
+    for (int i = 0; i < a.rows; i++) {
+        a.ReadRow(i, 0, row), b.ReadRow(i, 0, other);
+        if (!std::ranges::equal(row, other, same)) return false;
+    }
+    return true;
+}
+
+// The model that was made of a grid when it was opened before; "" when there is none, or one of them has
+// changed since.
+TStringNomFitx MadeBefore(const Tdem& grid, TMonitorProc* monitor) {
+    const CoordinateSystem told = ToldBeside(grid.nombre);
+    TStringNomFitx usual = grid.nombre, old;
+    usual.Cambia_Ext("hdr");
+    TStringNomFitx name = usual;
+    for (int n = 2; FindReplaced(name, old); n++) {
+        Tdem model, anew;
+        DString ignored;
+        bool unplaced = false;
+        if (model.LeeSinAlturas(name, ignored) && model.columns == grid.columns && model.rows == grid.rows &&
+            model.LeeEx(name, ignored, monitor, false, "/nofilter"))
+            for (const CoordinateSystem& system : {told, CoordinateSystem{model.projection, model.datum}})
+                if (!system.projection.Es_NULL() &&
+                    anew.Importa_DEM(grid.nombre, unplaced, ignored, &system.projection, &system.datum,
+                                     monitor) &&
+                    IsSame(anew, model))
+                    return name;
+        (name = usual).StrcatNom(DString("-") << n);
+    }
+    return {};
+}
+
 bool Importar_DEM(const TDatosImportarDEM& import, const TStringNomFitx& file, const TStringNomFitx& target,
                   DString& error, TMonitorProc* monitor) {
     // "Reading: "
@@ -121,15 +164,23 @@ void Click_Command_Mapa3D_Importar(CommandCall& call) {
     folder = import.source.npath().c_str();
 
     Tdem grid;
+    TStringNomFitx madeBefore;
+    const bool converts = !import.source.es_extension("HDR");
     const auto look = [&](DString& error, TMonitorProc* monitor) {
-        if (grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor))
-            return true;
+        if (grid.Importa_DEM(import.source, import.needsProjection, error, nullptr, nullptr, monitor)) {
+            if (*call.param && converts) madeBefore = MadeBefore(grid, monitor);
+            return !TMonitorProc::HayStop(monitor);
+        }
         error = WhyNotOpened(import.source, error);
         return false;
     };
     // "Reading: "
     if (!RunSlowJob(DString(PtrIdiomaDef->Fendrilo[23014]) << import.source.nom_fitx_ext(), look)) return;
-    if (*call.param && import.needsProjection && import.source.es_extension("HDR")) {
+    if (madeBefore.strlen()) {
+        call.made = call.view.Abre_Archivo(madeBefore, nullptr, nullptr, OPEN_MakeVisible);
+        return;
+    }
+    if (*call.param && import.needsProjection && !converts) {
         call.made = OpenWithProjection(call.view, import, grid);
         return;
     }

@@ -11,8 +11,9 @@
 #include "formats/sentences/TErrorPr.h"
 #include "geo/datums/TListaDatums.h"
 #include "settings/TConfig.h"
-#include "waypoints/TBalizasBase.h"
+#include "waypoints/TBalizas.h"
 #include "waypoints/WaypointTexts.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -203,22 +204,23 @@ DString NamesOf(unsigned content) {
 
 }  // namespace
 
-DString LostInWaypointFile(const TBalizasBase& list, const TStringNomFitx& file) {
+DString LostInWaypointFile(const TBalizas& list, const TStringNomFitx& file) {
     unsigned content = ContentOf(list);
-    const bool kml = file.es_extension("KML") || file.es_extension("KMZ");
-    if (kml && file == list.nombre) content |= HasUnread;
     if (file.es_extension("GPX")) content = 0;
     if (file.es_extension("WPT")) content &= HasTexts;
     if (file.es_extension("BWPT")) content &= HasTexts | HasTimes;
+    const bool kml = file.es_extension("KML") || file.es_extension("KMZ");
+    if ((kml || list.readFromOzi) && file == list.nombre) content |= HasUnread;
     return NamesOf(content);
 }
 
-DString LostInRouteFile(const TBalizasBase& route, const TStringNomFitx& file, bool magellan) {
+DString LostInRouteFile(const TRuta& route, const TStringNomFitx& file, bool magellan) {
     const bool gpx = file.es_extension("GPX"), rte = file.es_extension("RTE");
     if (!gpx && !rte) return {};  // no file of routes: saving tells so
     unsigned content = ContentOf(route);
     if (gpx) content &= HasPaths;
     if (rte && !magellan) content &= HasTexts;
+    if (route.readFromOzi && file == route.nombre) content |= HasUnread;
     return NamesOf(content);
 }
 

@@ -7,10 +7,12 @@
 #include "geo/projections/EProyeccion.h"
 
 class TBaliza;
+class TBalizas;
 class TBalizasBase;
 class TElementoGPS;
 class TFicheroZKV;
 class TMonitorProc;
+class TRuta;
 
 // What the text files of waypoints and routes (WPT, RTE) have in common. See docs/waypoint-files.md.
 
@@ -46,8 +48,8 @@ DString StyleLines(const TBaliza& waypoint);
 void ReadStyleLines(TBaliza& waypoint, const DString& lines);  // but for its symbol and link
 
 // See elements/filetypes/Losses.h.
-DString LostInWaypointFile(const TBalizasBase& list, const TStringNomFitx& file);
-DString LostInRouteFile(const TBalizasBase& route, const TStringNomFitx& file, bool magellan);
+DString LostInWaypointFile(const TBalizas& list, const TStringNomFitx& file);
+DString LostInRouteFile(const TRuta& route, const TStringNomFitx& file, bool magellan);
 
 bool OpenTextForReading(TFicheroZKV& file, const TStringNomFitx& name, DString& error);
 void ReportPosition(TMonitorProc* monitor, TFicheroZKV& file);

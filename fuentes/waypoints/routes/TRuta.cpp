@@ -12,6 +12,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "waypoints/WaypointTools.h"
+#include "waypoints/files/WaypointLines.h"
 
 namespace {
 
@@ -203,6 +204,13 @@ TDibIG* TRuta::GetIcon(int& index, TStringNomFitx& file) {
     index = kTreeIcon;
     file = "";
     return nullptr;
+}
+
+TStringNomFitx TRuta::Get_Nom_Guardar_Como() const {
+    TStringNomFitx name = nombre;
+    if (LostInRouteFile(*this, name, false).strlen())
+        name.Cambia_Ext(name.es_extension("GPX") ? "RTE" : "GPX");
+    return name;
 }
 
 void TRuta::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attached) {

@@ -147,6 +147,7 @@ public:
     TElementoGPS* GetSubObjeto(int i) override { return ElemN(i); }
     int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     TDibIG* GetIcon(int& index, TStringNomFitx& file) override;
+    TStringNomFitx Get_Nom_Guardar_Como() const override;
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attached) override;
     int Dragable(int kind, int) override;
     bool Aceptas_Drag(TElementoGPS& e, bool alsoRoutes) override;

@@ -1,0 +1,187 @@
+#include "view/files/UnsavedChanges.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "base/FolderServices.h"
+#include "document/TDatos_VarnoGPS.h"
+#include "elements/ElementFactory.h"
+#include "elements/filetypes/FileTypes.h"
+#include "elements/lifetime/RefElemento.h"
+#include "files/Warning_VarnoGPS.h"
+#include "files/folders/TFitxUtils.h"
+#include "files/folders/TIteradorFitx.h"
+#include "files/io/DiskPath.h"
+#include "files/io/FileStamps.h"
+#include "formats/FileReading.h"
+#include "formats/FileWork.h"
+#include "formats/RecordText.h"
+#include "settings/TConfig.h"
+#include "tracks/TVolGPS.h"
+#include "view/Messages.h"
+#include "view/TVisor_VarnoGPS.h"
+#include "view/commands/Edits.h"
+#include "waypoints/TBalizas.h"
+
+namespace {
+
+constexpr int kWarningNotKept = 33006;
+constexpr const char* kNote = "unsaved";  // the extension of the file that tells whose copy lies beside it
+
+// What this run has put back. Their copies stay until the changes are saved, given up or kept anew.
+struct ReturnedChanges {
+    struct Entry {
+        RefElemento element;
+        TStringNomFitx note, copy;
+    };
+    std::vector<Entry> entries;
+    std::unique_ptr<FolderLock> mine;  // the changes go to one copy of the program
+};
+
+struct Note {
+    TTipoObjetoGPS kind = OBJ_None;
+    bool asks = false;  // for a name, when it is saved
+    TStringNomFitx copy, file;
+};
+
+TStringNomFitx Folder() {
+    TStringNomFitx folder("unsaved");
+    folder.Set_Path_AppData();
+    return folder;
+}
+
+// Others save themselves, or have more in their files than the program holds.
+bool NeedsCopy(const TElementoGPS& e) {
+    if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
+    if (e.bits.autoguardar && !e.bits.nuevo) return false;
+    const auto* const track = dynamic_cast<const TVolGPS*>(&e);
+    return !track || !(track->en_vivo || track->puntos_guardados > 0 || track->Vuelo_De_Libro());
+}
+
+bool Keep(const TElementoGPS& e, const TStringNomFitx& name, DString& error) {
+    const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
+    TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
+    if (!clone || !e.Clonate(cloning)) return false;
+    clone->nombre = e.nombre;
+    TStringNomFitx copy = name;
+    copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
+    RecordText note;
+    note << int(e.Tipo()) << "\n"
+         << int(e.bits.nuevo) << "\n"
+         << copy.nom_fitx_ext().View() << "\n"
+         << e.nombre.View() << "\n";
+    return clone->GravateComo(copy, error, nullptr, nullptr) &&
+           SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return note.WriteTo(f); });
+}
+
+bool ReadNote(const TStringNomFitx& name, Note& note) {
+    TFicheroZKV file;
+    DString kind, asks, copy, whose;
+    if (!file.Abre(name, kReadText) || !file.get_linea_CR(kind) || !file.get_linea_CR(asks) ||
+        !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
+        return false;
+    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, Folder() << "/" << copy, whose};
+    return TFitxUtils::Verifica_Existencia_Archivo(note.copy);
+}
+
+void Delete(const ReturnedChanges::Entry& entry) {
+    TFitxUtils::Delete_File(entry.note);
+    TFitxUtils::Delete_File(entry.copy);
+}
+
+bool IsNewer(const TStringNomFitx& file, const TStringNomFitx& than) {
+    std::error_code error;
+    const auto written = std::filesystem::last_write_time(DiskPath(file), error);
+    return !error && written > std::filesystem::last_write_time(DiskPath(than), error) && !error;
+}
+
+// Guidance keeps a line that was never saved, too, and opens it by itself.
+bool ComesWithGuidance(const TStringNomFitx& file) {
+    TStringNomFitx kept = DString(file.nom_fitx_sinext()) << ".";
+    kept.Set_Path_AppData();
+    return DString(Config->TiempoReal.IsRoutingNow).strstr(kept) >= 0;
+}
+
+TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
+    VectorP<TElementoGPS> read;
+    DString error;
+    if (!ReadFile(note.kind, note.copy, nullptr, read, error, nullptr) || !read.Numero()) return nullptr;
+    std::unique_ptr<TElementoGPS> file(read.Eliminado_Objeto(0));
+    file->nombre = UnusedName(view, note.file);
+    return AddNewFile(view, std::move(file));
+}
+
+}  // namespace
+
+TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
+    TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
+    TElementoGPS* const file = open ? open : view.Abre_Archivo(name);
+    VectorP<TElementoGPS> read;
+    if (DString error; file && !ReadFile(file->Tipo(), copy, nullptr, read, error, nullptr))
+        view.ShowError(error);
+    for (const TElementoGPS& changed : read) {
+        TElementoGPS::TParamsClonate cloning{changed.Tipo(), file, true};
+        if (changed.Tipo() != file->Tipo()) continue;
+        ChangeElement(view, *file, [&] {
+            auto* const waypoints = dynamic_cast<TBalizas*>(file);
+            const bool ofOzi = waypoints && waypoints->readFromOzi, asks = file->bits.nuevo;
+            if (!changed.Clonate(cloning)) return false;
+            if (waypoints) waypoints->readFromOzi = ofOzi;
+            file->nombre = name;
+            file->bits.nuevo = asks;
+            file->TeModifique();
+            return true;
+        });
+        break;
+    }
+    return file;
+}
+
+void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().Obten_Modificados(changed);
+    // They are written anew, and stay when the program closes its files.
+    const auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
+    bool all = true;
+    for (int n = 1; const TElementoGPS& e : changed) {
+        if (!NeedsCopy(e)) continue;
+        TStringNomFitx name = Folder();
+        TFitxUtils::Verifica_Existencia_Carpeta(name, true);
+        do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;
+        while (TFitxUtils::Verifica_Existencia_Archivo(name));
+        if (DString error; !Keep(e, name, error)) all = false, Warning_VarnoGPS(kWarningNotKept, error, 1);
+    }
+    for (const auto& entry : former)
+        if (all) Delete(entry);
+}
+
+void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
+    ReturnedChanges& returned = view.Tool<ReturnedChanges>();
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
+    returned.mine = FolderLock::TryLock(Folder());
+    if (!returned.mine) return;
+    for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
+        Note note;
+        if (!ReadNote(name, note)) continue;
+        const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
+        if (!exists && ComesWithGuidance(note.file)) {
+            Delete({nullptr, name, note.copy});
+            continue;
+        }
+        TElementoGPS* const file =
+            exists ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
+        if (!file) continue;
+        if (note.asks) file->bits.nuevo = true;
+        if (exists && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
+        returned.entries.push_back({file, name, note.copy});
+    }
+}
+
+void DropSavedCopies(TVisor_VarnoGPS& view) {
+    std::erase_if(view.Tool<ReturnedChanges>().entries, [](const ReturnedChanges::Entry& entry) {
+        if (entry.element && entry.element->Modificado()) return false;
+        Delete(entry);
+        return true;
+    });
+}

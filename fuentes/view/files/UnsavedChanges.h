@@ -1,0 +1,18 @@
+#pragma once
+#include "base/TStringNomFitx.h"
+
+class TElementoGPS;
+class TVisor_VarnoGPS;
+
+// Tracks, routes and waypoint files whose changes weren't saved when the program had to end without a
+// question, as with the user's session. Copies of them lie in the folder "unsaved" beside the automatic
+// workspace, and the next start puts the changes back as unsaved ones. A copy goes once its file is saved or
+// closed.
+
+void KeepUnsavedChanges(TVisor_VarnoGPS& view);     // before the program ends
+void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
+void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
+
+// Opens the file and gives it what `copy` holds, as an unsaved change that can be undone. Null: it doesn't
+// open.
+TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& file, const TStringNomFitx& copy);
