@@ -190,4 +190,28 @@ TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
     EXPECT_EQ(messages.size(), 1u);
 }
 
+TEST_F(Charts, APictureThatCantBeReadClosesTheViewerUnlessAGoodOneHasCome) {
+    const TStringNomFitx good = OpenPhotos(1).ElemN(0)->nombre;
+    const auto show = [&](const std::string& file) {
+        TCFrame_Media::EvVisualizaMedia(*panels, nullptr, file.c_str());
+    };
+    // The messages of several that are opened at once.
+    ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) {
+        messages.push_back(text);
+        Wait(200);
+        if (messages.size() == 3) show(good.c_str());
+        return ANSWER_Ok;
+    });
+    for (const char* bad : {"1.png", "2.png"}) {
+        show(folder + bad);
+        Wait(200);
+        EXPECT_FALSE(panels->Find<TCFrame_Media>()) << bad;
+    }
+    show(folder + "3.png");
+    Wait(200);
+    ASSERT_EQ(messages.size(), 3u);
+    ASSERT_TRUE(panels->Find<TCFrame_Media>());
+    EXPECT_TRUE(panels->Find<TCFrame_Media>()->frame->ShowsPicture());
+}
+
 }  // namespace
