@@ -60,6 +60,7 @@ int VarnoPlugIn_Abre_Zona(TDatosDibPlugIn* map, int left, int right, int top, in
     const TiffImage::Rectangle area{left, right, top, bottom};
     zone->width = *width;
     zone->height = -rows;
+    image.mixes = !zone->callerFlag;
     zone->bitsPerPixel = image.DepthOf(area, *width, rows);
     if (zone->bitsPerPixel <= 8) {
         zone->coloursOrLayout = int32_t(image.Palette().size());
