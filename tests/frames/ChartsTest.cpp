@@ -1,3 +1,5 @@
+#include <wx/modalhook.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -195,13 +197,17 @@ TEST_F(Charts, APictureThatCantBeReadClosesTheViewerUnlessAGoodOneHasCome) {
     const auto show = [&](const std::string& file) {
         TCFrame_Media::EvVisualizaMedia(*panels, nullptr, file.c_str());
     };
-    // The messages of several that are opened at once.
-    ElemsIO.SetCallbackMessageBox([&](const char* text, const char*, int) {
-        messages.push_back(text);
+    // While the messages of several that are opened at once stand, the panel of the one before closes.
+    struct Reader : ::wxModalDialogHook {
+        std::function<void()> read;
+        int Enter(wxDialog*) override { return read(), wxID_OK; }
+    } reader;
+    int told = 0;
+    reader.read = [&] {
         Wait(200);
-        if (messages.size() == 3) show(good.c_str());
-        return ANSWER_Ok;
-    });
+        if (++told == 3) show(good.c_str());
+    };
+    reader.Register();
     for (const char* bad : {"1.png", "2.png"}) {
         show(folder + bad);
         Wait(200);
@@ -209,7 +215,8 @@ TEST_F(Charts, APictureThatCantBeReadClosesTheViewerUnlessAGoodOneHasCome) {
     }
     show(folder + "3.png");
     Wait(200);
-    ASSERT_EQ(messages.size(), 3u);
+    reader.Unregister();
+    EXPECT_EQ(told, 3);
     ASSERT_TRUE(panels->Find<TCFrame_Media>());
     EXPECT_TRUE(panels->Find<TCFrame_Media>()->frame->ShowsPicture());
 }

@@ -583,9 +583,7 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
     Show<TVolGPS>(SavedTrack("walk.trk"));
     ASSERT_TRUE(TPerfil().GravateComo((docs / "a.cjt").c_str(), error));
     messages.clear();
-    VectorS<TStringNomFitx> files;
-    files.Anyade((docs / "a.cjt").c_str());
-    view->OpenDownloads(files);
+    view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
     EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
     EXPECT_EQ(document->Tracks().Numero(), 1);
 }
