@@ -175,7 +175,7 @@ TEST_F(MapFrame, TheTabKeyStopsOnlyWhereItShows) {
 }
 
 TEST_F(MapFrame, TheTabKeyLeadsToTheMapAndAwayFromIt) {
-    auto* const field = new wxTextCtrl(ventana, wxID_ANY);
+    auto* const field = new wxTextCtrl(window, wxID_ANY);
     field->SetFocus();
     Wait(200);
     for (const bool onMap : {true, false, true}) {
