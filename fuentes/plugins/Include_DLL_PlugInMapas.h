@@ -151,7 +151,7 @@ typedef struct TDatosZonaPlugIn {
     int32_t rowBytes VARNO_INIT(-1);  /* out */
     char file[PLUGIN_ZoneFileSize] VARNO_INIT({});
     int32_t reserved VARNO_INIT(0);
-    uint8_t callerFlag VARNO_INIT(0);
+    uint8_t callerFlag VARNO_INIT(0); /* nonzero: only colours that the picture has, none mixed of several */
 } TDatosZonaPlugIn;
 
 /* One raster file that is being written. */

@@ -174,6 +174,16 @@ TEST_F(MapFrame, TheTabKeyStopsOnlyWhereItShows) {
     EXPECT_FALSE(dynamic_cast<TPanel*>(wxWindow::FindFocus()));
 }
 
+TEST_F(MapFrame, TheTabKeyLeadsToTheMapAndAwayFromIt) {
+    auto* const field = new wxTextCtrl(window, wxID_ANY);
+    field->SetFocus();
+    Wait(200);
+    for (const bool onMap : {true, false, true}) {
+        wxUIActionSimulator().Char(WXK_TAB);
+        EXPECT_TRUE(WaitUntil([&] { return map->PaintBoxGPS->HasFocus() == onMap; }));
+    }
+}
+
 TEST_F(MapFrame, TheOverviewMovesTheViewWithoutANewPicture) {
     OpenTrack();
     view->idc.ZoomProp(0.2f, nullptr, false);

@@ -240,6 +240,9 @@ TEST_F(DataTree, RenamesInPlace) {
     };
     (new wxTextCtrl(ventana, wxID_ANY))->SetFocus();
     EXPECT_FALSE(editsAfterAClick());  // it only comes back
+    datos->selected = nullptr;         // as after a click on free ground of the map
+    EXPECT_FALSE(editsAfterAClick());
+    EXPECT_EQ(datos->selected, &Child(0));
     EXPECT_TRUE(editsAfterAClick());
 }
 

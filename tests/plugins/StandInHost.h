@@ -104,6 +104,7 @@ struct OpenRaster : TDatosDibPlugIn {
     Zone Read(int left, int top, int right, int bottom, int wide, int high,
               TMonitorProcessPlugIn2* progress = nullptr) {
         Zone zone;
+        zone.callerFlag = unmixed;
         zone.answer = ENTRY(plugIn, Abre_Zona)(this, left, right, top, bottom, &wide, &high, &zone, &zone.err,
                                                progress);
         return zone;
@@ -112,6 +113,7 @@ struct OpenRaster : TDatosDibPlugIn {
     const PlugIn& plugIn;
     TextChannel lines, err;
     bool open;
+    bool unmixed = false;  // zones have only colours of the picture
 };
 
 // A layer or an element as it arrived.

@@ -92,6 +92,24 @@ TEST_F(TiffPixels, SmallZonesComeFromOverviews) {
     EXPECT_EQ(image.Read(0, 0, 99, 99, 99, 99, &cancel).answer, 0);
 }
 
+TEST_F(TiffPixels, ThinLinesOfTilesStayWhenSeenFromFar) {
+    std::string picture = "P6 90 50 255\n";
+    for (int i = 0; i < 90 * 50; i++) picture += i % 90 % 4 == 1 ? std::string(3, '\0') : "\xFF\xFF\xFF";
+    folder.Set("lines.ppm", picture);
+    const std::string tiles = " -define tiff:tile-geometry=32x16 a.tif";
+    for (const char* const kind : {"-type TrueColor", "-type Bilevel", "-type TrueColorAlpha"}) {
+        SCOPED_TRACE(kind);
+        Shell(folder.Ruta(), "convert lines.ppm " + std::string(kind) + tiles);
+        OpenRaster image(plugIn, folder / "a.tif");
+        const Zone zone = image.Read(0, 0, 128, 64, 32, 16);
+        for (const int x : {0, 7, 8, 21}) EXPECT_EQ(zone.Colour(x, 12), 0xFFBFBFBF) << x;  // 3 of 4 are white
+        EXPECT_EQ(zone.Colour(22, 0), 0xFF808080);  // half of it lies outside
+        EXPECT_EQ(image.Read(0, 0, 32, 16, 32, 16).Colour(1, 0), 0xFF000000);
+        image.unmixed = true;
+        EXPECT_EQ(image.Read(0, 0, 128, 64, 32, 16).Colour(7, 12), 0xFFFFFFFF);
+    }
+}
+
 TEST_F(TiffPixels, SavesWhatOthersRead) {
     const uint32_t palette[] = {0x102030, 0xFF8000};
     uint8_t row[8] = {1, 0, 0, 0, 0, 0};

@@ -29,19 +29,9 @@ ChartQuantity QuantityOf(TEnumCampo field) {
     return {field, magnitude, Unidades.Unidad_Por_Defecto(magnitude)};
 }
 
-// One of the later presets, which tracks seldom reach: the same at each start, another for each series, and
-// not the black of the axes. They stay due for the tracks that are opened later.
-TColorIG SecondColour(TColorIG first, int series) {
-    constexpr uint8_t kAlike = 150;  // as navy is to blue
-    const int due = TColoresIG::num_predeterminado_select, presets = TColoresIG::num_colores_predeterminados;
-    TColoresIG::num_predeterminado_select = presets / 2 + 1;  // the dark ones
-    TColorIG second = first;
-    for (int i = 0, found = 0; i <= 2 * presets && found <= series % std::max(presets, 1); i++) {
-        second = TColoresIG::Siguiente_Color_Predeterminado_NoW();
-        found += !Compara_Colores(second, first, kAlike) && second != TColoresIG::Black;
-    }
-    TColoresIG::num_predeterminado_select = due;
-    return second;
+// Of red and green 360, of blue and navy 136.
+double Distance(const TColorIG& a, const TColorIG& b) {
+    return std::hypot(a.Red() - b.Red(), a.Green() - b.Green(), a.Blue() - b.Blue());
 }
 
 // One field along an element, in the user's unit; not a number where a point has none.
@@ -181,8 +171,8 @@ int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& w
     if (!ChooseAxes()) return -1;
     const auto* track = dynamic_cast<TVolGPS*>(&element);
     const TColorIG colour = track ? track->color : kRouteColour;
-    const int series =
-        addGrafica(colour, SecondColour(colour, Numero()), "primera grafica", Grafica::kLine, &element);
+    const int series = addGrafica(colour, colour, "primera grafica", Grafica::kLine, &element);
+    ChooseSecondColours();
     if (track)
         Series(series).pen.Create(colour, std::min(track->ancho, kWidestPen), track->estilo_linea,
                                   track->estilo_dib);
@@ -194,6 +184,35 @@ int TGraficas_2011B::addVuelo(TTrackRutaBase& element, const VectorP<TBaliza>& w
     ReCalculateData();
     setSelectedGraph(series);
     return series;
+}
+
+// Each gets the preset that is least like any track's colour, and if possible like the other second ones. Of
+// those that are far from all, the later ones come first, which tracks seldom have. White is the paper, black
+// the axes.
+void TGraficas_2011B::ChooseSecondColours() {
+    constexpr double kFar = 250, kFaint = 100, kStillTold = 160;
+    constexpr int kBrightest = 160;
+    struct Preset {
+        TColorIG colour;
+        double fromTracks, fromSecond;
+    };
+    std::vector<Preset> presets;
+    const int count = TColoresIG::num_colores_predeterminados;
+    for (int i = 0; i < count; i++) {
+        const TColorIG colour = TColoresIG::predeterminados[(i + count / 2 + 1) % count];
+        if (colour == TColoresIG::White || colour == TColoresIG::Black) continue;
+        double distance = colour.MediaGris() < kBrightest ? kFar : kFaint;
+        for (int k = 0; k < Numero(); k++) distance = std::min(distance, Distance(colour, (*this)[k].colour));
+        presets.push_back({colour, distance, kFar});
+    }
+    if (presets.empty()) return;
+    for (int i = 0; i < Numero(); i++) {
+        const Preset chosen = *std::ranges::max_element(presets, {}, [=](const Preset& p) {
+            return std::min(p.fromTracks, std::max(p.fromSecond, kStillTold));
+        });
+        Series(i).colour2 = chosen.colour;
+        for (Preset& p : presets) p.fromSecond = std::min(p.fromSecond, Distance(p.colour, chosen.colour));
+    }
 }
 
 // Reads the element's points from `first` on, in the place of those that the series had there.

@@ -38,6 +38,7 @@ private:
         double midnight = 0;
     };
     bool ChooseAxes();
+    void ChooseSecondColours();
     void Fill(int series, int first);
     std::optional<double> SharedMidnight() const;
     double OnTimeAxis(double seconds, Source& source) const;

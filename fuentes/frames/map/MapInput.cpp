@@ -63,6 +63,7 @@ bool CanBeDropped(const TElementoGPS& e) {
 }  // namespace
 
 void TFrame_2D::BindInput() {
+    PaintBoxGPS->tab_stop = true;
     PaintBoxGPS->OnMouseWheel.AddEvent_RunTime(UEventFuncts(&TFrame_2D::FrameMouseWheel, this));
     for (const auto& type : {wxEVT_KEY_DOWN, wxEVT_KEY_UP})
         PaintBoxGPS->Bind(type, [this](wxKeyEvent& e) {

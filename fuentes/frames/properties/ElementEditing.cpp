@@ -40,8 +40,9 @@ void Modificado_Objetos(TElementoGPS* e) {
 
 void SelectObject(TElementoGPS* e) {
     TDatos_VarnoGPS* datos = OpenData();
-    if (!datos || !e || datos->selected == e) return;
+    if (!datos || !e) return;
     if (TVisor_VarnoGPS* view = MainView()) return view->SetObjetoSeleccionado(e, -1, true);
+    if (datos->selected == e) return;
     datos->selected = e;
     MainWindow->Frames().ForEach([e](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
     MainWindow->Actu_Checks_Global();

@@ -49,6 +49,7 @@ void TCFrame_Arbol_Datos::Construct() {
     frame->tree.OnDescribe = [this](TTreeNodeAdv& n) {
         if (TElementoGPS* e = n.iGetData()) FillNode(n, *e);
     };
+    frame->tree.IsChosen = [this] { return IsChosen(); };
     Regenera_Todo();
     TakeSelectionOfView();
 }
@@ -298,9 +299,21 @@ void TCFrame_Arbol_Datos::Selecciona_Elemento(TElementoGPS& e) {
     if (n && n->iGetData() == &e) frame->tree.iSetSelected(n, true);
 }
 
+// A click on free ground of the map, or on one point of a track, leaves the rows marked.
+bool TCFrame_Arbol_Datos::IsChosen() const {
+    const TDatos_VarnoGPS* const datos = onSelectionChange ? nullptr : OpenData();
+    const auto& marked = frame->tree.Selection();
+    if (!datos || marked.empty()) return true;
+    if (marked.size() > 1) return datos->selection.Numero() > 1;
+    return datos->selected == marked[0]->iGetData() && (!MainView() || MainView()->selectedPart < 0);
+}
+
 void TCFrame_Arbol_Datos::AseguraSeleccionado() {
     TTreeViewAdv& tree = frame->tree;
-    if (tree.Focused() && !tree.Selected(tree.Focused())) tree.iSetSelected(tree.Focused(), true);
+    if (tree.Focused() && !tree.Selected(tree.Focused()))
+        tree.iSetSelected(tree.Focused(), true);
+    else if (!IsChosen())
+        OnSelChange(tree.Focused());
 }
 
 // ---- What happens in the window
@@ -406,6 +419,7 @@ void TCFrame_Arbol_Datos::OnCollapsed(TTreeNodeAdv& n) {
 
 void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     if (onSelectionChange) return;  // pages of options and the like
+    if (frame->tree.iGetSelectionCount() > 1) AseguraSeleccionado();
     TDatos_VarnoGPS* datos = OpenData();
     const TTreeNodeAdv* n = frame->tree.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;

@@ -54,7 +54,7 @@ public:
     static TTreeNodeAdv* Busca_Nodo_Hijo(const TTreeNodeAdv& n, const TElementoGPS* e);
     void Regenera_Todo();
     void Anyade_Hijos_Nodo(TTreeNodeAdv& n);  // makes a node's children anew
-    void AseguraSeleccionado();
+    void AseguraSeleccionado();               // commands act on the marked rows from now on
     static void Get_Nom__Elemento(TElementoGPS& e, DString& nombre);
     static void TellIfLocked(const TElementoGPS* e);  // why what lies in a read-only file can't be changed
 
@@ -75,6 +75,7 @@ private:
     void TakeSelectionOfView();
     void KeepSelection(const std::function<void()>& change);  // of nodes that are made anew
     void SelectSeveral(const VectorP<TElementoGPS>& several);
+    bool IsChosen() const;
     void ForgetDrag();
     void Move(int pasos);
     void ReadOpenPlaces();

@@ -177,7 +177,7 @@ void TTreeViewAdv::PressAt(TTreeNodeAdv& n, TShiftState keys) {
     } else if (Selected(&n) && selection_.size() > 1) {
         onRelease_ = &n;  // all of them may be dragged
         return;
-    } else if (Selected(&n)) {
+    } else if (Selected(&n) && (!IsChosen || IsChosen())) {
         toEdit_ = &n;
         return;
     } else {

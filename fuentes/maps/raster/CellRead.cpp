@@ -28,6 +28,7 @@ CellRead::CellRead(const TCeldaRaster_BASE& cell, char colourMode)
       viewerHeight_(cell.visor->height),
       diskCache_(cell.visor->usa_cache_disco),
       cutBorders_(cell.visor->BordesRecortados()),
+      unmixed_(cell.visor->HasTransparentColour()),
       colourMode_(colourMode),
       tile_{cell.visor->tile_ancho, cell.visor->tile_alto},
       inside_(cell.level->SizeInside(cell.cx, cell.cy)) {
@@ -65,6 +66,7 @@ bool CellRead::ReadSource(TMonitorProc& monitor, TStringNomFitx* cacheName) {
     params.multithread = false;
     params.modo_color = colourMode_;
     params.fitx_cache = cacheName;
+    params.zone_flag = unmixed_;
     if (!source->Lee_Zona_Ex(rect_origen, TRectIG({0, 0}, tile_), params) || !image.GetBits() ||
         !image.Width() || !image.Height()) {
         error = params.texto_error;

@@ -29,7 +29,7 @@ private:
     TStringNomFitx viewerName_;
     int level_, column_, row_;
     int viewerHeight_;
-    bool diskCache_, cutBorders_;
+    bool diskCache_, cutBorders_, unmixed_;
     char colourMode_;
     TRectIG rect_origen;  // in pixels of the source
     TSizeIG tile_;

@@ -98,6 +98,10 @@ void TVisorVarnoGPSFormat_BASE::SetTransparentColor(const TDibIG::TParansTranspa
     filtro_transp = std::move(filter);
 }
 
+bool TVisorVarnoGPSFormat_BASE::HasTransparentColour() const {
+    return filtro_transp && filtro_transp->color != -1;
+}
+
 float TVisorVarnoGPSFormat_BASE::CalculaPropZoomMatrix(float ratio, const TRectIG& dest,
                                                        const TParamsSubTDib& params) {
     if (params.modo_3d == VIEW_Scene) {

@@ -23,6 +23,7 @@ public:
     TFiltroDib* Aplica_Filtro(TFiltroDib* filter) override;
     void ResetFiltro() override;  // what was filtered is filtered anew
     void SetTransparentColor(const TDibIG::TParansTransparentColor& params) override;
+    bool HasTransparentColour() const;
     virtual bool BordesRecortados() const { return false; }  // cells at the edges are cut to the image
 
     // Source pixels to a pixel of the screen, for the choice of a level.

@@ -108,6 +108,16 @@ bool TVisorVarnoGPSFormat_Cache::RecellImage(int tileWidth, int tileHeight) {
     return true;
 }
 
+// Cells whose source mixes colours are read anew: the transparent one must be found in them.
+void TVisorVarnoGPSFormat_Cache::SetTransparentColor(const TDibIG::TParansTransparentColor& params) {
+    const bool had = HasTransparentColour();
+    TVisorVarnoGPSFormat_BASE::SetTransparentColor(params);
+    const bool fromServer = max_threads > 0 || usa_cache_disco;
+    if (HasTransparentColour() == had || niveles.empty() || fromServer) return;
+    DropLevels();
+    BuildLevels();
+}
+
 void TVisorVarnoGPSFormat_Cache::VaciaCache() {
     for (const auto& level : niveles) CacheCeldas->VaciaCapa(*level);
 }

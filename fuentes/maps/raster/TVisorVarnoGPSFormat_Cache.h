@@ -26,6 +26,7 @@ public:
     void Deletea() override;
     bool Lee_Zona_Ex(const TRectIG& source, const TRectIG& dest, TParamsSubTDib& params) override;
     bool RecellImage(int tileWidth, int tileHeight) override;
+    void SetTransparentColor(const TDibIG::TParansTransparentColor& params) override;
     void VaciaCache();
     void Purge_Error_Cells();
 

@@ -43,6 +43,7 @@ public:
     const uint32_t width, height;
     uint32_t blockWidth, blockHeight;
 
+    uint64_t Pixels() const { return uint64_t(width) * height; }
     bool Valid() const;
     // Row y of the picture within the blocks of a column; it holds until the next call.
     bool Rows(BlockCache& cache, uint32_t blockColumn, uint32_t y, PlaneRows& rows, std::string& error);

@@ -157,7 +157,7 @@ void PixelConverter::PutColour(const PlaneRows& rows, uint32_t column, uint8_t* 
 
 void PixelConverter::Convert(const PlaneRows& rows, std::span<const uint32_t> columns, uint8_t* out,
                              size_t first) const {
-    const bool plainBytes = layout_.bits == 8 && !layout_.separatePlanes && !NeedsRange();
+    const bool plainBytes = HasPlainBytes();
     const size_t samples = layout_.samples;
     const uint8_t* row = rows[0];
     if (depth_ < 8) {
@@ -182,6 +182,25 @@ void PixelConverter::Convert(const PlaneRows& rows, std::span<const uint32_t> co
         for (const uint32_t column : columns) {
             PutColour(rows, column, out);
             out += depth_ / 8;
+        }
+    }
+}
+
+void PixelConverter::Colours(const PlaneRows& rows, std::span<const uint32_t> columns, uint32_t* out) const {
+    constexpr uint32_t kOpaque = 0xFF000000;
+    const size_t samples = layout_.samples;
+    const uint8_t* row = rows[0];
+    if (HasPlainBytes() && depth_ == 8) {
+        for (const uint32_t column : columns) *out++ = kOpaque | colours_[row[column * samples]];
+    } else if (HasPlainBytes() && depth_ == 24) {
+        for (const uint32_t column : columns) {
+            const uint8_t* pixel = row + column * samples;
+            *out++ = kOpaque | pixel[0] << 16 | pixel[1] << 8 | pixel[2];
+        }
+    } else {
+        for (const uint32_t column : columns) {
+            *out = kOpaque;
+            PutColour(rows, column, reinterpret_cast<uint8_t*>(out++));
         }
     }
 }

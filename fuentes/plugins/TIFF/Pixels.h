@@ -41,8 +41,13 @@ public:
 
     // Pixel `first + i` of the bitmap's row `out`, which was zeros, comes from column `columns[i]`.
     void Convert(const PlaneRows& rows, std::span<const uint32_t> columns, uint8_t* out, size_t first) const;
+    // The colours of these columns, whatever the depth: alpha, red, green and blue from the highest byte
+    // down.
+    void Colours(const PlaneRows& rows, std::span<const uint32_t> columns, uint32_t* out) const;
 
 private:
+    // Its bytes are what the bitmap shows.
+    bool HasPlainBytes() const { return layout_.bits == 8 && !layout_.separatePlanes && !NeedsRange(); }
     void ReadPalette(const TiffFile& file);
     uint64_t Raw(const PlaneRows& rows, uint32_t column, int sample) const;
     double Value(uint64_t raw) const;

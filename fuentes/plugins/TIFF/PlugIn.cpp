@@ -8,11 +8,10 @@
 namespace {
 
 bool ReadsWhole(const TiffImage& image, std::string_view options) {
-    constexpr uint64_t kMostPixels = 100'000'000;
     if (image.Full().tiled || options.find("/nobits") != options.npos ||
         options.find("/forcetiles") != options.npos)
         return false;
-    return uint64_t(image.Full().width) * image.Full().height <= kMostPixels || image.Depth() < 8;
+    return image.Full().Pixels() <= TiffImage::kMostWholePixels || image.Depth() < 8;
 }
 
 std::string CacheOptions(const TiffImage& image) {
@@ -58,19 +57,22 @@ int VarnoPlugIn_Abre_Zona(TDatosDibPlugIn* map, int left, int right, int top, in
     const int rows = std::abs(*height);
     if (!map->handle || *width < 1 || rows < 1) return PLUGIN_ZONE_Failed;
     TiffImage& image = *static_cast<TiffImage*>(map->handle);
+    const TiffImage::Rectangle area{left, right, top, bottom};
     zone->width = *width;
     zone->height = -rows;
-    zone->bitsPerPixel = image.Depth();
-    zone->coloursOrLayout = int32_t(image.Palette().size());
-    zone->palette = image.Palette().empty() ? nullptr : image.Palette().data();
+    image.mixes = !zone->callerFlag;
+    zone->bitsPerPixel = image.DepthOf(area, *width, rows);
+    if (zone->bitsPerPixel <= 8) {
+        zone->coloursOrLayout = int32_t(image.Palette().size());
+        zone->palette = image.Palette().data();
+    }
     zone->CallbackCreateDIB(zone);
 
     std::string error = "Out of memory reading TIF";
     if (zone->pixels) {
         error.clear();
         const TiffImage::Bitmap bitmap{zone->pixels, size_t(zone->rowBytes), *width, rows};
-        if (image.Read({left, right, top, bottom}, bitmap, Progress(monitor), error))
-            return PLUGIN_ZONE_Delivered;
+        if (image.Read(area, bitmap, Progress(monitor), error)) return PLUGIN_ZONE_Delivered;
     }
     SetText(err, error);
     return PLUGIN_ZONE_Failed;

@@ -122,7 +122,7 @@ TvclObject* TPaintBox::Creat(TControl* parent) {
 
 // While it is made the toolkit asks whether it can ever have the focus.
 bool TPaintBox::AcceptsFocusFromKeyboard() const {
-    return wxGLCanvas::AcceptsFocusFromKeyboard() && (!made_ || DfmData.BuscaEvento(eOnKeyDown));
+    return wxGLCanvas::AcceptsFocusFromKeyboard() && (!made_ || tab_stop || DfmData.BuscaEvento(eOnKeyDown));
 }
 
 bool TPaintBox::CreaEvento_WX(eTipoEventos kind) {

@@ -42,6 +42,7 @@ public:
 
     TCanvas* const Canvas = &canvas_;
     bool paint_enabled = true;      // false: an empty panel
+    bool tab_stop = false;          // hears keys by itself
     TStatusPanel* panel = nullptr;  // that it lies over, in a status bar
 
     TOnEventMng OnPaint{this, eOnPaint}, OnMouseDown{this, eOnMouseDown}, OnMouseUp{this, eOnMouseUp},

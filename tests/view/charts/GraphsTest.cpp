@@ -330,6 +330,22 @@ TEST_F(Graphs, AWaypointGrowsUnderTheMouse) {
     EXPECT_EQ(Draw(), Chart::Painted);
 }
 
+TEST_F(Graphs, NoSecondCurveLooksLikeATrackNorLikeAnotherSecondOne) {
+    constexpr int kLeastDifference = 100;  // of one of the three channels
+    std::vector<TColorIG> taken;
+    for (const TColorIG colour : {TColoresIG::LtBlue, TColoresIG::LtGreen, TColoresIG::LtRed}) {
+        TVolGPS& track = Open(NewTrack("t.trk", 20));
+        track.color = colour;
+        taken.push_back(colour);
+        chart.addVuelo(track);
+        std::vector<TColorIG> all = taken;
+        for (int i = 0; i < chart.Numero(); i++) all.push_back(chart[i].colour2);
+        for (size_t i = 0; i < all.size(); i++)
+            for (size_t k = 0; k < i; k++)
+                EXPECT_FALSE(Compara_Colores(all[i], all[k], kLeastDifference)) << i << " " << k;
+    }
+}
+
 TEST_F(Graphs, ScriptsGetAPictureAndColouredTracksALegend) {
     TVolGPS& track = Show<TVolGPS>(SavedTrack("t.trk"));
     EXPECT_TRUE(CreateGraph(*view, track, (docs / "g.png").c_str(), 340, 160, error)) << error.c_str();
