@@ -68,11 +68,12 @@ public:
     }
 
 private:
-    // What only the GPX file knows: further links, and those of the document.
+    // What only the GPX file knows: further links, those of the document, and how it had some of them.
     void Kept(TContenedor* attached) const {
         if (!attached || !attached->extensiones) return;
         for (TExtensionGPXcont& kept : *attached->extensiones)
-            if (kept.etiqueta == "link" || kept.etiqueta == "url" || kept.etiqueta == "gpx")
+            if (kept.etiqueta == "link" || kept.etiqueta == "url" || kept.etiqueta == "gpx" ||
+                IsNoteOnReading(kept.etiqueta.View()))
                 if (TItemXML* item = kept.Item()) Item(*item);
     }
 

@@ -33,7 +33,7 @@ unsigned ContentOf(const TPuntVol& point) {
     if (const TBaliza* waypoint = StoredWaypoint(point)) content |= ContentOf(*waypoint);
     const std::string_view kept = KeptText(point);
     const bool gpx = KeptPointText::IsIn(kept);
-    return content | when(gpx && kept[0] < KeptPointText::GivenColour, HasGpxTexts) |
+    return content | when(KeptPointText::HasMoreThanColour(kept), HasGpxTexts) |
            when(!gpx && !kept.empty(), HasIgcTexts);
 }
 

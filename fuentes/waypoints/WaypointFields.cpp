@@ -11,6 +11,7 @@
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
@@ -358,6 +359,7 @@ void PassAltitudeOn(TRkBaliza& mark) {
     TValCampo metres(mark.Coord.alt, "", nullptr);
     DString ignored;
     static_cast<TVolGPS*>(track)->puntos[mark.Codigo].Modifica_Campo_Global2(CAMPO_Altitude, metres, ignored);
+    ListWhereItIs(mark);
 }
 
 }  // namespace

@@ -175,16 +175,6 @@ TEST_F(XmlFormats, AGpxFileOfVersion10StaysOne) {
     EXPECT_THAT(saved, Not(HasSubstr("<sym>")));
 }
 
-TEST_F(XmlFormats, WaypointsOfALoneTrackStayWaypoints) {
-    const std::string hut = R"(<wpt lat="41.0101001" lon="3.0000000"><time>2020-01-01T10:00:00Z</time>)"
-                            R"(<name>Hut</name><desc>warm</desc><sym>Lodging</sym></wpt>)";
-    ASSERT_EQ(ReadGpx(hut + kTrack), "T");
-    ASSERT_TRUE(TGestorGPXvarno().Guarda(files / "b.gpx", elements, error));
-    const std::string saved = Run("xmllint --noblanks b.gpx");
-    EXPECT_THAT(saved, HasSubstr(hut));
-    EXPECT_EQ(saved.find("Hut"), saved.rfind("Hut"));
-}
-
 TEST_F(XmlFormats, WaypointsJoinALoneTrackOrRouteOnlyWhenNoneIsLost) {
     EXPECT_EQ(ReadGpx(Waypoint("A", "41.0101", "3") + kTrack), "T");
     ASSERT_TRUE(At<TVolGPS>(0).puntos[1].Baliza());
@@ -294,6 +284,16 @@ TEST_F(XmlFormats, KmlBringsColoursIconsAndTimes) {
     EXPECT_EQ(Read(files / "c.kml"), "TTW");
 }
 
+TEST_F(XmlFormats, TheNameOfALoneKmlTrackIsItsTitle) {
+    const auto track = Open("a.kml",
+                            "<kml><Placemark><name>\n To St. Anna </name><LineString><coordinates>3,41 3,41.1"
+                            "</coordinates></LineString></Placemark></kml>");
+    TValCampo title;
+    EXPECT_TRUE(track->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, false));
+    EXPECT_EQ(title.texto, "To St. Anna");
+    EXPECT_THAT(Save(*track, "b.gpx"), HasSubstr("<name>To St. Anna</name>"));
+}
+
 TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     const auto overlay = [](const char* west) {
@@ -338,6 +338,22 @@ TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {
 
     const TElemsIO::Unattended preview;
     EXPECT_EQ(Read(file), "");
+}
+
+// Tours, and maps that are split into regions.
+TEST_F(XmlFormats, AKmzLinksToOnesWithinIt) {
+    const auto document = [](const std::vector<const char*>& links) {
+        std::string text = "<kml><Placemark><Point><coordinates>3,41</coordinates></Point></Placemark>";
+        for (const char* to : links)
+            text += std::string("<NetworkLink><Link><href>") + to + "</href></Link></NetworkLink>";
+        return text + "</kml>";
+    };
+    files.Set("files/doc.kml", document({"doc.kml"}));
+    Run("cd files && python3 -m zipfile -c day2.kmz doc.kml");
+    files.Set("doc.kml", document({"files/day2.kmz", "files/day2.kmz", "doc.kml", "day3.kmz"}));
+    Run("python3 -m zipfile -c tour.kmz doc.kml files");
+    EXPECT_EQ(Read(files / "tour.kmz"), "WW");
+    EXPECT_THAT(Error(), AllOf(HasSubstr("day3.kmz"), Not(HasSubstr("day2.kmz"))));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "elements/ElementFactory.h"
 #include "elements/undo/TUndoEditElementoGPS.h"
 #include "polylines/feature/TPolilineaCoords.h"
+#include "tracks/TrackCache.h"
 #include "tracks/WithTracks.h"
 #include "tracks/editing/LeastSquares.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
@@ -213,9 +214,11 @@ TEST_F(Editing, WildPointsAndWaitingAreRemoved) {
     for (int i = 0; i < 30; i++)
         flight.puntos.Anyade(Point(At(i % 2, 100 * std::clamp(i - 10, 0, 6)), 10 * i));
     flight.Recalculate();
+    flight.puntos[0].Asocia_Icono_Descr("", "Car park");
     EXPECT_TRUE(flight.Hay_Parados_Despegue_Aterrizaje());
     flight.Elimina_Parado_Despegue_Aterrizaje(false);
     EXPECT_EQ(Shape(flight), "0 0 1 2 3 4 5 6");
+    EXPECT_EQ(PointComment(flight.puntos[1]), "Car park");  // which stays at the same place
 
     TVolGPS stroll;
     FillStraight(stroll, 20, 5);

@@ -78,6 +78,39 @@ TEST_F(Editing, EachChangeOfATrackIsOneStepOfUndo) {
     }
 }
 
+TEST_F(Editing, AWaypointOutlivesThePointThatItHangsOn) {
+    const auto hut = [&] {  // its point; -1: it is gone
+        for (int i = 0; i < track->NumeroPuntos(); i++)
+            if (const TBaliza* waypoint = track->RetoraBalizaPunto(i); waypoint && waypoint->nombre == "Hut")
+                return i;
+        return -1;
+    };
+    track->puntos[20].Asocia_Icono_Descr("", "Hut");
+    track->TeModifique();
+    for (const bool drawing : {false, true}) {
+        if (drawing) RunAt(20, CMD_EditTrack);
+        const auto remove = [&] { drawing ? void(Run(CMD_DeletePoint)) : RunAt(20, CMD_DeleteThisPoint); };
+        Config->Balizas.Wpt_Distance_Atach_ToTrack = 400.f;
+        remove();
+        EXPECT_EQ(track->NumeroPuntos(), 49);
+        EXPECT_EQ(hut(), 19);
+        Run(CMD_Undo);
+        EXPECT_EQ(hut(), 20);
+
+        Config->Balizas.Wpt_Distance_Atach_ToTrack = 50.f;  // no other point is so near
+        if (drawing) RunAt(20, CMD_EditTrack);
+        for (const int given : {ANSWER_No, ANSWER_Yes}) {
+            answer = given;
+            messages.clear();
+            remove();
+            EXPECT_TRUE(messages.size() == 1 && messages[0].find("Hut") != std::string::npos);
+            EXPECT_EQ(hut(), given == ANSWER_No ? 20 : -1);
+        }
+        Run(CMD_Undo);
+        EXPECT_EQ(hut(), 20);
+    }
+}
+
 TEST_F(Editing, UndoKeepsTheNameThatAFileWasSavedUnderSince) {
     RunAt(20, CMD_ReverseTrack);
     DString error;

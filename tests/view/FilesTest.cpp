@@ -579,6 +579,13 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
         view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str(), nullptr, "/mayrun");
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
     }
+    // Nor does one that was downloaded from a server's list come without the question.
+    Show<TVolGPS>(SavedTrack("walk.trk"));
+    ASSERT_TRUE(TPerfil().GravateComo((docs / "a.cjt").c_str(), error));
+    messages.clear();
+    view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
+    EXPECT_EQ(document->Tracks().Numero(), 1);
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {

@@ -62,6 +62,16 @@ public:
 
     void EndPoint(TPuntVol& point) { SetKeptText(point, kept_.Take()); }
 
+    // Extensions of the segment, which follow its points. False: it has none.
+    bool EndSegment(TVolGPS& track, const TItemXML& extensions) const {
+        if (track.NumeroPuntos() == 0 || startsSegment_) return false;
+        TPuntVol& last = track.puntos.Last();
+        KeptPointText kept(KeptText(last));
+        kept.AddOfSegment(extensions);
+        SetKeptText(last, kept.Take());
+        return true;
+    }
+
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
         const std::string_view name = item.Nombre.View(), value = item.Value.View();
@@ -147,6 +157,7 @@ public:
         : dialect_(dialect), elements_(elements), headerOnly_(headerOnly) {}
 
     XmlOutcome Read(const TStringNomFitx& file, DString& error, TMonitorProc* monitor) {
+        source_.nombre = file;
         TGestorXML parser;
         parser.User = this;
         parser.EvNewItem = EvOnNewItemCJT;
@@ -162,10 +173,19 @@ public:
         if (outcome != XmlOutcome::Failed) Finish(rest);
         return outcome;
     }
+    ~TEstadoLecturaGPX() {
+        for (TBalizasBase* element : made_) element->padre = nullptr, element->isFile = true;
+    }
 
 private:
-    enum Role : intptr_t { None, Track, Point, Route, Waypoint, CoursePoint };
+    enum Role : intptr_t { None, Track, Segment, Point, Route, Waypoint, CoursePoint };
     struct HeaderRead {};
+
+    // Meanwhile the elements lie in it, so that attached files are found beside it.
+    struct FileBeingRead : TElementoGPS {
+        FileBeingRead() : TElementoGPS(OBJ_None, nullptr) {}
+        bool IsFile() const override { return true; }
+    };
 
     static Role RoleOf(void* object) { return Role(reinterpret_cast<intptr_t>(object)); }
 
@@ -191,8 +211,8 @@ private:
 
     Role OpenGpx(Role parent, std::string_view name) {
         if (parent == Point || point_) return None;
-        if (parent == Track && name == "trkpt") return StartPoint();
-        if (parent == Track && name == "trkseg") return StartSegment();
+        if ((parent == Track || parent == Segment) && name == "trkpt") return StartPoint();
+        if (parent == Track && name == "trkseg") return StartSegment(), Segment;
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
         if (name == "trk") return StartTrack();
         if (name == "rte") return route_ = &Append<TRuta>(), Route;
@@ -218,6 +238,9 @@ private:
                 if (dialect_ == XmlDialect::Gpx) return points_.TakeGpx(*point_, item);
                 return points_.TakeTcx(*point_, item);
             case Track:
+            case Segment:
+                if (role == Segment && item.Nombre == "extensions" && points_.EndSegment(*track_, item))
+                    return;
                 if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
                 points_.EndPoint(*std::exchange(point_, nullptr));
                 if (headerOnly_) throw HeaderRead();
@@ -240,6 +263,8 @@ private:
     template <class Element>
     Element& Append() {
         auto element = std::make_unique<Element>();
+        element->padre = &source_;
+        element->isFile = false;
         elements_.Anyade(element.get());
         made_.push_back(element.get());
         return *element.release();
@@ -274,8 +299,8 @@ private:
 
     void Finish(const std::shared_ptr<const TItemXML>& document) {
         if (point_) track_->puntos.EliminaUltim();  // the file ends within it
-        for (TElementoGPS* element : made_) {
-            if (dialect_ == XmlDialect::Gpx) KeepGpx(static_cast<TBalizasBase&>(*element), *document);
+        for (TBalizasBase* element : made_) {
+            if (dialect_ == XmlDialect::Gpx) KeepGpx(*element, *document);
             if (element->Tipo() != OBJ_Track) continue;
             auto& track = static_cast<TVolGPS&>(*element);
             track.VerificaCamposExtra();
@@ -290,7 +315,8 @@ private:
     const XmlDialect dialect_;
     VectorP<TElementoGPS>& elements_;
     const bool headerOnly_;
-    std::vector<TElementoGPS*> made_;
+    std::vector<TBalizasBase*> made_;
+    FileBeingRead source_;
 
     TVolGPS* track_ = nullptr;
     TPuntVol* point_ = nullptr;  // while its item is open; nothing else starts meanwhile
@@ -366,7 +392,9 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
     for (int i = 0; i < trk.Numero(); i++) {
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;
         reader.StartSegment(*this);
-        for (int k = 0; k < trk[i].Numero(); k++) readPoint(trk[i][k]);
+        for (int k = 0; k < trk[i].Numero(); k++)
+            trk[i][k].Nombre == "extensions" ? void(reader.EndSegment(*this, trk[i][k]))
+                                             : readPoint(trk[i][k]);
     }
     VerificaCamposExtra();
     recalcular = true;

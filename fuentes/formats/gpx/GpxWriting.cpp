@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
@@ -54,7 +53,7 @@ struct GpxForm {
     const TItemXML* document = nullptr;  // that they came with, or null
     bool version10 = IsGpx10(document);
     bool listsWaypoints = false;  // of tracks, before them
-    TStringNomFitx file;
+    TStringNomFitx file;          // "" where paths are to be whole
 };
 
 // A point has room only for the name and symbol of its waypoint.
@@ -186,17 +185,25 @@ private:
 bool Guarda_GPX_TrkSeg(XmlSink& xml, std::span<const TPuntVol> points, bool filled, const GpxForm& form,
                        StepCounter& progress) {
     PointWriter writer(xml, form);
+    const TPuntVol* last = nullptr;
+    const auto close = [&] {
+        const std::string_view kept = last ? KeptText(*last) : std::string_view();
+        const std::string_view extensions = KeptPointText::Piece(kept, KeptPointText::OfSegment);
+        if (!extensions.empty()) xml.Raw(extensions);
+        xml.Close();
+    };
     bool starts = false;
     for (const TPuntVol& point : points) {
         starts |= !point.Estado.joined || point.DatosTramo();
         if (writer.Locate(point)) {
-            if (std::exchange(starts, false) & std::exchange(filled, true)) xml.Close(), xml.Open("trkseg");
+            if (std::exchange(starts, false) & std::exchange(filled, true)) close(), xml.Open("trkseg");
             writer.GpxPoint(point);
+            last = &point;
         }
         if (!xml.Ok() || !progress.Step()) return false;
     }
     if (!filled) xml.Content("");  // a recording goes on before the end tag
-    xml.Close();
+    close();
     return true;
 }
 
@@ -241,7 +248,7 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     UpdateKept(texts, track, form);
     texts.AddStr("name", NameOf(track, name));
     if (track.comentarios.strlen()) texts.AddStr("desc", track.comentarios);
-    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track));
+    AddEntered(*texts.NewItem("extensions"), EnteredRecords(track, form.file));
     FitIntoDocument(texts, form.document);
     ArrangeGpxItem(texts, form.document);
     for (int i = 0; i < texts.Numero(); i++) xml.Item(texts[i]);
@@ -249,40 +256,47 @@ bool WriteTrack(XmlSink& xml, const TVolGPS& track, const TStringNomFitx& name, 
     return Guarda_GPX_TrkSeg(xml, track.puntos.Block(), false, form, progress);
 }
 
-bool WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form, DString& note) {
+void WriteWaypoint(XmlSink& xml, const TBaliza& waypoint, const GpxForm& form) {
     TItemXML parent;
-    if (!waypoint.Guarda_GPX(parent, "wpt", note)) return false;
+    AddWaypointItem(parent, "wpt", waypoint, form.file);
     FitIntoDocument(parent, form.document);
     for (int i = 0; i < parent.Numero(); i++) xml.Item(parent[i]);
-    return true;
 }
 
-// Those of a line that its file lists, too.
-bool WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form, DString& note) {
+// Those of a line that its file lists, too, in its order.
+void WriteListedWaypoints(XmlSink& xml, TElementoGPS& element, const GpxForm& form) {
+    std::vector<const TBaliza*> listed;
     if (element.Tipo() == OBJ_Route)
         for (const TBaliza& stop : static_cast<TRuta&>(element))
-            if (IsListed(stop) && !WriteWaypoint(xml, stop, form, note)) return false;
-    if (element.Tipo() != OBJ_Track) return true;
-    for (const TPuntVol& point : static_cast<TVolGPS&>(element).puntos) {
-        const TBaliza* waypoint = StoredWaypoint(point);
-        if (!waypoint || !StandsInList(*waypoint)) continue;
-        TBaliza listed(*waypoint);
-        PutWhereListed(listed);
-        if (!WriteWaypoint(xml, listed, form, note)) return false;
+            if (IsListed(stop)) listed.push_back(&stop);
+    if (element.Tipo() == OBJ_Track)
+        for (const TPuntVol& point : static_cast<TVolGPS&>(element).puntos)
+            if (const TBaliza* waypoint = StoredWaypoint(point); waypoint && StandsInList(*waypoint))
+                listed.push_back(waypoint);
+    std::ranges::stable_sort(listed, {}, [](const TBaliza* waypoint) { return ListedOrder(*waypoint); });
+    for (const TBaliza* waypoint : listed) {
+        if (element.Tipo() == OBJ_Route) {
+            WriteWaypoint(xml, *waypoint, form);
+        } else {
+            TBaliza placed(*waypoint);
+            PutWhereListed(placed);
+            WriteWaypoint(xml, placed, form);
+        }
     }
-    return true;
 }
 
 bool WriteElement(XmlSink& xml, TElementoGPS& element, const TStringNomFitx& name, const GpxForm& form,
-                  DString& note, StepCounter& progress) {
+                  StepCounter& progress) {
     if (element.Tipo() == OBJ_WaypointFile) {
-        for (const TBaliza& waypoint : static_cast<TBalizas&>(element))
-            if (!WriteWaypoint(xml, waypoint, form, note) || !progress.Step()) return false;
+        for (const TBaliza& waypoint : static_cast<TBalizas&>(element)) {
+            WriteWaypoint(xml, waypoint, form);
+            if (!progress.Step()) return false;
+        }
         return true;
     }
     if (element.Tipo() == OBJ_Route) {
         TItemXML route("rte");
-        if (!static_cast<TRuta&>(element).Guarda_GPX(route, nullptr)) return false;
+        FillRouteItem(route, static_cast<TRuta&>(element), form.file);
         FitIntoDocument(route, form.document);
         xml.Item(route);
         return true;
@@ -337,8 +351,10 @@ void WidenBounds(TItemXML& root, VectorP<TElementoGPS>& elements) {
 // Tells which elements one document holds, and what it has around them.
 class GpxDocument {
 public:
-    GpxDocument(VectorP<TElementoGPS>& elements, const TStringNomFitx& file, TItemXML&& fresh)
-        : elements_(elements), root_(std::move(fresh)) {
+    // `file`: that it goes into, "" for none. `name`: of a lone element, which is the file.
+    GpxDocument(VectorP<TElementoGPS>& elements, const TStringNomFitx& file, const TStringNomFitx& name,
+                TItemXML&& fresh)
+        : elements_(elements), name_(name), root_(std::move(fresh)) {
         for (TElementoGPS& element : elements)
             if (const auto* list = dynamic_cast<TBalizasBase*>(&element); list && !form_.document)
                 form_.document = KeptGpx(*list, "gpx");
@@ -349,24 +365,21 @@ public:
         for (TElementoGPS& element : elements) DeclareFor(element);
     }
 
-    bool Write(XmlFileSink& xml, DString& note, StepCounter& progress) {
+    bool Write(XmlFileSink& xml, StepCounter& progress) {
         xml.OpenLike(root_);
-        for (TElementoGPS& element : elements_)
-            if (!WriteListedWaypoints(xml, element, form_, note)) return false;
+        for (TElementoGPS& element : elements_) WriteListedWaypoints(xml, element, form_);
         for (const TTipoObjetoGPS kind :
              {OBJ_WaypointFile, OBJ_Route, OBJ_Track})  // as the schema wants them
             for (TElementoGPS& element : elements_)
-                if (element.Tipo() == kind &&
-                    !WriteElement(xml, element, NameFor(element), form_, note, progress))
+                if (element.Tipo() == kind && !WriteElement(xml, element, NameFor(element), form_, progress))
                     return false;
         for (int i = 0; i < behind_.Numero(); i++) xml.Item(behind_[i]);
         return true;
     }
 
 private:
-    // Alone it is the file.
     const TStringNomFitx& NameFor(const TElementoGPS& element) const {
-        return elements_.Numero() == 1 && form_.file.strlen() ? form_.file : element.nombre;
+        return elements_.Numero() == 1 && name_.strlen() ? name_ : element.nombre;
     }
 
     void TakeRoot() {
@@ -407,6 +420,7 @@ private:
     }
 
     VectorP<TElementoGPS>& elements_;
+    const TStringNomFitx name_;
     GpxForm form_;
     TItemXML root_, behind_;
 };
@@ -449,17 +463,14 @@ bool TGestorGPXvarno::Guarda_GPX(const TStringNomFitx& name, VectorP<TElementoGP
         steps +=
             element.Tipo() == OBJ_Track ? static_cast<TVolGPS&>(element).NumeroPuntos() : element.Numero();
     StepCounter progress(monitor, steps);
-    DString note;
-    const bool saved = SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& file) {
+    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& file) {
         TItemXML root("gpx");
         Anyade_Items_GPX_Varno(root);
-        GpxDocument document(elements, elements.Numero() == 1 ? elements[0].nombre : TStringNomFitx(),
+        GpxDocument document(elements, name, elements.Numero() == 1 ? elements[0].nombre : TStringNomFitx(),
                              std::move(root));
         XmlFileSink xml(file);
-        return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
+        return EndDocument(xml, document.Write(xml, progress), error, monitor);
     });
-    if (saved && note.strlen()) AddNote(error, NoteText(note));
-    return saved;
 }
 
 void TVolGPS::Guarda_GPX(TItemXML& trk) const {
@@ -488,11 +499,11 @@ bool WriteGpxTrackDocument(TFicheroZKV& file, TVolGPS& track, bool withMetadata,
     }
     VectorP<TElementoGPS> alone(1, 1, false);
     alone.Anyade(track);
-    GpxDocument document(alone, file.IsFilePersistent() ? file.Nombre() : track.nombre, std::move(root));
+    const TStringNomFitx name = file.IsFilePersistent() ? file.Nombre() : track.nombre;
+    GpxDocument document(alone, withMetadata ? name : TStringNomFitx(), name, std::move(root));
     XmlFileSink xml(file);
     StepCounter progress(monitor, track.NumeroPuntos());
-    DString note;
-    return EndDocument(xml, document.Write(xml, note, progress), error, monitor);
+    return EndDocument(xml, document.Write(xml, progress), error, monitor);
 }
 
 // It goes on behind the last whole point, also in a file that was cut.
@@ -513,7 +524,8 @@ bool AppendToGpx(TFicheroZKV& file, const TVolGPS& track, int first) {
     XmlFileSink xml(file, {"gpx", "trk", "trkseg"});
     StepCounter progress(nullptr, 0);
     if (first == 0) xml.Close(), xml.Open("trkseg");
-    return Guarda_GPX_TrkSeg(xml, track.puntos.Block().subspan(size_t(first)), first > 0, {}, progress) &&
+    return Guarda_GPX_TrkSeg(xml, track.puntos.Block().subspan(size_t(first)), first > 0,
+                             {.file = file.Nombre()}, progress) &&
            xml.Finish() && file.SetEndOfFile();
 }
 

@@ -1,6 +1,7 @@
 #include "formats/gpx/KeptGpx.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "elements/attachments/TContenedor.h"
 #include "files/markup/TGestorXML.h"
@@ -212,19 +213,128 @@ bool HasKeptGpx(const TBalizasBase& element) {
     return any;
 }
 
-void KeepListing(TBaliza& waypoint, const TBaliza& listed) {
+// ---- Waypoints of lines
+
+namespace {
+
+constexpr char kJoined[] = "joined", kOrderKept[] = "n";
+
+void Note(TBaliza& waypoint, TItemXML& item) {
+    bool added = false;
+    DString symbol;
+    waypoint.CreateContenedor(nullptr)->Anyade_Extension_GPX(item, 0, 0, added, symbol);
+}
+
+const TItemXML* ListingOf(const TBaliza& waypoint) {
+    TExtensionGPXcont* kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag(kListed) : nullptr;
+    return kept ? kept->Item() : nullptr;
+}
+
+const TItemXML* ChildNamed(const TItemXML& item, const char* name) {
+    for (int i = 0; i < item.Numero(); i++)
+        if (item[i].Nombre == name) return &item[i];
+    return nullptr;
+}
+
+// Calls use(name, child) for the children, and for those of the extensions in their place.
+template <class Use>
+void ForEachPart(const TItemXML& item, Use use) {
+    for (int i = 0; i < item.Numero(); i++) {
+        if (item[i].Nombre != "extensions") use(std::string(item[i].Nombre.View()), item[i]);
+        for (int k = 0; item[i].Nombre == "extensions" && k < item[i].Numero(); k++)
+            use("extensions/" + std::string(item[i][k].Nombre.View()), item[i][k]);
+    }
+}
+
+std::map<std::string, std::string> PartsOf(const TItemXML& item) {
+    std::map<std::string, std::string> parts;
+    ForEachPart(
+        item, [&](const std::string& name, const TItemXML& part) { AppendXml(parts[name], part, nullptr); });
+    return parts;
+}
+
+// The lines of our own in an element, with the attached files named from another place.
+DString SeenFrom(const TStringNomFitx& file, const DString& lines) {
+    TContenedor attached(nullptr);
+    DString text;
+    const TPalabrasStr each(lines, "\r\n");
+    for (int i = 0; i < each.Numero; i++)
+        if (const DString line = each[i]; !attached.Lee_Linea_WPT_TRK_IGC(line)) text << line << "\r\n";
+    attached.Guarda_TRK(text, false, file, nullptr);
+    return text;
+}
+
+}  // namespace
+
+void KeepListing(TBaliza& waypoint, const TBaliza& listed, int order) {
     TItemXML place(kListed);
+    place.AddInt(kOrderKept, order);
     place.AddInt("x", listed.Coord.lon);
     place.AddInt("y", listed.Coord.lat);
     place.AddStr("alt", ToText(RecordText().Shortest(listed.Coord.alt).View()));
     place.AddStr("time", ToText(RecordText().IsoTime(listed.Temps).View()));
-    bool added = false;
-    DString symbol;
-    waypoint.CreateContenedor(nullptr)->Anyade_Extension_GPX(place, 0, 0, added, symbol);
+    Note(waypoint, place);
+}
+
+void JoinListing(TBaliza& stop, const TBaliza& listed, int order) {
+    TItemXML both(kListed);
+    both.AddInt(kOrderKept, order);
+    AddWaypointItem(both, "wpt", listed);
+    AddWaypointItem(both, "rtept", stop);
+    for (const int text : {TBaliza::Description, TBaliza::Symbol, TBaliza::Url, TBaliza::GpxComment,
+                           TBaliza::GpxType, TBaliza::LinkText})
+        if (!*stop.GetSubString(text)) stop.SetSubString(text, listed.GetSubString(text));
+    if (stop.Temps < 1) stop.Temps = listed.Temps;
+    if (listed.Contenedor && !stop.Contenedor) *stop.CreateContenedor() = *listed.Contenedor;
+    AddWaypointItem(both, kJoined, stop);
+    Note(stop, both);
 }
 
 bool IsListed(const TBaliza& waypoint) {
     return waypoint.Contenedor && waypoint.Contenedor->Busca_ExtGPXtag(kListed);
+}
+
+int ListedOrder(const TBaliza& waypoint) {
+    const TItemXML* const listing = ListingOf(waypoint);
+    return listing ? ParseInt((*listing)[kOrderKept]) : INT_MAX;
+}
+
+bool CameAsTwo(const TBaliza& waypoint) {
+    const TItemXML* const listing = ListingOf(waypoint);
+    return listing && ChildNamed(*listing, kJoined);
+}
+
+void TakeApart(TItemXML& item, const TBaliza& stop, const TStringNomFitx& file) {
+    const TItemXML& listing = *ListingOf(stop);
+    const TItemXML* const came = ChildNamed(listing, item.Nombre);
+    if (!came) return;
+    const auto now = PartsOf(item), before = PartsOf(*ChildNamed(listing, kJoined));
+    TItemXML result(item.Nombre), extensions("extensions");
+    const auto takeFrom = [&](const TItemXML& source, bool whatChanged) {
+        ForEachPart(source, [&](const std::string& name, const TItemXML& part) {
+            const auto is = now.find(name), was = before.find(name);
+            const bool same =
+                is == now.end() ? was == before.end() : was != before.end() && is->second == was->second;
+            if (same == whatChanged) return;
+            TItemXML& copy = *(name.starts_with("extensions/") ? extensions : result).NewItem("");
+            part.CloneTo(copy);
+            if (copy.Nombre == kEnteredTag) copy.Value = SeenFrom(file, copy.Value);
+        });
+    };
+    takeFrom(*came, false);
+    takeFrom(item, true);
+    if (extensions.Numero()) result.AddItem(new TItemXML(std::move(extensions)));
+    ArrangeGpxItem(result);
+    item = std::move(result);
+}
+
+void NoteWithoutSymbol(TBaliza& waypoint) {
+    TItemXML none("sym");
+    Note(waypoint, none);
+}
+
+bool IsNoteOnReading(std::string_view extension) {
+    return extension == kListed || extension == kFirstLink || extension == "sym";
 }
 
 bool HasOnlyKeptTexts(const TBaliza& waypoint) {
@@ -232,19 +342,25 @@ bool HasOnlyKeptTexts(const TBaliza& waypoint) {
     if (!attached) return true;
     if (!attached->extensiones || attached->fitxers.Numero() || attached->avisos.Numero()) return false;
     for (const TExtensionGPXcont& kept : *attached->extensiones)
-        if (kept.etiqueta != kListed && kept.etiqueta != "sym" && !IsKeptGpxChild(kept.etiqueta.View()))
-            return false;
+        if (!IsNoteOnReading(kept.etiqueta.View()) && !IsKeptGpxChild(kept.etiqueta.View())) return false;
     return true;
 }
 
 void PutWhereListed(TBaliza& waypoint) {
-    if (!IsListed(waypoint)) return;
-    const TItemXML* place = waypoint.Contenedor->Busca_ExtGPXtag(kListed)->Item();
-    if (!place) return;
+    const TItemXML* const place = ListingOf(waypoint);
+    if (!place || !*(*place)["x"]) return;
     waypoint.Coord.lon = ParseInt((*place)["x"]);
     waypoint.Coord.lat = ParseInt((*place)["y"]);
     waypoint.Coord.alt = float(ParseReal((*place)["alt"]));
     waypoint.Temps = ParseIsoTime(DString((*place)["time"]));
+}
+
+void ListWhereItIs(TBaliza& waypoint) {
+    const TItemXML* const place = ListingOf(waypoint);
+    if (!place || !*(*place)["x"]) return;
+    const int order = ListedOrder(waypoint);
+    waypoint.Contenedor->extensiones->EliminaP(waypoint.Contenedor->Busca_ExtGPXtag(kListed));
+    KeepListing(waypoint, waypoint, order);
 }
 
 bool IsGpx10(const TItemXML* document) { return document && !std::strcmp((*document)["version"], "1.0"); }
@@ -313,13 +429,14 @@ void KeptPointText::Add(const TItemXML& child) {
                 AppendXml(piece(Extensions), child[i], &child);
         return;
     }
+    // A comment or symbol that isn't a waypoint's stands where that would.
     const int rank = RankOf(child);
-    const auto before = [&](std::string_view known) {
-        return rank < std::ranges::find(kOrder, known) - kOrder;
+    const auto upTo = [&](std::string_view known) {
+        return rank <= std::ranges::find(kOrder, known) - kOrder;
     };
-    const Place place = before("cmt")                   ? BeforeComment
-                        : before("sym")                 ? BeforeSymbol
-                        : before("sat")                 ? BeforeSatellites
+    const Place place = upTo("cmt")                     ? BeforeComment
+                        : upTo("sym")                   ? BeforeSymbol
+                        : upTo("sat")                   ? BeforeSatellites
                         : rank < int(std::size(kOrder)) ? BehindSatellites
                                                         : Foreign;
     AppendXml(piece(place), child, place == Foreign ? &child : nullptr);
@@ -328,6 +445,11 @@ void KeptPointText::Add(const TItemXML& child) {
 void KeptPointText::AddColour(TColorIG colour) {
     any_ = true;
     pieces_[GivenColour - BeforeComment] = std::to_string(colour.color);
+}
+
+void KeptPointText::AddOfSegment(const TItemXML& extensions) {
+    any_ = true;
+    AppendXml(pieces_[OfSegment - BeforeComment], extensions, nullptr);
 }
 
 bool HasChosenColour(const TPuntVol& point) {

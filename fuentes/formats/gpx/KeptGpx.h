@@ -5,13 +5,14 @@
 #include <string>
 #include <string_view>
 
-#include "base/DString.h"
+#include "base/TStringNomFitx.h"
 #include "geo/colours/TColorIG.h"
 
 class TBaliza;
 class TBalizasBase;
 class TItemXML;
 class TPuntVol;
+class TRuta;
 class TVolGPS;
 class XmlSink;
 
@@ -31,14 +32,31 @@ void ForgetGpxName(TBalizasBase& element);
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element);  // all but the name and the root
 bool HasKeptGpx(const TBalizasBase& element);                    // ... there are some
 
-// The waypoint of a line that its file lists among the waypoints, too, perhaps at a place and time of its
-// own.
-void KeepListing(TBaliza& waypoint, const TBaliza& listed);
+// The waypoint of a line that its file lists among the waypoints, too. `order`: its place among these.
+//
+// That of a track's point may be listed with a place and time of its own. The stop of a route is two in the
+// file, with different texts: it takes what it lacks from the other, and both are kept as they came. They are
+// written so, but for what has been changed since, which is changed in both.
+void KeepListing(TBaliza& waypoint, const TBaliza& listed, int order);
+void JoinListing(TBaliza& stop, const TBaliza& listed, int order);
 bool IsListed(const TBaliza& waypoint);
+int ListedOrder(const TBaliza& waypoint);  // of one that isn't listed: behind all others
+bool CameAsTwo(const TBaliza& waypoint);
+void TakeApart(TItemXML& item, const TBaliza& stop, const TStringNomFitx& file);  // its "wpt" or "rtept"
 bool HasOnlyKeptTexts(const TBaliza& waypoint);  // or nothing at all: no file, warning or cache is attached
 void PutWhereListed(TBaliza& waypoint);
+void ListWhereItIs(TBaliza& waypoint);  // from now on: the user has moved it
 
-inline constexpr char kListed[] = "listed";  // of the extension that says so
+// Extensions of waypoints that tell how their file had them. They aren't written themselves.
+inline constexpr char kListed[] = "listed", kFirstLink[] = "firstlink";
+bool IsNoteOnReading(std::string_view extension);
+void NoteWithoutSymbol(TBaliza& waypoint);  // it gets the usual one, which isn't written
+
+// Items of a document. In a `file`, attachments below its folder are named from there; elsewhere all paths
+// are whole. Without a position a waypoint adds none.
+void AddWaypointItem(TItemXML& parent, const char* itemName, const TBaliza& waypoint,
+                     const TStringNomFitx& file = {});
+void FillRouteItem(TItemXML& rte, const TRuta& route, const TStringNomFitx& file = {});
 
 bool IsGpx10(const TItemXML* document);  // which has no "extensions", and other names for links
 
@@ -64,6 +82,7 @@ public:
         Extensions,
         Foreign,
         GivenColour,  // that the reader chose for the section which starts there
+        OfSegment,    // extensions of the segment that ends there
         End
     };
 
@@ -72,9 +91,13 @@ public:
 
     void Add(const TItemXML& child);  // one that isn't understood, or "extensions"
     void AddColour(TColorIG colour);
+    void AddOfSegment(const TItemXML& extensions);
     std::string Take();  // "" when nothing was added; and begins anew
     static bool IsIn(std::string_view kept) {
         return !kept.empty() && kept[0] >= BeforeComment && kept[0] < End;
+    }
+    static bool HasMoreThanColour(std::string_view kept) {
+        return IsIn(kept) && (kept[0] != GivenColour || kept.find(OfSegment) != kept.npos);
     }
     static std::string_view Piece(std::string_view kept, Place place);
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <map>
-#include <unordered_map>
+#include <unordered_set>
 
 #include "base/ErrorTexts.h"
 #include "base/TMonitorProc.h"
@@ -54,28 +54,25 @@ bool TakeAll(TRuta& route, const TBalizas& waypoints) {
         found.emplace_back(stop->second, &waypoint);
         stops.erase(stop);
     }
-    for (const auto& [stop, waypoint] : found) {
-        for (const int text : kTexts)
-            if (!*stop->GetSubString(text)) stop->SetSubString(text, waypoint->GetSubString(text));
-        if (stop->Temps < 1) stop->Temps = waypoint->Temps;
-        if (waypoint->Contenedor && !stop->Contenedor) *stop->CreateContenedor() = *waypoint->Contenedor;
-        KeepListing(*stop, *waypoint);
-    }
+    int order = 0;
+    for (const auto& [stop, waypoint] : found) JoinListing(*stop, *waypoint, order++);
     return true;
 }
 
 // All of them, each to a point of its own; or none.
 bool AttachAll(TVolGPS& track, const TBalizas& waypoints) {
-    std::unordered_map<int, const TBaliza*> atPoint;
+    std::vector<int> points;
+    std::unordered_set<int> taken;
     for (const TBaliza& waypoint : waypoints) {
         float radius = 0;
         const int point = track.BalizaAsociable(waypoint, radius);
-        if (point < 0 || StoredWaypoint(track.puntos[point]) || !atPoint.emplace(point, &waypoint).second)
-            return false;
+        if (point < 0 || StoredWaypoint(track.puntos[point]) || !taken.insert(point).second) return false;
+        points.push_back(point);
     }
-    for (const auto& [point, waypoint] : atPoint) {
-        track.puntos[point].Asocia_Baliza(*waypoint);
-        KeepListing(*track.puntos[point].Baliza(), *waypoint);
+    for (int i = 0; i < waypoints.Numero(); i++) {
+        TPuntVol& point = track.puntos[points[i]];
+        point.Asocia_Baliza(waypoints[i]);
+        KeepListing(*point.Baliza(), waypoints[i], i);
     }
     track.recalcular = true;
     return true;

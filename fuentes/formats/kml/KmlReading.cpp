@@ -10,6 +10,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/kml/KmlDocument.h"
 #include "formats/kml/KmlFiles.h"
 #include "net/http/HttpTransfer.h"
@@ -219,7 +220,9 @@ private:
             }
         }
         if (placemark.track) {
-            placemark.track->nombre = NameFromFile(DString(item["name"]));
+            const DString name = ToText(Trimmed(item["name"]));
+            placemark.track->nombre = NameFromFile(name);
+            if (name.strlen()) KeepGpxName(*placemark.track, name);
             placemark.track->comentarios = item["description"];
             if (placemark.style.lineColour) placemark.track->color = *placemark.style.lineColour;
             if (placemark.flightInfo) SetTimes(*placemark.track, *placemark.flightInfo);

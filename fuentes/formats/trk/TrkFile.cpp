@@ -358,7 +358,7 @@ private:
 
 }  // namespace
 
-DString EnteredRecords(const TVolGPS& track) {
+DString EnteredRecords(const TVolGPS& track, const TStringNomFitx& file) {
     RecordText text;
     AddTexts(text, track, std::span(kRecorderTexts).subspan(kTextsOfDevice));
     AddLineStyle(text, track);
@@ -371,7 +371,7 @@ DString EnteredRecords(const TVolGPS& track) {
     const auto profileOf = [](const TrackHeader& h) { return std::tie(h.peso, h.edad, h.sexo, h.vo2max); };
     if (profileOf(track) != profileOf(usual)) text << "m  " << profile.View() << kLineEnd;
     DString files;
-    if (track.Contenedor) track.Contenedor->Guarda_TRK(files, false, {}, nullptr);
+    if (track.Contenedor) track.Contenedor->Guarda_TRK(files, false, file, nullptr);
     return ToText(text.View()) << files;
 }
 

@@ -5,6 +5,7 @@
 class TVolGPS;
 
 // What a user enters about a track (title, pilot, line, categories ...), as lines of the TRK header. Formats
-// without a place for it keep these lines beside their own.
-DString EnteredRecords(const TVolGPS& track);
+// without a place for it keep these lines beside their own. In a `file`, attachments below its folder are
+// named from there.
+DString EnteredRecords(const TVolGPS& track, const TStringNomFitx& file = {});
 void ReadEnteredRecords(TVolGPS& track, const DString& records, const TStringNomFitx& file);

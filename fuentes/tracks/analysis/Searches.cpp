@@ -6,6 +6,7 @@
 #include "polylines/feature/TDatosBuscarPunto.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/painting/ScreenTransform.h"
 #include "waypoints/TBalizas.h"
 
@@ -44,6 +45,28 @@ private:
 
     TPuntoCoord place_;
     double cos_;
+};
+
+// The nearest to a place of the points that it is shown.
+class NearestOf {
+public:
+    NearestOf(const TVolGPS& track, const TPuntoCoord& place, double reach)
+        : bound(place), best(reach), track_(track), place_(place) {}
+
+    void Measure(int i) {
+        const TPuntoCoord& place = track_.puntos[i].Coord;
+        if (!place.Rellenado() || bound(place) > best) return;
+        const double away = Distancia(place_, place);
+        if (away < best || (away == best && i < found)) best = away, found = i;
+    }
+
+    const SphereBound bound;
+    double best;  // metres
+    int found = -1;
+
+private:
+    const TVolGPS& track_;
+    const TPuntoCoord& place_;
 };
 
 // The search for a mobile's place on one leg, in the units of a projection.
@@ -177,32 +200,37 @@ int TVolGPS::Localiza_Punto(int from, const TPuntoCoord& position, float radius,
                             float* distance) const {
     from = std::max(from, 0);
     if (!puntos.Existe(from) || !position.Rellenado()) return -1;
-    const SphereBound bound(position);
     const int last = puntos.Numero() - 1;
-    int found = -1;
-    double best = first == 1 || !distance ? radius : INFINITY;
-    const auto measure = [&](int i) {
-        const TPuntoCoord& place = puntos[i].Coord;
-        if (!place.Rellenado() || bound(place) > best) return;
-        const double away = Distancia(position, place);
-        if (away < best || (away == best && i < found)) best = away, found = i;
-    };
+    NearestOf nearest(*this, position, first == 1 || !distance ? radius : INFINITY);
+    const SphereBound& bound = nearest.bound;
+    int& found = nearest.found;
 
     if (first == 1) {
         Boxes().Walk(
             from, last,
             [&](const TrackBox& box, int, int) { return found < 0 && !box.Empty() && bound(box) < radius; },
             [&](const TrackBox&, int begin, int end) {
-                for (int i = begin; i <= end && found < 0; i++) measure(i);
+                for (int i = begin; i <= end && found < 0; i++) nearest.Measure(i);
             });
         if (found < 0 && distance) return Localiza_Punto(from, position, radius, 0, distance);
     } else {
-        Boxes().Nearest(from, last, best, bound, [&](const TrackBox&, int begin, int end) {
-            for (int i = begin; i <= end; i++) measure(i);
+        Boxes().Nearest(from, last, nearest.best, bound, [&](const TrackBox&, int begin, int end) {
+            for (int i = begin; i <= end; i++) nearest.Measure(i);
         });
     }
-    if (found >= 0 && distance) *distance = float(best);
-    return best < radius ? found : -1;
+    if (found >= 0 && distance) *distance = float(nearest.best);
+    return nearest.best < radius ? found : -1;
+}
+
+int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts) {
+    if (!track.NumeroPuntos() || !place.Rellenado()) return -1;
+    NearestOf nearest(track, place, metres);
+    track.Boxes().Nearest(0, track.NumeroPuntos() - 1, nearest.best, nearest.bound,
+                          [&](const TrackBox&, int begin, int end) {
+                              for (int i = begin; i <= end; i++)
+                                  if (counts(i)) nearest.Measure(i);
+                          });
+    return nearest.found;
 }
 
 bool TVolGPS::Primer_Punto_ValidoXY(TPuntoCoord& position) const {

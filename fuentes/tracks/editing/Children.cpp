@@ -7,6 +7,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TrackTools.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
@@ -15,26 +16,41 @@ namespace {
 
 constexpr const char* kPostPrefix = "PK ";
 
-// The point for the waypoint, or -1 with the reason. One that is taken gives way to its nearest free
-// neighbour.
+bool IsFree(const TPuntVol& point) { return !point.Baliza() || IsEndMark(point); }
+
+// The nearest free point for the waypoint, or -1 with the reason.
 int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
     float radius;
-    const int nearest = track.BalizaAsociable(waypoint, radius);
-    const auto is_free = [&](int i) {
-        return track.PuntoExiste(i) && (!track.puntos[i].Baliza() || IsEndMark(track.puntos[i])) &&
-               Distancia(waypoint.Coord, track.puntos[i].Coord) < radius;
-    };
-    for (int step = 0; nearest >= 0 && step < BoxTree::kRun; step++) {
-        for (int i : {nearest + step, nearest - step}) {
-            if (!is_free(i)) continue;
-            track.puntos[i].Asocia_Baliza(waypoint);
-            const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
-            AddNote(message = "", DString().Dsprintf(PtrIdiomaDef->Menu[704], metres));  // "... %d m away"
-            return i;
-        }
+    const int i =
+        track.BalizaAsociable(waypoint, radius) < 0
+            ? -1
+            : NearestPoint(track, waypoint.Coord, radius, [&](int k) { return IsFree(track.puntos[k]); });
+    if (i < 0) {
+        message.Dsprintf(PtrIdiomaDef->Menu[705], TruncInt(radius));  // "... no free point within %d m"
+        return -1;
     }
-    message.Dsprintf(PtrIdiomaDef->Menu[705], TruncInt(radius));  // "... no free point within %d m"
-    return -1;
+    track.puntos[i].Asocia_Baliza(waypoint);
+    const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
+    AddNote(message = "", DString().Dsprintf(PtrIdiomaDef->Menu[704], metres));  // "... %d m away"
+    return i;
+}
+
+// From the points that go to others; -1: there is none.
+std::vector<std::pair<int, int>> NewPlaces(const TVolGPS& track, const PointFilter& goes) {
+    std::vector<std::pair<int, int>> places;
+    std::set<int> taken;
+    for (int i = 0; (i = FindPoint(track, TrackBox::kWaypoint, i, INT_MAX)) >= 0; i++) {
+        const TPuntVol& point = track.puntos[i];
+        if (!goes(i) || IsFree(point)) continue;
+        float radius;
+        track.BalizaAsociable(*point.Baliza(), radius);
+        const int to = NearestPoint(track, point.Baliza()->Coord, radius, [&](int k) {
+            return !goes(k) && !taken.contains(k) && IsFree(track.puntos[k]);
+        });
+        places.emplace_back(i, to);
+        if (to >= 0) taken.insert(to);
+    }
+    return places;
 }
 
 bool InsertWaypoint(TVolGPS& track, TBaliza& waypoint, TParamsInsertaHijo& p, DString& message) {
@@ -93,6 +109,41 @@ TContenedor* SectionFilesWith(const TVolGPS& track, const TElementoGPS& e) {
 }
 
 }  // namespace
+
+bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes) {
+    bool any = false;
+    for (const auto& [from, to] : NewPlaces(track, goes)) {
+        if (to < 0) continue;
+        TPuntVol &leaving = track.puntos[from], &next = track.puntos[to];
+        TBaliza& waypoint = *leaving.Baliza();
+        const TPuntoCoord place = waypoint.Coord;
+        const TTemps64_UTC time = waypoint.Temps;
+        const bool lies_beside = !(place == leaving.Coord);
+        next.QuitaContenedor();
+        TPuntVol::MueveContenedor(leaving, next);
+        if (lies_beside) waypoint.Coord = place, waypoint.Temps = time;
+        any = true;
+    }
+    return any;
+}
+
+std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end) {
+    std::pair range(first, end);
+    for (const auto& [from, to] : NewPlaces(track, [=](int i) { return i >= first && i < end; }))
+        if (to >= 0) range = {std::min(range.first, to), std::max(range.second, to + 1)};
+    return range;
+}
+
+DString WaypointsThatGo(const TVolGPS& track, const PointFilter& goes) {
+    DString names;
+    for (const auto& [from, to] : NewPlaces(track, goes)) {
+        if (to >= 0) continue;
+        const DString name = PointComment(track.puntos[from]);
+        names.AddCommaSical(", ");
+        names << (name.strlen() ? name.c_str() : PtrIdiomaDef->Balizas[1000]);  // "Waypoint"
+    }
+    return names;
+}
 
 // ---- The list of waypoints
 

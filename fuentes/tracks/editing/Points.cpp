@@ -1,8 +1,10 @@
 // Adding, moving and removing the points of a track.
 #include "elements/lifetime/TThreadBlockElem.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/PointWaypoints.h"
 
 namespace {
 
@@ -179,6 +181,7 @@ bool TVolGPS::Desplaza_a(TPuntoCoord& position, int i, EMoveFlags flags) {
         if (target < 0) return false;
         if (IsEndMark(puntos[target])) puntos[target].QuitaContenedor();
         TPuntVol::MueveContenedor(puntos[i], puntos[target]);
+        ListWhereItIs(*puntos[target].Baliza());
     } else {
         puntos[i].Set_Pos(position);
         return change.Tell(), true;
@@ -249,14 +252,19 @@ std::unique_ptr<TPuntVol> TVolGPS::Elimina_Punto(int i, bool notify, bool destro
 
 bool TVolGPS::Elimina_SubObjeto(int i) {
     if (!puntos.Existe(i)) return false;
-    Elimina_Punto(i, true);
+    const auto goes = [i](int k) { return k == i; };
+    if (!MoveWaypointsOff(*this, goes)) return Elimina_Punto(i, true), true;
+    RemovePoints(goes);
+    FinishRemoval(*this);
     return true;
 }
 
 int TVolGPS::DeleteSelectedPoints() {
     const auto selected = [](const TPuntVol& point) { return point.Estado.selected; };
     if (std::ranges::none_of(puntos, selected)) return 0;
-    const int count = RemovePoints([&](int i) { return selected(puntos[i]); });
+    const auto goes = [&](int i) { return selected(puntos[i]); };
+    MoveWaypointsOff(*this, goes);
+    const int count = RemovePoints(goes);
     FinishRemoval(*this);
     return count;
 }

@@ -4,6 +4,7 @@
 #include "geo/projections/TProyeccion.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TPuntVolAVG.h"
 
 namespace {
@@ -209,27 +210,37 @@ void TVolGPS::Elimina_Puntos_Aberrantes() {
     if (Config->TiempoReal.Proteccion_Aberrantes) SmoothDoubtfulPoints(*this);
 }
 
-bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
+std::optional<std::pair<int, int>> PointsBetweenStops(TVolGPS& track) {
     constexpr int kUnsettledFixes = 3;  // the first ones of a receiver
     constexpr double kUnsettledTime = 30;
+    const PointBlock& puntos = track.puntos;
     const int count = puntos.Numero();
-    if ((!Vuelo_con_Alturas() && !con_posiciones) || count <= kUnsettledFixes) return false;
-    if (puntos[count - 1].Temps == puntos[0].Temps) return false;  // without times all seems at rest
+    if ((!track.Vuelo_con_Alturas() && !track.con_posiciones) || count <= kUnsettledFixes) return {};
+    if (puntos[count - 1].Temps == puntos[0].Temps) return {};  // without times all seems at rest
     int settled = kUnsettledFixes;
     while (settled > 0 && puntos[settled].Temps - puntos[0].Temps > kUnsettledTime) settled--;
     const double at_start = ScaleOfStops(puntos, settled, 1), at_end = ScaleOfStops(puntos, count - 1, -1);
-    int first = LeavesThePlace(*this, settled, 1, at_start);
-    if (first == count) return false;  // it never goes anywhere
-    while (first > 0 && !IsAtRest(*this, first, at_start)) first--;
-    int end = std::max(LeavesThePlace(*this, count - 1, -1, at_end), 0);
-    while (end < count && !IsAtRest(*this, end, at_end)) end++;
+    int first = LeavesThePlace(track, settled, 1, at_start);
+    if (first == count) return {};  // it never goes anywhere
+    while (first > 0 && !IsAtRest(track, first, at_start)) first--;
+    int end = std::max(LeavesThePlace(track, count - 1, -1, at_end), 0);
+    while (end < count && !IsAtRest(track, end, at_end)) end++;
     // A point that stands alone ends the way to it.
     if (end > 0 && end < count && Distancia(puntos[end - 1].Coord, puntos[end].Coord) > kPlaceSize * at_end)
         end++;
-    if (only_check) return first > 0 || end < count - 2;
+    return std::pair(first, end);
+}
+
+bool TVolGPS::Elimina_Parado_Despegue_Aterrizaje(bool only_check) {
+    const auto stay = PointsBetweenStops(*this);
+    if (!stay) return false;
+    const auto [first, end] = *stay;
+    if (only_check) return first > 0 || end < puntos.Numero() - 2;
 
     if (end < first + 2) return false;  // a slow walk would lose all its points
-    RemovePoints([=](int i) { return i < first || i >= end; });
+    const auto goes = [first = first, end = end](int i) { return i < first || i >= end; };
+    MoveWaypointsOff(*this, goes);
+    RemovePoints(goes);
     CancelaFirmaIGC_Borrando();
     TeModifique();
     return false;

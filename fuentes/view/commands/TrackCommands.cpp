@@ -15,6 +15,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TReductorPuntosTrack.h"
 #include "tracks/editing/TrackTools.h"
 #include "view/Messages.h"
@@ -22,6 +23,7 @@
 #include "view/StatusTexts.h"
 #include "view/ViewPainter.h"
 #include "view/commands/Edits.h"
+#include "view/commands/PointDeletion.h"
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/Elevations.h"
 #include "view/tools/LineEditor.h"
@@ -138,12 +140,17 @@ void Click_Command_Popup_vuelos_Eliminar_Aberrantes(CommandCall& call, TVolGPS& 
                     MB_Information);  // "The track has no stray points."
 }
 
+bool MayDeleteStops(TVolGPS& track) {
+    const auto stay = PointsBetweenStops(track);
+    return !stay || MayDeletePoints(track, [&](int i) { return i < stay->first || i >= stay->second; });
+}
+
 void Click_Command_Popup_Vuelos_Eliminar_Parados_Inicio_Fin(CommandCall& call, TVolGPS& track) {
+    const auto remove = [&] { return track.Elimina_Parado_Despegue_Aterrizaje(false), true; };
     // "The track has no stops at its start or end."
     if (!track.Hay_Parados_Despegue_Aterrizaje()) ShowMessage(PtrIdiomaDef->Vuelos[21901], MB_Information);
     // "The stops at the start and the end were..."
-    else if (ChangeElement(call.view, track,
-                           [&] { return track.Elimina_Parado_Despegue_Aterrizaje(false), true; }))
+    else if (MayDeleteStops(track) && ChangeElement(call.view, track, remove))
         ShowMessage(PtrIdiomaDef->Vuelos[120], MB_Information);
 }
 

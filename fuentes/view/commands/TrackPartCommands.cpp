@@ -4,13 +4,21 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "tracks/editing/TrackTools.h"
 #include "tracks/sections/TTramoTrack.h"
 #include "view/Messages.h"
 #include "view/WindowCallbacks.h"
 #include "view/commands/Edits.h"
 #include "view/commands/FileCommands.h"
+#include "view/commands/PointDeletion.h"
 #include "view/editors/TEditTrack.h"
+
+bool MayDeletePoints(const TVolGPS& track, const std::function<bool(int)>& goes) {
+    const DString lost = WaypointsThatGo(track, goes);
+    // "This also deletes waypoints, as no free point of the track is near them: %s. Go on?"
+    return !lost.strlen() || AskYesNo(WithName(PtrIdiomaDef->Vuelos[21950], lost));
+}
 
 namespace {
 
@@ -36,12 +44,14 @@ void Click_Command_Popup_Vuelos_Subtrak_Borrar_Punto(CommandCall& call) {
             std::ranges::none_of(track->puntos, [](const TPuntVol& p) { return p.Estado.selected; }))
             continue;
         anySelected = true;
+        if (!MayDeletePoints(*track, [&](int i) { return track->puntos[i].Estado.selected; })) continue;
         changed |= ChangeElement(
             call.view, *track, [&] { return track->DeleteSelectedPoints() > 0; }, changed);
     }
     const int point = PointOf(call);
     if (anySelected || point < 0) return;
     TVolGPS& track = *TrackOf(call);
+    if (!MayDeletePoints(track, [=](int i) { return i == point; })) return;
     call.view.SetObjetoSeleccionado(&track, point, false);
     if (call.view.Tool<TEditTrack>().ChangePoints(track, point, 1, 0,
                                                   [&] { track.Elimina_SubObjeto(point); }))

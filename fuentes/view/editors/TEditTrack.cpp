@@ -5,7 +5,9 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "tracks/analysis/PointsReplaced.h"
+#include "tracks/editing/PointWaypoints.h"
 #include "view/commands/Edits.h"
+#include "view/commands/PointDeletion.h"
 #include "view/editors/PointRangeUndo.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
@@ -169,7 +171,9 @@ bool TEditTrack::ChangePoints(TVolGPS& track, int first, int removed, int added,
         return ChangeElement(view_, track, [&] { return edit(), true; });
     view_.Tool<Removals>().Finish();
     const CompleteEdit complete(view_.Datos().undo, track);
-    Remember(std::make_unique<PointRange>(track, first, removed, added));
+    const auto [begin, end] =
+        removed > added ? WithNewPlaces(track, first, first + removed) : std::pair(first, first + removed);
+    Remember(std::make_unique<PointRange>(track, begin, end - begin, end - begin - removed + added));
     edit();
     view_.Modificado_Objetos(false, &track);
     return true;
@@ -188,6 +192,8 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
         }
         return change.Tell();
     }
+    const bool moved =
+        removed > added && MoveWaypointsOff(track, [=](int i) { return i >= first && i < first + removed; });
     const int begin = std::max(first - 1, 0), end = std::min(first + removed + 1, track.NumeroPuntos());
     const int at = first - begin;
     TVolGPS part;
@@ -199,6 +205,7 @@ void TEditTrack::Replace(TVolGPS& track, int first, int removed, int added) {
         part.Inserta_Punto(at + i, place, false);
     }
     ExchangePoints(track, begin, end - begin, part.puntos);
+    if (moved) track.TeModifique();
 }
 
 void TEditTrack::DeleteMarkedPoints() {
@@ -208,6 +215,7 @@ void TEditTrack::DeleteMarkedPoints() {
     if (!track || !track->PuntoExiste(first)) return;
     const int last = std::max(first, lines_->punto_fin_sel < 0 ? -1 : first_ + lines_->punto_fin_sel);
     const int count = last - first + 1;
+    if (!MayDeletePoints(*track, [=](int i) { return i >= first && i <= last; })) return;
     if (!ChangePoints(*track, first, count, 0, [&] { Replace(*track, first, count, 0); }) || !Track()) return;
     Select(*track, std::max(first - 1, 0));
 }

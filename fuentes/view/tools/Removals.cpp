@@ -16,9 +16,11 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
+#include "tracks/TVolGPS.h"
 #include "view/NorthUp.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/commands/PointDeletion.h"
 #include "view/files/Backdrops.h"
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
@@ -261,6 +263,8 @@ bool Removals::RemoveNow(TElementoGPS& e, bool join, int index, std::unique_ptr<
     TUndoEditElementoGPS& undo = view_.Datos().undo;
     TElementoGPS* const parent = e.GetPadre();
     if (!parent) return Warning_VarnoGPS(kWarningNoParent, "::Elimina_Objeto fails, no parent", 1), false;
+    const auto* const track = e.Tipo() == OBJ_TrackPoint ? dynamic_cast<TVolGPS*>(parent) : nullptr;
+    if (track && !MayDeletePoints(*track, [=](int i) { return i == index; })) return false;
     const CompleteEdit complete(undo, *parent);
     view_.Cancela_Referencias_A(&e, true);
     view_.Tool<BackgroundListing>().Cancel(e);

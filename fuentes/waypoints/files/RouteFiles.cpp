@@ -314,14 +314,18 @@ bool TRuta::Guarda_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
     return WriteGpxFile(file, *this, error, monitor);
 }
 
-bool TRuta::Guarda_GPX(TItemXML& rte, TMonitorProc* monitor) const {
-    DString note;
-    rte.AddStr("name", NameInGpx(*this, nombre));
-    AddKeptGpx(rte, *this);
-    if (const TRuta usual(nullptr); color != usual.color || width != usual.width)
-        AddEntered(*rte.NewItem("extensions"), DString() << int(color.color) << ',' << width);
+void FillRouteItem(TItemXML& rte, const TRuta& route, const TStringNomFitx& file) {
+    rte.AddStr("name", NameInGpx(route, route.nombre));
+    AddKeptGpx(rte, route);
+    if (const TRuta usual(nullptr); route.color != usual.color || route.width != usual.width)
+        AddEntered(*rte.NewItem("extensions"), DString() << int(route.color.color) << ',' << route.width);
     ArrangeGpxItem(rte);
-    return Guarda_GPX_wpt(rte, "rtept", note, monitor);
+    for (const TBaliza& stop : route) AddWaypointItem(rte, "rtept", stop, file);
+}
+
+bool TRuta::Guarda_GPX(TItemXML& rte, TMonitorProc* monitor) const {
+    FillRouteItem(rte, *this);
+    return !TMonitorProc::HayStop(monitor);
 }
 
 bool TRuta::GravaStream(TFicheroStreamElementoGPS& s) {

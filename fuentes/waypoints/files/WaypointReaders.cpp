@@ -11,6 +11,7 @@
 #include "files/markup/TItemXML.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/container/TBinaryFormatParser.h"
+#include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "formats/text/TLectorTXTMapsource.h"
 #include "settings/TConfig.h"
@@ -178,7 +179,9 @@ void TBalizas::EndReadGPX() {
     if (readOnly) bits.solo_lectura = true;
     for (TBaliza& waypoint : *this) {
         waypoint.bits.solo_lectura = readOnly;
-        if (!*waypoint.GetSubString(TBaliza::Symbol)) waypoint.SetSubString(TBaliza::Symbol, usual);
+        if (*waypoint.GetSubString(TBaliza::Symbol)) continue;
+        if (!defaultSymbols) NoteWithoutSymbol(waypoint);
+        waypoint.SetSubString(TBaliza::Symbol, usual);
     }
     Lee_Symbol_Global(nombre);
     ForgetDerived();
@@ -204,8 +207,8 @@ bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
         TBaliza& cache = Anyade();
         const char *code = name ? (*name)["id"] : "", *title = root[i]["name"];
         cache.Coord = position;
-        cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache", nullptr,
-                               root[i]["link"]);
+        cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache");
+        if (const char* link = root[i]["link"]; *link) cache.SetURL(link);
     }
     return ReadAsForeign(*this);
 }

@@ -16,15 +16,15 @@ namespace {
 constexpr int kWgs84 = 0;
 
 // What other programs have written of it, each where it stood; and its style and files.
-void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
+void AddExtensions(const TBaliza& waypoint, TItemXML& item, const TStringNomFitx& file) {
     DString own = StyleLines(waypoint);
     if (waypoint.Contenedor && waypoint.Contenedor->fitxers.Numero())
-        waypoint.Contenedor->Guarda_TRK(own, false, {}, nullptr);
+        waypoint.Contenedor->Guarda_TRK(own, false, file, nullptr);
     if (own.strlen()) AddEntered(*item.NewItem("extensions"), own);
     auto* const kept = waypoint.Contenedor ? waypoint.Contenedor->extensiones.get() : nullptr;
     if (!kept) return;
     for (TExtensionGPXcont& extension : *kept) {
-        if (!extension.Item() || extension.etiqueta == kListed || extension.etiqueta == "sym") continue;
+        if (!extension.Item() || IsNoteOnReading(extension.etiqueta.View())) continue;
         const bool child = IsKeptGpxChild(extension.etiqueta.View());
         TItemXML& copy = *(child ? item : *item.NewItem("extensions")).NewItem("");
         extension.Item()->CloneTo(copy);
@@ -32,15 +32,34 @@ void AddExtensions(const TBaliza& waypoint, TItemXML& item) {
     }
 }
 
-// As its file had it, unless it has another one since. Where none had one, the usual one isn't written.
+const TItemXML* Noted(const TBaliza& waypoint, const char* tag) {
+    TExtensionGPXcont* const kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag(tag) : nullptr;
+    return kept ? kept->Item() : nullptr;
+}
+
+// As its file had it, unless it has another one since. Where there was none, the usual one isn't written.
 const char* SymbolInGpx(const TBaliza& waypoint) {
     const char* const symbol = waypoint.GetSubString(TBaliza::Symbol);
     const auto* const list = dynamic_cast<const TBalizasBase*>(waypoint.padre);
-    if (list && list->defaultSymbols && Config->Balizas.Simbolo.d_str() == symbol) return "";
-    TExtensionGPXcont* kept = waypoint.Contenedor ? waypoint.Contenedor->Busca_ExtGPXtag("sym") : nullptr;
-    if (kept && kept->Item() && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Item()->Value), symbol))
-        return kept->Item()->Value;
+    const TItemXML* const kept = Noted(waypoint, "sym");
+    const bool hadNone = (list && list->defaultSymbols) || (kept && !kept->Value.strlen());
+    if (hadNone && Config->Balizas.Simbolo.d_str() == symbol) return "";
+    if (kept && !std::strcmp(GarminIcons.Busca_StrIconMapsource(kept->Value), symbol)) return kept->Value;
     return GarminIcons.MapSourceText(symbol);
+}
+
+void AddLink(const TBaliza& waypoint, TItemXML& item) {
+    const char* const url = waypoint.GetURL();
+    if (!*url) return;
+    TItemXML& link = *item.NewItem("link");
+    if (const TItemXML* kept = Noted(waypoint, kFirstLink); kept && kept->Numero()) {
+        TBaliza asRead;
+        asRead.SetURL((*kept)[0]["href"]);
+        if (!std::strcmp(asRead.GetURL(), url)) return (*kept)[0].CloneTo(link);
+    }
+    const char* const text = waypoint.GetSubString(TBaliza::LinkText);
+    link.AddStr("href", url, true);
+    link.AddStr("text", *text ? text : url);
 }
 
 DString Decimal(double number, int decimals) {
@@ -83,10 +102,11 @@ void ReadOwnLines(TBaliza& waypoint, const DString& text) {
 
 }  // namespace
 
-bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const {
+void AddWaypointItem(TItemXML& parent, const char* itemName, const TBaliza& waypoint,
+                     const TStringNomFitx& file) {
     constexpr int kDegreeDecimals = 7;
-    if (!Coord.Rellenado()) return true;
-    TPuntoCoord position = Coord;
+    if (!waypoint.Coord.Rellenado()) return;
+    TPuntoCoord position = waypoint.Coord;
     position.Convierte_Datum(-1, kWgs84);
     TItemXML& item = *parent.NewItem(itemName);
     const auto add = [&](const char* name, const char* text) {
@@ -94,20 +114,22 @@ bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const
     };
     item.AddStr("lat", Decimal(position.Lat(), kDegreeDecimals), true);
     item.AddStr("lon", Decimal(position.Lon(), kDegreeDecimals), true);
-    if (HasAltitude()) add("ele", ToText(RecordText().Shortest(Coord.alt).View()));
-    if (Temps >= 1) add("time", ToText(RecordText().IsoTime(Temps).View()));
-    add("name", nombre);
-    add("cmt", GetSubString(GpxComment));
-    add("desc", GetSubString(Description));
-    if (*GetURL()) {
-        TItemXML& link = *item.NewItem("link");
-        link.AddStr("href", GetURL(), true);
-        link.AddStr("text", *GetSubString(LinkText) ? GetSubString(LinkText) : GetURL());
-    }
-    add("sym", SymbolInGpx(*this));
-    add("type", GetSubString(GpxType));
-    AddExtensions(*this, item);
+    if (waypoint.HasAltitude()) add("ele", ToText(RecordText().Shortest(waypoint.Coord.alt).View()));
+    if (waypoint.Temps >= 1) add("time", ToText(RecordText().IsoTime(waypoint.Temps).View()));
+    add("name", waypoint.nombre);
+    add("cmt", waypoint.GetSubString(TBaliza::GpxComment));
+    add("desc", waypoint.GetSubString(TBaliza::Description));
+    AddLink(waypoint, item);
+    add("sym", SymbolInGpx(waypoint));
+    add("type", waypoint.GetSubString(TBaliza::GpxType));
+    const bool cameAsTwo = file.strlen() && CameAsTwo(waypoint);
+    AddExtensions(waypoint, item, cameAsTwo ? TStringNomFitx() : file);
     ArrangeGpxItem(item);
+    if (cameAsTwo) TakeApart(item, waypoint, file);
+}
+
+bool TBaliza::Guarda_GPX(TItemXML& parent, const char* itemName, DString&) const {
+    AddWaypointItem(parent, itemName, *this);
     return true;
 }
 
@@ -144,10 +166,15 @@ void TBaliza::Lee_SubItem_GPX(TItemXML& item, int& found, bool& plain, bool& ext
         TakeExtension(*this, item, begin, end, extended);  // a further one
     } else if (name == "link" || name == "url") {
         if (const char* url = name == "url" ? text : item["href"]; *url) SetURL(url);
-        if (const char* label = item["text"]; *label && std::strcmp(label, GetURL()))
-            SetSubString(LinkText, label);
+        const char* const label = item["text"];
+        if (*label && std::strcmp(label, GetURL())) SetSubString(LinkText, label);
+        if (name == "link" && *GetURL() && (!*label || *item["type"])) {
+            TItemXML first(kFirstLink);
+            item.CloneTo(*first.NewItem(""));
+            TakeExtension(*this, first, begin, end, extended);
+        }
         plain = plain && name == "url";
-    } else if (name == "urlname") {
+    } else if (name == "urlname" && *GetURL()) {
         SetSubString(LinkText, text);
     } else if (name == "extensions") {
         for (int i = 0; i < item.Numero(); i++)

@@ -1,0 +1,28 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <utility>
+
+#include "base/DString.h"
+
+class TVolGPS;
+struct TPuntoCoord;
+
+// Waypoints hang on points of a track. Before points go, theirs can move to others: each to the nearest one
+// that stays and is free, within the reach that it had when it was attached.
+
+using PointFilter = std::function<bool(int index)>;
+
+// The nearest of those points within so many metres, or -1.
+int NearestPoint(const TVolGPS& track, const TPuntoCoord& place, double metres, const PointFilter& counts);
+
+// False: there was none to be moved. The caller tells the track.
+bool MoveWaypointsOff(TVolGPS& track, const PointFilter& goes);
+// The range of points that are to go, and all others that would get their waypoints.
+std::pair<int, int> WithNewPlaces(const TVolGPS& track, int first, int end);
+// The names of those that would go, too: "Hut, Well".
+DString WaypointsThatGo(const TVolGPS& track, const PointFilter& goes);
+
+// What Elimina_Parado_Despegue_Aterrizaje leaves: the first point, and the one behind the last. None: such a
+// track has no stops.
+std::optional<std::pair<int, int>> PointsBetweenStops(TVolGPS& track);
