@@ -232,6 +232,20 @@ bool TListaProtocolos::Conecta_S(int baud, int portNumber, TPuertoCom& port, int
     }
 }
 
+bool TListaProtocolos::Answers(TEventoGPSMonitor& monitor, const TConfigPuerto& settings) const {
+    constexpr int kLongestMs = 3000;
+    TConfigPuerto alone = settings;
+    alone.auxPort = alone.auxPort2 = -1;
+    TDatosVersionGPS version;
+    TErrorPr error;
+    TPuertoCom port;
+    const TPuertoCom::Watch watch(port, monitor, kLongestMs);
+    Connection connection{Of(alone), monitor, version, ORDER_Live, port, error, alone};
+    const bool found = connection.TryQuietly(alone.puerto, false);
+    if (found) connection.Close();
+    return found;
+}
+
 bool TListaProtocolos::ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& version, DeviceOrder order,
                                 int portIndex, TPuertoCom& port, bool handshake, TErrorPr& error,
                                 const TConfigPuerto* given) {

@@ -35,6 +35,9 @@ public:
     // after the other. Threads should give a copy of the settings. After a failure the port is closed.
     bool ConectaL(TEventoGPSMonitor& monitor, TDatosVersionGPS& version, DeviceOrder order, int portIndex,
                   TPuertoCom& port, bool handshake, TErrorPr& error, const TConfigPuerto* settings = nullptr);
+    // Whether such a device tells positions on that port now. Nobody waits for it, and the port is closed
+    // again.
+    bool Answers(TEventoGPSMonitor& monitor, const TConfigPuerto& settings) const;
     static bool Conecta_S(int baud, int portNumber, TPuertoCom& port, int configuredBaud, TErrorPr& error,
                           const TConfigPuerto& settings);
 

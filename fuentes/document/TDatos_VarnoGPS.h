@@ -247,7 +247,7 @@ public:
     void ExecVarnoGPSAPI_datos(int command, DString& arguments);
     // the file for new waypoints; tells the user when it had to be opened
     TBalizas* BalizasUserA(bool = true);
-    void Enviar_Balizas();  // to the GPS: the user's current file
+    void Enviar_Balizas();  // to the GPS: of all files, after a question
     void Enviar_Rutas();    // ... all of them, after a question
     void Enviar_Tracks();
     bool Envia_Ruta_GPS(const TRuta& route);

@@ -1,5 +1,9 @@
 #include "navigation/TThreadTiempoReal.h"
 
+#include <filesystem>
+
+#include "base/Platform.h"
+#include "base/SerialDevices.h"
 #include "base/TRegistra.h"
 #include "devices/Autodetection.h"
 #include "devices/TListaProtocolos.h"
@@ -23,6 +27,24 @@ TErrorPr ErrorOf(const char* message) {
     return error;
 }
 
+bool IsThere(const std::string& path) {
+    std::error_code ignored;
+    return std::filesystem::exists(path, ignored);
+}
+
+// The numbers of all ports that are set up, but for that of this GPS.
+std::vector<int> NumbersOfOthers(int own) {
+    std::vector<int> numbers;
+    for (int i = 0; i < Config->puertos.Numero(); i++) {
+        if (!Config->puertos.Existe(i)) continue;
+        const TConfigPuerto& port = Config->puertos[i];
+        numbers.insert(numbers.end(), {port.auxPort, port.auxPort2});
+        if (i != own) numbers.push_back(port.puerto);
+    }
+    std::erase_if(numbers, [](int number) { return number < 0; });
+    return numbers;
+}
+
 }  // namespace
 
 TThreadTiempoReal::TThreadTiempoReal(int port) : TThreadZKV("TThreadTiempoReal"), Num_Puerto(port) {}
@@ -32,6 +54,10 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     RegistraComun("Orden MovingMap thread Inicia");
     settings_ = Config->puertos[Num_Puerto];
     heardOn_ = "";
+    besideSince_ = -INFINITY;
+    othersNumbers_ = NumbersOfOthers(Num_Puerto);
+    others_.clear();
+    for (const int number : othersNumbers_) others_.push_back(SerialDeviceName(number));
     // A unit that shows as a disk tells no positions. Another one may.
     if (settings_.puerto == PORT_USB)
         settings_.puerto = PORT_Automatic, settings_.protocolName = "Auto-Detect";
@@ -121,14 +147,40 @@ bool TThreadTiempoReal::Searches() const {
     return dynamic_cast<const TProtocoloGlobal*>(Protocolo) || heardOn_.strlen();
 }
 
-// While a device is unplugged, the number of its port may stand for another one.
-bool TThreadTiempoReal::IsPortBack() {
+void TThreadTiempoReal::NoteHeard(const TPuertoCom& port) {
+    constexpr double kListEveryMs = 10000;
+    if (!heardOn_.strlen()) heardOn_ = ListaPuertosCOM->NameOf(port.NumPuerto);
+    const double now = GetTickCountAdvD();
+    if (now - besideSince_ < kListEveryMs) return;
+    besideSince_ = now;
+    beside_ = SerialDevices();
+    std::erase_if(beside_, [](const std::string& path) { return !IsThere(path); });
+}
+
+// While a device is unplugged, the number of its port may stand for another one. After a sleep, or in another
+// socket, it may have another port.
+bool TThreadTiempoReal::IsPortBack(TEventoGPSMonitor& monitor) {
     if (!heardOn_.strlen() || settings_.puerto < 0) return true;
     ListaPuertosCOM->Recalcula();
     const auto ports = ListaPuertosCOM->Ports();
     const auto port = std::ranges::find(ports, heardOn_, &TDescPuertoSerie::descripcion);
     if (port != ports.end()) settings_.puerto = port->numero;
-    return ListaPuertosCOM->NameOf(settings_.puerto) == heardOn_;
+    if (IsThere(heardOn_.c_str())) return ListaPuertosCOM->NameOf(settings_.puerto) == heardOn_;
+
+    for (const auto& [number, path] : ports) {
+        const auto isAmong = [&](const std::vector<std::string>& paths) {
+            return std::ranges::count(paths, path.View()) > 0;
+        };
+        TConfigPuerto moved = settings_;
+        moved.puerto = number;
+        if (number < 0 || isAmong(beside_) || isAmong(others_) ||
+            std::ranges::count(othersNumbers_, number) || !IsThere(path.c_str()) ||
+            !LProtocolos->Answers(monitor, moved))
+            continue;
+        settings_ = moved, heardOn_ = path, besideSince_ = -INFINITY;
+        return true;
+    }
+    return false;
 }
 
 void TThreadTiempoReal::Run() {
@@ -173,8 +225,9 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     });
 
     TDatosVersionGPS version;
-    if (TErrorPr error; !IsPortBack() || !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto,
-                                                                port, true, error, &settings_)) {
+    if (TErrorPr error;
+        !IsPortBack(monitor) ||
+        !LProtocolos->ConectaL(monitor, version, ORDER_Live, Num_Puerto, port, true, error, &settings_)) {
         Locked([&] { refusal_ = port.refused ? error.message : DString(); });
         return PostMessageErrorGrave(error);
     }
@@ -184,8 +237,7 @@ void TThreadTiempoReal::Read(TPuertoCom& port) {
     while (!Parar && Pregunta_Datos_Actual(fixes, port, monitor)) {
         PostMessagePunt(fixes);
         fixes.Vacia();
-        if (!heardOn_.strlen() && Protocolo->UsarPuertoSerie())
-            heardOn_ = ListaPuertosCOM->NameOf(port.NumPuerto);
+        if (Protocolo->UsarPuertoSerie()) NoteHeard(port);
     }
 }
 

@@ -21,7 +21,7 @@ struct TEventoGPSMonitor;
 // reading. The port is closed however it ends. All calls here are the main thread's.
 //
 // With the automatic protocol no error ends it: it looks for a receiver until one is there. Any receiver on a
-// cable that has once been heard is looked for again when it is lost.
+// cable that has once been heard is looked for again when it is lost, also on a port that has appeared since.
 class TThreadTiempoReal : public TThreadZKV {
 public:
     explicit TThreadTiempoReal(int port);
@@ -43,7 +43,8 @@ public:
 
 private:
     bool Searches() const;
-    bool IsPortBack();
+    void NoteHeard(const TPuertoCom& port);
+    bool IsPortBack(TEventoGPSMonitor& monitor);
     void ReadOnce();
     void Read(TPuertoCom& port);
     void NoteFound(const TPuertoCom& port, const char* protocol);
@@ -59,7 +60,11 @@ private:
     }
 
     TConfigPuerto settings_;
-    DString heardOn_;  // the path of the serial port that has brought data; "" before
+    DString heardOn_;                  // the path of the serial port that has brought data; "" before
+    std::vector<std::string> beside_;  // the ports that were there then
+    double besideSince_ = -INFINITY;   // tick count
+    std::vector<int> othersNumbers_;   // of the ports that are set up for something else,
+    std::vector<std::string> others_;  // ... and their paths
     TProtocolo* Protocolo = nullptr;
     TEventoGPS* Sink = nullptr;
     TMonitorProc stop_;  // cancelled, it ends every wait of the protocol

@@ -150,6 +150,11 @@ TEST_F(FriendsService, PositionsGoBothWaysWhileTheyAreShared) {
     Config->GPRS.GPRS_Sending_Timing = 0;
     ASSERT_TRUE(Poll());
     EXPECT_THAT(Do("seen"), HasSubstr("MyPosition 2.100000,41.400000"));
+    here.Coord.SetDegrees(2.2, 41.4);
+    service.Post_MyPosition(here);
+    service.ForgetMyPosition();
+    ASSERT_TRUE(Poll());
+    EXPECT_THAT(Do("seen"), Not(HasSubstr("MyPosition 2.200000")));
 
     Eva().myMode = SHARE_Refused;
     ASSERT_TRUE(Eva().CommitToServer(error)) << error.c_str();

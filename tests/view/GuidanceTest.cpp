@@ -721,11 +721,12 @@ TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
 }
 
 TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
-    Cameras({{"Ahead", {0, 1300}}, {"Beside", {200, 800}}});
+    Cameras({{"Ahead", {0, 1300}}, {"On a bridge", {-90, 1300}}, {"Beside", {200, 800}}});
     Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
     for (const auto& [north, told] : {std::pair(290.0, 0), {320.0, 1}, {1400.0, 1}}) {
         Go({0, north}, 10);
         EXPECT_EQ(Alerted("Ahead"), told) << north;
+        EXPECT_EQ(Alerted("On a bridge"), told) << north;
     }
     EXPECT_EQ(Alerted("Beside"), 0);
     Run(CMD_EndNavigation);

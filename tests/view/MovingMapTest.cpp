@@ -135,6 +135,55 @@ TEST_F(Receiver, AChosenOneGoesOnByItselfAfterItsCableWasPulled) {
     EXPECT_THAT(messages, testing::IsEmpty());
 }
 
+// The others were there before, or belong to something else.
+TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
+    PseudoTerminal neighbour, silent, second, again;
+    Config->puertos[1].protocolName = "NMEA", Config->puertos[1].puerto = 2;
+    const auto plug = [](std::initializer_list<const PseudoTerminal*> there) {
+        std::string list;
+        for (const PseudoTerminal* one : there) list += one->Path() + ":";
+        setenv("VARNOGPS_PORTS", list.c_str(), 1);
+    };
+    plug({&cable, &neighbour, &second});
+    ConnectAndRecord();
+    const int before = Recording().NumeroPuntos();
+    messages.clear();
+    plug({&neighbour, &silent, &second, &again});
+    cable.Unplug();
+    device = &again;
+    EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() > before + 5; }, [&] { Send(1); }));
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
+    const auto open = [&](const char* name, const char* place) {
+        auto* file = new TBalizas;
+        file->nombre = name;
+        if (place) AddWaypoint(*file, place, 2, 41);
+        return &Open(file);
+    };
+    const auto sent = [&](TElementoGPS* selected) {
+        view->SetObjetoSeleccionado(selected, -1, true);
+        messages.clear();
+        Run(CMD_SendWaypointsToGps);
+        return cable.Read(1000, 200);
+    };
+    const auto tells = [](const char* text) { return testing::ElementsAre(testing::HasSubstr(text)); };
+    using testing::HasSubstr, testing::Not, testing::AllOf;
+    open("own.wpt", nullptr), open("lakes.wpt", "LAKE");
+    EXPECT_THAT(sent(nullptr), HasSubstr("LAKE"));
+    EXPECT_THAT(messages, tells("Sent to the GPS: lakes.wpt"));
+
+    TBalizas* const peaks = open("peaks.wpt", "PEAK");
+    EXPECT_THAT(sent(&(*peaks)[0]), AllOf(HasSubstr("PEAK"), Not(HasSubstr("LAKE"))));
+    EXPECT_THAT(messages, tells("Sent to the GPS: peaks.wpt"));
+    EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE")));
+    EXPECT_THAT(messages,
+                testing::ElementsAre(HasSubstr("Several files"), HasSubstr("lakes.wpt, peaks.wpt")));
+    answer = ANSWER_No;
+    EXPECT_EQ(sent(nullptr), "");
+}
+
 TEST_F(Receiver, FixesWaitWhileAJobHoldsTheRecording) {
     ConnectAndRecord();
     const int before = Recording().NumeroPuntos();

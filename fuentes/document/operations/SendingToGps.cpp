@@ -30,11 +30,25 @@ void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
 }  // namespace
 
 void TDatos_VarnoGPS::Enviar_Balizas() {
-    if (const TBalizas& file = *Balizas().BalizasUserC(); file.Numero())
-        TellWhenSent(*this, Protocolo.Enviar_Balizas(file));
-    // "There are no waypoints"
-    else
-        MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error);
+    std::vector<const TBalizas*> files;
+    for (const TBalizas& file : Balizas())
+        if (file.Numero()) files.push_back(&file);
+    const auto& texts = PtrIdiomaDef->Comunicaciones;
+    if (files.empty())  // "There are no waypoints"
+        return void(MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error));
+    // "Several files have waypoints. Send them all...", "To send one file, select it first."
+    if (!MaySendAll(*this, int(files.size()), texts[22133], texts[22134])) return;
+    TBalizas all;
+    DString names;
+    for (const TBalizas* file : files) {
+        for (const TBaliza& waypoint : *file) all.Anyade() = waypoint;
+        names.AddCommaSical(", ");
+        names << file->nombre.nom_fitx_ext();
+    }
+    if (!Protocolo.Enviar_Balizas(all)) return;
+    DString text = texts[22135];  // "Sent to the GPS: %s"
+    text.Sustituye("%s", names);
+    MessageBoxGPS(text, PtrIdiomaDef->ProgramName(), MB_Information);
 }
 
 // A receiver takes only the waypoints of a route, whatever it is connected by.

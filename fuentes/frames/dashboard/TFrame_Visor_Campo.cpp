@@ -122,7 +122,7 @@ bool TFrame_Visor_Campo::FollowsMouse() const {
 }
 
 void TFrame_Visor_Campo::Verifica_Alarma(const TValCampo& now) {
-    const bool beyond = value_ && alarm_.Verifica(InInternationalUnit(field, now), nullptr, false);
+    const bool beyond = value_ && alarm_.Verifica(InInternationalUnit(field, now));
     if (std::exchange(inAlarm_, beyond) != beyond) PaintBoxCampo->Invalidate();
     if (!beyond || !alarm_.soundOn || GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs) return;
     lastSound_ = GetTickCountAdvD();

@@ -87,9 +87,9 @@ void TControlFlota::Comprobar_Alarma(TEnumCampo field, TValCampo& value, bool me
 }
 
 void TControlFlota::Check(TAlarmaCampo& alarm, TValCampo& value, bool metric, bool notify) {
-    if (value.texto == kNoValue) return alarm.ValueGone();
+    if (value.texto == kNoValue && !alarm.onIncrease) return alarm.ValueGone();
     const double number = metric ? value.valor : InInternationalUnit(alarm.field, value);
-    value.alarma = alarm.Verifica(number, &value.texto, notify);
+    value.alarma = alarm.Verifica(number);
     if (!notify) return;
     if (value.alarma && alarm.IsDue())
         Notify(alarm, value.alarma > 0);
@@ -101,7 +101,7 @@ void TControlFlota::CheckAlarms(Mobile& mobile) {
     if (&mobile != MovilSeleccionado()) return;
     if (mobile.EsPrimario()) mobile.KeepLapAlarms();
     const auto check = [&](TAlarmaCampo& alarm) {
-        if (!alarm.HasLimit() && !alarm.onTextChange) return;
+        if (!alarm.HasLimit() && !alarm.onIncrease) return;
         TValCampo value;
         TParamsRetValCampo metric{.internacional = true};
         if (mobile.Retorna_Val_Campo_Global2(alarm.field, value, metric))

@@ -48,8 +48,8 @@ TAlarmaCampo::TAlarmaCampo(const char* section, TElementoGPS* parent)
 }
 
 void TAlarmaCampo::Reset() {
-    maximumOn = minimumOn = onTextChange = false;
-    lastText_ = "";
+    maximumOn = minimumOn = onIncrease = false;
+    lastValue_.reset();
     Rearm();
 }
 
@@ -68,14 +68,11 @@ bool TAlarmaCampo::IsDepth() const {
            field == CAMPO_NavWaterDepthAhead;
 }
 
-int TAlarmaCampo::Verifica(double value, const DString* text, bool store) {
+int TAlarmaCampo::Verifica(double value) {
     if (maximumOn && value > maximum) return 1;
     if (IsDepth() ? value < Config->TiempoReal.CaladoBarco : minimumOn && value < minimum) return -1;
-    if (text && !lastText_.strlen()) lastText_ = *text;
     rearmed_ = true;
-    if (!text || !onTextChange || lastText_ == *text) return 0;
-    if (store) lastText_ = *text;
-    return 1;
+    return onIncrease && std::exchange(lastValue_, value).value_or(value) < value;
 }
 
 bool TAlarmaCampo::IsDue() {

@@ -17,7 +17,7 @@ public:
     TEnumCampo field{-1};  // none
     double maximum = 0, minimum = 0;
     bool maximumOn = false, minimumOn = false;
-    bool onTextChange = false;
+    bool onIncrease = false;  // it goes off whenever the value has grown
 
     int command = kNoCommand;
     bool soundOn = false, extraNotice = false, popupOn = true;
@@ -31,10 +31,9 @@ public:
     void Guarda();
 
     bool HasLimit() const { return maximumOn || minimumOn; }
-    bool IsDepth() const;  // its minimum is the boat's draught
-    // 1: above the maximum, or another text; -1: below the minimum. `store`: that text is the last one now.
-    int Verifica(double value, const DString* text, bool store);
-    bool IsDue();  // it has fired: whether that is to be told now
+    bool IsDepth() const;        // its minimum is the boat's draught
+    int Verifica(double value);  // 1: above the maximum, or grown; -1: below the minimum
+    bool IsDue();                // it has fired: whether that is to be told now
     bool WasToldWithin(double seconds) const;
     void Corrige_Extremos(double& low, double& high) const;  // narrows the range to its limits
 
@@ -52,7 +51,7 @@ public:
 
 private:
     const DString section_;
-    DString lastText_;  // empty: none was seen yet
+    std::optional<double> lastValue_;  // none was seen yet
     bool rearmed_ = true;
     double lastTold_ = -1;  // tick count
 };

@@ -37,14 +37,18 @@ TAlarmaCampo& TDatosMovilMovingMap::Anyade_Alarma(TEnumCampo field, int command,
     alarm.Reset();
     alarm.minimumOn = minimum.has_value(), alarm.minimum = minimum.value_or(-1);
     alarm.maximumOn = maximum.has_value(), alarm.maximum = maximum.value_or(-1);
-    alarm.onTextChange = field == CAMPO_CurrentSectionName;
+    alarm.onIncrease = field == CAMPO_CurrentSectionName;
     alarm.command = command;
     alarm.popupOn = false;
 
-    const bool onlyCutsLaps = command == CMD_NewLap && !alarm.onTextChange;
+    const bool onlyCutsLaps = command == CMD_NewLap && !alarm.onIncrease;
     alarm.repeatSeconds = onlyCutsLaps ? 1 : 0;
-    alarm.soundOn =
-        !onlyCutsLaps && GetNavigateSound(command == CMD_NewLap ? NAV_WaypointReached : NAV_End, alarm.sound);
+    if (command == CMD_NewLap) {  // thermals and glides end in silence
+        alarm.soundOn = !onlyCutsLaps && Config->Tracks.TrackLegMode != TVolGPS::kThermals;
+        alarm.sound = "beep.wav";
+    } else {
+        alarm.soundOn = GetNavigateSound(NAV_End, alarm.sound);
+    }
     return alarm;
 }
 

@@ -286,6 +286,7 @@ Answer TDatosMovilMovingMap::Values::Counters() {
             return Number(track ? track->NumeroPuntos() + track->puntos_guardados + m.head_.has_value() : 0);
         case CAMPO_CurrentSectionName:
             if (!sections) return Empty();
+            value.valor = sections - 1;  // so many have ended
             return (*track->tramos)[sections - 1].Nom__Elemento(value.texto), true;
         case CAMPO_PreviousSection:
             return Element(sections >= 2 ? &(*track->tramos)[sections - 2] : nullptr);

@@ -219,6 +219,11 @@ void TProtocolo_cPosServer::Post_MyPosition(const TPuntVol& point) {
     position_->place.alt = point.Altura();
 }
 
+void TProtocolo_cPosServer::ForgetMyPosition() {
+    const std::lock_guard lock(mutex_);
+    position_.reset();
+}
+
 // ---- Running commands
 
 namespace {

@@ -37,6 +37,7 @@ public:
     void TakeReplies();  // into the document's friends; the main thread's
     // the newest goes out with the next exchange, if there is any
     void Post_MyPosition(const TPuntVol& point);
+    void ForgetMyPosition();  // the user has switched his GPS off: what hasn't gone stays here
 
     // A telephone number with a leading "00" gets its "+". The answer is a LoginKind.
     static int ValidateLoginString(DString& login, DString& error);

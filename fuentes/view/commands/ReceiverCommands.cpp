@@ -13,6 +13,7 @@
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "files/translations/TIdiomaDef.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
@@ -113,6 +114,16 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     }
 }
 
+// The file that is selected, or in which a waypoint is; else the document finds out which.
+void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
+    const auto* const file =
+        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_WaypointFile)) : nullptr;
+    if (!file || !file->Numero()) return call.view.Datos().Enviar_Balizas();
+    TellWhen(
+        Protocolo.Enviar_Balizas(*file),
+        WithName(PtrIdiomaDef->Comunicaciones[22135], file->nombre.nom_fitx_ext()));  // "Sent to the GPS: %s"
+}
+
 // ---- The device
 
 void Click_Command_Comm_Autosearch_GPS(CommandCall& call) {
@@ -130,6 +141,7 @@ void Click_Command_Comm_Preguntar_Version(CommandCall& call) {
 
 void Click_Command_Comm_Apagar_GPS(CommandCall& call) {
     if (!Protocolo.Apagar_GPS()) return;
+    TProtocolo_cPosServer::Get().ForgetMyPosition();
     TListStorageElements& devices = Devices(call.view);
     for (int i = devices.Numero(); i--;)
         if (auto* receiver = dynamic_cast<TStorageElement_GPS_Serial*>(devices.ElemN(i));
@@ -218,10 +230,8 @@ CommandRows ReceiverCommands() {
             CMD_SendTracksToGps, kGlobal, ORDER_SendTracks,
             [](Call call) { call.view.Datos().Enviar_Tracks(); },
             [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
-        JobRow(
-            CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints,
-            [](Call call) { call.view.Datos().Enviar_Balizas(); },
-            [](Call call) { return call.view.Datos().Balizas().Numero() > 0; }),
+        JobRow(CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints, Click_Command_Comm_Enviar_Waypoints,
+               [](Call call) { return call.view.Datos().Balizas().Numero() > 0; }),
         JobRow(
             CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,
             [](Call call) { call.view.Datos().Enviar_Rutas(); },

@@ -19,6 +19,7 @@
 #include "navigation/services/TKelmLogger.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "online/friends/TFriends.h"
+#include "online/friends/TProtocolo_cPosServer.h"
 #include "routing/search/TThreadRouting.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
@@ -121,6 +122,7 @@ void SwitchPort(TVisor_VarnoGPS& view, int port, bool withoutRealTime) {
         view.Activa_Frame_Campos(true, kWithoutFleetList);
         Carga_Track_Movingmap(view);
     } else {
+        if (port == PORT_Gps) TProtocolo_cPosServer::Get().ForgetMyPosition();
         CloseLivePanels(view);
     }
     view.Actu_Checks_Global();
@@ -332,7 +334,10 @@ void StartLivePositions(TVisor_VarnoGPS& view) {
 }
 
 void PostMessage_StopGPS(TVisor_VarnoGPS& view) {
-    view.Post([&view] { StartMovingMap_Silent(view, false); });
+    view.Post([&view] {
+        StartMovingMap_Silent(view, false);
+        TProtocolo_cPosServer::Get().ForgetMyPosition();
+    });
 }
 
 bool Cancela_Movingmap_Comm(TVisor_VarnoGPS& view, bool refresh) {

@@ -13,9 +13,9 @@ enum FollowMode : int { FOLLOW_Never = 0, FOLLOW_InView = 1, FOLLOW_Ahead = 2, F
 inline TControlFlota& Fleet(TVisor_VarnoGPS& view) { return view.Datos().Flota(); }
 inline Mobile* SelectedMobile(TVisor_VarnoGPS& view) { return Fleet(view).MovilSeleccionado(); }
 
-// How far the route that the mobile follows leads to that place beside it; negative: it doesn't, or no
+// How far the route that the mobile follows leads to that speed camera beside it; negative: it doesn't, or no
 // longer.
-double DistanceAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& point);
+double DistanceAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& camera);
 
 void PostNotice(TVisor_VarnoGPS& view, const DString& text, int flags);  // a box, after the present event
 

@@ -14,6 +14,7 @@
 namespace {
 
 constexpr double kKeptBehind = 100, kLeastAhead = 2, kBesideRoute = 30;  // metres
+constexpr double kCameraBesideRoute = 100, kAtItsRoad = 20;
 constexpr unsigned kWorthLoggingMs = 10;
 
 struct PoiSearch {
@@ -44,17 +45,18 @@ bool func_GetProximityPOIS(void* data, DString&, TMonitorProc* monitor) {
 
 // Negative: the route doesn't pass it ahead of the mobile, or not in its direction.
 double DistanceAlong(TTrackRutaBase& line, const Mobile& mobile, const TBaliza& point,
-                     unsigned short projection) {
+                     unsigned short projection, double beside = kBesideRoute) {
     float index = mobile.Indice_Ruta, heading = TTrackRutaBase::kCourseOfLeg;
     double distance = mobile.Dist_Ruta + 1;
     unsigned time = 0;
     bool onLine = false;
     TPuntoCoord nearest;
+    // A metre of the view's projection may be shorter than one on the ground.
+    const double searched = beside / std::max(std::cos(point.Coord.Lat() / 90 * kRightAngle), 0.1);
     line.Avanza_Posicion(index, distance, time, point.Coord, onLine, nearest, projection, 0, heading,
-                         TTrackRutaBase::kWindowUpTo + line.waypoint_holder->Numero(), float(kBesideRoute),
-                         0);
+                         TTrackRutaBase::kWindowUpTo + line.waypoint_holder->Numero(), float(searched), 0);
     const bool ahead = nearest.Rellenado() && distance > mobile.Dist_Ruta + kLeastAhead &&
-                       Distancia(nearest, point.Coord) < kBesideRoute;
+                       Distancia(nearest, point.Coord) < beside;
     return ahead && (point.GetRumbo() < 0 || heading < 0 || !AreOpposed(point.GetRumbo(), heading)) ? distance
                                                                                                     : -1;
 }
@@ -84,11 +86,22 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
     return next;
 }
 
+bool StandsAtARoad(TVisor_VarnoGPS& view, const TBaliza& camera) {
+    TGeoCode road;
+    return view.Datos().Coords_a_Geocode(camera.Coord, float(kAtItsRoad), road) && road.bearing >= 0 &&
+           Distancia(road.position, camera.Coord) < kAtItsRoad;
+}
+
 }  // namespace
 
-double DistanceAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& point) {
-    const double along =
-        DistanceAlong(*mobile.Ruta_Nav, mobile, point, (unsigned short)view.idc.hProyeccion());
+// Some lie far beside the road that they watch. One that stands at a road off the route watches that.
+double DistanceAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const TBaliza& camera) {
+    const auto within = [&](double beside) {
+        return DistanceAlong(*mobile.Ruta_Nav, mobile, camera, (unsigned short)view.idc.hProyeccion(),
+                             beside);
+    };
+    double along = within(kBesideRoute);
+    if (along < 0 && (along = within(kCameraBesideRoute)) >= 0 && StandsAtARoad(view, camera)) along = -1;
     return along < 0 ? -1 : along - mobile.Dist_Ruta;
 }
 

@@ -187,13 +187,16 @@ void Click_Command_MovingMap_Lap_Change(CommandCall& call, Mobile& mobile) {
     if (std::atoi(call.param) != CAMPO_CurrentSectionName)
         return mobile.Track_Grabacion->Calcula_Tramos(true);
 
-    const auto& tracks = Config->Tracks;
-    if (tracks.TrackLegChangeAlarm) TellLap(call.view, mobile);
-    mobile.Odometros[ODO_Section].Reset(
-        tracks.TrackLegMode == TVolGPS::kDistanceLegs ? double(tracks.TrackLegDistanceInterval) : 0,
-        tracks.TrackLegMode == TVolGPS::kTimeLegs ? tracks.TrackLegTimeInterval * 1000 : 0);
-    mobile.Odometros[ODO_SectionClimb].Reset();
-    mobile.Odometros[ODO_SectionDescent].Reset();
+    if (Config->Tracks.TrackLegChangeAlarm) TellLap(call.view, mobile);
+    for (const ETiposOdometro kind : {ODO_Section, ODO_SectionClimb, ODO_SectionDescent})
+        mobile.Odometros[kind].Reset();
+    const TListaTramosVol& laps = *mobile.Track_Grabacion->tramos;
+    if (const int mode = Config->Tracks.TrackLegMode;
+        laps.Numero() && (mode == TVolGPS::kDistanceLegs || mode == TVolGPS::kTimeLegs)) {
+        const SectionFigures begun = laps[laps.Numero() - 1].Figures();
+        mobile.Odometros[ODO_Section].Show(
+            {.metres = begun.length, .seconds = begun.duration, .moving = begun.duration});
+    }
     call.view.Invalidate(nullptr);
 }
 
