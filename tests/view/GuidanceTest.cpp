@@ -894,6 +894,36 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
     EXPECT_EQ(planned->roadPath->DuracionTotal(), byCar);
 }
 
+TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
+    TGeoCode from, to;
+    from.position = At({0, 100}), to.position = At({1500, 1400});
+    for (const char* file : {"saved.rte", "saved.gpx"})
+        for (const bool withStop : {false, true}) {
+            SCOPED_TRACE(file);
+            Stand({0, 100}), Stand({0, 100});
+            TRuta* const planned = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+            ASSERT_TRUE(planned && planned->Numero() > 2);
+            const int last = planned->Numero() - (withStop ? 0 : 1);
+            if (withStop) {
+                long long index = 0;
+                TPuntoCoord shop = At({500, 1000});
+                planned->Click_Edit(shop, index, nullptr, error, 0);
+            }
+            ASSERT_TRUE(planned->GravateComo((docs / file).c_str(), error)) << error.c_str();
+            document->Rutas().Vacia();
+            TRuta& saved = Show<TRuta>((docs / file).c_str());
+            ASSERT_EQ(saved.Numero(), last + 1);
+            view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
+            ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
+            EXPECT_EQ(Own().Itinerario_Paso, withStop ? 1 : last);
+            EXPECT_LT(Distancia(Own().Destino(), withStop ? At({500, 1000}) : to.position), 20);
+            EXPECT_EQ(saved.Numero(), last + 1);
+            EXPECT_TRUE(Own().WaypointAhead(1));  // a turn lies ahead
+            Run(CMD_EndNavigation);
+            document->Rutas().Vacia();
+        }
+}
+
 TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
