@@ -924,6 +924,39 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
         }
 }
 
+TEST_F(Driving, TheWayBackIsPlannedAnew) {
+    TGeoCode from, to;
+    from.position = At({0, 100}), to.position = At({900, 500});
+    const auto turns = [](TRuta& route) {
+        std::vector<int> codes;
+        for (const TBaliza& waypoint : route) codes.push_back(waypoint.Codigo);
+        return codes;
+    };
+    const std::vector<int> there{NAV_Start, NAV_TurnRight, NAV_End}, back{NAV_Start, NAV_TurnLeft, NAV_End};
+    TRuta* route = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    ASSERT_TRUE(route);
+    EXPECT_EQ(turns(*route), there);
+    ASSERT_TRUE(route->GravateComo((docs / "saved.rte").c_str(), error)) << error.c_str();
+    for (const bool fromFile : {false, true}) {
+        if (fromFile) document->Rutas().Vacia(), route = &Show<TRuta>((docs / "saved.rte").c_str());
+        const int steps = document->undo.Numero();
+        view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+        EXPECT_EQ(turns(*route), back);
+        EXPECT_STREQ((*route)[0].nombre, "Start");
+        EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
+        EXPECT_EQ(document->undo.Numero(), steps + 1);
+        Run(CMD_Undo);
+        EXPECT_LT(Distancia((*route)[0].Coord, from.position), 20);
+    }
+    document->Mapas().Vacia();  // without roads it is only turned round
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+    ASSERT_EQ(route->Numero(), 3);
+    EXPECT_STREQ((*route)[0].nombre, "Start");
+    EXPECT_FALSE(IsTurn((*route)[1]) || (*route)[1].Contenedor);
+    EXPECT_TRUE((*route)[0].Polilinea);
+    EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
+}
+
 TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");
