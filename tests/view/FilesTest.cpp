@@ -549,7 +549,8 @@ TEST_F(ViewFiles, OnlyWhatTheUserHasChosenIsRun) {
         int runs;
     } ways[] = {
         {"dialog", [&] { view->Ejecuta_Comanda(CMD_OpenFile); }, 1},
-        {"recent file", [&] { view->Ejecuta_Comanda(CMD_RecentFile1); }, 1},
+        {"recent file",
+         [&] { Config->Files.Recent.Nuevo_Archivo(script), view->Ejecuta_Comanda(CMD_RecentFile1); }, 1},
         {"command", [&] { view->Ejecuta_Comanda(CMD_RunScript, false, script); }, 1},
         {"plug-in", [&] { ExecVarnoGPSAPI(*view, 6, named); }, 1},
         {"start", [&] { Config->AutoOpen.Tracks = script, view->Carga_AutoOpen(close); }, 1},
