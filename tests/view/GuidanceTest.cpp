@@ -948,6 +948,20 @@ TEST_F(Driving, TheWayBackIsPlannedAnew) {
         Run(CMD_Undo);
         EXPECT_LT(Distancia((*route)[0].Coord, from.position), 20);
     }
+    long long index = 0;
+    TPuntoCoord shop = At({500, 990});
+    route->Click_Edit(shop, index, nullptr, error, 0);
+    const DString name = (*route)[1].nombre;
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+    const int stop = route->Busca(name);
+    ASSERT_TRUE(stop > 0 && route->roadPath);
+    EXPECT_EQ(route->roadPath->Numero(), route->Numero());
+    EXPECT_EQ((*route)[stop].Coord, shop);
+    EXPECT_NEAR(route->Distancia_Total(), 400 + 490 + 500 + 890, 25);
+    EXPECT_LT(Distancia((*route)[route->Numero() - 1].Coord, from.position), 20);
+    Run(CMD_Undo);
+    route->Elimina_Baliza(1);
+
     document->Mapas().Vacia();  // without roads it is only turned round
     view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
     ASSERT_EQ(route->Numero(), 3);
