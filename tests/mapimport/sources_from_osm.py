@@ -263,8 +263,10 @@ def cut_at_houses(piece, farthest=40):
     for side, houses in enumerate(piece.houses):
         before.houses[side].extend(house for house in houses if house[0] < cut)
         behind.houses[side].extend((along - cut, *rest) for along, *rest in houses if along >= cut)
-        if before.houses[side] and behind.houses[side]:  # numbers go on from the one to the other
-            before.houses[side].append((cut, *min(behind.houses[side])[1:]))
+        if before.houses[side] and behind.houses[side]:  # numbers go on from the one to the other, unless the first has that one
+            (_, number, postcode), (lowest, highest) = min(behind.houses[side]), sorted(before.numbers(side))
+            if not lowest <= number <= highest:
+                before.houses[side].append((cut, number, postcode))
     return cut_at_houses(before) + cut_at_houses(behind)
 
 
