@@ -24,7 +24,7 @@ RoadKind = namedtuple("RoadKind", "layer kmh mp navteq")
 ROADS = {
     "motorway": RoadKind(0, 120, 0x01, 1), "motorway_link": RoadKind(0, 60, 0x09, 1),
     "trunk": RoadKind(1, 100, 0x02, 2), "trunk_link": RoadKind(1, 50, 0x08, 2),
-    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x08, 2),
+    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x02, 2),
     "secondary": RoadKind(2, 70, 0x03, 3), "secondary_link": RoadKind(2, 40, 0x03, 3),
     "tertiary": RoadKind(3, 60, 0x05, 4), "tertiary_link": RoadKind(3, 40, 0x05, 4),
     "unclassified": RoadKind(4, 50, 0x00, 5), "residential": RoadKind(6, 30, 0x06, 5),
@@ -82,7 +82,7 @@ class Piece:
     kind = property(lambda self: ROADS[self.tags["highway"]])
     name = property(lambda self: self.tags.get("name", ""))
     roundabout = property(lambda self: self.tags.get("junction") == "roundabout")
-    ramp = property(lambda self: self.tags["highway"].endswith("_link"))
+    ramp = property(lambda self: self.tags["highway"] in ("motorway_link", "trunk_link"))
     toll = property(lambda self: self.tags.get("toll") == "yes")
     tunnel = property(lambda self: self.tags.get("tunnel") == "yes")
     level = property(lambda self: leading_number(self.tags.get("layer", "")))
