@@ -6,15 +6,15 @@ using Creation = WithRoads;
 
 TEST_F(Creation, LinesMeetAtInnerVerticesOnlyWithIntersections) {
     Road("A", {{-100, 0}, {0, 0}, {100, 0}});
-    Road("B", {{0, -100}, {0, 0.2}, {0, 100}});
+    Road("B", {{0, -600}, {0, 0.2}, {0, 600}});
     Road("C", {{100, 0.2}, {200, 0}});
     Build({});
     EXPECT_EQ(Network().NodeCount(), 5);
     EXPECT_NEAR(Metres({-100, 0}, {200, 0}), 300, 2);
-    EXPECT_FALSE(Find(Spot(-100, 0), Spot(0, 100)));
+    EXPECT_FALSE(Find(Spot(-100, 0), Spot(0, 600)));
     EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[129]);
     Build();
-    EXPECT_NEAR(Metres({-100, 0}, {0, 100}), 200, 2);
+    EXPECT_NEAR(Metres({-100, 0}, {0, 600}), 700, 2);
 }
 
 TEST_F(Creation, AJunctionKeepsAllItsRoads) {

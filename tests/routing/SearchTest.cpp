@@ -129,6 +129,46 @@ TEST_F(Search, EndsOffTheRoads) {
     EXPECT_NEAR(Metres({0, 0}, {0, 0}), 0, 1);
 }
 
+TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
+    Road("Street", {{0, 0}, {200, 0}, {400, 0}, {1000, 0}, {1000, 500}});
+    Road("Path", {{200, 0}, {200, 100}, {200, 300}, {800, 300}}, Footpath);
+    Road("Alley", {{200, 100}, {800, 100}}, Footpath);
+    Road("Gate", {{400, 0}, {400, -60}}, Footpath);
+    Road("Yard", {{400, -60}, {800, -60}});  // one comes there only by the gate
+    Build();
+    enum { OnFoot, Bicycle, Car };
+    const struct {
+        const char* start;
+        Spot spot;
+        int vehicle;
+        double metres;
+    } trips[] = {{"alley", {500, 95}, Car, 95 + 1000}, {"alley", {500, 95}, Bicycle, 95 + 1000},
+                 {"alley", {500, 95}, OnFoot, 1700},   {"far path", {500, 295}, Car, 1900},
+                 {"yard", {500, -65}, Car, 65 + 1000}, {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
+                 {"street", {500, 5}, Car, 1000}};
+    for (const auto& trip : trips) {
+        Config->TiempoReal.Vehicle_Type = trip.vehicle;
+        Config->Rutas.Params_Shortest_Route = trip.vehicle ? kByCar : kByCar | ROUTE_OnFoot;
+        EXPECT_NEAR(Metres(trip.spot, {1000, 500}), trip.metres, 5) << trip.start << " " << trip.vehicle;
+    }
+}
+
+TEST_F(Search, AnEndOnARoadThatIsCutOffGoesToTheNextOne) {
+    Grid(12, 100);
+    Road("Yard", {{50, 50}, {50, 80}, {60, 80}});
+    Road("Way in", {{1160, 1000}, {1100, 1000}}, Street, 1);
+    Road("Island", {{-2000, 0}, {-2100, 0}});
+    Build();
+    EXPECT_NEAR(Metres({45, 52}, {0, 1000}), 45 + 948, 3);
+    EXPECT_NEAR(Metres({0, 1000}, {45, 52}), 45 + 948, 3);
+    EXPECT_NEAR(Metres({0, 1000}, {1145, 1002}), 1102 + 45, 3);
+    EXPECT_NEAR(Metres({45, 52}, {1145, 1002}), 48 + 1055 + 902 + 45, 3);
+    EXPECT_NEAR(Metres({1145, 1002}, {0, 1000}), 1145, 3);
+    EXPECT_NEAR(Metres({50, 55}, {58, 80}), 33, 2);  // both in the yard
+    EXPECT_FALSE(Find(Spot(-2050, 0), Spot(0, 0)));
+    EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[129]);
+}
+
 TEST_F(Search, AFastNetworkThatLeadsNowhereDoesNotFailTheRequest) {
     Road("", {{0, 0}, {20000, 0}});
     Road("", {{0, 0}, {6000, 0}}, MainRoad).nivel = 1;

@@ -30,21 +30,24 @@ const TUnion2* LinkOfSegment(const TDataCeldaNodos& cell, int segment) {
 // comes, and the search goes on until a link comes as near.
 class NearestSearch {
 public:
-    NearestSearch(TRedMapa& network, const TPuntoCoord& point, double distance2, bool onlyNodes)
+    NearestSearch(TRedMapa& network, const TPuntoCoord& point, double distance2, bool onlyNodes,
+                  const TRedMapa::RoadTest& wanted)
         : distance2(distance2),
           network_(network),
           point_(point),
           p_(DegreesOf(point)),
-          onlyNodes_(onlyNodes) {}
+          onlyNodes_(onlyNodes),
+          wanted_(wanted) {}
 
     void Run() {
-        constexpr double kSlack = 2 * kDegreesPerMetre, kLongestLinkDegrees = 0.2;
-        double promised = HUGE_VAL;
-        if (TPuntoCoord place;
-            !onlyNodes_ && network_.NearestRoadPlace(point_, Best() / kDegreesPerMetre, place))
+        constexpr double kSlack = 2 * kDegreesPerMetre, kLongestLinkDegrees = 0.2, kUsualLinkDegrees = 0.01;
+        double promised = HUGE_VAL, farthest = kLongestLinkDegrees;
+        if (TPuntoCoord place; wanted_)  // the map can't tell where those are
+            promised = 0, farthest = kUsualLinkDegrees;
+        else if (!onlyNodes_ && network_.NearestRoadPlace(point_, Best() / kDegreesPerMetre, place))
             promised = distancia(p_, DegreesOf(place)) + kSlack;
         network_.cellIndex_.ForEachByDistance(p_.x, p_.y, [&](BoxIndex::Id cell, double distance) {
-            if (distance > Best() && (Best() <= promised || distance > kLongestLinkDegrees)) return false;
+            if (distance > Best() && (Best() <= promised || distance > farthest)) return false;
             LookInto(*network_.Carga(int(cell)));
             return true;
         });
@@ -61,26 +64,34 @@ private:
     void LookInto(const TDataCeldaNodos& cell) {
         std::vector<std::pair<double, int>> nodes;  // with their distances
         for (int i = 0; i < cell.NodeCount(); i++) {
-            if (!cell.EntryCount(i)) continue;
+            if (std::ranges::none_of(cell.Entries(i),
+                                     [&](const auto& entry) { return IsWanted(cell, i, entry); }))
+                continue;
             const double own = Distancia2(p_, DegreesOf(cell.places[i]));
             if (own < distance2) distance2 = own, node = cell.firstNode + i, onRoad = {};
             nodes.emplace_back(std::sqrt(own), i);
         }
         if (onlyNodes_ || (node != kNoNode && distance2 < kAtNodeDistance2)) return;
         std::erase_if(nodes, [&](const auto& near) {
-            return std::ranges::none_of(cell.Entries(near.second),
-                                        [&](const auto& entry) { return MayPass(cell, entry, near.first); });
+            return std::ranges::none_of(cell.Entries(near.second), [&](const auto& entry) {
+                return MayPass(cell, near.second, entry, near.first);
+            });
         });
         std::ranges::sort(nodes);
         for (const auto& [distance, i] : nodes)
             for (const TVecinoCarrEx& entry : cell.Entries(i))
-                if (MayPass(cell, entry, distance)) Measure(cell, i, entry);
+                if (MayPass(cell, i, entry, distance)) Measure(cell, i, entry);
+    }
+
+    bool IsWanted(const TDataCeldaNodos& cell, int i, const TVecinoCarrEx& entry) const {
+        return !wanted_ || wanted_(cell.firstNode + i, entry, cell.links[entry.link]);
     }
 
     // Each half of a link is looked for from its own node.
-    bool MayPass(const TDataCeldaNodos& cell, const TVecinoCarrEx& entry, double nodeDistance) const {
+    bool MayPass(const TDataCeldaNodos& cell, int i, const TVecinoCarrEx& entry, double nodeDistance) const {
         return !entry.otherMap &&
-               nodeDistance - (cell.links[entry.link].Metres() / 2 + 2) * widestMetre_ < Best();
+               nodeDistance - (cell.links[entry.link].Metres() / 2 + 2) * widestMetre_ < Best() &&
+               IsWanted(cell, i, entry);
     }
 
     void Measure(const TDataCeldaNodos& cell, int i, const TVecinoCarrEx& entry) {
@@ -103,6 +114,7 @@ private:
     const TPuntoCoord point_;
     const vector2D p_;
     const bool onlyNodes_;
+    const TRedMapa::RoadTest& wanted_;
     const double widestMetre_ = kDegreesPerMetre / std::max(std::cos(p_.y * std::numbers::pi / 180), 0.01);
 };
 
@@ -113,14 +125,14 @@ int TRedMapa::BuscaCeldaCoords(const TPuntoCoord& point) const {
 }
 
 bool TRedMapa::Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes,
-                                         int& node, TCarretPunt& onRoad) {
+                                         int& node, TCarretPunt& onRoad, const RoadTest& wanted) {
     constexpr double kVeryNearShare = 0.001;
     if (!EsOk() || !point.Rellenado()) return false;
     if (node >= 0 && node < NodeCount()) {
         const double own = Distancia2(DegreesOf(point), DegreesOf(GetNodoCoords(node)));
         if (own < kVeryNearShare * distance2) return distance2 = own, onRoad = {}, true;
     }
-    NearestSearch search(*this, point, distance2, onlyNodes);
+    NearestSearch search(*this, point, distance2, onlyNodes, wanted);
     search.Run();
     distance2 = search.distance2, node = search.node, onRoad = search.onRoad;
     return node != kNoNode || onRoad.Found();

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -78,10 +79,12 @@ public:
 
     // ---- Places and roads (NetworkQueries.cpp) ----
     int BuscaCeldaCoords(const TPuntoCoord& point) const;  // -1: none
+    // Whether a way out of a node counts; an empty test takes all.
+    using RoadTest = std::function<bool(int node, const TVecinoCarrEx& way, const TUnion2& link)>;
     // What is nearer than `distance2`, which it lowers: a node, or else kNoNode and a point on a link. A node
     // that is given is kept when it is very near.
     bool Localiza_Nodo_o_Carretera(const TPuntoCoord& point, double& distance2, bool onlyNodes, int& node,
-                                   TCarretPunt& onRoad);
+                                   TCarretPunt& onRoad, const RoadTest& wanted = {});
     // The road with its name and layer. In the modes for a whole road b may be empty.
     bool GetPolilineaMapa(int segment, const TPuntoCoord& a, const TPuntoCoord& b, TPolilineaCoords& line,
                           int mode = StretchBetween);

@@ -11,6 +11,7 @@
 #include "maps/mapset/TCjtoCharts.h"
 #include "routing/guidance/NavigationSymbols.h"
 #include "routing/guidance/TRedMapaRutas.h"
+#include "routing/search/RouteEnds.h"
 #include "routing/search/TAlternativasRuta.h"
 #include "routing/search/TRedMapaCalculos.h"
 #include "vectormaps/TMapaVectorialBase.h"
@@ -62,9 +63,29 @@ public:
         const bool onlyMeasured = !request_.Ruta;
         if (onlyMeasured) request_.Ruta = (request_.ownRoute = std::make_unique<TRuta>()).get();
         if (!Locate()) return false;
-        if (RoutingRules().options & ROUTE_OnFoot) request_.Rumbo_Inicio = TDadesCamiCurt::kNoHeading;
+        const RoutingRules rules;
+        if (rules.options & ROUTE_OnFoot) request_.Rumbo_Inicio = TDadesCamiCurt::kNoHeading;
+        RouteEnds ends(networks_, request_);
+        ends.LeaveFootpaths();
         if (request_.Ruta->route_flag) return FollowRoadAhead();
+        if (!Search(onlyMeasured))
+            return !monitor_.HayStop() && ends.LeaveCutOffRoads(false) && Search(onlyMeasured);
+        return !request_.onFootpaths || !rules.ByCar() || KeepOffFootpaths(ends, onlyMeasured);
+    }
 
+private:
+    // A route that leads over footpaths gives way to one that doesn't.
+    bool KeepOffFootpaths(RouteEnds& ends, bool onlyMeasured) {
+        const TLocalizedRedNodoCarret start = request_.Localizado_Inicio, end = request_.Localizado_Fin;
+        const bool moved = ends.LeaveCutOffRoads(true);
+        request_.offFootpaths = ends.JoinedForCars();
+        if ((!moved && !request_.offFootpaths) || Search(onlyMeasured)) return true;
+        request_.offFootpaths = false;
+        request_.Localizado_Inicio = start, request_.Localizado_Fin = end;
+        return Search(onlyMeasured);
+    }
+
+    bool Search(bool onlyMeasured) {
         TRuta guide;
         const bool guided =
             (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > kGuideFromMetres) &&
@@ -78,7 +99,6 @@ public:
         return found;
     }
 
-private:
     TRedMapa& Network(const TLocalizedRedNodoCarret& end, bool fast) const {
         return end.networks->GetRed(fast);
     }
@@ -199,6 +219,7 @@ bool FindRoute(TRedMapaRedes& networks, TDadesCamiCurt& request) {
     request.Texto_Error = "";
     request.Tiempos = {};
     request.Restriccion = 0;
+    request.onFootpaths = request.offFootpaths = false;
     if (request.Monitor) request.Monitor->Numero = kAllSteps, request.Monitor->Position = 0;
     try {
         const TRedMapaRedes::Use use(networks);
@@ -264,7 +285,7 @@ bool TCjtoCharts::BuscaPuntoVectorial(const TPuntoCoord& point, int node, double
         !Localiza_Nodo_o_Carretera(networks, point, distance2, onlyNodes, found, nullptr))
         return false;
     TRedMapa& network = found.networks->GetRedFastTrack();
-    onRoad = found.node == kNoNode ? found.onRoad.point : network.GetNodoCoords(found.node);
+    onRoad = PlaceOf(found);
     if (ways && found.node == kNoNode) {
         network.GetAlternativasUnion(found.onRoad, *ways);
     } else if (ways) {

@@ -33,6 +33,10 @@ RoutingRules::RoutingRules()
       vehicle(Config->TiempoReal.Vehicle_Type),
       topSpeedKmh(kTopSpeedsKmh[size_t(vehicle) < std::size(kTopSpeedsKmh) ? vehicle : Car]) {}
 
+bool RoutingRules::ByCar() const {
+    return !(options & ROUTE_OnFoot) && vehicle != OnFoot && vehicle != Bicycle;
+}
+
 // ---- The beginning
 
 bool TArbolCamino2::Box::Holds(TPointIG p) const {
@@ -214,6 +218,7 @@ bool TArbolCamino2::AddCandidate(int element, float cost, const TNodoMapa3& view
     TUnion2& link = road.link;
     // Who starts or ends on a road has chosen it.
     if (view.id < 0 || neighbour < 0) link.category = ROAD_Street, link.toll = false;
+    if (pass_.offFootpaths && link.category == ROAD_Walking) return false;
     const Standing standing = pass_.corridor  ? WithinCorridor(neighbour, link, road.crossing)
                               : ellipseLimit_ ? WithinEllipse(from, neighbour, link)
                                               : Standing();
@@ -322,11 +327,12 @@ int TArbolCamino2::Obten_Siguiente_Nodo() {
     return kNoNode;
 }
 
-int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
+int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path, bool& onFootpaths) const {
     constexpr int kUnknownSpeedKmh = 60;
     constexpr float kKmhPerMetreSecond = 3.6f;
     const int fingerprint = networks_.StartNetwork().Fingerprint();
     int lowest = 0;
+    onFootpaths = false;
     for (int i = last_; i > 0; i = elements_[i].parent) {
         const TElemArbolCamino2& arrival = elements_[i];
         TNodoMapa3 view;
@@ -337,6 +343,7 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path) const {
                     std::min(kmh, rules_.topSpeedKmh) / kKmhPerMetreSecond, arrival.layerCategory,
                     fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
+        onFootpaths |= road.link.category == ROAD_Walking;
     }
     path.Anyade(elements_[0].node, -1, 0, std::min(kUnknownSpeedKmh, rules_.topSpeedKmh) / kKmhPerMetreSecond,
                 0, fingerprint);

@@ -10,6 +10,8 @@ class TRutaOnRoad;
 struct RoutingRules {
     RoutingRules();
 
+    bool ByCar() const;  // not on foot, and not by bicycle, which can be pushed
+
     int options = 0;  // RoutingOption
     bool fastest = true;
     int vehicle = 0;
@@ -24,12 +26,13 @@ struct RoutingRules {
 class TArbolCamino2 {
 public:
     struct Pass {
-        float heading = -1;        // radians; negative: none
-        float factor = 1.39f;      // how much longer than the straight line a path may be
-        bool relaxed = false;      // no road is avoided
-        bool restricted = true;    // minor roads only near the ends
-        bool thorough = false;     // roads that are avoided stay in the search, dear as they are
-        bool byTimeAlone = false;  // main roads aren't favoured
+        float heading = -1;         // radians; negative: none
+        float factor = 1.39f;       // how much longer than the straight line a path may be
+        bool relaxed = false;       // no road is avoided
+        bool restricted = true;     // minor roads only near the ends
+        bool thorough = false;      // roads that are avoided stay in the search, dear as they are
+        bool byTimeAlone = false;   // main roads aren't favoured
+        bool offFootpaths = false;  // but for those that the ends lie on
         const TPolilineaCoordsCajas* corridor = nullptr;  // both or none
         const TRedMapaBitsGuia* guide = nullptr;
     };
@@ -39,7 +42,7 @@ public:
     void SetOrigen(int start, int end, const Pass& pass);
     int Obten_Siguiente_Nodo();  // kNoNode: none is left
     // The path to the end, once that is settled. Below 0: near the end it uses roads that are avoided.
-    int Retorna_Camino_A(TRutaOnRoad& path) const;
+    int Retorna_Camino_A(TRutaOnRoad& path, bool& onFootpaths) const;
 
     bool DroppedRoads() const { return dropped_; }  // as they are avoided; one may have been the direct way
 

@@ -55,7 +55,9 @@ struct TDadesCamiCurt {
 
     // ---- What comes of it ----
     DString Texto_Error;
-    int Restriccion = 0;  // not 0: near its end it uses roads that are to be avoided
+    int Restriccion = 0;        // not 0: near its end it uses roads that are to be avoided
+    bool onFootpaths = false;   // some of the way
+    bool offFootpaths = false;  // it was sought without them, but for those that the ends lie on
     TLocalizedRedNodoCarret Localizado_Inicio, Localizado_Fin;
     TPuntoCoord Inicio_En_Via, Fin_En_Via;
     bool onRoad = false, endsOffRoad = false;

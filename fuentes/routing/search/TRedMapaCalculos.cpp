@@ -59,7 +59,7 @@ bool TRedMapaCalculos::Calcula_Camino_4x(const TRuta* guide, bool bare) {
 bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
     constexpr double kNarrowMargin = 0.0001, kWideMargin = 0.01;  // degrees
     constexpr float kWideFactor = 2;
-    TArbolCamino2::Pass pass{.heading = request_.Rumbo_Inicio};
+    TArbolCamino2::Pass pass{.heading = request_.Rumbo_Inicio, .offFootpaths = request_.offFootpaths};
     std::optional<TPolilineaCoordsCajas> corridor;
     TRedMapaBitsGuia picture;
     if (guide) {
@@ -101,10 +101,12 @@ void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass
 void TRedMapaCalculos::SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfFaster) {
     std::unique_ptr<TRutaOnRoad> known = std::move(request_.Ruta->roadPath);
     const int restriction = request_.Restriccion;
+    const bool onFootpaths = request_.onFootpaths;
     if (Calcula_Camino_Ints(start, end, pass) &&
         (!onlyIfFaster || request_.Ruta->roadPath->DuracionTotal() < known->DuracionTotal()))
         return;
-    request_.Ruta->roadPath = std::move(known), request_.Restriccion = restriction;
+    request_.Ruta->roadPath = std::move(known);
+    request_.Restriccion = restriction, request_.onFootpaths = onFootpaths;
     request_.Texto_Error = "";
 }
 
@@ -133,7 +135,7 @@ bool TRedMapaCalculos::Calcula_Camino_Ints(int start, int end, const TArbolCamin
     const unsigned found = GetTickCount();
     droppedRoads_ = search.DroppedRoads();
     request_.Ruta->roadPath = std::make_unique<TRutaOnRoad>();
-    request_.Restriccion = search.Retorna_Camino_A(*request_.Ruta->roadPath);
+    request_.Restriccion = search.Retorna_Camino_A(*request_.Ruta->roadPath, request_.onFootpaths);
     request_.Tiempos.settledNodes = settled;
     request_.Tiempos.writingPath = int(GetTickCount() - found);
     return true;

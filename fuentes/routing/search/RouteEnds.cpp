@@ -1,0 +1,123 @@
+#include "routing/search/RouteEnds.h"
+
+#include "geo/positions/Distances.h"
+
+namespace {
+
+// Metres from an end to the road that it gets instead of the nearest one.
+constexpr double kFromFootpath = 150, kFromCutOffRoad = 500;
+
+bool IsForCars(const TUnion2& link) { return link.category != ROAD_Walking; }
+
+// On the nearest of those roads of its map. False: none is so near.
+bool PutOn(const TRedMapa::RoadTest& wanted, double metres, const TPuntoCoord& place,
+           TLocalizedRedNodoCarret& end) {
+    constexpr double kDegreesPerMetre = 90 / 1e7, kLeastShare = 0.01;
+    const double reach =
+        metres * kDegreesPerMetre / std::max(std::cos(place.Lat() * std::numbers::pi / 180), kLeastShare);
+    TLocalizedRedNodoCarret other{end.networks, kNoNode, {}};
+    double distance2 = reach * reach;
+    if (!end.networks->GetRedFastTrack().Localiza_Nodo_o_Carretera(place, distance2, false, other.node,
+                                                                   other.onRoad, wanted) ||
+        Distancia(place, PlaceOf(other)) > metres)
+        return false;
+    end = other;
+    return true;
+}
+
+bool IsOnFootpath(const TLocalizedRedNodoCarret& end) {
+    const bool atNode = end.node != kNoNode;
+    TNodoMapa3 view;
+    end.networks->GetRedFastTrack().GetNodo3(atNode ? end.node : end.onRoad.from, view);
+    for (int i = 0; i < view.Numero(); i++)
+        if (IsForCars(view.Link(i)) && (atNode || int(view.Link(i).segment) == end.onRoad.segment))
+            return false;
+    return true;
+}
+
+}  // namespace
+
+TPuntoCoord PlaceOf(const TLocalizedRedNodoCarret& located) {
+    return located.node == kNoNode ? located.onRoad.point
+                                   : located.networks->GetRedFastTrack().GetNodoCoords(located.node);
+}
+
+void RouteEnds::LeaveFootpaths() {
+    if (rules_.options & ROUTE_OnFoot) return;
+    const auto isForCars = [](int, const TVecinoCarrEx&, const TUnion2& link) { return IsForCars(link); };
+    for (const auto& [place, end] : {std::pair(&request_.Punto_Inicio, &request_.Localizado_Inicio),
+                                     std::pair(&request_.Punto_Fin, &request_.Localizado_Fin)})
+        if (IsOnFootpath(*end)) PutOn(isForCars, kFromFootpath, *place, *end);
+}
+
+// The nodes that can be reached from one, or that lead there. None: there are more than a few.
+auto RouteEnds::Around(int node, bool leadingThere, bool forCars) -> Nodes {
+    constexpr size_t kFew = 1000;
+    const bool ignoreOneWay = rules_.options & ROUTE_AgainstOneWay;
+    Nodes known{node};
+    for (std::vector<int> waiting{node}; !waiting.empty();) {
+        TNodoMapa3 view, other;
+        networks_.GetNodo3(node = waiting.back(), view);
+        waiting.pop_back();
+        for (int i = 0; i < view.Numero(); i++) {
+            const int next = networks_.vecinos_nodeEx(view, i);
+            if (next == kNoNode || known.contains(next) || (forCars && !IsForCars(view.Link(i)))) continue;
+            bool open = ignoreOneWay || (!leadingThere && view.vecinos_speed(i));
+            if (!open && leadingThere) {
+                networks_.GetNodo3(next, other);
+                const int back = networks_.EntryTo(other, node, int(view.Link(i).segment));
+                open = back >= 0 && other.vecinos_speed(back);
+            }
+            if (open) known.insert(next), waiting.push_back(next);
+        }
+        if (known.size() > kFew) return {};
+    }
+    return known;
+}
+
+// Of two that are cut off, the one with fewer roads around it moves first.
+bool RouteEnds::LeaveCutOffRoads(bool forCars) {
+    constexpr int kMostMoves = 10;
+    TLocalizedRedNodoCarret &start = request_.Localizado_Inicio, &end = request_.Localizado_Fin;
+    Nodes cutOff;
+    bool moved = false, startStays = false, endStays = false;
+    for (int i = 0; i < kMostMoves; i++) {
+        int first = start.node, last = end.node;
+        networks_.InitPreCalc(false, start.networks->GetRedFastTrack(), end.networks->GetRedFastTrack(),
+                              request_.Monitor);
+        networks_.Crea_PseudoRed(first, start.onRoad, last, end.onRoad);
+        const Nodes from = Around(first, false, forCars), to = Around(last, true, forCars);
+        const bool joined = from.contains(last) || (from.empty() && to.empty());
+        joinedForCars_ = forCars && joined;
+        const bool mayMoveStart = !from.empty() && !startStays, mayMoveEnd = !to.empty() && !endStays;
+        if (joined || (!mayMoveStart && !mayMoveEnd)) break;
+
+        const bool isStart = mayMoveStart && (!mayMoveEnd || from.size() <= to.size());
+        cutOff.merge(Nodes(isStart ? from : to));
+        if (PutOnOther(cutOff, forCars, isStart ? request_.Punto_Inicio : request_.Punto_Fin,
+                       isStart ? start : end))
+            moved = true;
+        else if (forCars)
+            (isStart ? startStays : endStays) = true;
+        else
+            return false;
+    }
+    return moved;
+}
+
+// On a road that leads elsewhere than to those nodes.
+bool RouteEnds::PutOnOther(const Nodes& cutOff, bool forCars, const TPuntoCoord& place,
+                           TLocalizedRedNodoCarret& end) const {
+    const TRedMapa& network = end.networks->GetRedFastTrack();
+    const auto isOther = [&](int node, const TVecinoCarrEx& way, const TUnion2&) {
+        return !cutOff.contains(TRedMapaRedes::SetMaskNodos(node, network)) &&
+               (way.otherMap || !cutOff.contains(TRedMapaRedes::SetMaskNodos(way.node, network)));
+    };
+    const auto isOtherForCars = [&](int node, const TVecinoCarrEx& way, const TUnion2& link) {
+        return IsForCars(link) && isOther(node, way, link);
+    };
+    if (forCars) return PutOn(isOtherForCars, kFromFootpath, place, end);
+    const bool onFoot = rules_.options & ROUTE_OnFoot;
+    return (!onFoot && PutOn(isOtherForCars, kFromCutOffRoad, place, end)) ||
+           PutOn(isOther, kFromCutOffRoad, place, end);
+}
