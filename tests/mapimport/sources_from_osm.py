@@ -632,7 +632,8 @@ def write_job(folder, part, extension, format_name, sources):
     (folder / "version.ini").write_text(f"serieId=1\nnombre_fecha={EDITION}\nversion_mpvf=26\nmaps_path=sources\ndescripcion=%1\n")
     (folder / f"{part.name}.{extension}").write_text(
         f"nom_mapa={part.title}_\ndescripcion=Data: OpenStreetMap contributors\ncfgPath={format_name}/\ninternationalId={part.number}\n"
-        f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
+        # Country roads belong to the main ones, along which a long way is looked for.
+        f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\ncapasRed1={ROADS['unclassified'].layer}\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
         + "".join(f"src{i}={source}\n" for i, source in enumerate(sources, 1)))
 
 
