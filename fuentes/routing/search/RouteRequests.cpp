@@ -68,8 +68,9 @@ public:
         RouteEnds ends(networks_, request_);
         ends.LeaveFootpaths();
         if (request_.Ruta->route_flag) return FollowRoadAhead();
-        if (!Search(onlyMeasured))
-            return !monitor_.HayStop() && ends.LeaveCutOffRoads(false) && Search(onlyMeasured);
+        if (!Search(onlyMeasured) &&
+            (monitor_.HayStop() || !ends.LeaveCutOffRoads(false) || !Search(onlyMeasured)))
+            return false;
         return !request_.onFootpaths || !rules.ByCar() || KeepOffFootpaths(ends, onlyMeasured);
     }
 
