@@ -99,7 +99,6 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     for (const auto& [number, east] :
          {std::pair{"2", 100}, {"12", 500}, {"12A", 503}, {"12/2", 506}, {"14", 560}})
         house(number, "street=Rua+das+Flores addr:city=Porto", {double(east), 10});
-    for (int i = 0; i < 60; i++) house("2", "street=Rua+das+Flores addr:city=Porto", {100, 10});
     house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
     street("residential name=Rua+de+Miguel+Bombarda", 1000);
     house("7", "street=R.+Miguel+Bombarda", {700, 1010});

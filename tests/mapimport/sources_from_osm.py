@@ -395,7 +395,7 @@ def known_name(piece):
     """That by which its houses are looked for, where the road has none or one that doesn't fit."""
     street = Counter(house.street for houses in piece.houses for house in houses).most_common(1)[0][0]
     fits = lambda short, long: begins(short, long) and long[-1].startswith(short[-1])
-    return next((name for name in piece.name.split("; ") if fits(words(street), words(name))), street)
+    return next((name for name in re.split(r"; *", piece.name) if fits(words(street), words(name))), street)
 
 
 @dataclass(eq=False)
@@ -505,7 +505,8 @@ class Country:
         for piece, own in houses.items():
             # A side has only odd numbers or only even ones: what its first one is. So each house counts on the side of its like.
             odd = sum(1 if house.number % 2 == side else -1 for side in (0, 1) for house in own[side]) > 0
-            piece.houses = tuple([house for house in own[0] + own[1] if house.number % 2 == kind] for kind in (not odd, odd))
+            known = {house.number: house for house in sorted(own[0] + own[1], reverse=True)}.values()  # of 12 and 12A the first
+            piece.houses = tuple([house for house in known if house.number % 2 == kind] for kind in (not odd, odd))
             street = known_name(piece)
             piece.tags = {**piece.tags, "name": spellings.get(tuple(words(street)), street)}
 
