@@ -51,16 +51,57 @@ bool HoldsPositions(TElementoGPS& e) {
            (e.Incre_Extremos(extent) && extent.filled);
 }
 
-// Tracks and routes are records that begin with capital letters, such as "G  WGS 84" and "AXXX001".
-bool IsRubbish(const TStringNomFitx& name) {
-    if (!name.es_extension("trk") && !name.es_extension("rte") && !name.es_extension("igc")) return false;
+bool IsOneOf(const TStringNomFitx& name, std::initializer_list<const char*> extensions) {
+    return std::ranges::any_of(extensions,
+                               [&](const char* extension) { return name.es_extension(extension); });
+}
+
+// "HFDTE150723", "B2359504510123N..."; the first line names the recorder: "AXXX001".
+bool IsIgcRecord(std::string_view line, bool first) {
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto isCode = [&](char c) { return isDigit(c) || (c >= 'A' && c <= 'Z'); };
+    const bool header = line[0] == 'H';
+    if (header || line[0] == 'A') {
+        const std::string_view code = From(line, header ? 2 : 1, 3);
+        return (header || first) && code.size() == 3 && std::ranges::all_of(code, isCode);
+    }
+    return line.size() > 2 && isDigit(line[1]) && isDigit(line[2]);
+}
+
+// "G  WGS 84"; prose may begin with a single letter, too. Files of other programs begin with their name.
+bool IsOwnRecord(std::string_view line, bool first) {
+    return From(line, 1, 2) == "  " || (first && (line.starts_with("OziExplorer") || line.starts_with('$')));
+}
+
+// What a failed download leaves is a web page or a message, whatever its name: not one of its lines belongs
+// to the format. Where positions were found, one does, but the reader of CMP takes any line for its values.
+bool IsRubbish(const TStringNomFitx& name, bool holdsPositions) {
+    const bool igc = name.es_extension("igc"), loc = name.es_extension("loc"),
+               own = IsOneOf(name, {"trk", "rte", "wpt", "mrk"}), cmp = name.es_extension("cmp"),
+               text = cmp || IsOneOf(name, {"aprs", "hrm", "log", "nmea", "plt"});
     TFicheroZKV file;
-    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text)) return false;
+    if (!(igc || loc || own || text) || (holdsPositions && !cmp) ||
+        !file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
+        return false;
     file.Lee_BOM();
-    const auto isCapital = [](char c) { return c >= 'A' && c <= 'Z'; };
-    for (DString line; file.get_linea_CR(line);)
-        if (isCapital(line[0]) && (line[1] == ' ' || isCapital(line[1]))) return false;
-    return true;
+    bool first = true;
+    for (DString read; file.get_linea_CR(read);) {
+        const std::string_view line = read.View();
+        if (line.empty()) continue;
+        if (first && !loc && line.starts_with('<')) return true;
+        if (text || (loc   ? line.find("<loc") != line.npos
+                     : igc ? IsIgcRecord(line, first)
+                           : IsOwnRecord(line, first)))
+            return false;
+        first = false;
+    }
+    return !first;
+}
+
+bool FailAsRubbish(const TStringNomFitx& name, DString& error) {
+    // "%s is damaged, or of another kind than its name says."
+    error.Dsprintf(PtrIdiomaDef->DudazUZI[24167], name.nom_fitx_ext().c_str());
+    return false;
 }
 
 bool FailWithoutPositions(const TStringNomFitx& name, DString& error) {
@@ -147,15 +188,14 @@ bool ReadFile(TTipoObjetoGPS kind, const TStringNomFitx& name, const char* optio
         error = PtrIdiomaDef->DudazUZI[20205];  // "This kind of file can't be opened"
         return false;
     }
-    if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) return false;
+    if (!ElemsIO.Abre_Elemento_noTh(*e, name, options, error, monitor)) {
+        if (error.strlen() && IsRubbish(name, false)) FailAsRubbish(name, error);
+        return false;
+    }
     // A saved list without points has its heading; a log that was cut off at once has nothing.
     if (std::filesystem::file_size(name.c_str(), ignored) == 0 && !HoldsPositions(*e))
         return FailWithoutPositions(name, error);
-    if (!HoldsPositions(*e) && IsRubbish(name)) {
-        // "%s is damaged, or of another kind than its name says."
-        error.Dsprintf(PtrIdiomaDef->DudazUZI[24167], name.nom_fitx_ext().c_str());
-        return false;
-    }
+    if (IsRubbish(name, HoldsPositions(*e))) return FailAsRubbish(name, error);
     read.Anyade(e.release());
     return true;
 }

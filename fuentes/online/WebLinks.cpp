@@ -96,6 +96,26 @@ DString PathOf(const DString& fileAddress) {
     return path;
 }
 
+DString PlainMail(const DString& link) {
+    constexpr std::string_view kKept[] = {"to", "subject", "body"};
+    std::string_view rest = link.View().substr(link.View().find(':') + 1);
+    std::string mail = "mailto:";
+    const auto next = [&](char end) {
+        const std::string_view part = rest.substr(0, rest.find(end));
+        rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+        return part;
+    };
+    mail += next('?');
+    for (char before = '?'; !rest.empty();) {
+        const std::string_view part = next('&');
+        std::string name(part.substr(0, part.find('=')));
+        std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+        if (std::ranges::find(kKept, name) == std::end(kKept)) continue;
+        (mail += std::exchange(before, '&')) += part;
+    }
+    return mail.c_str();
+}
+
 DString LinkOf(const TElementoGPS& element, const DString& link) {
     const TElementoGPS* const file = element.GetPersistentElem();
     if (!file || !file->nombre.Path_Absoluto() || !IsFileReference(link.View())) return link;

@@ -26,6 +26,9 @@ bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/
 // With its "%20" as blanks. Files of another machine keep it: "//server/…".
 DString PathOf(const DString& fileAddress);
 
+// A "mailto:" with its address, subject and text. What else may stand there could attach the user's files.
+DString PlainMail(const DString& link);
+
 // What an element's link leads to: "page.html" is the file beside the element's own.
 DString LinkOf(const TElementoGPS& element, const DString& link);
 

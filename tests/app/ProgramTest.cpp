@@ -58,6 +58,24 @@ TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
     EXPECT_FALSE(p.LeftProcesses());
 }
 
+TEST_F(TheProgramItself, StartsWhereTheGraphicsDriverDoesNotLoadAndSaysWhyThereIsNo3DView) {
+    PutFile(kAppdata / "gps.ini", "[General]\nView2DOpenGL=1\n");
+    RunningProgram p({}, "", {{"LIBGL_DRIVERS_PATH", "/nonexistent"}});
+    ASSERT_TRUE(p.WaitForWindows(1));
+    const RunningProgram::Place v = p.Windows()[0];
+    const auto colours = [&] { return RunningProgram::Colours(v.x + 300, v.y + 150, 300, 300); };
+    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return colours() > 5; }));  // the map
+    RunningProgram::Picture("without-opengl");
+    RunningProgram::Keys("F3");
+    ASSERT_TRUE(p.WaitForWindows(2));
+    RunningProgram::Picture("without-3d");
+    RunningProgram::Keys("Return");
+    ASSERT_TRUE(p.WaitForWindows(1));
+    p.Close();
+    EXPECT_EQ(p.WaitForExit(), 0);
+    EXPECT_EQ(Lee(kAppdata / "gps.ini").find("View2DOpenGL=0"), std::string::npos);
+}
+
 TEST_F(TheProgramItself, ComesBackWhereItWasOrWhereItCanBeSeen) {
     const struct {
         const char* saved;

@@ -185,13 +185,31 @@ TEST_F(Collections, ScriptsGetLocalMapsOnly) {
 }
 
 TEST_F(Collections, RubbishIsNoTrackButAnEmptyOneIs) {
+    // What a failed download leaves.
+    constexpr const char* kPage = "\n<html><body>\nA page isn't here.\nGo home, or\nBack\n</body></html>";
+    constexpr const char* kMessage = "A page isn't here.\nWe are sorry.\nGo home, or\nBack\n";
     for (const auto& [name, text, opens] : {std::tuple("a.igc", "rubbish\n", false),
                                             {"a.rte", "rubbish\nmore", false},
                                             {"a.trk", "G  WGS 84\r\n", true},
-                                            {"b.igc", "AXXX001\r\n", true}}) {
+                                            {"a.wpt", "B  UTF-8\r\nG  WGS 84\r\n\r\n", true},
+                                            {"a.loc", "<?xml version='1.0'?>\n<loc version='1.0'/>", true},
+                                            {"b.igc", "AXXX001\r\n", true},
+                                            {"page.igc", kPage, false},
+                                            {"page.trk", kPage, false},
+                                            {"page.rte", kPage, false},
+                                            {"page.wpt", kPage, false},
+                                            {"page.loc", kPage, false},
+                                            {"page.aprs", kPage, false},
+                                            {"page.hrm", kPage, false},
+                                            {"told.igc", kMessage, false},
+                                            {"told.trk", kMessage, false},
+                                            {"told.rte", kMessage, false},
+                                            {"told.wpt", kMessage, false}}) {
         PutFile(raiz / name, text);
         const TStringNomFitx file((raiz / name).c_str());
         VectorP<TElementoGPS> read;
+        error = "";
         EXPECT_EQ(ReadFile(TipoExtension(file), file, nullptr, read, error, nullptr), opens) << name;
+        EXPECT_EQ(error.strstr("of another kind than its name says") > 0, !opens) << error.c_str();
     }
 }

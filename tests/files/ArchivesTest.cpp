@@ -199,6 +199,19 @@ TEST(Archives, WhatIsZippedIsTheSameEachTimeAndReadsElsewhere) {
     EXPECT_EQ(carpeta.HowMany(), 4);
 }
 
+TEST(Archives, MayLieInOneAnother) {
+    const TestFolder carpeta;
+    const std::string inner = MakeZip({{"files/a.txt", "hola"}}), own = MakeZip({{"in.zip", inner}});
+    carpeta.Set("out.zip", MakeZip({{"maps/own.kmz", own}, {"b.txt", "adios"}}));
+    EXPECT_EQ(Lee(carpeta / "out.zip!/maps/own.kmz!/in.zip!/files/a.txt"), "hola");
+    EXPECT_EQ(Lee(carpeta / "out.zip/maps/own.kmz/in.zip/files/a.txt"), "hola");
+    EXPECT_THAT(Lee(carpeta / "out.zip!/b.txt!/a.txt"), HasSubstr("error"));
+    EXPECT_THAT(Lee(carpeta / "out.zip!/maps/gone.kmz!/a.txt"), HasSubstr("has no file"));
+    carpeta.Set("out.zip",
+                MakeZip({{"maps/own.kmz", MakeZip({{"in.zip", MakeZip({{"files/a.txt", "new"}})}})}}));
+    EXPECT_EQ(Lee(carpeta / "out.zip!/maps/own.kmz!/in.zip!/files/a.txt"), "new");
+}
+
 TEST(Archives, HostileZipsAreRefusedByName) {
     const TestFolder carpeta;
     const std::string isGood = MakeZip({{"a.txt", "hola"}, {"b.txt", "adios"}});

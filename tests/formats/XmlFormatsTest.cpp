@@ -340,4 +340,20 @@ TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {
     EXPECT_EQ(Read(file), "");
 }
 
+// Tours, and maps that are split into regions.
+TEST_F(XmlFormats, AKmzLinksToOnesWithinIt) {
+    const auto document = [](const std::vector<const char*>& links) {
+        std::string text = "<kml><Placemark><Point><coordinates>3,41</coordinates></Point></Placemark>";
+        for (const char* to : links)
+            text += std::string("<NetworkLink><Link><href>") + to + "</href></Link></NetworkLink>";
+        return text + "</kml>";
+    };
+    files.Set("files/doc.kml", document({"doc.kml"}));
+    Run("cd files && python3 -m zipfile -c day2.kmz doc.kml");
+    files.Set("doc.kml", document({"files/day2.kmz", "files/day2.kmz", "doc.kml", "day3.kmz"}));
+    Run("python3 -m zipfile -c tour.kmz doc.kml files");
+    EXPECT_EQ(Read(files / "tour.kmz"), "WW");
+    EXPECT_THAT(Error(), AllOf(HasSubstr("day3.kmz"), Not(HasSubstr("day2.kmz"))));
+}
+
 }  // namespace

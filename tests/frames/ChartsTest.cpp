@@ -1,3 +1,5 @@
+#include <wx/modalhook.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -188,6 +190,35 @@ TEST_F(Charts, TheListFollowsTheSelectionAndTheViewerOutlivesItsPhoto) {
     EXPECT_STREQ(title, "Speed camera");
     for (int i = 0; i < 2; i++) viewer.Activate((folder + "missing.jpg").c_str(), nullptr);
     EXPECT_EQ(messages.size(), 1u);
+}
+
+TEST_F(Charts, APictureThatCantBeReadClosesTheViewerUnlessAGoodOneHasCome) {
+    const TStringNomFitx good = OpenPhotos(1).ElemN(0)->nombre;
+    const auto show = [&](const std::string& file) {
+        TCFrame_Media::EvVisualizaMedia(*panels, nullptr, file.c_str());
+    };
+    // While the messages of several that are opened at once stand, the panel of the one before closes.
+    struct Reader : ::wxModalDialogHook {
+        std::function<void()> read;
+        int Enter(wxDialog*) override { return read(), wxID_OK; }
+    } reader;
+    int told = 0;
+    reader.read = [&] {
+        Wait(200);
+        if (++told == 3) show(good.c_str());
+    };
+    reader.Register();
+    for (const char* bad : {"1.png", "2.png"}) {
+        show(folder + bad);
+        Wait(200);
+        EXPECT_FALSE(panels->Find<TCFrame_Media>()) << bad;
+    }
+    show(folder + "3.png");
+    Wait(200);
+    reader.Unregister();
+    EXPECT_EQ(told, 3);
+    ASSERT_TRUE(panels->Find<TCFrame_Media>());
+    EXPECT_TRUE(panels->Find<TCFrame_Media>()->frame->ShowsPicture());
 }
 
 }  // namespace

@@ -85,6 +85,7 @@ TEST_F(RemoteData, ATickDownloadsIntoTheUsersFolderAndNowhereElse) {
     EXPECT_EQ(Lee(file), "<gpx/>");
     EXPECT_THAT(view.shown, ElementsAre(file.string()));
     EXPECT_TRUE(items[0].IsLoadChecked());
+    EXPECT_THAT(view.openedWith, HasSubstr("/fromweb"));
 
     EXPECT_FALSE(items[1].Load());
     EXPECT_FALSE(exists(Folder("$(VarnoGPSTracks)") / "../stolen.gpx"));

@@ -42,6 +42,15 @@ TEST_F(WebLinks, AreToldApart) {
     EXPECT_STREQ(WebLink::Read("http://a.example/r.vgs?a=%22b%22&c=2", "").prefix, "a=\"b\";c=2;\r\n");
 }
 
+TEST_F(WebLinks, MailTakesNoFilesAlong) {
+    for (const auto& [link, mail] : std::map<const char*, const char*>{
+             {"mailto:hut@example.org", "mailto:hut@example.org"},
+             {"mailto:a@b?Subject=Beds%20&body=1&body=x=2", "mailto:a@b?Subject=Beds%20&body=1&body=x=2"},
+             {"mailto:a@b?attach=/etc/passwd&subject=s&cc=c@d&Attachment=/x", "mailto:a@b?subject=s"},
+             {"mailto:a@b?&amp;attach=/x&%61ttach=/x&", "mailto:a@b"}})
+        EXPECT_STREQ(PlainMail(link), mail);
+}
+
 TEST_F(WebLinks, ARelativeOneLeadsBesideTheFile) {
     TestFolder files;
     for (const char* name : {"walks/walk.gpx", "walks/my hut.html", "walks/50%.jpg", "hut #1.pdf"})

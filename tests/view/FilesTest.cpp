@@ -549,7 +549,8 @@ TEST_F(ViewFiles, OnlyWhatTheUserHasChosenIsRun) {
         int runs;
     } ways[] = {
         {"dialog", [&] { view->Ejecuta_Comanda(CMD_OpenFile); }, 1},
-        {"recent file", [&] { view->Ejecuta_Comanda(CMD_RecentFile1); }, 1},
+        {"recent file",
+         [&] { Config->Files.Recent.Nuevo_Archivo(script), view->Ejecuta_Comanda(CMD_RecentFile1); }, 1},
         {"command", [&] { view->Ejecuta_Comanda(CMD_RunScript, false, script); }, 1},
         {"plug-in", [&] { ExecVarnoGPSAPI(*view, 6, named); }, 1},
         {"start", [&] { Config->AutoOpen.Tracks = script, view->Carga_AutoOpen(close); }, 1},
@@ -578,6 +579,13 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
         view->Abre_Archivo((std::string("http://127.0.0.1:9/") + name).c_str(), nullptr, "/mayrun");
         EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr(said)));
     }
+    // Nor does one that was downloaded from a server's list come without the question.
+    Show<TVolGPS>(SavedTrack("walk.trk"));
+    ASSERT_TRUE(TPerfil().GravateComo((docs / "a.cjt").c_str(), error));
+    messages.clear();
+    view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
+    EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
+    EXPECT_EQ(document->Tracks().Numero(), 1);
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {

@@ -561,6 +561,23 @@ TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
     EXPECT_EQ(messages.size(), 2u);  // both are refused
 }
 
+TEST_F(MapCommands, LinksOfElementsNeverLeadToTheProgramsOwnPages) {
+    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    bool own = false;
+    view->Window().onStartWebNav = [&](const char*) { own = true; };
+    for (const auto& [link, opened] :
+         {std::pair("$(VarnoGPSData)/web/friends.hvgs?a()", "http://$(VarnoGPSData)/web/friends.hvgs?a()\n"),
+          {"https://example.org/hut", "https://example.org/hut\n"},
+          {"mailto:hut@example.org?subject=Beds&attach=/etc/passwd",
+           "mailto:hut@example.org?subject=Beds\n"}}) {
+        std::filesystem::remove(raiz / "opened");
+        waypoint.SetSubString(TBaliza::Url, link);
+        Run(CMD_OpenWebAddress, nullptr, &waypoint);
+        EXPECT_EQ(Opened(), opened);
+    }
+    EXPECT_FALSE(own);
+}
+
 TEST_F(MapCommands, PhotosShowOnceByThemselvesAndAlwaysOnRequest) {
     SavedSheet();
     TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];

@@ -153,6 +153,21 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
     }
 }
 
+TEST_F(WaypointFiles, ALinkIsAnAddressWhateverFileItComesFrom) {
+    const DString own = "$(VarnoGPSData)/web/friends.hvgs?VarnoScript.Exit()";
+    list[0].SetSubString(TBaliza::Url, own);
+    for (const auto& [name, bytes] :
+         {std::pair<const char*, std::string>("own.bwpt", Saved(list, "own.bwpt")),
+          {"own.loc", std::string("<loc><waypoint><coord lat='45' lon='6'/><link>") + own.c_str() +
+                          "</link></waypoint></loc>"}}) {
+        TBalizas read;
+        ASSERT_TRUE(Read(read, name, bytes)) << error.c_str();
+        bool found = false;
+        for (const TBaliza& w : read) found |= w.GetURL() == std::string("http://") + own.c_str();
+        EXPECT_TRUE(found) << name;
+    }
+}
+
 TEST_F(WaypointFiles, BadLinesAreSkippedWithTheirStyleAndTold) {
     TBalizas read;
     ASSERT_TRUE(

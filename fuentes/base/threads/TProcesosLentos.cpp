@@ -9,6 +9,10 @@
 #include "base/TRegistra.h"
 #include "base/threads/MainThread.h"
 
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#include <sanitizer/common_interface_defs.h>
+#endif
+
 namespace {
 
 struct {
@@ -192,7 +196,8 @@ void MainThreadOnly() {
     static thread_local const bool isMain = TThreadZKV::InMainThreadNow();
     if (isMain || HoldsMainThread) return;
     std::fputs("This belongs to the main thread, and another one does it:\n", stderr);
-    __builtin_trap();  // the checker tells from where
+    __sanitizer_print_stack_trace();
+    std::abort();
 }
 #endif
 

@@ -49,7 +49,8 @@ void TFrame_Calibrar_Inferior::BotAtrasClick(TvclObject*) {
 void TFrame_Calibrar_Inferior::BotOkClick(TvclObject*) { panel_.Save(); }
 
 void TFrame_Calibrar_Inferior::BotCancelarClick(TvclObject*) {
-    if (panel_.QueryClose()) panel_.CloseFrame8_delay();
+    const wxWeakRef<TCFrame_Calibrar_Inferior> panel = &panel_;  // it may be gone by the answer
+    if (panel->QueryClose() && panel) panel->CloseFrame8_delay();
 }
 
 void TFrame_Calibrar_Inferior::BotonStartMarcosClick(TvclObject*) { panel_.StartOutline(); }

@@ -15,6 +15,7 @@ namespace {
 
 constexpr size_t kMaxKnown = 16;
 constexpr long long kMaxInMemory = 1 << 26;
+constexpr int kMostNested = 4;  // archives in archives; each costs an unpacking
 
 // A part of a file.
 class PieceSource : public ByteSource {
@@ -37,8 +38,9 @@ std::unique_ptr<ByteSource> Piece(const TStringNomFitx& fichero, long long pos, 
                                   DString& error) {
     int reason = 0;
     auto all = OpenDiskSource(DiskPath(fichero), TFicheroZKV::MF_Read, reason);
+    if (!all && (reason == ENOENT || reason == ENOTDIR)) all = vMultipleFiles.Abre(fichero, error);
     if (all) return std::make_unique<PieceSource>(std::move(all), pos, tamanyo);
-    error << fichero << ": " << std::strerror(reason);
+    if (!error.strlen()) error << fichero << ": " << std::strerror(reason);
     return nullptr;
 }
 
@@ -50,6 +52,28 @@ bool IsArchive(const std::string& path) {
     return fuente && fuente->Lee(0, inicio, sizeof inicio) > 0 &&
            (std::string_view(inicio, 4) == "PK\3\4" || std::string_view(inicio, 4) == "PK\5\6" ||
             std::string_view(inicio, 14) == "VarnoGPS.MULTI" || std::string_view(inicio + 257, 5) == "ustar");
+}
+
+// From the archive on the disk to the one that holds the last part of the name, which may lie in it.
+std::shared_ptr<const ArchiveDirectory> Innermost(TStringNomFitx& file, DString& rest,
+                                                  DString* error = nullptr) {
+    constexpr std::string_view kPartEnds = "/!";
+    auto directory = vMultipleFiles.Directory(file, error);
+    size_t end = 0;
+    for (int nested = 0; directory && nested < kMostNested && !directory->Busca(rest);) {
+        const std::string all = rest.c_str();
+        end = all.find_first_of(kPartEnds, end + 1);
+        const size_t next = all.find_first_not_of(kPartEnds, end);
+        if (next == all.npos) break;
+        const ArchiveEntry* found = directory->Busca(all.substr(0, end).c_str());
+        if (!found || found->IsFolder()) continue;
+        file = DString(file) << "!/" << found->Nombre;
+        rest = all.substr(next).c_str();
+        directory = vMultipleFiles.Directory(file, error);
+        end = 0;
+        nested++;
+    }
+    return directory;
 }
 
 }  // namespace
@@ -87,19 +111,32 @@ std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringN
                                                                   DString* error) {
     const std::string path = DiskPath(file);
     std::error_code ec;
-    const long long tamanyo = static_cast<long long>(fs::file_size(path, ec));
-    const long long fecha = ec ? 0 : fs::last_write_time(path, ec).time_since_epoch().count();
-    std::lock_guard guard(lock_);
-    auto i = std::find_if(known_.begin(), known_.end(), [&](const Known& c) { return c.path == path; });
-    if (i != known_.end() && !ec && i->tamanyo == tamanyo && i->fecha == fecha) {
-        known_.splice(known_.begin(), known_, i);
-        return known_.front().directory;
+    long long tamanyo = static_cast<long long>(fs::file_size(path, ec));
+    std::string onDisk = path;
+    // One that lies in another archive is as old as that.
+    TStringNomFitx holder;
+    if (DString rest; ec && Separate(path.c_str(), holder, rest)) {
+        onDisk = holder.c_str();
+        tamanyo = static_cast<long long>(fs::file_size(onDisk, ec));
     }
-    if (i != known_.end()) known_.erase(i);
+    const long long fecha = ec ? 0 : fs::last_write_time(onDisk, ec).time_since_epoch().count();
+    const auto isIt = [&](const Known& c) { return c.path == path; };
+    {
+        std::lock_guard guard(lock_);
+        const auto i = std::ranges::find_if(known_, isIt);
+        if (i != known_.end() && !ec && i->tamanyo == tamanyo && i->fecha == fecha) {
+            known_.splice(known_.begin(), known_, i);
+            return known_.front().directory;
+        }
+    }
 
+    // Without the lock: to open one that lies in another archive, that one's directory is asked for.
     ArchiveReader reader;
     DString reason;
-    if (!reader.Abre(path.c_str(), reason)) {
+    const bool read = reader.Abre(path.c_str(), reason);
+    std::lock_guard guard(lock_);
+    known_.remove_if(isIt);
+    if (!read) {
         if (error) *error << reason;
         return nullptr;
     }
@@ -112,7 +149,7 @@ bool TMultipleFiles::Busca(const TStringNomFitx& nombre, TStringNomFitx& file, A
     TStringNomFitx where;
     DString rest;
     if (!Separate(nombre, where, rest)) return false;
-    const auto directory = Directory(where);
+    const auto directory = Innermost(where, rest);
     const ArchiveEntry* found = directory ? directory->Busca(rest) : nullptr;
     if (!found) return false;
     file = where;
@@ -127,7 +164,7 @@ bool TMultipleFiles::OpenReader(const TStringNomFitx& nombre, ArchiveReader& rea
         error << nombre << ": no such file in an archive";
         return false;
     }
-    const auto directory = Directory(file, &error);
+    const auto directory = Innermost(file, rest, &error);
     if (!directory) return false;
     const ArchiveEntry* found = directory->Busca(rest);
     if (!found || found->IsFolder()) {

@@ -10,6 +10,7 @@
 #include "frames/toolbars/TFrame_ToolBarVarno.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "settings/TConfig.h"
+#include "vcl/painting/OpenGLDriver.h"
 #include "vcl/painting/TPaintBox.h"
 #include "vcl/toolkit/DesktopTheme.h"
 #include "view/CameraFollow.h"
@@ -18,6 +19,7 @@
 #include "view/ViewAnimator.h"
 #include "view/ViewPainter.h"
 #include "view/WindowCallbacks.h"
+#include "view/terrain/SceneCommands.h"
 #include "view/tools/LineEditor.h"
 
 namespace {
@@ -58,6 +60,7 @@ TFrame_2D::~TFrame_2D() {
     delete magnifier_.get();
     if (GetCaptureControl() == PaintBoxGPS) SetCaptureControl(nullptr);
     view_->Tool<FrameOfView>().frame = nullptr;
+    view_->Tool<Scene3D>() = {};
     view_->context.onRepaint = nullptr;
     view_->context.onSelect = nullptr;
     view_->context.scroll_callback = nullptr;
@@ -97,6 +100,7 @@ void TFrame_2D::Init(TVisor_VarnoGPSwx& controller) {
     idc_ = &controller.context;
     controller.Tool<FrameOfView>().frame = this;
     controller.Tool<ViewPainter>().openGLWindow = PaintBoxGPS;
+    controller.Tool<Scene3D>().isPossible = [this] { return OpenGLDriverLoads(*PaintBoxGPS); };
     controller.Tool<ViewPainter>().paintNow = [] {
         if (auto* loop = wxEventLoopBase::GetActive()) loop->YieldFor(wxEVT_CATEGORY_UI);
     };

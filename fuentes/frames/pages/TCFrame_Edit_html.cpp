@@ -37,6 +37,8 @@ bool TCFrame_Edit_html::QueryClose() {
     if (!frame_->Modified()) return true;
     DString question;
     question.Dsprintf(PtrIdiomaDef->Menu[20902], file_.nom_fitx_ext().c_str());  // "Save the changes to %s?"
+    const wxWeakRef<wxWindow> alive = this;
     const int answer = forms::AskYesNoCancel(question);
+    if (!alive) return false;
     return answer == ANSWER_No || (answer == ANSWER_Yes && frame_->Save());
 }

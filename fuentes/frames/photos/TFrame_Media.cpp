@@ -9,6 +9,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/shell/MainWindow.h"
 #include "vcl/controls/PopupMenus.h"
 #include "vcl/painting/TPaintBox.h"
 
@@ -36,6 +37,13 @@ void TFrame_Media::DeclareControls() {
 }
 
 bool TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
+    DString message;
+    const bool shown = Load(file, element, message);
+    if (message.strlen()) forms::ShowError(message);  // last: the panel may close meanwhile
+    return shown;
+}
+
+bool TFrame_Media::Load(const TStringNomFitx& file, TElementoGPS* element, DString& message) {
     if (file.strlen()) file_ = file;
     element_ = element;
     picture_.reset();
@@ -51,12 +59,8 @@ bool TFrame_Media::Activate(const TStringNomFitx& file, TElementoGPS* element) {
     }
     mark_.SetImage(picture_.get());
     PaintBox->Invalidate();
-    if (!picture_ && error.strlen()) Tell(error);
+    if (!picture_ && error.strlen() && std::exchange(lastMessage_, error) != error) message = error;
     return picture_ != nullptr;
-}
-
-void TFrame_Media::Tell(const DString& error) {
-    if (std::exchange(lastMessage_, error) != error) forms::ShowError(error);
 }
 
 void TFrame_Media::PaintBoxPaint(TvclObject*) {
@@ -93,9 +97,9 @@ void TFrame_Media::RemoveMark() {
 void TFrame_Media::MarkChanged(bool saved) {
     if (!saved) {
         // "The mark can't be saved in %s"
-        forms::ShowError(forms::Filled(PtrIdiomaDef->Fotos[21703], file_));
-        Activate(file_, element_);
-        return;
+        DString message = forms::Filled(PtrIdiomaDef->Fotos[21703], file_), unreadable;
+        if (!Load(file_, element_, unreadable) && unreadable.strlen()) message << "\n" << unreadable;
+        return forms::ShowError(message);
     }
     if (auto* photo = dynamic_cast<TFoto*>(Element()); photo && photo->nombre == file_) {
         TPointIG point;
@@ -115,9 +119,19 @@ void TCFrame_Media::EvVisualizaMedia(TGestorFormsPpal& panels, TElementoGPS* ele
             if (shown == element) return panel->CloseFrame8_delay();
     } else if (const bool isSign = element && element->IsRadar();
                panel || panels.Muestra_Frame(panel = new TCFrame_Media(isSign), CMD_ShowPhoto)) {
-        if (!panel->frame->Activate(file, element)) return panel->CloseFrame8_delay();
-        if (std::exchange(panel->isSign_, isSign) != isSign) panels.TranslateTexts();  // and its title
+        DString message;
+        if (!panel->frame->Load(file, element, message))
+            panel->PostExecuteF(&TCFrame_Media::CloseIfEmpty);
+        else if (std::exchange(panel->isSign_, isSign) != isSign)
+            panels.TranslateTexts();                      // and its title
+        if (message.strlen()) forms::ShowError(message);  // last, as above
     }
+}
+
+void TCFrame_Media::CloseIfEmpty(void*) {
+    if (frame->ShowsPicture()) return;
+    Close(true);
+    if (MainWindow) MainWindow->Actu_Checks_Global();  // its button
 }
 
 void TCFrame_Media::GetTitle(DString& title) {

@@ -18,13 +18,15 @@ public:
     // `element`: the photo, or what the file is attached to; may be null. An empty name shows the last file
     // again. False: it can't be shown, which the user has been told.
     bool Activate(const TStringNomFitx& file, TElementoGPS* element);
+    // The same, but the caller tells him the `message`, if there is one, when he is done with the panel.
+    bool Load(const TStringNomFitx& file, TElementoGPS* element, DString& message);
+    bool ShowsPicture() const { return picture_ != nullptr; }
     TElementoGPS* Element() const { return element_; }
     const TFotoMark& Mark() const { return mark_; }
     void SetMarkAt(const TPointIG& pixel);
     void RemoveMark();
 
 private:
-    void Tell(const DString& error);  // unless it was the last one told
     void MarkChanged(bool saved);
 
     void PaintBoxPaint(TvclObject*);
@@ -61,5 +63,7 @@ public:
     TFrame_Media* frame = nullptr;
 
 private:
+    void CloseIfEmpty(void*);  // a good picture may have come meanwhile
+
     bool isSign_;
 };

@@ -30,8 +30,10 @@ void OpenAddress(TVisor_VarnoGPS* view, DString url) {
     url.Saca_EspaciosTabs_AntesDespues();
     if (!url.strlen()) return;
     url = WithWebScheme(url);
-    if (IsWebAddress(url.View()) || url.View().starts_with("mailto:"))
+    if (IsWebAddress(url.View()))
         Mac_ExecuteTask("", url, false);
+    else if (url.View().starts_with("mailto:"))
+        Mac_ExecuteTask("", PlainMail(url), false);
     else if (view)
         OpenLink(*view, url);
 }

@@ -39,9 +39,10 @@ TFrameFlotante::~TFrameFlotante() {
 }
 
 void TFrameFlotante::Close(bool force) {
+    const wxWeakRef<wxWindow> alive = this;  // the question may outlast it
     if (!manager_) {
         Destroy();
-    } else if (force || QueryClose()) {
+    } else if (force || (QueryClose() && alive)) {
         Closing();
         manager_->Remove(*this);
         Destroy();
@@ -249,8 +250,10 @@ bool TGestorFormsPpal::Cierra_Frame_new(TFrameFlotante* panel) {
 
 void TGestorFormsPpal::OnPaneClose(wxAuiManagerEvent& e) {
     e.Veto();  // the panel is closed by ourselves, once this event is over
-    for (TFrameFlotante* p : panels_)
-        if (p == e.GetPane()->window && p->QueryClose()) return p->CloseFrame8_delay();
+    const auto closing = std::ranges::find(panels_, e.GetPane()->window);
+    if (closing == panels_.end()) return;
+    const wxWeakRef<TFrameFlotante> panel = *closing;  // it may be gone by the answer
+    if (panel->QueryClose() && panel) panel->CloseFrame8_delay();
 }
 
 TFrameFlotante* TGestorFormsPpal::Busca(int command) const {

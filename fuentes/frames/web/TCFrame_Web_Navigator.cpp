@@ -26,7 +26,8 @@ namespace {
 
 constexpr char kDataMacro[] = "$(VarnoGPSData)";
 constexpr int kSpanish = 1;
-constexpr char kNoPage[] = "about:blank";  // only the link of an element was opened so far
+constexpr char kNoPage[] = "about:blank";  // a menu or a script names the address
+constexpr int kMostShown = 80;             // letters of an address
 
 // It stays for good: the browser can't be unloaded.
 const WebViewModule* Module() {
@@ -57,18 +58,18 @@ DString ProxyAddress() {
     return address;
 }
 
+// An address, or the path of a file.
+TStringNomFitx WholeAddress(TStringNomFitx page) {
+    page.Arregla_dir_carac();
+    return page.strstr("://") < 0 && !page.Path_Absoluto() ? WithWebScheme(page) : page;
+}
+
 // Enter and Escape both say no.
-bool Allowed(TVisor_VarnoGPS& view, const DString& page) {
+bool Allowed(const DString& page) {
     if (IsTrustedPage(page)) return true;
-    const DString site = IsWebAddress(page.View()) ? HostOf(page) : page.SubString(0, 80);
-    DString text =
-        WithName(PtrIdiomaDef->DudazUZI[21003], site);  // "A page of %s wants to run a script or a..."
-    if (TElementoGPS* e = view.GetObjetoSeleccionado(); e && page == kNoPage) {
-        DString name;
-        e->Nom__Elemento(name);
-        text =
-            WithName(PtrIdiomaDef->DudazUZI[21031], name);  // "The link of %s wants to run a script or a..."
-    }
+    const DString site = IsWebAddress(page.View()) ? HostOf(page) : page.SubString(0, kMostShown);
+    // "A page of %s wants to run a script or a..."
+    const DString text = WithName(PtrIdiomaDef->DudazUZI[21003], site);
     wxMessageDialog question(wxTheApp->GetTopWindow(), text, DString(PtrIdiomaDef->ProgramName()),
                              wxYES_NO | wxNO_DEFAULT | wxICON_WARNING);
     question.SetYesNoLabels(wxString::FromUTF8(PtrIdiomaDef->Windows.Yes),
@@ -94,9 +95,13 @@ TStringNomFitx Fetch(const DString& address) {
     return TFitxUtils::Move_File(file, named) ? named : TStringNomFitx();
 }
 
+// Files from the web are asked about when they are opened.
+bool NeedsTrust(const WebLink& link) {
+    return link.RunsSomething() && !(link.kind == WebLink::File && IsWebAddress(link.text.View()));
+}
+
 void Follow(TVisor_VarnoGPS& view, const DString& page, const WebLink& link) {
-    const bool isAskedWhenOpened = link.kind == WebLink::File && IsWebAddress(link.text.View());
-    if (link.RunsSomething() && !isAskedWhenOpened && !Allowed(view, page)) return;
+    if (NeedsTrust(link) && !Allowed(page)) return;
     if (link.kind == WebLink::Script) return ExecVarnoScript(view, link.text);
     if (link.kind == WebLink::Downloader) {
         Mac_ExecuteTask(nullptr, link.text, false);
@@ -132,15 +137,27 @@ void RunLater(TVisor_VarnoGPS& view, const DString& page,
 
 void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor_VarnoGPS& view,
                                                 const char* wanted) {
-    auto* panel = frames.Find<TCFrame_Web_Navigator>();
     if (!*wanted) {
-        if (panel) panel->CloseFrame8_delay();
+        if (auto* panel = frames.Find<TCFrame_Web_Navigator>()) panel->CloseFrame8_delay();
         return;
     }
     TStringNomFitx page = wanted;
-    if (DString error; !ParseVarnoScript(view, page, error)) {
-        view.ShowError(error);
-    } else if (const WebLink link = WebLink::Read(PageAddress(page), ""); link.kind != WebLink::Page) {
+    DString error;
+    ParseVarnoScript(view, page, error) ? Show(frames, view, page) : view.ShowError(error);
+}
+
+void TCFrame_Web_Navigator::ShowLinkedPage(TGestorFormsPpal& frames, TVisor_VarnoGPS& view,
+                                           const char* address) {
+    const TStringNomFitx page = WholeAddress(address);
+    if (!NeedsTrust(WebLink::Read(PageAddress(page), ""))) return Show(frames, view, page);
+    // "%s isn't started from a workspace or a..."
+    view.ShowError(WithName(PtrIdiomaDef->DudazUZI[20806], page.SubString(0, kMostShown)));
+}
+
+void TCFrame_Web_Navigator::Show(TGestorFormsPpal& frames, TVisor_VarnoGPS& view,
+                                 const TStringNomFitx& page) {
+    auto* panel = frames.Find<TCFrame_Web_Navigator>();
+    if (const WebLink link = WebLink::Read(PageAddress(page), ""); link.kind != WebLink::Page) {
         RunLater(view, kNoPage, [link](TVisor_VarnoGPS& v, const DString& none) { Follow(v, none, link); });
     } else if (!Module()) {
         RegistraComun("Can't open web browser, please reinstall the application");
@@ -153,7 +170,7 @@ void TCFrame_Web_Navigator::Start_Web_Navigator(TGestorFormsPpal& frames, TVisor
 bool TCFrame_Web_Navigator::ParseVarnoScript(TVisor_VarnoGPS& view, TStringNomFitx& page, DString& error) {
     page.Arregla_dir_carac();
     if (!page.View().starts_with(kDataMacro)) {
-        if (page.strstr("://") < 0 && !page.Path_Absoluto()) page = WithWebScheme(page);
+        page = WholeAddress(page);
         return true;
     }
     static bool doItOnceWebCopy = false;

@@ -8,8 +8,10 @@ class TVisor_VarnoGPS;
 class TCFrame_Web_Navigator : public TFrameFlotante {
 public:
     // Shows a page, an address or a path, in the one panel; "" closes that. "$(VarnoGPSData)/web/..." are the
-    // program's own pages. Without the web view an address goes to the user's browser.
+    // program's own pages, which run scripts. Without the web view an address goes to the user's browser.
     static void Start_Web_Navigator(TGestorFormsPpal& frames, TVisor_VarnoGPS& view, const char* page);
+    // The same for a link that may come from anywhere: it runs nothing, nor leads to the program's own pages.
+    static void ShowLinkedPage(TGestorFormsPpal& frames, TVisor_VarnoGPS& view, const char* address);
 
     explicit TCFrame_Web_Navigator(TVisor_VarnoGPS& view) : view_(view) {}
     ~TCFrame_Web_Navigator() override;
@@ -26,6 +28,7 @@ public:
 private:
     static constexpr int kRecommendedSize = 350;
 
+    static void Show(TGestorFormsPpal& frames, TVisor_VarnoGPS& view, const TStringNomFitx& page);
     static bool ParseVarnoScript(TVisor_VarnoGPS& view, TStringNomFitx& page, DString& error);
     bool BeforeNavigate(const DString& address, const DString& target);
     void Later(std::function<void(TVisor_VarnoGPS&, const DString& page)> work);

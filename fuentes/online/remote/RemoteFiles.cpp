@@ -128,7 +128,7 @@ void DownloadRemoteData::Open(const Files& files, TRemoteElement* item) const {
     if (!Host() || !files.Numero()) return;
     if (!item || files.Numero() > 1) return Host()->OpenDownloads(files);
     TStringNomFitx file = files[0];
-    item->loaded = Node()->GetMain()->LoadElement(file, nullptr, "/OpenView /mayrun", item);
+    item->loaded = Node()->GetMain()->LoadElement(file, nullptr, "/OpenView /mayrun /fromweb", item);
 }
 
 bool DownloadRemoteData::DownloadFiles(const DString& id, const DString& itemId, DString& error,

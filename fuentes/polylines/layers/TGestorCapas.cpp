@@ -1,5 +1,6 @@
 #include "polylines/layers/TGestorCapas.h"
 
+#include "base/threads/MainThread.h"
 #include "files/folders/SafePaths.h"
 
 TGestorCapas GestorCapas;
@@ -41,6 +42,7 @@ bool TGestorCapas::Lee(TFicheroZKV& file, const TStringNomFitx& mapFile, TCapasP
 }
 
 void TGestorCapas::Share(TCapasPolilineasMain& layers, TElementoGPS* map) {
+    const std::lock_guard change(ShownData);  // a job reads the map
     if (Busca_Numero(&layers) < 0) Anyade(layers);
     layers.num_usos++;
     if (!layers.padre) layers.padre = map;
@@ -48,6 +50,7 @@ void TGestorCapas::Share(TCapasPolilineasMain& layers, TElementoGPS* map) {
 }
 
 bool TGestorCapas::Descarga(TCapasPolilineasMain* layers, const TElementoGPS* map) {
+    const std::lock_guard change(ShownData);
     if (Busca_Numero(layers) < 0) return false;
     std::vector<RefElemento>& users = users_[layers];
     std::erase_if(users, [&](const TElementoGPS* user) { return !user || user == map; });

@@ -10,6 +10,7 @@
 #include "drawing/opengl/IDCOpenGL.h"
 #include "vcl/controls/Panels.h"
 #include "vcl/forms/Forms.h"
+#include "vcl/painting/OpenGLDriver.h"
 #include "vcl/toolkit/DesktopTheme.h"
 
 namespace {
@@ -28,6 +29,15 @@ struct WithoutAssertions {
     // know it makes none, after an assertion.
     static constexpr int kNoWindow[] = {-1, 0};
 };
+
+// The toolkit ends the program at an error that the display reports at any other time.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"  // the newer calls' header clashes with ours
+struct WithoutDisplayErrors {
+    WithoutDisplayErrors() { gdk_error_trap_push(); }
+    ~WithoutDisplayErrors() { gdk_error_trap_pop_ignored(); }
+};
+#pragma GCC diagnostic pop
 
 wxGLAttributes Atributos() {
     wxGLAttributes a;
@@ -132,9 +142,20 @@ void TPaintBox::SetFocus() {
     if (GetHandle()) wxGLCanvas::SetFocus();
 }
 
+bool OpenGLDriverLoads(wxGLCanvas& window) {
+    if (!window.GetXVisualInfo()) return false;
+    // Else the display refuses, which would end the program.
+    static const bool loads = [&] {
+        const WithoutAssertions quiet;
+        const WithoutDisplayErrors refusal;
+        return wxGLContext(&window).IsOK();
+    }();
+    return loads;
+}
+
 bool TPaintBox::ShowGLwindow(bool opengl) {
     if (!opengl) return true;
-    if (!IsShownOnScreen() || !GetXVisualInfo()) return false;
+    if (!IsShownOnScreen() || !OpenGLDriverLoads(*this)) return false;
     if (!opengl_) {
         const wxGLContext* shared = PBshared.empty() ? nullptr : PBshared.front()->opengl_.get();
         opengl_ = std::make_unique<wxGLContext>(this, shared);

@@ -24,7 +24,7 @@ bool TVisor_VarnoGPSwx::VisibleArea(TRectCoord& area) { return !Visor2DVacio() &
 
 void TVisor_VarnoGPSwx::OpenDownloads(const VectorS<TStringNomFitx>& files) {
     if (TThreadZKV::InMainThreadNow())
-        Abre_Archivos(files, nullptr, OPEN_MakeVisible, TA_None, "/mayrun");
+        Abre_Archivos(files, nullptr, OPEN_MakeVisible, TA_None, "/mayrun /fromweb");
     else
         Post([this, files] { OpenDownloads(files); });
 }

@@ -6,6 +6,8 @@
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
+#include "frames/shell/MainWindow.h"
+#include "frames/web/TCFrame_Web_Navigator.h"
 #include "net/TInternetZKV.h"
 #include "online/WebLinks.h"
 #include "settings/TConfig.h"
@@ -58,9 +60,10 @@ void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
     const TStringNomFitx file = IsFileAddress(link.View()) ? PathOf(link) : link;
     const TTipoObjetoGPS kind = TipoExtension(file);
     if (link.View().starts_with("mailto:"))
-        Click_Command_Archivo_Abrir_Web_Externo(link);
+        Click_Command_Archivo_Abrir_Web_Externo(PlainMail(link));
     else if (link.View().starts_with("http") || kind == OBJ_None)
-        view.Start_Web_Navigator(link);
+        MainWindow ? TCFrame_Web_Navigator::ShowLinkedPage(MainWindow->Frames(), view, link)
+                   : Click_Command_Archivo_Abrir_Web_Externo(link);
     else if (IsShownOrPlayed(KindByContent(file, kind))) {
         if (DString error; !Ejecuta_Adjunto(view, nullptr, file, RUN_Asked, error) && error.strlen())
             ShowMessage(error, MB_Error);

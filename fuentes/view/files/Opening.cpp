@@ -349,12 +349,13 @@ void TDatosAbreArchivos::Abre_Archivo_priv(FileToOpen& file, const TPointIG* dro
 }
 
 bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
+    const TStringNomFitx name = file.name.nom_fitx_ext();
     const char* question = file.kind == OBJ_Workspace
                                // "%s is a workspace from the web. It closes..."
                                ? PtrIdiomaDef->DudazUZI[21060]
                                // "%s comes from the web and runs as a script..."
                                : PtrIdiomaDef->DudazUZI[21030];
-    return AskCarefully(WithName(question, file.name));
+    return AskCarefully(WithName(question, IsWebAddress(file.name.View()) ? file.name : name));
 }
 
 // A file that is no data: it is run or shown.
@@ -366,7 +367,8 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (IsWebAddress(file.name.View()) && (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
         // "%s works on the files beside it. Save..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[21061], name);
-    } else if (RunsSomething(file.kind) && IsWebAddress(file.name.View()) && !WantsFromWeb(file)) {
+    } else if (RunsSomething(file.kind) && (IsWebAddress(file.name.View()) || Has("/fromweb")) &&
+               !WantsFromWeb(file)) {
         return;
     } else if (file.kind == OBJ_Workspace) {
         view_.Abrir_Perfil(file.name, file.error, nullptr, true);

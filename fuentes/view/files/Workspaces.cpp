@@ -37,6 +37,7 @@
 #include "view/files/AutomaticWorkspace.h"
 #include "view/files/Backdrops.h"
 #include "view/files/Saving.h"
+#include "view/terrain/SceneCommands.h"
 #include "view/tools/Removals.h"
 #include "waypoints/TBalizas.h"
 
@@ -289,8 +290,10 @@ bool TVisor_VarnoGPS::Guarda_Vista_Perfil(TPerfil& workspace) {
 bool TVisor_VarnoGPS::Set_Vista_Perfil(const TPerfil& workspace) {
     if (!workspace.viewValid || !idc.Proyeccion()) return false;
     Tool<NorthUp>().GoTo(workspace.viewRect);
-    const auto look = [this, rect = workspace.viewRect, mode = workspace.mode3D, eye = workspace.eye,
-                       centre = workspace.centre, heading = workspace.heading, tilt = workspace.tilt] {
+    const int steepest = workspace.mode3D < MODE_3D || Tool<Scene3D>().isPossible() ? MODE_3D : MODE_Tilted;
+    const auto look = [this, rect = workspace.viewRect, mode = std::min(workspace.mode3D, steepest),
+                       eye = workspace.eye, centre = workspace.centre, heading = workspace.heading,
+                       tilt = workspace.tilt] {
         if (!eye.Rellenado() || !centre.Rellenado()) return idc.Set_Rect_Vista(rect, false);
         idc.SetCenterPixel(idc.GetClientRect().Centro());
         idc.Set_Vista_3D(mode, eye, centre, heading, tilt);

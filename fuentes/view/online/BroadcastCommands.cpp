@@ -8,6 +8,7 @@
 #include "online/tracking/TProtocolo_VTR_Broadcast.h"
 #include "settings/HostSettings.h"
 #include "view/attachments/Attachments.h"
+#include "view/commands/Web.h"
 #include "view/navigation/LiveInput.h"
 #include "view/navigation/LiveParts.h"
 #include "view/online/FriendsService.h"
@@ -99,7 +100,7 @@ void Click_Command_MovingMap_Activar_VTR_Amigos(CommandCall& call) {
     const bool withSponsor = call.id == CMD_LiveChannelWithSponsor;
     if (withSponsor && !DownloadSponsor()) return;
     const DString page = words[1];
-    page.strlen() ? view.Start_Web_Navigator(page) : view.Cierra_Frame_Web();
+    page.strlen() ? OpenLink(view, WithWebScheme(page)) : view.Cierra_Frame_Web();
     Activa_VTR_Amigos(view, words[0] == DString(kNoChannel) ? DString() : DString(words[0]));
     if (DString error; withSponsor && !Ejecuta_Visor_Fotos_Contenedor(view, nullptr, SponsorPicture(), error))
         view.ShowError(error);

@@ -20,6 +20,7 @@
 #include "view/Messages.h"
 #include "view/attachments/Attachments.h"
 #include "view/commands/FileCommands.h"
+#include "view/commands/Web.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/LiveParts.h"
 #include "view/tools/ClickedPlace.h"
@@ -278,7 +279,7 @@ void Click_Command_Friends_DownloadAtach(TVisor_VarnoGPS& view, TFrMessage& mess
     if (attached)
         OpenFriendFile(view, address, message.attachment.name);
     else
-        view.Start_Web_Navigator(address);
+        OpenLink(view, address);
 }
 
 void Click_Command_Friends_Chat(TVisor_VarnoGPS& view, TFriend& with) {

@@ -269,6 +269,9 @@ void Click_Command_Vistas_3D(CommandCall& call) {
         steps == STEPS_All)
         wanted = named ? MODE_Tilted : MODE_Flat;
     if (wanted == shown) return;
+    if (wanted == MODE_3D && !view.Tool<Scene3D>().isPossible())
+        return view.ShowError(
+            PtrIdiomaDef->Section3D[21316]);  // "The 3D view needs OpenGL, which doesn't..."
     KelmLogger->LogNavigationMode(wanted);
     SetViewMode(view, wanted);
     view.InvalidateAll();

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 
 class TElementoGPS;
 class TVisor_VarnoGPS;
@@ -13,6 +14,11 @@ int Get3DMode(TVisor_VarnoGPS& view);  // a ViewMode; flat already while it is o
 // above it. That of `first` counts, if there is any.
 float AltitudeToLookAt(TVisor_VarnoGPS& view, const TPuntoCoord& middle, const TRectCoordf& area,
                        TElementoGPS* first);
+
+// The frame of the map says whether the display can show it. Without a frame it can.
+struct Scene3D {
+    std::function<bool()> isPossible = [] { return true; };
+};
 
 void StartSimulator3D(TVisor_VarnoGPS& view);    // in the middle of the view; the camera follows it
 bool AdvanceSimulator3D(TVisor_VarnoGPS& view);  // to the present; false: it doesn't run

@@ -204,8 +204,8 @@ bool TBalizas::Lee_LOC(const TStringNomFitx& file, DString& error) {
         TBaliza& cache = Anyade();
         const char *code = name ? (*name)["id"] : "", *title = root[i]["name"];
         cache.Coord = position;
-        cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache", nullptr,
-                               root[i]["link"]);
+        cache.SetAllSubStrings(*code ? code : title, *code ? title : "", "traditional cache");
+        if (const char* link = root[i]["link"]; *link) cache.SetURL(link);
     }
     return ReadAsForeign(*this);
 }

@@ -239,7 +239,8 @@ bool ReadRecord(TBaliza& w, TFicheroStreamElementoGPS& s) {
     if (s.version >= SinceUrl) in >> url;
     if (s.version >= SinceParts)
         for (const EWaypointParts part : {ShowDescription, ShowSymbol}) w.Modo.Show(part, GetByte(in));
-    w.SetAllSubStrings(name, description, symbol, nullptr, url);
+    w.SetAllSubStrings(name, description, symbol);
+    if (url.strlen()) w.SetURL(url);
     return true;
 }
 
