@@ -9,6 +9,7 @@ enum AddressSearchFlags : int {
     SEARCH_Place = 1,        // the address is a chosen one, and is to be placed
     SEARCH_Positions = 2,    // all that is listed gets its position
     SEARCH_AroundQuery = 8,  // distances count from the query's position, not from the user's
+    SEARCH_ByWords = 16,     // where no street is called as typed, its words may begin those of one
 };
 // The `mode` of Coords_a_Geocode. Without any, the nearest road answers.
 enum ReverseSearchFlags : int {

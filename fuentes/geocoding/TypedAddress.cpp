@@ -4,6 +4,8 @@
 #include <span>
 #include <string>
 
+#include "base/TCodePageHelper.h"
+
 namespace {
 
 using Words = std::vector<std::string>;
@@ -36,9 +38,10 @@ size_t DigitsAtStart(const std::string& word) {
 
 // "4", "23a", "11-13", "3/5", "36a-b"; not "5th".
 bool IsHouseNumber(const std::string& word) {
-    const auto isLetter = [](char c) { return !Disdigit(c) && c != '-' && c != '/'; };
-    const auto areLetters = [&](char a, char b) { return isLetter(a) && isLetter(b); };
-    return DigitsAtStart(word) && std::ranges::adjacent_find(word, areLetters) == word.end();
+    const std::u16string letters = TCodePageHelper::A_UTF16(word, 0);
+    const auto isLetter = [](char16_t c) { return !(c >= u'0' && c <= u'9') && c != u'-' && c != u'/'; };
+    const auto areLetters = [&](char16_t a, char16_t b) { return isLetter(a) && isLetter(b); };
+    return DigitsAtStart(word) && std::ranges::adjacent_find(letters, areLetters) == letters.end();
 }
 
 // "9490", "LI-9490".

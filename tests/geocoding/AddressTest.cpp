@@ -58,6 +58,7 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Lane 11 - 13 Bath", "Mill Lane", 11},
         {"Mill Lane, 36 a-b, Bath", "Mill Lane", 36},
         {"Mill Lane 3/5, Bath", "Mill Lane", 3},
+        {"Mill Lane 12А, Bath", "Mill Lane", 12},  // a Cyrillic letter
         {"Mill Str. 5, Bath", "Mill Str", 5},
         {"12, Rue du Mai, Bath", "Rue du Mai", 12},
         {"12 Rue du 8 Mai 1945, Bath", "Rue du 8 Mai 1945", 12},

@@ -134,6 +134,37 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     EXPECT_EQ(Find("city=escala;street=majo;streetnum=10")[0], "España,L'Escala,Carrer Major,10");
 }
 
+TEST_F(Index, FindsAStreetByTheBeginningsOfItsWords) {
+    Area(1, 0, 0, "Portugal"), Area(2, 1, 8, "Porto");
+    for (int segment = 1; const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda",
+                                              "Avenida da Boavista", "улица Ленина", "Karl-Marx-Straße"})
+        Street(2, name, segment++, 3.1, {1, 9, 0, 0});
+    Street(2, "Major", 9, 3.1, {1, 9, 0, 0}, "Carrer");
+    Finish();
+    const std::pair<const char*, const char*> cases[] = {{"Rua Miguel Bombarda", "Rua de Miguel Bombarda"},
+                                                         {"R. Miguel Bomb", "Rua de Miguel Bombarda"},
+                                                         {"Av. Boavista", "Avenida da Boavista"},
+                                                         {"ул. Ленина", "улица Ленина"},
+                                                         {"Karl Marx Str", "Karl-Marx-Straße"},
+                                                         {"C. Major", "Carrer Major"},
+                                                         {"Bombarda Miguel", nullptr},
+                                                         {"- .", nullptr}};
+    for (const auto& [typed, street] : cases) {
+        const TGeoCode query = Query(std::string("city=Porto;streetnum=3;street=") + typed);
+        EXPECT_THAT(Answer(*index, query, SEARCH_Place).texts, IsEmpty()) << typed;
+        const Answer found(*index, query, SEARCH_Place | SEARCH_ByWords);
+        ASSERT_EQ(found.results.Numero(), street != nullptr) << typed;
+        if (street) {
+            EXPECT_STREQ(found.results[0].street, street);
+        }
+    }
+    const auto find = [&](const char* typed, int limit) {
+        return Answer(*index, Query(std::string("city=Porto;street=") + typed), SEARCH_ByWords, limit).texts;
+    };
+    EXPECT_THAT(find("Miguel Bombarda", 9), testing::SizeIs(2));  // as ever
+    EXPECT_EQ(find("de Bombarda", 1)[0], "Portugal,Porto,Rua de Miguel Bombarda");
+}
+
 TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
     Coast(), Finish();
     TGeoCode query = Query("country=España;street=major;streetnum=20");

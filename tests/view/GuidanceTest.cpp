@@ -894,6 +894,83 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
     EXPECT_EQ(planned->roadPath->DuracionTotal(), byCar);
 }
 
+TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
+    TGeoCode from, to;
+    from.position = At({0, 100}), to.position = At({1500, 1400});
+    for (const char* file : {"saved.rte", "saved.gpx"})
+        for (const bool withStop : {false, true}) {
+            SCOPED_TRACE(file);
+            Stand({0, 100}), Stand({0, 100});
+            TRuta* const planned = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+            ASSERT_TRUE(planned && planned->Numero() > 2);
+            const int last = planned->Numero() - (withStop ? 0 : 1);
+            if (withStop) {
+                long long index = 0;
+                TPuntoCoord shop = At({500, 1000});
+                planned->Click_Edit(shop, index, nullptr, error, 0);
+            }
+            ASSERT_TRUE(planned->GravateComo((docs / file).c_str(), error)) << error.c_str();
+            document->Rutas().Vacia();
+            TRuta& saved = Show<TRuta>((docs / file).c_str());
+            ASSERT_EQ(saved.Numero(), last + 1);
+            view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
+            ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
+            EXPECT_EQ(Own().Itinerario_Paso, withStop ? 1 : last);
+            EXPECT_LT(Distancia(Own().Destino(), withStop ? At({500, 1000}) : to.position), 20);
+            EXPECT_EQ(saved.Numero(), last + 1);
+            EXPECT_TRUE(Own().WaypointAhead(1));  // a turn lies ahead
+            Run(CMD_EndNavigation);
+            document->Rutas().Vacia();
+        }
+}
+
+TEST_F(Driving, TheWayBackIsPlannedAnew) {
+    TGeoCode from, to;
+    from.position = At({0, 100}), to.position = At({900, 500});
+    const auto turns = [](TRuta& route) {
+        std::vector<int> codes;
+        for (const TBaliza& waypoint : route) codes.push_back(waypoint.Codigo);
+        return codes;
+    };
+    const std::vector<int> there{NAV_Start, NAV_TurnRight, NAV_End}, back{NAV_Start, NAV_TurnLeft, NAV_End};
+    TRuta* route = CreaRutaOnRoadVer(*view, from, to, true, true, false);
+    ASSERT_TRUE(route);
+    EXPECT_EQ(turns(*route), there);
+    ASSERT_TRUE(route->GravateComo((docs / "saved.rte").c_str(), error)) << error.c_str();
+    for (const bool fromFile : {false, true}) {
+        if (fromFile) document->Rutas().Vacia(), route = &Show<TRuta>((docs / "saved.rte").c_str());
+        const int steps = document->undo.Numero();
+        view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+        EXPECT_EQ(turns(*route), back);
+        EXPECT_STREQ((*route)[0].nombre, "Start");
+        EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
+        EXPECT_EQ(document->undo.Numero(), steps + 1);
+        Run(CMD_Undo);
+        EXPECT_LT(Distancia((*route)[0].Coord, from.position), 20);
+    }
+    long long index = 0;
+    TPuntoCoord shop = At({500, 990});
+    route->Click_Edit(shop, index, nullptr, error, 0);
+    const DString name = (*route)[1].nombre;
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+    const int stop = route->Busca(name);
+    ASSERT_TRUE(stop > 0 && route->roadPath);
+    EXPECT_EQ(route->roadPath->Numero(), route->Numero());
+    EXPECT_EQ((*route)[stop].Coord, shop);
+    EXPECT_NEAR(route->Distancia_Total(), 400 + 490 + 500 + 890, 25);
+    EXPECT_LT(Distancia((*route)[route->Numero() - 1].Coord, from.position), 20);
+    Run(CMD_Undo);
+    route->Elimina_Baliza(1);
+
+    document->Mapas().Vacia();  // without roads it is only turned round
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+    ASSERT_EQ(route->Numero(), 3);
+    EXPECT_STREQ((*route)[0].nombre, "Start");
+    EXPECT_FALSE(IsTurn((*route)[1]) || (*route)[1].Contenedor);
+    EXPECT_TRUE((*route)[0].Polilinea);
+    EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
+}
+
 TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     auto* tour = new TRuta(nullptr);
     tour->Anyade_coord(At({0, 700}), "First"), tour->Anyade_coord(At({300, 1000}), "Second");

@@ -144,9 +144,9 @@ std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
 }
 
 // Around its position, if it has one.
-std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query) {
+std::vector<TGeoCode> AddressesLike(TDatos_VarnoGPS& document, TGeoCode query, int how = 0) {
     constexpr int kMostAddresses = 100;
-    const int flags = SEARCH_Positions | (query.position.Rellenado() ? SEARCH_AroundQuery : 0);
+    const int flags = how | SEARCH_Positions | (query.position.Rellenado() ? SEARCH_AroundQuery : 0);
     VectorP<TGeoCode> addresses(kMostAddresses, kMostAddresses);
     for (const DString& country : CountriesOf(document)) {
         DString nextLetters;
@@ -228,14 +228,14 @@ std::vector<TGeoCode> TownsNamed(TDatos_VarnoGPS& document, const DString& name)
 }
 
 // Streets are kept under their town, but people name the village: "Mill Lane 5, Village".
-std::vector<TGeoCode> StreetsOfVillage(TDatos_VarnoGPS& document, TGeoCode typed) {
+std::vector<TGeoCode> StreetsOfVillage(TDatos_VarnoGPS& document, TGeoCode typed, int how) {
     const DString name = std::exchange(typed.city, {});
     typed.postcode = "";
     for (const TGeoCode& village : TownsNamed(document, name))
         for (const DString& town : TownsAround(document, village.position)) {
             if (SameName(town, name)) continue;
             typed.city = town;
-            if (std::vector<TGeoCode> streets = AddressesLike(document, typed); !streets.empty())
+            if (std::vector<TGeoCode> streets = AddressesLike(document, typed, how); !streets.empty())
                 return streets;
         }
     return {};
@@ -258,7 +258,8 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
 }
 
 // The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
-std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
+                                       int how = 0) {
     const std::vector<TGeoCode> asTyped = ReadTypedAddress(question.name);
     std::vector<TGeoCode> readings = asTyped;
     for (TGeoCode& street : ReadTypedStreet(question.name))
@@ -268,7 +269,7 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
             readings.push_back(nearby);
     std::vector<TGeoCode> found;
     for (const TGeoCode& reading : readings) {
-        found = AddressesLike(document, reading);
+        found = AddressesLike(document, reading, how);
         if (found.empty()) continue;
         const auto isMeant = [&](const TGeoCode& address) {
             return SameName(address.street, reading.street) || SameName(address.street_short, reading.street);
@@ -279,12 +280,12 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     std::vector<TGeoCode> villages;
     for (const TGeoCode& reading : asTyped) {
         if (!reading.city.strlen() || !reading.street.strlen()) continue;
-        if (found.empty()) found = StreetsOfVillage(document, reading);
+        if (found.empty()) found = StreetsOfVillage(document, reading, how);
         std::ranges::move(VillagesLikeStreets(document, reading, question.name),
                           std::back_inserter(villages));
     }
     found.insert(found.begin(), villages.begin(), villages.end());
-    return found;
+    return found.empty() && !how ? FindTypedAddress(document, question, SEARCH_ByWords) : found;
 }
 
 // Reads it.

@@ -25,6 +25,16 @@ std::vector<DString> TownsLike(TDatos_VarnoGPS& document, TGeoCode typed) {
     return towns;
 }
 
+void Search(TDatos_VarnoGPS& document, TGeoCode query, int flags, VectorP<TGeoCode>& found, DString& next) {
+    document.Geocode_a_Coords(query, found, flags, kMostResults, next);
+    if (found.Numero() || !query.city.strlen() || !query.street.strlen()) return;
+    for (const DString& town : TownsLike(document, query)) {
+        query.city = town;
+        document.Geocode_a_Coords(query, found, flags, kMostResults, next);
+        if (found.Numero()) return;
+    }
+}
+
 }  // namespace
 
 bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
@@ -77,13 +87,9 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
 
     DString nextLetters;
     results_.Vacia();
-    document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
-    if (!results_.Numero() && query.city.strlen() && query.street.strlen())
-        for (const DString& town : TownsLike(*document_, query)) {
-            query.city = town;
-            document_->Geocode_a_Coords(query, results_, SEARCH_Positions, kMostResults, nextLetters);
-            if (results_.Numero()) break;
-        }
+    Search(*document_, query, SEARCH_Positions, results_, nextLetters);
+    if (!results_.Numero())
+        Search(*document_, query, SEARCH_Positions | SEARCH_ByWords, results_, nextLetters);
     const bool hasTown = query.city.strlen() || query.postcode.strlen();
     DString note;
     const int last = results_.Numero() - 1;

@@ -19,6 +19,30 @@ std::string_view TypeText(const std::vector<std::string>& types, int type) {
     return type >= 0 && type < std::ssize(types) ? types[type].c_str() : "";
 }
 
+// Bytes of other letters than English ones count as letters.
+bool IsInWord(char c) { return c < 0 || std::isalnum(c); }
+
+// Takes the first word off the text. Empty: there is none.
+std::string_view TakeWord(std::string_view& text) {
+    const auto start = std::ranges::find_if(text, IsInWord),
+               end = std::find_if_not(start, text.end(), IsInWord);
+    const std::string_view word(start, end);
+    text = {end, text.end()};
+    return word;
+}
+
+// What follows when each typed word begins one of the name's, in order.
+std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed) {
+    std::optional<std::string_view> rest;
+    for (std::string_view wanted = TakeWord(typed); !wanted.empty(); wanted = TakeWord(typed)) {
+        std::string_view word = TakeWord(name);
+        while (!word.empty() && !word.starts_with(wanted)) word = TakeWord(name);
+        if (word.empty()) return {};
+        rest.emplace(word.begin() + wanted.size(), name.end());
+    }
+    return rest;
+}
+
 }  // namespace
 
 struct AddressSearch::StreetMatches {
@@ -87,6 +111,34 @@ auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> Str
     return {-1, -1, NextCharacters(index_.Codepage())};
 }
 
+// "R. Miguel Bombarda" is "Rua de Miguel Bombarda".
+auto AddressSearch::FindStreetsByWords(int town, std::string_view typed) -> StreetMatches {
+    StreetMatches matches{-1, -1, NextCharacters(index_.Codepage())};
+    const auto& [prefixes, suffixes] = tables_.Types();
+    const auto [first, end] = tables_.GroupsOf(town);
+    for (int number = first; number < end; number++) {
+        const IndexTables::HeldGroup group = tables_.LoadCache(number);
+        const char* const names = group->SearchNames(index_.Codepage()).data();
+        matches.groups.push_back(group);
+        for (auto [street, last] = group->StreetsOf(town); street < last; street++) {
+            const TCalleCMP found = group->Street(street);
+            std::string name = Folded(TypeText(prefixes, found.head.prefix));  // "Calle Mayor"
+            name.append(" ").append(names + group->NameStart(street));
+            name.append(" ").append(Folded(TypeText(suffixes, found.head.suffix)));
+            while (name.ends_with(' ')) name.pop_back();
+            const std::optional<std::string_view> rest = AfterWords(name, typed);
+            if (!rest) continue;
+            matches.count++;
+            if (!rest->empty()) matches.next.AddFirstOf(*rest);
+            (rest->empty() ? matches.ending : matches.others).push_back(found);
+        }
+    }
+    // the shortest name comes first
+    std::ranges::stable_sort(matches.ending, std::greater(),
+                             [](const TCalleCMP& street) { return street.Name().size(); });
+    return matches;
+}
+
 TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     const AreaTable& areas = tables_.Areas();
     TGeoCode result = query_;
@@ -145,6 +197,7 @@ int AddressSearch::Busca_Calles(int town) {
               suffix = FindType(tables_.Types().suffixes, query_.suffix);
     StreetMatches matches = FindStreets(town, typed, prefix, suffix);
     if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
+    if (!matches.count && flags_ & SEARCH_ByWords) matches = FindStreetsByWords(town, typed);
     next = matches.next.Text();
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);

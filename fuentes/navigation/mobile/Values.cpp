@@ -7,6 +7,7 @@
 #include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/mobile/MobileParts.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "tracks/TDatosPuntoTrack.h"
 #include "waypoints/routes/TRuta.h"
 #include "waypoints/routes/TRutaOnRoad.h"
@@ -659,7 +660,7 @@ bool TDatosMovilMovingMap::Values::NavigatingTo() {
 auto TDatosMovilMovingMap::Values::RestByRoad() const -> std::optional<Rest> {
     const int count = m.laterStops ? m.laterStops->Numero() : 0;
     const TBalizasBase& all = *m.Itinerario->waypoint_holder;
-    const int passed = m.Itinerario_Paso - (all.Numero() - 1 - count);
+    const int passed = count - StopsAfter(all, m.Itinerario_Paso);
     if (!count || passed < 0 || passed > count) return {};
     const TGeoCode &end = *m.laterStops->ElemN(count - 1), *const here = m.laterStops->ElemN(passed - 1);
     if (end.itinerary_time < 0 || end.position != all[all.Numero() - 1].Coord) return {};

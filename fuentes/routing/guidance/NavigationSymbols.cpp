@@ -5,7 +5,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
-#include "waypoints/TBaliza.h"
+#include "waypoints/TBalizasBase.h"
 
 namespace {
 
@@ -118,6 +118,29 @@ void SetNavigationSymbolWpt(TBaliza& waypoint) {
         return;
     waypoint.SetSubString(TBaliza::Overlay, overlay);
     waypoint.SetSubString(TBaliza::Symbol, picture);
+}
+
+// GPX files hold only the name of a picture.
+bool IsTurn(const TBaliza& waypoint) {
+    const std::string_view picture = waypoint.GetSubString(TBaliza::Symbol);
+    const size_t start = picture.find_last_of("/\\") + 1;
+    const std::string_view name = picture.substr(start), archive = picture.substr(0, start ? start - 1 : 0);
+    return start
+               ? archive.ends_with("navigation.zip") || archive.ends_with("navigation_night.zip")
+               : name.starts_with("Roundpoint_") || std::ranges::any_of(kFiles, [&](const SymbolFiles& row) {
+                     return row.picture && row.picture == name;
+                 });
+}
+
+int StopFrom(const TBalizasBase& route, int index, int step) {
+    while (index > 0 && index < route.Numero() - 1 && IsTurn(route[index])) index += step;
+    return index;
+}
+
+int StopsAfter(const TBalizasBase& route, int index) {
+    int count = 0;
+    while (route.Existe(index = StopFrom(route, index + 1))) count++;
+    return count;
 }
 
 // ---- Words

@@ -3,6 +3,7 @@
 #include "base/Vectors.h"
 
 class TBaliza;
+class TBalizasBase;
 
 // The instructions of a road route, with their pictures and their spoken words. A waypoint keeps its
 // instruction in `Codigo`, and the turn through a roundabout in `SubCodigo`.
@@ -73,6 +74,12 @@ bool EsSimboloEntraRotonda(int symbol, bool onlyLeft);  // with a numbered exit
 // False, and `file` as it was: it has none. RefreshNavigateSymbol is in document/collections/TVecRutas.h.
 bool GetNavigateSymbol(int symbol, TStringNomFitx& file);
 void SetNavigationSymbolWpt(TBaliza& waypoint);
+
+// A road route from a file knows its turns only by their pictures; they are no places to stop.
+bool IsTurn(const TBaliza& waypoint);
+// The stop there, or else the next one in the direction of `step`. Both ends are stops.
+int StopFrom(const TBalizasBase& route, int index, int step = 1);
+int StopsAfter(const TBalizasBase& route, int index);  // how many
 
 void Set_Voice_Sound_Path(const char* name, TStringNomFitx& file, bool extract);  // extract: a temporary copy
 bool GetNavigateSound(int symbol, TStringNomFitx& file);

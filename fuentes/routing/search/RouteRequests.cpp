@@ -68,9 +68,11 @@ public:
         RouteEnds ends(networks_, request_);
         ends.LeaveFootpaths();
         if (request_.Ruta->route_flag) return FollowRoadAhead();
-        if (!Search(onlyMeasured) &&
-            (monitor_.HayStop() || !ends.LeaveCutOffRoads(false) || !Search(onlyMeasured)))
-            return false;
+        if (!Search(onlyMeasured)) {
+            if (monitor_.HayStop() || !ends.LeaveCutOffRoads(false)) return false;
+            request_.Tiempos.failedPasses = 1;  // all that as a whole
+            if (!Search(onlyMeasured)) return false;
+        }
         return !request_.onFootpaths || !rules.ByCar() || KeepOffFootpaths(ends, onlyMeasured);
     }
 

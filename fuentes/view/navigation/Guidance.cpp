@@ -173,10 +173,11 @@ bool DriveTo(TVisor_VarnoGPS& view, Mobile& mobile, TGeoCode to, int symbol, boo
 
 // The list ends with the stops after that one, where they are now. It may begin with earlier ones.
 bool EndsWithStopsAfter(TListaGeoCodes& list, TBalizasBase& all, int index) {
-    const int count = list.Numero(), last = all.Numero() - 1;
-    if (count < last - index) return false;
-    for (int i = last; i >= index && i > last - count; i--)
-        if (list.ElemN(count - 1 - (last - i))->position != all[i].Coord) return false;
+    int listed = list.Numero() - StopsAfter(all, index);
+    if (listed < 0) return false;
+    if (listed > 0 && list.ElemN(listed - 1)->position != all[index].Coord) return false;
+    while (all.Existe(index = StopFrom(all, index + 1)))
+        if (list.ElemN(listed++)->position != all[index].Coord) return false;
     return true;
 }
 
@@ -192,7 +193,7 @@ void AskForLaterStops(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index) {
     TBalizasBase& all = *line.waypoint_holder;
     if (!mobile || line.EsTrack() || !all.Existe(index + 1) || KnowsLaterStops(*mobile, all, index)) return;
     mobile->laterStops = std::make_unique<TListaGeoCodes>();
-    for (int i = index + 1; all.Existe(i); i++) {
+    for (int i = index; all.Existe(i = StopFrom(all, i + 1));) {
         auto stop = std::make_unique<TGeoCode>();
         stop->position = all[i].Coord;
         mobile->laterStops->entries.Anyade(stop.release());
@@ -310,8 +311,9 @@ void TellStraightLegs(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, bo
     constexpr int kMostNames = 4;
     TBalizasBase& all = *line.waypoint_holder;
     DString names;
-    for (int i = index; all.Existe(i) && (i == index || !onlyThis); i++) {
-        if (i == index + kMostNames) {
+    int told = 0;
+    for (int i = index; all.Existe(i) && (!told || !onlyThis); i = StopFrom(all, i + 1)) {
+        if (told++ == kMostNames) {
             names << "...";
             break;
         }
@@ -355,6 +357,7 @@ int FirstStop(TVisor_VarnoGPS& view, TTrackRutaBase& line) {
 // By road if there is one, else straight. False: no later leg has a road either, or the user didn't want it,
 // and the line itself is to be followed.
 bool BeginLeg(TVisor_VarnoGPS& view, TTrackRutaBase& line, int index, const TGeoCode* address) {
+    index = StopFrom(*line.waypoint_holder, index);
     if (line.Existe(index + 1) && StandsAt(view, (*line.waypoint_holder)[index].Coord))
         return BeginLeg(view, line, index + 1, nullptr);
     const ElementRef<TTrackRutaBase> kept = &line;
@@ -565,7 +568,7 @@ void KeepStep(TVisor_VarnoGPS& view) {
     int last = -1;
     for (size_t i = state.behind.size(); i > 0 && last < 0; i--) last = stops.Busca(state.behind[i - 1]);
     const bool isUnclear = last > own || (last < 0 && !state.behind.empty());
-    mobile->Itinerario_Paso = own >= 0 && isUnclear ? own : last + 1;
+    mobile->Itinerario_Paso = own >= 0 && isUnclear ? own : StopFrom(stops, last + 1);
 }
 
 // ---- Going somewhere
@@ -769,7 +772,8 @@ void Actu_OffRoad_OnRoad(TVisor_VarnoGPS& view) {
         RecalculaRutaRouting(view);
     } else if (TTrackRutaBase* itinerary = mobile->Itinerario;
                itinerary && !(IsOnRoad() && line && line->EsRutaOnRoad())) {
-        Ini_Navegacion_Ruta(view, *itinerary, mobile->Itinerario_Paso);
+        const int former = StopFrom(*itinerary->waypoint_holder, mobile->Itinerario_Paso - 1, -1);
+        Ini_Navegacion_Ruta(view, *itinerary, former + 1);  // off the roads each turn is a place to go to
     } else if (IsOnRoad()) {
         if (!line && mobile->Wpt_Destino) Moving_Map_Goto_Waypoint(view, *mobile->Wpt_Destino);
         if (line && line->EsRuta() && !line->EsRutaOnRoad())

@@ -9,6 +9,7 @@
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TKelmLogger.h"
+#include "routing/guidance/NavigationSymbols.h"
 #include "routing/search/TDadesCamiCurt.h"
 #include "view/Messages.h"
 #include "view/commands/PlayCommands.h"
@@ -113,7 +114,8 @@ CommandRow StepRow(TComandasVarnoGPS id, int step) {
         KeepStep(call.view);
         const int stop = mobile->Itinerario_Paso + step;
         mobile->Navegacion_Cambia_Baliza(step);
-        if (TTrackRutaBase* itinerary = mobile->Itinerario) Ini_Navegacion_Ruta(call.view, *itinerary, stop);
+        if (TTrackRutaBase* itinerary = mobile->Itinerario)
+            Ini_Navegacion_Ruta(call.view, *itinerary, StopFrom(*itinerary->waypoint_holder, stop, step));
         call.view.Invalidate(nullptr);
         call.view.Actu_Checks_Global();
     };

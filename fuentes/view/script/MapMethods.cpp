@@ -182,12 +182,12 @@ void CreateBorderPolygonDegreesStr(Call call) {
 }
 
 void GeoCode_To_Coord(Call call) {
-    constexpr int kPlaceStreets = 1;
     TGeoCode address;
     address.Lee_StrParams(call.GetAsString(0));
     VectorP<TGeoCode> found(1, 1);
     DString ignored;
-    Loaded(call).Geocode_a_Coords(address, found, kPlaceStreets, 1, ignored, TPuntoCoord());
+    for (const int flags : {+SEARCH_Place, SEARCH_Place | SEARCH_ByWords})
+        if (!found.Numero()) Loaded(call).Geocode_a_Coords(address, found, flags, 1, ignored, TPuntoCoord());
     Verifica(found.Numero(), "GeoCode Not found!");
     call.Return(NewCoordinate(found[0].position));
 }
