@@ -71,7 +71,7 @@ METRES_PER_DEGREE = 111195
 EDITION = "ed1"
 new_nodes = count(10**12)  # that the extract doesn't have
 
-Address = namedtuple("Address", "street number postcode city at")
+Address = namedtuple("Address", "number street postcode city at")
 House = namedtuple("House", "along number postcode street city")  # metres along its piece
 Turn = namedtuple("Turn", "source node target")  # two pieces and the node between
 
@@ -235,11 +235,9 @@ class Extract(osmium.SimpleHandler):
         self.apply_file(str(path), locations=True)
 
     def take_spot(self, tags, at):
-        number = leading_number(tags.get("addr:housenumber", ""))
-        if number > 0 and "addr:street" in tags:
-            texts = (intern(tags.get(f"addr:{key}", "")) for key in ("street", "postcode", "city"))
-            street, postcode, city = texts
-            self.addresses.append(Address(street, number, postcode, city, at))
+        number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
+        if number > 0 and re.search(r"\w", street):
+            self.addresses.append(Address(number, *map(intern, (street, tags.get("addr:postcode", ""), tags.get("addr:city", ""))), at))
         for key in "amenity", "tourism":
             if tags.get(key) in PLACES:
                 self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), bytes(point(at).ExportToWkb())))
