@@ -3,7 +3,7 @@
 set(home lib/VarnoGPS)
 file(MAKE_DIRECTORY ${PROJECT_BINARY_DIR}/links)
 install(DIRECTORY ${PROJECT_BINARY_DIR}/data ${PROJECT_BINARY_DIR}/plugins DESTINATION ${home} USE_SOURCE_PERMISSIONS)
-install(PROGRAMS ${PROJECT_BINARY_DIR}/VarnoWebView.so DESTINATION ${home})
+install(PROGRAMS ${PROJECT_BINARY_DIR}/VarnoWebView.so ${PROJECT_SOURCE_DIR}/tests/mapimport/sources_from_osm.py DESTINATION ${home})
 foreach(program VarnoGPSPerdo VarnoGPSDownloader VarnoGPSDownloader2)
   if(TARGET ${program})
     install(TARGETS ${program} DESTINATION ${home})

@@ -34,10 +34,13 @@ protected:
 
     std::vector<Trip> RandomTrips(size_t count) {
         std::mt19937 random(38);
-        const auto junction = [&] {
+        const auto junction = [&] {  // of roads for cars
             TNodoMapa3 node;
-            while (Network().GetNodo3(int(random() % Network().NodeCount()), node) < 3) {
-            }
+            int roads;
+            do {
+                roads = Network().GetNodo3(int(random() % Network().NodeCount()), node);
+                for (int i = node.Numero() - 1; i >= 0; i--) roads -= node.Link(i).category == ROAD_Walking;
+            } while (roads < 3);
             return node.GetCoords();
         };
         std::vector<Trip> trips(count);
@@ -90,7 +93,7 @@ protected:
 };
 
 TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
-    Convert("--made-up 300");
+    Convert("--made-up 300 --seed 2");
     Shell("planetsplitter --prune-none --tagging=/usr/share/routino/tagging.xml osm/roads.osm");
     std::vector<Trip> trips;
     std::vector<double> expected;
@@ -100,9 +103,11 @@ TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
         ASSERT_EQ(Job(job), "");
         OpenNewest(format);
         EXPECT_TRUE(Network(true).EsOk());
-        if (trips.empty())
-            std::ranges::transform(trips = RandomTrips(100), back_inserter(expected),
-                                   [&](const Trip& trip) { return OtherRoutersMetres(trip); });
+        if (trips.empty())  // some lead through closed streets alone, where that router doesn't go
+            for (const Trip& trip : RandomTrips(110))
+                if (const double metres = OtherRoutersMetres(trip); metres > 0 && trips.size() < 100)
+                    trips.push_back(trip), expected.push_back(metres);
+        ASSERT_EQ(trips.size(), 100);
         EXPECT_GE(CountAlike(Lengths(trips), expected, 0.05), 90);
         // Between the two houses that share the number.
         EXPECT_LT(Distancia(Search("country=Liechtenstein;city=Schaan;street=Im Rösle;streetnum=8"),

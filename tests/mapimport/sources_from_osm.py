@@ -8,10 +8,14 @@ import argparse
 import math
 import random
 import re
+import unicodedata
+from array import array
 from collections import Counter, defaultdict, namedtuple
 from dataclasses import dataclass, field, replace
-from itertools import count
+from functools import cached_property, lru_cache
+from itertools import chain, count, filterfalse, groupby, pairwise
 from pathlib import Path
+from sys import intern
 from xml.sax.saxutils import quoteattr
 
 import osmium
@@ -21,14 +25,23 @@ ogr.UseExceptions()
 
 # What each kind of road, area, line and place is in each format. `layer` is the factory's own id.
 RoadKind = namedtuple("RoadKind", "layer kmh mp navteq")
+TRACK, FOOTPATH = RoadKind(25, 15, 0x0A, 5), RoadKind(12, 5, 0x0E, 5)
 ROADS = {
     "motorway": RoadKind(0, 120, 0x01, 1), "motorway_link": RoadKind(0, 60, 0x09, 1),
     "trunk": RoadKind(1, 100, 0x02, 2), "trunk_link": RoadKind(1, 50, 0x08, 2),
-    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x08, 2),
+    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x02, 2),
     "secondary": RoadKind(2, 70, 0x03, 3), "secondary_link": RoadKind(2, 40, 0x03, 3),
     "tertiary": RoadKind(3, 60, 0x05, 4), "tertiary_link": RoadKind(3, 40, 0x05, 4),
     "unclassified": RoadKind(4, 50, 0x00, 5), "residential": RoadKind(6, 30, 0x06, 5),
-    "living_street": RoadKind(7, 10, 0x06, 5), "service": RoadKind(7, 20, 0x07, 5)}
+    "living_street": RoadKind(7, 10, 0x06, 5), "service": RoadKind(7, 20, 0x07, 5),
+    "track": TRACK}
+PATHS = {  # for walkers
+    "pedestrian": RoadKind(8, 5, 0x0D, 5), "footway": FOOTPATH, "path": FOOTPATH, "bridleway": FOOTPATH,
+    "steps": RoadKind(13, 2, 0x0F, 5), "cycleway": RoadKind(14, 18, 0x10, 5), "track": FOOTPATH}
+# Who may use a road: of these tags the first that is there counts.
+DRIVING, WALKING = ("motorcar", "motor_vehicle", "vehicle", "access"), ("foot", "access")
+CLOSED = {"no", "private", "agricultural", "forestry", "delivery", "customers", "permit", "emergency"}
+BARRIERS = {"bollard", "block", "cycle_barrier", "stile", "kissing_gate", "turnstile", "jersey_barrier"}
 Kind = namedtuple("Kind", "layer mp navteq teleatlas")
 WATER, FOREST, RAILWAY = Kind(7171, 0x3C, 500421, 4310), Kind(7173, 0x50, 900202, 7120), Kind(7937, 0x14, 0, 4210)
 AREAS = {
@@ -52,12 +65,20 @@ PLACES = {
 SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
     "city": Kind(8195, 0x0600, 200000, 7), "town": Kind(8196, 0x0A00, 20000, 9), "village": Kind(8197, 0x0D00, 2000, 11),
     "hamlet": Kind(8198, 0x0D00, 0, 12)}
+WITHOUT_HOUSES = "motorway", "motorway_link", "trunk", "trunk_link"
+TOWN_LEVELS = "8", "7", "6"  # the admin_level of towns, the one that counts first in front
 METRES_PER_DEGREE = 111195
 EDITION = "ed1"
 new_nodes = count(10**12)  # that the extract doesn't have
 
-Thing = namedtuple("Thing", "kind name geometry")
+Address = namedtuple("Address", "number street postcode city at")
+House = namedtuple("House", "along number postcode street city")  # metres along its piece
 Turn = namedtuple("Turn", "source node target")  # two pieces and the node between
+
+
+class Thing(namedtuple("Thing", "kind name wkb")):
+    __slots__ = ()
+    geometry = property(lambda self: ogr.CreateGeometryFromWkb(self.wkb))
 
 
 @dataclass(eq=False)
@@ -67,32 +88,38 @@ class Town:
     number: int = 0
 
 
-@dataclass(eq=False)
+@dataclass(eq=False, slots=True)
 class Piece:
-    """A road from one junction to the next. Points are (longitude, latitude)."""
+    """A road from one junction to the next."""
     way: int
     tags: dict
-    nodes: list
-    points: list
+    nodes: array
+    places: array  # longitude and latitude in turn: a list of points takes seven times the memory
+    for_walkers: bool
+    toll: bool
     id: int = 0
-    town: Town = None
+    towns: tuple = (0, 0)  # the numbers of those that list it
     tmc: str = ""
-    houses: tuple = field(default_factory=lambda: ([], []))  # left and right: (metres along, number, postcode)
+    houses: tuple = ((), ())  # left and right
 
-    kind = property(lambda self: ROADS[self.tags["highway"]])
+    points = property(lambda self: list(zip(self.places[::2], self.places[1::2])))
+    kind = property(lambda self: PATHS.get(self.tags["highway"], PATHS["pedestrian"]) if self.for_walkers else ROADS[self.tags["highway"]])
     name = property(lambda self: self.tags.get("name", ""))
-    roundabout = property(lambda self: self.tags.get("junction") == "roundabout")
-    ramp = property(lambda self: self.tags["highway"].endswith("_link"))
-    toll = property(lambda self: self.tags.get("toll") == "yes")
+    roundabout = property(lambda self: not self.for_walkers and self.tags.get("junction") == "roundabout")
+    ramp = property(lambda self: not self.for_walkers and self.tags["highway"] in ("motorway_link", "trunk_link"))
     tunnel = property(lambda self: self.tags.get("tunnel") == "yes")
     level = property(lambda self: leading_number(self.tags.get("layer", "")))
     ends = property(lambda self: (self.nodes[0], self.nodes[-1]))
-    metres = property(lambda self: sum(math.hypot(*offset(a, b)) for a, b in zip(self.points, self.points[1:])))
+    middle = property(lambda self: self.points[len(self.nodes) // 2])
+    metres = property(lambda self: sum(math.hypot(*offset(a, b)) for a, b in pairwise(self.points)))
 
     @property
     def oneway(self):
-        usual = "yes" if self.roundabout or self.tags["highway"] == "motorway" else "no"
+        usual = "yes" if self.tags.get("junction") == "roundabout" or self.tags["highway"] == "motorway" else "no"
         return {"yes": 1, "true": 1, "1": 1, "-1": -1}.get(self.tags.get("oneway", usual), 0)
+
+    def part(self, first, last):
+        return replace(self, nodes=self.nodes[first:last + 1], places=self.places[2 * first:2 * last + 2])
 
     def may_leave(self, node):
         return not self.oneway or node == self.ends[self.oneway < 0]
@@ -102,11 +129,15 @@ class Piece:
 
     def numbers(self, side):
         """The first and the last house number of that side, as the road is drawn."""
-        along = [number for _, number, _ in sorted(self.houses[side])] or [0]
+        along = [house.number for house in sorted(self.houses[side])] or [0]
         return (min(along), max(along))[::1 if along[0] <= along[-1] else -1]
 
     def postcode(self, side):
-        return next((code for _, _, code in self.houses[side] + self.houses[not side] if code), "")
+        return next((house.postcode for own in (side, not side) for house in self.houses[own] if house.postcode), "")
+
+
+def spread_of_numbers(piece):
+    return max(abs(last - first) for first, last in map(piece.numbers, (0, 1)))
 
 
 def leading_number(text):
@@ -146,47 +177,97 @@ def polygon(points):
     return made
 
 
+def box(west, south, east, north):
+    return polygon([(west, south), (west, north), (east, north), (east, south)])
+
+
 def bounds(pieces, margin=0.005):
-    longitudes, latitudes = zip(*(at for piece in pieces for at in piece.points))
+    longitudes, latitudes = ([at[i] for piece in pieces for at in piece.points] for i in (0, 1))
     return min(longitudes) - margin, min(latitudes) - margin, max(longitudes) + margin, max(latitudes) + margin
+
+
+class Cells:
+    """Things by where they are, so that only those around a place are asked."""
+
+    def __init__(self, metres, latitude):
+        self.height = metres / METRES_PER_DEGREE
+        self.width = self.height / math.cos(math.radians(latitude))
+        self.things = defaultdict(list)
+
+    def cell(self, at):
+        return int(at[0] // self.width), int(at[1] // self.height)
+
+    def add(self, thing, points):
+        """Into each cell that the box around two points in a row touches."""
+        cells = set()
+        for a, b in zip(points, points[1:] or points):
+            (x, y), (x2, y2) = self.cell(a), self.cell(b)
+            cells.update((i, k) for i in range(min(x, x2), max(x, x2) + 1) for k in range(min(y, y2), max(y, y2) + 1))
+        for cell in cells:
+            self.things[cell].append(thing)
+
+    def around(self, cell, rings=1):
+        reach = range(-rings, rings + 1)
+        return [thing for i in reach for k in reach for thing in self.things.get((cell[0] + i, cell[1] + k), ())]
 
 
 # ---- Reading ----
 
+def told(tags, keys):
+    return next((tags[key] for key in keys if key in tags), "")
+
+
+def is_open(tags, usually=True):
+    """To cars."""
+    access = told(tags, DRIVING)
+    return not CLOSED.issuperset(access.split(";")) if access else usually
+
+
 class Extract(osmium.SimpleHandler):
+    ROAD_TAGS = "highway", "name", "oneway", "junction", "tunnel", "layer", "maxspeed", "lanes"
+
     def __init__(self, path):
         super().__init__()
-        self.roads, self.restrictions, self.addresses = [], [], []
+        self.roads, self.restrictions, self.addresses, self.barriers = [], [], [], set()
         self.areas, self.lines, self.places, self.settlements = [], [], [], []
         self.boundaries = defaultdict(list)
         self.shapes = osmium.geom.WKBFactory()
         self.apply_file(str(path), locations=True)
 
     def take_spot(self, tags, at):
-        number = leading_number(tags.get("addr:housenumber", ""))
-        if number > 0 and "addr:street" in tags:
-            self.addresses.append((tags["addr:street"], number, tags.get("addr:postcode", ""), at))
+        number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
+        if number > 0 and re.search(r"\w", street):
+            self.addresses.append(Address(number, *map(intern, (street, tags.get("addr:postcode", ""), tags.get("addr:city", ""))), at))
         for key in "amenity", "tourism":
             if tags.get(key) in PLACES:
-                self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), point(at)))
+                self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), bytes(point(at).ExportToWkb())))
 
     def node(self, node):
         if not node.tags:
             return
-        at = (node.location.lon, node.location.lat)
-        self.take_spot(node.tags, at)
-        if node.tags.get("place") in SETTLEMENTS and "name" in node.tags:
-            self.settlements.append(Thing(SETTLEMENTS[node.tags["place"]], node.tags["name"], point(at)))
+        tags, at = node.tags, (node.location.lon, node.location.lat)
+        self.take_spot(tags, at)
+        if tags.get("place") in SETTLEMENTS and "name" in tags:
+            self.settlements.append(Thing(SETTLEMENTS[tags["place"]], tags["name"], bytes(point(at).ExportToWkb())))
+        if "barrier" in tags and not is_open(tags, tags["barrier"] not in BARRIERS and tags.get("locked") != "yes"):
+            self.barriers.add(node.id)
 
     def way(self, way):
+        tags = way.tags
         known = [node for node in way.nodes if node.location.valid()]
         points = [(node.lon, node.lat) for node in known]
         if len(points) < 2:
             return
-        if way.tags.get("highway") in ROADS and way.tags.get("area") != "yes":
-            self.roads.append(Piece(way.id, dict(way.tags), [node.ref for node in known], points))
-        self.lines += [Thing(kind, way.tags.get("name", ""), line(points)) for (key, value), kind in LINES.items() if way.tags.get(key) == value]
-        self.take_spot(way.tags, tuple(sum(values) / len(points) for values in zip(*points)))
+        kind = tags.get("highway")
+        if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
+            own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
+            # Walkers avoid toll roads, and so they do those that are closed to all.
+            toll = tags.get("toll") == "yes" or told(tags, WALKING) in ("no", "private")
+            self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
+                                    kind not in ROADS or not is_open(tags, kind != "track"), toll))
+        self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
+                       for (key, value), kind in LINES.items() if tags.get(key) == value]
+        self.take_spot(tags, tuple(sum(values) / len(points) for values in zip(*points)))
 
     def area(self, area):
         tags = area.tags
@@ -194,9 +275,9 @@ class Extract(osmium.SimpleHandler):
         level = tags.get("admin_level") if tags.get("boundary") == "administrative" and "name" in tags else None
         if not (kind or level) or not area.num_rings()[0]:
             return
-        outline = ogr.CreateGeometryFromWkb(bytes.fromhex(self.shapes.create_multipolygon(area)))
+        outline = bytes.fromhex(self.shapes.create_multipolygon(area))
         if level:
-            self.boundaries[level].append(Town(tags["name"], outline))
+            self.boundaries[level].append(Town(tags["name"], ogr.CreateGeometryFromWkb(outline)))
         else:
             self.areas.append(Thing(kind, tags.get("name", ""), outline))
 
@@ -207,30 +288,44 @@ class Extract(osmium.SimpleHandler):
             self.restrictions.append((relation.tags["restriction"].startswith("only"), *map(members.get, roles)))
 
 
-def cut_roads(roads):
-    """At shared nodes; and once more where a piece would have the same ends as another, for MP bans name only those."""
-    uses = Counter(node for road in roads for node in road.nodes)
-    part = lambda road, first, last: Piece(road.way, road.tags, road.nodes[first:last + 1], road.points[first:last + 1])
-    waiting = []
+def cut_roads(roads, barriers):
+    """At shared nodes and barriers; and once more where a piece would have the same ends as another, for MP bans name only those."""
+    known, cuts = set(), set(barriers)
     for road in roads:
-        cuts = [i for i, node in enumerate(road.nodes) if uses[node] > 1 or i in (0, len(road.nodes) - 1)]
-        waiting += [part(road, first, last) for first, last in zip(cuts, cuts[1:])]
+        for node in road.nodes:
+            (cuts if node in known else known).add(node)
+    waiting = []
+    while roads:  # they would take as much memory as the pieces
+        road = roads.pop()
+        ends = [i for i, node in enumerate(road.nodes) if node in cuts or i in (0, len(road.nodes) - 1)]
+        waiting += [road.part(first, last) for first, last in zip(ends, ends[1:])]
     waiting.sort(key=lambda piece: -len(piece.nodes))
     pieces = {}
     while waiting:
         piece = waiting.pop()
-        ends, middle = frozenset(piece.ends), len(piece.nodes) // 2
-        if len(ends) == 2 and ends not in pieces:
+        ends, middle = tuple(sorted(piece.ends)), len(piece.nodes) // 2
+        if ends[0] != ends[1] and ends not in pieces:
             pieces[ends] = piece
         elif len(piece.nodes) > 2:
-            waiting += [part(piece, 0, middle), part(piece, middle, len(piece.nodes) - 1)]
+            waiting += [piece.part(0, middle), piece.part(middle, len(piece.nodes) - 1)]
     return list(pieces.values())
+
+
+def close_at_barriers(pieces, barriers):
+    """Of the roads that meet at a barrier only the longest stays open to cars."""
+    meeting = defaultdict(list)
+    for piece in pieces:
+        for node in barriers.intersection(piece.ends):
+            meeting[node].append(piece)
+    for some in meeting.values():
+        for piece in sorted((piece for piece in some if not piece.for_walkers), key=lambda piece: piece.metres)[:-1]:
+            piece.for_walkers = True
 
 
 def nearest_on(piece, at):
     """The distance, the metres along the piece, and the side: 0 for the left."""
     best, along = (math.inf, 0, 0), 0
-    for a, b in zip(piece.points, piece.points[1:]):
+    for a, b in pairwise(piece.points):
         (dx, dy), (x, y) = offset(a, b), offset(a, at)
         length = math.hypot(dx, dy) or 1e-9
         ahead = min(max((x * dx + y * dy) / length, 0), length)
@@ -243,29 +338,107 @@ def cut_at_houses(piece, farthest=40):
     """Where a house would be found too far from its place: numbers are spread evenly from the first to the last."""
     def error(side, house):
         first, last = piece.numbers(side)
-        return abs((house[1] - first) / ((last - first) or 1) * piece.metres - house[0])
+        return abs((house.number - first) / ((last - first) or 1) * piece.metres - house.along)
 
+    if not any(piece.houses):
+        return [piece]
     end = piece.metres - 1
-    houses = [(error(side, house), min(house[0], end)) for side in (0, 1) for house in piece.houses[side]]
+    houses = [(error(side, house), min(house.along, end)) for side in (0, 1) for house in piece.houses[side]]
     inside = [house for house in houses if house[1] > 1]
     if not inside or max(houses)[0] < farthest:
         return [piece]
     cut, along = max(inside)[1], 0
-    for i, (a, b) in enumerate(zip(piece.points, piece.points[1:]), 1):
+    for i, (a, b) in enumerate(pairwise(piece.points), 1):
         length = math.hypot(*offset(a, b))
         if along + length > cut:
             break
         along += length
-    node, share = next(new_nodes), (cut - along) / length
-    at = tuple(x + (y - x) * share for x, y in zip(a, b))
-    before = replace(piece, nodes=piece.nodes[:i] + [node], points=piece.points[:i] + [at], houses=([], []))
-    behind = replace(piece, nodes=[node] + piece.nodes[i:], points=[at] + piece.points[i:], houses=([], []))
+    node, share = array("q", [next(new_nodes)]), (cut - along) / length
+    at = array("d", (x + (y - x) * share for x, y in zip(a, b)))
+    before = replace(piece, nodes=piece.nodes[:i] + node, places=piece.places[:2 * i] + at, houses=([], []))
+    behind = replace(piece, nodes=node + piece.nodes[i:], places=at + piece.places[2 * i:], houses=([], []))
     for side, houses in enumerate(piece.houses):
-        before.houses[side].extend(house for house in houses if house[0] < cut)
-        behind.houses[side].extend((along - cut, *rest) for along, *rest in houses if along >= cut)
-        if before.houses[side] and behind.houses[side]:  # numbers go on from the one to the other
-            before.houses[side].append((cut, *min(behind.houses[side])[1:]))
+        before.houses[side].extend(house for house in houses if house.along < cut)
+        behind.houses[side].extend(house._replace(along=house.along - cut) for house in houses if house.along >= cut)
+        if before.houses[side] and behind.houses[side]:  # numbers go on from the one to the other, unless the first has that one
+            onward, (lowest, highest) = min(behind.houses[side]), sorted(before.numbers(side))
+            if not lowest <= onward.number <= highest:
+                before.houses[side].append(onward._replace(along=cut))
     return cut_at_houses(before) + cut_at_houses(behind)
+
+
+# ---- Addresses ----
+
+@lru_cache(maxsize=1000)
+def words(name):
+    """Its words without accents and capitals."""
+    plain = "".join(letter for letter in unicodedata.normalize("NFKD", name) if not unicodedata.combining(letter))
+    return re.findall(r"\w+", plain.casefold())
+
+
+def begins(short, long):
+    """Whether each word of the one begins one of the other, in order: "R. Bombarda", "Rua de Bombarda"."""
+    rest = iter(long)
+    return all(any(word.startswith(start) for word in rest) for start in short)
+
+
+def are_alike(street, other, least=4):
+    """Addresses say "Mill Lane" or "Mill Ln." where the road is called "Mill Ln"."""
+    short, long = sorted(map(words, (street, other)), key=lambda some: sum(map(len, some)))
+    letters = "".join(short)
+    return len(letters) >= least and ("".join(long).startswith(letters) or begins(short, long))
+
+
+def known_name(piece):
+    """That by which its houses are looked for, where the road has none or one that doesn't fit."""
+    street = Counter(house.street for houses in piece.houses for house in houses).most_common(1)[0][0]
+    fits = lambda short, long: begins(short, long) and long[-1].startswith(short[-1])
+    return next((name for name in re.split(r"; *", piece.name) if fits(words(street), words(name))), street)
+
+
+@dataclass(eq=False)
+class District:
+    """What lies within a boundary, or else nearer to this city, town or village than to others."""
+    name: str
+    outline: ogr.Geometry = None
+    cities: Counter = field(default_factory=Counter)  # which the addresses there name
+
+    def __post_init__(self):
+        self.prepared = self.outline and self.outline.CreatePreparedGeometry()
+
+    @cached_property
+    def usual(self):
+        return max(self.cities, key=self.cities.get, default=self.name)
+
+    def city(self, name):
+        """A rare spelling counts as the usual one."""
+        own, most = self.cities[name], self.cities[self.usual]
+        return self.usual if own < most and own <= max(most / 20, 2) else name
+
+
+class Districts:
+    def __init__(self, boundaries, settlements, latitude, metres=5000):
+        self.boundaries, self.settlements, self.near = Cells(metres, latitude), Cells(metres, latitude), {}
+        self.elsewhere = [((0, 0), District("Town"))]
+        for town in (town for level in TOWN_LEVELS for town in boundaries[level]):
+            west, east, south, north = town.outline.GetEnvelope()
+            self.boundaries.add(District(town.name, town.outline), [(west, south), (east, north)])
+        for thing in settlements:
+            if thing.kind != SETTLEMENTS["hamlet"]:
+                at = thing.geometry.GetPoint_2D()
+                self.settlements.add((at, District(thing.name)), [at])
+
+    def settlements_near(self, cell):
+        """Those that may be the nearest to a place in the cell, and where they are."""
+        if cell not in self.near:
+            rings = next((rings for rings in (1, 2, 4, 8, 16, 32) if self.settlements.around(cell, rings)), 0)
+            self.near[cell] = self.settlements.around(cell, 2 * rings + 1) or self.elsewhere
+        return self.near[cell]
+
+    def around(self, at):
+        spot, cell = point(at), self.boundaries.cell(at)
+        bounded = next((district for district in self.boundaries.around(cell, 0) if district.prepared.Contains(spot)), None)
+        return bounded or min(self.settlements_near(cell), key=lambda settlement: math.hypot(*offset(at, settlement[0])))[1]
 
 
 class Country:
@@ -273,13 +446,20 @@ class Country:
 
     def __init__(self, extract, seed, made_up):
         self.things, self.chance = extract, random.Random(seed)
-        self.pieces = cut_roads(extract.roads)
-        if not self.pieces:
+        self.pieces = cut_roads(extract.roads, extract.barriers)
+        if all(piece.for_walkers for piece in self.pieces):
             raise SystemExit("The extract has no roads for cars.")
-        self.find_towns()
+        close_at_barriers(self.pieces, extract.barriers)
+        zone = bounds(self.pieces)
+        self.latitude = max(map(abs, zone[1::2]))
+        self.country = max(extract.boundaries["2"] or [Town("Country", box(*zone))], key=lambda country: country.outline.GetArea())
+        self.districts = Districts(extract.boundaries, extract.settlements, self.latitude)
         self.place_houses()
         self.pieces = [part for piece in self.pieces for part in cut_at_houses(piece)]
+        self.find_towns()
+        self.set_islands_apart()
         self.chance.shuffle(self.pieces)
+        self.pieces.sort(key=lambda piece: (not any(piece.houses), spread_of_numbers(piece)))  # the first that may have a house gets it
         self.at_node, self.places = defaultdict(list), {}
         for piece, number in zip(self.pieces, self.chance.sample(range(1, 9 * len(self.pieces)), len(self.pieces))):
             piece.id = number
@@ -290,47 +470,88 @@ class Country:
         self.bans, self.signs = self.real_bans(), []
         self.make_up(made_up)
 
-    def find_towns(self):
-        west, south, east, north = bounds(self.pieces)
-        whole = Town("Country", polygon([(west, south), (west, north), (east, north), (east, south)]))
-        self.country = max(self.things.boundaries["2"] or [whole], key=lambda country: country.outline.GetArea())
-        self.towns = self.things.boundaries["8"] or [Town("Town", whole.outline)]
-        boxes = []
-        for number, town in enumerate(self.towns, 3):  # 1 and 2 are the country and its one region
-            town.number = number
-            boxes.append((town.outline.GetEnvelope(), town))
-
-        def town_at(x, y):
-            near = (town for (w, e, s, n), town in boxes if w <= x <= e and s <= y <= n)
-            return next((town for town in near if town.outline.Contains(point((x, y)))), None)
-        self.town_at = town_at
-        for piece in self.pieces:
-            piece.town = town_at(*piece.points[len(piece.points) // 2]) if piece.name else None
-
     def place_houses(self, farthest=150):
-        letters = lambda name: re.sub(r"\W", "", name).casefold()
-        streets, alike = defaultdict(list), defaultdict(list)
+        """Each on the nearest piece of its street."""
+        streets, houses = Cells(farthest, self.latitude), defaultdict(lambda: ([], []))
         for piece in self.pieces:
-            streets[piece.name].append(piece)
-            if piece.town:
-                alike[piece.town.number, letters(piece.name)[:4]].append(piece)
+            if piece.name or piece.tags["highway"] not in WITHOUT_HOUSES:
+                streets.add(piece, piece.points)
+        districts = [self.districts.around(address.at) for address in self.things.addresses]
+        for address, district in zip(self.things.addresses, districts):
+            district.cities[address.city or district.name] += 1
 
-        def pieces_alike(street, at):
-            """Addresses say "Mill Lane" or "Mill Ln." where the road is called "Mill Ln"."""
-            town, name = self.town_at(*at), letters(street)
-            near = alike.get((town.number, name[:4]), []) if town else []
-            return [piece for piece in near if name.startswith(letters(piece.name)) or letters(piece.name).startswith(name)]
+        def pieces_of(street, near):
+            yield near[street]
+            yield [piece for name, pieces in near.items() if are_alike(street, name) for piece in pieces]
+            yield near[""]
 
-        for street, number, postcode, at in self.things.addresses:
-            for pieces in streets.get(street, []), pieces_alike(street, at):
-                found = [(nearest_on(piece, at), piece) for piece in pieces]
-                (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
-                if distance < farthest:
-                    piece.houses[side].append((along, number, postcode))
-                    break
+        by_cell = sorted(((streets.cell(address.at), i) for i, address in enumerate(self.things.addresses)))
+        for cell, some in groupby(by_cell, key=lambda entry: entry[0]):
+            near = defaultdict(list)
+            for piece in dict.fromkeys(streets.around(cell)):
+                near[piece.name].append(piece)
+            for _, i in some:
+                address, district = self.things.addresses[i], districts[i]
+                for pieces in pieces_of(address.street, near):
+                    found = ((nearest_on(piece, address.at), piece) for piece in pieces)
+                    (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
+                    if distance < farthest:
+                        city = district.city(address.city or district.name)
+                        houses[piece][side].append(House(along, address.number, address.postcode, address.street, city))
+                        break
+        spellings = {tuple(words(piece.name)): piece.name for piece in self.pieces}
+        for piece, own in houses.items():
+            # A side has only odd numbers or only even ones: what its first one is. So each house counts on the side of its like.
+            odd = sum(1 if house.number % 2 == side else -1 for side in (0, 1) for house in own[side]) > 0
+            known = {house.number: house for house in sorted(own[0] + own[1], reverse=True)}.values()  # of 12 and 12A the first
+            piece.houses = tuple([house for house in known if house.number % 2 == kind] for kind in (not odd, odd))
+            street = known_name(piece)
+            piece.tags = {**piece.tags, "name": spellings.get(tuple(words(street)), street)}
+
+    def set_islands_apart(self):
+        """Paths that lead to no street are only drawn, as a way that begins there would find none."""
+        meeting = defaultdict(list)
+        for piece in self.pieces:
+            for node in piece.ends:
+                meeting[node].append(piece)
+        waiting = [node for piece in self.pieces if not piece.for_walkers for node in piece.ends]
+        reached = set(waiting)
+        while waiting:
+            new = {node for piece in meeting[waiting.pop()] for node in piece.ends} - reached
+            reached |= new
+            waiting += new
+        is_island = lambda piece: piece.nodes[0] not in reached and not any(piece.houses)
+        self.things.lines += [Thing(Kind(piece.kind.layer, None, 0, 0), piece.name, bytes(line(piece.points).ExportToWkb()))
+                              for piece in filter(is_island, self.pieces)]
+        self.pieces = list(filterfalse(is_island, self.pieces))
+
+    def find_towns(self):
+        """A street is listed in the town of its houses, and in that of the boundary around it."""
+        streets = defaultdict(list)
+        for piece in self.pieces:
+            if piece.name:
+                district = self.districts.around(piece.middle)
+                names = [city for city, _ in Counter(house.city for side in piece.houses for house in side).most_common()] or [district.usual]
+                if district.outline or district.name in district.cities:
+                    names.append(district.name)
+                piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
+                for name in piece.towns:
+                    streets[name].append(piece)
+        outlines = {town.name: town.outline for level in reversed(TOWN_LEVELS) for town in self.things.boundaries[level]}
+        self.towns = [Town(name, outlines.get(name) or box(*bounds(pieces, 0)), number)  # 1 and 2 are the country and its one region
+                      for number, (name, pieces) in enumerate((streets or {"Town": self.pieces}).items(), 3)]
+        self.town_numbers = {town.name: town.number for town in self.towns}
+        for piece in self.pieces:
+            piece.towns = tuple(self.town_numbers.get(name, 0) for name in piece.towns)
+
+    def town_of(self, settlement):
+        """The number of that whose streets lie around it."""
+        around = self.districts.around(settlement.geometry.GetPoint_2D())
+        return self.town_numbers.get(settlement.name) or self.town_numbers.get(around.usual)
 
     def turns(self, node):
-        pieces = self.at_node.get(node, [])
+        """By car."""
+        pieces = [piece for piece in self.at_node.get(node, []) if not piece.for_walkers]
         return [Turn(a, node, b) for a in pieces for b in pieces if a is not b and a.may_leave(a.far_end(node)) and b.may_leave(node)]
 
     def real_bans(self):
@@ -381,20 +602,20 @@ def write_table(path, kind, columns, rows):
         stale.unlink()
     file = ogr.GetDriverByName("ESRI Shapefile").CreateDataSource(f"{path}.shp")
     layer = file.CreateLayer(path.name, geom_type=kind or ogr.wkbNone, options=["ENCODING=UTF-8"])
-    for name, _, width in (column.partition(":") for column in columns.split()):
+    names, widths = zip(*((name, int(width or 0)) for name, _, width in (column.partition(":") for column in columns.split())))
+    for name, width in zip(names, widths):
         column = ogr.FieldDefn(name, ogr.OFTString if width else ogr.OFTInteger64)
-        column.SetWidth(int(width or 15))
+        column.SetWidth(width or 15)
         layer.CreateField(column)
     for row in rows:
         feature = ogr.Feature(layer.GetLayerDefn())
         if kind:
             feature.SetGeometry(row[0])
-        for i, value in enumerate(row[bool(kind):]):
-            feature.SetField(i, value.encode()[:NAME_BYTES].decode(errors="ignore") if isinstance(value, str) else int(value))
+        for i, (value, width) in enumerate(zip(row[bool(kind):], widths)):  # a longer text would widen its column
+            feature.SetField(i, value.encode()[:width].decode(errors="ignore") if width else int(value))
         layer.CreateFeature(feature)
 
 
-NAME_BYTES = 80
 POINTS, LINE, POLYGON = ogr.wkbPoint, ogr.wkbLineString, ogr.wkbPolygon
 
 
@@ -410,7 +631,8 @@ def write_job(folder, part, extension, format_name, sources):
     (folder / "version.ini").write_text(f"serieId=1\nnombre_fecha={EDITION}\nversion_mpvf=26\nmaps_path=sources\ndescripcion=%1\n")
     (folder / f"{part.name}.{extension}").write_text(
         f"nom_mapa={part.title}_\ndescripcion=Data: OpenStreetMap contributors\ncfgPath={format_name}/\ninternationalId={part.number}\n"
-        f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
+        # Country roads belong to the main ones, along which a long way is looked for.
+        f"Keyboard=ABCDEFGHIJKLMNOPQRSTUVWXYZ\ncodepage=65001\ncapasRed1={ROADS['unclassified'].layer}\nlat1={south:.5f}\nlon1={west:.5f}\nlat2={north:.5f}\nlon2={east:.5f}\n"
         + "".join(f"src{i}={source}\n" for i, source in enumerate(sources, 1)))
 
 
@@ -432,7 +654,7 @@ def write_mp(country, part, folder):
         (left, right), (first, last) = [piece.numbers(side)[::step] for side in (0, 1)][::step], piece.ends[::step]
         speed_class = sum(piece.kind.kmh > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
         section("POLYLINE", f"Type={0x0C if piece.roundabout else piece.kind.mp:#x}", piece.name and f"Label={label(piece.name)}",
-                piece.town and f"CityIdx={piece.town.number}", f"RoadID={piece.id}",
+                any(piece.towns) and f"CityIdx={piece.towns[0]}", f"RoadID={piece.id}",
                 f"RouteParam={speed_class},{5 - piece.kind.navteq},{abs(piece.oneway)},{int(piece.toll)},0,0,0,0,0,0,0,0",
                 f"Data0={pairs(piece.points[::step])}", f"Nod1=0,{country.node_ids[first]},0",
                 f"Nod2={len(piece.points) - 1},{country.node_ids[last]},0",
@@ -440,15 +662,15 @@ def write_mp(country, part, folder):
     for source, node, target in part.bans:
         nodes = ",".join(str(country.node_ids[n]) for n in (source.far_end(node), node, target.far_end(node)))
         section("Restrict", f"Nod={country.node_ids[node]}", f"TraffPoints={nodes}", f"TraffRoads={source.id},{target.id}")
-    for thing in things.lines:
+    for thing in (thing for thing in things.lines if thing.kind.mp):
         section("POLYLINE", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}", f"Data0={pairs(thing.geometry.GetPoints())}")
-    for thing in things.areas + [Thing(Kind(0, 0x1E, 0, 0), "", country.country.outline.Clone())]:
+    for thing in things.areas + [Thing(Kind(0, 0x1E, 0, 0), "", country.country.outline.ExportToWkb())]:
         for shape in ogr.ForceToMultiPolygon(thing.geometry):
             section("POLYGON" if thing.kind.layer else "POLYLINE", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}",
                     f"Data0={pairs(shape.GetGeometryRef(0).GetPoints())}")
     for thing in things.places + things.settlements:
-        town = thing.kind in SETTLEMENTS.values() and country.town_at(*thing.geometry.GetPoint_2D())
-        section("POI", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}", town and f"City=Y\nCityIdx={town.number}",
+        town = thing.kind in SETTLEMENTS.values() and country.town_of(thing)
+        section("POI", f"Type={thing.kind.mp:#x}", f"Label={label(thing.name)}", town and f"City=Y\nCityIdx={town}",
                 f"Data0={pairs(thing.geometry.GetPoints())}")
     (folder / "sources/map").mkdir(parents=True, exist_ok=True)
     (folder / "sources/map/map.mp").write_text("\n".join(text), encoding="utf-8")
@@ -457,11 +679,10 @@ def write_mp(country, part, folder):
 
 def write_shp(country, part, folder):
     things, home = country.things, folder / "sources" / part.name
-    town = lambda piece: piece.town.number if piece.town else 0
     spread(home, "roads", LINE,
            "ID NAME:80 LAYER SPEED ONEWAY TOLL ROUNDABOUT RAMP TUNNEL L_FROM L_TO R_FROM R_TO L_TOWN R_TOWN L_POSTCODE:10 R_POSTCODE:10 TMC:10",
            ((line(p.points), p.id, p.name, p.kind.layer, speed_limit(p), p.oneway, p.toll, p.roundabout, p.ramp, p.tunnel, *p.numbers(0),
-             *p.numbers(1), town(p), town(p), p.postcode(0), p.postcode(1), p.tmc) for p in part.pieces))
+             *p.numbers(1), *p.towns, p.postcode(0), p.postcode(1), p.tmc) for p in part.pieces))
     spread(home, "bans", None, "FROM_ID TO_ID", ((turn.source.id, turn.target.id) for turn in part.bans))
     write_table(home / "1/countries", POLYGON, "ID NAME:80", [(country.country.outline, 1, country.country.name)])
     write_table(home / "1/towns", POLYGON, "ID PARENT NAME:80", ((t.outline, t.number, 1, t.name) for t in country.towns))
@@ -473,7 +694,7 @@ def write_shp(country, part, folder):
 
 def write_navteq(country, part, folder):
     things, home, land = country.things, folder / "sources" / part.name, country.country
-    link, area = (lambda piece: 500_000_000 + piece.id), (lambda town: 20_000_000 + town.number if town else 0)
+    link, area = (lambda piece: 500_000_000 + piece.id), (lambda town: 20_000_000 + town if town else 0)
     flag = "NY".__getitem__
     spread(home, "Streets", LINE,
            "LINK_ID ST_NAME:80 ST_NM_BASE:80 ST_TYP_BEF:5 ST_TYP_AFT:5 FUNC_CLASS:1 SPEED_CAT:1 FR_SPD_LIM TO_SPD_LIM DIR_TRAVEL:1 TOLLWAY:1 "
@@ -481,8 +702,8 @@ def write_navteq(country, part, folder):
            "R_NREFADDR L_AREA_ID R_AREA_ID L_POSTCODE:10 R_POSTCODE:10",
            ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(1 + sum(p.kind.kmh <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))),
              leading_number(p.tags.get("maxspeed", "")), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
-             flag(p.kind.layer == 0), flag(p.kind.layer > 4), *"YYYYN", *p.numbers(0), *p.numbers(1), area(p.town), area(p.town), p.postcode(0),
-             p.postcode(1)) for p in part.pieces))
+             flag(p.kind.layer == 0), flag(p.kind.layer > 4), flag(not p.for_walkers), *"YY", flag(p.kind != TRACK), "N", *p.numbers(0), *p.numbers(1),
+             *map(area, p.towns), p.postcode(0), p.postcode(1)) for p in part.pieces))
     spread(home, "Zlevels", None, "LINK_ID POINT_NUM NODE_ID Z_LEVEL",
            ((link(p), number, country.node_ids[node], country.level(node)) for p in part.pieces for number, node in zip((1, len(p.points)), p.ends)))
     spread(home, "Cdms", None, "LINK_ID COND_ID COND_TYPE",
@@ -494,9 +715,9 @@ def write_navteq(country, part, folder):
 
     levels = [[Town(land.name, land.outline, 1)], [Town(land.name, land.outline, 2)], country.towns, [], []]
     write_table(home / "1/MtdArea", None, "AREA_ID AREA_NAME:80 LANG_CODE:3 AREA_TYPE:1 ADMIN_LVL AREACODE_1 AREACODE_2 AREACODE_3",
-                ((area(town), town.name, "ENG", "B", level, 10, 1, town.number) for level, towns in enumerate(levels, 1) for town in towns))
+                ((area(town.number), town.name, "ENG", "B", level, 10, 1, town.number) for level, towns in enumerate(levels, 1) for town in towns))
     for level, towns in enumerate(levels, 1):
-        write_table(home / f"1/AdminBndy{level}", POLYGON, "AREA_ID POLYGON_NM:80", ((town.outline, area(town), town.name) for town in towns))
+        write_table(home / f"1/AdminBndy{level}", POLYGON, "AREA_ID POLYGON_NM:80", ((town.outline, area(town.number), town.name) for town in towns))
     write_table(home / "1/CartoCountry", POLYGON, "POLYGON_NM:80", [(part.outline, land.name)])
     spread(home, "NamedPlc", POINTS, "LINK_ID POI_ID POI_NAME:80 POPULATION CAPITAL:1",
            ((t.geometry, 0, i, t.name, t.kind.navteq, "") for i, t in enumerate(things.settlements, 1)))
@@ -512,14 +733,14 @@ def write_navteq(country, part, folder):
 def write_teleatlas(country, part, folder):
     things, home, land = country.things, folder / "sources" / part.name, country.country
     element, junction = (lambda piece: 14380000000000 + piece.id), (lambda node: 14380200000000 + country.node_ids[node])
-    area = lambda town: 14380400000000 + town.number
+    area = lambda town: 14380400000000 + town
     table = lambda name, *rest: spread(home, f"osm_______{name}", *rest)
     form = lambda p: 4 if p.roundabout else 10 if p.ramp else 1 if p.kind.layer == 0 else 3
 
     table("nw", LINE, "ID FEATTYP F_JNCTID T_JNCTID PJ METERS:12 FRC NET2CLASS NAME:80 SHIELDNUM:20 FOW BACKRD TOLLRD:2 ONEWAY:2 KPH LANES F_ELEV "
           "T_ELEV PARTSTRUC",
-          ((line(p.points), element(p), 4110, *map(junction, p.ends), 0, f"{p.metres:.2f}", p.kind.layer, p.kind.navteq - 1, p.name, "", form(p), 0,
-            "B" * p.toll, ("", "FT", "TF")[p.oneway], p.kind.kmh, min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
+          ((line(p.points), element(p), 4110, *map(junction, p.ends), 0, f"{p.metres:.2f}", p.kind.layer, p.kind.navteq - 1, p.name, "", form(p), p.kind == TRACK,
+            "B" * p.toll, "N" if p.for_walkers else ("", "FT", "TF")[p.oneway], p.kind.kmh, min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
            for p in part.pieces))
     table("jc", POINTS, "ID FEATTYP JNCTTYP", ((point(country.places[n]), junction(n), 4120, 4 * (n in part.border)) for n in part.nodes))
     for name, path, turns, feature_type in (("mn", "mp", part.bans, 2103), ("sg", "sp", part.signs, 2128), ("ln", "lp", part.signs, 9860)):
@@ -533,15 +754,15 @@ def write_teleatlas(country, part, folder):
     table("lf", None, "ID VT DFLANE VALIDITY:8", ((element(p), 0, 1, "R11") for p in with_lanes))
     table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := leading_number(p.tags.get("maxspeed", "")))))
     table("rd", None, "ID RDSTMC:10", ((element(p), p.tmc) for p in part.pieces if p.tmc))
-    streets = [piece for piece in part.pieces if piece.town]
+    streets = [piece for piece in part.pieces if any(piece.towns)]
     table("gc", None, "ID FULLNAME:80 NAME:80 NAMEPREFIX:5 L_F_ADD L_T_ADD R_F_ADD R_T_ADD L_PC:10 R_PC:10",
           ((element(p), p.name, p.name, "", *p.numbers(0), *p.numbers(1), p.postcode(0), p.postcode(1)) for p in streets))
-    table("ta", None, "ID AREID ARETYP SOL", ((element(p), area(p.town), 1119, 0) for p in streets))
+    table("ta", None, "ID AREID ARETYP SOL", ((element(p), area(town), 1119, side) for p in streets for side, town in enumerate(p.towns, 1)))
 
     names = "ID NAME:80 NAMELC:3 ORDER00:3"
-    table("a0", POLYGON, names, [(land.outline, area(Town("", None, 1)), land.name, "ENG", "OSM")])
-    table("a1", POLYGON, names + " ORDER01:3", [(land.outline, area(Town("", None, 2)), land.name, "ENG", "OSM", "1")])
-    table("a8", POLYGON, names + " ORDER01:3 ORDER08:8 CITYCENTER", ((t.outline, area(t), t.name, "ENG", "OSM", "1", str(t.number), 0) for t in country.towns))
+    table("a0", POLYGON, names, [(land.outline, area(1), land.name, "ENG", "OSM")])
+    table("a1", POLYGON, names + " ORDER01:3", [(land.outline, area(2), land.name, "ENG", "OSM", "1")])
+    table("a8", POLYGON, names + " ORDER01:3 ORDER08:8 CITYCENTER", ((t.outline, area(t.number), t.name, "ENG", "OSM", "1", str(t.number), 0) for t in country.towns))
     table("sm", POINTS, "ID NAME:80 DISPCLASS BUAID ARNAMELC:3 AXID AXNAME:80 ADMINCLASS POSTCODE:10",
           ((t.geometry, i, t.name, t.kind.teleatlas, 0, "ENG", 0, "", 8, "") for i, t in enumerate(things.settlements, 1)))
     for name, kind, some in (("pi", POINTS, things.places), ("wa", POLYGON, [t for t in things.areas if t.kind == WATER]),
@@ -560,7 +781,8 @@ def write_osm(country, part, folder):
     text += [f"<node id='{ids[node]}' lon='{x:.7f}' lat='{y:.7f}'/>" for node, (x, y) in nodes.items()]
     for p in sorted(part.pieces, key=lambda piece: piece.id):
         refs = "".join(f"<nd ref='{ids[node]}'/>" for node in p.nodes)
-        text.append(f"<way id='{p.id}'>{refs}{tags(highway=p.tags['highway'], oneway=('no', 'yes', '-1')[p.oneway])}</way>")
+        kind = "path" if p.for_walkers else "unclassified" if p.kind == TRACK else p.tags["highway"]
+        text.append(f"<way id='{p.id}'>{refs}{tags(highway=kind, oneway=('no', 'yes', '-1')[p.oneway])}</way>")
     for i, turn in enumerate(part.bans, 1):
         text.append(f"<relation id='{i}'><member type='way' ref='{turn.source.id}' role='from'/><member type='node' ref='{ids[turn.node]}' role='via'/>"
                     f"<member type='way' ref='{turn.target.id}' role='to'/>{tags(type='restriction', restriction='no_left_turn')}</relation>")

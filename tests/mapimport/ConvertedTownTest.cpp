@@ -1,0 +1,130 @@
+// What the converter of OpenStreetMap extracts makes of closed streets, paths and addresses.
+#include "WithFactory.h"
+#include "geocoding/TGeoCode.h"
+
+namespace {
+
+constexpr const char* kFormats[][2] = {
+    {"shp", "creator"}, {"mp", "creator"}, {"navteq", "nq_creator"}, {"teleatlas", "ta_creator"}};
+
+class ConvertedTown : public WithFactory {
+protected:
+    static std::string Tags(const std::string& pairs) {  // "highway=steps name=Up"; "+" stands for a blank
+        std::string tags;
+        std::istringstream all(pairs);
+        for (std::string pair; all >> pair;) {
+            std::ranges::replace(pair, '+', ' ');
+            const size_t equals = pair.find('=');
+            tags += "<tag k='" + pair.substr(0, equals) + "' v='" + pair.substr(equals + 1) + "'/>";
+        }
+        return tags;
+    }
+    int Node(Spot spot, const std::string& tags = "") {
+        const TPuntoCoord at = At(spot);
+        nodes_ += DString()
+                      .Dsprintf("<node id='%d' version='1' lon='%.7f' lat='%.7f'>%s</node>", ++last_,
+                                at.Lon(), at.Lat(), Tags(tags).c_str())
+                      .c_str();
+        return last_;
+    }
+    void Way(const std::vector<int>& nodes, const std::string& tags) {
+        ways_ += "<way id='" + std::to_string(++last_) + "' version='1'>";
+        for (const int node : nodes) ways_ += "<nd ref='" + std::to_string(node) + "'/>";
+        ways_ += Tags(tags) + "</way>";
+    }
+    std::string Convert(const std::string& formats) {
+        Write("town.osm", "<osm version='0.6'>" + nodes_ + ways_ + "</osm>");
+        return Shell(CONVERTER " town.osm . --formats " + formats);
+    }
+    void MakeMap(const std::string& format, const std::string& extension) {
+        ASSERT_EQ(Job(format + "/map." + extension), "");
+        OpenNewest(format);
+    }
+
+private:
+    std::string nodes_, ways_;
+    int last_ = 0;
+};
+
+// In each block a street of 300 m leads straight on, and another way round it.
+TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
+    constexpr double kBlock = 1000, kStraight = 400, kRound = 800;
+    const struct {
+        std::string street, middle;
+        bool open;
+    } blocks[] = {{"highway=primary", "", true},
+                  {"highway=primary motor_vehicle=no", "", false},
+                  {"highway=primary access=destination", "", true},
+                  {"highway=primary access=no motorcar=yes foot=yes", "", true},
+                  {"highway=residential junction=roundabout oneway=no access=private foot=yes", "", false},
+                  {"highway=residential", "barrier=bollard", false},
+                  {"highway=residential", "barrier=gate", true},
+                  {"highway=residential", "barrier=gate locked=yes", false},
+                  {"highway=pedestrian", "", false},
+                  {"highway=steps", "", false},
+                  {"highway=track", "", false},
+                  {"highway=track vehicle=yes", "", true}};
+    for (double north = 0; const auto& [street, middle, open] : blocks) {
+        const int west = Node({0, north}), east = Node({300, north});
+        Way({west, Node({100, north}, middle), east}, street);
+        const int corner = Node({0, north + 300});
+        Way({west, corner}, "highway=secondary");
+        Way({corner, Node({300, north + 300}), east}, "highway=secondary");
+        north += kBlock;
+    }
+    ASSERT_THAT(Convert("shp mp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
+    for (const auto& [format, extension] : kFormats) {
+        MakeMap(format, extension);
+        for (double north = 0; const auto& [street, middle, open] : blocks) {
+            SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
+            const Spot from{0, north + 50}, to{300, north + 50};
+            EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
+            Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
+            EXPECT_NEAR(Metres(from, to), kStraight, 20);
+            Config->Rutas.Params_Shortest_Route = kByCar;
+            north += kBlock;
+        }
+    }
+}
+
+TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
+    const auto street = [&](const std::string& tags, double north) {
+        Way({Node({0, north}), Node({1000, north})}, "highway=" + tags);
+    };
+    const auto house = [&](const std::string& number, const std::string& tags, Spot at) {
+        Node(at, "addr:housenumber=" + number + " addr:" + tags);
+    };
+    Node({500, 100}, "place=city name=Porto");
+    street("pedestrian name=Rua+das+Flores", 0);
+    for (const auto& [number, east] :
+         {std::pair{"2", 100}, {"12", 500}, {"12A", 503}, {"12/2", 506}, {"14", 560}})
+        house(number, "street=Rua+das+Flores addr:city=Porto", {double(east), 10});
+    house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
+    street("residential name=Rua+de+Miguel+Bombarda", 1000);
+    house("7", "street=R.+Miguel+Bombarda", {700, 1010});
+    Node({500, 1500}, "place=town name=Gaia");
+    street("secondary", 2000);
+    house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
+    // Cut where a house would be found too far off, but not between the houses of one number.
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 7, towns: 2"));
+    MakeMap("shp", "creator");
+    const struct {
+        const char* address;
+        Spot at;
+    } houses[] = {{"city=Porto;street=Rua das Flores;streetnum=2", {100, 0}},
+                  {"city=Porto;street=Rua das Flores;streetnum=12", {500, 0}},
+                  {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
+                  {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
+                  {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}}};
+    for (const auto& [address, at] : houses) {
+        SCOPED_TRACE(address);
+        TGeoCode query;
+        VectorP<TGeoCode> results;
+        query.Lee_StrParams(address);
+        map->Geocode_a_Coords(query, results, SEARCH_Positions, 10, error, At(at));
+        ASSERT_EQ(results.Numero(), 1);
+        EXPECT_LT(Distancia(results[0].position, At(at)), 40);
+    }
+}
+
+}  // namespace
