@@ -96,6 +96,13 @@ DString PathOf(const DString& fileAddress) {
     return path;
 }
 
+DString WithSmallScheme(const DString& link) {
+    std::string scheme(link.View().substr(0, link.View().find(':')));
+    std::ranges::transform(scheme, scheme.begin(), [](unsigned char c) { return std::tolower(c); });
+    const DString small = DString(scheme.c_str()) << link.SubString(int(scheme.size()));
+    return HasScheme(small.View()) ? small : link;
+}
+
 DString PlainMail(const DString& link) {
     constexpr std::string_view kKept[] = {"to", "subject", "body"};
     std::string_view rest = link.View().substr(link.View().find(':') + 1);

@@ -26,6 +26,8 @@ bool IsFileAddress(std::string_view text);  // "file:///…", "file://localhost/
 // With its "%20" as blanks. Files of another machine keep it: "//server/…".
 DString PathOf(const DString& fileAddress);
 
+DString WithSmallScheme(const DString& link);  // "VGPS://..." is "vgps://..."
+
 // A "mailto:" with its address, subject and text. What else may stand there could attach the user's files.
 DString PlainMail(const DString& link);
 

@@ -51,6 +51,15 @@ TEST_F(WebLinks, MailTakesNoFilesAlong) {
         EXPECT_STREQ(PlainMail(link), mail);
 }
 
+TEST_F(WebLinks, CapitalsInTheSchemeHideNothing) {
+    for (const auto& [link, small] :
+         std::map<const char*, const char*>{{"VGPS://A()/", "vgps://A()/"},
+                                            {"MailTo:A@b?Attach=x", "mailto:A@b?Attach=x"},
+                                            {"Hut:East.txt", "Hut:East.txt"},
+                                            {"/Walks/Hut.gpx", "/Walks/Hut.gpx"}})
+        EXPECT_STREQ(WithSmallScheme(link), small);
+}
+
 TEST_F(WebLinks, ARelativeOneLeadsBesideTheFile) {
     TestFolder files;
     for (const char* name : {"walks/walk.gpx", "walks/my hut.html", "walks/50%.jpg", "hut #1.pdf"})

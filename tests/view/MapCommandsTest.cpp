@@ -536,11 +536,12 @@ TEST_F(MapCommands, AFileIsSentToAFolderWithWhatBelongsToIt) {
 TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
     TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
     std::ofstream(docs / "a.desktop") << "x";
+    std::ofstream(docs / "list.cjt") << "x";
     std::ofstream(docs / "script.pdf") << "#!/bin/sh\n";
     std::ofstream(docs / "starter.doc") << "# a comment\n[Desktop Entry]\nExec=x\n";
     std::filesystem::create_symlink(docs / "a.desktop", docs / "link.pdf");
     std::ofstream(docs / "guide.pdf") << "%PDF";
-    for (const char* name : {"a.desktop", "script.pdf", "starter.doc", "link.pdf", "gone.pdf"}) {
+    for (const char* name : {"a.desktop", "list.cjt", "script.pdf", "starter.doc", "link.pdf", "gone.pdf"}) {
         messages.clear();
         Run(CMD_AttachFile, File(name), &waypoint);
         Run(CMD_OpenElement, File(name), &waypoint);

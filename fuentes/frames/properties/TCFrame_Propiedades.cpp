@@ -29,7 +29,7 @@ constexpr double kTrueValue = 0.5;
 void OpenAddress(TVisor_VarnoGPS* view, DString url) {
     url.Saca_EspaciosTabs_AntesDespues();
     if (!url.strlen()) return;
-    url = WithWebScheme(url);
+    url = WithWebScheme(WithSmallScheme(url));
     if (IsWebAddress(url.View()))
         Mac_ExecuteTask("", url, false);
     else if (url.View().starts_with("mailto:"))

@@ -7,6 +7,7 @@
 #include "base/System.h"
 #include "dialogs/TForm_Test_vRTF.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/filetypes/FileTypes.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
@@ -35,13 +36,18 @@ Player PlayerOf(const TStringNomFitx& file) {
     return HasExtension(file, {"txt", "htm", "html", "xhtml"}) ? Player::Text : Player::Desktop;
 }
 
-// By its name and by how it begins: on a receiver's card every file has the right to be executed.
+// By its name and by how it begins: on a receiver's card every file has the right to be executed. The desktop
+// gives our own scripts, jobs and workspaces back to this program, which would start them.
 bool IsProgram(const std::filesystem::path& path) {
     constexpr size_t kHeadBytes = 4096;
-    if (HasExtension(TStringNomFitx(path.c_str()),
-                     {"desktop", "appimage", "run",  "bin", "sh",   "bash",    "csh",        "py",  "pl",
-                      "rb",      "jar",      "jnlp", "exe", "com",  "bat",     "cmd",        "msi", "scr",
-                      "lnk",     "vbs",      "deb",  "rpm", "snap", "flatpak", "flatpakref", "vgs"}))
+    const TStringNomFitx name(path.c_str());
+    const TTipoObjetoGPS kind = TipoExtension(name);
+    if (kind == OBJ_Script || kind == OBJ_MapCreation || kind == OBJ_Quality || kind == OBJ_Workspace)
+        return true;
+    if (HasExtension(name,
+                     {"desktop", "appimage", "run",  "bin", "sh",   "bash",    "csh",       "py",  "pl",
+                      "rb",      "jar",      "jnlp", "exe", "com",  "bat",     "cmd",       "msi", "scr",
+                      "lnk",     "vbs",      "deb",  "rpm", "snap", "flatpak", "flatpakref"}))
         return true;
     std::string head(kHeadBytes, '\0');
     std::ifstream(path, std::ios::binary).read(head.data(), kHeadBytes);

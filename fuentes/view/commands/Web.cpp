@@ -56,7 +56,8 @@ bool IsShownOrPlayed(TTipoObjetoGPS kind) {
 
 DString WithWebScheme(const char* address) { return DString(HasScheme(address) ? "" : "http://") << address; }
 
-void OpenLink(TVisor_VarnoGPS& view, const DString& link) {
+void OpenLink(TVisor_VarnoGPS& view, const DString& address) {
+    const DString link = WithSmallScheme(address);
     const TStringNomFitx file = IsFileAddress(link.View()) ? PathOf(link) : link;
     const TTipoObjetoGPS kind = TipoExtension(file);
     if (link.View().starts_with("mailto:"))
