@@ -552,7 +552,7 @@ TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
     Run(CMD_OpenAttachment, nullptr, waypoint.GetContenedor()->F_Busca_Fichero(File("guide.pdf")));
     EXPECT_EQ(Opened(), std::filesystem::canonical(docs / "guide.pdf").string() + "\n");
     Run(CMD_Undo);
-    EXPECT_EQ(waypoint.GetContenedor()->fitxers.Numero(), 5);
+    EXPECT_EQ(waypoint.GetContenedor()->fitxers.Numero(), 6);
 
     std::ofstream(docs / "run.vgs") << "VarnoGPS.Exit();";
     messages.clear();

@@ -29,6 +29,7 @@
 #include "view/files/BackgroundListing.h"
 #include "view/files/Saving.h"
 #include "view/files/UnsavedChanges.h"
+#include "view/navigation/Guidance.h"
 #include "view/navigation/LiveInput.h"
 #include "view/terrain/SceneCommands.h"
 #include "view/tools/LineEditor.h"
@@ -126,6 +127,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
     }
     RegistraComun(DString("---> Save File : ") << e.nombre);
     const bool gotName = NeedsName(e);
+    DetailWhole(*this, e);
     if (!SaveInOwnFile(e)) return false;
     if (gotName) Datos().ClearManagerFiles();
     if (closeAfter) return Elimina_Objeto(e);
@@ -135,6 +137,7 @@ bool TVisor_VarnoGPS::SaveFile(TElementoGPS& e, bool closeAfter) {
 
 bool TVisor_VarnoGPS::SaveFileAs(TElementoGPS& e) {
     Tool<Removals>().Finish();
+    DetailWhole(*this, e);
     if (!ElemsIO.Guarda_Elemento_Como(e)) return false;
     Datos().ClearManagerFiles();
     Modificado_Objetos(false, nullptr);

@@ -524,16 +524,11 @@ void LookAhead(TVisor_VarnoGPS& view, Mobile& mobile) {
     RoutingThread(view).Recalcula_Ruta(*route, mobile.Ultimo(), CourseOf(mobile));
 }
 
-// ... and what the view shows of it.
-void DetailAhead(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
-    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0),
-              done = route.roadPath->detailedLegs;
-    if (done >= last || done >= std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead)) return;
-
+void Detail(TVisor_VarnoGPS& view, TRuta& route, int upTo) {
     const unsigned start = GetTickCountAdv();
-    int upTo = std::min(std::max(here, done) + kDetailedAhead, last);
     const bool detailed = TRedMapaRutas(view.Datos().Mapas().GetRedes()).Detalla_Ruta(route, upTo, nullptr);
-    mobile.StayOnLeg();  // after a gap he may be beyond waypoints that have gone
+    if (Mobile* const mobile = SelectedMobile(view); mobile && mobile->Ruta_Nav == &route)
+        mobile->StayOnLeg();  // after a gap he may be beyond waypoints that have gone
     if (!detailed) return;
     if (view.idc.alt_server) route.ApoyaSuelo(*view.idc.alt_server, nullptr);
     route.Reset_WptOverRoute();
@@ -541,6 +536,14 @@ void DetailAhead(TVisor_VarnoGPS& view, Mobile& mobile, TRuta& route) {
     view.idc.base_image_old = true;
     if (const unsigned ms = GetTickCountAdv() - start; ms > kSlowDetailMs)
         RegistraComun(DString("Slow OnRoadRoute detail dt=") << ms);
+}
+
+// ... and what the view shows of it.
+void DetailAhead(TVisor_VarnoGPS& view, const Mobile& mobile, TRuta& route) {
+    const int last = route.Numero() - 1, here = std::max(int(mobile.Indice_Ruta), 0),
+              done = route.roadPath->detailedLegs;
+    if (done < last && done < std::max(route.roadPath->lastVisibleLeg, here + kLeastDetailedAhead))
+        Detail(view, route, std::min(std::max(here, done) + kDetailedAhead, last));
 }
 
 }  // namespace
@@ -876,6 +879,12 @@ void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route) {
     std::unique_ptr<TThreadDetallado>& thread = view.Datos().Mapas().detailThread;
     if (!thread) thread = std::make_unique<TThreadDetallado>(view.Datos().Mapas());
     thread->Detalla_Ruta(&route);
+}
+
+void DetailWhole(TVisor_VarnoGPS& view, TElementoGPS& e) {
+    TRuta* const route = dynamic_cast<TRuta*>(&e);
+    if (route && route->roadPath && route->roadPath->detailedLegs < route->Numero())
+        Detail(view, *route, route->Numero() - 1);
 }
 
 void Stop_Thread_Detallado(TVisor_VarnoGPS& view) {

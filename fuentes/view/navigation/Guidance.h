@@ -55,6 +55,9 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);
 TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> route, const char* name, bool ofNavigation);
 void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route);  // details the rest of it in the background
 void Stop_Thread_Detallado(TVisor_VarnoGPS& view);
+// A file needs all turns of a road route, also of what hasn't been in sight. Does nothing with other
+// elements.
+void DetailWhole(TVisor_VarnoGPS& view, TElementoGPS& e);
 
 bool AwaitsRoads(TVisor_VarnoGPS& view);  // the way is looked for once there is a position
 
