@@ -93,7 +93,7 @@ protected:
 };
 
 TEST_F(RealSources, AllFormatsRouteLikeAnotherRouterAndFindTheSameAddress) {
-    Convert("--made-up 300 --seed 2");
+    Convert("--made-up 300");
     Shell("planetsplitter --prune-none --tagging=/usr/share/routino/tagging.xml osm/roads.osm");
     std::vector<Trip> trips;
     std::vector<double> expected;

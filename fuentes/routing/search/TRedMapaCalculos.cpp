@@ -72,7 +72,7 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
         request_.Tiempos.failedPasses++;
         return request_.Reintentar != 0;
     };
-    if (Calcula_Camino_Ints(start, end, pass)) return TakeShortCut(start, end, pass), true;
+    if (Calcula_Camino_Ints(start, end, pass)) return TakeShortCut(start, end, pass, guide), true;
     if (!mayRetry()) return false;
     pass.restricted = false;
     if (Calcula_Camino_Ints(start, end, pass)) return true;
@@ -84,8 +84,11 @@ bool TRedMapaCalculos::Calcula_Camino(int start, int end, const TRuta* guide) {
 
 // After a long way round, a second search keeps the roads that are avoided: a short piece of one may spare
 // it. Between near places a third one doesn't favour main roads, and counts if it saves time.
-void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass) {
-    constexpr double kLongWayRound = 1.8, kNearMetres = 5000;
+// A guide knows no forbidden turns, and its corridor few side streets to drive round one: when a car's way is
+// longer than the guide's, the last search does without both.
+void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass, const TRuta* guide) {
+    constexpr double kLongWayRound = 1.8, kNearMetres = 5000, kLongerThanGuide = 1.02,
+                     kWithoutGuideMetres = 20000;
     const double straight = Distancia(request_.Inicio_En_Via, request_.Fin_En_Via);
     const auto isLong = [&] { return request_.Ruta->roadPath->DistanciaTotal() >= kLongWayRound * straight; };
     if (droppedRoads_ && isLong()) {
@@ -96,14 +99,26 @@ void TRedMapaCalculos::TakeShortCut(int start, int end, TArbolCamino2::Pass pass
         pass.byTimeAlone = true;
         SearchAgain(start, end, pass, true);
     }
+    if (!guide || !guide->roadPath || !rules_.ByCar() || straight > kWithoutGuideMetres ||
+        request_.Restriccion)
+        return;
+    const double guided = Distancia(request_.Inicio_En_Via, pass.corridor->points.front()) +
+                          guide->roadPath->DistanciaTotal() +
+                          Distancia(pass.corridor->points.back(), request_.Fin_En_Via);
+    if (request_.Ruta->roadPath->DistanciaTotal() < kLongerThanGuide * guided) return;
+    pass.corridor = nullptr, pass.guide = nullptr, pass.byTimeAlone = true;
+    SearchAgain(start, end, pass, true);
 }
 
-void TRedMapaCalculos::SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfFaster) {
+void TRedMapaCalculos::SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfBetter) {
     std::unique_ptr<TRutaOnRoad> known = std::move(request_.Ruta->roadPath);
     const int restriction = request_.Restriccion;
     const bool onFootpaths = request_.onFootpaths;
+    const auto cost = [&](const TRutaOnRoad& path) {
+        return rules_.fastest ? path.DuracionTotal() : path.DistanciaTotal();
+    };
     if (Calcula_Camino_Ints(start, end, pass) &&
-        (!onlyIfFaster || request_.Ruta->roadPath->DuracionTotal() < known->DuracionTotal()))
+        (!onlyIfBetter || cost(*request_.Ruta->roadPath) < cost(*known)))
         return;
     request_.Ruta->roadPath = std::move(known);
     request_.Restriccion = restriction, request_.onFootpaths = onFootpaths;

@@ -17,8 +17,8 @@ public:
 private:
     bool Calcula_Camino_4x(const TRuta* guide, bool bare);
     bool Calcula_Camino(int start, int end, const TRuta* guide);
-    void TakeShortCut(int start, int end, TArbolCamino2::Pass pass);
-    void SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfFaster);
+    void TakeShortCut(int start, int end, TArbolCamino2::Pass pass, const TRuta* guide);
+    void SearchAgain(int start, int end, const TArbolCamino2::Pass& pass, bool onlyIfBetter);
     bool Calcula_Camino_Ints(int start, int end, const TArbolCamino2::Pass& pass);
     void Actu_Monitor_Camino_Ints(const TArbolCamino2& search);
     void ListWaysFromEnd();
