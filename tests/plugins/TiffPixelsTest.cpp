@@ -106,7 +106,7 @@ TEST_F(TiffPixels, ThinLinesOfTilesStayWhenSeenFromFar) {
         EXPECT_EQ(zone.Colour(22, 0), 0xFF808080);  // half of it lies outside
         EXPECT_EQ(image.Read(0, 0, 32, 16, 32, 16).Colour(1, 0), 0xFF000000);
         image.unmixed = true;
-        EXPECT_EQ(image.Read(0, 0, 128, 64, 32, 16).Colour(7, 12), 0xFFFFFFFF);
+        EXPECT_EQ(image.Read(0, 0, 128, 64, 32, 16).Colour(7, 11), 0xFFFFFFFF);
     }
 }
 

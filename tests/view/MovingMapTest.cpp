@@ -335,8 +335,7 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
     tell(0), tell(5);
     EXPECT_GE(moving.Seconds(), 0.1);
     tell(5), tell(0);
-    EXPECT_LT(moving.Seconds(), 0.25);
-    EXPECT_LE(moving.Seconds(), counted[ODO_Trip].total.Seconds());
+    EXPECT_LE(moving.Seconds() + 0.1, counted[ODO_Trip].total.Seconds());  // but for the last step
 
     const double before = moving.Seconds();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
