@@ -849,6 +849,20 @@ protected:
     }
 };
 
+TEST_F(DrivingFar, AFileHasTheTurnsThatWereNotYetInSight) {
+    TGeoCode from, to;
+    from.position = At({0, 10}), to.position = At(Streets()[0].back());
+    auto made = std::make_unique<TRuta>();
+    ASSERT_TRUE(Crea_Ruta_Routing(*view, from, to, *made, 3));
+    TRuta& way = AddRoadRoute(*view, std::move(made), (docs / "way.rte").c_str(), false);
+    way.bits.nuevo = false;
+    ASSERT_LT(way.roadPath->detailedLegs, way.Numero());
+    EXPECT_TRUE(view->SaveFile(way));
+    const TRuta& saved = Show<TRuta>((docs / "way.rte").c_str());
+    ASSERT_GT(saved.Numero(), kTurns);
+    for (int i = 1; i < saved.Numero() - 1; i++) EXPECT_TRUE(IsTurn(saved[i])) << i;
+}
+
 TEST_F(DrivingFar, AGapInThePositionsIsNoArrival) {
     const Spot end = Streets()[0].back() - Spot(20, 0);
     Moving_Map_Goto_Coords(*view, At(end), "Shop");
