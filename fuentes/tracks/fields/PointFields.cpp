@@ -455,7 +455,10 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 // ---- Asked of the track
 
 std::optional<double> TVolGPS::PointValue(TEnumCampo field, int i) {
-    if (!puntos.Existe(i) || IsUnknown(*this, puntos[i], field)) return {};
+    if (!puntos.Existe(i)) return {};
+    // A sensor row repeats the place of the fix before it, and what follows from that.
+    for (; IsUnknown(*this, puntos[i], field); i--)
+        if (i == 0 || !puntos.IsSensorRow(puntos[i])) return {};
     if (field == CAMPO_GroundSpeed && LacksTime(*this, puntos[i], field)) return {};
     if (Number number; StoredNumber(puntos[i], field, number)) return number;
     if (const TDatosExtraCampos* extra = puntos[i].ExtraCampos())
