@@ -293,6 +293,10 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     for (const TEnumCampo field : {CAMPO_Altitude, CAMPO_GroundSpeed, CAMPO_VerticalSpeed, CAMPO_LiveSlope})
         EXPECT_EQ(track.PointValue(field, 123).value_or(NAN), *track.PointValue(field, 120)) << field;
     EXPECT_EQ(track.PointValue(CAMPO_HeartRate, 123), 150);
+    TValCampo listed;
+    TParamsRetValCampo request{.internacional = true};
+    EXPECT_TRUE(track.Retorna_Val_Campo_Punto(CAMPO_GroundSpeed, 123, listed, request));
+    EXPECT_EQ(listed.valor, *track.PointValue(CAMPO_GroundSpeed, 123));
     track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
     EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
 }
