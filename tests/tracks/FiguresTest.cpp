@@ -284,10 +284,19 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
                                    t.tiempo_parado,
                                    t.Max_Vario(),
                                    t.Calcula_Ascension_Acumulada(-1, -1, true),
+                                   t.Calcula_Potencia_Tramo(0, t.NumeroPuntos() - 1),
                                    *t.PointValue(CAMPO_GroundSpeed, t.NumeroPuntos() / 2)};
     };
     EXPECT_THAT(figures(track), testing::Pointwise(testing::DoubleNear(0.01), figures(plain)));
     EXPECT_GT(track.pulso_medio, 100);
+    // Graphs, colours and sections have no gaps there.
+    for (const TEnumCampo field : {CAMPO_Altitude, CAMPO_GroundSpeed, CAMPO_VerticalSpeed, CAMPO_LiveSlope})
+        EXPECT_EQ(track.PointValue(field, 123).value_or(NAN), *track.PointValue(field, 120)) << field;
+    EXPECT_EQ(track.PointValue(CAMPO_HeartRate, 123), 150);
+    TValCampo listed;
+    TParamsRetValCampo request{.internacional = true};
+    EXPECT_TRUE(track.Retorna_Val_Campo_Punto(CAMPO_GroundSpeed, 123, listed, request));
+    EXPECT_EQ(listed.valor, *track.PointValue(CAMPO_GroundSpeed, 123));
     track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
     EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
 }
@@ -313,6 +322,7 @@ TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
         for (TVolGPS* t : {&whole, &live}) {
             EXPECT_NEAR(Field(*t, CAMPO_TrackTotalClimb).valor, c.climb, 0.1);
             EXPECT_EQ(Field(*t, CAMPO_TrackLowestAltitude).valor, c.lowest);
+            EXPECT_GT(t->Calcula_Potencia_Tramo(0, t->NumeroPuntos() - 1), 0);
             EXPECT_EQ(StoredAltitude(t->puntos[0], AltitudeSource::Gps), c.altitudes[0]);
         }
     }

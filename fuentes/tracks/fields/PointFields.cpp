@@ -335,6 +335,14 @@ bool IsUnknown(const TVolGPS& track, const TPuntVol& point, TEnumCampo field) {
            (points.IsInvalidFix(point) || point.VelSuelo <= 0);
 }
 
+// A sensor row repeats the place of the fix before it, and what follows from that.
+int RowThatTells(const TVolGPS& track, int i, TEnumCampo field) {
+    const PointBlock& points = track.puntos;
+    if (!points.passes_some_over) return i;
+    while (i > 0 && points.IsSensorRow(points[i]) && IsUnknown(track, points[i], field)) i--;
+    return i;
+}
+
 void Widen(std::optional<std::pair<double, double>>& range, TVolGPS& track, TEnumCampo field, int first,
            int end) {
     for (int i = first; i < end; i++) {
@@ -455,7 +463,9 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 // ---- Asked of the track
 
 std::optional<double> TVolGPS::PointValue(TEnumCampo field, int i) {
-    if (!puntos.Existe(i) || IsUnknown(*this, puntos[i], field)) return {};
+    if (!puntos.Existe(i)) return {};
+    i = RowThatTells(*this, i, field);
+    if (IsUnknown(*this, puntos[i], field)) return {};
     if (field == CAMPO_GroundSpeed && LacksTime(*this, puntos[i], field)) return {};
     if (Number number; StoredNumber(puntos[i], field, number)) return number;
     if (const TDatosExtraCampos* extra = puntos[i].ExtraCampos())
@@ -473,7 +483,7 @@ bool TVolGPS::Retorna_Val_Campo_Punto(TEnumCampo field, int i, TValCampo& value,
             value.texto = section->Nombre;
         return true;
     }
-    const Number number = ComputedNumber(*this, field, i);
+    const Number number = ComputedNumber(*this, field, RowThatTells(*this, i, field));
     if (!number && (field == CAMPO_WindSpeed || field == CAMPO_WindDirection)) {
         value.valor = -1, value.texto = "-", value.comun = false;
         return true;
