@@ -178,20 +178,24 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
 }
 
 TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
-    Launch();
-    TVolGPS& walk = Show<TVolGPS>(SavedTrack("walk.gpx"));
-    walk.nombre_corto = "Over the pass";
-    walk.TeModifique();
-    AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
-    SaveAutomaticWorkspace(*view);
-    KeepUnsavedChanges(*view);
+    const TStringNomFitx name = SavedTrack("walk.gpx");
+    for (const char* title : {"Over the pass", "By the river"}) {  // in two copies of the program
+        Start();
+        TVolGPS& walk = Show<TVolGPS>(name);
+        walk.nombre_corto = title;
+        walk.TeModifique();
+        if (*title == 'B') AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+    }
 
     Launch();
-    ASSERT_EQ(Names(document->Tracks()), "Over the pass|drawn.trk");
-    for (int i = 0; i < 2; i++) {
+    ASSERT_EQ(Names(document->Tracks()), "Over the pass|By the river|drawn.trk");
+    EXPECT_EQ(document->Tracks().ElemN(1)->nombre.nom_fitx_ext(), "walk-2.gpx");
+    for (int i = 0; i < 3; i++) {
         TElementoGPS& track = *document->Tracks().ElemN(i);
         EXPECT_TRUE(track.Modificado());
-        EXPECT_EQ(track.bits.nuevo, i == 1);
+        EXPECT_EQ(track.bits.nuevo, i > 0);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
     }
     DropSavedCopies(*view);

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "base/FolderServices.h"
@@ -169,11 +170,14 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
             Delete({nullptr, name, note.copy});
             continue;
         }
-        TElementoGPS* const file =
-            exists ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
+        // Two copies of the program may have changed the same file: the later change is a file of its own.
+        const bool first = exists && std::ranges::none_of(returned.entries, [&](const auto& entry) {
+                               return entry.element && entry.element->nombre == note.file;
+                           });
+        TElementoGPS* const file = first ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
         if (!file) continue;
         if (note.asks) file->bits.nuevo = true;
-        if (exists && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
+        if (first && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
         returned.entries.push_back({file, name, note.copy});
     }
 }
