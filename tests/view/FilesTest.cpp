@@ -204,6 +204,20 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
+    std::ofstream(docs / "ozi.rte") << "OziExplorer Route File Version 1.0\nWGS 84\nReserved 1\nReserved 2\n"
+                                       "R,0,R0,,255\nW,0,1,1,A,41.0,2.0\nW,0,2,2,B,41.1,2.0\n";
+    Start();
+    Show<TRuta>((docs / "ozi.rte").c_str()).TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+
+    Launch();
+    const auto* const route = dynamic_cast<TRuta*>(view->Busca_Elemento_GPS_nom((docs / "ozi.rte").c_str()));
+    ASSERT_TRUE(route && route->Modificado());
+    EXPECT_TRUE(route->Get_Nom_Guardar_Como().es_extension("gpx"));
+}
+
 TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {
     int asked = 0;
     NomArchivos_SetCallbackFileOpen([&](TOpenFileNameVarno& dialog) {
