@@ -114,6 +114,7 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
     };
     take(&TBalizas::readFromOzi);
     take(&TRuta::readFromOzi);
+    take(&TVolGPS::ozi_atributos);
 }
 
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
