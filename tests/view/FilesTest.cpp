@@ -178,26 +178,53 @@ TEST_F(ViewFiles, WhatSeveralFilesAskForIsAskedOneAfterTheOther) {
 }
 
 TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
-    Launch();
-    TVolGPS& walk = Show<TVolGPS>(SavedTrack("walk.gpx"));
-    walk.nombre_corto = "Over the pass";
-    walk.TeModifique();
-    AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
-    SaveAutomaticWorkspace(*view);
-    KeepUnsavedChanges(*view);
+    const TStringNomFitx name = SavedTrack("walk.gpx");
+    for (const char* title : {"Over the pass", "By the river"}) {  // in two copies of the program
+        Start();
+        TVolGPS& walk = Show<TVolGPS>(name);
+        walk.nombre_corto = title;
+        walk.TeModifique();
+        if (*title == 'B') AddNewFile(*view, std::unique_ptr<TElementoGPS>(NewTrack(docs / "drawn.trk")));
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+    }
 
     Launch();
-    ASSERT_EQ(Names(document->Tracks()), "Over the pass|drawn.trk");
-    for (int i = 0; i < 2; i++) {
+    ASSERT_EQ(Names(document->Tracks()), "Over the pass|By the river|drawn.trk");
+    EXPECT_EQ(document->Tracks().ElemN(1)->nombre.nom_fitx_ext(), "walk-2.gpx");
+    for (int i = 0; i < 3; i++) {
         TElementoGPS& track = *document->Tracks().ElemN(i);
         EXPECT_TRUE(track.Modificado());
-        EXPECT_EQ(track.bits.nuevo, i == 1);
+        EXPECT_EQ(track.bits.nuevo, i > 0);
         ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
     }
     DropSavedCopies(*view);
     EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
                                           "unsaved"));
     EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
+    std::ofstream(docs / "ozi.rte") << "OziExplorer Route File Version 1.0\nWGS 84\nReserved 1\nReserved 2\n"
+                                       "R,0,R0,,255\nW,0,1,1,A,41.0,2.0\nW,0,2,2,B,41.1,2.0\n";
+    Start();
+    std::ofstream(docs / "ozi.plt")
+        << "OziExplorer Track Point File Version 2.1\nWGS 84\nAltitude is in Feet\n"
+           "Reserved 3\n0,4,255,Walk,1,1,2,8421376\n2\n45.1,7.2,0,-777,45245.5\n"
+           "45.2,7.2,0,1000,45245.75\n";
+    Show<TRuta>((docs / "ozi.rte").c_str()).TeModifique();
+    Show<TVolGPS>((docs / "ozi.plt").c_str()).TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+
+    Launch();
+    const auto* const route = dynamic_cast<TRuta*>(view->Busca_Elemento_GPS_nom((docs / "ozi.rte").c_str()));
+    ASSERT_TRUE(route && route->Modificado());
+    EXPECT_TRUE(route->Get_Nom_Guardar_Como().es_extension("gpx"));
+    const auto* const track =
+        dynamic_cast<TVolGPS*>(view->Busca_Elemento_GPS_nom((docs / "ozi.plt").c_str()));
+    ASSERT_TRUE(track && track->Modificado());
+    EXPECT_THAT(track->ozi_atributos, testing::ElementsAre(1, 2, 8421376));
 }
 
 TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "base/FolderServices.h"
@@ -23,6 +24,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -103,11 +105,25 @@ bool ComesWithGuidance(const TStringNomFitx& file) {
     return DString(Config->TiempoReal.IsRoutingNow).strstr(kept) >= 0;
 }
 
+// What its copy doesn't tell, as that is in a format of the program's own.
+void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
+    const auto take = [&]<class Holder, class Value>(Value Holder::*member) {
+        auto* const to = dynamic_cast<Holder*>(&changed);
+        const auto* const from = dynamic_cast<const Holder*>(&file);
+        if (to && from) to->*member = from->*member;
+    };
+    take(&TBalizas::readFromOzi);
+    take(&TRuta::readFromOzi);
+    take(&TVolGPS::ozi_atributos);
+}
+
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     VectorP<TElementoGPS> read;
     DString error;
     if (!ReadFile(note.kind, note.copy, nullptr, read, error, nullptr) || !read.Numero()) return nullptr;
     std::unique_ptr<TElementoGPS> file(read.Eliminado_Objeto(0));
+    if (const TElementoGPS* const first = view.Busca_Elemento_GPS_nom(note.file))
+        TakeWhatOnlyFileTells(*file, *first);
     file->nombre = UnusedName(view, note.file);
     return AddNewFile(view, std::move(file));
 }
@@ -120,14 +136,13 @@ TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name,
     VectorP<TElementoGPS> read;
     if (DString error; file && !ReadFile(file->Tipo(), copy, nullptr, read, error, nullptr))
         view.ShowError(error);
-    for (const TElementoGPS& changed : read) {
+    for (TElementoGPS& changed : read) {
         TElementoGPS::TParamsClonate cloning{changed.Tipo(), file, true};
         if (changed.Tipo() != file->Tipo()) continue;
+        TakeWhatOnlyFileTells(changed, *file);
         ChangeElement(view, *file, [&] {
-            auto* const waypoints = dynamic_cast<TBalizas*>(file);
-            const bool ofOzi = waypoints && waypoints->readFromOzi, asks = file->bits.nuevo;
+            const bool asks = file->bits.nuevo;
             if (!changed.Clonate(cloning)) return false;
-            if (waypoints) waypoints->readFromOzi = ofOzi;
             file->nombre = name;
             file->bits.nuevo = asks;
             file->TeModifique();
@@ -169,11 +184,14 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
             Delete({nullptr, name, note.copy});
             continue;
         }
-        TElementoGPS* const file =
-            exists ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
+        // Two copies of the program may have changed the same file: the later change is a file of its own.
+        const bool first = exists && std::ranges::none_of(returned.entries, [&](const auto& entry) {
+                               return entry.element && entry.element->nombre == note.file;
+                           });
+        TElementoGPS* const file = first ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
         if (!file) continue;
         if (note.asks) file->bits.nuevo = true;
-        if (exists && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
+        if (first && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
         returned.entries.push_back({file, name, note.copy});
     }
 }
