@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "document/TPerfil.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "formats/FileReading.h"
 #include "support/KillWriter.h"
@@ -225,6 +226,41 @@ TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
         dynamic_cast<TVolGPS*>(view->Busca_Elemento_GPS_nom((docs / "ozi.plt").c_str()));
     ASSERT_TRUE(track && track->Modificado());
     EXPECT_THAT(track->ozi_atributos, testing::ElementsAre(1, 2, 8421376));
+}
+
+TEST_F(ViewFiles, AChangeInASetOfTracksComesBackUnsaved) {
+    std::ofstream(docs / "set.gpx")
+        << R"(<gpx version="1.1"><metadata><keywords>rain</keywords></metadata>)"
+        << R"(<wpt lat="47" lon="9"><name>Hut</name></wpt><trk><name>One</name>)"
+        << R"(<trkseg><trkpt lat="41" lon="2"/><trkpt lat="42" lon="2"/></trkseg>)"
+        << R"(</trk><trk><trkseg><trkpt lat="43" lon="2"/><trkpt lat="44" lon="2"/>)"
+        << R"(</trkseg></trk></gpx>)";
+    const TStringNomFitx name = (docs / "set.gpx").c_str();
+    for (const char* title : {"First", "Second"}) {  // in two copies of the program
+        Start();
+        auto& set = Show<TConjuntoElemsGPS>(name);
+        auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
+        track.nombre_corto = title;
+        track.TeModifique();
+        EXPECT_TRUE(set.Modificado());
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        EXPECT_EQ(set.nombre, name);
+    }
+
+    Launch();
+    for (const auto& [file, title] : {std::pair("set.gpx", "First"), {"set-2.gpx", "Second"}}) {
+        TElementoGPS* const set = view->Busca_Elemento_GPS_nom((docs / file).c_str());
+        ASSERT_TRUE(set && set->Modificado()) << file;
+        EXPECT_EQ(set->Numero(), 3);
+        ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(set->nombre), *set));
+        EXPECT_THAT(Lee(docs / file), testing::AllOf(testing::HasSubstr(title), testing::HasSubstr("rain"),
+                                                     testing::HasSubstr("Hut")));
+    }
+    DropSavedCopies(*view);
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
+                                          "unsaved"));
+    EXPECT_TRUE(messages.empty());
 }
 
 TEST_F(ViewFiles, AGridIsConvertedOnceForEachStateOfIt) {

@@ -7,8 +7,10 @@
 
 #include "base/FolderServices.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
+#include "elements/filetypes/Losses.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
@@ -54,27 +56,40 @@ TStringNomFitx Folder() {
 }
 
 // Others save themselves, or have more in their files than the program holds.
-bool NeedsCopy(const TElementoGPS& e) {
+bool NeedsCopy(TElementoGPS& e) {
+    if (e.Tipo() == OBJ_ElementSet) return !LostInFile(e, "copy.gpx").strlen();
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (e.bits.autoguardar && !e.bits.nuevo) return false;
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
     return !track || !(track->en_vivo || track->puntos_guardados > 0 || track->Vuelo_De_Libro());
 }
 
-bool Keep(const TElementoGPS& e, const TStringNomFitx& name, DString& error) {
+// It keeps its name, and stays changed.
+bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
+    if (e.Tipo() == OBJ_ElementSet) {
+        const TStringNomFitx own = e.nombre;
+        copy.Cambia_Ext("gpx");
+        const bool written = e.GravateComo(copy, error, nullptr, nullptr);
+        e.nombre = own;
+        return written;
+    }
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
     if (!clone || !e.Clonate(cloning)) return false;
     clone->nombre = e.nombre;
-    TStringNomFitx copy = name;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
+    return clone->GravateComo(copy, error, nullptr, nullptr);
+}
+
+bool Keep(TElementoGPS& e, const TStringNomFitx& name, DString& error) {
+    TStringNomFitx copy = name;
+    if (!WriteCopy(e, copy, error)) return false;
     RecordText note;
     note << int(e.Tipo()) << "\n"
          << int(e.bits.nuevo) << "\n"
          << copy.nom_fitx_ext().View() << "\n"
          << e.nombre.View() << "\n";
-    return clone->GravateComo(copy, error, nullptr, nullptr) &&
-           SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return note.WriteTo(f); });
+    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return note.WriteTo(f); });
 }
 
 bool ReadNote(const TStringNomFitx& name, Note& note) {
@@ -115,6 +130,26 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
     take(&TBalizas::readFromOzi);
     take(&TRuta::readFromOzi);
     take(&TVolGPS::ozi_atributos);
+}
+
+// A file of several tracks, routes or lists takes all that the copy holds. Undo does not take that back.
+TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+    VectorP<TElementoGPS> read;
+    DString error;
+    TElementoGPS* file = intoFile ? view.Busca_Elemento_GPS_nom(note.file) : nullptr;
+    if (intoFile && !file) file = view.Abre_Archivo(note.file);
+    if (!ReadFile(OBJ_Exchange, note.copy, nullptr, read, error, nullptr)) return nullptr;
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file)) {
+        set->InsertaElems(read);
+    } else {
+        const TStringNomFitx name = UnusedName(view, note.file);
+        file = view.Datos().AddReadFile(OBJ_Exchange, name, nullptr, read, error);
+        if (file) file->bits.nuevo = true;
+    }
+    if (!file) return nullptr;
+    file->TeModifique();
+    view.Modificado_Objetos(false, file);
+    return file;
 }
 
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
@@ -159,7 +194,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     // They are written anew, and stay when the program closes its files.
     const auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     bool all = true;
-    for (int n = 1; const TElementoGPS& e : changed) {
+    for (int n = 1; TElementoGPS & e : changed) {
         if (!NeedsCopy(e)) continue;
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
@@ -188,7 +223,9 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         const bool first = exists && std::ranges::none_of(returned.entries, [&](const auto& entry) {
                                return entry.element && entry.element->nombre == note.file;
                            });
-        TElementoGPS* const file = first ? OpenChangedFile(view, note.file, note.copy) : AddAsNew(view, note);
+        TElementoGPS* const file = note.kind == OBJ_ElementSet ? PutBackSet(view, note, first)
+                                   : first                     ? OpenChangedFile(view, note.file, note.copy)
+                                                               : AddAsNew(view, note);
         if (!file) continue;
         if (note.asks) file->bits.nuevo = true;
         if (first && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask

@@ -4,10 +4,10 @@
 class TElementoGPS;
 class TVisor_VarnoGPS;
 
-// Tracks, routes and waypoint files whose changes weren't saved when the program had to end without a
-// question, as with the user's session. Copies of them lie in the folder "unsaved" beside the automatic
-// workspace, and the next start puts the changes back as unsaved ones. A copy goes once its file is saved or
-// closed.
+// Tracks, routes, waypoint files and files that hold several of these, whose changes weren't saved when the
+// program had to end without a question, as with the user's session. Copies of them lie in the folder
+// "unsaved" beside the automatic workspace, and the next start puts the changes back as unsaved ones. A copy
+// goes once its file is saved or closed.
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view);     // before the program ends
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
