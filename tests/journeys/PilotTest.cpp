@@ -87,10 +87,15 @@ TEST_F(Pilot, DownloadsAFlightStudiesItAndPublishesIt) {
     RunningProgram::Keys("ctrl+s");
     ASSERT_TRUE(program->WaitForWindows(2));
     RunningProgram::Keys("Return");
-    ChooseFile("Save waypoints as", home / "thermals.wpt");
-    EXPECT_TRUE(program->WaitUntil([&] { return Count(Read(home / "thermals.wpt"), "\nW ") == 3; }))
-        << Read(home / "thermals.wpt");
-    ChooseFile("Save track as", home / "flight.igc");  // a web page isn't where it is kept
+    // One question for both, as an exported file isn't where the flight is kept.
+    const auto saved = [](const std::string& extension) {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(getenv("HOME")))
+            if (entry.path().extension() == extension) return Read(entry.path());
+        return std::string();
+    };
+    AnswerBox("Return");
+    EXPECT_TRUE(program->WaitUntil([&] { return Count(saved(".wpt"), "\nW ") == 3; })) << saved(".wpt");
+    EXPECT_GT(Count(saved(".IGC") + saved(".igc"), "\nB"), 100);
 
     RunningProgram::Keys("F3");
     ASSERT_TRUE(program->WaitUntil([] { return Sea().width > 0; })) << "it shows behind the hills in 3D only";
