@@ -60,22 +60,22 @@ int CDString::strstr(const char* t) const { return Position(View().find(De(t)));
 int CDString::search(const char* t) const { return strstr(t); }
 int CDString::search(const BMString& p) const { return p.Busca(c_str(), strlen()); }
 int CDString::strchr(char c) const { return Position(View().find(c)); }
-int CDString::strchr(int inicio, char c) const { return Position(View().find(c, std::max(inicio, 0))); }
+int CDString::strchr(int start, char c) const { return Position(View().find(c, std::max(start, 0))); }
 int CDString::strchr_inv(char c) const { return Position(View().rfind(c)); }
 
-int CDString::strchrs(int inicio, const char* conjunto) const {
-    return Position(View().find_first_of(De(conjunto), std::max(inicio, 0)));
+int CDString::strchrs(int start, const char* set) const {
+    return Position(View().find_first_of(De(set), std::max(start, 0)));
 }
 
-int CDString::strstrpos(const char* patron, int inicio, bool word, bool capitals, bool withoutAccents,
+int CDString::strstrpos(const char* pattern, int start, bool word, bool capitals, bool withoutAccents,
                         int cp) const {
-    const std::string_view texto = View(), lookedFor = De(patron);
-    const size_t desde = std::max(inicio, 0);
-    if (lookedFor.empty() || desde >= texto.size()) return -1;
+    const std::string_view text = View(), lookedFor = De(pattern);
+    const size_t from = std::max(start, 0);
+    if (lookedFor.empty() || from >= text.size()) return -1;
 
     // Letters keep their order but not always their length: what was found is counted back in letters.
     std::string changed;
-    std::string_view where = texto.substr(desde);
+    std::string_view where = text.substr(from);
     cp = TCodePageHelper::ReadingPage(where, cp ? cp : GetCodepage());
     if (capitals || withoutAccents) {
         changed = where;
@@ -89,23 +89,23 @@ int CDString::strstrpos(const char* patron, int inicio, bool word, bool capitals
     }
     for (size_t i = 0; (i = where.find(lookedFor, i)) != where.npos; ++i) {
         if (word && !IsWholeWord(where, i, i + lookedFor.size())) continue;
-        if (word && i == 0 && !IsWholeWord(texto, desde, texto.size())) continue;  // its left side
-        if (where.size() == texto.size() - desde) return static_cast<int>(desde + i);
-        size_t real = desde;
+        if (word && i == 0 && !IsWholeWord(text, from, text.size())) continue;  // its left side
+        if (where.size() == text.size() - from) return static_cast<int>(from + i);
+        size_t real = from;
         for (size_t k = 0; k < i;) {
             k += TCodePageHelper::CharacterBytes(&where[k], static_cast<int>(where.size() - k), cp);
-            real += TCodePageHelper::CharacterBytes(&texto[real], static_cast<int>(texto.size() - real), cp);
+            real += TCodePageHelper::CharacterBytes(&text[real], static_cast<int>(text.size() - real), cp);
         }
         return static_cast<int>(real);
     }
     return -1;
 }
 
-bool CDString::IsWholeWord(std::string_view t, size_t desde, size_t hasta) {
+bool CDString::IsWholeWord(std::string_view t, size_t from, size_t end) {
     const auto isOfWord = [](char c) {
         return Disdigit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '_';
     };
-    return !(desde > 0 && isOfWord(t[desde - 1])) && !(hasta < t.size() && isOfWord(t[hasta]));
+    return !(from > 0 && isOfWord(t[from - 1])) && !(end < t.size() && isOfWord(t[end]));
 }
 
 int CDString::Obten_Siguiente_Palabra(const char* seps) const {
@@ -114,17 +114,17 @@ int CDString::Obten_Siguiente_Palabra(const char* seps) const {
     return i == t.npos ? -1 : Position(t.find_first_not_of(De(seps), i));
 }
 
-BMString::BMString(const char* patron) : pattern_(patron) {
+BMString::BMString(const char* pattern) : pattern_(pattern) {
     const int n = pattern_.strlen();
     std::fill(std::begin(jump_), std::end(jump_), n);
     for (int i = 0; i < n - 1; ++i) jump_[static_cast<unsigned char>(pattern_.c_str()[i])] = n - 1 - i;
 }
 
 int BMString::Busca(const char* t, int n) const {
-    const int largo = pattern_.strlen();
-    if (largo == 0) return 0;
-    for (int fin = largo; fin <= n; fin += jump_[static_cast<unsigned char>(t[fin - 1])])
-        if (std::memcmp(t + fin - largo, pattern_.c_str(), largo) == 0) return fin - largo;
+    const int length = pattern_.strlen();
+    if (length == 0) return 0;
+    for (int end = length; end <= n; end += jump_[static_cast<unsigned char>(t[end - 1])])
+        if (std::memcmp(t + end - length, pattern_.c_str(), length) == 0) return end - length;
     return -1;
 }
 
@@ -151,30 +151,30 @@ int Dstrncmpi(const char* a, const char* b, int n) {
 
 // ---- Parts
 
-DString CDString::SubString(int desde, int hasta) const {
-    hasta = std::min(hasta, strlen());
-    if (desde < 0 || desde >= hasta) return DString("", 0, OwnCodepage());
-    return DString(c_str() + desde, hasta - desde, OwnCodepage());
+DString CDString::SubString(int from, int end) const {
+    end = std::min(end, strlen());
+    if (from < 0 || from >= end) return DString("", 0, OwnCodepage());
+    return DString(c_str() + from, end - from, OwnCodepage());
 }
 
-DString CDString::Mid(int inicio, int n) const {
-    return SubString(inicio, n > INT_MAX - std::max(inicio, 0) ? INT_MAX : inicio + n);
+DString CDString::Mid(int start, int n) const {
+    return SubString(start, n > INT_MAX - std::max(start, 0) ? INT_MAX : start + n);
 }
 
-DString CDString::Mid2(int primero, int ultimo) const {
-    return SubString(primero, ultimo == -1 || ultimo == INT_MAX ? INT_MAX : ultimo + 1);
+DString CDString::Mid2(int first, int last) const {
+    return SubString(first, last == -1 || last == INT_MAX ? INT_MAX : last + 1);
 }
 
-DString CDString::GetParam(const char* clave, const char* fin) const {
-    const std::string_view t = View(), mark = De(fin);
-    size_t i = t.find(De(clave));
+DString CDString::GetParam(const char* key, const char* end) const {
+    const std::string_view t = View(), mark = De(end);
+    size_t i = t.find(De(key));
     if (i == t.npos) return DString();
-    i += De(clave).size();
+    i += De(key).size();
     const size_t j = mark.empty() ? t.npos : t.find(mark, i);
     return SubString(static_cast<int>(i), j == t.npos ? INT_MAX : static_cast<int>(j));
 }
 
-DString CDString::GetUrlParam(const char* clave) const { return GetParam(clave, "&"); }
+DString CDString::GetUrlParam(const char* key) const { return GetParam(key, "&"); }
 
 // ---- Numbers
 
@@ -204,29 +204,29 @@ double Datof(const char* t, bool comma) {
     const bool isNegative = *t == '-';
     if (*t == '-' || *t == '+') ++t;
 
-    const char* fin = t;
-    while (Disdigit(*fin)) ++fin;
-    const char* punto = *fin == '.' || (comma && *fin == ',') ? fin : nullptr;
-    if (punto)
-        while (Disdigit(*++fin)) {
+    const char* end = t;
+    while (Disdigit(*end)) ++end;
+    const char* dot = *end == '.' || (comma && *end == ',') ? end : nullptr;
+    if (dot)
+        while (Disdigit(*++end)) {
         }
-    if (fin - t == (punto ? 1 : 0)) return 0;  // no digit
+    if (end - t == (dot ? 1 : 0)) return 0;  // no digit
     bool small = false;
-    if (*fin == 'e' || *fin == 'E') {
-        const char* exponent = fin + 1;
+    if (*end == 'e' || *end == 'E') {
+        const char* exponent = end + 1;
         small = *exponent == '-';
         if (*exponent == '-' || *exponent == '+') ++exponent;
         if (Disdigit(*exponent))
-            for (fin = exponent; Disdigit(*fin);) ++fin;
+            for (end = exponent; Disdigit(*end);) ++end;
     }
 
     double v = 0;
-    std::string con_punto;
-    if (punto && *punto == ',') {
-        con_punto.assign(t, fin)[punto - t] = '.';
-        t = con_punto.data(), fin = t + con_punto.size();
+    std::string withDot;
+    if (dot && *dot == ',') {
+        withDot.assign(t, end)[dot - t] = '.';
+        t = withDot.data(), end = t + withDot.size();
     }
-    if (std::from_chars(t, fin, v).ec == std::errc::result_out_of_range)
+    if (std::from_chars(t, end, v).ec == std::errc::result_out_of_range)
         v = small ? 0 : std::numeric_limits<double>::infinity();
     return isNegative ? -v : v;
 }
@@ -236,34 +236,35 @@ double Datof(const char* t, bool comma) {
 bool CDString::Separa_en_Dos_Por(DString& left, DString& right, char sep) const {
     const int i = strchr(sep);
     if (i <= 0 || strlen() < 3) return false;
-    DString primero = SubString(0, i), second = SubString(i + 1);
-    left = std::move(primero);
+    DString first = SubString(0, i), second = SubString(i + 1);
+    left = std::move(first);
     right = std::move(second);
     return true;
 }
 
-bool CDString::Separa_Por_Asignacion(DString& clave, DString& valor) const {
-    return Separa_en_Dos_Por(clave, valor, '=');
+bool CDString::Separa_Por_Asignacion(DString& key, DString& value) const {
+    return Separa_en_Dos_Por(key, value, '=');
 }
 
-bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max, bool vacias, int cp) const {
-    const DString copia(*this);  // the text may itself stand in the list
-    const std::string separadores(De(seps));
-    const std::string_view t = copia.View();
+bool CDString::Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max, bool withEmpty,
+                                  int cp) const {
+    const DString copy(*this);  // the text may itself stand in the list
+    const std::string separators(De(seps));
+    const std::string_view t = copy.View();
     v.Vacia();
-    for (size_t ini = 0; ini < t.size();) {
-        if (!vacias) ini = t.find_first_not_of(separadores, ini);
-        if (ini == t.npos) break;
-        size_t fin = t.size();
+    for (size_t start = 0; start < t.size();) {
+        if (!withEmpty) start = t.find_first_not_of(separators, start);
+        if (start == t.npos) break;
+        size_t end = t.size();
         if (max <= 0 || v.Numero() < max - 1) {
             bool quotes = false;
-            for (fin = ini; fin < t.size(); ++fin) {
-                if (t[fin] == '"') quotes = !quotes;
-                if (!quotes && separadores.find(t[fin]) != separadores.npos) break;
+            for (end = start; end < t.size(); ++end) {
+                if (t[end] == '"') quotes = !quotes;
+                if (!quotes && separators.find(t[end]) != separators.npos) break;
             }
         }
-        v.Anyade(DString(t.data() + ini, static_cast<int>(fin - ini), cp));
-        ini = fin + 1;
+        v.Anyade(DString(t.data() + start, static_cast<int>(end - start), cp));
+        start = end + 1;
     }
     return true;
 }
@@ -277,31 +278,33 @@ bool CDString::Separa_En_Palabras_SinEspacios(const char* seps, VectorS<DString>
     return true;
 }
 
-TPalabrasStr::TPalabrasStr(DString& t, const char* seps, int max, bool vacias) { Lee(t, seps, max, vacias); }
-
-TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool vacias) : copy_(t) {
-    Lee(copy_, seps, max, vacias);
+TPalabrasStr::TPalabrasStr(DString& t, const char* seps, int max, bool withEmpty) {
+    Lee(t, seps, max, withEmpty);
 }
 
-int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool vacias) {
+TPalabrasStr::TPalabrasStr(const DString& t, const char* seps, int max, bool withEmpty) : copy_(t) {
+    Lee(copy_, seps, max, withEmpty);
+}
+
+int TPalabrasStr::Lee(DString& t, const char* seps, int max, bool withEmpty) {
     Vacia();
-    const std::string_view separadores = De(seps);
+    const std::string_view separators = De(seps);
     const int n = t.strlen();
     char* p = n > 0 ? &t[0] : nullptr;
-    for (int ini = 0; ini < n;) {
-        const auto separates = [&](int i) { return separadores.find(p[i]) != separadores.npos; };
-        while (!vacias && ini < n && separates(ini)) ++ini;
-        if (ini == n) break;
-        int fin = n;
+    for (int start = 0; start < n;) {
+        const auto separates = [&](int i) { return separators.find(p[i]) != separators.npos; };
+        while (!withEmpty && start < n && separates(start)) ++start;
+        if (start == n) break;
+        int end = n;
         if (max <= 0 || Numero < max - 1)
-            for (fin = ini; fin < n && !separates(fin);) ++fin;
-        if (fin < n) p[fin] = '\0';
+            for (end = start; end < n && !separates(end);) ++end;
+        if (end < n) p[end] = '\0';
         if (Numero < kNumNear)
-            near_[Numero] = p + ini;
+            near_[Numero] = p + start;
         else
-            more_.push_back(p + ini);
+            more_.push_back(p + start);
         ++Numero;
-        ini = fin + 1;
+        start = end + 1;
     }
     return Numero;
 }

@@ -34,21 +34,21 @@ size_t Tamanyo(long long n, size_t header) {
 
 // ---- Memory
 
-void DString::Free(char* texto) {
-    if (texto) std::free(texto - sizeof(Header));
+void DString::Free(char* text) {
+    if (text) std::free(text - sizeof(Header));
 }
 
 // Makes the block hold n characters at least; all else stays.
 void DString::GrowRoom(long long n) {
     const Header old = text_ ? Cab() : Header{0, 0, kAllSettled, 0, 1, false};
     const size_t bytes = Tamanyo(std::max(n, std::min(old.capacity * 2LL, INT_MAX - 64LL)), sizeof(Header));
-    void* bloque = std::realloc(text_ ? text_ - sizeof(Header) : nullptr, bytes);
-    if (!bloque) throw std::bad_alloc();
-    const bool nuevo = !text_;
-    text_ = static_cast<char*>(bloque) + sizeof(Header);
+    void* block = std::realloc(text_ ? text_ - sizeof(Header) : nullptr, bytes);
+    if (!block) throw std::bad_alloc();
+    const bool fresh = !text_;
+    text_ = static_cast<char*>(block) + sizeof(Header);
     Cab() = old;
     Cab().capacity = static_cast<int>(bytes - sizeof(Header) - kFinalZeros);
-    if (nuevo) {
+    if (fresh) {
         std::memset(text_, 0, kFinalZeros);
     } else if (old.clean) {
         std::memset(text_ + old.capacity, 0, Cab().capacity - old.capacity + kFinalZeros);
@@ -79,8 +79,8 @@ void DString::Asigna(const char* t, int n) {
 }
 
 char& DString::Abre(long long i) {
-    static thread_local char fuera;
-    if (i < 0) return fuera = '\0';
+    static thread_local char outside;
+    if (i < 0) return outside = '\0';
     if (!text_ || i >= Cab().capacity) GrowRoom(i + 1);
     Header& c = Cab();
     if (!c.clean) {
@@ -160,18 +160,18 @@ inline char* DString::Gap(size_t n) const {
     return room && c.codepage != kUtf16 ? text_ + c.largo : nullptr;
 }
 
-inline void DString::GrowTo(char* fin) {
-    std::memset(fin, 0, kFinalZeros);
-    Cab().largo = static_cast<int>(fin - text_);
+inline void DString::GrowTo(char* end) {
+    std::memset(end, 0, kFinalZeros);
+    Cab().largo = static_cast<int>(end - text_);
 }
 
 // false: no room, nothing done
 inline bool DString::Glue(const char* t, size_t n) {
-    char* fin = Gap(n);
-    if (!fin) [[unlikely]]
+    char* end = Gap(n);
+    if (!end) [[unlikely]]
         return false;
-    std::memcpy(fin, t, n);
-    GrowTo(fin + n);
+    std::memcpy(end, t, n);
+    GrowTo(end + n);
     return true;
 }
 
@@ -182,14 +182,14 @@ DString& DString::Anyade(const char* t, size_t n) {
 DString& DString::AppendSlowly(const char* t, size_t n) {
     if (n == 0) return *this;
     if (text_ && t >= text_ && t <= text_ + Cab().capacity) {
-        const std::string copia(t, n);
-        return AppendSlowly(copia.data(), n);
+        const std::string copy(t, n);
+        return AppendSlowly(copy.data(), n);
     }
-    const int largo = strlen();
-    if (n > static_cast<size_t>(INT_MAX - largo)) ThrowTooLong();
-    const int nuevo = largo + static_cast<int>(n);
-    std::memcpy(Reserve(nuevo) + largo, t, n);
-    FixLength(nuevo);
+    const int length = strlen();
+    if (n > static_cast<size_t>(INT_MAX - length)) ThrowTooLong();
+    const int fresh = length + static_cast<int>(n);
+    std::memcpy(Reserve(fresh) + length, t, n);
+    FixLength(fresh);
     return *this;
 }
 
@@ -219,25 +219,25 @@ DString& DString::operator<<(const CDString& t) {
 }
 
 DString& DString::operator<<(char c) {
-    char* fin = Gap(1);
-    if (!fin || !c) [[unlikely]]
+    char* end = Gap(1);
+    if (!end || !c) [[unlikely]]
         return AppendText(&c, c ? 1 : 0);
-    *fin = c;
-    GrowTo(fin + 1);
+    *end = c;
+    GrowTo(end + 1);
     return *this;
 }
 
 // Writes a number of at most `place` characters at the end.
 template <class... FormatArgs>
-DString& DString::AppendNumber(int place, FormatArgs... formato) {
-    char* fin = Gap(place);
-    if (!fin) [[unlikely]] {
-        if (OwnCodepage() == kUtf16) return *this << DString().AppendNumber(place, formato...);
-        const int largo = strlen();
-        if (place > INT_MAX - largo) ThrowTooLong();
-        fin = Reserve(largo + place) + largo;
+DString& DString::AppendNumber(int place, FormatArgs... format) {
+    char* end = Gap(place);
+    if (!end) [[unlikely]] {
+        if (OwnCodepage() == kUtf16) return *this << DString().AppendNumber(place, format...);
+        const int length = strlen();
+        if (place > INT_MAX - length) ThrowTooLong();
+        end = Reserve(length + place) + length;
     }
-    GrowTo(std::to_chars(fin, fin + place, formato...).ptr);
+    GrowTo(std::to_chars(end, end + place, format...).ptr);
     return *this;
 }
 
@@ -269,15 +269,15 @@ DString& DString::Format(const char* f, va_list args) {
     va_copy(again, args);
     const locale_t before = uselocale(kNeutralLocale);
     const int n = std::vsnprintf(buf, sizeof buf, f, args);
-    std::string largo;
+    std::string length;
     if (n >= static_cast<int>(sizeof buf)) {
-        largo.resize(n);
-        std::vsnprintf(largo.data(), n + 1, f, again);
+        length.resize(n);
+        std::vsnprintf(length.data(), n + 1, f, again);
     }
     uselocale(before);
     va_end(again);
     if (text_ && Cab().codepage == kUtf16) Cab().codepage = 0;
-    Asigna(largo.empty() ? buf : largo.data(), std::max(n, 0));
+    Asigna(length.empty() ? buf : length.data(), std::max(n, 0));
     return *this;
 }
 
@@ -310,13 +310,13 @@ void DString::Print_Float_Cifras(double n, int digits) {
         n == 0 || !std::isfinite(n) ? 1 : static_cast<int>(std::floor(std::log10(std::fabs(n)))) + 1;
     const int decimals = std::clamp(digits - wholeDigits, 0, 350);
     char buf[720];
-    char* fin = std::to_chars(buf, buf + sizeof buf, n, std::chars_format::fixed, decimals).ptr;
+    char* end = std::to_chars(buf, buf + sizeof buf, n, std::chars_format::fixed, decimals).ptr;
     if (decimals > 0 && std::isfinite(n)) {
-        while (fin[-1] == '0') --fin;
-        if (fin[-1] == '.') --fin;
+        while (end[-1] == '0') --end;
+        if (end[-1] == '.') --end;
     }
-    const char* ini = fin - buf == 2 && buf[0] == '-' && buf[1] == '0' ? buf + 1 : buf;
-    Asigna(ini, static_cast<int>(fin - ini));
+    const char* start = end - buf == 2 && buf[0] == '-' && buf[1] == '0' ? buf + 1 : buf;
+    Asigna(start, static_cast<int>(end - start));
 }
 
 void DString::rellena(char c, int n) {
@@ -347,27 +347,27 @@ std::span<char> DString::Characters() {
 template <class Condition>
 void DString::RemoveIf(Condition removes) {
     const std::span<char> t = Characters();
-    const auto fin = std::remove_if(t.begin(), t.end(), removes);
-    if (fin != t.end()) FixLength(static_cast<int>(fin - t.begin()));
+    const auto end = std::remove_if(t.begin(), t.end(), removes);
+    if (end != t.end()) FixLength(static_cast<int>(end - t.begin()));
 }
 
 void DString::Inserta(const char* t, int pos) {
-    const std::string nuevo(No_Null(t));
-    const int largo = strlen(), n = static_cast<int>(nuevo.size());
+    const std::string fresh(No_Null(t));
+    const int length = strlen(), n = static_cast<int>(fresh.size());
     if (n == 0) return;
-    pos = std::clamp(pos, 0, largo);
-    Anyade(nuevo.data(), n);
-    std::memmove(text_ + pos + n, text_ + pos, largo - pos);
-    std::memcpy(text_ + pos, nuevo.data(), n);
+    pos = std::clamp(pos, 0, length);
+    Anyade(fresh.data(), n);
+    std::memmove(text_ + pos + n, text_ + pos, length - pos);
+    std::memcpy(text_ + pos, fresh.data(), n);
 }
 
 void DString::Elimina(int pos, int n) {
     const std::span<char> t = Characters();
-    const long long largo = t.size(), desde = std::clamp<long long>(pos, 0, largo);
-    const long long hasta = std::clamp<long long>(static_cast<long long>(pos) + n, desde, largo);
-    if (desde == hasta) return;
-    std::memmove(text_ + desde, text_ + hasta, largo - hasta);
-    FixLength(static_cast<int>(largo - (hasta - desde)));
+    const long long length = t.size(), from = std::clamp<long long>(pos, 0, length);
+    const long long end = std::clamp<long long>(static_cast<long long>(pos) + n, from, length);
+    if (from == end) return;
+    std::memmove(text_ + from, text_ + end, length - end);
+    FixLength(static_cast<int>(length - (end - from)));
 }
 
 void DString::SkipFirsts(int n) { Elimina(0, n); }
@@ -375,10 +375,10 @@ void DString::SkipFirsts(int n) { Elimina(0, n); }
 void DString::Reverse() {
     const std::string before(View());
     const int n = static_cast<int>(before.size()), cp = TCodePageHelper::ReadingPage(before, GetCodepage());
-    char* fin = Characters().data() + n;
-    for (int i = 0, largo; i < n; i += largo) {
-        largo = TCodePageHelper::CharacterBytes(before.data() + i, n - i, cp);
-        std::memcpy(fin -= largo, before.data() + i, largo);
+    char* end = Characters().data() + n;
+    for (int i = 0, length; i < n; i += length) {
+        length = TCodePageHelper::CharacterBytes(before.data() + i, n - i, cp);
+        std::memcpy(end -= length, before.data() + i, length);
     }
 }
 
@@ -392,8 +392,8 @@ void DString::Elimina_Caracter_Todos(char c) {
     RemoveIf([c](char x) { return x == c; });
 }
 
-void DString::Elimina_Caracteres_Todos(const char* conjunto) {
-    const std::string whichOnes(No_Null(conjunto));
+void DString::Elimina_Caracteres_Todos(const char* set) {
+    const std::string whichOnes(No_Null(set));
     RemoveIf([&](char x) { return whichOnes.find(x) != whichOnes.npos; });
 }
 
@@ -404,11 +404,11 @@ void DString::Elimina_Caracteres_128() {
 void DString::Elimina_Frase(const char* t) { Sustituye(t, ""); }
 void DString::Elimina_Umpersand() { Elimina_Caracter_Todos('&'); }
 
-int DString::Sustituye(char a, char b, int inicio) {
+int DString::Sustituye(char a, char b, int start) {
     if (a == b || a == '\0') return 0;
     int howMany = 0;
     const std::span<char> t = Characters();
-    for (size_t i = std::max(inicio, 0); i < t.size(); ++i)
+    for (size_t i = std::max(start, 0); i < t.size(); ++i)
         if (t[i] == a) t[i] = b, ++howMany;
     if (b == '\0' && howMany > 0) FixLength(static_cast<int>(std::strlen(text_)));
     return howMany;
@@ -416,14 +416,14 @@ int DString::Sustituye(char a, char b, int inicio) {
 
 int DString::Sustituye(const char* a, const char* b, bool word, bool ignoreCase) {
     std::string lookedFor(No_Null(a));
-    const std::string nuevo(No_Null(b));
-    const std::string_view texto = View();
-    if (lookedFor.empty() || lookedFor == nuevo || texto.empty()) return 0;
+    const std::string fresh(No_Null(b));
+    const std::string_view text = View();
+    if (lookedFor.empty() || lookedFor == fresh || text.empty()) return 0;
     std::string inUpperCase;
-    std::string_view where = texto;
+    std::string_view where = text;
     if (ignoreCase) {
-        const int cp = TCodePageHelper::ReadingPage(texto, GetCodepage());
-        inUpperCase = texto;
+        const int cp = TCodePageHelper::ReadingPage(text, GetCodepage());
+        inUpperCase = text;
         for (std::string* t : {&inUpperCase, &lookedFor})
             TCodePageHelper::ChangeLetters(t->data(), static_cast<int>(t->size()), cp, TCodePageHelper::Upper,
                                            true);
@@ -433,17 +433,17 @@ int DString::Sustituye(const char* a, const char* b, bool word, bool ignoreCase)
     int howMany = 0;
     size_t copied = 0;
     for (size_t i = 0; (i = where.find(lookedFor, i)) != where.npos;) {
-        const size_t fin = i + lookedFor.size();
-        if (word && !IsWholeWord(texto, i, fin)) {
+        const size_t end = i + lookedFor.size();
+        if (word && !IsWholeWord(text, i, end)) {
             ++i;
             continue;
         }
-        out.append(texto, copied, i - copied).append(nuevo);
-        copied = i = fin;
+        out.append(text, copied, i - copied).append(fresh);
+        copied = i = end;
         ++howMany;
     }
     if (howMany == 0) return 0;
-    out.append(texto, copied);
+    out.append(text, copied);
     Asigna(out.data(), static_cast<int>(out.size()));
     return howMany;
 }
@@ -454,12 +454,12 @@ void DString::AddCommaSical(const char* sep) {
 
 // ---- Trimming
 
-void DString::Trim(std::string_view conjunto) {
+void DString::Trim(std::string_view set) {
     const std::string_view t = View();
-    const size_t ini = t.find_first_not_of(conjunto);
-    if (ini == t.npos) return Asigna("", 0);
-    const size_t fin = t.find_last_not_of(conjunto) + 1;
-    if (ini > 0 || fin < t.size()) Asigna(t.data() + ini, static_cast<int>(fin - ini));
+    const size_t start = t.find_first_not_of(set);
+    if (start == t.npos) return Asigna("", 0);
+    const size_t end = t.find_last_not_of(set) + 1;
+    if (start > 0 || end < t.size()) Asigna(t.data() + start, static_cast<int>(end - start));
 }
 
 void DString::Saca_Espacios_AntesDespues() { Trim(" "); }
@@ -477,9 +477,9 @@ bool DString::Saca_Comillas(int quote) {
 }
 
 bool DString::Saca_Parententesis() {
-    const int fin = strchr_inv(')');
-    if (fin <= 0) return false;
+    const int end = strchr_inv(')');
+    if (end <= 0) return false;
     const bool open = Character(0) == '(';
-    Asigna(text_ + open, fin - open);
+    Asigna(text_ + open, end - open);
     return open;
 }

@@ -48,12 +48,12 @@ public:
     int search(const char* t) const;
     int search(const BMString& p) const;
     int strchr(char c) const;
-    int strchr(int inicio, char c) const;
-    int strchr_inv(char c) const;                         // the last one
-    int strchrs(int inicio, const char* conjunto) const;  // any character of a set
+    int strchr(int start, char c) const;
+    int strchr_inv(char c) const;                   // the last one
+    int strchrs(int start, const char* set) const;  // any character of a set
     // The text, not the pattern, is turned to capitals and stripped of accents before comparing: give the
     // pattern in capitals. `cp` 0 is the text's own page.
-    int strstrpos(const char* patron, int inicio = 0, bool word = false, bool capitals = false,
+    int strstrpos(const char* pattern, int start = 0, bool word = false, bool capitals = false,
                   bool withoutAccents = false, int cp = 0) const;
     int Obten_Siguiente_Palabra(const char* seps) const;  // what follows the first run of separators
 
@@ -67,11 +67,11 @@ public:
     std::strong_ordering operator<=>(const CDString& t) const { return Strcmp(t.c_str()) <=> 0; }
 
     // Parts of the text.
-    DString SubString(int desde, int hasta = INT_MAX) const;     // `hasta` is excluded
-    DString Mid(int inicio, int n) const;                        // at most n characters
-    DString Mid2(int primero, int ultimo) const;                 // both included; ultimo -1: to the end
-    DString GetParam(const char* clave, const char* fin) const;  // what stands between; "" without the key
-    DString GetUrlParam(const char* clave) const;                // up to the next "&"
+    DString SubString(int from, int end = INT_MAX) const;      // `end` is excluded
+    DString Mid(int start, int n) const;                       // at most n characters
+    DString Mid2(int first, int last) const;                   // both included; last -1: to the end
+    DString GetParam(const char* key, const char* end) const;  // what stands between; "" without the key
+    DString GetUrlParam(const char* key) const;                // up to the next "&"
 
     // Numbers: what the text begins with, 0 when that is none.
     int atoi() const;  // "0x.." is read as hexadecimal
@@ -83,11 +83,11 @@ public:
     // Splitting. The first two need a text of 3 characters or more whose separator isn't the first one;
     // else they answer false and leave both texts as they were.
     bool Separa_en_Dos_Por(DString& left, DString& right, char sep) const;
-    bool Separa_Por_Asignacion(DString& clave, DString& valor) const;  // at "="
-    // At any of the separators, but not between double quotes, which stay in the words. `vacias` keeps empty
-    // words, though never one after a final separator. Once `v` holds `max` words, the last one takes the
-    // rest, its separator included; below 1: no limit. `cp` is the code page given to the words.
-    bool Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max = -1, bool vacias = false,
+    bool Separa_Por_Asignacion(DString& key, DString& value) const;  // at "="
+    // At any of the separators, but not between double quotes, which stay in the words. `withEmpty` keeps
+    // empty words, though never one after a final separator. Once `v` holds `max` words, the last one takes
+    // the rest, its separator included; below 1: no limit. `cp` is the code page given to the words.
+    bool Separa_En_Palabras(const char* seps, VectorS<DString>& v, int max = -1, bool withEmpty = false,
                             int cp = 0) const;
     bool Separa_En_Palabras_SinEspacios(const char* seps, VectorS<DString>& v, int max = -1,
                                         int cp = 0) const;  // no empty words, each one trimmed
@@ -110,7 +110,7 @@ protected:
     ~CDString() = default;
 
     // Whether no letter, digit or "_" touches the stretch.
-    static bool IsWholeWord(std::string_view t, size_t desde, size_t hasta);
+    static bool IsWholeWord(std::string_view t, size_t from, size_t end);
     Header& Cab() const { return reinterpret_cast<Header*>(text_)[-1]; }
     char Character(long long i) const;
 
@@ -180,12 +180,12 @@ public:
     void Reverse();                 // by characters, not bytes
     bool Elimina_Caracter(char c);  // the FIRST one only; false when absent
     void Elimina_Caracter_Todos(char c);
-    void Elimina_Caracteres_Todos(const char* conjunto);
+    void Elimina_Caracteres_Todos(const char* set);
     void Elimina_Caracteres_128();      // bytes above 127
     void Elimina_Frase(const char* t);  // every one
     void Elimina_Umpersand();           // the "&" that marks a menu's key
     // Replace every occurrence, left to right, and answer how many. `word`: whole words only.
-    int Sustituye(char a, char b, int inicio = 0);
+    int Sustituye(char a, char b, int start = 0);
     int Sustituye(const char* a, const char* b, bool word = false, bool ignoreCase = false);
     void AddCommaSical(const char* sep = ",");  // appends it unless the text is empty
 
@@ -204,9 +204,9 @@ public:
     void SimplificaAcentosEnyesEtc(bool = true);  // "é" -> "e", "ñ" -> "n"
     void ExpandeEnyesStrassenEtc();               // "ß" -> "ss", "æ" -> "ae"
 
-    void SetCodepage(int cp);         // says what the bytes are
-    void SetCodepage(int de, int a);  // they are `de`: turn them into `a`
-    void ChangeCodepage(int cp);      // turns them into cp
+    void SetCodepage(int cp);            // says what the bytes are
+    void SetCodepage(int from, int to);  // they are `from`: turn them into `to`
+    void ChangeCodepage(int cp);         // turns them into cp
     void Lee_Unicode(const char16_t* t, int n = -1);
 
     // Codings.
@@ -216,11 +216,11 @@ public:
     void Codifica_String_url(bool keepSlash = true, bool keepUtf8 = true);  // all but A-Za-z0-9-._~
     void PasaHex(int n = -1);  // the first n bytes as capital hexadecimal digits; -1: all
     DString PasaHexL(int n = -1) const;
-    static DString Hexadecimal(const void* datos, int n);  // the same for n bytes of any kind
+    static DString Hexadecimal(const void* data, int n);  // the same for n bytes of any kind
     bool SacaHex(int& n);  // back to n bytes, zeros among them; false: no such text, unchanged
 
 private:
-    static void Free(char* texto);
+    static void Free(char* text);
     void GrowRoom(long long n);  // makes the block hold n characters at least
     char* Reserve(int n);        // the same, and the length is known then
     void FixLength(int n);       // ends the text there
@@ -231,14 +231,14 @@ private:
     bool Glue(const char* t, size_t n);
     DString& AppendSlowly(const char* t, size_t n);
     char* Gap(size_t n) const;
-    void GrowTo(char* fin);
+    void GrowTo(char* end);
     std::span<char> Characters();
     DString& Format(const char* f, va_list args);
     template <class... FormatArgs>
-    DString& AppendNumber(int place, FormatArgs... formato);
+    DString& AppendNumber(int place, FormatArgs... format);
     template <class Condition>
     void RemoveIf(Condition removes);
-    void Trim(std::string_view conjunto);
+    void Trim(std::string_view set);
     void ChangeLetters(char32_t (*letter)(char32_t));
     void UpperAt(int pos, int cp);
 };
@@ -246,7 +246,7 @@ private:
 // A prepared pattern, for searching many texts for the same one.
 class BMString {
 public:
-    explicit BMString(const char* patron);
+    explicit BMString(const char* pattern);
     int Busca(const char* t, int n) const;  // position in the n bytes at t, -1
 
 private:
@@ -255,19 +255,19 @@ private:
 };
 
 // The words of a text, cut in place: the separators in the text become zeros, and it must outlive the words.
-// A const text is copied instead. Without `vacias` runs of separators count once. With `max` > 0 the last
+// A const text is copied instead. Without `withEmpty` runs of separators count once. With `max` > 0 the last
 // word keeps the rest of the text.
 class TPalabrasStr {
 public:
     int Numero = 0;
 
     TPalabrasStr() = default;
-    TPalabrasStr(DString& t, const char* seps, int max = -1, bool vacias = false);
-    TPalabrasStr(const DString& t, const char* seps, int max = -1, bool vacias = false);
+    TPalabrasStr(DString& t, const char* seps, int max = -1, bool withEmpty = false);
+    TPalabrasStr(const DString& t, const char* seps, int max = -1, bool withEmpty = false);
     TPalabrasStr(const TPalabrasStr&) = delete;
     TPalabrasStr& operator=(const TPalabrasStr&) = delete;
-    int Lee(DString& t, const char* seps, int max = -1, bool vacias = false);  // -> Numero
-    const char* operator[](int i) const;                                       // "" outside
+    int Lee(DString& t, const char* seps, int max = -1, bool withEmpty = false);  // -> Numero
+    const char* operator[](int i) const;                                          // "" outside
     void Vacia();
 
 private:

@@ -23,8 +23,8 @@ int HexValue(char c) {
 
 // The byte that two digits at t mean, -1 when they are none.
 int Byte_Hex(const char* t) {
-    const int alto = HexValue(t[0]), low = alto < 0 ? -1 : HexValue(t[1]);
-    return low < 0 ? -1 : alto * 16 + low;
+    const int high = HexValue(t[0]), low = high < 0 ? -1 : HexValue(t[1]);
+    return low < 0 ? -1 : high * 16 + low;
 }
 
 template <class Condition>
@@ -63,8 +63,8 @@ int DString::A_Minusculas(bool) {
 void DString::SimplificaAcentosEnyesEtc(bool) { ChangeLetters(Helper::WithoutAccent); }
 
 void DString::UpperAt(int pos, int cp) {
-    const int largo = Helper::CharacterBytes(text_ + pos, strlen() - pos, cp);
-    Helper::ChangeLetters(text_ + pos, largo, cp, Helper::Upper, true);
+    const int length = Helper::CharacterBytes(text_ + pos, strlen() - pos, cp);
+    Helper::ChangeLetters(text_ + pos, length, cp, Helper::Upper, true);
 }
 
 void DString::Primera_Letra_Mayusculas() {
@@ -80,15 +80,15 @@ void DString::ProperCase() {
 
 void DString::ExpandeEnyesStrassenEtc() {
     const std::u16string u = Helper::A_UTF16(View(), GetCodepage());
-    std::u16string expandido;
+    std::u16string expanded;
     for (char16_t c : u) {
-        if (const char* par = Helper::Expanded(c))
-            expandido.append(par, par + 2);
+        if (const char* pair = Helper::Expanded(c))
+            expanded.append(pair, pair + 2);
         else
-            expandido += c;
+            expanded += c;
     }
-    if (expandido.size() == u.size()) return;
-    const std::string s = Helper::FromUtf16(expandido, GetCodepage());
+    if (expanded.size() == u.size()) return;
+    const std::string s = Helper::FromUtf16(expanded, GetCodepage());
     Asigna(s.data(), static_cast<int>(s.size()));
 }
 
@@ -97,15 +97,15 @@ void DString::ExpandeEnyesStrassenEtc() {
 void DString::SetCodepage(int cp) {
     const auto own = static_cast<uint16_t>(cp > 0 && cp != 2 && cp <= UINT16_MAX ? cp : 0);
     if (own == OwnCodepage()) return;
-    const int largo = strlen();
+    const int length = strlen();
     Reserve(0);
     Cab().codepage = own;
-    FixLength(largo);
+    FixLength(length);
 }
 
-void DString::SetCodepage(int de, int a) {
-    SetCodepage(de);
-    ChangeCodepage(a);
+void DString::SetCodepage(int from, int to) {
+    SetCodepage(from);
+    ChangeCodepage(to);
 }
 
 void DString::ChangeCodepage(int cp) {
@@ -115,9 +115,9 @@ void DString::ChangeCodepage(int cp) {
 }
 
 void DString::Lee_Unicode(const char16_t* t, int n) {
-    int largo = 0;
-    while (t && largo != n && t[largo]) ++largo;
-    const std::string s = Helper::FromUtf16({t, static_cast<size_t>(largo)}, GetCodepage());
+    int length = 0;
+    while (t && length != n && t[length]) ++length;
+    const std::string s = Helper::FromUtf16({t, static_cast<size_t>(length)}, GetCodepage());
     Asigna(s.data(), static_cast<int>(s.size()));
 }
 
@@ -153,11 +153,11 @@ void DString::Codifica_String_url(bool keepSlash, bool keepUtf8) {
             }).c_str();
 }
 
-DString DString::Hexadecimal(const void* datos, int n) {
+DString DString::Hexadecimal(const void* data, int n) {
     DString s;
     s.rellena('0', 2 * std::max(n, 0));
     for (int i = 0; i < n; ++i) {
-        const int b = static_cast<const unsigned char*>(datos)[i];
+        const int b = static_cast<const unsigned char*>(data)[i];
         s.text_[2 * i] = kHexDigits[b >> 4];
         s.text_[2 * i + 1] = kHexDigits[b & 15];
     }

@@ -44,8 +44,8 @@ constexpr std::u16string_view kWithoutAccent =
 constexpr int kNumLetters = 0x1F00;
 using Table = std::array<char16_t, kNumLetters>;
 
-constexpr void Set(Table& t, std::u16string_view de, std::u16string_view a) {
-    for (size_t i = 0; i < de.size(); ++i) t[de[i]] = a[i];
+constexpr void Set(Table& t, std::u16string_view from, std::u16string_view to) {
+    for (size_t i = 0; i < from.size(); ++i) t[from[i]] = to[i];
 }
 
 constexpr Table Equals() {
@@ -91,7 +91,7 @@ const char* TCodePageHelper::Expanded(char32_t c) {
         {U'ß', "ss"}, {U'ẞ', "SS"}, {U'æ', "ae"}, {U'Æ', "AE"}, {U'œ', "oe"},
         {U'Œ', "OE"}, {U'þ', "th"}, {U'Þ', "TH"}, {U'ĳ', "ij"}, {U'Ĳ', "IJ"},
     };
-    for (auto [letter, par] : kPairs)
-        if (c == letter) return par;
+    for (auto [letter, partner] : kPairs)
+        if (c == letter) return partner;
     return nullptr;
 }

@@ -19,8 +19,8 @@ TFuncEvent::~TFuncEvent() { delete Siguiente; }
 
 void TFuncEvent::SetNext(const TFuncEvent& o) {
     // The copy comes first: o may be a part of the chain that goes.
-    TFuncEvent* nuevo = o.Siguiente ? new TFuncEvent(*o.Siguiente) : nullptr;
-    delete std::exchange(Siguiente, nuevo);
+    TFuncEvent* fresh = o.Siguiente ? new TFuncEvent(*o.Siguiente) : nullptr;
+    delete std::exchange(Siguiente, fresh);
 }
 
 void TFuncEvent::operator()(void* p) {

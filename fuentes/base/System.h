@@ -47,12 +47,12 @@ public:
 // In vcl/
 void Clipboard_SetTextBuf(const DString& t);
 void Clipboard_GetTextBuf(DString& t);  // leaves t when the clipboard holds no text
-int MessageBoxA(void* padre, const char* t, const char* title, int flags);
+int MessageBoxA(void* parent, const char* t, const char* title, int flags);
 
 // Opens a new message with the file attached. `failure` is called, on a thread of its own, when no mail
 // program takes it.
-void Mac_SendMail(const char* fichero, std::function<void()> failure = {});
-void Mac_SendMailFull(const char* fichero, const char* to, const char* subject, const char* body,
+void Mac_SendMail(const char* file, std::function<void()> failure = {});
+void Mac_SendMailFull(const char* file, const char* to, const char* subject, const char* body,
                       std::function<void()> failure = {});
 // Opens a file or address. False when arg is empty; with `wait`, also when no program opens it.
 bool Mac_ExecuteTask(const char* program, const char* arg, bool wait);
@@ -72,11 +72,11 @@ DString DesktopLanguage();                     // "es"
 bool iPhoneMac_MachineId(DString& t);
 
 // The folders that the program works with, for `TStringNomFitx::SetFolders`. They need not exist yet.
-// `nombre` is the program's own folder among the user's data.
+// `name` is the program's own folder among the user's data.
 struct SystemFolders {
     DString program, datos, appdata, docs, cache, temp;
 };
-SystemFolders GetSystemFolders(const char* nombre = "VarnoGPS");
+SystemFolders GetSystemFolders(const char* name = "VarnoGPS");
 
 // Cards, sticks and discs that the desktop mounted, by name. The folders named in the
 // environment's VARNOGPS_VOLUMES (joined by ":") hold further ones, one a sub-folder.
@@ -87,7 +87,7 @@ struct MountedVolume {
 void ListMountedVolumes(VectorS<MountedVolume>& v);
 // Tells from now on, on a thread of its own, what is mounted (1) and unmounted (0), by name. Null: no longer.
 void WatchVolumes(std::function<void(int what, const char* volume)> tell);
-TStringNomFitx MountPointOf(const char* nombre);  // "/Volumes/NAME/" when it isn't mounted
+TStringNomFitx MountPointOf(const char* name);  // "/Volumes/NAME/" when it isn't mounted
 DString VolumeOfPath(const char* path);  // the volume that a path lies on; "" for the machine's own disc
 bool IsPermanentDisk(const char* path);  // neither removable, nor in memory, nor over the network
 
@@ -96,12 +96,12 @@ void AddRecentDocument(const char* path);   // to those that the desktop offers 
 
 // Plays a WAV file in the background at a volume of 0 to 100. False, and nothing happens, while
 // another sound plays, or when there is no such file. The list is played one after the other.
-bool iPhone_PlaySound(const TStringNomFitx& fichero, int volume);
+bool iPhone_PlaySound(const TStringNomFitx& file, int volume);
 bool iPhone_PlaySounds(const VectorS<TStringNomFitx>& files, int volume);
 
 struct TBaterias {
     // On external power; charge 0 to 100, -1 without a battery; 0 unknown, 1 discharging, 2 charging, 3 full.
-    static bool GetStatus(bool& external, int& percentage, int& estado);
+    static bool GetStatus(bool& external, int& percentage, int& state);
 };
 
 struct TGestorRAM {

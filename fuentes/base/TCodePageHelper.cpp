@@ -39,14 +39,14 @@ constexpr std::pair<int, const char*> kNames[] = {
 
 // How the converter calls a page: by Windows' number where the standard names mean a little less.
 std::string IconvName(int cp) {
-    const std::string nombre = TCodePageHelper::CodepageNumToName(cp);
+    const std::string name = TCodePageHelper::CodepageNumToName(cp);
     const bool byName = cp == 1201 || cp >= 10000;
-    return byName && !nombre.empty() ? nombre : "CP" + std::to_string(cp);
+    return byName && !name.empty() ? name : "CP" + std::to_string(cp);
 }
 
 class Converter {
 public:
-    Converter(const char* a, const char* de) : cd_(iconv_open(a, de)) {}
+    Converter(const char* to, const char* from) : cd_(iconv_open(to, from)) {}
     Converter(const Converter&) = delete;
     Converter& operator=(const Converter&) = delete;
     ~Converter() {
@@ -54,24 +54,24 @@ public:
     }
     bool Abierto() const { return cd_ != reinterpret_cast<iconv_t>(-1); }
 
-    // Converts all of t; what can't be read or written, `unidad` bytes at a time, becomes `missing`.
-    std::string operator()(std::string_view t, size_t unidad, std::string_view missing) {
+    // Converts all of t; what can't be read or written, `unit` bytes at a time, becomes `missing`.
+    std::string operator()(std::string_view t, size_t unit, std::string_view missing) {
         std::string out;
         char buf[1024];
-        char* de = const_cast<char*>(t.data());
-        size_t quedan = t.size();
+        char* from = const_cast<char*>(t.data());
+        size_t remaining = t.size();
         iconv(cd_, nullptr, nullptr, nullptr, nullptr);
-        for (bool fin = false; !fin;) {
+        for (bool end = false; !end;) {
             char* a = buf;
             size_t place = sizeof buf;
-            fin = quedan == 0;  // then it gives out what it still holds
-            const size_t r = iconv(cd_, fin ? nullptr : &de, fin ? nullptr : &quedan, &a, &place);
+            end = remaining == 0;  // then it gives out what it still holds
+            const size_t r = iconv(cd_, end ? nullptr : &from, end ? nullptr : &remaining, &a, &place);
             const int error = errno;
             out.append(buf, a - buf);
             if (r != static_cast<size_t>(-1) || error == E2BIG) continue;
             out += missing;
-            const size_t n = std::min(quedan, unidad);
-            de += n, quedan -= n;
+            const size_t n = std::min(remaining, unit);
+            from += n, remaining -= n;
         }
         return out;
     }
@@ -122,8 +122,8 @@ const Page8* FindPage8(int cp) {
     static std::mutex lock;
     static auto& pages = *new std::map<int, std::unique_ptr<const Page8>>;
     std::lock_guard keep(lock);
-    auto [i, nueva] = pages.try_emplace(cp);
-    if (nueva && !HasSeveralBytes(cp)) i->second = ReadPage8(cp);
+    auto [i, isNew] = pages.try_emplace(cp);
+    if (isNew && !HasSeveralBytes(cp)) i->second = ReadPage8(cp);
     last = cp;
     return page = i->second.get();
 }
@@ -154,24 +154,24 @@ int ReadUtf8(const char* t, int n, char32_t& c) {
     const auto byte = [t](int i) { return static_cast<unsigned char>(t[i]); };
     const unsigned b = byte(0);
     if (b < 0x80) return c = b, 1;
-    const int largo = b < 0xC2 ? 0 : b < 0xE0 ? 2 : b < 0xF0 ? 3 : b < 0xF5 ? 4 : 0;
-    if (largo == 0 || largo > n) return 0;
-    c = b & (0x7F >> largo);
-    for (int i = 1; i < largo; ++i) {
+    const int length = b < 0xC2 ? 0 : b < 0xE0 ? 2 : b < 0xF0 ? 3 : b < 0xF5 ? 4 : 0;
+    if (length == 0 || length > n) return 0;
+    c = b & (0x7F >> length);
+    for (int i = 1; i < length; ++i) {
         if ((byte(i) & 0xC0) != 0x80) return 0;
         c = c << 6 | (byte(i) & 0x3F);
     }
-    const bool valid =
-        largo == 2 || (largo == 3 ? c >= 0x800 && (c < 0xD800 || c > 0xDFFF) : c >= 0x10000 && c <= 0x10FFFF);
-    return valid ? largo : 0;
+    const bool valid = length == 2 || (length == 3 ? c >= 0x800 && (c < 0xD800 || c > 0xDFFF)
+                                                   : c >= 0x10000 && c <= 0x10FFFF);
+    return valid ? length : 0;
 }
 
 int WriteUtf8(char32_t c, char* t) {
     if (c < 0x80) return t[0] = static_cast<char>(c), 1;
-    const int largo = c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
-    for (int i = largo - 1; i > 0; --i, c >>= 6) t[i] = static_cast<char>(0x80 | (c & 0x3F));
-    t[0] = static_cast<char>((0xF00 >> largo) | c);
-    return largo;
+    const int length = c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
+    for (int i = length - 1; i > 0; --i, c >>= 6) t[i] = static_cast<char>(0x80 | (c & 0x3F));
+    t[0] = static_cast<char>((0xF00 >> length) | c);
+    return length;
 }
 
 bool IsAscii(std::string_view t) {
@@ -202,8 +202,8 @@ int TCodePageHelper::ReadingPage(std::string_view t, int cp) {
     if (cp != 1) return cp;
     const int n = static_cast<int>(t.size());
     char32_t c;
-    for (int i = 0, largo; i < n; i += largo)
-        if (!(largo = ReadUtf8(t.data() + i, n - i, c))) return kWindows1252;
+    for (int i = 0, length; i < n; i += length)
+        if (!(length = ReadUtf8(t.data() + i, n - i, c))) return kWindows1252;
     return kUtf8;
 }
 
@@ -218,26 +218,26 @@ int TCodePageHelper::Length(const char* t, int n, int cp) {
 const char* TCodePageHelper::CodepageNumToName(int cp) {
     cp = Normalise(cp);
     if (cp == 1) cp = kWindows1252;
-    for (auto [numero, nombre] : kNames)
-        if (numero == cp) return nombre;
+    for (auto [number, name] : kNames)
+        if (number == cp) return name;
     return "";
 }
 
-int TCodePageHelper::CodepageNameToNum(const char* nombre) {
+int TCodePageHelper::CodepageNameToNum(const char* name) {
     const auto isSimple = [](const char* t) {
         std::string s;
         for (; t && *t; ++t)
             if (!std::strchr("-_ ", *t)) s += static_cast<char>(Lower(static_cast<unsigned char>(*t)));
         return s;
     };
-    const std::string lookedFor = isSimple(nombre);
-    for (auto [numero, n] : kNames)
-        if (isSimple(n) == lookedFor) return numero;
+    const std::string lookedFor = isSimple(name);
+    for (auto [number, n] : kNames)
+        if (isSimple(n) == lookedFor) return number;
     // "cp1252", "ibm850", "1252"
     const size_t digits = std::min(lookedFor.find_first_of("0123456789"), lookedFor.size());
-    const std::string_view prefijo(lookedFor.data(), digits);
+    const std::string_view prefix(lookedFor.data(), digits);
     int cp = 0;
-    if (prefijo.empty() || prefijo == "cp" || prefijo == "ibm" || prefijo == "windows")
+    if (prefix.empty() || prefix == "cp" || prefix == "ibm" || prefix == "windows")
         std::from_chars(lookedFor.data() + digits, lookedFor.data() + lookedFor.size(), cp);
     return cp > 2 && AbreCodepage(cp) ? cp : 0;
 }
@@ -261,9 +261,9 @@ std::u16string TCodePageHelper::A_UTF16(std::string_view t, int cp) {
         u.reserve(n);
         for (int i = 0; i < n;) {
             char32_t c = 0xFFFD;
-            const int largo = ReadUtf8(t.data() + i, n - i, c);
-            AppendUtf16(u, largo ? c : 0xFFFD);
-            i += std::max(largo, 1);
+            const int length = ReadUtf8(t.data() + i, n - i, c);
+            AppendUtf16(u, length ? c : 0xFFFD);
+            i += std::max(length, 1);
         }
     } else if (const Page8* p = cp == kUtf16 ? nullptr : FindPage8(cp)) {
         u.reserve(n);
@@ -307,15 +307,15 @@ std::string TCodePageHelper::FromUtf16(std::u16string_view t, int cp) {
     return s;
 }
 
-bool TCodePageHelper::Convierte(std::string_view t, int de, int a, std::string& out) {
+bool TCodePageHelper::Convierte(std::string_view t, int from, int to, std::string& out) {
     const auto isWithoutAscii = [](int cp) {
         return cp == kUtf16 || cp == 1201 || cp == 12000 || cp == 12001;
     };
-    a = Normalise(a);
-    if (t.empty() || Normalise(de) == a) return false;
-    if (!isWithoutAscii(Normalise(de)) && !isWithoutAscii(a) && IsAscii(t)) return false;
-    if (ReadingPage(t, de) == a) return false;
-    out = FromUtf16(A_UTF16(t, de), a);
+    to = Normalise(to);
+    if (t.empty() || Normalise(from) == to) return false;
+    if (!isWithoutAscii(Normalise(from)) && !isWithoutAscii(to) && IsAscii(t)) return false;
+    if (ReadingPage(t, from) == to) return false;
+    out = FromUtf16(A_UTF16(t, from), to);
     return true;
 }
 
@@ -336,36 +336,36 @@ int TCodePageHelper::ChangeLetters(char* t, int n, int cp, char32_t (*letter)(ch
     cp = ReadingPage({t, static_cast<size_t>(n)}, cp);
     const Page8* p = cp == kUtf8 || cp == kUtf16 ? nullptr : FindPage8(cp);
     int a = 0;
-    for (int de = 0, largo; de < n; de += largo) {
+    for (int from = 0, length; from < n; from += length) {
         char32_t c = 0;
-        const int utf8Length = cp == kUtf8 ? ReadUtf8(t + de, n - de, c) : 0;
-        largo = cp == kUtf8 ? std::max(utf8Length, 1) : p ? 1 : CharacterBytes(t + de, n - de, cp);
-        char nueva[4];
+        const int utf8Length = cp == kUtf8 ? ReadUtf8(t + from, n - from, c) : 0;
+        length = cp == kUtf8 ? std::max(utf8Length, 1) : p ? 1 : CharacterBytes(t + from, n - from, cp);
+        char fresh[4];
         int newLength = 0;
         if (cp == kUtf8) {
-            if (utf8Length) newLength = WriteUtf8(letter(c), nueva);
+            if (utf8Length) newLength = WriteUtf8(letter(c), fresh);
         } else if (p) {
-            const int b = p->Byte(letter(p->unicode[static_cast<unsigned char>(t[de])]));
-            if (b >= 0) nueva[0] = static_cast<char>(b), newLength = 1;
-        } else if (cp == kUtf16 && largo == 2) {
+            const int b = p->Byte(letter(p->unicode[static_cast<unsigned char>(t[from])]));
+            if (b >= 0) fresh[0] = static_cast<char>(b), newLength = 1;
+        } else if (cp == kUtf16 && length == 2) {
             char16_t u;
-            std::memcpy(&u, t + de, 2);
+            std::memcpy(&u, t + from, 2);
             u = static_cast<char16_t>(letter(u));
-            std::memcpy(nueva, &u, 2);
+            std::memcpy(fresh, &u, 2);
             newLength = 2;
-        } else if (cp != kUtf16 && largo == 1 && static_cast<signed char>(t[de]) >= 0) {
-            nueva[0] = static_cast<char>(letter(static_cast<unsigned char>(t[de]))), newLength = 1;
+        } else if (cp != kUtf16 && length == 1 && static_cast<signed char>(t[from]) >= 0) {
+            fresh[0] = static_cast<char>(letter(static_cast<unsigned char>(t[from]))), newLength = 1;
         }
-        const bool change = newLength > 0 && (sameLength ? newLength == largo : newLength <= largo);
-        const int k = change ? newLength : largo;
-        std::memmove(t + a, change ? nueva : t + de, k);
+        const bool change = newLength > 0 && (sameLength ? newLength == length : newLength <= length);
+        const int k = change ? newLength : length;
+        std::memmove(t + a, change ? fresh : t + from, k);
         a += k;
     }
     return a;
 }
 
-void TCodePageHelper::ToUpperCase(char* t, int desde, int n) {
-    if (t && desde >= 0 && n > 0) ChangeLetters(t + desde, n, 0, Upper, true);
+void TCodePageHelper::ToUpperCase(char* t, int from, int n) {
+    if (t && from >= 0 && n > 0) ChangeLetters(t + from, n, 0, Upper, true);
 }
 
 DUString::DUString(const char* t, int n, int cp) {
@@ -384,23 +384,23 @@ DString DUString::Texto(int cp) const {
 
 void DUString::insertAt(int i, char16_t c) { text_.insert(text_.begin() + std::clamp(i, 0, wcslen()), c); }
 
-void DUString::Reverse(int primero, int ultimo) {
-    primero = std::max(primero, 0);
-    ultimo = std::min(ultimo, wcslen() - 1);
-    if (primero >= ultimo) return;
-    const auto ini = text_.begin() + primero, fin = text_.begin() + ultimo + 1;
-    std::reverse(ini, fin);
-    for (auto i = ini; i + 1 < fin; ++i)  // pairs that make one character were turned round with the rest
+void DUString::Reverse(int first, int last) {
+    first = std::max(first, 0);
+    last = std::min(last, wcslen() - 1);
+    if (first >= last) return;
+    const auto start = text_.begin() + first, end = text_.begin() + last + 1;
+    std::reverse(start, end);
+    for (auto i = start; i + 1 < end; ++i)  // pairs that make one character were turned round with the rest
         if ((i[0] & 0xFC00) == 0xDC00 && (i[1] & 0xFC00) == 0xD800) std::iter_swap(i, i + 1), ++i;
 }
 
-void DUString::ReverseFrase(int desde, int hasta) {
-    desde = std::max(desde, 0);
-    hasta = std::min(hasta, wcslen() - 1);
-    Reverse(desde, hasta);
-    for (int i = desde; i <= hasta; ++i) {
-        const int inicio = i;
-        while (i <= hasta && !IsRightToLeft(text_[i])) ++i;
-        Reverse(inicio, i - 1);
+void DUString::ReverseFrase(int from, int end) {
+    from = std::max(from, 0);
+    end = std::min(end, wcslen() - 1);
+    Reverse(from, end);
+    for (int i = from; i <= end; ++i) {
+        const int start = i;
+        while (i <= end && !IsRightToLeft(text_[i])) ++i;
+        Reverse(start, i - 1);
     }
 }

@@ -12,11 +12,11 @@ class TStringNomFitx;
 // writing it gives Windows-1252, with "?" for what it lacks; reading it takes valid UTF-8 as UTF-8 and
 // anything else as Windows-1252. No page needs a file. All functions may be called from any thread.
 struct TCodePageHelper {
-    static int CodepageNameToNum(const char* nombre);  // any case; 0 for an unknown name
-    static const char* CodepageNumToName(int cp);      // 65001 -> "UTF-8"; "" when it has none
-    static int Normalise(int cp);                      // the program's page as its own number
-    static bool AbreCodepage(int cp);                  // whether texts can be converted from and to it
-    static bool AbreCodepage(const TStringNomFitx& fichero, int cp);  // the same: no file is read
+    static int CodepageNameToNum(const char* name);  // any case; 0 for an unknown name
+    static const char* CodepageNumToName(int cp);    // 65001 -> "UTF-8"; "" when it has none
+    static int Normalise(int cp);                    // the program's page as its own number
+    static bool AbreCodepage(int cp);                // whether texts can be converted from and to it
+    static bool AbreCodepage(const TStringNomFitx& file, int cp);  // the same: no file is read
 
     // The page that bytes are to be read with: page 1 and the program's own are decided here.
     static int ReadingPage(std::string_view t, int cp);
@@ -27,7 +27,7 @@ struct TCodePageHelper {
     static std::u16string A_UTF16(std::string_view t, int cp);
     static std::string FromUtf16(std::u16string_view t, int cp);
     // false, with `out` untouched, when the bytes are the same in both pages
-    static bool Convierte(std::string_view t, int de, int a, std::string& out);
+    static bool Convierte(std::string_view t, int from, int to, std::string& out);
 
     // One letter, for Latin, Greek and Cyrillic; others stay as they are.
     static char32_t Upper(char32_t c);
@@ -38,7 +38,7 @@ struct TCodePageHelper {
     // Changes each letter of n bytes in place, -> the new length, which is never greater. What isn't valid in
     // the page or has no such letter there stays. `sameLength` leaves the letters that would shorten it.
     static int ChangeLetters(char* t, int n, int cp, char32_t (*letter)(char32_t), bool sameLength = false);
-    static void ToUpperCase(char* t, int desde, int n);       // n bytes, in the program's page, same length
+    static void ToUpperCase(char* t, int from, int n);        // n bytes, in the program's page, same length
     static int CharacterBytes(const char* t, int n, int cp);  // of the first character of n > 0 bytes
 
     static void Init();
@@ -63,12 +63,12 @@ public:
     DString Texto(int cp = 0) const;    // back to bytes
 
     void insertAt(int i, char16_t c);
-    void Reverse(int primero, int ultimo);  // both included, cut to the text
+    void Reverse(int first, int last);  // both included, cut to the text
 
     // From the order of reading to that of display: reverses everything, then turns the runs of other
     // scripts than Hebrew and Arabic back. Both ends included.
     void ReverseFrase() { ReverseFrase(0, wcslen() - 1); }
-    void ReverseFrase(int desde, int hasta);
+    void ReverseFrase(int from, int end);
     static bool IsRightToLeft(char32_t c) {  // Hebrew and Arabic
         return (c >= 0x590 && c <= 0x6FF) || (c >= 0xFB10 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFE);
     }

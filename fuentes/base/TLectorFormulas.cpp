@@ -75,7 +75,7 @@ bool IsOfName(char c) {
 // Turns a text into steps for a stack. Without a list for them, variables are errors.
 class TLectorFormulas::Compiler {
 public:
-    Compiler(std::string_view texto, VectorS<Var>* vars) : t_(texto), vars_(vars) {}
+    Compiler(std::string_view text, VectorS<Var>* vars) : t_(text), vars_(vars) {}
 
     std::vector<Paso> pasos;
 
@@ -123,11 +123,11 @@ private:
         if (Come('+')) return Expression(kSignStrength);
         if (Come('(')) return Expression(1) && Come(')');
         if (IsOfName(c)) return Nombre();
-        Paso numero;
-        const auto [fin, error] = std::from_chars(t_.data() + i_, t_.data() + t_.size(), numero.valor);
+        Paso number;
+        const auto [end, error] = std::from_chars(t_.data() + i_, t_.data() + t_.size(), number.valor);
         if (error != std::errc()) return false;
-        i_ = fin - t_.data();
-        pasos.push_back(numero);
+        i_ = end - t_.data();
+        pasos.push_back(number);
         return true;
     }
 
@@ -138,12 +138,12 @@ private:
     }
 
     bool Nombre() {
-        const size_t ini = i_;
+        const size_t start = i_;
         while (i_ < t_.size() && (IsOfName(t_[i_]) || Disdigit(t_[i_]))) ++i_;
-        const DString nombre(t_.data() + ini, static_cast<int>(i_ - ini));
+        const DString name(t_.data() + start, static_cast<int>(i_ - start));
         if (Come('(')) {
             for (const Function& f : kFunctions) {
-                if (nombre.Strcmpi(f.nombre) != 0) continue;
+                if (name.Strcmpi(f.nombre) != 0) continue;
                 if (!Expression(1) || (f.two && !(Come(',') && Expression(1))) || !Come(')')) return false;
                 pasos.push_back({.one = f.one, .two = f.two});
                 return true;
@@ -152,8 +152,8 @@ private:
         }
         if (!vars_) return false;
         int i = 0;
-        while (i < vars_->Numero() && (*vars_)[i].nombre != nombre) ++i;
-        if (i == vars_->Numero()) vars_->Anyade(Var{nombre});
+        while (i < vars_->Numero() && (*vars_)[i].nombre != name) ++i;
+        if (i == vars_->Numero()) vars_->Anyade(Var{name});
         pasos.push_back({.variable = i});
         return true;
     }
@@ -164,17 +164,17 @@ private:
     VectorS<Var>* vars_;
 };
 
-double TLectorFormulas::Evaluate(const std::vector<Paso>& pasos, const VectorS<Var>& vars) {
+double TLectorFormulas::Evaluate(const std::vector<Paso>& steps, const VectorS<Var>& vars) {
     double stack[kMaxDepth + 1];
     double* p = stack;  // behind the top
-    for (const Paso& paso : pasos) {
-        if (paso.two) {
+    for (const Paso& step : steps) {
+        if (step.two) {
             --p;
-            p[-1] = paso.two(p[-1], *p);
-        } else if (paso.one) {
-            p[-1] = paso.one(p[-1]);
+            p[-1] = step.two(p[-1], *p);
+        } else if (step.one) {
+            p[-1] = step.one(p[-1]);
         } else {
-            *p++ = paso.variable < 0 ? paso.valor : vars[paso.variable].valor;
+            *p++ = step.variable < 0 ? step.valor : vars[step.variable].valor;
         }
     }
     return p == stack ? 0 : p[-1];

@@ -37,7 +37,7 @@ private:
         double (*two)(double, double) = nullptr;
     };
     class Compiler;
-    static double Evaluate(const std::vector<Paso>& pasos, const VectorS<Var>& vars);
+    static double Evaluate(const std::vector<Paso>& steps, const VectorS<Var>& vars);
 
     std::vector<Paso> steps_;
 };

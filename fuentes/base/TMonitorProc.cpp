@@ -66,11 +66,11 @@ double TMonitorProc::Porcentaje() const {
     return std::max(done / total * 100, 0.);
 }
 
-bool TMonitorProc::Sleep(int ms, int paso, bool show) {
-    const int stretch = paso > 0 ? std::min(paso, kStretchMs) : kStretchMs;
-    const double fin = GetTickCountAdvD() + ms;
+bool TMonitorProc::Sleep(int ms, int step, bool show) {
+    const int stretch = step > 0 ? std::min(step, kStretchMs) : kStretchMs;
+    const double end = GetTickCountAdvD() + ms;
     while (!HayStop()) {
-        const double missing = fin - GetTickCountAdvD();
+        const double missing = end - GetTickCountAdvD();
         if (missing <= 0) return true;
         ::Sleep(std::min(stretch, int(missing) + 1));
         if (show) RefreshMonitor();
@@ -78,34 +78,34 @@ bool TMonitorProc::Sleep(int ms, int paso, bool show) {
     return false;
 }
 
-bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int paso, bool show) {
-    if (m) return m->Sleep(ms, paso, show);
+bool TMonitorProc::Sleep(TMonitorProc* m, int ms, int step, bool show) {
+    if (m) return m->Sleep(ms, step, show);
     ::Sleep(ms);
     return true;
 }
 
-DString TMonitorProc::Texto_Proceso(bool hijos) const {
+DString TMonitorProc::Texto_Proceso(bool children) const {
     TMonitorProcCritSect guard;
     DString t(Process);
     if (Detail.strlen()) t << (t.strlen() ? "  " : "") << Detail;
-    if (hijos && Child) t << " " << Child->Texto_Proceso(true);
+    if (children && Child) t << " " << Child->Texto_Proceso(true);
     return t;
 }
 
-TMonitorProcHijo::TMonitorProcHijo(TMonitorProc* padre, int pasos) {
-    parentSteps_ = pasos;
-    if (!padre) return;
+TMonitorProcHijo::TMonitorProcHijo(TMonitorProc* parent, int steps) {
+    parentSteps_ = steps;
+    if (!parent) return;
     TMonitorProcCritSect guard;
-    Parent = padre;
-    padre->Child = this;
+    Parent = parent;
+    parent->Child = this;
 }
 
 TMonitorProcHijo::~TMonitorProcHijo() { LetGo(); }
 
 void TMonitorProcHijo::LetGo() {
     TMonitorProcCritSect guard;
-    TMonitorProc* padre = Parent.exchange(nullptr);
-    if (!padre) return;
-    if (padre->Child == this) padre->Child = nullptr;
-    padre->Position += parentSteps_;
+    TMonitorProc* parent = Parent.exchange(nullptr);
+    if (!parent) return;
+    if (parent->Child == this) parent->Child = nullptr;
+    parent->Position += parentSteps_;
 }

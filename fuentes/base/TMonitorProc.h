@@ -68,9 +68,9 @@ public:
     void Cancelar();            // this one and those below
     void Reset();               // as new
     double Porcentaje() const;  // the running child's share included; 0 without steps, may pass 100
-    // Waits, in slices of at most 100 ms (or `paso`), and ends early on a cancel: then false.
-    bool Sleep(int ms, int paso = -1, bool show = false);  // show: calls Refresca at each slice
-    DString Texto_Proceso(bool hijos) const;               // "stage  step"; hijos: and those of the children
+    // Waits, in slices of at most 100 ms (or `step`), and ends early on a cancel: then false.
+    bool Sleep(int ms, int step = -1, bool show = false);  // show: calls Refresca at each slice
+    DString Texto_Proceso(bool children) const;  // "stage  step"; children: and those of the children
     bool VersionFuncCancel() const { return Version == 0xABCD; }  // it has a cancel callback
     static inline std::atomic<void (*)()> OnProgress = nullptr;   // called at each Incre of any monitor
     virtual void RefreshMonitor() {}                              // shows it, for monitors that are a window
@@ -82,17 +82,17 @@ public:
     // False too without a monitor: `if (m && !m->Incre())` tells a cancel.
     static bool Incre(TMonitorProc* m, int n = 1) { return m && m->Incre(n); }
     static bool HayStop(const TMonitorProc* m) { return m && m->HayStop(); }
-    static bool Sleep(TMonitorProc* m, int ms, int paso = -1, bool show = false);
+    static bool Sleep(TMonitorProc* m, int ms, int step = -1, bool show = false);
 
 protected:
     int parentSteps_ = 0;  // what the whole of this monitor is worth in the one above
 };
 
-// Covers `pasos` steps of another monitor, and adds them to it at its end. The parent may be null and must
+// Covers `steps` steps of another monitor, and adds them to it at its end. The parent may be null and must
 // outlive it.
 class TMonitorProcHijo : public TMonitorProc {
 public:
-    TMonitorProcHijo(TMonitorProc* padre, int pasos);
+    TMonitorProcHijo(TMonitorProc* parent, int steps);
     ~TMonitorProcHijo() override;
     void LetGo();  // leaves the parent, which gets the steps
 };

@@ -15,8 +15,8 @@ constexpr int kMaxErrors = 19;
 
 constinit std::mutex logLock;
 
-bool IsAnyOf(std::string_view nombre, std::initializer_list<std::string_view> keys) {
-    std::string lowerCase(nombre);
+bool IsAnyOf(std::string_view name, std::initializer_list<std::string_view> keys) {
+    std::string lowerCase(name);
     std::ranges::transform(lowerCase, lowerCase.begin(), [](unsigned char c) { return std::tolower(c); });
     return std::ranges::any_of(keys,
                                [&](std::string_view c) { return lowerCase.find(c) != std::string::npos; });
@@ -34,37 +34,37 @@ bool LooksLikeKey(std::string_view piece) {
 }
 
 // An address without user, password and keys. One without its server begins at its query.
-std::string WithoutKeys(std::string_view direccion) {
+std::string WithoutKeys(std::string_view address) {
     constexpr std::string_view kHidden = "***", kServerSeparator = "://";
-    const size_t scheme = direccion.find(kServerSeparator);
-    const size_t inicio = scheme == direccion.npos ? 0 : scheme + kServerSeparator.size();
-    const size_t path = std::min(direccion.find_first_of(inicio ? "/?#" : "?", inicio), direccion.size());
-    const size_t atSign = inicio ? direccion.substr(0, path).rfind('@') : direccion.npos;
-    std::string clean(direccion.substr(0, atSign == direccion.npos ? path : inicio));
-    if (atSign != direccion.npos) (clean += kHidden) += direccion.substr(atSign, path - atSign);
-    std::string_view nombre;
-    for (size_t i = path; i < direccion.size();) {
-        const char separator = direccion[i++];
-        const size_t fin = std::min(direccion.find_first_of("/?#&;=", i), direccion.size());
-        const std::string_view piece = direccion.substr(i, fin - i);
+    const size_t scheme = address.find(kServerSeparator);
+    const size_t start = scheme == address.npos ? 0 : scheme + kServerSeparator.size();
+    const size_t path = std::min(address.find_first_of(start ? "/?#" : "?", start), address.size());
+    const size_t atSign = start ? address.substr(0, path).rfind('@') : address.npos;
+    std::string clean(address.substr(0, atSign == address.npos ? path : start));
+    if (atSign != address.npos) (clean += kHidden) += address.substr(atSign, path - atSign);
+    std::string_view name;
+    for (size_t i = path; i < address.size();) {
+        const char separator = address[i++];
+        const size_t end = std::min(address.find_first_of("/?#&;=", i), address.size());
+        const std::string_view piece = address.substr(i, end - i);
         const bool isSecret =
-            (separator == '=' && IsAnyOf(nombre, {"key", "token", "pass", "pwd", "secret", "sig", "auth",
-                                                  "sid", "session", "user", "usr", "login", "register"})) ||
+            (separator == '=' && IsAnyOf(name, {"key", "token", "pass", "pwd", "secret", "sig", "auth", "sid",
+                                                "session", "user", "usr", "login", "register"})) ||
             LooksLikeKey(piece);
         (clean += separator) += isSecret && !piece.empty() ? kHidden : piece;
-        if (separator != '=') nombre = piece;
-        i = fin;
+        if (separator != '=') name = piece;
+        i = end;
     }
     return clean;
 }
 
-void HideKeys(std::string& linea) {
+void HideKeys(std::string& line) {
     constexpr char kLimits[] = " \t\r\n\"'<>";
-    if (linea.find("://") == linea.npos && linea.find('?') == linea.npos) return;
-    for (size_t i = 0; (i = linea.find_first_not_of(kLimits, i)) != linea.npos;) {
-        const size_t fin = std::min(linea.find_first_of(kLimits, i), linea.size());
-        const std::string clean = WithoutKeys(std::string_view(linea).substr(i, fin - i));
-        linea.replace(i, fin - i, clean);
+    if (line.find("://") == line.npos && line.find('?') == line.npos) return;
+    for (size_t i = 0; (i = line.find_first_not_of(kLimits, i)) != line.npos;) {
+        const size_t end = std::min(line.find_first_of(kLimits, i), line.size());
+        const std::string clean = WithoutKeys(std::string_view(line).substr(i, end - i));
+        line.replace(i, end - i, clean);
         i += clean.size();
     }
 }
@@ -82,55 +82,55 @@ bool TRegistra::Abre() {
     namespace fs = std::filesystem;
     if (open_ && length_ <= kMaxLog) return true;
 
-    TStringNomFitx nombre = file_;
-    if (nombre.npath().strlen() == 0) {
+    TStringNomFitx name = file_;
+    if (name.npath().strlen() == 0) {
         if (TStringNomFitx::Ret_Path_AppData().strlen() == 0) return false;
-        nombre.Set_Path_AppData();
+        name.Set_Path_AppData();
     }
     if (open_) std::fclose(open_);
     std::error_code error;
-    const auto largo = fs::file_size(nombre.c_str(), error);
-    length_ = error ? 0 : long(largo);
+    const auto length = fs::file_size(name.c_str(), error);
+    length_ = error ? 0 : long(length);
     if (length_ > kMaxLog) {
-        TStringNomFitx old = nombre;
+        TStringNomFitx old = name;
         old.Cambia_Ext("OLD");
-        fs::rename(nombre.c_str(), old.c_str(), error);
+        fs::rename(name.c_str(), old.c_str(), error);
         length_ = 0;
     }
-    open_ = std::fopen(nombre.c_str(), "abe");
+    open_ = std::fopen(name.c_str(), "abe");
     if (open_) std::setvbuf(open_, nullptr, _IONBF, 0);
     return open_;
 }
 
 void TRegistra::Reg(const char* t, bool withTime) {
-    std::string linea;
+    std::string line;
     if (withTime) {
         TTempsLocal now;
         now.Set_Ahora();
         DString hour;
         now.A_str_aaaa_mm_dd_hora(hour);
-        linea = std::string(hour) + ' ';
+        line = std::string(hour) + ' ';
     }
-    if (t) linea += t;
-    HideKeys(linea);
-    while (linea.ends_with('\n') || linea.ends_with('\r')) linea.pop_back();
-    linea += '\n';
+    if (t) line += t;
+    HideKeys(line);
+    while (line.ends_with('\n') || line.ends_with('\r')) line.pop_back();
+    line += '\n';
 
     std::lock_guard guard(logLock);
-    if (Abre()) length_ += long(std::fwrite(linea.data(), 1, linea.size(), open_));
+    if (Abre()) length_ += long(std::fwrite(line.data(), 1, line.size(), open_));
 }
 
-void TRegistraGPS::ErrorComm(const char* mensaje, const char* detail) {
-    if (!mensaje || !*mensaje) return;
-    DString linea = "COMM Error: ";
-    linea << mensaje << " " << detail;
+void TRegistraGPS::ErrorComm(const char* message, const char* detail) {
+    if (!message || !*message) return;
+    DString line = "COMM Error: ";
+    line << message << " " << detail;
     {
         std::lock_guard guard(logLock);
-        if (errors_ >= kMaxErrors || linea == last_) return;
+        if (errors_ >= kMaxErrors || line == last_) return;
         errors_++;
-        last_ = linea;
+        last_ = line;
     }
-    Reg(linea);
+    Reg(line);
 }
 
 void RegistraComun(const char* t, bool withTime) { RegistraGPS(t, withTime); }

@@ -11,8 +11,8 @@
 // password, a key or a user's position.
 class TRegistra {
 public:
-    TRegistra(const TStringNomFitx& fichero, bool = false, bool = false, bool = false, bool = false)
-        : file_(fichero) {}
+    TRegistra(const TStringNomFitx& file, bool = false, bool = false, bool = false, bool = false)
+        : file_(file) {}
     ~TRegistra();
     TRegistra(const TRegistra&) = delete;
     TRegistra& operator=(const TRegistra&) = delete;
@@ -36,7 +36,7 @@ class TRegistraGPS : public TRegistra {
 public:
     using TRegistra::TRegistra;
     // Errors of devices and servers: not the same one twice running, and no more than 19 in a run.
-    void ErrorComm(const char* mensaje, const char* detail);
+    void ErrorComm(const char* message, const char* detail);
 
 private:
     DString last_;

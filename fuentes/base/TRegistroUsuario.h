@@ -35,7 +35,7 @@ public:
     void ReadEdition();  // from the setting "Edition"; an unknown name is Perdo
     bool GetDatosLogin(DString& login, DString& machine);  // the online account; false when none is stored
     // title picture, its text colour, folder
-    void GetDatosPrograma(DString& imagen, unsigned& color, DString& dir);
+    void GetDatosPrograma(DString& picture, unsigned& color, DString& dir);
     void SetNomPrograma_IdiomaGPS_1();  // the program's name into the translations
 
 private:

@@ -36,8 +36,8 @@ bool EndsTitle(std::string_view text) {
 
 // Where the extension's dot stands, -1 without extension. A name that begins with its only dot has none.
 int DotPosition(const CDString& n) {
-    const int ini = NameStart(n);
-    for (int i = n.strlen() - 1; i > ini; --i)
+    const int start = NameStart(n);
+    for (int i = n.strlen() - 1; i > start; --i)
         if (n[i] == '.') return EndsTitle(n.View().substr(size_t(i) + 1)) ? -1 : i;
     return -1;
 }
@@ -48,14 +48,14 @@ DString WithoutEnd(const CDString& dir) {
 }
 
 // The folder, one "/", the name; the bare name without a folder.
-DString Join(const char* dir, const char* nombre) {
+DString Join(const char* dir, const char* name) {
     DString r(dir ? dir : "");
-    if (!nombre) nombre = "";
+    if (!name) name = "";
     if (r.strlen() > 0) {
         if (!IsSeparator(r[r.strlen() - 1])) r << '/';
-        while (IsSeparator(*nombre)) ++nombre;
+        while (IsSeparator(*name)) ++name;
     }
-    return r << nombre;
+    return r << name;
 }
 
 DString WithSlashes(const char* t) {
@@ -66,10 +66,10 @@ DString WithSlashes(const char* t) {
 
 }  // namespace
 
-void TStringNomFitx::SetFolders(const char* program, const char* datos, const char* appdata, const char* docs,
+void TStringNomFitx::SetFolders(const char* program, const char* data, const char* appdata, const char* docs,
                                 const char* cache, const char* temp) {
     const auto clean = [](const char* t) { return WithoutEnd(DString(t)); };
-    carpetas = {clean(program), clean(datos), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
+    carpetas = {clean(program), clean(data), clean(appdata), clean(docs), clean(cache), clean(temp), {}};
     carpetas.packet = TStringNomFitx(carpetas.datos).npath();
 }
 
@@ -78,19 +78,19 @@ DString TStringNomFitx::Ret_Path_AppData() { return carpetas.appdata; }
 DString TStringNomFitx::Ret_Path_AppMain() { return carpetas.packet; }
 DString TStringNomFitx::GetCachePath() { return carpetas.cache; }
 
-bool TStringNomFitx::GetMyDocsPath(DString& carpeta, DString& nombre) {
-    nombre = "Docs";
+bool TStringNomFitx::GetMyDocsPath(DString& folder, DString& name) {
+    name = "Docs";
     if (carpetas.docs.strlen() > 0)
-        carpeta = carpetas.docs;
+        folder = carpetas.docs;
     else
-        Mac_GetPathDocs(carpeta);
-    return carpeta.strlen() > 0;
+        Mac_GetPathDocs(folder);
+    return folder.strlen() > 0;
 }
 
 bool TStringNomFitx::Equals(const char* n) const {
-    const DString otro = WithoutEnd(DString(n));
-    const DString este = WithoutEnd(*this);
-    return este.strlen() == otro.strlen() && Dstrcmpi(este, otro) == 0;
+    const DString other = WithoutEnd(DString(n));
+    const DString own = WithoutEnd(*this);
+    return own.strlen() == other.strlen() && Dstrcmpi(own, other) == 0;
 }
 
 TStringNomFitx& TStringNomFitx::operator<<(char c) {
@@ -110,19 +110,19 @@ DString TStringNomFitx::nom_fitx_ext() const { return SubString(NameStart(*this)
 
 int TStringNomFitx::Obten_Num_Carpetas() const {
     int n = 0;
-    const int fin = NameStart(*this);
-    for (int i = 1; i < fin; ++i) n += IsSeparator(Character(i)) && !IsSeparator(Character(i - 1));
+    const int end = NameStart(*this);
+    for (int i = 1; i < end; ++i) n += IsSeparator(Character(i)) && !IsSeparator(Character(i - 1));
     return n;
 }
 
 DString TStringNomFitx::nom_fitx_sinext() const {
-    const int punto = DotPosition(*this);
-    return SubString(NameStart(*this), punto < 0 ? strlen() : punto);
+    const int point = DotPosition(*this);
+    return SubString(NameStart(*this), point < 0 ? strlen() : point);
 }
 
 DString TStringNomFitx::extension() const {
-    const int punto = DotPosition(*this);
-    return punto < 0 ? DString() : SubString(punto + 1);
+    const int point = DotPosition(*this);
+    return point < 0 ? DString() : SubString(point + 1);
 }
 
 const char* OtherSpelling(const char* extension) {
@@ -147,26 +147,26 @@ TStringNomFitx TStringNomFitx::MainFile() const {
     return n < 0 ? *this : TStringNomFitx(SubString(0, n));
 }
 
-void TStringNomFitx::Separa_Path_Fitx(DString& carpeta, DString& nombre) const {
+void TStringNomFitx::Separa_Path_Fitx(DString& folder, DString& name) const {
     const TStringNomFitx self = *this;  // either may be this text
-    carpeta = self.npath();
-    nombre = self.nom_fitx_ext();
+    folder = self.npath();
+    name = self.nom_fitx_ext();
 }
 
-bool TStringNomFitx::Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& last) const {
+bool TStringNomFitx::Separa_Carpeta_Padre_y_Esta(TStringNomFitx& parent, DString& last) const {
     if (strlen() == 0) return false;
     const TStringNomFitx self = WithoutEnd(*this);
-    padre = self.Obten_Carpeta();
+    parent = self.Obten_Carpeta();
     last = self.nom_fitx_ext();
     return true;
 }
 
 void TStringNomFitx::Cambia_Ext(const char* e) {
-    const DString nueva(e);
+    const DString fresh(e);
     Elimina_Ultima_Extension();
-    if (nueva.strlen() == 0) return;
-    if (nueva[0] != '.') Texto() << '.';
-    Texto() << nueva;
+    if (fresh.strlen() == 0) return;
+    if (fresh[0] != '.') Texto() << '.';
+    Texto() << fresh;
 }
 
 void TStringNomFitx::Anyade_Ext_sinohay(const char* e) {
@@ -174,13 +174,13 @@ void TStringNomFitx::Anyade_Ext_sinohay(const char* e) {
 }
 
 void TStringNomFitx::Elimina_Ultima_Extension() {
-    const int punto = DotPosition(*this);
-    if (punto >= 0) Texto() = SubString(0, punto);
+    const int dot = DotPosition(*this);
+    if (dot >= 0) Texto() = SubString(0, dot);
 }
 
 void TStringNomFitx::StrcatNom(const char* t) {
-    const int punto = DotPosition(*this);
-    Inserta(t, punto < 0 ? strlen() : punto);
+    const int point = DotPosition(*this);
+    Inserta(t, point < 0 ? strlen() : point);
 }
 
 void TStringNomFitx::Set_nom_fitx_ext(const char* n) {
@@ -189,53 +189,51 @@ void TStringNomFitx::Set_nom_fitx_ext(const char* n) {
 }
 
 void TStringNomFitx::Set_nom_fitx_sinext(const char* n) {
-    const int punto = DotPosition(*this);
+    const int point = DotPosition(*this);
     DString r = Obten_Carpeta();
     r << n;
-    if (punto >= 0) r << SubString(punto);
+    if (point >= 0) r << SubString(point);
     Texto() = r;
 }
 
-void TStringNomFitx::Set_Path(const char* carpeta) { Texto() = Join(carpeta, nom_fitx_ext()); }
-void TStringNomFitx::Set_Path_y_Fitx(const char* carpeta, const char* nombre) {
-    Texto() = Join(carpeta, nombre);
+void TStringNomFitx::Set_Path(const char* folder) { Texto() = Join(folder, nom_fitx_ext()); }
+void TStringNomFitx::Set_Path_y_Fitx(const char* folder, const char* name) { Texto() = Join(folder, name); }
+
+void TStringNomFitx::Anyade_dir_sinotiene(const char* folder) {
+    if (NameStart(*this) == 0) Set_Path(folder);
 }
 
-void TStringNomFitx::Anyade_dir_sinotiene(const char* carpeta) {
-    if (NameStart(*this) == 0) Set_Path(carpeta);
-}
-
-TStringNomFitx& TStringNomFitx::cd(const char* carpeta, bool keep) {
-    const TStringNomFitx pasos = WithSlashes(carpeta);
-    const DString nombre = keep ? nom_fitx_ext() : DString();
+TStringNomFitx& TStringNomFitx::cd(const char* folder, bool keep) {
+    const TStringNomFitx steps = WithSlashes(folder);
+    const DString name = keep ? nom_fitx_ext() : DString();
     DString r = WithSlashes(keep ? Obten_Carpeta().c_str() : c_str());
-    if (pasos[0] == '/' || pasos.Path_Absoluto()) r = "";
-    if (pasos[0] == '/') r = "/";
+    if (steps[0] == '/' || steps.Path_Absoluto()) r = "";
+    if (steps[0] == '/') r = "/";
 
     // `r` keeps its final "/"
     if (r.strlen() > 0 && r[r.strlen() - 1] != '/') r << '/';
-    VectorS<DString> niveles;
-    pasos.Separa_En_Palabras("/", niveles);
-    for (int i = 0; i < niveles.Numero(); ++i) {
-        const DString& nivel = niveles[i];
-        if (nivel == ".") continue;
+    VectorS<DString> levels;
+    steps.Separa_En_Palabras("/", levels);
+    for (int i = 0; i < levels.Numero(); ++i) {
+        const DString& level = levels[i];
+        if (level == ".") continue;
         const TStringNomFitx here = WithoutEnd(r);
-        const bool raiz = r == "/" || (here.strlen() > 0 && here[here.strlen() - 1] == ':');  // "FTP1:/"
-        if (nivel != ".." || here.strlen() == 0 || here.nom_fitx_ext() == "..") {
-            if (nivel != ".." || !raiz) r << nivel << '/';
-        } else if (!raiz) {
+        const bool root = r == "/" || (here.strlen() > 0 && here[here.strlen() - 1] == ':');  // "FTP1:/"
+        if (level != ".." || here.strlen() == 0 || here.nom_fitx_ext() == "..") {
+            if (level != ".." || !root) r << level << '/';
+        } else if (!root) {
             r = here.Obten_Carpeta();
         }
     }
-    Texto() = keep ? r << nombre : r.strlen() > 1 ? WithoutEnd(r) : r;
+    Texto() = keep ? r << name : r.strlen() > 1 ? WithoutEnd(r) : r;
     return *this;
 }
 
-void TStringNomFitx::Set_Path_del_Fitx(const TStringNomFitx& otro) {
+void TStringNomFitx::Set_Path_del_Fitx(const TStringNomFitx& other) {
     if (Path_Absoluto()) return;
     const TStringNomFitx self = *this;
-    DString carpeta = otro.Obten_Carpeta();
-    Texto() = carpeta << self.nom_fitx_ext();
+    DString folder = other.Obten_Carpeta();
+    Texto() = folder << self.nom_fitx_ext();
     cd(self.npath());
 }
 
@@ -252,9 +250,9 @@ bool TStringNomFitx::Set_Path_ExeF() {
 }
 
 bool TStringNomFitx::Set_Path_ExeD(const char* sub) {
-    const DString nombre(sub);
+    const DString name(sub);
     if (!Set_Path_Exe()) return false;
-    cd(nombre);
+    cd(name);
     return true;
 }
 
@@ -275,17 +273,17 @@ void TStringNomFitx::Set_Path_Temp() {
 
 bool TStringNomFitx::SetTempFile() {
     DString random;
-    TStringNomFitx nuevo;
+    TStringNomFitx fresh;
     do {
         random.RandomText(10);
-        nuevo = random;
-        nuevo.Set_Path_Temp();
-        if (!nuevo.Path_Absoluto()) return false;
-    } while (access(nuevo.c_str(), F_OK) == 0);
+        fresh = random;
+        fresh.Set_Path_Temp();
+        if (!fresh.Path_Absoluto()) return false;
+    } while (access(fresh.c_str(), F_OK) == 0);
     std::error_code failure;
-    std::filesystem::create_directories(nuevo.npath().c_str(), failure);
-    if (!nuevo.Verifica_Existencia_Carpeta(true)) return false;
-    *this = nuevo;
+    std::filesystem::create_directories(fresh.npath().c_str(), failure);
+    if (!fresh.Verifica_Existencia_Carpeta(true)) return false;
+    *this = fresh;
     return true;
 }
 
@@ -301,25 +299,25 @@ bool TStringNomFitx::Path_Absoluto() const {
 
 bool TStringNomFitx::Quita_Path_ifposible(const TStringNomFitx& ref) {
     if (!Path_Absoluto() || !ref.Path_Absoluto()) return false;
-    const DString carpeta = ref.Obten_Carpeta();
-    if (carpeta.strlen() == 0 || strncmp(carpeta) != 0) return false;
-    Texto() = SubString(carpeta.strlen());
+    const DString folder = ref.Obten_Carpeta();
+    if (folder.strlen() == 0 || strncmp(folder) != 0) return false;
+    Texto() = SubString(folder.strlen());
     return true;
 }
 
-bool TStringNomFitx::Resta_Path(const char* carpeta) {
+bool TStringNomFitx::Resta_Path(const char* folder) {
     int n;
-    if (!TStringNomFitx(carpeta).Es_Archivo_Hijo(c_str(), n)) return false;
+    if (!TStringNomFitx(folder).Es_Archivo_Hijo(c_str(), n)) return false;
     Texto() = SubString(n + 1);
     return true;
 }
 
-bool TStringNomFitx::Es_Archivo_Hijo(const char* nombre, int& len) const {
-    if (strlen() == 0 || !nombre) return false;
-    const DString carpeta = WithoutEnd(*this);
-    const int n = carpeta.strlen();
-    if (static_cast<int>(std::strlen(nombre)) <= n || !IsSeparator(nombre[n])) return false;
-    if (Dstrcmpi(carpeta, DString(nombre, n)) != 0) return false;
+bool TStringNomFitx::Es_Archivo_Hijo(const char* name, int& len) const {
+    if (strlen() == 0 || !name) return false;
+    const DString folder = WithoutEnd(*this);
+    const int n = folder.strlen();
+    if (static_cast<int>(std::strlen(name)) <= n || !IsSeparator(name[n])) return false;
+    if (Dstrcmpi(folder, DString(name, n)) != 0) return false;
     len = n;
     return true;
 }
@@ -335,8 +333,8 @@ void TStringNomFitx::Filtra_Path_Special_Chars(int) {
     DString r;
     for (int i = 0; i < strlen(); ++i) {
         const char c = Character(i);
-        const bool unidad = c == ':' && IsSeparator(Character(i + 1));  // "C:/", "FTP1:/"
-        if (unidad || (static_cast<unsigned char>(c) >= 32 && !std::strchr("*?\"<>|:", c))) r << c;
+        const bool unit = c == ':' && IsSeparator(Character(i + 1));  // "C:/", "FTP1:/"
+        if (unit || (static_cast<unsigned char>(c) >= 32 && !std::strchr("*?\"<>|:", c))) r << c;
     }
     Texto() = r;
 }
@@ -352,17 +350,17 @@ void TStringNomFitx::DescodificaNomFitx() {
 }
 
 void TStringNomFitx::Codifica_file_url() {
-    const DString nombre = WithSlashes(c_str());
+    const DString name = WithSlashes(c_str());
     Texto() = "file:///";
-    Texto() << nombre.c_str() + (nombre[0] == '/');
+    Texto() << name.c_str() + (name[0] == '/');
 }
 
 void TStringNomFitx::Descodifica_file_url() {
     if (strncmp("file:///") != 0) return;
-    const DString nombre = SubString(8);
-    const bool fromRoot = nombre[0] != '/' && nombre[1] != ':';  // not "C:/..."
+    const DString name = SubString(8);
+    const bool fromRoot = name[0] != '/' && name[1] != ':';  // not "C:/..."
     Texto() = fromRoot ? "/" : "";
-    Texto() << nombre;
+    Texto() << name;
 }
 
 DString TStringNomFitx::Obten_Unidad() const {
@@ -375,23 +373,23 @@ DString TStringNomFitx::Obten_Unidad_Formateada(bool ftp) const {
 }
 
 void TStringNomFitx::Set_Path_Volume(const char* volume) {
-    const TStringNomFitx raiz = MountPointOf(volume);
+    const TStringNomFitx root = MountPointOf(volume);
     const DString rest = strlen() == 0 || Character(0) == '/' || Path_Absoluto() ? DString() : DString(*this);
-    Texto() = raiz;
+    Texto() = root;
     if (rest.strlen() == 0) return;
     *this << rest;
     Set_Final_Slash();
 }
 
 bool TStringNomFitx::Verifica_Existencia_Carpeta(bool onlyFolder) const {
-    const DString carpeta = onlyFolder ? DString(Obten_Carpeta()) : DString(*this);
-    struct stat datos;
-    return carpeta.strlen() > 0 && stat(carpeta, &datos) == 0 && S_ISDIR(datos.st_mode);
+    const DString folder = onlyFolder ? DString(Obten_Carpeta()) : DString(*this);
+    struct stat data;
+    return folder.strlen() > 0 && stat(folder, &data) == 0 && S_ISDIR(data.st_mode);
 }
 
 void TStringNomFitx::Quita_Solo_Lectura() const {
-    struct stat datos;
-    if (stat(c_str(), &datos) == 0) chmod(c_str(), (datos.st_mode & 07777) | S_IWUSR);
+    struct stat data;
+    if (stat(c_str(), &data) == 0) chmod(c_str(), (data.st_mode & 07777) | S_IWUSR);
 }
 
 TStringNomFitxDel::~TStringNomFitxDel() {

@@ -36,14 +36,14 @@ public:
     DString& Texto() { return *this; }
 
     // The folders without or with a final "/"; an empty one is not set. `program` holds
-    // the program's file, `datos` the read-only resources.
-    static void SetFolders(const char* program, const char* datos, const char* appdata, const char* docs,
+    // the program's file, `data` the read-only resources.
+    static void SetFolders(const char* program, const char* data, const char* appdata, const char* docs,
                            const char* cache, const char* temp);
     static DString Ret_Path_Exe();  // the data folder
     static DString Ret_Path_AppData();
     static DString Ret_Path_AppMain();  // the program's folder
     static DString GetCachePath();
-    static bool GetMyDocsPath(DString& carpeta, DString& nombre);
+    static bool GetMyDocsPath(DString& folder, DString& name);
 
     // Parts of the name
     DString npath() const;                 // the folder without its final "/"
@@ -54,9 +54,9 @@ public:
     DString extension() const;  // without the dot
     bool es_extension(const char* e) const;
     TStringNomFitx MainFile() const;  // "a.zip" of "a.zip!b.txt"
-    void Separa_Path_Fitx(DString& carpeta, DString& nombre) const;
+    void Separa_Path_Fitx(DString& folder, DString& name) const;
     // of a folder; the parent with "/"
-    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& padre, DString& last) const;
+    bool Separa_Carpeta_Padre_y_Esta(TStringNomFitx& parent, DString& last) const;
 
     // Another name or extension
     void Cambia_Ext(const char* e);  // "" removes it
@@ -67,16 +67,16 @@ public:
     void Set_nom_fitx_sinext(const char* n);
 
     // Another folder
-    void Set_Path(const char* carpeta);  // "" leaves the bare name
-    void Set_Path_y_Fitx(const char* carpeta, const char* nombre);
-    void Anyade_dir_sinotiene(const char* carpeta);
+    void Set_Path(const char* folder);  // "" leaves the bare name
+    void Set_Path_y_Fitx(const char* folder, const char* name);
+    void Anyade_dir_sinotiene(const char* folder);
     // like a shell; false: the whole name is the folder
-    TStringNomFitx& cd(const char* carpeta, bool keep = true);
-    void Set_Path_del_Fitx(const TStringNomFitx& otro);  // a relative name goes below the other's folder
-    bool Set_Path_Exe();                                 // into the data folder; false while it isn't set
-    bool Set_Path_ExeF();                                // into the program's folder
-    bool Set_Path_ExeD(const char* sub);                 // into a folder of the data folder
-    void Set_Path_AppData();                             // an empty name gives the folder
+    TStringNomFitx& cd(const char* folder, bool keep = true);
+    void Set_Path_del_Fitx(const TStringNomFitx& other);  // a relative name goes below the other's folder
+    bool Set_Path_Exe();                                  // into the data folder; false while it isn't set
+    bool Set_Path_ExeF();                                 // into the program's folder
+    bool Set_Path_ExeD(const char* sub);                  // into a folder of the data folder
+    void Set_Path_AppData();                              // an empty name gives the folder
     void Set_Path_Exe_o_AppData();
     void Set_Path_Temp();
     bool SetTempFile();  // a new name in the temporary folder
@@ -85,14 +85,14 @@ public:
     // Relative and absolute
     bool Path_Absoluto() const;
     bool Quita_Path_ifposible(const TStringNomFitx& ref);  // relative to the folder of `ref`, when below it
-    bool Resta_Path(const char* carpeta);                  // the same for a folder, in any letter case
-    // `nombre` lies in this folder, whose length is `len`
-    bool Es_Archivo_Hijo(const char* nombre, int& len) const;
+    bool Resta_Path(const char* folder);                   // the same for a folder, in any letter case
+    // `name` lies in this folder, whose length is `len`
+    bool Es_Archivo_Hijo(const char* name, int& len) const;
 
     // Characters
     void Set_Final_Slash();
     void Arregla_dir_carac();                      // "\" -> "/"
-    void Filtra_Path_Special_Chars(int modo = 2);  // drops what no file name may hold
+    void Filtra_Path_Special_Chars(int mode = 2);  // drops what no file name may hold
     bool TieneHotkeys() const;                     // holds "*" or "?"
     void CodificaNomFitx();  // program folder -> "$(VarnoGPSApp)", for files that may move
     void DescodificaNomFitx();
@@ -108,14 +108,14 @@ public:
     bool Verifica_Existencia_Carpeta(bool onlyFolder = false) const;  // true: asks for the folder part only
     void Quita_Solo_Lectura() const;
     bool Es_CDROM() const { return false; }
-    // Checksum of the bytes from `desde` to `hasta` (negative: the end), computed, appended to
+    // Checksum of the bytes from `from` to `end` (negative: the end), computed, appended to
     // the file, or checked against its last bytes. False: no such file, too short, or no match.
-    bool FileCrc32(unsigned& crc, FileCheckAction accion = FCA_Compute, TMonitorProc* m = nullptr,
-                   long long desde = 0,
-                   long long hasta = -1) const;  // in files/
-    bool FileMd5(DString& md5, const char* prefijo = "", FileCheckAction accion = FCA_Compute,
-                 long long desde = 0,
-                 long long hasta = -1) const;  // in files/
+    bool FileCrc32(unsigned& crc, FileCheckAction action = FCA_Compute, TMonitorProc* m = nullptr,
+                   long long from = 0,
+                   long long end = -1) const;  // in files/
+    bool FileMd5(DString& md5, const char* prefix = "", FileCheckAction action = FCA_Compute,
+                 long long from = 0,
+                 long long end = -1) const;  // in files/
 
 private:
     bool Equals(const char* n) const;
@@ -138,15 +138,15 @@ bool MismoPath(const TStringNomFitx& a, const TStringNomFitx& b);  // both in th
 // Takes the first object of that file name out of the list; null when there is none.
 // An object either is a file name or has one as `nom_fitx`.
 template <class T>
-T* Extract_ElemNom_VectorP(VectorP<T>& v, const TStringNomFitx& nom) {
+T* Extract_ElemNom_VectorP(VectorP<T>& v, const TStringNomFitx& name) {
     for (int i = 0; i < v.Numero(); ++i) {
         if (!v.Existe(i)) continue;
-        const TStringNomFitx* otro;
+        const TStringNomFitx* other;
         if constexpr (std::derived_from<T, TStringNomFitx>)
-            otro = &v[i];
+            other = &v[i];
         else
-            otro = &v[i].nom_fitx;
-        if (*otro == nom) return v.Eliminado_Objeto(i);
+            other = &v[i].nom_fitx;
+        if (*other == name) return v.Eliminado_Objeto(i);
     }
     return nullptr;
 }

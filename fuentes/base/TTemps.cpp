@@ -15,8 +15,8 @@ constexpr double kPascalDays1970 = 25569;          // from 30 December 1899 to 1
 // Days from 1 January 1970. Months and days may lie beyond their range.
 int DaysSince1970(int fullYear, int month, int day) {
     using namespace std::chrono;
-    const auto primero = year{fullYear} / January / 1 + months{month - 1};
-    return sys_days{primero}.time_since_epoch().count() + day - 1;
+    const auto first = year{fullYear} / January / 1 + months{month - 1};
+    return sys_days{first}.time_since_epoch().count() + day - 1;
 }
 
 double NowSince1970() {
@@ -108,10 +108,10 @@ void TTemps::SetSegs1970(double segs) {
     const double wholeSeconds = std::floor(segs);
     const double dayCount = std::floor(wholeSeconds / kSecondsPerDay);
     const int rest = static_cast<int>(wholeSeconds - dayCount * kSecondsPerDay);
-    const year_month_day fecha{sys_days{days{static_cast<int>(dayCount)}}};
-    Dia = static_cast<int>(static_cast<unsigned>(fecha.day()));
-    Mes = static_cast<int>(static_cast<unsigned>(fecha.month()));
-    Anyo = static_cast<int>(fecha.year());
+    const year_month_day date{sys_days{days{static_cast<int>(dayCount)}}};
+    Dia = static_cast<int>(static_cast<unsigned>(date.day()));
+    Mes = static_cast<int>(static_cast<unsigned>(date.month()));
+    Anyo = static_cast<int>(date.year());
     Hora = rest / 3600;
     Minuto = rest / 60 % 60;
     Segundo = static_cast<float>(rest % 60 + (segs - wholeSeconds));
@@ -137,10 +137,10 @@ void TTemps::Set_Ahora() {
                    static_cast<float>(local.tm_sec));
 }
 
-void TTemps::Set_Fecha(const TTemps& fecha) {
-    Dia = fecha.Dia;
-    Mes = fecha.Mes;
-    Anyo = fecha.Anyo;
+void TTemps::Set_Fecha(const TTemps& date) {
+    Dia = date.Dia;
+    Mes = date.Mes;
+    Anyo = date.Anyo;
 }
 
 void TTemps::Set_Hora(const TTemps& hour) {
@@ -245,9 +245,9 @@ void TIntervalTemps::Incrementa(const TTemps& t) {
 }
 
 void TIntervalTempsUTC::ModificaIntervalo(const TTemps64_UTC& t) {
-    const bool vacio = ini == 0 && fin == 0;
-    if (vacio || t < ini) ini = t;
-    if (vacio || t > fin) fin = t;
+    const bool blank = ini == 0 && fin == 0;
+    if (blank || t < ini) ini = t;
+    if (blank || t > fin) fin = t;
 }
 
 bool TIntervalTempsUTC::Pertenece(const TTemps64_UTC& t) const { return ini <= t && t <= fin; }

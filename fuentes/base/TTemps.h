@@ -81,10 +81,10 @@ public:
     bool Get_Temps_Pascal(double& days) const;  // days since 30 December 1899; false when empty
     void Set_Temps_Pascal(double days);
 
-    void Set_Ahora();                     // the local time, whole seconds
-    void Set_Fecha(const TTemps& fecha);  // takes the date only
-    void Set_Hora(const TTemps& hour);    // takes the time of day only
-    void Normalizate();                   // carries what overflows into the next larger field
+    void Set_Ahora();                    // the local time, whole seconds
+    void Set_Fecha(const TTemps& date);  // takes the date only
+    void Set_Hora(const TTemps& hour);   // takes the time of day only
+    void Normalizate();                  // carries what overflows into the next larger field
 
     int Dia_Semana() const;                        // 1 Monday .. 7 Sunday
     static int Dias_del_Mes(int month, int year);  // -1 for a month that doesn't exist

@@ -17,7 +17,7 @@ int TwoDigits(int year) { return std::abs(year % 100); }
 int WholeYear(int year) { return year < 0 || year >= 100 ? year : year + (year <= 50 ? 2000 : 1900); }
 
 // Chosen parts, joined by ":", the milliseconds after ".".
-void WriteTime(DString& t, bool isNegative, long long horas, int minutos, int segs, int millis, bool h,
+void WriteTime(DString& t, bool isNegative, long long hours, int minutes, int segs, int millis, bool h,
                bool m, bool s, bool ms) {
     DString part;
     t = isNegative ? "-" : "";
@@ -27,26 +27,26 @@ void WriteTime(DString& t, bool isNegative, long long horas, int minutos, int se
         t << part.Dsprintf("%s%02lld", sep, n);
         sep = ":";
     };
-    put(h, horas);
-    put(m, minutos);
+    put(h, hours);
+    put(m, minutes);
     put(s, segs);
     if (ms) t << part.Dsprintf(".%03d", millis);
 }
 
 // The numbers that a text is made of, each ended by one or more of the separators. -> how many were read
 int ReadNumbers(const char* t, const char* seps, double* n, int max) {
-    int leidos = 0;
-    while (*t && leidos < max) {
+    int read = 0;
+    while (*t && read < max) {
         while (*t && std::strchr(seps, *t)) ++t;
-        const std::size_t largo = std::strcspn(t, seps);
-        const DString part(t, static_cast<int>(largo));
+        const std::size_t length = std::strcspn(t, seps);
+        const DString part(t, static_cast<int>(length));
         const char* digit = part.c_str();
         while (*digit == ' ') ++digit;
         if (!Disdigit(*digit)) break;
-        n[leidos++] = Datof(digit);
-        t += largo;
+        n[read++] = Datof(digit);
+        t += length;
     }
-    return leidos;
+    return read;
 }
 
 bool IsPossibleDate(double year, double month, double day) {
@@ -71,10 +71,10 @@ void TDifTemps::A_str_Simple(DString& t) const {
     double v = std::isfinite(segs) ? std::abs(segs) : 0;
     const auto* u = kUnits;
     for (; std::round(v * 10) >= u->hasta * 10; ++u) v /= u->hasta;
-    DString numero;
-    numero.Print_Float_NoZeros(std::round(v * 10) / 10);
+    DString number;
+    number.Print_Float_NoZeros(std::round(v * 10) / 10);
     t = segs < 0 ? "-" : "";
-    t << WithDecimalMark(numero) << " " << u->nombre;
+    t << WithDecimalMark(number) << " " << u->nombre;
 }
 
 bool TDifTemps::Lee_Hora(const char* t) {
@@ -83,8 +83,8 @@ bool TDifTemps::Lee_Hora(const char* t) {
     const bool isNegative = *t == '-';
     if (*t == '-' || *t == '+') ++t;
     double n[3] = {};
-    const int leidos = ReadNumbers(t, ":", n, 3);
-    if (leidos < 2 || n[1] >= 60 || n[2] >= 60) return false;
+    const int read = ReadNumbers(t, ":", n, 3);
+    if (read < 2 || n[1] >= 60 || n[2] >= 60) return false;
     segs = std::floor(n[0]) * 3600 + std::floor(n[1]) * 60 + n[2];
     if (isNegative) segs = -segs;
     return true;
@@ -174,8 +174,8 @@ bool TTemps::Lee_Hora(const char* t) {
     const char* min = std::strchr(t, ':');
     const char* seg = min ? std::strchr(min + 1, ':') : nullptr;
     if (!seg) return false;
-    const auto whole = [](const char* p, const char* fin) {
-        return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, fin - p))).atoi();
+    const auto whole = [](const char* p, const char* end) {
+        return DString(p, static_cast<int>(std::min<std::ptrdiff_t>(5, end - p))).atoi();
     };
     Hora = whole(t, min);
     if (isNegative) Hora = -Hora;
@@ -240,15 +240,15 @@ bool TTemps::Lee_Fecha_X(const char* t) {
     if (!t) return false;
     while (*t == ' ' || *t == '\t') ++t;
     if (std::strlen(t) > 3 && std::isalpha(static_cast<unsigned char>(t[3]))) return Lee_Fecha_mmm_aa(t);
-    double primero;
-    if (ReadNumbers(t, "-/.:", &primero, 1) == 1 && primero > 31) return Lee_Fecha_aaaa_mm_dd(t);
+    double first;
+    if (ReadNumbers(t, "-/.:", &first, 1) == 1 && first > 31) return Lee_Fecha_aaaa_mm_dd(t);
     return Lee_Fecha_mm_aa(t);
 }
 
 DString Set_Temps_GPX(const TTemps& t) {
-    DString texto;
-    t.A_str_GPX(texto);
-    return texto;
+    DString text;
+    t.A_str_GPX(text);
+    return text;
 }
 
 bool Lee_Temps_GPX(const char* t, TTemps& out) {
@@ -257,10 +257,10 @@ bool Lee_Temps_GPX(const char* t, TTemps& out) {
     const char* sign = hour ? std::strpbrk(hour, "+-") : nullptr;
     if (!out.Lee_Fecha_aaaa_mm_dd_hora(DString(t, sign ? static_cast<int>(sign - t) : -1), "TZ:- "))
         return false;
-    DString zona(sign);
-    if (sign && zona.strchr(':') < 0) zona.Inserta(zona.strlen() > 3 ? ":" : ":00", 3);
-    TDifTemps este;
-    if (este.Lee_Hora(zona)) out -= este;
+    DString zone(sign);
+    if (sign && zone.strchr(':') < 0) zone.Inserta(zone.strlen() > 3 ? ":" : ":00", 3);
+    TDifTemps own;
+    if (own.Lee_Hora(zone)) out -= own;
     return true;
 }
 
@@ -309,10 +309,10 @@ void Enum_TimeZone_Names(VectorS<TTimeZonesZKV>& zones) {
     zones.Vacia();
     for (const auto& z : kAll) {
         const int m = std::abs(z.minutos);
-        TTimeZonesZKV zona;
-        zona.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.places);
-        zona.secondsEast = z.minutos * 60;
-        zona.summerTime = z.summerTime;
-        zones.Anyade(zona);
+        TTimeZonesZKV zone;
+        zone.nombre.Dsprintf("(UTC%c%02d:%02d) %s", z.minutos < 0 ? '-' : '+', m / 60, m % 60, z.places);
+        zone.secondsEast = z.minutos * 60;
+        zone.summerTime = z.summerTime;
+        zones.Anyade(zone);
     }
 }

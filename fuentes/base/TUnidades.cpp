@@ -147,16 +147,16 @@ const std::vector<Magnitude>& Magnitudes() {
     return kAll;
 }
 
-const Magnitude& Busca(TEnumTipoMagnitudes magnitud) {
+const Magnitude& Busca(TEnumTipoMagnitudes quantity) {
     static const Magnitude kNone{MAG_None, ""};
     for (const Magnitude& m : Magnitudes())
-        if (m.magnitud == magnitud) return m;
+        if (m.magnitud == quantity) return m;
     return kNone;
 }
 
-const Unit* Busca(TEnumUnidades unidad) {
+const Unit* Busca(TEnumUnidades unit) {
     for (const Unit& u : kUnits)
-        if (u.unidad == unidad) return &u;
+        if (u.unidad == unit) return &u;
     return nullptr;
 }
 
@@ -173,8 +173,8 @@ double FromKelvin(double v, TEnumUnidades u) {
 }
 
 double Factor(TEnumUnidades u) {
-    const Unit* unidad = Busca(u);
-    return unidad ? unidad->factor : 1;
+    const Unit* unit = Busca(u);
+    return unit ? unit->factor : 1;
 }
 
 // Minutes a kilometre and metres a second turn into each other by the same rule.
@@ -189,8 +189,8 @@ double RoundScale(double v) {
     if (!(v > 0) || !std::isfinite(v)) return v;
     const double powerOfTen = std::pow(10, std::floor(std::log10(v)));
     double best = 1;
-    for (const double paso : {1.5, 2.0, 3.0, 5.0, 7.5, 10.0})
-        if (std::abs(v - paso * powerOfTen) < std::abs(v - best * powerOfTen)) best = paso;
+    for (const double step : {1.5, 2.0, 3.0, 5.0, 7.5, 10.0})
+        if (std::abs(v - step * powerOfTen) < std::abs(v - best * powerOfTen)) best = step;
     return best * powerOfTen;
 }
 
@@ -198,28 +198,28 @@ double RoundScale(double v) {
 
 __attribute__((init_priority(200))) TUnidades Unidades;
 
-double TUnidades::Convierte(double v, m, u de, u a) {
-    if (de == a) return v;
-    if (IsTemperature(de) && IsTemperature(a)) return FromKelvin(A_Kelvin(v, de), a);
-    const double internacional = IsPace(de) ? Inversa(v, de) : v * Factor(de);
-    return IsPace(a) ? Inversa(internacional, a) : internacional / Factor(a);
+double TUnidades::Convierte(double v, m, u from, u to) {
+    if (from == to) return v;
+    if (IsTemperature(from) && IsTemperature(to)) return FromKelvin(A_Kelvin(v, from), to);
+    const double international = IsPace(from) ? Inversa(v, from) : v * Factor(from);
+    return IsPace(to) ? Inversa(international, to) : international / Factor(to);
 }
 
-double TUnidades::Convierte_a_Usuario(double v, m magnitud) {
-    return Convierte(v, magnitud, Unidad_Internacional(magnitud), Unidad_Por_Defecto(magnitud));
+double TUnidades::Convierte_a_Usuario(double v, m quantity) {
+    return Convierte(v, quantity, Unidad_Internacional(quantity), Unidad_Por_Defecto(quantity));
 }
 
-double TUnidades::Convierte_a_Metrico(double v, m magnitud, u de) {
-    return Convierte(v, magnitud, de == u(-1) ? Unidad_Por_Defecto(magnitud) : de,
-                     Unidad_Internacional(magnitud));
+double TUnidades::Convierte_a_Metrico(double v, m quantity, u from) {
+    return Convierte(v, quantity, from == u(-1) ? Unidad_Por_Defecto(quantity) : from,
+                     Unidad_Internacional(quantity));
 }
 
-TEnumUnidades TUnidades::Unidad_Por_Defecto(m magnitud) {
-    const std::vector<u>& units = Busca(magnitud).units;
+TEnumUnidades TUnidades::Unidad_Por_Defecto(m quantity) {
+    const std::vector<u>& units = Busca(quantity).units;
     if (units.empty()) return UNI_None;
-    const int chosen = ReadChosen ? ReadChosen(magnitud) : -1;
-    for (const u unidad : units)
-        if (unidad == chosen) return unidad;
+    const int chosen = ReadChosen ? ReadChosen(quantity) : -1;
+    for (const u unit : units)
+        if (unit == chosen) return unit;
     return units.front();
 }
 
@@ -227,10 +227,10 @@ TEnumUnidades UnitOfPace() {
     return Unidades.Unidad_Por_Defecto(MAG_Distance) == UNI_Mile ? UNI_MinutePerMile : UNI_MinutePerKilometre;
 }
 
-TEnumUnidades TUnidades::Unidad_Internacional(m magnitud) { return Busca(magnitud).internacional; }
+TEnumUnidades TUnidades::Unidad_Internacional(m quantity) { return Busca(quantity).internacional; }
 
-TEnumUnidades TUnidades::Unidad_Standard_IGC(m magnitud) {
-    switch (magnitud) {
+TEnumUnidades TUnidades::Unidad_Standard_IGC(m quantity) {
+    switch (quantity) {
         case MAG_Distance:
         case MAG_Radio:
             return UNI_Kilometre;
@@ -241,43 +241,43 @@ TEnumUnidades TUnidades::Unidad_Standard_IGC(m magnitud) {
         case MAG_Acceleration:
             return UNI_CentimetrePerSecond2;
         default:
-            return Unidad_Internacional(magnitud);
+            return Unidad_Internacional(quantity);
     }
 }
 
-void TUnidades::Cambia_Default_Unit(m magnitud, u unidad) {
-    if (SaveChosen) SaveChosen(magnitud, unidad);
+void TUnidades::Cambia_Default_Unit(m quantity, u unit) {
+    if (SaveChosen) SaveChosen(quantity, unit);
 }
 
-TEnumUnidades TUnidades::Busca_Unidad(const char* nombre) {
-    if (!nombre || !*nombre) return UNI_None;
+TEnumUnidades TUnidades::Busca_Unidad(const char* name) {
+    if (!name || !*name) return UNI_None;
     for (const Unit& u : kUnits)
-        if (Dstrcmpi(nombre, Nombre_Unidad(u.unidad, true)) == 0) return u.unidad;
+        if (Dstrcmpi(name, Nombre_Unidad(u.unidad, true)) == 0) return u.unidad;
     return UNI_None;
 }
 
-bool TUnidades::IsMagnitudeString(m magnitud) {
-    return magnitud == MAG_None || magnitud == MAG_Path || magnitud == MAG_FileName || magnitud == MAG_Memo ||
-           magnitud == MAG_Text || magnitud == MAG_Text2;
+bool TUnidades::IsMagnitudeString(m quantity) {
+    return quantity == MAG_None || quantity == MAG_Path || quantity == MAG_FileName || quantity == MAG_Memo ||
+           quantity == MAG_Text || quantity == MAG_Text2;
 }
 
-const char* TUnidades::Nombre_Unidad(u unidad, bool longForm) {
-    if (unidad == UNI_MapScale) return longForm ? "1:XXX.XXX" : "";
-    const Unit* found = Busca(unidad);
+const char* TUnidades::Nombre_Unidad(u unit, bool longForm) {
+    if (unit == UNI_MapScale) return longForm ? "1:XXX.XXX" : "";
+    const Unit* found = Busca(unit);
     return found ? found->nombre : "";
 }
 
-const char* TUnidades::Nombre_Unidad_Mag(m magnitud, bool internacional) {
-    return Nombre_Unidad(internacional ? Unidad_Internacional(magnitud) : Unidad_Por_Defecto(magnitud));
+const char* TUnidades::Nombre_Unidad_Mag(m quantity, bool international) {
+    return Nombre_Unidad(international ? Unidad_Internacional(quantity) : Unidad_Por_Defecto(quantity));
 }
 
-void TUnidades::Nombre_Mag(m magnitud, DString& t) { t = Busca(magnitud).nombre; }
+void TUnidades::Nombre_Mag(m quantity, DString& t) { t = Busca(quantity).nombre; }
 
-int TUnidades::Decimales_Display(m magnitud) {
-    if (magnitud == MAG_Transparency) return 0;
-    switch (Unidad_Por_Defecto(magnitud)) {
+int TUnidades::Decimales_Display(m quantity) {
+    if (quantity == MAG_Transparency) return 0;
+    switch (Unidad_Por_Defecto(quantity)) {
         case UNI_Metre:
-            return magnitud == MAG_Altitude ? 0 : 1;
+            return quantity == MAG_Altitude ? 0 : 1;
         case UNI_Kilometre:
         case UNI_Mile:
         case UNI_NauticalMile:
@@ -309,41 +309,41 @@ int TUnidades::Decimales_Display(m magnitud) {
     }
 }
 
-int TUnidades::Cifras_Display(m magnitud) { return Unidad_Por_Defecto(magnitud) == UNI_Degree ? 3 : 0; }
+int TUnidades::Cifras_Display(m quantity) { return Unidad_Por_Defecto(quantity) == UNI_Degree ? 3 : 0; }
 
-void TUnidades::Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, bool smallUnits, int rounding,
-                                              bool con_unidad) {
-    const double metros = v;
-    unidad = Unidad_Por_Defecto(MAG_Distance);
-    v = metros / Factor(unidad);
-    if (smallUnits && v <= LongestInSmallUnit(unidad)) {
-        unidad = unidad == UNI_Mile || unidad == UNI_Foot ? UNI_Foot : UNI_Metre;
-        v = metros / Factor(unidad);
+void TUnidades::Convierte_a_Longitud_Oportuna(double& v, u& unit, DString& t, bool smallUnits, int rounding,
+                                              bool withUnit) {
+    const double metres = v;
+    unit = Unidad_Por_Defecto(MAG_Distance);
+    v = metres / Factor(unit);
+    if (smallUnits && v <= LongestInSmallUnit(unit)) {
+        unit = unit == UNI_Mile || unit == UNI_Foot ? UNI_Foot : UNI_Metre;
+        v = metres / Factor(unit);
     }
     if (rounding == 1) v = RoundScale(v);
     t.Print_Float_Cifras(v, 4);
     t = WithDecimalMark(t);
-    if (con_unidad) t << " " << Nombre_Unidad(unidad);
+    if (withUnit) t << " " << Nombre_Unidad(unit);
 }
 
-double TUnidades::Lee_String_Unit(m magnitud, const char* t) {
+double TUnidades::Lee_String_Unit(m quantity, const char* t) {
     if (!t) return 0;
     while (*t == ' ') ++t;
-    const char* nombre = t;
-    while (*nombre && std::strchr("0123456789.,+-", *nombre)) ++nombre;
-    DString unidad(nombre);
-    unidad.Saca_Espacios_AntesDespues();
-    const u found = Busca_Unidad(unidad);
-    const u internacional = Unidad_Internacional(magnitud);
-    return Convierte(Datof(t, true), magnitud, found == UNI_None ? internacional : found, internacional);
+    const char* name = t;
+    while (*name && std::strchr("0123456789.,+-", *name)) ++name;
+    DString unit(name);
+    unit.Saca_Espacios_AntesDespues();
+    const u found = Busca_Unidad(unit);
+    const u international = Unidad_Internacional(quantity);
+    return Convierte(Datof(t, true), quantity, found == UNI_None ? international : found, international);
 }
 
-void TUnidades::Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud) {
-    lista.Vacia();
-    for (const u unidad : Busca(magnitud).units) lista.Anyade(DString(Nombre_Unidad(unidad, true)));
+void TUnidades::Rellena_Lista_Combo(VectorS<DString>& list, m quantity) {
+    list.Vacia();
+    for (const u unit : Busca(quantity).units) list.Anyade(DString(Nombre_Unidad(unit, true)));
 }
 
-TEnumUnidades TUnidades::UnitInList(m magnitud, int i) {
-    const std::vector<u>& units = Busca(magnitud).units;
+TEnumUnidades TUnidades::UnitInList(m quantity, int i) {
+    const std::vector<u>& units = Busca(quantity).units;
     return i >= 0 && i < std::ssize(units) ? units[i] : UNI_None;
 }

@@ -117,34 +117,34 @@ public:
     using m = TEnumTipoMagnitudes;
     using u = TEnumUnidades;
 
-    double Convierte(double v, m magnitud, u de, u a);
-    double Convierte_a_Usuario(double v, m magnitud);
-    double Convierte_a_Metrico(double v, m magnitud, u de = u(-1));  // -1: from the user's unit
+    double Convierte(double v, m quantity, u from, u to);
+    double Convierte_a_Usuario(double v, m quantity);
+    double Convierte_a_Metrico(double v, m quantity, u from = u(-1));  // -1: from the user's unit
 
-    u Unidad_Por_Defecto(m magnitud);  // the user's
-    u Unidad_Internacional(m magnitud);
-    u Unidad_Standard_IGC(m magnitud);
-    void Cambia_Default_Unit(m magnitud, u unidad);
-    u Busca_Unidad(const char* nombre);  // UNI_None when there is none of that name
-    bool IsMagnitudeString(m magnitud);
+    u Unidad_Por_Defecto(m quantity);  // the user's
+    u Unidad_Internacional(m quantity);
+    u Unidad_Standard_IGC(m quantity);
+    void Cambia_Default_Unit(m quantity, u unit);
+    u Busca_Unidad(const char* name);  // UNI_None when there is none of that name
+    bool IsMagnitudeString(m quantity);
 
-    const char* Nombre_Unidad(u unidad, bool longForm = false);  // "" when unknown
-    const char* Nombre_Unidad_Mag(m magnitud, bool internacional = false);
-    void Nombre_Mag(m magnitud, DString& t);
-    int Decimales_Display(m magnitud);
-    int Cifras_Display(m magnitud);
+    const char* Nombre_Unidad(u unit, bool longForm = false);  // "" when unknown
+    const char* Nombre_Unidad_Mag(m quantity, bool international = false);
+    void Nombre_Mag(m quantity, DString& t);
+    int Decimales_Display(m quantity);
+    int Cifras_Display(m quantity);
 
     // Metres to the user's unit of distance, or to its short one (`smallUnits`) up to 2.1 of them.
     // `rounding` 1 rounds to 1, 1.5, 2, 3, 5, 7.5 or 10 x 10^n, as a scale bar does. `t`: 4 figures.
-    void Convierte_a_Longitud_Oportuna(double& v, u& unidad, DString& t, bool smallUnits, int rounding,
-                                       bool con_unidad);
+    void Convierte_a_Longitud_Oportuna(double& v, u& unit, DString& t, bool smallUnits, int rounding,
+                                       bool withUnit);
     // "12 ft" -> 3.6576; without a unit it is the international one
-    double Lee_String_Unit(m magnitud, const char* t);
+    double Lee_String_Unit(m quantity, const char* t);
 
-    void Rellena_Lista_Combo(VectorS<DString>& lista, m magnitud);  // names of its units, in order
-    void Rellena_Combo(TComboBox* combo, m magnitud, u chosen);     // in vcl/
-    u Lee_Combo(TComboBox* combo, m magnitud, bool keep);  // in vcl/; `keep`: it becomes the user's unit
-    u UnitInList(m magnitud, int i);                       // the unit of that line of the list
+    void Rellena_Lista_Combo(VectorS<DString>& list, m quantity);  // names of its units, in order
+    void Rellena_Combo(TComboBox* combo, m quantity, u chosen);    // in vcl/
+    u Lee_Combo(TComboBox* combo, m quantity, bool keep);  // in vcl/; `keep`: it becomes the user's unit
+    u UnitInList(m quantity, int i);                       // the unit of that line of the list
 
     // The settings install these; without them every magnitude has its built-in default.
     int (*ReadChosen)(m magnitud) = nullptr;  // -1: the default

@@ -10,9 +10,9 @@ struct TVarnoUtils {
     static void Crear_Signatures_File(Nom dir);  // starts it
     static void Add_Item_Signatures_File(Nom f);
     static void Add_Item_Signatures_Folder(Nom dir, const char* ext);
-    static bool Check_File_Signature(Nom de, Nom copia, Nom signaturesFolder, DString& error);
-    static bool Check_Folder_Signature(Nom de, Nom copia, Nom signaturesFolder, DString& error,
-                                       const char* ext, int niveles);
+    static bool Check_File_Signature(Nom from, Nom copy, Nom signaturesFolder, DString& error);
+    static bool Check_Folder_Signature(Nom from, Nom copy, Nom signaturesFolder, DString& error,
+                                       const char* ext, int levels);
 
     static void Set_Backup_Folder_Base_File(Nom dir);  // base folder of the current device backup
     static TStringNomFitx Get_Backup_Folder_Base_File();

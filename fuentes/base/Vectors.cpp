@@ -1,3 +1,3 @@
 #include "base/Vectors.h"
 
-void Error_Vectores_DG_i(int, int codigo) { throw TXErrorVectoresDG{codigo}; }
+void Error_Vectores_DG_i(int, int code) { throw TXErrorVectoresDG{code}; }

@@ -34,30 +34,30 @@ struct TXErrorVectoresDG {
     int codigo;
 };
 
-[[noreturn]] void Error_Vectores_DG_i(int clase, int codigo);  // clase: the kind of list
+[[noreturn]] void Error_Vectores_DG_i(int kind, int code);  // kind: the kind of list
 
-inline void Verifica_Ptr(const void* p, int codigo = 16) {
-    if (!p) Error_Vectores_DG_i(0, codigo);
+inline void Verifica_Ptr(const void* p, int code = 16) {
+    if (!p) Error_Vectores_DG_i(0, code);
 }
 
-// Sorts the slots from primero to ultimo, ascending, not stable. compare(a, b) answers negative, 0 or
+// Sorts the slots from first to last, ascending, not stable. compare(a, b) answers negative, 0 or
 // positive; an inconsistent answer spoils the order, never the memory.
 template <class T, class Compare>
-void SortObjects(T** table, int primero, int ultimo, const Compare& compare) {
-    while (primero < ultimo) {
-        const T& pivot = *table[primero + (ultimo - primero) / 2];
-        int i = primero, j = ultimo;
+void SortObjects(T** table, int first, int last, const Compare& compare) {
+    while (first < last) {
+        const T& pivot = *table[first + (last - first) / 2];
+        int i = first, j = last;
         while (i <= j) {
-            while (i < ultimo && compare(*table[i], pivot) < 0) i++;
-            while (j > primero && compare(*table[j], pivot) > 0) j--;
+            while (i < last && compare(*table[i], pivot) < 0) i++;
+            while (j > first && compare(*table[j], pivot) > 0) j--;
             if (i <= j) std::swap(table[i++], table[j--]);
         }
-        if (j - primero < ultimo - i) {
-            SortObjects(table, primero, j, compare);
-            primero = i;
+        if (j - first < last - i) {
+            SortObjects(table, first, j, compare);
+            first = i;
         } else {
-            SortObjects(table, i, ultimo, compare);
-            ultimo = j;
+            SortObjects(table, i, last, compare);
+            last = j;
         }
     }
 }
@@ -66,7 +66,7 @@ void SortObjects(T** table, int primero, int ultimo, const Compare& compare) {
 template <class Lista>
 class VectorIterator {
 public:
-    explicit VectorIterator(Lista* lista) : list_(lista) { Busca_Objeto(); }
+    explicit VectorIterator(Lista* list) : list_(list) { Busca_Objeto(); }
     decltype(auto) operator*() const { return (*list_)[i_]; }
     VectorIterator& operator++() {
         i_++;
@@ -109,11 +109,11 @@ public:
     VectorI() : VectorI(10) {}
     explicit VectorI(int capacity, int increment = 10, bool isOwner = true)
         : settings_(capacity, increment, isOwner) {}
-    VectorI(VectorI&& otra) noexcept : VectorI() { Swap(otra); }
-    VectorI& operator=(VectorI&& otra) noexcept {
-        if (this != &otra) {
+    VectorI(VectorI&& other) noexcept : VectorI() { Swap(other); }
+    VectorI& operator=(VectorI&& other) noexcept {
+        if (this != &other) {
             Vacia();
-            Swap(otra);
+            Swap(other);
         }
         return *this;
     }
@@ -133,9 +133,9 @@ public:
         if (n > 0) Reserve(std::size_t(n));
     }
     void Vacia() { Vacia(settings_.isOwner); }
-    void Vacia(bool borrar) {  // false: the objects live on and are the caller's
+    void Vacia(bool erase) {  // false: the objects live on and are the caller's
         const auto old = std::exchange(table_, {});
-        if (borrar)
+        if (erase)
             for (T* o : old) delete o;
     }
 
@@ -164,19 +164,19 @@ public:
         return i >= 0;
     }
 
-    // Drops the empty slots and the spare room. Without forzar the room stays when there is none to spare.
-    void Compacta(bool forzar = true) {
+    // Drops the empty slots and the spare room. Without force the room stays when there is none to spare.
+    void Compacta(bool force = true) {
         std::erase(table_, nullptr);
-        if (forzar || table_.size() < table_.capacity()) table_.shrink_to_fit();
+        if (force || table_.size() < table_.capacity()) table_.shrink_to_fit();
     }
-    void Desplaza(int de, int a) {  // moves one, shifting those between
-        CheckIndex(de);
-        CheckIndex(a);
+    void Desplaza(int from, int to) {  // moves one, shifting those between
+        CheckIndex(from);
+        CheckIndex(to);
         const auto t = table_.begin();
-        if (de < a)
-            std::rotate(t + de, t + de + 1, t + a + 1);
+        if (from < to)
+            std::rotate(t + from, t + from + 1, t + to + 1);
         else
-            std::rotate(t + a, t + de, t + de + 1);
+            std::rotate(t + to, t + from, t + from + 1);
     }
     void Invierte() { std::reverse(table_.begin(), table_.end()); }
     void Swap(int i, int j) {
@@ -184,40 +184,40 @@ public:
         CheckIndex(j);
         std::swap(table_[std::size_t(i)], table_[std::size_t(j)]);
     }
-    void Swap(VectorI& otra) noexcept {  // contents and settings
-        std::swap(table_, otra.table_);
-        std::swap(settings_, otra.settings_);
+    void Swap(VectorI& other) noexcept {  // contents and settings
+        std::swap(table_, other.table_);
+        std::swap(settings_, other.settings_);
     }
 
     int Busca_Numero(const T* o) const {
         const auto place = o ? std::find(table_.begin(), table_.end(), o) : table_.end();
         return place == table_.end() ? -1 : int(place - table_.begin());
     }
-    void QuickSortF(int primero, int ultimo, int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
-        Sort(primero, ultimo, [=](const T& a, const T& b) { return cmp(a, b, datos); });
+    void QuickSortF(int first, int last, int (*cmp)(const T&, const T&, void*), void* data = nullptr) {
+        Sort(first, last, [=](const T& a, const T& b) { return cmp(a, b, data); });
     }
 
 protected:
     template <class Compare>
-    void Sort(int primero, int ultimo, const Compare& compare) {
-        if (primero >= ultimo) return;
-        for (int i = primero; i <= ultimo; i++) Object(i, 7);
-        SortObjects(table_.data(), primero, ultimo, compare);
+    void Sort(int first, int last, const Compare& compare) {
+        if (first >= last) return;
+        for (int i = first; i <= last; i++) Object(i, 7);
+        SortObjects(table_.data(), first, last, compare);
     }
 
     // Stores at pos: an empty slot is filled, an occupied one and those after it move up, past the end
-    // the slots between stay empty. codigo is thrown below -1.
-    int Set(T* o, int pos, int codigo) {
+    // the slots between stay empty. code is thrown below -1.
+    int Set(T* o, int pos, int code) {
         const int n = Numero();
-        if (pos != -1 && pos != n) return Inserta(o, pos, codigo);
+        if (pos != -1 && pos != n) return Inserta(o, pos, code);
         MakeRoom(std::size_t(n) + 1);
         table_.push_back(o);
         return n;
     }
 
-    void CopyFrom(const VectorI& otra) {  // into an empty list
-        Reserve(otra.table_.size());
-        for (const T* o : otra.table_) table_.push_back(o ? new T(*o) : nullptr);
+    void CopyFrom(const VectorI& other) {  // into an empty list
+        Reserve(other.table_.size());
+        for (const T* o : other.table_) table_.push_back(o ? new T(*o) : nullptr);
     }
 
 private:
@@ -227,12 +227,12 @@ private:
     void CheckIndex(int i) const {
         if (!Dentro(i)) Error_Vectores_DG_i(1, 7);
     }
-    T& Object(int i, int codigo) const {
+    T& Object(int i, int code) const {
         if (!Dentro(i)) [[unlikely]]
-            Error_Vectores_DG_i(1, codigo);
+            Error_Vectores_DG_i(1, code);
         T* o = table_[std::size_t(i)];
         if (!o) [[unlikely]]
-            Error_Vectores_DG_i(1, codigo + 1);
+            Error_Vectores_DG_i(1, code + 1);
         return *o;
     }
     T* LetGo(int i) {
@@ -244,9 +244,9 @@ private:
     void DeleteObject(T* o) {
         if (settings_.isOwner) delete o;
     }
-    int Inserta(T* o, int pos, int codigo) {
+    int Inserta(T* o, int pos, int code) {
         const int n = Numero();
-        if (pos < 0) Error_Vectores_DG_i(1, codigo);
+        if (pos < 0) Error_Vectores_DG_i(1, code);
         if (pos > n) {
             MakeRoom(std::size_t(pos) + 1);
             table_.resize(std::size_t(pos));
@@ -300,11 +300,11 @@ class VectorS : public VectorI<T> {
 public:
     VectorS() = default;
     explicit VectorS(int capacity, int increment = 10, bool = true) : VectorI<T>(capacity, increment) {}
-    VectorS(const VectorS& otra) : VectorS() { this->CopyFrom(otra); }
+    VectorS(const VectorS& other) : VectorS() { this->CopyFrom(other); }
     VectorS(VectorS&&) noexcept = default;
-    VectorS& operator=(const VectorS& otra) {
-        VectorS copia(otra);
-        this->Swap(copia);
+    VectorS& operator=(const VectorS& other) {
+        VectorS copy(other);
+        this->Swap(copy);
         return *this;
     }
     VectorS& operator=(VectorS&&) noexcept = default;
@@ -314,14 +314,14 @@ public:
     // A new default element at pos. In lists of numbers a lone argument is the value instead.
     T& Anyade(std::same_as<int> auto pos) requires(!std::is_arithmetic_v<T>) {
         auto o = std::make_unique<T>();
-        T& nuevo = *o;
+        T& fresh = *o;
         Guarda(std::move(o), pos, 12);
-        return nuevo;
+        return fresh;
     }
 
 private:
-    int Guarda(std::unique_ptr<T> o, int pos, int codigo) {
-        pos = this->Set(o.get(), pos, codigo);
+    int Guarda(std::unique_ptr<T> o, int pos, int code) {
+        pos = this->Set(o.get(), pos, code);
         o.release();
         return pos;
     }
@@ -365,8 +365,8 @@ public:
     }
 
     void QuickSort() { QuickSort(0, this->Numero() - 1); }
-    void QuickSort(int primero, int ultimo) {
-        this->Sort(primero, ultimo, [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
+    void QuickSort(int first, int last) {
+        this->Sort(first, last, [](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
     }
 };
 
@@ -452,28 +452,28 @@ template <class T>
 class VectorQ {
 public:
     VectorQ() : VectorQ(10) {}
-    explicit VectorQ(int capacity, int increment = 10, bool isOwner = true, bool bloque = false)
+    explicit VectorQ(int capacity, int increment = 10, bool isOwner = true, bool block = false)
         : looseObjects_(capacity, increment, isOwner) {
-        Settings().bloque = bloque;
+        Settings().bloque = block;
     }
-    VectorQ(const VectorQ& otra) {
-        Settings() = otra.looseObjects_.settings_;
+    VectorQ(const VectorQ& other) {
+        Settings() = other.looseObjects_.settings_;
         Settings().isOwner = true;
         if (IsSeparated()) {
-            looseObjects_.Reserve(otra.RoomDue());
-            looseObjects_.CopyFrom(otra.looseObjects_);
+            looseObjects_.Reserve(other.RoomDue());
+            looseObjects_.CopyFrom(other.looseObjects_);
         } else {
-            block_.reserve(otra.RoomDue());
-            for (const T& o : otra.block_) block_.push_back(o);
+            block_.reserve(other.RoomDue());
+            for (const T& o : other.block_) block_.push_back(o);
         }
     }
-    VectorQ(VectorQ&& otra) noexcept {  // which is left empty, with its settings
-        Settings() = otra.Settings();
+    VectorQ(VectorQ&& other) noexcept {  // which is left empty, with its settings
+        Settings() = other.Settings();
         Settings().separated = false;
-        Swap(otra);
+        Swap(other);
     }
-    VectorQ& operator=(VectorQ otra) noexcept {
-        Swap(otra);
+    VectorQ& operator=(VectorQ other) noexcept {
+        Swap(other);
         return *this;
     }
 
@@ -494,10 +494,10 @@ public:
     std::span<T> Block() { return block_; }
     std::span<const T> Block() const { return block_; }
 
-    // Reserves. bloque: in one block, unless it would be too large or the list has empty slots.
-    void Num_Maximo(int n, bool bloque = false) {
+    // Reserves. block: in one block, unless it would be too large or the list has empty slots.
+    void Num_Maximo(int n, bool block = false) {
         if (n <= 0) return;
-        if (bloque) {
+        if (block) {
             Settings().bloque = true;
             if (IsSeparated() && !HasGaps()) Compacta(true);
         }
@@ -519,9 +519,9 @@ public:
     int Anyade(T& o, int pos = -1) { return Anyade(&o, pos); }
 
     void Vacia() { Vacia(Settings().isOwner); }
-    void Vacia(bool borrar) {  // false: separate objects live on and are the caller's
+    void Vacia(bool erase) {  // false: separate objects live on and are the caller's
         Settings().separated = false;
-        looseObjects_.Vacia(borrar);
+        looseObjects_.Vacia(erase);
         std::vector<T>().swap(block_);
     }
     void Elimina(int i) { EliminaEx(i); }
@@ -537,8 +537,8 @@ public:
         if (!Existe(i) && !(closeGap && IsSeparated())) return;
         const bool ofBlock = !IsSeparated();
         if (ofBlock && i == Numero() - 1) return block_.pop_back();
-        VectorP<T>& lista = Separate();
-        T* o = closeGap ? lista.Eliminado_Objeto(i) : lista.LetGo(i);
+        VectorP<T>& list = Separate();
+        T* o = closeGap ? list.Eliminado_Objeto(i) : list.LetGo(i);
         if (ofBlock || (destroy && Settings().isOwner)) delete o;
     }
     T* Elimina_sinDelete(int i) {  // takes it out for the caller to keep; null when there is none
@@ -549,21 +549,21 @@ public:
     }
 
     void Expande() { Separate(); }
-    // Drops the empty slots; bloque: brings the elements into one block without spare room.
-    void Compacta(bool bloque) {
+    // Drops the empty slots; block: brings the elements into one block without spare room.
+    void Compacta(bool block) {
         looseObjects_.Compacta();
-        if (!bloque) return;
+        if (!block) return;
         Settings().bloque = true;
         if (!IsSeparated()) {
             if (block_.size() == block_.capacity()) return;
             block_.shrink_to_fit();
         } else {
             if (!Settings().isOwner || !Fits(std::size_t(Numero()))) return;
-            std::vector<T> nuevo;
-            nuevo.reserve(std::size_t(Numero()));
-            for (T& o : looseObjects_) nuevo.push_back(std::move(o));
+            std::vector<T> fresh;
+            fresh.reserve(std::size_t(Numero()));
+            for (T& o : looseObjects_) fresh.push_back(std::move(o));
             Vacia();
-            block_ = std::move(nuevo);
+            block_ = std::move(fresh);
         }
         TellAllMoved();
     }
@@ -580,27 +580,27 @@ public:
         TellMoved(a);
         TellMoved(b);
     }
-    void Swap(VectorQ& otra) noexcept {  // contents and settings
-        std::swap(block_, otra.block_);
-        looseObjects_.Swap(otra.looseObjects_);
+    void Swap(VectorQ& other) noexcept {  // contents and settings
+        std::swap(block_, other.block_);
+        looseObjects_.Swap(other.looseObjects_);
     }
-    void Reordena(int (*cmp)(const T&, const T&, void*), void* datos = nullptr) {
-        if (IsSeparated()) return looseObjects_.QuickSortF(0, Numero() - 1, cmp, datos);
-        std::vector<T*> orden;
-        orden.reserve(block_.size());
-        for (T& o : block_) orden.push_back(&o);
-        SortObjects(orden.data(), 0, Numero() - 1, [=](const T& a, const T& b) { return cmp(a, b, datos); });
-        std::vector<T> nuevo;
-        nuevo.reserve(block_.size());
-        for (T* o : orden) nuevo.push_back(std::move(*o));
-        block_ = std::move(nuevo);
+    void Reordena(int (*cmp)(const T&, const T&, void*), void* data = nullptr) {
+        if (IsSeparated()) return looseObjects_.QuickSortF(0, Numero() - 1, cmp, data);
+        std::vector<T*> order;
+        order.reserve(block_.size());
+        for (T& o : block_) order.push_back(&o);
+        SortObjects(order.data(), 0, Numero() - 1, [=](const T& a, const T& b) { return cmp(a, b, data); });
+        std::vector<T> fresh;
+        fresh.reserve(block_.size());
+        for (T* o : order) fresh.push_back(std::move(*o));
+        block_ = std::move(fresh);
         TellAllMoved();
     }
     int Busca_Numero(const T* o) const {
         if (IsSeparated()) return looseObjects_.Busca_Numero(o);
         const std::less<const T*> before;
-        const T* primero = block_.data();
-        return !o || before(o, primero) || !before(o, primero + block_.size()) ? -1 : int(o - primero);
+        const T* first = block_.data();
+        return !o || before(o, first) || !before(o, first + block_.size()) ? -1 : int(o - first);
     }
 
 private:
@@ -620,10 +620,10 @@ private:
         return false;
     }
     bool IsInBlock(int i) const { return std::size_t(i) < block_.size(); }
-    const T& Object(int i, int codigo) const {
+    const T& Object(int i, int code) const {
         if (IsInBlock(i)) [[likely]]
             return block_[std::size_t(i)];
-        return looseObjects_.Object(i, codigo);
+        return looseObjects_.Object(i, code);
     }
     // The list of separate objects, into which a block turns here.
     VectorP<T>& Separate() {
@@ -658,8 +658,8 @@ private:
             return true;
         }
         if (!Settings().increment) Error_Vectores_DG_i(2, 6);
-        const std::size_t nuevo = std::bit_ceil(has + Settings().increment);
-        Reserve(std::min(nuevo, kMaxBlock / sizeof(T)));
+        const std::size_t fresh = std::bit_ceil(has + Settings().increment);
+        Reserve(std::min(fresh, kMaxBlock / sizeof(T)));
         return true;
     }
     void Reserve(std::size_t n) {
@@ -686,7 +686,7 @@ private:
 };
 
 // Owned objects in order, found by an equal key. Equal ones keep the order of their arrival.
-// raiz only exists to be handed back to Busca and Transfiere_a_VectorP.
+// root only exists to be handed back to Busca and Transfiere_a_VectorP.
 template <class T>
 class TArbolBinarioBusquedaP {
 public:
@@ -699,9 +699,9 @@ public:
         objects_.insert(std::unique_ptr<T>(o));
         Numero++;
     }
-    T* Busca(Nodo*, const T& clave) {  // null when absent
-        const auto place = objects_.lower_bound(clave);
-        return place == objects_.end() || clave < **place ? nullptr : place->get();
+    T* Busca(Nodo*, const T& key) {  // null when absent
+        const auto place = objects_.lower_bound(key);
+        return place == objects_.end() || key < **place ? nullptr : place->get();
     }
     void Transfiere_a_VectorP(Nodo*, VectorP<T>& v) {  // all, in order; the tree is then empty
         while (!objects_.empty()) {

@@ -79,8 +79,8 @@ struct TTElementoGPS_Sels {
     unsigned flags_pintar = 0;  // bit 0: the painted element is `sel`, bit 1: it is `sel2`
     long long indice_sub = -1;  // the selected point of `sel`
 
-    // 1: selected, 2: second selection, 4: marked. `indice` is a point of the element, or -1.
-    int GetSelMask(const TElementoGPS* e, int indice) const;
+    // 1: selected, 2: second selection, 4: marked. `index` is a point of the element, or -1.
+    int GetSelMask(const TElementoGPS* e, int index) const;
 
 private:
     // What a list holds, as each painted element is looked up.
@@ -88,7 +88,7 @@ private:
         const VectorP<TElementoGPS>* de = nullptr;
         int numero = 0;
         std::unordered_set<const TElementoGPS*> elems;
-        bool Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e);
+        bool Contiene(const VectorP<TElementoGPS>* list, const TElementoGPS* e);
     };
     mutable Indice multiIndex_, markedIndex_;
 };

@@ -36,63 +36,63 @@ struct NumberKey {
 };
 
 template <class Key>
-void Sort(std::vector<Key>& keys, std::vector<TElementoGPS*>& elems, int sentido) {
-    std::sort(keys.begin(), keys.end(), [sentido](const Key& a, const Key& b) {
+void Sort(std::vector<Key>& keys, std::vector<TElementoGPS*>& elems, int direction) {
+    std::sort(keys.begin(), keys.end(), [direction](const Key& a, const Key& b) {
         const int c = a.Compare(b);
-        return c ? c * sentido < 0 : a.i < b.i;
+        return c ? c * direction < 0 : a.i < b.i;
     });
-    std::vector<TElementoGPS*> orden;
-    orden.reserve(elems.size());
-    for (const Key& c : keys) orden.push_back(elems[size_t(c.i)]);
-    elems.swap(orden);
+    std::vector<TElementoGPS*> order;
+    order.reserve(elems.size());
+    for (const Key& c : keys) order.push_back(elems[size_t(c.i)]);
+    elems.swap(order);
 }
 
 bool IsSortedByText(TEnumTipoMagnitudes m) {
     return Unidades.IsMagnitudeString(m) || m == MAG_Coordinate || m == MAG_Icon;
 }
 
-double DistanceTo(TElementoGPS& e, const TPuntoCoord& centro) {
+double DistanceTo(TElementoGPS& e, const TPuntoCoord& centre) {
     const TPuntoCoord* p = e.CoordPtr(-1);
-    const double d = p ? Distancia(centro, *p, DIST_Normal) : -1;
+    const double d = p ? Distancia(centre, *p, DIST_Normal) : -1;
     return d < -0.5 ? 40000000 : d;
 }
 
 }  // namespace
 
-void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& lista, TEnumCampo campo, int sentido,
-                               const TPuntoCoord* centro) {
+void Sort_VectorP_ElementosGPS(VectorP<TElementoGPS>& list, TEnumCampo field, int direction,
+                               const TPuntoCoord* centre) {
     std::vector<TElementoGPS*> elems;
-    elems.reserve(size_t(lista.Numero()));
-    for (TElementoGPS& e : lista) elems.push_back(&e);
+    elems.reserve(size_t(list.Numero()));
+    for (TElementoGPS& e : list) elems.push_back(&e);
     const int n = int(elems.size());
-    const bool byDistance = centro && campo == CAMPO_WaypointDistance;
+    const bool byDistance = centre && field == CAMPO_WaypointDistance;
 
-    if (!byDistance && IsSortedByText(Magnitud_Campo(campo))) {
+    if (!byDistance && IsSortedByText(Magnitud_Campo(field))) {
         std::vector<DString> texts(elems.size());
         std::vector<TextKey> keys;
         keys.reserve(elems.size());
         for (int i = 0; i < n; i++) {
             TValCampo val;
-            elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
+            elems[size_t(i)]->Retorna_Val_Campo_Global1(field, val, true, false);
             DString& t = texts[size_t(i)] = std::move(val.texto);
             t.A_Mayusculas();
             keys.emplace_back(t.View(), i);
         }
-        Sort(keys, elems, sentido);
+        Sort(keys, elems, direction);
     } else {
         std::vector<NumberKey> keys;
         keys.reserve(elems.size());
         for (int i = 0; i < n; i++) {
             TValCampo val;
             if (byDistance)
-                val.valor = DistanceTo(*elems[size_t(i)], *centro);
+                val.valor = DistanceTo(*elems[size_t(i)], *centre);
             else
-                elems[size_t(i)]->Retorna_Val_Campo_Global1(campo, val, true, false);
-            keys.push_back({std::isnan(val.valor) ? sentido * INFINITY : val.valor, i});
+                elems[size_t(i)]->Retorna_Val_Campo_Global1(field, val, true, false);
+            keys.push_back({std::isnan(val.valor) ? direction * INFINITY : val.valor, i});
         }
-        Sort(keys, elems, sentido);
+        Sort(keys, elems, direction);
     }
 
-    lista.Vacia(false);
-    for (TElementoGPS* e : elems) lista.Anyade(e);
+    list.Vacia(false);
+    for (TElementoGPS* e : elems) list.Anyade(e);
 }

@@ -24,23 +24,23 @@ TCoordsManager::TCoordsManager() {
 }
 TCoordsManager::~TCoordsManager() { global = nullptr; }
 
-TCoordsManager* TCoordsManager::GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
-                                                       bool withAltitude) {
+TCoordsManager* TCoordsManager::GetGlobalCoordsManager(TPuntoCoord& point, TElementoGPS* parent,
+                                                       bool editable, bool withAltitude) {
     if (!global) global = new TCoordsManager;
-    const ElementNumber owner = NumberOfElement(padre);
+    const ElementNumber owner = NumberOfElement(parent);
     if (owner != global->owner_) global->point_ = nullptr;
     global->owner_ = owner;
-    global->padre = padre;
-    global->SetCoords(punto, editable, withAltitude);
+    global->padre = parent;
+    global->SetCoords(point, editable, withAltitude);
     return global;
 }
 
-void TCoordsManager::SetCoords(TPuntoCoord& punto, bool editable, bool withAltitude) {
+void TCoordsManager::SetCoords(TPuntoCoord& point, bool editable, bool withAltitude) {
     const auto& coords = Config->Coordenadas;
     editable_ = editable;
     withAltitude_ = withAltitude;
-    if (point_ == &punto && settingDatum_ == coords.DatumDisplay) return Calcula_CoordD();
-    point_ = &punto;
+    if (point_ == &point && settingDatum_ == coords.DatumDisplay) return Calcula_CoordD();
+    point_ = &point;
     projected_ = {};
     projectedOk_ = false;
     projection_.Set_Proyeccion(EProyeccion(coords.Sistema.GetValor()));
@@ -107,10 +107,10 @@ void TCoordsManager::Actu_Datum_Por_Proy() {
 
 // ---- Texts
 
-DString TCoordsManager::StrTipoGrados(int modo) {
+DString TCoordsManager::StrTipoGrados(int mode) {
     enum { Degrees, Minutes, Seconds };
     const char* degree = PtrIdiomaDef->DudazUZI[97];  // "°"
-    switch (modo) {
+    switch (mode) {
         case Degrees:
             return "dd.dddddd";
         case Minutes:
@@ -122,19 +122,19 @@ DString TCoordsManager::StrTipoGrados(int modo) {
     }
 }
 
-DString TCoordsManager::StrNorteSur(int norte) {
-    return norte ? DString("N (") << PtrIdiomaDef->DudazUZI[130] << ")"   // "North"
+DString TCoordsManager::StrNorteSur(int north) {
+    return north ? DString("N (") << PtrIdiomaDef->DudazUZI[130] << ")"   // "North"
                  : DString("S (") << PtrIdiomaDef->DudazUZI[131] << ")";  // "South"
 }
 
 // ---- Fields
 
-void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
+void TCoordsManager::Obten_Campos_Props(TCampos& fields) {
     const TPuntoCoord* p = Point();
     const TProyeccionVirtual* def = projection_.Definition();
     if (!p || !def) return;
     const bool degrees = projection_.Get_Proyeccion() == PROY_LatLon, oneText = def->Usa_Coords_Str();
-    DString direccion;
+    DString address;
     const struct {
         int campo;
         bool has;
@@ -150,28 +150,28 @@ void TCoordsManager::Obten_Campos_Props(TCampos& campos) {
         {CAMPO_CoordZone, def->Usa_Str_Zonas() && !oneText},
         {CAMPO_CoordNorthernHemisphere, def->Usa_NS_Zona() && !oneText},
         {CAMPO_CoordAltitude, withAltitude_},
-        {CAMPO_CoordAddress, Direccion && Direccion(*p, kAddressMetres, direccion) && direccion.strlen()},
+        {CAMPO_CoordAddress, Direccion && Direccion(*p, kAddressMetres, address) && address.strlen()},
     };
     for (const auto& c : all)
-        if (c.has) campos.Anyade(TEnumCampo(c.campo));
+        if (c.has) fields.Anyade(TEnumCampo(c.campo));
 }
 
-void TCoordsManager::SetMetres(TValCampo& val, double metros, const DString& written) const {
+void TCoordsManager::SetMetres(TValCampo& val, double metres, const DString& written) const {
     if (!projectedOk_) {
         val.texto = written;
         return;
     }
-    val.valor = metros;
-    val.texto.Dsprintf("%.*f", std::clamp(Config->Coordenadas.Precision_Display.GetValor(), 0, 10), metros);
+    val.valor = metres;
+    val.texto.Dsprintf("%.*f", std::clamp(Config->Coordenadas.Precision_Display.GetValor(), 0, 10), metres);
 }
 
-bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
+bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
     if (!Point()) return false;
-    switch (int(campo)) {
+    switch (int(field)) {
         case CAMPO_CoordX:
         case CAMPO_CoordY:
             Calc_puntproy();
-            if (campo == CAMPO_CoordX)
+            if (field == CAMPO_CoordX)
                 SetMetres(val, projected_.x, x_);
             else
                 SetMetres(val, projected_.y, y_);
@@ -197,7 +197,7 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
         case CAMPO_CoordLongitude: {
             TPuntoGrados g(datumPoint_.Lon(), datumPoint_.Lat());
             if (!datumPoint_.Rellenado() || !g.Verifica_NoAberrante()) g = TPuntoGrados(0, 0);
-            if (campo == CAMPO_CoordLatitude)
+            if (field == CAMPO_CoordLatitude)
                 val.valor = g.y, g.A_Str_Y(val.texto, degreesMode_);
             else
                 val.valor = g.x, g.A_Str_X(val.texto, degreesMode_);
@@ -205,7 +205,7 @@ bool TCoordsManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
         }
         case CAMPO_CoordAltitude:
             val.valor = point_->alt;
-            if (constexpr double kNone = -999; val.valor > kNone) Prepara_String_Campo(campo, val, p);
+            if (constexpr double kNone = -999; val.valor > kNone) Prepara_String_Campo(field, val, p);
             return true;
         case CAMPO_CoordAddress:
             return Direccion && Direccion(*point_, kAddressMetres, val.texto);
@@ -237,14 +237,14 @@ bool TCoordsManager::ChangeDegrees(bool latitude, const TValCampo& val, DString&
     return true;
 }
 
-bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
+bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) {
     if (!Point()) return false;
     const TPuntoCoord before = *point_;
-    switch (int(campo)) {
+    switch (int(field)) {
         case CAMPO_CoordX:
         case CAMPO_CoordY:
-            (campo == CAMPO_CoordX ? projected_.x : projected_.y) = val.valor;
-            (campo == CAMPO_CoordX ? x_ : y_) = val.texto.strlen() ? val.texto : DString() << val.valor;
+            (field == CAMPO_CoordX ? projected_.x : projected_.y) = val.valor;
+            (field == CAMPO_CoordX ? x_ : y_) = val.texto.strlen() ? val.texto : DString() << val.valor;
             Lee_puntproy();
             break;
         case CAMPO_CoordProjection:
@@ -264,17 +264,17 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
             Lee_puntproy();
             break;
         case CAMPO_CoordNorthernHemisphere: {
-            TZona zona(zone_);
-            zona.Set_Letra_NS(val.valor != 0 ? 'N' : 'S');
+            TZona zone(zone_);
+            zone.Set_Letra_NS(val.valor != 0 ? 'N' : 'S');
             projected_.norte = val.valor != 0;
-            projected_.zona = zone_ = zona.Str();
-            projection_.Set_Zona_UTM(zona);
+            projected_.zona = zone_ = zone.Str();
+            projection_.Set_Zona_UTM(zone);
             Lee_puntproy();
             break;
         }
         case CAMPO_CoordLatitude:
         case CAMPO_CoordLongitude:
-            if (!ChangeDegrees(campo == CAMPO_CoordLatitude, val, error)) return false;
+            if (!ChangeDegrees(field == CAMPO_CoordLatitude, val, error)) return false;
             break;
         case CAMPO_CoordAltitude:
             datumPoint_.alt = float(val.valor);
@@ -298,19 +298,19 @@ bool TCoordsManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DS
 }
 
 // Some only say how the position is shown.
-int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo campo) {
+int TCoordsManager::PuedeEmpilarPropUndo(TEnumCampo field) {
     enum { KeepsNothing = 0, KeepsTheParent = 3 };
     const bool shows =
-        campo == CAMPO_CoordProjection || campo == CAMPO_CoordDatum || campo == CAMPO_CoordFormatOfDegrees;
+        field == CAMPO_CoordProjection || field == CAMPO_CoordDatum || field == CAMPO_CoordFormatOfDegrees;
     return shows ? KeepsNothing : KeepsTheParent;
 }
 
-bool TCoordsManager::Campo_Global_Editable(TEnumCampo campo) const {
-    return editable_ && campo != CAMPO_CoordAddress;
+bool TCoordsManager::Campo_Global_Editable(TEnumCampo field) const {
+    return editable_ && field != CAMPO_CoordAddress;
 }
 
-bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCampo>& values) {
-    switch (int(campo)) {
+bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo field, VectorP<TValCampo>& values) {
+    switch (int(field)) {
         case CAMPO_CoordProjection:
             for (int i = 0; i < ListaProyecciones->Numero(); i++)
                 if (ListaProyecciones->Proyeccion_Con_Sistema_Publico(i))
@@ -321,7 +321,7 @@ bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCa
             Datums->Get_Lista(values);
             return true;
         case CAMPO_CoordNorthernHemisphere:
-            for (const int norte : {1, 0}) values.Anyade(new TValCampo(norte, StrNorteSur(norte), nullptr));
+            for (const int north : {1, 0}) values.Anyade(new TValCampo(north, StrNorteSur(north), nullptr));
             return true;
         case CAMPO_CoordFormatOfDegrees:
             for (int i = 0; i < 4; i++) values.Anyade(new TValCampo(i, StrTipoGrados(i), nullptr));
@@ -331,10 +331,10 @@ bool TCoordsManager::Get_Lista_Campo(IDCcoord*, TEnumCampo campo, VectorP<TValCa
     }
 }
 
-TEnumTipoMagnitudes TCoordsManager::Magnitud_Campo(TEnumCampo campo) const {
+TEnumTipoMagnitudes TCoordsManager::Magnitud_Campo(TEnumCampo field) const {
     const TProyeccionVirtual* def = projection_.Definition();
-    if (campo == CAMPO_CoordZone && def && def->Usa_Str_Zonas() == 2) return MAG_None;
-    return TElementoGPS::Magnitud_Campo(campo);
+    if (field == CAMPO_CoordZone && def && def->Usa_Str_Zonas() == 2) return MAG_None;
+    return TElementoGPS::Magnitud_Campo(field);
 }
 
 bool TCoordsManager::Incre_Extremos(TRectCoord& r) {
@@ -347,29 +347,29 @@ void TCoordsManager::TeModifique(TeModifiqueParam*) { Calcula_CoordD(); }
 
 // ---- Painting
 
-static bool IsPainted(int campo) {
-    return campo == CAMPO_CoordX || campo == CAMPO_CoordY || campo == CAMPO_CoordLatitude ||
-           campo == CAMPO_CoordLongitude;
+static bool IsPainted(int field) {
+    return field == CAMPO_CoordX || field == CAMPO_CoordY || field == CAMPO_CoordLatitude ||
+           field == CAMPO_CoordLongitude;
 }
 
-bool TCoordsManager::HayPintaPropiedad(TEnumCampo campo) {
-    return IsPainted(campo) || TElementoGPS::HayPintaPropiedad(campo);
+bool TCoordsManager::HayPintaPropiedad(TEnumCampo field) {
+    return IsPainted(field) || TElementoGPS::HayPintaPropiedad(field);
 }
 
 // Numbers stand on the right. The last metres are blue, as on the edge of a map.
 bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
-                                    TEnumCampo campo, TValCampo* val, bool withText) {
-    if (!IsPainted(campo)) return TElementoGPS::PintaPropiedad(idc, r, background, ink, campo, val, withText);
+                                    TEnumCampo field, TValCampo* val, bool withText) {
+    if (!IsPainted(field)) return TElementoGPS::PintaPropiedad(idc, r, background, ink, field, val, withText);
     TValCampo own;
     if (!val) {
-        Retorna_Val_Campo_Global1(campo, own, false, false);
+        Retorna_Val_Campo_Global1(field, own, false, false);
         val = &own;
     }
     constexpr int kWidth = 130;
     constexpr TColorIG kBlueOnDark(180, 215, 255);
-    TRectIG celda = r;
-    celda.right = std::min(r.right, r.left + kWidth);
-    const bool degrees = campo == CAMPO_CoordLatitude || campo == CAMPO_CoordLongitude;
+    TRectIG cell = r;
+    cell.right = std::min(r.right, r.left + kWidth);
+    const bool degrees = field == CAMPO_CoordLatitude || field == CAMPO_CoordLongitude;
     const auto longest = [&] {  // decides for both
         int width = 0;
         for (const TEnumCampo one :
@@ -381,25 +381,25 @@ bool TCoordsManager::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgr
         return width;
     };
     idc.SetFont(source_);
-    if (longest() > celda.Ancho()) {
+    if (longest() > cell.Ancho()) {
         idc.SetFont(narrow_);
-        celda.right = std::clamp(r.left + longest(), celda.right, r.right);
+        cell.right = std::clamp(r.left + longest(), cell.right, r.right);
     }
     DString right = val->texto;
-    if (campo == CAMPO_CoordX || campo == CAMPO_CoordY) {
-        const int punto = right.strchr('.');
+    if (field == CAMPO_CoordX || field == CAMPO_CoordY) {
+        const int dot = right.strchr('.');
         const int blue = Config->Coordenadas.Proyection_Blue_Nums;
-        const int desde = std::max(0, (punto < 0 ? right.strlen() : punto) - blue);
-        const DString left = right.SubString(0, desde);
-        right = right.SubString(desde);
+        const int from = std::max(0, (dot < 0 ? right.strlen() : dot) - blue);
+        const DString left = right.SubString(0, from);
+        right = right.SubString(from);
         const bool onDark = ink.OppositeBW() == TColoresIG::Black;  // the row is selected, or it is night
         idc.SetTextColor(onDark ? kBlueOnDark : TColoresIG::LtBlue);
-        const int ancho = idc.GetTextExtent(right).cx;
-        idc.DrawTextA(right, celda, TextFormat::kRight);
-        celda.right -= ancho + 1;
+        const int width = idc.GetTextExtent(right).cx;
+        idc.DrawTextA(right, cell, TextFormat::kRight);
+        cell.right -= width + 1;
         right = left;
     }
     idc.SetTextColor(ink);
-    idc.DrawTextA(right, celda, TextFormat::kRight);
+    idc.DrawTextA(right, cell, TextFormat::kRight);
     return true;
 }

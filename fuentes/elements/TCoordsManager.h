@@ -14,32 +14,32 @@
 // has no fields.
 class TCoordsManager : public TElementoGPS_Singleton {
 public:
-    // padre: owns the position, may be null. The position must stay where it is as long as its owner does.
-    static TCoordsManager* GetGlobalCoordsManager(TPuntoCoord& punto, TElementoGPS* padre, bool editable,
+    // parent: owns the position, may be null. The position must stay where it is as long as its owner does.
+    static TCoordsManager* GetGlobalCoordsManager(TPuntoCoord& point, TElementoGPS* parent, bool editable,
                                                   bool withAltitude);
     ~TCoordsManager() override;
 
-    void SetCoords(TPuntoCoord& punto, bool editable, bool withAltitude);
-    static DString StrTipoGrados(int modo);  // 0 to 3, as in TPuntoGrados.h
-    static DString StrNorteSur(int norte);
+    void SetCoords(TPuntoCoord& point, bool editable, bool withAltitude);
+    static DString StrTipoGrados(int mode);  // 0 to 3, as in TPuntoGrados.h
+    static DString StrNorteSur(int north);
 
     // The address of a position within so many metres, its parts joined by ", "; false: none. Filled by the
     // search for addresses.
     static inline std::function<bool(const TPuntoCoord&, float metros, DString& direccion)> Direccion;
 
-    void Obten_Campos_Props(TCampos& campos) override;
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
-    bool Campo_Global_Editable(TEnumCampo campo) const override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
-    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const override;
-    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo campo,
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;
+    bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) override;
+    TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo field) const override;
+    bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink, TEnumCampo field,
                         TValCampo* val, bool withText) override;
-    bool HayPintaPropiedad(TEnumCampo campo) override;
+    bool HayPintaPropiedad(TEnumCampo field) override;
     bool Incre_Extremos(TRectCoord& r) override;
     bool PropsGotoParentOk() override { return GetPadre(); }
     TElementoGPS* GetPadre() override;
-    int PuedeEmpilarPropUndo(TEnumCampo campo) override;
+    int PuedeEmpilarPropUndo(TEnumCampo field) override;
     void TeModifique(TeModifiqueParam*) override;  // the position was changed by others
 
 private:
@@ -52,7 +52,7 @@ private:
     void Calcula_CoordD();
     void AntiCalcula_CoordD();
     bool ChangeDegrees(bool latitude, const TValCampo& val, DString& error);
-    void SetMetres(TValCampo& val, double metros, const DString& written) const;
+    void SetMetres(TValCampo& val, double metres, const DString& written) const;
 
     // Main members in the order of the way from the stored position to what is shown.
     TPuntoCoord* point_ = nullptr;

@@ -12,29 +12,29 @@
 
 static_assert(sizeof(TElementoGPS) == 4 * sizeof(void*), "kept by the million");
 
-TElementoGPS::TElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* p) : padre(p) {
-    bits.tipo = uint8_t(tipo);
+TElementoGPS::TElementoGPS(TTipoObjetoGPS type, TElementoGPS* p) : padre(p) {
+    bits.tipo = uint8_t(type);
     bits.visible = true;
 }
 
-TElementoGPS::TElementoGPS(TElementoGPS&& otro) noexcept
-    : nombre(std::move(otro.nombre)), bits(otro.bits), padre(std::exchange(otro.padre, nullptr)) {
+TElementoGPS::TElementoGPS(TElementoGPS&& other) noexcept
+    : nombre(std::move(other.nombre)), bits(other.bits), padre(std::exchange(other.padre, nullptr)) {
     bits.nblw = bits.nblr = 0;  // who blocks the other one goes on blocking that
     bits.isLinked = false;
-    if (otro.bits.isLinked) MoveLinks(otro, *this);
+    if (other.bits.isLinked) MoveLinks(other, *this);
 }
 
-TElementoGPS& TElementoGPS::operator=(TElementoGPS&& otro) noexcept {
-    if (this == &otro) return *this;
+TElementoGPS& TElementoGPS::operator=(TElementoGPS&& other) noexcept {
+    if (this == &other) return *this;
     if (bits.isLinked) ForgetLinks(*this);
-    nombre = std::move(otro.nombre);
+    nombre = std::move(other.nombre);
     const TBits oldBits = bits;
-    bits = otro.bits;
+    bits = other.bits;
     bits.nblw = oldBits.nblw;
     bits.nblr = oldBits.nblr;
     bits.isLinked = false;
-    padre = std::exchange(otro.padre, nullptr);
-    if (otro.bits.isLinked) MoveLinks(otro, *this);
+    padre = std::exchange(other.padre, nullptr);
+    if (other.bits.isLinked) MoveLinks(other, *this);
     return *this;
 }
 
@@ -76,11 +76,11 @@ bool TElementoGPS::CanShowCloseX() const { return IsFile(); }
 
 void TElementoGPS::Hint_Elemento(THintElementoParams& p) { p.texto = ""; }
 
-void TElementoGPS::Nom__Elemento(DString& texto) {
+void TElementoGPS::Nom__Elemento(DString& text) {
     if (IsFile() || !(nombre.View().starts_with("http://") || nombre.View().starts_with("https://")))
-        texto = nombre.nom_fitx_ext();
+        text = nombre.nom_fitx_ext();
     else
-        texto = nombre;
+        text = nombre;
 }
 
 void TElementoGPS::Vacia() {
@@ -102,26 +102,26 @@ bool TElementoGPS::Lee(const TStringNomFitx&, DString& error, TMonitorProc*) {
     return false;
 }
 
-bool TElementoGPS::LeeEx(const TStringNomFitx& nom, DString& error, TMonitorProc* m, bool, const char*) {
-    return Lee(nom, error, m);
+bool TElementoGPS::LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m, bool, const char*) {
+    return Lee(name, error, m);
 }
 
 TStringNomFitx TElementoGPS::Get_Nom_Guardar_Como() const { return nombre; }
 
 TStringNomFitx TElementoGPS::GetFullPath() const {
-    const TElementoGPS* fichero = GetPersistentElem();
-    if (!fichero || fichero == this) return fichero ? nombre : TStringNomFitx();
-    DString texto;
-    for (auto* e = const_cast<TElementoGPS*>(this); e && e != fichero;) {
-        const DString below = texto;
-        e->Nom__Elemento(texto);
-        if (below.strlen()) texto << "#" << below;
+    const TElementoGPS* file = GetPersistentElem();
+    if (!file || file == this) return file ? nombre : TStringNomFitx();
+    DString text;
+    for (auto* e = const_cast<TElementoGPS*>(this); e && e != file;) {
+        const DString below = text;
+        e->Nom__Elemento(text);
+        if (below.strlen()) text << "#" << below;
         TElementoGPS* above = e->GetPadre();
         if (above == e) return {};
         e = above;
     }
-    TStringNomFitx all = fichero->nombre;
-    all.Texto() << "#" << texto;
+    TStringNomFitx all = file->nombre;
+    all.Texto() << "#" << text;
     return all;
 }
 
@@ -132,9 +132,9 @@ void TElementoGPS::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<T
 
 DString TElementoGPS::StrForComparations() const { return nombre; }
 
-TDibIG* TElementoGPS::GetIcon(int& indice, TStringNomFitx& fichero) {
-    indice = -1;
-    fichero = "";
+TDibIG* TElementoGPS::GetIcon(int& index, TStringNomFitx& file) {
+    index = -1;
+    file = "";
     return nullptr;
 }
 
@@ -156,17 +156,17 @@ bool TElementoGPS::Incre_Extremos(TRectCoord& r) {
 
 bool TElementoGPS::Incre_Extremos2(TRectCoordProy& r) { return Incre_Extremos(r.rect); }
 
-bool TElementoGPS::Busca_Objetos_en(const TPuntoCoord& p, float radio, VectorP<TElementoGPS>& lista) {
+bool TElementoGPS::Busca_Objetos_en(const TPuntoCoord& p, float radius, VectorP<TElementoGPS>& list) {
     bool below = false;
     for (int i = 0; i < Numero(); i++)
-        if (TElementoGPS* hijo = ElemN(i)) below |= hijo->Busca_Objetos_en(p, radio, lista);
-    if (below || !Punto_Interior(p, radio)) return below;
-    lista.Anyade(this);
+        if (TElementoGPS* child = ElemN(i)) below |= child->Busca_Objetos_en(p, radius, list);
+    if (below || !Punto_Interior(p, radius)) return below;
+    list.Anyade(this);
     return true;
 }
 
-int TElementoGPS::Click_Edit(TPuntoCoord&, long long&, TElementoGPS*, DString& mensaje, unsigned short) {
-    mensaje = "";
+int TElementoGPS::Click_Edit(TPuntoCoord&, long long&, TElementoGPS*, DString& message, unsigned short) {
+    message = "";
     return 0;
 }
 
@@ -206,7 +206,7 @@ bool TElementoGPS::EsSoloLectura() const {
     return false;
 }
 
-void TElementoGPS::Obten_Campos_Listas(TCampos& campos) { Obten_Campos_Props(campos); }
+void TElementoGPS::Obten_Campos_Listas(TCampos& fields) { Obten_Campos_Props(fields); }
 
 // ---- What the ancestors answer
 
@@ -230,13 +230,13 @@ bool TElementoGPS::GetCoordProximityCenter(TPuntoCoord& p) {
     TElementoGPS* above = GetPadre();
     return above && above->GetCoordProximityCenter(p);
 }
-bool TElementoGPS::GetCurrentBearing(float& rumbo) {
+bool TElementoGPS::GetCurrentBearing(float& bearing) {
     TElementoGPS* above = GetPadre();
-    return above && above->GetCurrentBearing(rumbo);
+    return above && above->GetCurrentBearing(bearing);
 }
-bool TElementoGPS::GetTitulo(DString& texto) {
+bool TElementoGPS::GetTitulo(DString& text) {
     TElementoGPS* above = GetPadre();
-    return above && above->GetTitulo(texto);
+    return above && above->GetTitulo(text);
 }
 bool TElementoGPS::IsRadar() {
     TElementoGPS* above = GetPadre();

@@ -95,11 +95,11 @@ public:
         bool all = false;       // it is an element in use, not a new one
     };
 
-    TElementoGPS(TTipoObjetoGPS tipo, TElementoGPS* padre);
+    TElementoGPS(TTipoObjetoGPS type, TElementoGPS* parent);
     TElementoGPS(const TElementoGPS&) = delete;
     TElementoGPS& operator=(const TElementoGPS&) = delete;
-    TElementoGPS(TElementoGPS&& otro) noexcept;
-    TElementoGPS& operator=(TElementoGPS&& otro) noexcept;
+    TElementoGPS(TElementoGPS&& other) noexcept;
+    TElementoGPS& operator=(TElementoGPS&& other) noexcept;
 
     virtual ~TElementoGPS();
     virtual void PreDelete();  // before it goes to the deferred deletion: tells its ancestors and leaves them
@@ -111,38 +111,38 @@ public:
     // Painting, names
     virtual void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels);
     virtual void Hint_Elemento(THintElementoParams& p);
-    virtual void Nom__Elemento(DString& texto);  // as the user sees it
+    virtual void Nom__Elemento(DString& text);  // as the user sees it
 
-    // Attachments. `indice` is a sub-object, -1 the element itself.
-    virtual TContenedor* GetContenedor(int indice);
+    // Attachments. `index` is a sub-object, -1 the element itself.
+    virtual TContenedor* GetContenedor(int index);
     virtual TContenedor* CreateContenedor(TElementoGPS* e);
     virtual void DeleteContenedor();
 
-    // Files. The format follows from the name's extension; `opciones` are slash words, or null.
+    // Files. The format follows from the name's extension; `options` are slash words, or null.
     virtual void Vacia();
     virtual bool GravateI(DString& error, TMonitorProc* m);  // under its own name
-    virtual bool GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
-                             const char* opciones);
-    virtual bool Lee(const TStringNomFitx& nom, DString& error, TMonitorProc* m);
-    virtual bool LeeEx(const TStringNomFitx& nom, DString& error, TMonitorProc* m, bool resumen,
-                       const char* opciones);
+    virtual bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
+                             const char* options);
+    virtual bool Lee(const TStringNomFitx& name, DString& error, TMonitorProc* m);
+    virtual bool LeeEx(const TStringNomFitx& name, DString& error, TMonitorProc* m, bool resumen,
+                       const char* options);
     virtual bool GravaStream(TFicheroStreamElementoGPS& s);
     virtual bool LeeStream(TFicheroStreamElementoGPS& s);
     virtual bool Es_Vacio() const;
     virtual bool Valida(DString& error);  // its edited data may be accepted
     virtual TStringNomFitx Get_Nom_Guardar_Como() const;
     virtual TStringNomFitx GetFullPath() const;  // "file#element#child", "" without a file
-    virtual void Cambia_Datums_Todo(int de, int a);
+    virtual void Cambia_Datums_Todo(int from, int to);
 
     // Fields
-    virtual bool Retorna_Val_Campo_Global1(TEnumCampo campo, TValCampo& val, bool internacional,
-                                           bool con_unidad);
-    virtual bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p);
-    virtual bool Retorna_Val_Campo_Punto(TEnumCampo campo, int indice, TValCampo& val, TParamsRetValCampo& p);
-    virtual TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo campo);
-    virtual bool AnyadeSubCampos(TCampos& campos, TEnumCampo campo);
-    virtual void InflaSubCampos(TCampos& campos);
-    virtual bool Retorna_Descripcion_Listas(DString& texto);
+    virtual bool Retorna_Val_Campo_Global1(TEnumCampo field, TValCampo& val, bool international,
+                                           bool withUnit);
+    virtual bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p);
+    virtual bool Retorna_Val_Campo_Punto(TEnumCampo field, int index, TValCampo& val, TParamsRetValCampo& p);
+    virtual TElementoGPS* Retorna_Val_Campo_Elemento(TEnumCampo field);
+    virtual bool AnyadeSubCampos(TCampos& fields, TEnumCampo field);
+    virtual void InflaSubCampos(TCampos& fields);
+    virtual bool Retorna_Descripcion_Listas(DString& text);
     virtual bool Pinta_Descripcion_Listas(IDC& idc, const TRectIG& r);
     virtual bool Pinta_TreeItem(IDC& idc, TRectIG& r);
     virtual bool PropsGotoParentOk();
@@ -154,34 +154,34 @@ public:
 
     // Children
     virtual int Indice_Subobjeto(const TElementoGPS* e) const;
-    virtual TElementoGPS* GetSubObjeto(int indice);
+    virtual TElementoGPS* GetSubObjeto(int index);
     virtual bool Clonate(TParamsClonate& p) const;
     virtual bool CanDoObtenHijos_Adv_Delayed();  // listing them may take long
-    virtual int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p);  // appends; the count
+    virtual int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p);  // appends; the count
     virtual TElementoGPS* ObtenHijoSelect();
     virtual bool TieneHijos() const;
 
-    virtual TDibIG* GetIcon(int& indice, TStringNomFitx& fichero);  // the element keeps the picture
+    virtual TDibIG* GetIcon(int& index, TStringNomFitx& file);  // the element keeps the picture
     virtual bool NombreElemNatural() const;  // the name it was saved under is its own from then on
-    virtual bool RequierePreguntarProy(const TStringNomFitx& nom) const;
+    virtual bool RequierePreguntarProy(const TStringNomFitx& name) const;
 
-    virtual void Obten_Campos_Props(TCampos& campos);
-    virtual void Obten_Campos_Listas(TCampos& campos);
-    virtual bool Campo_Global_Editable(TEnumCampo campo) const;
-    virtual bool Campo_Global_Visible(TEnumCampo campo) const;
-    virtual bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error);
+    virtual void Obten_Campos_Props(TCampos& fields);
+    virtual void Obten_Campos_Listas(TCampos& fields);
+    virtual bool Campo_Global_Editable(TEnumCampo field) const;
+    virtual bool Campo_Global_Visible(TEnumCampo field) const;
+    virtual bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error);
 
     virtual int Tipo_Firma() const;  // 0: not signed
-    virtual bool Cancela_Firma(int modo);
+    virtual bool Cancela_Firma(int mode);
 
-    virtual bool Desplaza_Orden_hijo(TElementoGPS* hijo, int pasos);  // 0: whether it can
-    virtual bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values);
-    virtual bool Hay_Lista_Campo(TEnumCampo campo);
-    virtual bool Get_DataField_List(TEnumCampo campo, TstringConfig*& setting, TstringConfigRtng*& profile);
-    virtual TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) const;
-    virtual int GetComandaCampo(TEnumCampo campo, DString& parameter);
+    virtual bool Desplaza_Orden_hijo(TElementoGPS* child, int steps);  // 0: whether it can
+    virtual bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values);
+    virtual bool Hay_Lista_Campo(TEnumCampo field);
+    virtual bool Get_DataField_List(TEnumCampo field, TstringConfig*& setting, TstringConfigRtng*& profile);
+    virtual TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo field) const;
+    virtual int GetComandaCampo(TEnumCampo field, DString& parameter);
 
-    virtual bool Mantiene_Archivos_Abiertos(const TStringNomFitx& nom) const;
+    virtual bool Mantiene_Archivos_Abiertos(const TStringNomFitx& name) const;
     virtual bool HideElement();
     virtual void VectorQ_ReAllocked();  // the element was moved to another address
 
@@ -204,20 +204,20 @@ public:
     virtual bool Busca_Elemento_GPS(const TElementoGPS& e) const;  // it is this one or lies below
     virtual bool SaveElement(TElementoGPS* e);                     // true: an ancestor has saved it
     virtual bool DeleteElement(TElementoGPS* e, int interactive);
-    virtual TElementoGPS* LoadElement(TStringNomFitx& nom, TElementoGPS* e, const char* opciones,
+    virtual TElementoGPS* LoadElement(TStringNomFitx& name, TElementoGPS* e, const char* options,
                                       TElementoGPS* link);
-    virtual TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& nom);
+    virtual TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name);
     virtual bool IsReadOnlyElement(const TElementoGPS* e) const;
 
-    virtual bool Punto_Interior(const TPuntoCoord& p, float radio);
-    virtual bool Busca_Objetos_en(const TPuntoCoord& p, float radio, VectorP<TElementoGPS>& lista);
+    virtual bool Punto_Interior(const TPuntoCoord& p, float radius);
+    virtual bool Busca_Objetos_en(const TPuntoCoord& p, float radius, VectorP<TElementoGPS>& list);
     virtual int Numero() const;
     virtual TElementoGPS* ElemN(int i);
 
     virtual bool CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device);
     // appends
     virtual void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attachments);
-    virtual int PuedeEmpilarPropUndo(TEnumCampo campo);  // undo keeps 0 nothing, 1 the field, 3 the parent
+    virtual int PuedeEmpilarPropUndo(TEnumCampo field);  // undo keeps 0 nothing, 1 the field, 3 the parent
 
     // Changes. TeModifique marks the element and its ancestors, up to a read-only one.
     virtual void TeModifique(TeModifiqueParam* p = nullptr);
@@ -226,80 +226,80 @@ public:
     virtual void Deselecciona();
 
     // Editing in the tree and on the map
-    virtual int Dragable(int tipo, int indice);  // 0: no, 1: only a copy
-    virtual bool Aceptas_Drag(TElementoGPS& e, bool copia);
-    virtual bool Desplaza_a(TPuntoCoord& p, int indice, EMoveFlags flags);
-    virtual bool Desplaza_Todo(const vector2D& metros, float altura, float giro, const TDifTemps& tiempo);
-    virtual void Pinta_Drag(IDCcoord& idc, const TPointIG& p, int indice, int modo);
-    virtual int Click_Edit(TPuntoCoord& p, long long& indice, TElementoGPS* model, DString& mensaje,
+    virtual int Dragable(int type, int index);  // 0: no, 1: only a copy
+    virtual bool Aceptas_Drag(TElementoGPS& e, bool copy);
+    virtual bool Desplaza_a(TPuntoCoord& p, int index, EMoveFlags flags);
+    virtual bool Desplaza_Todo(const vector2D& metres, float height, float turn, const TDifTemps& tiempo);
+    virtual void Pinta_Drag(IDCcoord& idc, const TPointIG& p, int index, int mode);
+    virtual int Click_Edit(TPuntoCoord& p, long long& index, TElementoGPS* model, DString& message,
                            unsigned short keys);
-    virtual bool Inserta_Hijo(TElementoGPS& hijo, TParamsInsertaHijo& p, DString& error);
-    virtual bool Saca_Hijo(TElementoGPS& hijo);  // takes it out without deleting it
-    virtual void Saca_Hijo_Destr(TElementoGPS& hijo);
-    virtual bool Localiza_SubObjeto(const TPointIG& p, IDCcoord& idc, int& indice);
-    virtual bool Elimina_SubObjeto(int indice);
+    virtual bool Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error);
+    virtual bool Saca_Hijo(TElementoGPS& child);  // takes it out without deleting it
+    virtual void Saca_Hijo_Destr(TElementoGPS& child);
+    virtual bool Localiza_SubObjeto(const TPointIG& p, IDCcoord& idc, int& index);
+    virtual bool Elimina_SubObjeto(int index);
     virtual TTipoObjetoGPS Tipo_Obj_Hijo() const;
     virtual int PuedeCopiarCortarPegarBorrar();  // 1 copy, 2 cut, 4 paste, 8 delete
     virtual bool PuedePredeterminar() const;
     virtual void Predeterminar();
 
-    virtual bool LeeImagen(bool forzar, DString& error, TMonitorProc* m, const char* opciones);
-    virtual bool GetProyeccion(TProyeccion& proyeccion);
+    virtual bool LeeImagen(bool force, DString& error, TMonitorProc* m, const char* options);
+    virtual bool GetProyeccion(TProyeccion& projection);
 
     // Places. -1 is the element's own position.
-    virtual TPuntoCoord* CoordPtr(int indice);
-    virtual double Rumbo(int indice);
-    // What a view that follows the element shows. rumbo in radians, -10: none; velocidad and zoom (pixels per
-    // metre) -1: none. modo 3: the view is in 3D.
-    virtual bool GetCoordsView(int modo, TPuntoCoord& p, float& rumbo, bool& withoutTurn, float& velocidad,
+    virtual TPuntoCoord* CoordPtr(int index);
+    virtual double Rumbo(int index);
+    // What a view that follows the element shows. bearing in radians, -10: none; speed and zoom (pixels per
+    // metre) -1: none. mode 3: the view is in 3D.
+    virtual bool GetCoordsView(int mode, TPuntoCoord& p, float& bearing, bool& withoutTurn, float& speed,
                                EPreferedPosView& pos, int ms, float& zoom);
     virtual void SetViewedPos(const TPuntoCoord& p);
     virtual bool GetCoordProximityCenter(TPuntoCoord& p);
-    virtual bool GetCurrentBearing(float& rumbo);
+    virtual bool GetCurrentBearing(float& bearing);
     virtual void Post_DatosModificados(TElementoGPS* e);  // the windows are to show it anew
 
     // Menus
-    virtual int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice);
-    virtual bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& opciones,
+    virtual int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index);
+    virtual bool SetMenuRaro(TVectorComandas& menu, const DString& title, const DString& options,
                              bool submenu) const;
-    virtual bool Obten_Estado_Boton(int command, int& estado, int& aux, bool& activo, bool& marcado);
+    virtual bool Obten_Estado_Boton(int command, int& state, int& aux, bool& active, bool& marcado);
 
-    virtual bool Color_Campo_en_Lista(TEnumCampo campo, TColorIG& background, TColorIG& texto);
-    virtual TElementoGPS* CreaElementoToCopy(const char* opciones);  // one that can stand alone, or null
-    virtual int BuscaPosHijo(const TElementoGPS* hijo) const;
+    virtual bool Color_Campo_en_Lista(TEnumCampo field, TColorIG& background, TColorIG& text);
+    virtual TElementoGPS* CreaElementoToCopy(const char* options);  // one that can stand alone, or null
+    virtual int BuscaPosHijo(const TElementoGPS* child) const;
     virtual TStringNomFitx GetPathIcons();
     virtual bool PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
-                                TEnumCampo campo, TValCampo* val, bool withText);
-    virtual bool HayPintaPropiedad(TEnumCampo campo);
-    virtual bool PropiedadDeleteable(TEnumCampo campo);
+                                TEnumCampo field, TValCampo* val, bool withText);
+    virtual bool HayPintaPropiedad(TEnumCampo field);
+    virtual bool PropiedadDeleteable(TEnumCampo field);
 
     virtual bool BitsLoaded();  // the picture is in memory
-    virtual bool OpenBits(DString& error, TMonitorProc* m, const char* opciones);
+    virtual bool OpenBits(DString& error, TMonitorProc* m, const char* options);
     virtual void CloseBits();
 
     virtual GroundHeights* Ground() const;  // the open elevation models of its document; may be null
-    virtual void ApoyaSuelo(TAltServer& alturas, int* count);
-    virtual bool Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext);  // appends "3/7"
+    virtual void ApoyaSuelo(TAltServer& heights, int* count);
+    virtual bool Siguientes_Info(DString& text, bool& hasPrevious, bool& hasNext);  // appends "3/7"
     virtual DString StrForComparations() const;
-    virtual bool Asocia_Icono(const TDibIGyMask& icono, long long indice, const TPuntoCoord& p);
+    virtual bool Asocia_Icono(const TDibIGyMask& icon, long long index, const TPuntoCoord& p);
     virtual bool IsActiveElem(const TElementoGPS& e) const;
     virtual bool IsRadar();
-    virtual void SortBy(TEnumCampo campo, int sentido, const TPuntoCoord* centro);
-    virtual bool GetTitulo(DString& texto);
+    virtual void SortBy(TEnumCampo field, int direction, const TPuntoCoord* centre);
+    virtual bool GetTitulo(DString& text);
     virtual double GetHeightOnTreeView();  // in rows, -1: one
     virtual size_t MemoriaUsada();
     virtual bool GetElemTime(TTempsUTC& t);
-    virtual bool SetElemTime(TTempsUTC& t, int modo);
+    virtual bool SetElemTime(TTempsUTC& t, int mode);
     virtual TElementoGPS* GetPadre();
     virtual void SetPadre(TElementoGPS* e);
-    virtual void Modifica_Campo_Global(TEnumCampo campo, int indice, const char* texto, double valor);
+    virtual void Modifica_Campo_Global(TEnumCampo field, int index, const char* text, double value);
 
     TTipoObjetoGPS Tipo() const { return TTipoObjetoGPS(bits.tipo); }
-    TElementoGPS* GetPadreTipo(TTipoObjetoGPS tipo);  // this one or the nearest ancestor of that kind
+    TElementoGPS* GetPadreTipo(TTipoObjetoGPS type);  // this one or the nearest ancestor of that kind
     TElementoGPS* GetMain();                          // the root
-    TElementoGPS* Siguiente_Elem(int paso);  // 1, -1: the next or previous child of its parent, round
-    bool SetNewNameAutoNumeric(const TStringNomFitx& patron);  // the first free name for its "%d"
-    bool ChangeParent(TElementoGPS& nuevo);
+    TElementoGPS* Siguiente_Elem(int step);  // 1, -1: the next or previous child of its parent, round
+    bool SetNewNameAutoNumeric(const TStringNomFitx& pattern);  // the first free name for its "%d"
+    bool ChangeParent(TElementoGPS& fresh);
     bool EsSoloLectura() const;                        // it or an ancestor
     bool Pregunta_Firma_Editable(bool changesPoints);  // asks before a signature is lost
     bool SavedOk();
@@ -307,17 +307,17 @@ public:
 
     void Anyade_Submenu_SubItem_Conjunto(TVectorComandas& menu) const;
     static void AddSentToFriends(TVectorComandas& menu, TVectorComandas& share);
-    static void Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS tipo);
+    static void Anyade_Command_Popup_SendTo(TVectorComandas& menu, TElementoGPS* e, TTipoObjetoGPS type);
 
-    // Both sort the elements from `primero` to `ultimo`; -1: from the first, to the last.
-    static void Ordena_Por_Nombre(VectorP<TElementoGPS>& lista, int primero = -1, int ultimo = -1);
-    static void Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& lista, int primero = -1, int ultimo = -1);
+    // Both sort the elements from `first` to `last`; -1: from the first, to the last.
+    static void Ordena_Por_Nombre(VectorP<TElementoGPS>& list, int first = -1, int last = -1);
+    static void Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& list, int first = -1, int last = -1);
 
     // A field's value as text, in the user's units unless p asks for the international ones.
-    void Prepara_String_Campo(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p);
-    static void Prepara_String_Campo_S(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p,
-                                       TEnumTipoMagnitudes magnitud);
-    bool GetValorStringCampo(TEnumCampo campo, TValCampo& val);  // the text of a value of the field's list
-    void Obten_String_Campos(DString& texto, const TCampos& campos, bool abbreviated);
-    void Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos);
+    void Prepara_String_Campo(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p);
+    static void Prepara_String_Campo_S(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p,
+                                       TEnumTipoMagnitudes quantity);
+    bool GetValorStringCampo(TEnumCampo field, TValCampo& val);  // the text of a value of the field's list
+    void Obten_String_Campos(DString& text, const TCampos& fields, bool abbreviated);
+    void Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& fields);
 };

@@ -37,9 +37,9 @@ void TElementoGPSMultipleProps::Ordena_Menor_a_Mayor() {
     for (const auto& a : areas) elems.Anyade(a.second);
 }
 
-void TElementoGPSMultipleProps::Nom__Elemento(DString& texto) {
-    if (elems.Numero() == 1) return elems[0].Nom__Elemento(texto);
-    texto.Dsprintf(PtrIdiomaDef->DudazUZI[21035], elems.Numero());  // "%d elements"
+void TElementoGPSMultipleProps::Nom__Elemento(DString& text) {
+    if (elems.Numero() == 1) return elems[0].Nom__Elemento(text);
+    text.Dsprintf(PtrIdiomaDef->DudazUZI[21035], elems.Numero());  // "%d elements"
 }
 int TElementoGPSMultipleProps::Numero() const { return elems.Numero(); }
 int TElementoGPSMultipleProps::PuedeCopiarCortarPegarBorrar() { return 1 | 2 | 8; }
@@ -67,9 +67,9 @@ void TElementoGPSMultipleProps::Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* su
     for (TElementoGPS& e : elems) e.Pinta_Elemento(idc, sub, sels);
 }
 
-int TElementoGPSMultipleProps::ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams*) {
-    for (TElementoGPS& e : elems) hijos.Anyade(&e);
-    return hijos.Numero();
+int TElementoGPSMultipleProps::ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams*) {
+    for (TElementoGPS& e : elems) children.Anyade(&e);
+    return children.Numero();
 }
 
 void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& main,
@@ -78,93 +78,93 @@ void TElementoGPSMultipleProps::Lista_Todos_Archivos(VectorS<TStringNomFitx>& ma
 }
 
 bool TElementoGPSMultipleProps::Load() {
-    VectorP<TElementoGPS> copia(10, 10, false);  // loading may change the selection
-    ObtenHijos_Adv(copia, nullptr);
+    VectorP<TElementoGPS> copy(10, 10, false);  // loading may change the selection
+    ObtenHijos_Adv(copy, nullptr);
     bool any = false;
-    for (TElementoGPS& e : copia) any |= e.Load();
+    for (TElementoGPS& e : copy) any |= e.Load();
     return any;
 }
 
-int TElementoGPSMultipleProps::Dragable(int tipo, int indice) {
+int TElementoGPSMultipleProps::Dragable(int type, int index) {
     int all = 3;
-    for (TElementoGPS& e : elems) all &= e.Dragable(tipo, indice) | (e.nombre.npath().strlen() ? 1 : 0);
+    for (TElementoGPS& e : elems) all &= e.Dragable(type, index) | (e.nombre.npath().strlen() ? 1 : 0);
     return all;
 }
 
 // ---- Fields
 
-void TElementoGPSMultipleProps::Obten_Campos_Props(TCampos& campos) {
+void TElementoGPSMultipleProps::Obten_Campos_Props(TCampos& fields) {
     if (!elems.Numero()) return;
-    elems[0].Obten_Campos_Props(campos);
-    elems[0].InflaSubCampos(campos);
+    elems[0].Obten_Campos_Props(fields);
+    elems[0].InflaSubCampos(fields);
 }
 
-bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo campo) const {
-    return elems.Numero() && elems[0].Campo_Global_Editable(campo);
+bool TElementoGPSMultipleProps::Campo_Global_Editable(TEnumCampo field) const {
+    return elems.Numero() && elems[0].Campo_Global_Editable(field);
 }
 
-bool TElementoGPSMultipleProps::Campo_Global_Visible(TEnumCampo campo) const {
-    return elems.Numero() && elems[0].Campo_Global_Visible(campo);
+bool TElementoGPSMultipleProps::Campo_Global_Visible(TEnumCampo field) const {
+    return elems.Numero() && elems[0].Campo_Global_Visible(field);
 }
 
-bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val,
+bool TElementoGPSMultipleProps::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val,
                                                           TParamsRetValCampo& p) {
     bool has = false;
     for (TElementoGPS& e : elems) {
         TValCampo itsOwn;
-        if (!e.Retorna_Val_Campo_Global2(campo, itsOwn, p)) continue;
+        if (!e.Retorna_Val_Campo_Global2(field, itsOwn, p)) continue;
         if (!has) val = itsOwn;
         const bool sameText = itsOwn.texto == val.texto;
         if (!sameText) val.texto = "";
         // What is painted would still show the first one's. A colour has no text.
-        const bool otherColour = Magnitud_Campo(campo) == MAG_Color && itsOwn.AsInteger() != val.AsInteger();
-        if (otherColour || (!sameText && HayPintaPropiedad(campo))) val.comun = false;
+        const bool otherColour = Magnitud_Campo(field) == MAG_Color && itsOwn.AsInteger() != val.AsInteger();
+        if (otherColour || (!sameText && HayPintaPropiedad(field))) val.comun = false;
         has = true;
     }
     return has;
 }
 
-bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) {
+bool TElementoGPSMultipleProps::Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) {
     for (TElementoGPS& e : elems)
-        if (e.Get_Lista_Campo(idc, campo, values)) return true;
+        if (e.Get_Lista_Campo(idc, field, values)) return true;
     return false;
 }
 
-bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) {
+bool TElementoGPSMultipleProps::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) {
     bool any = false;
     for (TElementoGPS& e : elems) {
         TValCampo itsOwn = val;  // an element may change what it is given
-        any |= e.Modifica_Campo_Global2(campo, itsOwn, error);
+        any |= e.Modifica_Campo_Global2(field, itsOwn, error);
     }
     return any;
 }
 
 // ---- Files
 
-bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
-                                            const char* opciones) {
-    std::vector<TStringNomFitx> dados;
+bool TElementoGPSMultipleProps::GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
+                                            const char* options) {
+    std::vector<TStringNomFitx> given;
     TStringNomFitx old;
-    const auto occupied = [&](const TStringNomFitx& t, const TElementoGPS& de) {
-        if (std::find(dados.begin(), dados.end(), t) != dados.end()) return true;
+    const auto occupied = [&](const TStringNomFitx& t, const TElementoGPS& from) {
+        if (std::find(given.begin(), given.end(), t) != given.end()) return true;
         // it may still be read
         for (const TElementoGPS& e : elems)
-            if (&e != &de && e.nombre == t) return true;
+            if (&e != &from && e.nombre == t) return true;
         // A file that isn't its own: the user wasn't asked about it.
-        return !(de.nombre == t) && FindReplaced(t, old);
+        return !(from.nombre == t) && FindReplaced(t, old);
     };
     for (TElementoGPS& e : elems) {
         const DString base = e.nombre.nom_fitx_sinext();
-        TStringNomFitx itsOwn = nom;
+        TStringNomFitx itsOwn = name;
         if (base.strlen()) itsOwn.Set_nom_fitx_sinext(base);
-        const DString primero = itsOwn.nom_fitx_sinext();
+        const DString first = itsOwn.nom_fitx_sinext();
         for (int n = 2; occupied(itsOwn, e); n++)
-            itsOwn.Set_nom_fitx_sinext(DString(primero) << " (" << n << ")");
-        dados.push_back(itsOwn);
+            itsOwn.Set_nom_fitx_sinext(DString(first) << " (" << n << ")");
+        given.push_back(itsOwn);
         std::unique_lock change(ShownData);
         const LinksBeside links(e, itsOwn);
         change.unlock();
-        const bool written = e.GravateComo(itsOwn, error, m, opciones);
+        const bool written = e.GravateComo(itsOwn, error, m, options);
         change.lock();
         if (!written) return false;
     }
@@ -181,18 +181,18 @@ bool TElementoGPSMultipleProps::GravaStream(TFicheroStreamElementoGPS& s) {
     f.SetTokenMode(true);
     f << kMark << 1 << elems.Numero();
     for (TElementoGPS& e : elems) {
-        TFicheroZKVdatos memoria(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, 100000);
+        TFicheroZKVdatos memory(TFicheroZKV::MF_Write | TFicheroZKV::MF_Text, 100000);
         TFicheroStreamElementoGPS itsOwn(s);
-        itsOwn.fichero = &memoria;
+        itsOwn.fichero = &memory;
         if (!e.GravaStream(itsOwn)) {
             s.error = itsOwn.error;
             return false;
         }
         int n = 0;
-        const FileBuffer datos = memoria.Cierra_Retornando_Ptr(n);
-        if (!datos) return false;
+        const FileBuffer data = memory.Cierra_Retornando_Ptr(n);
+        if (!data) return false;
         f << int(e.bits.tipo) << n;
-        if (!f.PonTokenBin(datos.get(), n)) return false;
+        if (!f.PonTokenBin(data.get(), n)) return false;
     }
     return true;
 }
@@ -201,27 +201,27 @@ bool TElementoGPSMultipleProps::LeeStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == 3) return false;
     TFicheroZKV& f = *s.fichero;
     f.SetTokenMode(true);
-    DString texto;
-    f >> texto;
-    if (!(texto == kMark)) return false;
+    DString text;
+    f >> text;
+    if (!(text == kMark)) return false;
     int version = 0, howMany = 0;
     f >> version >> howMany;
-    std::vector<std::unique_ptr<TElementoGPS>> leidos;
+    std::vector<std::unique_ptr<TElementoGPS>> read;
     for (int i = 0; i < howMany && !f.eof(); i++) {
-        int tipo = 0, largo = 0;
-        f >> tipo >> largo;
-        const long long fin = f.PosActual64() + largo;
-        if (largo < 0 || fin > f.FileSize64()) return false;
-        std::unique_ptr<TElementoGPS> e(CreateElement(TTipoObjetoGPS(tipo), this));
-        std::vector<char> datos(e ? size_t(largo) : 0);
-        if (e && f.LeeTokenBin(datos.data(), largo)) {
-            TFicheroZKVdatos memoria(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, datos.data(), largo);
+        int type = 0, length = 0;
+        f >> type >> length;
+        const long long end = f.PosActual64() + length;
+        if (length < 0 || end > f.FileSize64()) return false;
+        std::unique_ptr<TElementoGPS> e(CreateElement(TTipoObjetoGPS(type), this));
+        std::vector<char> data(e ? size_t(length) : 0);
+        if (e && f.LeeTokenBin(data.data(), length)) {
+            TFicheroZKVdatos memory(TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, data.data(), length);
             TFicheroStreamElementoGPS itsOwn(s);
-            itsOwn.fichero = &memoria;
-            if (e->LeeStream(itsOwn)) leidos.push_back(std::move(e));
+            itsOwn.fichero = &memory;
+            if (e->LeeStream(itsOwn)) read.push_back(std::move(e));
         }
-        f.Posicionate64(fin);
+        f.Posicionate64(end);
     }
-    for (auto& e : leidos) elems.Anyade(e.release());
-    return !leidos.empty();
+    for (auto& e : read) elems.Anyade(e.release());
+    return !read.empty();
 }

@@ -17,31 +17,31 @@ public:
     bool Todos_Mismo_Tipo() const;      // false when empty
     void Ordena_Menor_a_Mayor();        // by the area of their extents; those without a place first
 
-    void Nom__Elemento(DString& texto) override;
+    void Nom__Elemento(DString& text) override;
     int Numero() const override;
     int PuedeCopiarCortarPegarBorrar() override;
     bool IsFile() const override;
     bool PermisoBorrarArchivo() override;
     bool Incre_Extremos(TRectCoord& r) override;
     void Pinta_Elemento(IDCcoord& idc, TParamsSubTDib* sub, TTElementoGPS_Sels* sels) override;
-    int ObtenHijos_Adv(VectorP<TElementoGPS>& hijos, TObtenHijosParams* p) override;
+    int ObtenHijos_Adv(VectorP<TElementoGPS>& children, TObtenHijosParams* p) override;
     void Lista_Todos_Archivos(VectorS<TStringNomFitx>& main, VectorS<TStringNomFitx>& attachments) override;
     bool Load() override;
     void Vacia() override;
 
-    void Obten_Campos_Props(TCampos& campos) override;
-    bool Campo_Global_Editable(TEnumCampo campo) const override;
-    bool Campo_Global_Visible(TEnumCampo campo) const override;
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
-    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Campo_Global_Visible(TEnumCampo field) const override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;
 
-    int Dragable(int tipo, int indice) override;
-    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
-    // Each under its own name in the folder and with the extension of `nom`; of two equal names the later one
-    // gets " (2)".
-    bool GravateComo(const TStringNomFitx& nom, DString& error, TMonitorProc* m,
-                     const char* opciones) override;
+    int Dragable(int type, int index) override;
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
+    // Each under its own name in the folder and with the extension of `name`; of two equal names the later
+    // one gets " (2)".
+    bool GravateComo(const TStringNomFitx& name, DString& error, TMonitorProc* m,
+                     const char* options) override;
     bool GravaStream(TFicheroStreamElementoGPS& s) override;
     bool LeeStream(TFicheroStreamElementoGPS& s) override;
 };

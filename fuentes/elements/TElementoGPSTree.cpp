@@ -16,9 +16,9 @@
 #include "files/folders/TFitxUtils.h"
 #include "files/translations/TIdiomaDef.h"
 
-TElementoGPS* TElementoGPS::GetPadreTipo(TTipoObjetoGPS tipo) {
+TElementoGPS* TElementoGPS::GetPadreTipo(TTipoObjetoGPS type) {
     for (TElementoGPS* e = this; e;) {
-        if (e->bits.tipo == uint8_t(tipo)) return e;
+        if (e->bits.tipo == uint8_t(type)) return e;
         TElementoGPS* above = e->GetPadre();
         if (above == e) break;
         e = above;
@@ -33,45 +33,45 @@ TElementoGPS* TElementoGPS::GetMain() {
 }
 
 // The children of the element's parent; where this one stands, or -1.
-static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& lista) {
+static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& list) {
     TElementoGPS* above = e->GetPadre();
     if (!above) return -1;
-    above->ObtenHijos_Adv(lista, nullptr);
-    return lista.Busca_Numero(e);
+    above->ObtenHijos_Adv(list, nullptr);
+    return list.Busca_Numero(e);
 }
 
-bool TElementoGPS::Siguientes_Info(DString& texto, bool& hasPrevious, bool& hasNext) {
-    VectorP<TElementoGPS> lista(100, 100, false);
-    const int i = Siblings(this, lista), n = lista.Numero();
+bool TElementoGPS::Siguientes_Info(DString& text, bool& hasPrevious, bool& hasNext) {
+    VectorP<TElementoGPS> list(100, 100, false);
+    const int i = Siblings(this, list), n = list.Numero();
     if (i < 0 || n < 2) return false;
-    texto << i + 1 << "/" << n;
+    text << i + 1 << "/" << n;
     hasPrevious = i > 0;
     hasNext = i < n - 1;
     return true;
 }
 
-TElementoGPS* TElementoGPS::Siguiente_Elem(int paso) {
-    if (paso != 1 && paso != -1) return nullptr;
-    VectorP<TElementoGPS> lista(100, 100, false);
-    int i = Siblings(this, lista) + paso;
-    const int n = lista.Numero();
-    if (!lista.Existe(i)) i = i == -1 ? n - 1 : i == n ? 0 : -1;
-    return lista.Existe(i) ? &lista[i] : nullptr;
+TElementoGPS* TElementoGPS::Siguiente_Elem(int step) {
+    if (step != 1 && step != -1) return nullptr;
+    VectorP<TElementoGPS> list(100, 100, false);
+    int i = Siblings(this, list) + step;
+    const int n = list.Numero();
+    if (!list.Existe(i)) i = i == -1 ? n - 1 : i == n ? 0 : -1;
+    return list.Existe(i) ? &list[i] : nullptr;
 }
 
-bool TElementoGPS::ChangeParent(TElementoGPS& nuevo) {
+bool TElementoGPS::ChangeParent(TElementoGPS& fresh) {
     TElementoGPS* old = GetPadre();
     if (!old) return false;
-    TParamsInsertaHijo fin, before{.pos = old->Indice_Subobjeto(this)};
+    TParamsInsertaHijo end, before{.pos = old->Indice_Subobjeto(this)};
     if (!old->Saca_Hijo(*this)) return false;
     DString error;
-    if (nuevo.Inserta_Hijo(*this, fin, error)) return true;
+    if (fresh.Inserta_Hijo(*this, end, error)) return true;
     old->Inserta_Hijo(*this, before, error);
     return false;
 }
 
-bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
-    const size_t place = patron.View().rfind("%d");
+bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& pattern) {
+    const size_t place = pattern.View().rfind("%d");
     if (place == std::string_view::npos) return false;
     // One that is open from another folder would look the same. Workers may not look at the others.
     VectorP<TElementoGPS> siblings(100, 100, false);
@@ -84,26 +84,26 @@ bool TElementoGPS::SetNewNameAutoNumeric(const TStringNomFitx& patron) {
     static std::mutex turn;
     static std::map<std::string, int> last;  // by pattern, for those who can't see the others
     const std::lock_guard guard(turn);
-    int& given = last[patron.c_str()];
-    TStringNomFitx nuevo;
+    int& given = last[pattern.c_str()];
+    TStringNomFitx fresh;
     int number = seesOthers ? 0 : given;
     do {
-        nuevo = patron.SubString(0, int(place));
-        nuevo.Texto() << ++number << patron.c_str() + place + 2;
-    } while (open.contains(nuevo.nom_fitx_ext().c_str()) || TFitxUtils::Verifica_Existencia_Archivo(nuevo));
+        fresh = pattern.SubString(0, int(place));
+        fresh.Texto() << ++number << pattern.c_str() + place + 2;
+    } while (open.contains(fresh.nom_fitx_ext().c_str()) || TFitxUtils::Verifica_Existencia_Archivo(fresh));
     given = std::max(given, number);
-    nombre = nuevo;
+    nombre = fresh;
     return true;
 }
 
-bool TElementoGPS::Obten_Estado_Boton(int command, int& estado, int&, bool& activo, bool&) {
+bool TElementoGPS::Obten_Estado_Boton(int command, int& state, int&, bool& active, bool&) {
     if (command == CMD_Rename)  // rename
-        activo = !bits.protegido && !bits.save_prohibido;
+        active = !bits.protegido && !bits.save_prohibido;
     else if (command == CMD_DeleteFromDisk)  // delete the file
-        activo = !bits.save_prohibido && IsFile();
+        active = !bits.save_prohibido && IsFile();
     else
         return false;
-    estado = 0;
+    state = 0;
     return true;
 }
 
@@ -125,20 +125,20 @@ bool TElementoGPS::Pregunta_Firma_Editable(bool alsoOwn) {
     return true;
 }
 
-static void Sort(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool visibleFirst) {
+static void Sort(VectorP<TElementoGPS>& list, int first, int last, bool visibleFirst) {
     struct Key {
         TElementoGPS* e;
         bool isBehind;
         DString nombre;
     };
-    primero = std::max(primero, 0);
-    if (ultimo < 0 || ultimo >= lista.Numero()) ultimo = lista.Numero() - 1;
-    if (primero >= ultimo) return;
+    first = std::max(first, 0);
+    if (last < 0 || last >= list.Numero()) last = list.Numero() - 1;
+    if (first >= last) return;
     std::vector<Key> keys;
-    keys.reserve(size_t(ultimo - primero + 1));
-    for (int i = primero; i <= ultimo; i++) {
-        if (!lista.Existe(i)) continue;
-        TElementoGPS& e = lista[i];
+    keys.reserve(size_t(last - first + 1));
+    for (int i = first; i <= last; i++) {
+        if (!list.Existe(i)) continue;
+        TElementoGPS& e = list[i];
         keys.push_back({&e, visibleFirst && !e.bits.visible, e.StrForComparations()});
         keys.back().nombre.A_Mayusculas();
     }
@@ -146,34 +146,34 @@ static void Sort(VectorP<TElementoGPS>& lista, int primero, int ultimo, bool vis
         return a.isBehind != b.isBehind ? b.isBehind : a.nombre.View() < b.nombre.View();
     });
     size_t k = 0;
-    for (int i = primero; i <= ultimo; i++) {
-        if (!lista.Existe(i)) continue;
-        lista.Elimina_sinDesp_sinDelete(i);
-        lista.Anyade(keys[k++].e, i);
+    for (int i = first; i <= last; i++) {
+        if (!list.Existe(i)) continue;
+        list.Elimina_sinDesp_sinDelete(i);
+        list.Anyade(keys[k++].e, i);
     }
 }
 
-void TElementoGPS::Ordena_Por_Nombre(VectorP<TElementoGPS>& lista, int primero, int ultimo) {
-    Sort(lista, primero, ultimo, false);
+void TElementoGPS::Ordena_Por_Nombre(VectorP<TElementoGPS>& list, int first, int last) {
+    Sort(list, first, last, false);
 }
 
-void TElementoGPS::Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& lista, int primero, int ultimo) {
-    Sort(lista, primero, ultimo, true);
+void TElementoGPS::Ordena_Por_Visible_Nombre(VectorP<TElementoGPS>& list, int first, int last) {
+    Sort(list, first, last, true);
 }
 
-bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* lista, const TElementoGPS* e) {
-    if (lista != de || lista->Numero() != numero) {
-        de = lista;
-        numero = lista->Numero();
+bool TTElementoGPS_Sels::Indice::Contiene(const VectorP<TElementoGPS>* list, const TElementoGPS* e) {
+    if (list != de || list->Numero() != numero) {
+        de = list;
+        numero = list->Numero();
         elems.clear();
-        for (const TElementoGPS& one : *lista) elems.insert(&one);
+        for (const TElementoGPS& one : *list) elems.insert(&one);
     }
     return elems.contains(e);
 }
 
-int TTElementoGPS_Sels::GetSelMask(const TElementoGPS* e, int indice) const {
+int TTElementoGPS_Sels::GetSelMask(const TElementoGPS* e, int index) const {
     int mask = (e == sel ? 1 : 0) | (e == sel2 ? 2 : 0);
-    if (indice >= 0 && indice_sub == indice && sel && e && e->padre == sel) mask |= 1;
+    if (index >= 0 && indice_sub == index && sel && e && e->padre == sel) mask |= 1;
     if (multi && !(mask & 1) && multi->Numero() >= 2 && multiIndex_.Contiene(multi, e)) mask |= 1;
     if (marcados && marcados->Numero() > 0 && markedIndex_.Contiene(marcados, e)) mask |= 4;
     return mask;

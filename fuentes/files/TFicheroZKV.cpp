@@ -23,110 +23,109 @@ std::function<bool(const char*, FileBuffer&, int&, DString&, TMonitorProc*)> Ope
 
 static constexpr long long kWindowSize = 65536;
 
-static bool IsHttp(const char* nombre) {
-    return Dstrncmpi(nombre, "http://", 7) == 0 || Dstrncmpi(nombre, "https://", 8) == 0;
+static bool IsHttp(const char* name) {
+    return Dstrncmpi(name, "http://", 7) == 0 || Dstrncmpi(name, "https://", 8) == 0;
 }
 
 // In the user's language, once that is known; without the full stop, as a reason may follow.
-static void Say(DString& error, const char* text, const char* otherwise, const TStringNomFitx& nombre) {
-    const std::string known = TargetOf(nombre.c_str());
+static void Say(DString& error, const char* text, const char* otherwise, const TStringNomFitx& name) {
+    const std::string known = TargetOf(name.c_str());
     std::string said = std::strstr(text, "%s") ? DString().Dsprintf(text, known.c_str()).c_str()
                                                : std::string(otherwise) + known;
     if (said.ends_with('.')) said.pop_back();
     error << said.c_str();
 }
 
-static void SayNotOpened(DString& error, const TStringNomFitx& nombre, bool onlyReads) {
+static void SayNotOpened(DString& error, const TStringNomFitx& name, bool onlyReads) {
     // "Can't open %s.", "The file %s can't be written."
-    Say(error, onlyReads ? TIdiomaDefGPS::Mapas[26] : TIdiomaDefGPS::DudazUZI[51], "Can't open file ",
-        nombre);
+    Say(error, onlyReads ? TIdiomaDefGPS::Mapas[26] : TIdiomaDefGPS::DudazUZI[51], "Can't open file ", name);
 }
 
 TFicheroZKV::~TFicheroZKV() {
     if (open_) CierraEx(std::uncaught_exceptions() <= exceptions_);
 }
 
-void TFicheroZKV::ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre, TMonitorProc*) {
-    const std::string path = DiskPath(nombre);
+void TFicheroZKV::ComposeStringError(DString& error, int mode, const TStringNomFitx& name, TMonitorProc*) {
+    const std::string path = DiskPath(name);
     struct stat st;
     const bool exists = stat(path.c_str(), &st) == 0;
-    const char* formato = TIdiomaDefGPS::DudazUZI[50];  // "File not found: %s"
-    if (!exists && !(modo & (MF_Write | MF_Append)) && std::strstr(formato, "%s")) {
-        error << DString().Dsprintf(formato, nombre.c_str());
+    const char* format = TIdiomaDefGPS::DudazUZI[50];  // "File not found: %s"
+    if (!exists && !(mode & (MF_Write | MF_Append)) && std::strstr(format, "%s")) {
+        error << DString().Dsprintf(format, name.c_str());
         return;
     }
-    SayNotOpened(error, nombre, !(modo & (MF_Write | MF_Append | MF_InPlace)));
+    SayNotOpened(error, name, !(mode & (MF_Write | MF_Append | MF_InPlace)));
     if (exists && S_ISDIR(st.st_mode))
         error << ": " << Told("it is a folder");
-    else if (exists && modo & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
+    else if (exists && mode & (MF_Write | MF_Append | MF_InPlace) && IsReadOnly(path.c_str()))
         error << ": " << Told("it is read-only");
 }
 
-std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& nombre, int modo, DString& error,
+std::unique_ptr<ByteSource> TFicheroZKV::FindSource(const TStringNomFitx& name, int mode, DString& error,
                                                     TMonitorProc* monitor) {
-    const bool onlyReads = !(modo & (MF_Write | MF_Append | MF_InPlace));
+    const bool onlyReads = !(mode & (MF_Write | MF_Append | MF_InPlace));
     DString reason, remote;
-    if (IsHttp(nombre.c_str())) {
-        FileBuffer datos;
+    if (IsHttp(name.c_str())) {
+        FileBuffer data;
         int n = 0;
-        if (onlyReads && OpenHttp && OpenHttp(nombre.c_str(), datos, n, reason, monitor))
-            return std::make_unique<MemorySource>(std::move(datos), n);
+        if (onlyReads && OpenHttp && OpenHttp(name.c_str(), data, n, reason, monitor))
+            return std::make_unique<MemorySource>(std::move(data), n);
         if (!onlyReads) reason = Told("it can only be read");
-    } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(nombre, &remote)) {
-        if (auto fuente = TFicheroZKV_FTP::Abre(remote.c_str(), modo, reason, monitor)) return fuente;
+    } else if (TFicheroZKV_FTP::SmellFTPPath_ZKV(name, &remote)) {
+        if (auto source = TFicheroZKV_FTP::Abre(remote.c_str(), mode, reason, monitor)) return source;
     } else {
-        const std::string path = DiskPath(nombre);
-        int numero = 0;
-        if (auto fuente = OpenDiskSource(path, modo, numero)) return fuente;
-        reason = numero == EWOULDBLOCK ? Told("it is being written") : std::strerror(numero);
-        if (numero == ENOENT || numero == ENOTDIR) {
-            const TStringNomFitx completo(path.c_str());
+        const std::string path = DiskPath(name);
+        int number = 0;
+        if (auto source = OpenDiskSource(path, mode, number)) return source;
+        reason = number == EWOULDBLOCK ? Told("it is being written") : std::strerror(number);
+        if (number == ENOENT || number == ENOTDIR) {
+            const TStringNomFitx complete(path.c_str());
             TStringNomFitx file;
             DString entry;
-            if (vMultipleFiles.Separate(completo, file, entry)) {
+            if (vMultipleFiles.Separate(complete, file, entry)) {
                 reason = onlyReads ? "" : Told("files inside archives can only be read");
                 if (onlyReads)
-                    if (auto fuente = vMultipleFiles.Abre(completo, reason, monitor)) return fuente;
+                    if (auto source = vMultipleFiles.Abre(complete, reason, monitor)) return source;
             } else if (onlyReads) {
-                ComposeStringError(error, modo, nombre, monitor);
+                ComposeStringError(error, mode, name, monitor);
                 return nullptr;
             }
         }
     }
-    SayNotOpened(error, nombre, onlyReads);
+    SayNotOpened(error, name, onlyReads);
     if (reason.strlen()) error << ": " << reason;
     return nullptr;
 }
 
-bool TFicheroZKV::Abre(const TStringNomFitx& nombre, int modo, DString* error, TMonitorProc* monitor) {
+bool TFicheroZKV::Abre(const TStringNomFitx& name, int mode, DString* error, TMonitorProc* monitor) {
     DString reason;
-    std::unique_ptr<ByteSource> fuente;
+    std::unique_ptr<ByteSource> source;
     if (open_)
         reason = " file already opened.";
     else
-        fuente = FindSource(nombre, modo, reason, monitor);
-    if (!fuente) {
+        source = FindSource(name, mode, reason, monitor);
+    if (!source) {
         if (error) *error << reason;
         return false;
     }
-    OpenSource(std::move(fuente), modo, nombre);
-    persistent_ = !IsHttp(nombre.c_str());
-    if (modo & MF_Append) Posicionate64(FileSize64());
-    const bool nuevo = modo & (MF_Write | MF_Append) && PosActual64() == 0;
-    if (modo & MF_Version && modo & MF_Read)
+    OpenSource(std::move(source), mode, name);
+    persistent_ = !IsHttp(name.c_str());
+    if (mode & MF_Append) Posicionate64(FileSize64());
+    const bool fresh = mode & (MF_Write | MF_Append) && PosActual64() == 0;
+    if (mode & MF_Version && mode & MF_Read)
         *this >> Version;
-    else if (nuevo && modo & MF_Text && !(modo & MF_WithoutBom))
+    else if (fresh && mode & MF_Text && !(mode & MF_WithoutBom))
         Guarda_BOM(TCodePageHelper::Normalise(0));
     return true;
 }
 
-void TFicheroZKV::OpenSource(std::unique_ptr<ByteSource> fuente, int modo, const TStringNomFitx& nombre) {
-    source_ = std::move(fuente);
-    mode_ = modo;
-    name_ = nombre;
+void TFicheroZKV::OpenSource(std::unique_ptr<ByteSource> source, int mode, const TStringNomFitx& name) {
+    source_ = std::move(source);
+    mode_ = mode;
+    name_ = name;
     if (!window_) window_ = std::make_unique_for_overwrite<unsigned char[]>(kWindowSize);
     ini_ = window_.get();
-    limit_ = modo & (MF_Write | MF_Append | MF_InPlace) ? ini_ + kWindowSize : ini_;
+    limit_ = mode & (MF_Write | MF_Append | MF_InPlace) ? ini_ + kWindowSize : ini_;
     MoveWindow(0);
     dirty0_ = dirty1_ = nullptr;
     if (mark_) Codepage = 0;  // it was the last file's
@@ -139,12 +138,12 @@ void TFicheroZKV::OpenSource(std::unique_ptr<ByteSource> fuente, int modo, const
     open_ = true;
 }
 
-bool TFicheroZKV::CierraEx(bool guardar, DString* error) {
+bool TFicheroZKV::CierraEx(bool saving, DString* error) {
     if (!open_) return false;
     DropGivenBack();
     FlushWindow();
     DString reason = reason_;
-    const bool ok = source_->Cierra(guardar && !failed_, reason) && !(guardar && failed_);
+    const bool ok = source_->Cierra(saving && !failed_, reason) && !(saving && failed_);
     source_ = nullptr;
     open_ = false;
     ini_ = cur_ = end_ = limit_ = nullptr;
@@ -245,10 +244,10 @@ bool TFicheroZKV::Posicionate64(long long pos) {
         cur_ = ini_ + (pos - base_);
         return true;
     }
-    const long long fin = mode_ & (MF_Write | MF_Append | MF_InPlace) ? pos : std::min(pos, FileSize64());
+    const long long end = mode_ & (MF_Write | MF_Append | MF_InPlace) ? pos : std::min(pos, FileSize64());
     if (!FlushWindow()) return false;
-    MoveWindow(fin);
-    return fin == pos;
+    MoveWindow(end);
+    return end == pos;
 }
 
 bool TFicheroZKV::SetEndOfFile() {
@@ -282,25 +281,25 @@ long long TFicheroZKV::ReadUpTo(void* buf, long long n) {
     return n - missing;
 }
 
-// Runs `f` over blocks of `paso` bytes, each one step of the monitor.
+// Runs `f` over blocks of `step` bytes, each one step of the monitor.
 template <class F>
-static bool BySteps(long long n, TMonitorProc* monitor, int paso, F f) {
+static bool BySteps(long long n, TMonitorProc* monitor, int step, F f) {
     if (!monitor) return f(0, n);
-    const long long bloque = paso > 0 ? paso : kWindowSize;
+    const long long block = step > 0 ? step : kWindowSize;
     if (monitor->HayStop()) return false;
-    monitor->Start(static_cast<int>(std::min<long long>((n + bloque - 1) / bloque, INT_MAX)));
-    for (long long i = 0; i < n; i += bloque)
-        if (!f(i, std::min(bloque, n - i)) || !monitor->Incre()) return false;
+    monitor->Start(static_cast<int>(std::min<long long>((n + block - 1) / block, INT_MAX)));
+    for (long long i = 0; i < n; i += block)
+        if (!f(i, std::min(block, n - i)) || !monitor->Incre()) return false;
     return true;
 }
 
-bool TFicheroZKV::LeeTokenBin(void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return BySteps(n, monitor, paso,
+bool TFicheroZKV::LeeTokenBin(void* buf, long long n, TMonitorProc* monitor, int step) {
+    return BySteps(n, monitor, step,
                    [&](long long i, long long k) { return ReadUpTo(static_cast<char*>(buf) + i, k) == k; });
 }
 
-bool TFicheroZKV::PonTokenBin(const void* buf, long long n, TMonitorProc* monitor, int paso) {
-    return BySteps(n, monitor, paso,
+bool TFicheroZKV::PonTokenBin(const void* buf, long long n, TMonitorProc* monitor, int step) {
+    return BySteps(n, monitor, step,
                    [&](long long i, long long k) { return Write(static_cast<const char*>(buf) + i, k); });
 }
 
@@ -308,45 +307,45 @@ bool TFicheroZKV::LeeBytesPos(long long pos, void* buf, long long n) {
     return Posicionate64(pos) && LeeTokenBin(buf, n);
 }
 
-bool TFicheroZKV::CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* monitor, bool) {
-    const int paso = 1 << 18;
-    const auto bloque = std::make_unique_for_overwrite<char[]>(paso);
-    auto copia = [&](long long, long long k) {
-        return LeeTokenBin(bloque.get(), k) && destino.PonTokenBin(bloque.get(), k);
+bool TFicheroZKV::CopyFileData(TFicheroZKV& target, long long n, TMonitorProc* monitor, bool) {
+    const int step = 1 << 18;
+    const auto block = std::make_unique_for_overwrite<char[]>(step);
+    auto copy = [&](long long, long long k) {
+        return LeeTokenBin(block.get(), k) && target.PonTokenBin(block.get(), k);
     };
-    if (monitor) return BySteps(n, monitor, paso, copia);
-    for (; n > 0; n -= paso)
-        if (!copia(0, std::min<long long>(n, paso))) return false;
+    if (monitor) return BySteps(n, monitor, step, copy);
+    for (; n > 0; n -= step)
+        if (!copy(0, std::min<long long>(n, step))) return false;
     return true;
 }
 
-bool TFicheroZKV::MoveBytesEnd(long long ini, long long shift, int bloque, long long fin) {
-    if (fin < 0) fin = FileSize64();
-    if (!open_ || ini < 0 || ini > fin || ini + shift < 0) return false;
-    const long long paso = bloque > 0 ? bloque : kWindowSize;
-    std::vector<char> buf(std::min(paso, fin - ini));
+bool TFicheroZKV::MoveBytesEnd(long long start, long long shift, int block, long long end) {
+    if (end < 0) end = FileSize64();
+    if (!open_ || start < 0 || start > end || start + shift < 0) return false;
+    const long long step = block > 0 ? block : kWindowSize;
+    std::vector<char> buf(std::min(step, end - start));
     auto move = [&](long long pos, long long n) {
         return LeeBytesPos(pos, buf.data(), n) && Posicionate64(pos + shift) && PonTokenBin(buf.data(), n);
     };
     if (shift > 0) {
-        for (long long rest = fin - ini; rest > 0; rest -= std::min(paso, rest))
-            if (!move(ini + std::max(rest - paso, 0LL), std::min(paso, rest))) return false;
+        for (long long rest = end - start; rest > 0; rest -= std::min(step, rest))
+            if (!move(start + std::max(rest - step, 0LL), std::min(step, rest))) return false;
         return true;
     }
-    for (long long pos = ini; pos < fin; pos += paso)
-        if (!move(pos, std::min(paso, fin - pos))) return false;
-    buf.assign(std::min(paso, -shift), 0);
-    if (!Posicionate64(fin + shift)) return false;
-    for (long long rest = -shift; rest > 0; rest -= paso)
-        if (!PonTokenBin(buf.data(), std::min(paso, rest))) return false;
+    for (long long pos = start; pos < end; pos += step)
+        if (!move(pos, std::min(step, end - pos))) return false;
+    buf.assign(std::min(step, -shift), 0);
+    if (!Posicionate64(end + shift)) return false;
+    for (long long rest = -shift; rest > 0; rest -= step)
+        if (!PonTokenBin(buf.data(), std::min(step, rest))) return false;
     return true;
 }
 
-long long TFicheroZKV::GetMultipleFilePos(const TStringNomFitx& nombre, long long& tam) {
+long long TFicheroZKV::GetMultipleFilePos(const TStringNomFitx& name, long long& size) {
     TStringNomFitx file;
     ArchiveEntry entry;
-    if (open_ || !vMultipleFiles.Busca(nombre, file, entry) || entry.Pos < 0) return -1;
+    if (open_ || !vMultipleFiles.Busca(name, file, entry) || entry.Pos < 0) return -1;
     if (!Abre(file, MF_Read | MF_Binary) || !Posicionate64(entry.Pos)) return -1;
-    tam = entry.Tamanyo;
+    size = entry.Tamanyo;
     return entry.Pos;
 }

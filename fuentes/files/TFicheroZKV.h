@@ -25,8 +25,8 @@ public:
     // All bytes or false; behind the end the file grows. Sources that are only read leave these two.
     virtual bool Write(long long /*pos*/, const void* /*buf*/, long long /*n*/) { return false; }
     virtual bool Cut(long long /*tam*/) { return false; }
-    // Called once. False adds the reason: then nothing was kept. Without `guardar` nothing is to be kept.
-    virtual bool Cierra(bool guardar, DString& error) { return (void)guardar, (void)error, true; }
+    // Called once. False adds the reason: then nothing was kept. Without `saving` nothing is to be kept.
+    virtual bool Cierra(bool saving, DString& error) { return (void)saving, (void)error, true; }
 };
 
 // One open file of any kind, for one thread at a time.
@@ -59,10 +59,10 @@ public:
     TFicheroZKV(const TFicheroZKV&) = delete;
     TFicheroZKV& operator=(const TFicheroZKV&) = delete;
 
-    bool Abre(const TStringNomFitx& nombre, int modo, DString* error = nullptr, TMonitorProc* = nullptr);
-    // False: not all could be written, or no file was open. Without `guardar` the old file stays, and a new
+    bool Abre(const TStringNomFitx& name, int mode, DString* error = nullptr, TMonitorProc* = nullptr);
+    // False: not all could be written, or no file was open. Without `saving` the old file stays, and a new
     // one goes.
-    bool CierraEx(bool guardar = true, DString* error = nullptr);
+    bool CierraEx(bool saving = true, DString* error = nullptr);
     bool Abierto() const { return open_; }
     int Modo() const { return mode_; }
     const TStringNomFitx& Nombre() const { return name_; }
@@ -79,37 +79,37 @@ public:
     bool Skip(long long n) { return Posicionate64(PosActual64() + n); }
     bool SetEndOfFile();  // cuts at the position
 
-    // Blocks; false when not all n bytes were moved. A monitor is started anew, counts every `paso` bytes and
+    // Blocks; false when not all n bytes were moved. A monitor is started anew, counts every `step` bytes and
     // may cancel.
-    bool LeeTokenBin(void* buf, long long n, TMonitorProc* = nullptr, int paso = 0);
-    bool PonTokenBin(const void* buf, long long n, TMonitorProc* = nullptr, int paso = 0);
+    bool LeeTokenBin(void* buf, long long n, TMonitorProc* = nullptr, int step = 0);
+    bool PonTokenBin(const void* buf, long long n, TMonitorProc* = nullptr, int step = 0);
     long long ReadUpTo(void* buf, long long n);               // as many as there are -> how many
     bool LeeBytesPos(long long pos, void* buf, long long n);  // goes there first
     // From this position to that of the other file.
-    bool CopyFileData(TFicheroZKV& destino, long long n, TMonitorProc* = nullptr, bool = false);
-    // Moves the bytes from `ini` to `fin` (-1: the end) by `shift`, in blocks. Towards the start, the room
+    bool CopyFileData(TFicheroZKV& target, long long n, TMonitorProc* = nullptr, bool = false);
+    // Moves the bytes from `start` to `end` (-1: the end) by `shift`, in blocks. Towards the start, the room
     // left at the end is filled with zeros.
-    bool MoveBytesEnd(long long ini, long long shift, int bloque, long long fin = -1);
+    bool MoveBytesEnd(long long start, long long shift, int block, long long end = -1);
 
     // Opens the archive that holds this file, at the file's first byte. Negative, and nothing opened, when it
     // is in none or can't be read in place.
-    long long GetMultipleFilePos(const TStringNomFitx& nombre, long long& tam);
+    long long GetMultipleFilePos(const TStringNomFitx& name, long long& size);
 
-    static void ComposeStringError(DString& error, int modo, const TStringNomFitx& nombre,
+    static void ComposeStringError(DString& error, int mode, const TStringNomFitx& name,
                                    TMonitorProc* = nullptr);
 
     // Lines. They come trimmed and in the program's code page.
     // get_linea: the next one that says something, without its comment (";..."), at most max - 1 bytes; "" at
     // the end, and for a line "VOID". It answers the line's number.
-    int get_linea(DString& linea, int max = -1);
-    bool get_linea_CR(DString& linea);  // the next one, maybe empty; false at the end
-    void Lee_Todo_Str(DString& texto);  // the whole rest as it is
+    int get_linea(DString& line, int max = -1);
+    bool get_linea_CR(DString& line);  // the next one, maybe empty; false at the end
+    void Lee_Todo_Str(DString& text);  // the whole rest as it is
     unsigned char fgetc() { return cur_ < end_ ? *cur_++ : FgetcSlowly(); }  // 255 at the end
     void Unget(char c);             // read again first, the last pushed first
-    void Unget(const char* texto);  // right after a line was read, this is a line too
+    void Unget(const char* text);   // right after a line was read, this is a line too
     bool Lee_BOM();                 // skips a byte-order mark at the start and takes its code page
     bool Guarda_BOM(int codepage);  // only for 65001 and at position 0
-    int fprintf(const char* formato, ...) __attribute__((format(printf, 2, 3)));  // bytes written, -1
+    int fprintf(const char* format, ...) __attribute__((format(printf, 2, 3)));  // bytes written, -1
 
     // Tokens. Binary: numbers in their own width; a text as its length (`LengthWidth` bytes, at most 32767
     // with 2), its bytes and a zero; times as 28 bytes. Text: decimal, floats with one decimal, each followed
@@ -166,8 +166,8 @@ public:
     void* OutFunctionData = nullptr;
 
 protected:
-    // Takes over a source that is open already; `nombre` is only for messages.
-    void OpenSource(std::unique_ptr<ByteSource> fuente, int modo, const TStringNomFitx& nombre = {});
+    // Takes over a source that is open already; `name` is only for messages.
+    void OpenSource(std::unique_ptr<ByteSource> source, int mode, const TStringNomFitx& name = {});
     bool FlushWindow();  // writes what is still to be written
 
     std::unique_ptr<ByteSource> source_;
@@ -185,7 +185,7 @@ private:
     long long TakeInteger();
     double TakeReal();
 
-    std::unique_ptr<ByteSource> FindSource(const TStringNomFitx& nombre, int modo, DString& error,
+    std::unique_ptr<ByteSource> FindSource(const TStringNomFitx& name, int mode, DString& error,
                                            TMonitorProc*);
     void MoveWindow(long long pos);
     bool Rellena();  // false: nothing is left to read
@@ -193,17 +193,17 @@ private:
     bool WriteSlowly(const char* p, long long n);
     void NoteWritten(long long n);  // behind the position stand new bytes
     void Fail(const char* reason);
-    void PushText(std::string texto);
+    void PushText(std::string text);
     void DropGivenBack();
     bool RepeatLine(std::string_view t);
     unsigned char FgetcSlowly();
     void SkipMark();
     template <bool withComment>
-    bool WholeLine(DString& linea, int room);
+    bool WholeLine(DString& line, int room);
     int Stretch(std::string_view& t, size_t room, bool upToComment);
-    void EndLine(int fin);
-    bool LineUtf16(DString& linea);
-    void Deliver(DString& linea, std::string_view t);
+    void EndLine(int end);
+    bool LineUtf16(DString& line);
+    void Deliver(DString& line, std::string_view t);
 
     // The window: bytes of the file in memory, [ini_, end_), with the position at cur_; one may write up to
     // limit_. ini_ stands at base_ in the file; [dirty0_, dirty1_) has still to be written.
@@ -279,5 +279,4 @@ TFicheroZKV& TFicheroZKV::FetchValue(T& v) {
 }
 
 // Fetches a URL whole; the network room fills it in.
-extern std::function<bool(const char* url, FileBuffer& datos, int& n, DString& error, TMonitorProc*)>
-    OpenHttp;
+extern std::function<bool(const char* url, FileBuffer& data, int& n, DString& error, TMonitorProc*)> OpenHttp;

@@ -15,8 +15,8 @@ static constexpr int kUtf8 = 65001, kUtf16 = 1200, kUtf16Reversed = 1201;
 
 static bool IsBlank(int c) { return c == ' ' || c == '\t'; }
 static bool IsEnd(int c) { return c == '\n' || c == '\r' || c == 0 || c == 255; }
-static bool IsOther(int fin, int c) {
-    return c == (fin == '\n' ? '\r' : '\n');
+static bool IsOther(int end, int c) {
+    return c == (end == '\n' ? '\r' : '\n');
 }  // the second byte of one line end
 
 static std::string_view Trim(std::string_view t, bool atFront) {
@@ -36,20 +36,20 @@ static uint64_t Doubtful(const unsigned char* p) {
 #endif
 
 // The first byte that ends a line, or the ";" of a comment.
-static inline const unsigned char* FindEnd(const unsigned char* p, const unsigned char* fin,
+static inline const unsigned char* FindEnd(const unsigned char* p, const unsigned char* end,
                                            bool upToComment) {
-    const unsigned char comentario = upToComment ? ';' : 0;
+    const unsigned char comment = upToComment ? ';' : 0;
 #ifdef __SSE2__
-    for (; fin - p >= 64; p += 64) {
+    for (; end - p >= 64; p += 64) {
         uint64_t whichOnes =
             Doubtful(p) | Doubtful(p + 16) << 16 | Doubtful(p + 32) << 32 | Doubtful(p + 48) << 48;
         for (; whichOnes; whichOnes &= whichOnes - 1) {
             const unsigned char* q = p + __builtin_ctzll(whichOnes);
-            if (IsEnd(*q) || *q == comentario) return q;
+            if (IsEnd(*q) || *q == comment) return q;
         }
     }
 #endif
-    while (p < fin && !IsEnd(*p) && *p != comentario) ++p;
+    while (p < end && !IsEnd(*p) && *p != comment) ++p;
     return p;
 }
 
@@ -66,13 +66,13 @@ void TFicheroZKV::DropGivenBack() {
     givingBack_ = false;
 }
 
-void TFicheroZKV::PushText(std::string texto) {
-    if (givingBack_) texto.append(cur_, end_);
+void TFicheroZKV::PushText(std::string text) {
+    if (givingBack_) text.append(cur_, end_);
     DropGivenBack();
     FlushWindow();
     parked_ = {ini_, cur_, end_, limit_, base_};
-    base_ = std::max<long long>(PosActual64() - static_cast<long long>(texto.size()), 0);
-    givenBack_ = std::move(texto);
+    base_ = std::max<long long>(PosActual64() - static_cast<long long>(text.size()), 0);
+    givenBack_ = std::move(text);
     ini_ = cur_ = limit_ = reinterpret_cast<unsigned char*>(givenBack_.data());
     end_ = ini_ + givenBack_.size();
     givingBack_ = true;
@@ -89,20 +89,20 @@ void TFicheroZKV::Unget(char c) {
 // Goes back to the start of the line that was just read, when this is its whole text: then positions stay
 // those of the file.
 bool TFicheroZKV::RepeatLine(std::string_view t) {
-    const long long desde = lineStart_ - base_, largo = cur_ - ini_ - desde;
+    const long long from = lineStart_ - base_, length = cur_ - ini_ - from;
     while (!t.empty() && IsEnd(t.back())) t.remove_suffix(1);
-    if (givingBack_ || desde < 0 || largo < static_cast<long long>(t.size())) return false;
-    const std::string_view readTime(reinterpret_cast<const char*>(ini_ + desde), largo);
+    if (givingBack_ || from < 0 || length < static_cast<long long>(t.size())) return false;
+    const std::string_view readTime(reinterpret_cast<const char*>(ini_ + from), length);
     const std::string_view rest = readTime.substr(t.size());
     if (!readTime.starts_with(t) || rest.find_first_not_of(" \t\r\n") != rest.npos) return false;
-    cur_ = ini_ + desde;
+    cur_ = ini_ + from;
     linePos_ = lineStart_;
     if (!rest.empty()) --lines_;
     return true;
 }
 
-void TFicheroZKV::Unget(const char* texto) {
-    std::string t = texto ? texto : "";
+void TFicheroZKV::Unget(const char* text) {
+    std::string t = text ? text : "";
     if (!open_ || t.empty()) return;
     const bool afterLine = PosActual64() == linePos_;
     if (afterLine && RepeatLine(t)) return;
@@ -145,8 +145,8 @@ bool TFicheroZKV::Guarda_BOM(int codepage) {
 int TFicheroZKV::Stretch(std::string_view& t, size_t room, bool upToComment) {
     bool split = false;
     for (;;) {
-        const unsigned char* fin = FindEnd(cur_, end_, upToComment);
-        t = {reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)};
+        const unsigned char* end = FindEnd(cur_, end_, upToComment);
+        t = {reinterpret_cast<const char*>(cur_), static_cast<size_t>(end - cur_)};
         cur_ += t.size();
         const bool ended = cur_ < end_;
         if (split || !ended) {
@@ -164,46 +164,46 @@ int TFicheroZKV::Stretch(std::string_view& t, size_t room, bool upToComment) {
 }
 
 // A line has ended with this byte: CR LF counts once.
-void TFicheroZKV::EndLine(int fin) {
-    if (fin == '\n' || fin == '\r') {
+void TFicheroZKV::EndLine(int end) {
+    if (end == '\n' || end == '\r') {
         ++lines_;
-        if ((cur_ < end_ || Rellena()) && IsOther(fin, *cur_)) ++cur_;
+        if ((cur_ < end_ || Rellena()) && IsOther(end, *cur_)) ++cur_;
     }
     linePos_ = PosActual64();
 }
 
-void TFicheroZKV::Deliver(DString& linea, std::string_view t) {
-    linea.Set(t.data(), static_cast<int>(t.size()));
+void TFicheroZKV::Deliver(DString& line, std::string_view t) {
+    line.Set(t.data(), static_cast<int>(t.size()));
     if (Codepage != 0 && Codepage != DUString::default_codepage)
-        linea.SetCodepage(Codepage, DUString::default_codepage);
+        line.SetCodepage(Codepage, DUString::default_codepage);
 }
 
 // The usual line: one that the window holds, with its end.
 template <bool withComment>
-bool TFicheroZKV::WholeLine(DString& linea, int room) {
-    const unsigned char* fin = FindEnd(cur_, end_, withComment);
-    if (end_ - fin < 2 || fin - cur_ > room || (*fin != '\n' && *fin != '\r') || PosActual64() == 0)
+bool TFicheroZKV::WholeLine(DString& line, int room) {
+    const unsigned char* end = FindEnd(cur_, end_, withComment);
+    if (end_ - end < 2 || end - cur_ > room || (*end != '\n' && *end != '\r') || PosActual64() == 0)
         return false;
     const std::string_view t =
-        Trim({reinterpret_cast<const char*>(cur_), static_cast<size_t>(fin - cur_)}, true);
+        Trim({reinterpret_cast<const char*>(cur_), static_cast<size_t>(end - cur_)}, true);
     if (withComment && (t.empty() || t == "VOID")) return false;
-    Deliver(linea, t);
+    Deliver(line, t);
     lineStart_ = base_ + (reinterpret_cast<const unsigned char*>(t.data()) - ini_);
-    cur_ += fin - cur_ + 1 + IsOther(fin[0], fin[1]);
+    cur_ += end - cur_ + 1 + IsOther(end[0], end[1]);
     linePos_ = PosActual64();
     ++lines_;
     return true;
 }
 
-int TFicheroZKV::get_linea(DString& linea, int max) {
+int TFicheroZKV::get_linea(DString& line, int max) {
     const int room = max > 0 ? max - 1 : 19999;
-    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<true>(linea, room)) return lines_;
+    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<true>(line, room)) return lines_;
     SkipMark();
     if (Codepage == kUtf16 || Codepage == kUtf16Reversed) {
-        while (LineUtf16(linea)) {
-            const std::string_view whole = linea.c_str();
+        while (LineUtf16(line)) {
+            const std::string_view whole = line.c_str();
             const std::string t(Trim(whole.substr(0, whole.find(';')).substr(0, room), true));
-            linea = t == "VOID" ? "" : t.c_str();
+            line = t == "VOID" ? "" : t.c_str();
             if (!t.empty()) return lines_;
         }
         return lines_;
@@ -218,45 +218,45 @@ int TFicheroZKV::get_linea(DString& linea, int max) {
                 break;
         }
         std::string_view t;
-        const int numero = lines_ + 1;
+        const int number = lines_ + 1;
         lineStart_ = PosActual64();
-        int fin = Stretch(t, room, true);
+        int end = Stretch(t, room, true);
         t = Trim(t, false);
         const bool has = !t.empty();
-        Deliver(linea, t == "VOID" ? "" : t);
-        if (fin == ';') fin = Stretch(t, 0, false);
-        EndLine(fin);
-        if (has || fin < 0) return numero;
+        Deliver(line, t == "VOID" ? "" : t);
+        if (end == ';') end = Stretch(t, 0, false);
+        EndLine(end);
+        if (has || end < 0) return number;
     }
 }
 
-bool TFicheroZKV::get_linea_CR(DString& linea) {
-    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<false>(linea, INT_MAX)) return true;
+bool TFicheroZKV::get_linea_CR(DString& line) {
+    if (Codepage != kUtf16 && Codepage != kUtf16Reversed && WholeLine<false>(line, INT_MAX)) return true;
     SkipMark();
     if (Codepage == kUtf16 || Codepage == kUtf16Reversed) {
-        if (!LineUtf16(linea)) return false;
-        linea.Saca_EspaciosTabs_AntesDespues();
+        if (!LineUtf16(line)) return false;
+        line.Saca_EspaciosTabs_AntesDespues();
         return true;
     }
     std::string_view t;
     lineStart_ = PosActual64();
-    int fin = Stretch(t, INT_MAX, false);
+    int end = Stretch(t, INT_MAX, false);
     std::string clean;
-    if (fin == 0 || fin == 255) {
+    if (end == 0 || end == 255) {
         clean = t;
-        while (fin == 0 || fin == 255) {
-            fin = Stretch(t, INT_MAX, false);
+        while (end == 0 || end == 255) {
+            end = Stretch(t, INT_MAX, false);
             clean += t;
         }
         t = clean;
     }
-    const bool has = fin >= 0 || !t.empty();
-    Deliver(linea, Trim(t, true));
-    EndLine(fin);
+    const bool has = end >= 0 || !t.empty();
+    Deliver(line, Trim(t, true));
+    EndLine(end);
     return has;
 }
 
-bool TFicheroZKV::LineUtf16(DString& linea) {
+bool TFicheroZKV::LineUtf16(DString& line) {
     auto read = [this](char16_t& c) {
         unsigned char u[2];
         if (ReadUpTo(u, 2) != 2) return false;
@@ -275,26 +275,26 @@ bool TFicheroZKV::LineUtf16(DString& linea) {
         something = true;
         ++lines_;
         const long long pos = PosActual64();
-        char16_t otra;
-        if (!read(otra) || otra != (c == '\n' ? '\r' : '\n')) Posicionate64(pos);
+        char16_t other;
+        if (!read(other) || other != (c == '\n' ? '\r' : '\n')) Posicionate64(pos);
     }
-    DString leida;
-    leida.Lee_Unicode(t.data(), static_cast<int>(t.size()));
-    linea = leida;
+    DString got;
+    got.Lee_Unicode(t.data(), static_cast<int>(t.size()));
+    line = got;
     return something;
 }
 
-void TFicheroZKV::Lee_Todo_Str(DString& texto) {
+void TFicheroZKV::Lee_Todo_Str(DString& text) {
     SkipMark();
-    texto = "";
+    text = "";
     const long long n = FileSize64() - PosActual64() + (givingBack_ ? end_ - cur_ : 0);
     if (n <= 0 || n > INT_MAX - 16) return;
-    texto.Incre_A(static_cast<int>(n), false);
-    texto.SetCodepage(Codepage == kUtf16Reversed ? kUtf16 : Codepage);
+    text.Incre_A(static_cast<int>(n), false);
+    text.SetCodepage(Codepage == kUtf16Reversed ? kUtf16 : Codepage);
     while (cur_ < end_ || Rellena()) {
         if (Codepage == kUtf16Reversed)
             for (unsigned char* p = cur_; p + 1 < end_; p += 2) std::swap(p[0], p[1]);
-        texto.Anyade(reinterpret_cast<const char*>(cur_), static_cast<int>(end_ - cur_));
+        text.Anyade(reinterpret_cast<const char*>(cur_), static_cast<int>(end_ - cur_));
         cur_ = end_;
     }
 }

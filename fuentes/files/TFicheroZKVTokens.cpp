@@ -22,22 +22,22 @@ void TFicheroZKV::SetVersion(int version) {
     if (pos > PosActual64()) Posicionate64(pos);
 }
 
-int TFicheroZKV::fprintf(const char* formato, ...) {
+int TFicheroZKV::fprintf(const char* format, ...) {
     char shortened[1024];
-    va_list args, otra;
-    va_start(args, formato);
-    va_copy(otra, args);
-    const int n = std::vsnprintf(shortened, sizeof shortened, formato, args);
+    va_list args, other;
+    va_start(args, format);
+    va_copy(other, args);
+    const int n = std::vsnprintf(shortened, sizeof shortened, format, args);
     va_end(args);
     bool ok = n >= 0;
     if (n < static_cast<int>(sizeof shortened)) {
         ok = ok && Write(shortened, n);
     } else {
-        std::string largo(n + 1, '\0');
-        std::vsnprintf(largo.data(), largo.size(), formato, otra);
-        ok = Write(largo.data(), n);
+        std::string length(n + 1, '\0');
+        std::vsnprintf(length.data(), length.size(), format, other);
+        ok = Write(length.data(), n);
     }
-    va_end(otra);
+    va_end(other);
     return ok ? n : -1;
 }
 
@@ -50,9 +50,9 @@ TFicheroZKV& TFicheroZKV::PutText(const char* t, long long n) {
         return *this;
     }
     const long long room = LengthWidth == 1 ? 255 : LengthWidth == 4 ? 0x7fffffff : 32767;
-    const int largo = static_cast<int>(std::min(n, room));
-    Write(&largo, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
-    Write(t, largo);
+    const int length = static_cast<int>(std::min(n, room));
+    Write(&length, LengthWidth == 1 || LengthWidth == 4 ? LengthWidth : 2);
+    Write(t, length);
     Write("", 1);
     return *this;
 }

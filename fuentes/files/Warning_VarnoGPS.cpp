@@ -9,56 +9,56 @@
 
 __attribute__((init_priority(200))) TCallbackWarningsVarnoGPS CallbackWarningsVarnoGPS;
 
-static bool Contiene(const std::vector<int>& lista, int n) {
-    return std::find(lista.begin(), lista.end(), n) != lista.end();
+static bool Contiene(const std::vector<int>& list, int n) {
+    return std::find(list.begin(), list.end(), n) != list.end();
 }
 
-void TCallbackWarningsVarnoGPS::Ignora(int codigo) {
+void TCallbackWarningsVarnoGPS::Ignora(int code) {
     const std::lock_guard guard(lock_);
-    if (!Contiene(ignored_, codigo)) ignored_.push_back(codigo);
+    if (!Contiene(ignored_, code)) ignored_.push_back(code);
 }
 
-void TCallbackWarningsVarnoGPS::Debuga(int codigo) {
+void TCallbackWarningsVarnoGPS::Debuga(int code) {
     const std::lock_guard guard(lock_);
-    if (std::erase(debug_, codigo) == 0) debug_.push_back(codigo);
+    if (std::erase(debug_, code) == 0) debug_.push_back(code);
 }
 
-bool TCallbackWarningsVarnoGPS::IsIgnored(int codigo) const {
+bool TCallbackWarningsVarnoGPS::IsIgnored(int code) const {
     const std::lock_guard guard(lock_);
-    return Contiene(ignored_, codigo);
+    return Contiene(ignored_, code);
 }
 
-bool TCallbackWarningsVarnoGPS::InDebug(int codigo) const {
+bool TCallbackWarningsVarnoGPS::InDebug(int code) const {
     const std::lock_guard guard(lock_);
-    return Contiene(debug_, codigo);
+    return Contiene(debug_, code);
 }
 
 // Whether the previous warning had this number and came less than 10 seconds ago.
-static bool IsRepeated(int codigo) {
+static bool IsRepeated(int code) {
     using namespace std::chrono;
     static std::mutex lock;
-    static int ultimo = 0;
+    static int last = 0;
     static steady_clock::time_point when;
     static bool hadOne = false;
     const std::lock_guard guard(lock);
     const auto now = steady_clock::now();
-    const bool repeated = hadOne && codigo == ultimo && now - when < 10s;
-    ultimo = codigo, when = now, hadOne = true;
+    const bool repeated = hadOne && code == last && now - when < 10s;
+    last = code, when = now, hadOne = true;
     return repeated;
 }
 
-void Warning_VarnoGPS(int codigo, const char* texto, int tipo) {
-    DString linea(TThreadZKV::InMainThreadNow() ? "" : "     th->");
-    linea << "Warning " << codigo << ": " << texto;
-    RegistraComun(linea);
+void Warning_VarnoGPS(int code, const char* text, int type) {
+    DString line(TThreadZKV::InMainThreadNow() ? "" : "     th->");
+    line << "Warning " << code << ": " << text;
+    RegistraComun(line);
 
-    const bool repeated = IsRepeated(codigo);
-    const bool inDebug = CallbackWarningsVarnoGPS.InDebug(codigo);
+    const bool repeated = IsRepeated(code);
+    const bool inDebug = CallbackWarningsVarnoGPS.InDebug(code);
     if (inDebug) DebugBreak();
-    if (tipo == 3 || tipo == 4) {
+    if (type == 3 || type == 4) {
         if (repeated) return;
-        tipo -= 3;
+        type -= 3;
     }
-    if (CallbackWarningsVarnoGPS.Func && (inDebug || !CallbackWarningsVarnoGPS.IsIgnored(codigo)))
-        CallbackWarningsVarnoGPS.Func(codigo, texto, tipo);
+    if (CallbackWarningsVarnoGPS.Func && (inDebug || !CallbackWarningsVarnoGPS.IsIgnored(code)))
+        CallbackWarningsVarnoGPS.Func(code, text, type);
 }

@@ -27,9 +27,9 @@ struct TGeoHooks {
     void Set_DatumDisplay(int datum) { Set(DatumDisplay, "DatumDisplay", datum); }
 
 private:
-    void Set(std::atomic<int>& where, const char* clave, int valor) {
-        where = valor;
-        if (Guarda) Guarda(clave, valor);
+    void Set(std::atomic<int>& where, const char* key, int value) {
+        where = value;
+        if (Guarda) Guarda(key, value);
     }
 };
 

@@ -37,10 +37,10 @@ bool GetFiles_CmdLine(VectorS<TStringNomFitx>& files) {
     for (int i = 1; i < numArguments; ++i) {
         if (arguments[i] == kPrototypeSwitch) continue;
         if (arguments[i][0] != '/' && !IsWebAddress(arguments[i])) continue;
-        DString nombre(arguments[i], -1, 1);  // a terminal may still use an 8-bit page
-        nombre.ChangeCodepage(0);
+        DString name(arguments[i], -1, 1);  // a terminal may still use an 8-bit page
+        name.ChangeCodepage(0);
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(arguments[i]);
-        files.Anyade(exists ? TStringNomFitx(arguments[i]) : TStringNomFitx(nombre));
+        files.Anyade(exists ? TStringNomFitx(arguments[i]) : TStringNomFitx(name));
     }
     return files.Numero() > 0;
 }

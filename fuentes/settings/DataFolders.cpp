@@ -3,16 +3,16 @@
 #include "files/folders/TFitxUtils.h"
 #include "settings/TConfig.h"
 
-TConfigDirs::TConfigDirs(TConfiguracion& store, const char* clave, const char* defecto)
-    : Texto("Directorios", clave, store, defecto) {}
+TConfigDirs::TConfigDirs(TConfiguracion& store, const char* key, const char* fallback)
+    : Texto("Directorios", key, store, fallback) {}
 
-void TConfigDirs::Init(bool forzar) {
-    if (Numero() && !forzar) return;
+void TConfigDirs::Init(bool force) {
+    if (Numero() && !force) return;
     Vacia();
     Texto.d_str().Separa_En_Palabras(";", *this);
-    for (DString& carpeta : *this) {
-        carpeta.Saca_EspaciosTabs_AntesDespues();
-        if (carpeta[0] == '"') carpeta.Saca_Comillas();
+    for (DString& folder : *this) {
+        folder.Saca_EspaciosTabs_AntesDespues();
+        if (folder[0] == '"') folder.Saca_Comillas();
     }
 }
 
@@ -20,26 +20,26 @@ void TConfigDirs::Guarda() {
     for (int i = Numero(); i-- > 0;)
         if (!Existe(i) || !(*this)[i].strlen()) Elimina(i);
     Compacta();
-    DString texto;
-    for (const DString& carpeta : *this) {
-        texto.AddCommaSical(";");
-        if (carpeta.strchr(';') < 0)
-            texto << carpeta;
+    DString text;
+    for (const DString& folder : *this) {
+        text.AddCommaSical(";");
+        if (folder.strchr(';') < 0)
+            text << folder;
         else
-            texto << '"' << carpeta << '"';
+            text << '"' << folder << '"';
     }
-    Texto = texto;
+    Texto = text;
 }
 
-bool Crea_Carpeta(const TStringNomFitx& carpeta) {
-    return carpeta.Verifica_Existencia_Carpeta() || TFitxUtils::Crea_Carpeta(carpeta);
+bool Crea_Carpeta(const TStringNomFitx& folder) {
+    return folder.Verifica_Existencia_Carpeta() || TFitxUtils::Crea_Carpeta(folder);
 }
 
 // The user's documents folder, and the program's own folder in it unless that is the same.
 static DString Docs(bool alwaysOwn) {
-    DString carpeta, nombre;
-    if (!TStringNomFitx::GetMyDocsPath(carpeta, nombre)) return {};
-    TStringNomFitx docs(carpeta);
+    DString folder, name;
+    if (!TStringNomFitx::GetMyDocsPath(folder, name)) return {};
+    TStringNomFitx docs(folder);
     if (!docs.strlen()) return {};
     if (docs[docs.strlen() - 1] == '/') docs = docs.npath();
     if (alwaysOwn || docs.nom_fitx_ext() != "VarnoGPS") docs << "VarnoGPS";
@@ -48,37 +48,37 @@ static DString Docs(bool alwaysOwn) {
 
 enum { BelowProgram = 0, BelowDocuments = 2, BelowAppData = 3 };  // where a folder is made
 
-void TConfig::Crea_Carpeta_si_Punto(TstringConfig& setting, const char* nombre, int tipo) {
-    const DString actual = setting.d_str();
-    if (actual.strlen() && actual[0] != '.') {
-        TStringNomFitx carpeta(actual);
-        if (carpeta.Verifica_Existencia_Carpeta()) return;
-        carpeta.Arregla_dir_carac();
-        ::Crea_Carpeta(carpeta);
+void TConfig::Crea_Carpeta_si_Punto(TstringConfig& setting, const char* name, int type) {
+    const DString current = setting.d_str();
+    if (current.strlen() && current[0] != '.') {
+        TStringNomFitx folder(current);
+        if (folder.Verifica_Existencia_Carpeta()) return;
+        folder.Arregla_dir_carac();
+        ::Crea_Carpeta(folder);
         return;
     }
     DString base;
-    if (tipo == BelowProgram) base = TStringNomFitx::Ret_Path_Exe();
-    if (tipo == BelowDocuments) base = Docs(false);
-    if (tipo == BelowAppData) base = TStringNomFitx::Ret_Path_AppData();
-    TStringNomFitx carpeta(nombre);
-    if (tipo == BelowProgram || tipo == BelowDocuments || tipo == BelowAppData) {
-        carpeta = base;
-        carpeta << nombre;
-        carpeta.Set_Final_Slash();
-        if (!base.strlen()) carpeta = "";
+    if (type == BelowProgram) base = TStringNomFitx::Ret_Path_Exe();
+    if (type == BelowDocuments) base = Docs(false);
+    if (type == BelowAppData) base = TStringNomFitx::Ret_Path_AppData();
+    TStringNomFitx folder(name);
+    if (type == BelowProgram || type == BelowDocuments || type == BelowAppData) {
+        folder = base;
+        folder << name;
+        folder.Set_Final_Slash();
+        if (!base.strlen()) folder = "";
     }
-    carpeta.Arregla_dir_carac();
-    setting = carpeta.strlen() && ::Crea_Carpeta(carpeta) ? carpeta.c_str() : "";
+    folder.Arregla_dir_carac();
+    setting = folder.strlen() && ::Crea_Carpeta(folder) ? folder.c_str() : "";
 }
 
-void TConfig::CreateFoldersOfList(TConfigDirs& lista, const char* nombre) {
-    const DString actual = lista.Texto.d_str();
-    if (!actual.strlen() || actual[0] == '.') Crea_Carpeta_si_Punto(lista.Texto, nombre, BelowDocuments);
-    lista.Init(true);
-    for (TStringNomFitx carpeta : lista) {
-        carpeta.Arregla_dir_carac();
-        ::Crea_Carpeta(carpeta);
+void TConfig::CreateFoldersOfList(TConfigDirs& list, const char* name) {
+    const DString current = list.Texto.d_str();
+    if (!current.strlen() || current[0] == '.') Crea_Carpeta_si_Punto(list.Texto, name, BelowDocuments);
+    list.Init(true);
+    for (TStringNomFitx folder : list) {
+        folder.Arregla_dir_carac();
+        ::Crea_Carpeta(folder);
     }
 }
 
@@ -101,8 +101,8 @@ void TConfig::Crea_Carpetas(bool restore) {
 
     Crea_Carpeta_si_Punto(d.Mapas, "maps", BelowDocuments);
     CreateFoldersOfList(d.Vuelos, "tracks");
-    for (TConfigDirs* lista : {&d.Balizas, &d.Rutas, &d.Fotos, &d.Perfiles})
-        CreateFoldersOfList(*lista, "waypoints");
+    for (TConfigDirs* list : {&d.Balizas, &d.Rutas, &d.Fotos, &d.Perfiles})
+        CreateFoldersOfList(*list, "waypoints");
     Crea_Carpeta_si_Punto(d.Recorded_Tracks4, "tracks", BelowDocuments);
     Crea_Carpeta_si_Punto(d.dir_downloads, "downloads", BelowDocuments);
     Crea_Carpeta_si_Punto(d.IconosBalizas_Tot_2, "symbols", BelowProgram);
@@ -120,11 +120,11 @@ void TConfig::Crea_Carpetas(bool restore) {
     symbols3DFolder = symbols << "3D/";
 
     d.Maps2.Init(true);
-    const auto addMaps = [&](const DString& carpeta) {
-        if (!carpeta.strlen() || carpeta[0] == '.') return;
-        for (const DString& otra : d.Maps2)
-            if (TStringNomFitx(otra) == carpeta) return;
-        d.Maps2.Anyade(carpeta);
+    const auto addMaps = [&](const DString& folder) {
+        if (!folder.strlen() || folder[0] == '.') return;
+        for (const DString& other : d.Maps2)
+            if (TStringNomFitx(other) == folder) return;
+        d.Maps2.Anyade(folder);
         d.Maps2.Guarda();
     };
     const bool firstStart = !d.Maps2.Numero();
@@ -144,47 +144,47 @@ void TConfig::Crea_Carpetas(bool restore) {
 
     for (TstringConfig* t : {&d.POIs, &d.SpeedCams, &d.Dir_Mapas_Marcos, &d.Temporal, &d.CacheWebMaps,
                              &d.Recorded_Tracks4, &d.Druvel}) {
-        DString texto = t->d_str();
-        texto.Saca_Espacios_AntesDespues();
-        *t = texto;
+        DString text = t->d_str();
+        text.Saca_Espacios_AntesDespues();
+        *t = text;
     }
 }
 
-const char* TConfig::FolderOf(const TConfigDirs& lista, bool all) {
-    if (all) return lista.Texto;
-    return lista.Existe(0) ? lista[0].c_str() : "";
+const char* TConfig::FolderOf(const TConfigDirs& list, bool all) {
+    if (all) return list.Texto;
+    return list.Existe(0) ? list[0].c_str() : "";
 }
 
-const char* TConfig::GetDirRadars(DString& carpeta, bool useSetting) const {
+const char* TConfig::GetDirRadars(DString& folder, bool useSetting) const {
     const TStringNomFitx chosen(Directorios.SpeedCams.d_str());
-    if (useSetting && chosen.Verifica_Existencia_Carpeta(true)) return carpeta = chosen;
+    if (useSetting && chosen.Verifica_Existencia_Carpeta(true)) return folder = chosen;
     TStringNomFitx radars("Radars");
     radars.Set_Path_Temp();
-    return carpeta = radars;
+    return folder = radars;
 }
 
-const char* TConfig::GetDirPOIs(DString& carpeta) const {
+const char* TConfig::GetDirPOIs(DString& folder) const {
     const TStringNomFitx chosen(Directorios.POIs.d_str());
-    if (chosen.Path_Absoluto() && chosen.Verifica_Existencia_Carpeta(true)) return carpeta = chosen;
-    return carpeta = TStringNomFitx(Docs(false)) << "POI";
+    if (chosen.Path_Absoluto() && chosen.Verifica_Existencia_Carpeta(true)) return folder = chosen;
+    return folder = TStringNomFitx(Docs(false)) << "POI";
 }
 
-const char* TConfig::GetDirMyDocs(DString& carpeta) const { return carpeta = Docs(true); }
+const char* TConfig::GetDirMyDocs(DString& folder) const { return folder = Docs(true); }
 
-void TConfig::Set_Path_Docs_Apple(const char* raiz, const char*, const char* cache, const char* temp) {
+void TConfig::Set_Path_Docs_Apple(const char* root, const char*, const char* cache, const char* temp) {
     auto& d = Directorios;
-    const auto inRoot = [&](const char* nombre) { return TStringNomFitx(raiz) << nombre; };
+    const auto inRoot = [&](const char* name) { return TStringNomFitx(root) << name; };
     const TStringNomFitx maps = inRoot("Maps"), pois = inRoot("POI"), radars = inRoot("Radars");
     TStringNomFitx others("Maps");
     others.Set_Path_ExeD("..");
 
-    DString texto(maps);
-    d.Maps2.Texto = texto << ';' << others;
+    DString text(maps);
+    d.Maps2.Texto = text << ';' << others;
     d.Maps2.Init(true);
     d.POIs = pois;
     d.SpeedCams = radars;
-    for (const TStringNomFitx& carpeta : {inRoot("Data"), maps, pois, radars, TStringNomFitx(cache)})
-        ::Crea_Carpeta(carpeta);
+    for (const TStringNomFitx& folder : {inRoot("Data"), maps, pois, radars, TStringNomFitx(cache)})
+        ::Crea_Carpeta(folder);
     d.CacheWebMaps = cache;
     d.Temporal = temp;
     d.Recorded_Tracks4 = ".";

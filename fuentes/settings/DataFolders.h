@@ -8,9 +8,9 @@ class TConfigDirs : public VectorS<DString> {
 public:
     TstringConfig Texto;
 
-    TConfigDirs(TConfiguracion& store, const char* clave, const char* defecto);
-    void Init(bool forzar);  // fills the list from the text, when it is empty or `forzar`
-    void Guarda();           // drops empty names and stores the others
+    TConfigDirs(TConfiguracion& store, const char* key, const char* fallback);
+    void Init(bool force);  // fills the list from the text, when it is empty or `force`
+    void Guarda();          // drops empty names and stores the others
 };
 
-bool Crea_Carpeta(const TStringNomFitx& carpeta);  // with its parent; false: there is none afterwards
+bool Crea_Carpeta(const TStringNomFitx& folder);  // with its parent; false: there is none afterwards

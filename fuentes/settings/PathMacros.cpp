@@ -27,7 +27,7 @@ DString TConfig::GetMacroRealDir(int i) const {
         AppMain
     };
     TStringNomFitx real;
-    DString texto;
+    DString text;
     switch (i) {
         case Symbols:
             real = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << "symbols";
@@ -54,16 +54,16 @@ DString TConfig::GetMacroRealDir(int i) const {
             real = Directorios.dir_downloads;
             break;
         case Radars:
-            real = GetDirRadars(texto, true);
+            real = GetDirRadars(text, true);
             break;
         case Pois:
-            real = GetDirPOIs(texto);
+            real = GetDirPOIs(text);
             break;
         case RadarDownloads:
-            real = GetDirRadars(texto, false);
+            real = GetDirRadars(text, false);
             break;
         case Documents:
-            real = GetDirMyDocs(texto);
+            real = GetDirMyDocs(text);
             break;
         case AppMain:
             real = TStringNomFitx::Ret_Path_AppMain();
@@ -73,25 +73,24 @@ DString TConfig::GetMacroRealDir(int i) const {
     return n && real[n - 1] == '/' ? real.SubString(0, n - 1) : DString(real);
 }
 
-bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
+bool TConfig::Decodifica_MacrosVarnoGPS(TStringNomFitx& name) const {
     for (int i = 0; i < std::ssize(kMacros); ++i) {
-        if (!nombre.View().starts_with(kMacros[i])) continue;
+        if (!name.View().starts_with(kMacros[i])) continue;
         const DString real = GetMacroRealDir(i);
         if (!real.strlen()) return false;
-        nombre.Sustituye(kMacros[i], real);
-        nombre.Arregla_dir_carac();
+        name.Sustituye(kMacros[i], real);
+        name.Arregla_dir_carac();
         return true;
     }
     return false;
 }
 
-bool TConfig::Codifica_MacrosVarnoGPS(TStringNomFitx& nombre) const {
+bool TConfig::Codifica_MacrosVarnoGPS(TStringNomFitx& name) const {
     for (int i = 0; i < std::ssize(kMacros); ++i) {
         const DString real = GetMacroRealDir(i);
         const int n = real.strlen();
-        if (!n || !nombre.View().starts_with(real.View()) || (nombre.strlen() > n && nombre[n] != '/'))
-            continue;
-        nombre.Texto() = DString(kMacros[i]) << nombre.SubString(n);
+        if (!n || !name.View().starts_with(real.View()) || (name.strlen() > n && name[n] != '/')) continue;
+        name.Texto() = DString(kMacros[i]) << name.SubString(n);
         return true;
     }
     return false;

@@ -8,59 +8,59 @@
 
 static constexpr int kPlaceWithoutProfiles = 6;
 
-void ProfileConfig::Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& modo,
+void ProfileConfig::Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& mode,
                          const TintConfigRtngMode& vehicle) {
     uses_ = &UseProfiles;
     vehicle_ = &vehicle;
-    const auto compute = [this, &modo] {
-        places_[0] = Place(modo, Vehicle(modo), false);
-        places_[1] = Place(modo, 0, true);
+    const auto compute = [this, &mode] {
+        places_[0] = Place(mode, Vehicle(mode), false);
+        places_[1] = Place(mode, 0, true);
     };
     // The vehicle is read at a place of its own, so that comes first.
     store.Listen(UseProfiles, compute);
-    store.Listen(modo, compute);
+    store.Listen(mode, compute);
     store.Listen(vehicle, compute);
 }
 
-int ProfileConfig::Place(int modo, int vehicle, bool same) const {
+int ProfileConfig::Place(int mode, int vehicle, bool same) const {
     if (!uses_->GetValor()) return kPlaceWithoutProfiles;
-    return std::clamp(modo, 0, 1) * 4 + (same ? 0 : std::clamp(vehicle, 0, 3));
+    return std::clamp(mode, 0, 1) * 4 + (same ? 0 : std::clamp(vehicle, 0, 3));
 }
 
-int ProfileConfig::Vehicle(int modo) const { return vehicle_->GetValor(modo, 0); }
+int ProfileConfig::Vehicle(int mode) const { return vehicle_->GetValor(mode, 0); }
 
 // The values of a line. Eight separators or more tell each one's place; else empty ones don't count, and the
 // first one stands for those that are missing.
-static std::vector<std::string_view> Split(std::string_view linea, char separator) {
+static std::vector<std::string_view> Split(std::string_view line, char separator) {
     std::vector<std::string_view> v;
-    const bool complete = std::ranges::count(linea, separator) >= ProfileConfig::kNum;
-    while (!linea.empty() && v.size() < ProfileConfig::kNum) {
-        const size_t fin = std::min(linea.find(separator), linea.size());
-        if (fin || complete) v.push_back(linea.substr(0, fin));
-        linea.remove_prefix(std::min(fin + 1, linea.size()));
+    const bool complete = std::ranges::count(line, separator) >= ProfileConfig::kNum;
+    while (!line.empty() && v.size() < ProfileConfig::kNum) {
+        const size_t end = std::min(line.find(separator), line.size());
+        if (end || complete) v.push_back(line.substr(0, end));
+        line.remove_prefix(std::min(end + 1, line.size()));
     }
     v.resize(ProfileConfig::kNum, v.empty() ? "" : v.front());
     return v;
 }
 
 template <class T>
-TnumConfigRtng<T>::TnumConfigRtng(ProfileConfig& profile, const char* sec, const char* clave,
-                                  TConfiguracion& store, const char* defecto, bool same)
-    : TvarConfig(true, sec, clave, store), profile_(profile), same_(same), default_(defecto) {
-    Split(defecto);
+TnumConfigRtng<T>::TnumConfigRtng(ProfileConfig& profile, const char* sec, const char* key,
+                                  TConfiguracion& store, const char* fallback, bool same)
+    : TvarConfig(true, sec, key, store), profile_(profile), same_(same), default_(fallback) {
+    Split(fallback);
 }
 
 template <class T>
-static T Numero(const char* texto) {
+static T Numero(const char* text) {
     if constexpr (std::is_integral_v<T>)
-        return static_cast<T>(strtol(texto, nullptr, 10));
+        return static_cast<T>(strtol(text, nullptr, 10));
     else
-        return static_cast<T>(Datof(texto));
+        return static_cast<T>(Datof(text));
 }
 
 template <class T>
-void TnumConfigRtng<T>::Split(const char* linea) {
-    const auto values = ::Split(linea, ',');
+void TnumConfigRtng<T>::Split(const char* line) {
+    const auto values = ::Split(line, ',');
     for (size_t i = 0; i < values.size(); ++i) values_[i] = Numero<T>(std::string(values[i]).c_str());
 }
 
@@ -73,18 +73,18 @@ DString TnumConfigRtng<T>::Line() const {
 }
 
 template <class T>
-void TnumConfigRtng<T>::SetValorStr(const char* texto, bool write) {
+void TnumConfigRtng<T>::SetValorStr(const char* text, bool write) {
     if (write)
-        Change(Numero<T>(texto));
+        Change(Numero<T>(text));
     else
-        Split(texto);
+        Split(text);
 }
 
 template <class T>
-void TnumConfigRtng<T>::GetValorStr(DString& texto) {
-    texto = "";
-    texto.SetPrecision_Floats(7);
-    texto << GetValor();
+void TnumConfigRtng<T>::GetValorStr(DString& text) {
+    text = "";
+    text.SetPrecision_Floats(7);
+    text << GetValor();
 }
 
 template <class T>
@@ -97,26 +97,26 @@ void TnumConfigRtng<T>::ResetValor() {
 }
 
 template <class T>
-void TnumConfigRtng<T>::Change(T valor) {
+void TnumConfigRtng<T>::Change(T value) {
     const ChangeScope change(*this);
     const int place = profile_.Place(same_);
     const T before = Value(place);
-    if (!(before < valor) && !(valor < before)) return;
-    values_[place] = valor;
+    if (!(before < value) && !(value < before)) return;
+    values_[place] = value;
     Write(Line());
 }
 
 template class TnumConfigRtng<int>;
 template class TnumConfigRtng<float>;
 
-TstringConfigRtng::TstringConfigRtng(ProfileConfig& profile, const char* sec, const char* clave,
-                                     TConfiguracion& store, const char* defecto, bool same)
-    : TvarConfig(true, sec, clave, store), profile_(profile), same_(same), default_(defecto) {
-    Split(defecto);
+TstringConfigRtng::TstringConfigRtng(ProfileConfig& profile, const char* sec, const char* key,
+                                     TConfiguracion& store, const char* fallback, bool same)
+    : TvarConfig(true, sec, key, store), profile_(profile), same_(same), default_(fallback) {
+    Split(fallback);
 }
 
-void TstringConfigRtng::Split(const char* linea) {
-    const auto values = ::Split(linea, '|');
+void TstringConfigRtng::Split(const char* line) {
+    const auto values = ::Split(line, '|');
     for (size_t i = 0; i < values.size(); ++i)
         values_[i].Set(values[i].data(), static_cast<int>(values[i].size()));
 }
@@ -132,14 +132,14 @@ DString TstringConfigRtng::d_str() const {
     return DString(c_str());
 }
 
-void TstringConfigRtng::SetValorStr(const char* texto, bool write) {
+void TstringConfigRtng::SetValorStr(const char* text, bool write) {
     const ChangeScope change(*this);
-    if (!write) return Split(texto);
-    DString nuevo(texto);
-    nuevo.Sustituye('|', '/');
-    DString& valor = Value(profile_.Place(same_));
-    if (valor == nuevo) return;
-    valor = nuevo;
+    if (!write) return Split(text);
+    DString fresh(text);
+    fresh.Sustituye('|', '/');
+    DString& value = Value(profile_.Place(same_));
+    if (value == fresh) return;
+    value = fresh;
     Write(Line());
 }
 
@@ -151,6 +151,6 @@ void TstringConfigRtng::ResetValor() {
     if (Line() != before) Write(default_);
 }
 
-void SetBitConfig(TintConfigRtng& v, int bit, int valor) {
-    v = valor ? v.GetValor() | bit : v.GetValor() & ~bit;
+void SetBitConfig(TintConfigRtng& v, int bit, int value) {
+    v = value ? v.GetValor() | bit : v.GetValor() & ~bit;
 }

@@ -21,12 +21,12 @@ public:
     static constexpr int kNum = 8;
 
     // The settings that choose it; it follows their changes.
-    void Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& modo,
+    void Join(TConfiguracion& store, const TintConfig& UseProfiles, const TintConfig& mode,
               const TintConfigRtngMode& vehicle);
 
     int Place(bool same) const { return places_[same].load(std::memory_order_relaxed); }
-    int Place(int modo, int vehicle, bool same) const;
-    int Vehicle(int modo) const;
+    int Place(int mode, int vehicle, bool same) const;
+    int Vehicle(int mode) const;
 
 private:
     const TintConfig* uses_ = nullptr;
@@ -38,18 +38,18 @@ template <class T>
 class TnumConfigRtng : public TvarConfig {
 public:
     T GetValor() const { return Value(profile_.Place(same_)); }
-    T GetValor(int modo) const { return GetValor(modo, profile_.Vehicle(modo)); }
-    T GetValor(int modo, int vehicle) const { return Value(profile_.Place(modo, vehicle, same_)); }
+    T GetValor(int mode) const { return GetValor(mode, profile_.Vehicle(mode)); }
+    T GetValor(int mode, int vehicle) const { return Value(profile_.Place(mode, vehicle, same_)); }
     operator T() const { return GetValor(); }
 
-    void SetValorStr(const char* texto, bool write) override;  // true: one value, for the profile in use
-    void GetValorStr(DString& texto) override;                 // that one
+    void SetValorStr(const char* text, bool write) override;  // true: one value, for the profile in use
+    void GetValorStr(DString& text) override;                 // that one
     void ResetValor() override;
 
 protected:
-    TnumConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
-                   const char* defecto, bool same);
-    void Change(T valor);
+    TnumConfigRtng(ProfileConfig& profile, const char* sec, const char* key, TConfiguracion& store,
+                   const char* fallback, bool same);
+    void Change(T value);
 
 private:
     using Values = std::array<std::atomic<T>, ProfileConfig::kNum>;
@@ -58,7 +58,7 @@ private:
         if (IsUnread()) ReadVal2();
         return values_[place].load(std::memory_order_relaxed);
     }
-    void Split(const char* linea);
+    void Split(const char* line);
     DString Line() const;
 
     const ProfileConfig& profile_;
@@ -69,51 +69,51 @@ private:
 
 class TintConfigRtng : public TnumConfigRtng<int> {
 public:
-    TintConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
-                   const char* defecto, bool same = false)
-        : TnumConfigRtng(profile, sec, clave, store, defecto, same) {}
-    TintConfigRtng& operator=(int valor) { return Change(valor), *this; }
+    TintConfigRtng(ProfileConfig& profile, const char* sec, const char* key, TConfiguracion& store,
+                   const char* fallback, bool same = false)
+        : TnumConfigRtng(profile, sec, key, store, fallback, same) {}
+    TintConfigRtng& operator=(int value) { return Change(value), *this; }
 };
 
 class TfloatConfigRtng : public TnumConfigRtng<float> {
 public:
-    TfloatConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
-                     const char* defecto, bool same = false)
-        : TnumConfigRtng(profile, sec, clave, store, defecto, same) {}
-    TfloatConfigRtng& operator=(float valor) { return Change(valor), *this; }
+    TfloatConfigRtng(ProfileConfig& profile, const char* sec, const char* key, TConfiguracion& store,
+                     const char* fallback, bool same = false)
+        : TnumConfigRtng(profile, sec, key, store, fallback, same) {}
+    TfloatConfigRtng& operator=(float value) { return Change(value), *this; }
 };
 
 // The vehicle of each mode; part of the choice itself.
 class TintConfigRtngMode : public TintConfigRtng {
 public:
-    TintConfigRtngMode(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
-                       const char* defecto)
-        : TintConfigRtng(profile, sec, clave, store, defecto, true) {}
-    TintConfigRtngMode& operator=(int valor) { return Change(valor), *this; }
+    TintConfigRtngMode(ProfileConfig& profile, const char* sec, const char* key, TConfiguracion& store,
+                       const char* fallback)
+        : TintConfigRtng(profile, sec, key, store, fallback, true) {}
+    TintConfigRtngMode& operator=(int value) { return Change(value), *this; }
 };
 
 // A "|" in a text is stored as "/".
 class TstringConfigRtng : public TvarConfig {
 public:
-    TstringConfigRtng(ProfileConfig& profile, const char* sec, const char* clave, TConfiguracion& store,
-                      const char* defecto, bool same = false);
+    TstringConfigRtng(ProfileConfig& profile, const char* sec, const char* key, TConfiguracion& store,
+                      const char* fallback, bool same = false);
 
     // Valid until the next change; other threads take `d_str()`.
-    void GetValor(DString*& texto) { texto = &Value(profile_.Place(same_)); }
-    void GetValor(DString*& texto, int modo) { GetValor(texto, modo, profile_.Vehicle(modo)); }
-    void GetValor(DString*& texto, int modo, int vehicle) {
-        texto = &Value(profile_.Place(modo, vehicle, same_));
+    void GetValor(DString*& text) { text = &Value(profile_.Place(same_)); }
+    void GetValor(DString*& text, int mode) { GetValor(text, mode, profile_.Vehicle(mode)); }
+    void GetValor(DString*& text, int mode, int vehicle) {
+        text = &Value(profile_.Place(mode, vehicle, same_));
     }
     const char* c_str() const { return Value(profile_.Place(same_)).c_str(); }
     operator const char*() const { return c_str(); }
     DString d_str() const;
 
-    TstringConfigRtng& operator=(const char* texto) { return SetValorStr(texto, true), *this; }
-    TstringConfigRtng& operator=(const DString& texto) { return *this = texto.c_str(); }
-    TstringConfigRtng& operator=(const TstringConfig& texto) { return *this = texto.d_str(); }
+    TstringConfigRtng& operator=(const char* text) { return SetValorStr(text, true), *this; }
+    TstringConfigRtng& operator=(const DString& text) { return *this = text.c_str(); }
+    TstringConfigRtng& operator=(const TstringConfig& text) { return *this = text.d_str(); }
 
-    void SetValorStr(const char* texto, bool write) override;
-    void GetValorStr(DString& texto) override { texto = d_str(); }
+    void SetValorStr(const char* text, bool write) override;
+    void GetValorStr(DString& text) override { text = d_str(); }
     void ResetValor() override;
 
 private:
@@ -121,7 +121,7 @@ private:
         if (IsUnread()) ReadVal2();
         return values_[place];
     }
-    void Split(const char* linea);
+    void Split(const char* line);
     DString Line() const;
 
     const ProfileConfig& profile_;
@@ -131,4 +131,4 @@ private:
 };
 
 // Sets or clears one bit, given by its value (16), for the profile in use.
-void SetBitConfig(TintConfigRtng& v, int bit, int valor);
+void SetBitConfig(TintConfigRtng& v, int bit, int value);

@@ -10,25 +10,24 @@
 
 static DString provisional;  // the folder that stands for one that can't be written
 
-static bool IsUsable(const DString& carpeta) {
-    return TFitxUtils::Verifica_Existencia_Carpeta(carpeta, true) &&
-           access(carpeta.c_str(), W_OK | X_OK) == 0;
+static bool IsUsable(const DString& folder) {
+    return TFitxUtils::Verifica_Existencia_Carpeta(folder, true) && access(folder.c_str(), W_OK | X_OK) == 0;
 }
 
-static void Ensure(DString& carpeta, const char* nombre) {
-    if (IsUsable(carpeta)) return;
+static void Ensure(DString& folder, const char* name) {
+    if (IsUsable(folder)) return;
     if (!provisional.strlen()) {
         std::error_code failure;
-        std::string patron = std::filesystem::temp_directory_path(failure).string() + "/VarnoGPS-XXXXXX";
-        if (mkdtemp(patron.data())) provisional = patron.c_str();
+        std::string pattern = std::filesystem::temp_directory_path(failure).string() + "/VarnoGPS-XXXXXX";
+        if (mkdtemp(pattern.data())) provisional = pattern.c_str();
     }
-    carpeta = provisional;
-    carpeta << "/" << nombre;
-    IsUsable(carpeta);
+    folder = provisional;
+    folder << "/" << name;
+    IsUsable(folder);
 }
 
-bool Apple_Init_Paths(const char* nombre, DString& error) {
-    SystemFolders c = GetSystemFolders(nombre);
+bool Apple_Init_Paths(const char* name, DString& error) {
+    SystemFolders c = GetSystemFolders(name);
     const DString wanted = c.appdata;
     Ensure(c.appdata, "data");
     Ensure(c.cache, "cache");

@@ -5,9 +5,9 @@
 #include "settings/SettingsKey.h"
 
 TcoordConfig& TcoordConfig::operator=(const TPuntoCoord& p) {
-    DString texto;
-    p.Graba_Str(texto, ",", PROY_LatLon);
-    TstringConfig::operator=(texto);
+    DString text;
+    p.Graba_Str(text, ",", PROY_LatLon);
+    TstringConfig::operator=(text);
     return *this;
 }
 
@@ -18,15 +18,15 @@ TcoordConfig::operator TPuntoCoord() {
     return p;
 }
 
-TVecStringConfig::TVecStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                                   const char* defecto, int capacity)
-    : TstringConfig(linked, sec, clave, store, defecto), list_(capacity) {}
+TVecStringConfig::TVecStringConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                                   const char* fallback, int capacity)
+    : TstringConfig(linked, sec, key, store, fallback), list_(capacity) {}
 
 void TVecStringConfig::ActuVect() const {
     const ChangeScope change(*this);
-    const char* texto = cc_str();
-    if (read_ == texto) return;
-    read_ = texto;
+    const char* text = cc_str();
+    if (read_ == text) return;
+    read_ = text;
     list_.Vacia();
     read_.Separa_En_Palabras(",", list_);
 }
@@ -41,16 +41,17 @@ const char* TVecStringConfig::operator[](int i) const {
     return list_[i].c_str();
 }
 
-TModoOrdenarElems::TModoOrdenarElems(const char* sec, const char* campo, const char* sentido,
-                                     const char* coords, const char* kind, TConfiguracion& store, int defecto)
-    : Campo(true, sec, campo, store, defecto),
-      Direction(true, sec, sentido, store, 1),
+TModoOrdenarElems::TModoOrdenarElems(const char* sec, const char* field, const char* direction,
+                                     const char* coords, const char* kind, TConfiguracion& store,
+                                     int fallback)
+    : Campo(true, sec, field, store, fallback),
+      Direction(true, sec, direction, store, 1),
       Coords(true, sec, coords, store),
       KindPos(true, sec, kind, store, -1) {}
 
-void TModoOrdenarElems::Set(int campo, int sentido, TPuntoCoord* coords, int kind) {
-    Campo = campo;
-    Direction = sentido;
+void TModoOrdenarElems::Set(int field, int direction, TPuntoCoord* coords, int kind) {
+    Campo = field;
+    Direction = direction;
     if (coords) Coords = *coords;
     KindPos = kind;
 }
@@ -61,16 +62,16 @@ static TCryptZKV SecretCipher() {
     return cipher;
 }
 
-void TCryptStringConfig::SetValorStr(const char* texto, bool write) {
+void TCryptStringConfig::SetValorStr(const char* text, bool write) {
     const ChangeScope change(*this);
     if (write) ReadVal2();
-    if (Value == texto && (!*texto || TCryptZKV::LooksEncrypted(Value))) return;
+    if (Value == text && (!*text || TCryptZKV::LooksEncrypted(Value))) return;
     DString encrypted;
     if (!write) {
-        encrypted = texto;
-    } else if (*texto) {
+        encrypted = text;
+    } else if (*text) {
         DString plain(kStoredSecretMark.data(), kStoredSecretMark.size());
-        if (!SecretCipher().Encripta(plain << texto, encrypted)) return;
+        if (!SecretCipher().Encripta(plain << text, encrypted)) return;
     }
     plain_ = "";
     Value = encrypted;
@@ -104,16 +105,16 @@ void TCryptStringConfig::EncryptPlain() {
 
 // "SIZE,WEIGHT,ITALIC,UNDERLINE,FACE"
 void TFontConfig::Lee() const {
-    const char* texto = cc_str();
-    if (read_ == texto && read_.strlen()) return;
-    read_ = texto;
+    const char* text = cc_str();
+    if (read_ == text && read_.strlen()) return;
+    read_ = text;
     source_.Create("Arial", -13, 1, false);
-    const TPalabrasStr campos(std::as_const(read_), ",", 5, true);
-    if (campos.Numero < 5) return;
-    source_.Create(campos[4], atoi(campos[0]), 1, false);
-    source_.lfWeight = atoi(campos[1]);
-    source_.lfItalic = atoi(campos[2]) != 0;
-    source_.lfUnderline = atoi(campos[3]) != 0;
+    const TPalabrasStr fields(std::as_const(read_), ",", 5, true);
+    if (fields.Numero < 5) return;
+    source_.Create(fields[4], atoi(fields[0]), 1, false);
+    source_.lfWeight = atoi(fields[1]);
+    source_.lfItalic = atoi(fields[2]) != 0;
+    source_.lfUnderline = atoi(fields[3]) != 0;
 }
 
 TFontIG TFontConfig::f() const {
@@ -128,19 +129,19 @@ TFontIG& TFontConfig::f2() {
     return source_;
 }
 
-TFontConfig& TFontConfig::operator=(const TFontIG& fuente) {
+TFontConfig& TFontConfig::operator=(const TFontIG& source) {
     const ChangeScope change(*this);
-    DString texto;
-    texto << fuente.lfHeight << ',' << fuente.lfWeight << ',' << int(fuente.lfItalic) << ','
-          << int(fuente.lfUnderline) << ',' << fuente.GetName();
-    source_ = fuente;
-    TstringConfig::operator=(texto);
+    DString text;
+    text << source.lfHeight << ',' << source.lfWeight << ',' << int(source.lfItalic) << ','
+         << int(source.lfUnderline) << ',' << source.GetName();
+    source_ = source;
+    TstringConfig::operator=(text);
     read_ = cc_str();
     return *this;
 }
 
-void TFontConfig::SetFontSize(int alto) {
-    TFontIG fuente = f();
-    fuente.lfHeight = alto;
-    *this = fuente;
+void TFontConfig::SetFontSize(int height) {
+    TFontIG source = f();
+    source.lfHeight = height;
+    *this = source;
 }

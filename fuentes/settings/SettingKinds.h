@@ -10,15 +10,15 @@ class TcoordConfig : public TstringConfig {
 public:
     using TstringConfig::TstringConfig;
     TcoordConfig& operator=(const TPuntoCoord& p);
-    TcoordConfig& operator=(const TcoordConfig& otro) { return TstringConfig::operator=(otro), *this; }
+    TcoordConfig& operator=(const TcoordConfig& other) { return TstringConfig::operator=(other), *this; }
     operator TPuntoCoord();  // empty when the text is no place
 };
 
 // Texts joined by ",".
 class TVecStringConfig : public TstringConfig {
 public:
-    TVecStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                     const char* defecto = "", int capacity = 0);
+    TVecStringConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                     const char* fallback = "", int capacity = 0);
     using TstringConfig::operator=;
 
     int Numero() const;
@@ -41,9 +41,9 @@ struct TModoOrdenarElems {
     TcoordConfig Coords;   // where distances are measured from
     TintConfig KindPos;    // what that place is
 
-    TModoOrdenarElems(const char* sec, const char* campo, const char* sentido, const char* coords,
-                      const char* kind, TConfiguracion& store, int defecto);
-    void Set(int campo, int sentido, TPuntoCoord* coords, int kind);
+    TModoOrdenarElems(const char* sec, const char* field, const char* direction, const char* coords,
+                      const char* kind, TConfiguracion& store, int fallback);
+    void Set(int field, int direction, TPuntoCoord* coords, int kind);
 };
 
 // A password or the secret half of a token. Whoever reads it gets the clear text; the file holds it
@@ -53,13 +53,13 @@ struct TModoOrdenarElems {
 // `acceptsPlain`: a text in the file that isn't enciphered is the password itself, until the next start.
 class TCryptStringConfig : public TstringConfig {
 public:
-    TCryptStringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                       const char* defecto = "", bool acceptsPlain = false)
-        : TstringConfig(linked, sec, clave, store, defecto), acceptsPlain_(acceptsPlain) {}
+    TCryptStringConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                       const char* fallback = "", bool acceptsPlain = false)
+        : TstringConfig(linked, sec, key, store, fallback), acceptsPlain_(acceptsPlain) {}
     using TstringConfig::operator=;
 
-    void SetValorStr(const char* texto, bool write) override;
-    void GetValorStr(DString& texto) override { texto = d_str(); }
+    void SetValorStr(const char* text, bool write) override;
+    void GetValorStr(DString& text) override { text = d_str(); }
     const char* cc_str() const override;
     void DecryptVal() const;
     void EncryptPlain();  // replaces a clear text in the file
@@ -73,13 +73,13 @@ private:
 class TFontConfig : public TstringConfig {
 public:
     using TstringConfig::TstringConfig;
-    TFontConfig& operator=(const TFontIG& fuente);
+    TFontConfig& operator=(const TFontIG& source);
 
     TFontIG f() const;
     // The setting's own record, which an editor may change and then assign. Main thread only.
     TFontIG& f2();
     int GetFontSize() const { return f().lfHeight; }  // pixels, negative
-    void SetFontSize(int alto);
+    void SetFontSize(int height);
 
 private:
     void Lee() const;

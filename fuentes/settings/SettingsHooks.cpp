@@ -16,9 +16,9 @@
 #include "settings/TConfig.h"
 
 // The setting that holds the unit of a magnitude; null: it has none.
-static TintConfig* Unit(TEnumTipoMagnitudes magnitud) {
+static TintConfig* Unit(TEnumTipoMagnitudes quantity) {
     auto& u = Config->Units;
-    switch (magnitud) {
+    switch (quantity) {
         case MAG_Distance:
             return &u.Unidad_Distancia;
         case MAG_Radio:
@@ -60,14 +60,14 @@ void JoinSettings(TConfig& config) {
         const int chosen = u ? u->GetValor() : -1;
         return chosen < 0 ? UsualUnit(m) : chosen;
     };
-    Unidades.SaveChosen = [](TEnumTipoMagnitudes m, TEnumUnidades unidad) {
-        if (TintConfig* u = Unit(m)) *u = unidad;
+    Unidades.SaveChosen = [](TEnumTipoMagnitudes m, TEnumUnidades unit) {
+        if (TintConfig* u = Unit(m)) *u = unit;
     };
     TIdiomaDef::LanguageFunction = [] { return Config->General.num_idioma.GetValor(); };
     TIdiomaDef::FuncCodepage = [] { return TConfig::kTextsCodepage; };
     GeoHooks.Recent_Datums = &config.Files.Recent_Datums;
-    GeoHooks.Guarda = [&config](const char* clave, int valor) {
-        config.SetValorStr("Coordenadas", clave, std::to_string(valor).c_str());
+    GeoHooks.Guarda = [&config](const char* key, int value) {
+        config.SetValorStr("Coordenadas", key, std::to_string(value).c_str());
     };
 
     InstallNetHooks();
@@ -96,14 +96,14 @@ void JoinSettings(TConfig& config) {
         return TStringNomFitx(config.Directorios.dir_fonts_extended.d_str());
     };
     TextEngineSettings.Temporal = [&config] { return TStringNomFitx(config.Directorios.Temporal.d_str()); };
-    const auto& iconos = config.Directorios.IconosBalizas_Combo_2;
-    SymbolSettings.IconosBalizas_Combo_2 = [&iconos] { return iconos.d_str(); };
-    config.Listen(iconos, [] { SymbolSettings.changes++; });
+    const auto& icons = config.Directorios.IconosBalizas_Combo_2;
+    SymbolSettings.IconosBalizas_Combo_2 = [&icons] { return icons.d_str(); };
+    config.Listen(icons, [] { SymbolSettings.changes++; });
     SymbolSettings.DecodeMacros = [&config](TStringNomFitx& n) { config.Decodifica_MacrosVarnoGPS(n); };
     DrawingHooks.Usar_Texturas_24 = [&config] { return config._3D.Usar_Texturas_24.GetValor(); };
 
-    const auto follow = [&config](auto& valor, auto& setting) {
-        config.Listen(setting, [&] { valor = setting.GetValor(); });
+    const auto follow = [&config](auto& value, auto& setting) {
+        config.Listen(setting, [&] { value = setting.GetValor(); });
     };
     auto& coords = config.Coordenadas;
     follow(GeoHooks.Datum, coords.Datum);
@@ -173,8 +173,8 @@ bool TRegistroUsuario::GetDatosLogin(DString& login, DString& machine) {
     return login.strlen() > 0;
 }
 
-void TRegistroUsuario::GetDatosPrograma(DString& imagen, unsigned& color, DString& dir) {
-    imagen = "title.png";
+void TRegistroUsuario::GetDatosPrograma(DString& picture, unsigned& color, DString& dir) {
+    picture = "title.png";
     color = TColoresIG::Black.color;
     dir = TStringNomFitx::Ret_Path_Exe();
 }

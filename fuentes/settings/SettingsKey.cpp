@@ -21,9 +21,9 @@ static std::string DrawKey() {
     return key;
 }
 
-static std::string Lee(const std::string& fichero) {
+static std::string Lee(const std::string& file) {
     std::string key(kLength, 0);
-    FILE* f = std::fopen(fichero.c_str(), "rb");
+    FILE* f = std::fopen(file.c_str(), "rb");
     if (!f) return {};
     key.resize(std::fread(key.data(), 1, kLength, f));
     std::fclose(f);
@@ -32,21 +32,21 @@ static std::string Lee(const std::string& fichero) {
 
 // The key that stands in the file from now on. It gets its name when it is whole, and nobody else may read it
 // at any moment; another instance may do the same right now.
-static std::string Crea(const std::string& fichero) {
+static std::string Crea(const std::string& file) {
     std::error_code failure;
-    fs::remove(fichero, failure);  // a short one, left by a full disk
+    fs::remove(file, failure);  // a short one, left by a full disk
     const std::string key = DrawKey();
-    const std::string partial = fichero + "." + DrawKey();
+    const std::string partial = file + "." + DrawKey();
     FILE* f = std::fopen(partial.c_str(), "wbx");
     if (!f) return key;
     fs::permissions(partial, fs::perms::owner_read | fs::perms::owner_write, failure);
     const bool written = !failure && std::fwrite(key.data(), 1, kLength, f) == kLength;
     if (std::fclose(f) == 0 && written) {
-        fs::create_hard_link(partial, fichero, failure);  // where there is one already, that one counts
-        if (failure && !fs::exists(fichero)) fs::rename(partial, fichero, failure);  // cards know no links
+        fs::create_hard_link(partial, file, failure);  // where there is one already, that one counts
+        if (failure && !fs::exists(file)) fs::rename(partial, file, failure);  // cards know no links
     }
     fs::remove(partial, failure);
-    const std::string saved = Lee(fichero);
+    const std::string saved = Lee(file);
     return saved.size() == kLength ? saved : key;
 }
 
@@ -54,9 +54,9 @@ const std::string& SettingsKey() {
     static std::mutex lock;
     static std::map<std::string, std::string> keys;  // by file, for programs that change the folder
     const std::lock_guard close(lock);
-    TStringNomFitx fichero("gps.key");
-    fichero.Set_Path_AppData();
-    std::string& key = keys[fichero.c_str()];
-    if (key.empty() && (key = Lee(fichero.c_str())).size() < kLength) key = Crea(fichero.c_str());
+    TStringNomFitx file("gps.key");
+    file.Set_Path_AppData();
+    std::string& key = keys[file.c_str()];
+    if (key.empty() && (key = Lee(file.c_str())).size() < kLength) key = Crea(file.c_str());
     return key;
 }

@@ -32,10 +32,10 @@ void TConfig::Init() {
     MayContinueTrack = true;
     if (Play.Virtual_Partner_Mode == 2) Play.Virtual_Partner_Mode = 0;
     puertos.Lee();
-    for (TCryptStringConfig* clave :
+    for (TCryptStringConfig* key :
          {&Com.Conn_iPhone_Password, &Internet.Proxy_Password, &GPRS.GPRS_User_Password,
           &GPRS.Password_Private_Channel, &General.DropBoxToken, &General.MyDruvelToken})
-        clave->EncryptPlain();
+        key->EncryptPlain();
     EncipherHostSecrets();
     Flush();
     initialised_ = true;
@@ -62,20 +62,20 @@ const char* TConfig::ServidorWeb() { return HostValue(HOST_Web); }
 
 TConfigRecent& TConfig::GetConfigRecent(const DString& letter) {
     if (letter == "Favorites_Files") return Files.Favorites_Files;  // it has no letter
-    for (TConfigRecent* lista :
+    for (TConfigRecent* list :
          {&Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts, &Files.Recent_Rtes,
           &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles})
-        if (lista->Letter == letter[0]) return *lista;
+        if (list->Letter == letter[0]) return *list;
     return Files.Recent;
 }
 
 void TConfig::ClearRecents() {
-    for (TConfigRecent* lista :
+    for (TConfigRecent* list :
          {&Files.Recent_Cities, &Files.Recent, &Files.Recent_Datums, &Files.Recent_Symbols,
           &Files.Recent_Url_Maps, &Files.Recent_Maps, &Files.Recent_Tracks, &Files.Recent_Wpts,
           &Files.Recent_Rtes, &Files.Recent_Dems, &Files.Recent_Fotos, &Files.Recent_Profiles,
           &Files.Favorites_Files})
-        lista->Clear();
+        list->Clear();
 }
 
 TColorIG TConfig::ColorFondoMapa() const {

@@ -86,21 +86,21 @@ public:
     const char* GetDirFotos(bool all = false) const { return FolderOf(Directorios.Fotos, all); }
     const char* GetDirPerfiles(bool all = false) const { return FolderOf(Directorios.Perfiles, all); }
     // Other folders; they also answer the text that they wrote.
-    const char* GetDirRadars(DString& carpeta, bool useSetting = true) const;  // false: where downloads go
-    const char* GetDirPOIs(DString& carpeta) const;
-    const char* GetDirMyDocs(DString& carpeta) const;
+    const char* GetDirRadars(DString& folder, bool useSetting = true) const;  // false: where downloads go
+    const char* GetDirPOIs(DString& folder) const;
+    const char* GetDirMyDocs(DString& folder) const;
 
     // Gives every folder setting a real folder and creates it; `restore`: the default ones again.
     void Crea_Carpetas(bool restore);
-    // For one setting that is "." or empty: a folder of that name below the program's data (tipo 0), the
+    // For one setting that is "." or empty: a folder of that name below the program's data (type 0), the
     // documents (2), the application data (3), or the name itself. "" when it can't be created.
-    void Crea_Carpeta_si_Punto(TstringConfig& carpeta, const char* nombre, int tipo);
-    void Set_Path_Docs_Apple(const char* raiz, const char*, const char* cache, const char* temp);
+    void Crea_Carpeta_si_Punto(TstringConfig& folder, const char* name, int type);
+    void Set_Path_Docs_Apple(const char* root, const char*, const char* cache, const char* temp);
 
     // Names that begin with a macro, "$(VarnoGPSMaps)/x.map", stay right when folders move. Both answer
     // whether they replaced something.
-    bool Decodifica_MacrosVarnoGPS(TStringNomFitx& nombre) const;
-    bool Codifica_MacrosVarnoGPS(TStringNomFitx& nombre) const;
+    bool Decodifica_MacrosVarnoGPS(TStringNomFitx& name) const;
+    bool Codifica_MacrosVarnoGPS(TStringNomFitx& name) const;
     DString GetMacroRealDir(int i) const;  // without a final "/"; "" for no macro
 
     // The list of a kind: "M" maps, "T" tracks, "W" waypoints, "R" routes, "D" elevations, "F" photos,
@@ -109,11 +109,11 @@ public:
     void ClearRecents();
 
     TColorIG ColorFondoMapa() const;  // black at night
-    bool IsValueEditable(const DString& sec, const DString& clave) const;
+    bool IsValueEditable(const DString& sec, const DString& key) const;
 
 private:
-    static const char* FolderOf(const TConfigDirs& lista, bool all);
-    void CreateFoldersOfList(TConfigDirs& lista, const char* nombre);
+    static const char* FolderOf(const TConfigDirs& list, bool all);
+    void CreateFoldersOfList(TConfigDirs& list, const char* name);
 
     bool joined_ = false;  // to what lower rooms ask for
     bool initialised_ = false;

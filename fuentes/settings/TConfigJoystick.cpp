@@ -22,13 +22,13 @@ void TConfigJoystick::ForEachSetting(F f) {
 void TConfigJoystick::Init() {
     if (read_) return;
     const DString sec = Section();
-    DString valor;
-    ForEachSetting([&](const char* clave, int& command) {
-        Config->GetValorStr(sec, clave, valor);
-        if (valor.strlen()) command = valor.atoi();
+    DString value;
+    ForEachSetting([&](const char* key, int& command) {
+        Config->GetValorStr(sec, key, value);
+        if (value.strlen()) command = value.atoi();
     });
-    Config->GetValorStr(sec, "Activated", valor);
-    if (valor.strlen()) enabled_ = valor.atoi() != 0;
+    Config->GetValorStr(sec, "Activated", value);
+    if (value.strlen()) enabled_ = value.atoi() != 0;
     read_ = true;
 }
 
@@ -36,8 +36,8 @@ void TConfigJoystick::ReInit() { *this = TConfigJoystick(section_); }
 
 void TConfigJoystick::Graba() {
     const DString sec = Section();
-    ForEachSetting([&](const char* clave, int command) {
-        Config->SetValorStr(sec, clave, std::to_string(command).c_str());
+    ForEachSetting([&](const char* key, int command) {
+        Config->SetValorStr(sec, key, std::to_string(command).c_str());
     });
     Config->SetValorStr(sec, "Activated", enabled_ ? "1" : "0");
 }
@@ -46,16 +46,16 @@ void TConfigJoystick::GetListaComandas(VectorS<DString>& texts) {
     const auto& t = PtrIdiomaDef->Section3D;
     texts.Vacia();
     // "None", "Turn", "Accelerate", "Brake", "Tilt"
-    for (const char* texto : {PtrIdiomaDef->DudazUZI[163], t[2], t[42], t[43], t[3]}) texts.Anyade(texto);
+    for (const char* text : {PtrIdiomaDef->DudazUZI[163], t[2], t[42], t[43], t[3]}) texts.Anyade(text);
 }
 
 void TConfigJoystick::GetListaComandasBots(VectorS<DString>& texts) {
     const auto& t = PtrIdiomaDef->Section3D;
     texts.Vacia();
-    for (const char* texto :
+    for (const char* text :
          // "None", "New waypoint", "Centre the view", "Change the view", "Brake", "Lower", "Higher"
          {PtrIdiomaDef->DudazUZI[163], PtrIdiomaDef->Balizas[4], t[44], t[45], t[43], t[46], t[47]})
-        texts.Anyade(texto);
+        texts.Anyade(text);
 }
 
 int TConfigJoystick::Busca(TComandasJoystick command) const {
@@ -63,25 +63,25 @@ int TConfigJoystick::Busca(TComandasJoystick command) const {
     return i == Axes.end() ? -1 : static_cast<int>(i - Axes.begin());
 }
 
-double TConfigJoystick::Get(TComandasJoystick command, const double* posiciones, int n) const {
+double TConfigJoystick::Get(TComandasJoystick command, const double* positions, int n) const {
     const int axis = Busca(command);
-    return axis >= 0 && axis < n ? posiciones[axis] : 0;
+    return axis >= 0 && axis < n ? positions[axis] : 0;
 }
 
-void TConfigJoystick::TransfData(const double* posiciones, int n, double escala, TDataJoystick& datos) const {
+void TConfigJoystick::TransfData(const double* positions, int n, double scale, TDataJoystick& data) const {
     static constexpr TComandasJoystick kCommands[] = {CJ_MoveX, CJ_MoveY, CJ_Turn,
                                                       CJ_Tilt,  CJ_Zoom,  CJ_MoveHeight};
-    for (size_t i = 0; i < datos.Axes.size(); ++i) datos.Axes[i] = Get(kCommands[i], posiciones, n) * escala;
+    for (size_t i = 0; i < data.Axes.size(); ++i) data.Axes[i] = Get(kCommands[i], positions, n) * scale;
 }
 
-void TConfigJoystick::TransfDataB(int now, int before, int numButtons, TDataJoystick& datos) const {
-    datos.ResetBots();
+void TConfigJoystick::TransfDataB(int now, int before, int numButtons, TDataJoystick& data) const {
+    data.ResetBots();
     for (int i = 0; i < std::min<int>(numButtons, PressedButtons.size()); ++i) {
         const int command = PressedButtons[i];
         if (command < 0 || command >= TDataJoystick::kNumButtonCommands) continue;
         const bool isDown = now >> i & 1, wasDown = before >> i & 1;
-        datos.Held[command] |= isDown;
-        datos.Pressed[command] |= isDown && !wasDown;
-        datos.Released[command] |= !isDown && wasDown;
+        data.Held[command] |= isDown;
+        data.Pressed[command] |= isDown && !wasDown;
+        data.Released[command] |= !isDown && wasDown;
     }
 }

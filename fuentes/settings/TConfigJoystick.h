@@ -61,11 +61,11 @@ public:
     bool ComandaActivada(TComandasJoystick command) const { return Busca(command) >= 0; }
     int Busca(TComandasJoystick command) const;  // the first axis (0 to 5) that has the command, -1
     // that axis's position, or 0
-    double Get(TComandasJoystick command, const double* posiciones, int n) const;
+    double Get(TComandasJoystick command, const double* positions, int n) const;
 
-    void TransfData(const double* posiciones, int n, double escala, TDataJoystick& datos) const;
+    void TransfData(const double* positions, int n, double scale, TDataJoystick& data) const;
     // One bit a button: now, and the last time.
-    void TransfDataB(int now, int before, int numButtons, TDataJoystick& datos) const;
+    void TransfDataB(int now, int before, int numButtons, TDataJoystick& data) const;
 
 private:
     DString Section() const;

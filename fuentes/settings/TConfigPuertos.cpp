@@ -22,54 +22,54 @@ const char* ShownProtocolName(const char* name) {
 }
 
 static VectorS<DString> Fields(TConfiguracion& store, int i) {
-    DString linea;
-    store.GetValorStr("Com", Key(i), linea);
-    VectorS<DString> campos;
-    linea.Separa_En_Palabras(",", campos);
-    return campos;
+    DString line;
+    store.GetValorStr("Com", Key(i), line);
+    VectorS<DString> fields;
+    line.Separa_En_Palabras(",", fields);
+    return fields;
 }
 
-static bool IsRecord(const VectorS<DString>& campos) { return campos.Numero() >= 8; }
+static bool IsRecord(const VectorS<DString>& fields) { return fields.Numero() >= 8; }
 
 bool TConfigPuerto::Lee(int i) {
-    const VectorS<DString> campos = Fields(*store, i);
-    if (!IsRecord(campos)) return false;
-    const int n = campos.Numero();
-    const bool chosen = !(campos[1] == kNoPortText);
-    puerto = firstPort = campos[1].atoi();
+    const VectorS<DString> fields = Fields(*store, i);
+    if (!IsRecord(fields)) return false;
+    const int n = fields.Numero();
+    const bool chosen = !(fields[1] == kNoPortText);
+    puerto = firstPort = fields[1].atoi();
     if (!chosen && i > 0) puerto = kNoPort;
-    protocol = campos[2].atoi();
-    velocidad = campos[3].atoi();
-    auxPort = campos[4].atoi();
-    auxPort2 = campos[5].atoi();
-    datum = campos[6].atoi();
-    altitudeOffset = campos[7].atof();
+    protocol = fields[2].atoi();
+    velocidad = fields[3].atoi();
+    auxPort = fields[4].atoi();
+    auxPort2 = fields[5].atoi();
+    datum = fields[6].atoi();
+    altitudeOffset = fields[7].atof();
     if (n >= 10) {
-        protocolName = campos[8];
-        ellipsoidAltitude = campos[9].atoi() != 0;
+        protocolName = fields[8];
+        ellipsoidAltitude = fields[9].atoi() != 0;
         protocol = 0;
     }
-    if (n >= 11) auxSpeed = campos[10].atoi();
+    if (n >= 11) auxSpeed = fields[10].atoi();
     return chosen;
 }
 
 void TConfigPuerto::Guarda(int i) {
-    DString linea("1,"), nombre(protocolName), altura;
-    nombre.Sustituye(',', ' ');
-    altura.Print_Float_NoZeros(altitudeOffset);
-    puerto == kNoPort ? linea << kNoPortText : linea << puerto;
-    linea << ',' << protocol << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ',' << datum << ','
-          << altura << ',' << nombre << ',' << ellipsoidAltitude;
+    DString line("1,"), name(protocolName), height;
+    name.Sustituye(',', ' ');
+    height.Print_Float_NoZeros(altitudeOffset);
+    puerto == kNoPort ? line << kNoPortText : line << puerto;
+    line << ',' << protocol << ',' << velocidad << ',' << auxPort << ',' << auxPort2 << ',' << datum << ','
+         << height << ',' << name << ',' << ellipsoidAltitude;
     // Behind an empty name it would be taken for another field.
-    if (auxSpeed > 0 && nombre.strlen()) linea << ',' << auxSpeed;
-    store->SetValorStr("Com", Key(i), linea);
+    if (auxSpeed > 0 && name.strlen()) line << ',' << auxSpeed;
+    store->SetValorStr("Com", Key(i), line);
 }
 
 DString TConfigPuerto::Descripcion() const {
-    const char* nombre = protocolName;
-    if (!*nombre && ProtocolName) nombre = ProtocolName(protocol);
+    const char* name = protocolName;
+    if (!*name && ProtocolName) name = ProtocolName(protocol);
     DString t;
-    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], nombre ? ShownProtocolName(nombre) : "");  // "Protocol %s,"
+    t.Dsprintf(PtrIdiomaDef->Comunicaciones[25], name ? ShownProtocolName(name) : "");  // "Protocol %s,"
     t << ' ';
     switch (puerto) {
         case PORT_Internet:
@@ -124,9 +124,9 @@ TConfigPuerto& TConfigPuertos::operator[](int i) {
     return ports_[i];
 }
 
-int TConfigPuertos::Anyade(TConfigPuerto& puerto, int i) {
+int TConfigPuertos::Anyade(TConfigPuerto& port, int i) {
     if (i >= 0) ports_.Elimina_sinDesp(i);
-    i = ports_.Anyade(puerto, i);
+    i = ports_.Anyade(port, i);
     Guarda();
     return i;
 }
@@ -136,20 +136,20 @@ void TConfigPuertos::Elimina(int i) {
     Guarda();
 }
 
-void TConfigPuertos::Solo_1_Puerto(TConfigPuerto& puerto) {
-    auto copia = std::make_unique<TConfigPuerto>(puerto);  // it may be one of the list
+void TConfigPuertos::Solo_1_Puerto(TConfigPuerto& port) {
+    auto copy = std::make_unique<TConfigPuerto>(port);  // it may be one of the list
     ports_.Vacia();
-    ports_.Anyade(copia.release(), 0);
+    ports_.Anyade(copy.release(), 0);
     Guarda();
 }
 
-void TConfigPuertos::SetConfigComm(int i, DString& puerto, DString& protocol, int velocidad) {
+void TConfigPuertos::SetConfigComm(int i, DString& port, DString& protocol, int speed) {
     if (Existe(i)) {
         TConfigPuerto& p = ports_[i];
-        p.puerto = Dstrncmpi(puerto, "com", 3) ? 0 : std::max(atoi(puerto.c_str() + 3) - 1, 0);
-        if (!puerto.Strcmpi("usb")) p.puerto = PORT_USB;
+        p.puerto = Dstrncmpi(port, "com", 3) ? 0 : std::max(atoi(port.c_str() + 3) - 1, 0);
+        if (!port.Strcmpi("usb")) p.puerto = PORT_USB;
         p.protocolName = protocol;
-        p.velocidad = velocidad;
+        p.velocidad = speed;
         p.protocol = TConfigPuerto::FindProtocol ? TConfigPuerto::FindProtocol(protocol) : 0;
         p.Guarda(i);  // the port is chosen
     }

@@ -51,10 +51,10 @@ public:
     int Numero() const { return total_puertos; }
 
     // All of these store the list.
-    int Anyade(TConfigPuerto& puerto, int i);  // takes it over, in place of the one that was there
+    int Anyade(TConfigPuerto& port, int i);  // takes it over, in place of the one that was there
     void Elimina(int i);
-    void Solo_1_Puerto(TConfigPuerto& puerto);                                     // a copy of it
-    void SetConfigComm(int i, DString& puerto, DString& protocol, int velocidad);  // "COM3", "USB"
+    void Solo_1_Puerto(TConfigPuerto& port);                                 // a copy of it
+    void SetConfigComm(int i, DString& port, DString& protocol, int speed);  // "COM3", "USB"
 
 private:
     TConfiguracion& store_;

@@ -7,9 +7,9 @@ public:
     TConfigRecent Recent;
     TstringConfig Last_Track, Last_Maps;
 
-    TConfigRecentFiles(bool linked, const char* clave, TConfiguracion& store);
+    TConfigRecentFiles(bool linked, const char* key, TConfiguracion& store);
 
     // `filter` leaves out kinds that nobody opens by themselves, such as pictures and archives. Files of the
     // temporary folder are never kept.
-    void Nuevo_Archivo(const char* nombre, bool filter);
+    void Nuevo_Archivo(const char* name, bool filter);
 };

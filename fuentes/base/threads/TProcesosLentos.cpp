@@ -30,10 +30,10 @@ constexpr int kWaitMs = 100;  // before the window comes
 constexpr int kLongText = 150;
 constexpr int kErrorIcon = 16;
 
-bool CallWindow(TMonitorProc& m, const char* texto, const char* title, bool& notResponding,
-                EModoProcesosLentos modo) {
+bool CallWindow(TMonitorProc& m, const char* text, const char* title, bool& notResponding,
+                EModoProcesosLentos mode) {
     return avisos.ventana &&
-           avisos.ventana(avisos.datos, m, texto, title, notResponding, modo, std::strlen(texto) > kLongText);
+           avisos.ventana(avisos.datos, m, text, title, notResponding, mode, std::strlen(text) > kLongText);
 }
 
 // A job with all that its worker uses, so that it can be left behind.
@@ -93,16 +93,16 @@ bool Procesos_Lentos_On() { return runningProcesses > 0; }
 void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char*, const char*, bool&,
                                            EModoProcesosLentos, bool),
                                int (*msg)(void*, const char*, const char*, int, int, TCallbackVarno*),
-                               void* datos) {
-    avisos = {win, msg, datos};
+                               void* data) {
+    avisos = {win, msg, data};
 }
 
-bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* datos, DString& error, const char* texto,
+bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* data, DString& error, const char* text,
                            const char* title, bool inThread) {
     TProcesosLentos p;
     p.Func = f;
-    p.Datos = datos;
-    p.Texto = texto;
+    p.Datos = data;
+    p.Texto = text;
     p.Titulo = title;
     p.InThread = inThread;
     const bool ok = p.Ejecuta();
@@ -115,15 +115,15 @@ bool TProcesosLentos::Ejecuta() {
     auto work = std::make_unique<Work>(*this);
     Borrar = nullptr;
 
-    bool acabado = true;
+    bool finished = true;
     if (InThread && Window && avisos.ventana && TThreadZKV::InMainThreadNow() && work->Start())
-        acabado = WaitForWork(*work, *this);
+        finished = WaitForWork(*work, *this);
     else
         work->Run();
     runningProcesses--;
 
     bool ok = false;
-    if (acabado) {
+    if (finished) {
         ok = work->Result;
         Error = work->Error;
         if (!ok && Error.strlen() == 0 && work->monitor.HayStop())
@@ -171,10 +171,10 @@ void TProcesosLentos::EndWindow(TMonitorProc* m) {
     CallWindow(m ? *m : nobody, Texto.c_str(), Titulo.c_str(), notResponding, MPL_End);
 }
 
-TProcesosLentosCB::TProcesosLentosCB(SlowProcessFunction f, void* datos)
+TProcesosLentosCB::TProcesosLentosCB(SlowProcessFunction f, void* data)
     : alive_(std::make_shared<TProcesosLentosCB*>(this)) {
     Func = f;
-    Datos = datos;
+    Datos = data;
     Monitor = &monitor_;
 }
 

@@ -14,9 +14,9 @@
 
 class TCallbackVarno;
 
-// Runs the job and answers its result; `error` becomes the job's error text. `texto` says what is being
+// Runs the job and answers its result; `error` becomes the job's error text. `text` says what is being
 // done, `title` is the window's.
-bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* datos, DString& error, const char* texto,
+bool Ejecuta_Proceso_Lento(SlowProcessFunction f, void* data, DString& error, const char* text,
                            const char* title, bool inThread = true);
 bool Procesos_Lentos_On();  // a job is running
 
@@ -54,18 +54,18 @@ enum EModoProcesosLentos { MPL_Show, MPL_Open, MPL_Refresh, MPL_End, MPL_ThreadE
 // win shows the job's window until the job ends (MPL_Show; false: it didn't wait), and is told from the
 // worker's thread that it has ended (MPL_ThreadEnded). It sets notResponding to give the job up. Either
 // function may be null.
-void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* texto, const char* title,
+void SetCallbackProcesosLentos(bool (*win)(void*, TMonitorProc&, const char* text, const char* title,
                                            bool& notResponding, EModoProcesosLentos, bool kLongText),
-                               int (*msg)(void*, const char* texto, const char* title, int flags, int,
+                               int (*msg)(void*, const char* text, const char* title, int flags, int,
                                           TCallbackVarno*),
-                               void* datos);
+                               void* data);
 
 // A job in the background, with nobody waiting. When it has ended, EndFunction is called on the main thread
 // with the CallbackData of that moment; it may delete this object. Deleting it earlier cancels the job, waits
 // for its end, and calls nobody.
 class TProcesosLentosCB : public TTareaProcesosLentos {
 public:
-    TProcesosLentosCB(SlowProcessFunction f, void* datos);
+    TProcesosLentosCB(SlowProcessFunction f, void* data);
     ~TProcesosLentosCB() override;
     void Finally() override;
 

@@ -15,7 +15,7 @@ class TMonitorProc;
 // The object may be started again.
 class TThreadZKV {
 public:
-    TThreadZKV(const char* nombre, bool = false) : name_(nombre) {}
+    TThreadZKV(const char* name, bool = false) : name_(name) {}
     TThreadZKV(const TThreadZKV&) = delete;
     TThreadZKV& operator=(const TThreadZKV&) = delete;
     virtual ~TThreadZKV();
@@ -34,7 +34,7 @@ protected:
     void WaitForEnd();
 
 private:
-    static void PrepareThread(const char* nombre, bool slow);  // names this thread, lowers its priority
+    static void PrepareThread(const char* name, bool slow);  // names this thread, lowers its priority
 
     std::string name_;
     int priority_ = 3;
@@ -43,7 +43,7 @@ private:
 };
 
 // A job: true when it succeeded, else with an error text. It reads from its monitor whether to stop.
-typedef bool (*SlowProcessFunction)(void* datos, DString& error, TMonitorProc* m);
+typedef bool (*SlowProcessFunction)(void* data, DString& error, TMonitorProc* m);
 
 // Runs one job on a thread of its own. An exception becomes the error text.
 class TTareaProcesosLentos : public TThreadZKV {

@@ -104,13 +104,13 @@ void TFitxCont::Guarda(DString& out, const TStringNomFitx& written) const {
 }
 
 void TContenedor::Guarda_TRK(DString& out, bool capital, const TStringNomFitx& written,
-                             const TFitxCont* primero) const {
-    AppendLines(out, FormatStr_TRK, capital, written, primero, fitxers);
+                             const TFitxCont* first) const {
+    AppendLines(out, FormatStr_TRK, capital, written, first, fitxers);
 }
 
 void TContenedor::Guarda_IGC(DString& out, bool capital, const TStringNomFitx& written,
-                             const TFitxCont* primero) const {
-    AppendLines(out, FormatStr_IGC, capital, written, primero, fitxers);
+                             const TFitxCont* first) const {
+    AppendLines(out, FormatStr_IGC, capital, written, first, fitxers);
 }
 
 void TContenedor::Guarda_WPT(TFicheroZKV& file) {

@@ -136,10 +136,10 @@ TFitxCont* TContenedor::F_Busca_Foto() {
     });
 }
 
-TFitxCont* TContenedor::F_Busca_Tipo(ETiposFitxCont kind, bool proximidad) {
-    if (proximidad && ya_ejecutado) return nullptr;
+TFitxCont* TContenedor::F_Busca_Tipo(ETiposFitxCont kind, bool proximity) {
+    if (proximity && ya_ejecutado) return nullptr;
     const auto ofKind = [&](const TFitxCont& file) {
-        return file.tipo_fitx == kind && (!proximidad || OrdersBeforeSilentAlarm(file));
+        return file.tipo_fitx == kind && (!proximity || OrdersBeforeSilentAlarm(file));
     };
     if (TFitxCont* found = First(fitxers, ofKind)) return found;
     switch (kind) {
@@ -222,34 +222,33 @@ DString TContenedor::Comentario() const {
 
 // ---- Warnings
 
-bool TContenedor::Avisar_Proximidad(float& distancia, bool& indicador, float velocidad) {
+bool TContenedor::Avisar_Proximidad(float& distance, bool& told, float speed) {
     constexpr float kLeastMargin = 5;  // metres
-    const bool speedKnown = velocidad >= 0;
-    const float margin = speedKnown ? std::max(velocidad / 2, kLeastMargin) : 0;
+    const bool speedKnown = speed >= 0;
+    const float margin = speedKnown ? std::max(speed / 2, kLeastMargin) : 0;
     // Warnings come some seconds early, the last one a single second.
     const auto anticipated = [&] {
-        if (!speedKnown) return distancia;
-        return distancia -
-               velocidad *
-                   (avisos.Numero() == 1 ? 1 : Config->TiempoReal.Avanzar_Avisos_Maniobras.GetValor());
+        if (!speedKnown) return distance;
+        return distance -
+               speed * (avisos.Numero() == 1 ? 1 : Config->TiempoReal.Avanzar_Avisos_Maniobras.GetValor());
     };
     std::optional<float> reached;
     float ahead = anticipated();
     while (avisos.Numero() && avisos[0].distancia + margin > ahead) {
-        indicador = avisos[0].indicador;
+        told = avisos[0].indicador;
         reached = avisos[0].distancia;
         avisos.Elimina(0);
         if (avisos.Numero() == 1) ahead = anticipated();
     }
     if (!reached || !speedKnown) return reached.has_value();
     if (ahead < *reached - margin) return false;
-    distancia = *reached;
+    distance = *reached;
     return true;
 }
 
-bool TContenedor::Avisar_Proximidad(float distancia) {
+bool TContenedor::Avisar_Proximidad(float distance) {
     bool flag = false;
-    return Avisar_Proximidad(distancia, flag, -1);
+    return Avisar_Proximidad(distance, flag, -1);
 }
 
 // ---- As an element

@@ -41,8 +41,8 @@ public:
     TFitxCont* F_Busca_Fichero(const TStringNomFitx& name);
     TFitxCont* F_Busca_Extension(const char* extensions);
     TFitxCont* F_Busca_Foto();
-    // By the stored kind, else by the extension. `proximidad`: for an alarm, which plays them only once.
-    TFitxCont* F_Busca_Tipo(ETiposFitxCont kind, bool proximidad);
+    // By the stored kind, else by the extension. `proximity`: for an alarm, which plays them only once.
+    TFitxCont* F_Busca_Tipo(ETiposFitxCont kind, bool proximity);
     TFitxCont* F_Busca_Unico_Para_Play();  // the only file that is no logo
     TStringNomFitx Busca_Extension(const char* extensions);
     TStringNomFitx Busca(EAccionesFitxCont action);
@@ -54,26 +54,24 @@ public:
     DString Comentario() const;   // ... or else the description
 
     // ---- Warnings; those that were reached are used up
-    // True: one is due, and `distancia` becomes its own. A negative speed is unknown.
-    bool Avisar_Proximidad(float& distancia, bool& indicador, float velocidad);
-    bool Avisar_Proximidad(float distancia);
+    // True: one is due, and `distance` becomes its own. A negative speed is unknown.
+    bool Avisar_Proximidad(float& distance, bool& told, float speed);
+    bool Avisar_Proximidad(float distance);
 
     // ---- Lines of waypoint and track files. `written` is the file that they go into.
     void Guarda_WPT(TFicheroZKV& file);  // with the extensions
-    // These append. `capital`: of the waypoint of a track point. `primero`: a file from elsewhere, or null.
-    void Guarda_TRK(DString& out, bool capital, const TStringNomFitx& written,
-                    const TFitxCont* primero) const;
-    void Guarda_IGC(DString& out, bool capital, const TStringNomFitx& written,
-                    const TFitxCont* primero) const;
+    // These append. `capital`: of the waypoint of a track point. `first`: a file from elsewhere, or null.
+    void Guarda_TRK(DString& out, bool capital, const TStringNomFitx& written, const TFitxCont* first) const;
+    void Guarda_IGC(DString& out, bool capital, const TStringNomFitx& written, const TFitxCont* first) const;
     bool LeeStr(const DString& record);                // always true
     bool Lee_Linea_WPT_TRK_IGC(const DString& line);   // false: it is no attachment's line
     bool Lee_Linea_WPT_Ozi(VectorS<DString>& fields);  // true: it holds a file now
 
-    // ---- GPX extensions. `icono` gets the symbol that the extension names, if it does.
-    bool Anyade_Extension_GPX(TItemXML& item, long long pos_ini, long long pos_fin, bool& anyadido,
-                              DString& icono);
-    bool Lee_Extension_Fitx(TFicheroZKV& file, DString& error, DString& icono);  // right behind the line "e"
-    void CargaItemCp_GPX();                                                      // gives each its `item`
+    // ---- GPX extensions. `icon` gets the symbol that the extension names, if it does.
+    bool Anyade_Extension_GPX(TItemXML& item, long long startPos, long long endPos, bool& added,
+                              DString& icon);
+    bool Lee_Extension_Fitx(TFicheroZKV& file, DString& error, DString& icon);  // right behind the line "e"
+    void CargaItemCp_GPX();                                                     // gives each its `item`
     // A field "EXT/a/b", out of `item` or, when that is null, out of the kept extensions.
     bool Retorna_Val_Campo_Global_ext(TEnumCampo field, TValCampo& value, TParamsRetValCampo& p,
                                       TItemXML* item);

@@ -12,10 +12,10 @@
 static constexpr int kFirstField = 2851, kMaxFields = 10;
 static TContenedorManager *attached = nullptr, *loose = nullptr;
 
-TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS* padre, bool editable) {
+TContenedorManager* TContenedorManager::GetGlobalContenedorManager(TElementoGPS* parent, bool editable) {
     if (!attached) attached = new TContenedorManager;
-    attached->padre = padre;
-    attached->owner_ = NumberOfElement(padre);
+    attached->padre = parent;
+    attached->owner_ = NumberOfElement(parent);
     attached->editable_ = editable;
     attached->nombre = PtrIdiomaDef->DudazUZI[124];  // "Attached files"
     return attached;
@@ -39,38 +39,38 @@ TContenedor* TContenedorManager::Contenedor(bool create) {
     return e->GetContenedor(-1);
 }
 
-TFitxCont* TContenedorManager::File(TEnumCampo campo) {
+TFitxCont* TContenedorManager::File(TEnumCampo field) {
     TContenedor* c = Contenedor();
-    const int i = campo - kFirstField;
+    const int i = field - kFirstField;
     return c && c->fitxers.Existe(i) ? &c->fitxers[i] : nullptr;
 }
 
-void TContenedorManager::AddFile(const TStringNomFitx& nombre, bool ya_ejecutado) {
+void TContenedorManager::AddFile(const TStringNomFitx& name, bool alreadyRun) {
     TContenedor* c = Contenedor(true);
     if (!c) return;
-    c->ya_ejecutado = ya_ejecutado;
-    c->Anyade_Archivo(nombre, nullptr, TipoCont_Default);
+    c->ya_ejecutado = alreadyRun;
+    c->Anyade_Archivo(name, nullptr, TipoCont_Default);
     c->TeModifique();
 }
 
-void TContenedorManager::Obten_Campos_Props(TCampos& campos) {
+void TContenedorManager::Obten_Campos_Props(TCampos& fields) {
     const TContenedor* c = Contenedor();
     const int files = std::min(c ? c->fitxers.Numero() : 0, kMaxFields);
-    for (int i = 0; i < files; i++) campos.Anyade(TEnumCampo(kFirstField + i));
+    for (int i = 0; i < files; i++) fields.Anyade(TEnumCampo(kFirstField + i));
     // "Attach a file..."
     if (editable_ && files < kMaxFields)
-        campos.Anyade(TEnumCampo(kFirstField + files))->etiqueta = PtrIdiomaDef->Menu[4002];
+        fields.Anyade(TEnumCampo(kFirstField + files))->etiqueta = PtrIdiomaDef->Menu[4002];
 }
 
-bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    if (TFitxCont* f = File(campo)) f->Retorna_Val_Campo_Global2(CAMPO_Name, val, p);
+bool TContenedorManager::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
+    if (TFitxCont* f = File(field)) f->Retorna_Val_Campo_Global2(CAMPO_Name, val, p);
     return true;
 }
 
-bool TContenedorManager::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString&) {
+bool TContenedorManager::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString&) {
     TContenedor* c = Contenedor(true);
     if (!c) return false;
-    TFitxCont* f = File(campo);
+    TFitxCont* f = File(field);
     if (!val.texto.strlen())
         c->fitxers.EliminaP(f);
     else if (f)

@@ -9,21 +9,21 @@
 // There are two, each shown for one container after the other. It shows nothing once the element is gone.
 class TContenedorManager : public TElementoGPS_Singleton {
 public:
-    static TContenedorManager* GetGlobalContenedorManager(TElementoGPS* padre, bool editable);
+    static TContenedorManager* GetGlobalContenedorManager(TElementoGPS* parent, bool editable);
     static TContenedorManager* GetGlobalContenedorManager2();  // shows `own`, and changes nothing
     ~TContenedorManager() override;
 
     void SetContenedor(bool editable) { editable_ = editable; }
-    void AddFile(const TStringNomFitx& nombre, bool ya_ejecutado);
+    void AddFile(const TStringNomFitx& name, bool alreadyRun);
 
     TContenedor own{nullptr};
 
-    void Obten_Campos_Props(TCampos& campos) override;
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;
     bool Campo_Global_Editable(TEnumCampo) const override { return editable_; }
-    bool PropiedadDeleteable(TEnumCampo campo) override { return File(campo); }
-    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int indice) override;
+    bool PropiedadDeleteable(TEnumCampo field) override { return File(field); }
+    int SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, int index) override;
     bool PropsGotoParentOk() override { return GetPadre(); }
     TElementoGPS* GetPadre() override;
     int PuedeEmpilarPropUndo(TEnumCampo) override { return 3; }
@@ -31,7 +31,7 @@ public:
 private:
     TContenedorManager() = default;
     TContenedor* Contenedor(bool create = false);  // null: the element has none
-    TFitxCont* File(TEnumCampo campo);
+    TFitxCont* File(TEnumCampo field);
 
     ElementNumber owner_ = 0;
     bool loose_ = false;  // shows `own`

@@ -45,12 +45,12 @@ DString AsRead(const DString& text) {
 TExtensionGPXcont::TExtensionGPXcont() = default;
 TExtensionGPXcont::~TExtensionGPXcont() = default;
 
-TExtensionGPXcont::TExtensionGPXcont(const TItemXML& element, long long pos_ini, long long)
+TExtensionGPXcont::TExtensionGPXcont(const TItemXML& element, long long startPos, long long)
     : etiqueta(element.Nombre) {
     TGestorXML writer;
     writer.Header = false;
     DString error;
-    if (pos_ini >= 0 && writer.Guarda_aStr(text_, element, error)) return;
+    if (startPos >= 0 && writer.Guarda_aStr(text_, element, error)) return;
     item = std::make_unique<TItemXML>();
     element.CloneTo(*item);
 }
@@ -97,23 +97,23 @@ void TContenedor::AddExtension(const TItemXML& item, long long begin, long long 
     extensiones->Anyade(new TExtensionGPXcont(item, begin, end));
 }
 
-bool TContenedor::Anyade_Extension_GPX(TItemXML& item, long long pos_ini, long long pos_fin, bool& anyadido,
-                                       DString& icono) {
-    AddExtension(item, pos_ini, pos_fin);
+bool TContenedor::Anyade_Extension_GPX(TItemXML& item, long long startPos, long long endPos, bool& added,
+                                       DString& icon) {
+    AddExtension(item, startPos, endPos);
     const auto take = [&](TEnumCampo field, DString& text) {
         TValCampo value;
         TParamsRetValCampo p;
         if (field != kNoField && Retorna_Val_Campo_Global_ext(field, value, p, &item)) text = value.texto;
     };
-    if (pos_ini > 0) {
+    if (startPos > 0) {
         constexpr int kAnySubtype = -1;
         take(CamposXML.Get_Campo_Main(OBJ_Waypoint, kAnySubtype, item.Nombre), nombre_principal);
-        take(CamposXML.Get_Campo_Icon(OBJ_Waypoint, kAnySubtype, item.Nombre), icono);
+        take(CamposXML.Get_Campo_Icon(OBJ_Waypoint, kAnySubtype, item.Nombre), icon);
     }
-    return anyadido = true;
+    return added = true;
 }
 
-bool TContenedor::Lee_Extension_Fitx(TFicheroZKV& file, DString& error, DString& icono) {
+bool TContenedor::Lee_Extension_Fitx(TFicheroZKV& file, DString& error, DString& icon) {
     const long long begin = file.PosActual64();
     TItemXML item;
     DString reason;
@@ -122,7 +122,7 @@ bool TContenedor::Lee_Extension_Fitx(TFicheroZKV& file, DString& error, DString&
         return false;
     }
     bool added = false;
-    return Anyade_Extension_GPX(item, begin, file.PosActual64(), added, icono);
+    return Anyade_Extension_GPX(item, begin, file.PosActual64(), added, icon);
 }
 
 void TContenedor::CargaItemCp_GPX() {

@@ -11,8 +11,8 @@ class TItemXML;
 // is kept as text until somebody asks for `Item()`.
 class TExtensionGPXcont {
 public:
-    // `pos_ini`: where the element began in its file; negative when it comes from none.
-    TExtensionGPXcont(const TItemXML& element, long long pos_ini, long long pos_fin);
+    // `startPos`: where the element began in its file; negative when it comes from none.
+    TExtensionGPXcont(const TItemXML& element, long long startPos, long long endPos);
     ~TExtensionGPXcont();
 
     std::unique_ptr<TItemXML> item;  // null while it is text

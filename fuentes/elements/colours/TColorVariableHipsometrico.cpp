@@ -4,9 +4,9 @@
 
 TColorVariableHipsometrico colores_hipsometricos;
 
-void TColorVariableHipsometrico::SetPath(TStringNomFitx& nombre) {
-    nombre = TStringNomFitx(nombre.nom_fitx_ext());
-    nombre.Set_Path_AppData();
+void TColorVariableHipsometrico::SetPath(TStringNomFitx& name) {
+    name = TStringNomFitx(name.nom_fitx_ext());
+    name.Set_Path_AppData();
 }
 
 void TColorVariableHipsometrico::Lee() {
@@ -17,9 +17,9 @@ void TColorVariableHipsometrico::Lee() {
 
 bool TColorVariableHipsometrico::Guarda(DString& error) {
     VaciaFast();
-    TStringNomFitx nombre = Config->Colores.Hypsometric_Colors.c_str();
-    SetPath(nombre);
-    return GuardaBin(nombre, error);
+    TStringNomFitx name = Config->Colores.Hypsometric_Colors.c_str();
+    SetPath(name);
+    return GuardaBin(name, error);
 }
 
 void TColorVariableHipsometrico::SetDefault() {

@@ -8,7 +8,7 @@ public:
     void Lee();
     bool Guarda(DString& error) override;
     void SetDefault() override;  // the program's file, or sea, land and snow when it has none of that name
-    static void SetPath(TStringNomFitx& nombre);  // to where it is saved, whatever folder it names
+    static void SetPath(TStringNomFitx& name);  // to where it is saved, whatever folder it names
 };
 
 extern TColorVariableHipsometrico colores_hipsometricos;

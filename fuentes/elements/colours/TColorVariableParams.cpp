@@ -18,8 +18,8 @@ TColorVariableParams::TColorVariableParams() { SetDegradadoNormalInv(); }
 void TColorVariableParams::Set(std::span<const InitialColour> colours) {
     Entra entered(crit);
     degradado.Vacia();
-    for (const auto& [valor, absoluto, color] : colours)
-        degradado.Anyade(new TColorDeg{color, valor, valor, absoluto});
+    for (const auto& [value, absoluto, color] : colours)
+        degradado.Anyade(new TColorDeg{color, value, value, absoluto});
     VaciaFast();
 }
 
@@ -30,12 +30,12 @@ void TColorVariableParams::SetDegradadoNormalInv() {
     Set(kColours);
 }
 
-void TColorVariableParams::SetDegradadoMarMontanya(bool alturas) {
+void TColorVariableParams::SetDegradadoMarMontanya(bool heights) {
     static constexpr InitialColour kColours[] = {
         {-10000, true, {0, 0, 0}},  {-5000, true, {0, 0, 119}},    {-10, true, {0, 0, 255}},
         {1, true, {0, 0, 255}},     {1.001, true, {0, 255, 0}},    {1000, true, {255, 255, 0}},
         {2000, true, {128, 64, 0}}, {3000, true, {255, 255, 255}}, {4000, true, {0, 255, 255}}};
-    if (alturas)
+    if (heights)
         Set(kColours);
     else
         SetDegradadoNormalInv();
@@ -67,14 +67,14 @@ void TColorVariableParams::SetExtremos(double a, double b) {
     if (!degradado[n - 1].absoluto) degradado[n - 1].valor_rel = maximo;
     for (int i = 1; i < n - 1; i++) {
         if (degradado[i].absoluto) continue;
-        int ancla = i + 1;  // the next one whose value is known
-        while (ancla < n - 1 && !degradado[ancla].absoluto) ancla++;
+        int anchor = i + 1;  // the next one whose value is known
+        while (anchor < n - 1 && !degradado[anchor].absoluto) anchor++;
         const double before = degradado[i - 1].Value();
-        degradado[i].valor_rel = before + (degradado[ancla].Value() - before) / (ancla - i + 1);
+        degradado[i].valor_rel = before + (degradado[anchor].Value() - before) / (anchor - i + 1);
     }
-    VectorPO<TColorDeg> orden(n, 10, true);  // equal ones keep their order
-    while (degradado.Numero()) orden.Anyade(degradado.Eliminado_Objeto(0));
-    degradado.Swap(orden);
+    VectorPO<TColorDeg> order(n, 10, true);  // equal ones keep their order
+    while (degradado.Numero()) order.Anyade(degradado.Eliminado_Objeto(0));
+    degradado.Swap(order);
     VaciaFast();
 }
 
@@ -88,17 +88,17 @@ TColorIG TColorVariableParams::Color(double x) const {
         const double lower = a.Value(), upper = b.Value();
         if (!(lower <= x && x < upper)) continue;
         if (upper - lower < 0.00001) return TColorIG(a.color.Red(), a.color.Green(), a.color.Blue());
-        const int peso = TruncInt((x - lower) * 256 / (upper - lower));
-        const auto mix = [peso](int de, int a) { return (a * peso + de * (256 - peso)) / 256; };
+        const int weight = TruncInt((x - lower) * 256 / (upper - lower));
+        const auto mix = [weight](int from, int to) { return (to * weight + from * (256 - weight)) / 256; };
         return TColorIG(mix(a.color.Red(), b.color.Red()), mix(a.color.Green(), b.color.Green()),
                         mix(a.color.Blue(), b.color.Blue()));
     }
     return degradado[x < degradado[0].Value() ? 0 : n - 1].color;
 }
 
-TColorIG TColorVariableParams::ColorParam(double valor, const TColorIG&) const {
+TColorIG TColorVariableParams::ColorParam(double value, const TColorIG&) const {
     Entra entered(LockOf(*this));
-    return Color(valor);
+    return Color(value);
 }
 
 void TColorVariableParams::ColourRow(std::span<const double> values, TColorIG* colours) const {
@@ -113,8 +113,8 @@ void TColorVariableParams::InitFast() {
         quick_.push_back({TruncInt(d.Value()), 0, uint32_t(d.color.Red()), uint32_t(d.color.Green()),
                           uint32_t(d.color.Blue())});
     for (size_t i = 0; i + 1 < quick_.size(); i++) {
-        const int64_t ancho = int64_t{quick_[i + 1].valor} - quick_[i].valor;
-        if (ancho > 0) quick_[i].factor = uint32_t((1 << 24) / ancho);
+        const int64_t width = int64_t{quick_[i + 1].valor} - quick_[i].valor;
+        if (width > 0) quick_[i].factor = uint32_t((1 << 24) / width);
     }
 }
 
@@ -133,8 +133,8 @@ inline TColorIG TColorVariableParams::StretchColour(int x, size_t i) const {
            (a.blue * pa + b.blue * pb) >> 24 << 16;
 }
 
-TColorIG TColorVariableParams::ColorParamFi(int valor, const TColorIG&) const {
-    return quick_.size() < 2 ? TColorIG() : StretchColour(valor, Stretch(valor, 0));
+TColorIG TColorVariableParams::ColorParamFi(int value, const TColorIG&) const {
+    return quick_.size() < 2 ? TColorIG() : StretchColour(value, Stretch(value, 0));
 }
 
 void TColorVariableParams::ColourRow(std::span<const int16_t> values, TColorIG* colours) const {
@@ -151,22 +151,22 @@ void TColorVariableParams::ColourRow(std::span<const int16_t> values, TColorIG* 
 
 // ---- Files
 
-bool TColorVariableParams::GuardaBin(const TStringNomFitx& nombre, DString& error) const {
+bool TColorVariableParams::GuardaBin(const TStringNomFitx& name, DString& error) const {
     Entra entered(LockOf(*this));
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
+    if (!f.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
     f << 1 << minimo << maximo << degradado.Numero();
     for (const TColorDeg& d : degradado)
         f << (d.color.color & 0xFFFFFF) << d.absoluto << d.valor_abs << d.valor_rel;
     return f.CierraEx(true, &error);
 }
 
-bool TColorVariableParams::LeeBin(const TStringNomFitx& nombre, DString& error) {
+bool TColorVariableParams::LeeBin(const TStringNomFitx& name, DString& error) {
     Entra entered(crit);
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
+    if (!f.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
         error = "Error opening ";
-        error << nombre.nom_fitx_ext();
+        error << name.nom_fitx_ext();
         return false;
     }
     degradado.Vacia();
@@ -176,13 +176,13 @@ bool TColorVariableParams::LeeBin(const TStringNomFitx& nombre, DString& error) 
     f >> version;
     if (version != 1) {
         error = "Version error in ";
-        error << nombre;
+        error << name;
         return false;
     }
     f >> lower >> upper >> n;
     if (n < 0 || f.FileSize64() < 24 + 21 * int64_t{n} || !std::isfinite(lower + upper)) {
         error = "Error reading ";
-        error << nombre;
+        error << name;
         return false;
     }
     minimo = lower;

@@ -45,29 +45,29 @@ public:
     // Gradients. The extremes are to be set afterwards.
     void SetDegradadoNormal() { SetDegradadoNormalInv(); }
     void SetDegradadoNormalInv();                // from blue to red
-    void SetDegradadoMarMontanya(bool alturas);  // heights: sea, land, snow; false: the normal one
+    void SetDegradadoMarMontanya(bool heights);  // heights: sea, land, snow; false: the normal one
     void SetDegreadadoVario();
     void SetDegradadoDifSpeedToFly();
     void SetExtremos(double a, double b);
 
-    TColorIG ColorParam(double valor, const TColorIG& = {}) const;
+    TColorIG ColorParam(double value, const TColorIG& = {}) const;
     void ColourRow(std::span<const double> values, TColorIG* colours) const;  // locks once
 
     void InitFast();
     void VaciaFast() { quick_.clear(); }
-    TColorIG ColorParamFi(int valor, const TColorIG& = {}) const;
+    TColorIG ColorParamFi(int value, const TColorIG& = {}) const;
     void ColourRow(std::span<const int16_t> values, TColorIG* colours) const;  // after InitFast
 
-    // The legend beside the map. estilo 1: at the left, with the field's name; 2: narrow margins.
-    int ParamAPixY(const TRectIG& r, double valor, int estilo) const;
-    void GetStringYLegend(TEnumCampo campo, double valor, double paso, DString& texto) const;
-    int GetWidthEscala(IDC& idc, TEnumCampo campo) const;
-    void Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo campo, int estilo, TDibIG* dib) const;
+    // The legend beside the map. style 1: at the left, with the field's name; 2: narrow margins.
+    int ParamAPixY(const TRectIG& r, double value, int style) const;
+    void GetStringYLegend(TEnumCampo field, double value, double step, DString& text) const;
+    int GetWidthEscala(IDC& idc, TEnumCampo field) const;
+    void Pinta_Escala_Colores(IDC& idc, const TRectIG& r, TEnumCampo field, int style, TDibIG* dib) const;
 
     // Little-endian: int32 1, minimo, maximo, int32 count; per colour uint32, uint8 absoluto, valor_abs,
     // valor_rel. A file of another version leaves the scale empty.
-    bool GuardaBin(const TStringNomFitx& nombre, DString& error) const;
-    bool LeeBin(const TStringNomFitx& nombre, DString& error);
+    bool GuardaBin(const TStringNomFitx& name, DString& error) const;
+    bool LeeBin(const TStringNomFitx& name, DString& error);
 
 private:
     struct QuickColour {
@@ -81,10 +81,10 @@ private:
         TColorIG color;
     };
     void Set(std::span<const InitialColour> colours);
-    TColorIG Color(double valor) const;
-    size_t Stretch(int valor, size_t desde) const;
-    TColorIG StretchColour(int valor, size_t stretch) const;
-    double LegendStep(TEnumCampo campo, int alto) const;
+    TColorIG Color(double value) const;
+    size_t Stretch(int value, size_t from) const;
+    TColorIG StretchColour(int value, size_t stretch) const;
+    double LegendStep(TEnumCampo field, int height) const;
 
     std::vector<QuickColour> quick_;
 };

@@ -8,13 +8,13 @@
 
 namespace {
 
-void Add(TCampos& c, std::initializer_list<TEnumCampo> campos) {
-    for (TEnumCampo campo : campos) c.Anyade(campo);
+void Add(TCampos& c, std::initializer_list<TEnumCampo> fields) {
+    for (TEnumCampo field : fields) c.Anyade(field);
 }
-void AddIf(bool si, TCampos& c, std::initializer_list<TEnumCampo> campos) {
-    if (si) Add(c, campos);
+void AddIf(bool si, TCampos& c, std::initializer_list<TEnumCampo> fields) {
+    if (si) Add(c, fields);
 }
-void AddRegistered(TCampos& c, TTipoObjetoGPS tipo) { RegisteredFields().Anyade_CamposR_tipo(c, tipo); }
+void AddRegistered(TCampos& c, TTipoObjetoGPS type) { RegisteredFields().Anyade_CamposR_tipo(c, type); }
 
 bool Ulsen() { return Registro.EsVarnoGPS_Ulsen(); }
 bool Perdo() { return Registro.EsVarnoGPS_Perdo(); }
@@ -24,9 +24,9 @@ void AddGlideOrSlope(TCampos& c) { Add(c, {Ulsen() ? CAMPO_GlideRatio : CAMPO_Li
 
 }  // namespace
 
-void TCamposRegistrados::Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo) {
+void TCamposRegistrados::Anyade_CamposR_tipo(TCampos& fields, TTipoObjetoGPS type) {
     for (const TCampoRegistrado& r : *this)
-        if (r.grupo == tipo) campos.Anyade(TEnumCampo(r.id));
+        if (r.grupo == type) fields.Anyade(TEnumCampo(r.id));
 }
 
 // ---- Moving map
@@ -118,19 +118,19 @@ void TCampos::Set_Campos_Disponibles_MovingMap(int selector) {
             Add(*this,
                 {CAMPO_NavSunrise, CAMPO_NavSunset, CAMPO_NavCO2, CAMPO_NavCO2SinceStart, CAMPO_TrackFile,
                  CAMPO_HeartRate, CAMPO_NavSpeedLimitOfNextNotice, CAMPO_NavDistanceToNextNotice});
-            const int tipos = Config->TiempoReal.DistToNext_Poi_Types.Numero();
-            for (int i = 0; i < tipos; i++) Add(*this, {TEnumCampo(CAMPO_NavDistanceToPoi1 + i)});
+            const int types = Config->TiempoReal.DistToNext_Poi_Types.Numero();
+            for (int i = 0; i < types; i++) Add(*this, {TEnumCampo(CAMPO_NavDistanceToPoi1 + i)});
             AddRegistered(*this, OBJ_Mobile);
         }
     }
     if (!Config->General.IsANTPlus)  // what only sensors tell
-        for (TEnumCampo campo :
+        for (TEnumCampo field :
              {CAMPO_HeartRate, CAMPO_Cadence, CAMPO_WheelSpeed, CAMPO_NavHeartRatePercentOfMaximum,
               CAMPO_NavHeartRatePercentOfReserve, CAMPO_NavHeartRateZonePercentOfReserve,
               CAMPO_TrackHeartRateZonePercentOfMaximum})
-            Elimina(campo);
-    for (TEnumCampo campo : {CAMPO_Alarm, CAMPO_Temperature, CAMPO_BarometricAltitude, CAMPO_AirPressure})
-        Elimina(campo);
+            Elimina(field);
+    for (TEnumCampo field : {CAMPO_Alarm, CAMPO_Temperature, CAMPO_BarometricAltitude, CAMPO_AirPressure})
+        Elimina(field);
     ReordenaAlpha();
 }
 

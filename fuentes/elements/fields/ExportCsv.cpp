@@ -11,24 +11,24 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/projections/TProyeccion.h"
 
-static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& hijos) {
+static void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children) {
     TObtenHijosParams p;
     p.carpetas = false;
     p.puntos = true;
-    e.ObtenHijos_Adv(hijos, &p);
+    e.ObtenHijos_Adv(children, &p);
 }
 
 // Nothing is quoted: what would end a value or line becomes a blank.
-static void AddValue(DString& linea, DString& texto) {
-    for (const char c : {',', '\r', '\n'}) texto.Sustituye(c, ' ');
-    linea << texto;
+static void AddValue(DString& line, DString& text) {
+    for (const char c : {',', '\r', '\n'}) text.Sustituye(c, ' ');
+    line << text;
 }
 
-static void AddCoordinates(DString& linea, TPuntoCoord p, const TProyeccion& proyeccion) {
+static void AddCoordinates(DString& line, TPuntoCoord p, const TProyeccion& projection) {
     vector2D v{-1, -1};
     p.Convierte_Datum(-1, DatumExport);
-    proyeccion.Coords_a_Proyeccion(p, v, DatumExport);
-    linea << v.x << "," << v.y;
+    projection.Coords_a_Proyeccion(p, v, DatumExport);
+    line << v.x << "," << v.y;
 }
 
 // Of tracks and waypoints: those that other programs ask for.
@@ -41,78 +41,78 @@ static TCampos UsualColumns(const TCampos& available) {
     return usual;
 }
 
-bool TElemsIO::ExportCsv(const TStringNomFitx& nom, TElementoGPS& e, bool ask) {
-    VectorP<TElementoGPS> hijos(100, 100, false);
-    ListChildren(e, hijos);
-    if (!hijos.Existe(0)) return false;
+bool TElemsIO::ExportCsv(const TStringNomFitx& name, TElementoGPS& e, bool ask) {
+    VectorP<TElementoGPS> children(100, 100, false);
+    ListChildren(e, children);
+    if (!children.Existe(0)) return false;
     TCampos available;
-    hijos[0].Obten_Campos_Props(available);
+    children[0].Obten_Campos_Props(available);
     available.Cancela_Forma_Arbol();
     for (int i = available.Numero() - 1; i >= 0; i--) {
         TValCampo value;
         if (available[i].subcampos)
-            hijos[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
+            children[0].Retorna_Val_Campo_Global1(available[i].campo, value, false, false);
         if (available[i].subcampos && !value.texto.strlen()) available.Elimina(i);  // a mere heading
     }
     TCampos chosen = UsualColumns(available);
     if (ask ? !ChooseFields : !chosen.Numero()) chosen = available;
     if (ask && ChooseFields && !ChooseFields(chosen, available)) return false;
-    return Guarda_Elemento_CSV(nom, e, chosen);
+    return Guarda_Elemento_CSV(name, e, chosen);
 }
 
-bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& nom, TElementoGPS& e, const TCampos& campos) {
+bool TElemsIO::Guarda_Elemento_CSV(const TStringNomFitx& name, TElementoGPS& e, const TCampos& fields) {
     const TRelojTierra clock;
     const FiguresForPrograms plain;
     DString error;
     TFicheroZKV f;
-    if (!f.Abre(nom, 10, &error)) return TellFailure(error);
+    if (!f.Abre(name, 10, &error)) return TellFailure(error);
 
-    TProyeccion proyeccion = ProyeccionExport;
-    if (proyeccion.Es_NULL()) {
-        proyeccion.Set_Proyeccion(PROY_LatLon);
-        proyeccion.SetUnidadMetros(false);
+    TProyeccion projection = ProyeccionExport;
+    if (projection.Es_NULL()) {
+        projection.Set_Proyeccion(PROY_LatLon);
+        projection.SetUnidadMetros(false);
     }
-    VectorP<TElementoGPS> hijos(100, 100, false);
-    ListChildren(e, hijos);
-    DString linea;
-    linea.SetPrecision_Floats(7);
+    VectorP<TElementoGPS> children(100, 100, false);
+    ListChildren(e, children);
+    DString line;
+    line.SetPrecision_Floats(7);
     bool ok = true;
-    int punto = -1;
-    for (TElementoGPS& hijo : hijos) {
+    int dot = -1;
+    for (TElementoGPS& child : children) {
         if (!ok) break;
-        linea = "";
+        line = "";
         if (e.Tipo() == OBJ_Track) {
-            if (e.GetSubObjeto(++punto) != &hijo) punto = e.Indice_Subobjeto(&hijo);
-            for (int i = 0; i < campos.Numero(); ++i) {
-                const TEnumCampo campo = campos[i].campo;
-                if (i) linea << ",";
-                const TPuntoCoord* p = campo == CAMPO_PointCoordinates ? e.CoordPtr(punto) : nullptr;
+            if (e.GetSubObjeto(++dot) != &child) dot = e.Indice_Subobjeto(&child);
+            for (int i = 0; i < fields.Numero(); ++i) {
+                const TEnumCampo field = fields[i].campo;
+                if (i) line << ",";
+                const TPuntoCoord* p = field == CAMPO_PointCoordinates ? e.CoordPtr(dot) : nullptr;
                 if (p) {
-                    AddCoordinates(linea, *p, proyeccion);
+                    AddCoordinates(line, *p, projection);
                 } else {
-                    TValCampo valor;
+                    TValCampo value;
                     TParamsRetValCampo asked;
                     asked.lists = true;
-                    e.Retorna_Val_Campo_Punto(campo, punto, valor, asked);
-                    AddValue(linea, valor.texto);
+                    e.Retorna_Val_Campo_Punto(field, dot, value, asked);
+                    AddValue(line, value.texto);
                 }
             }
         } else {
-            for (const TDatosCampo& c : campos) {
+            for (const TDatosCampo& c : fields) {
                 const TPuntoCoord* p =
-                    Magnitud_Campo(c.campo) == MAG_Coordinate ? hijo.CoordPtr(-1) : nullptr;
+                    Magnitud_Campo(c.campo) == MAG_Coordinate ? child.CoordPtr(-1) : nullptr;
                 if (p) {
-                    AddCoordinates(linea, *p, proyeccion);
+                    AddCoordinates(line, *p, projection);
                 } else {
-                    TValCampo valor;
-                    hijo.Retorna_Val_Campo_Global1(c.campo, valor, false, false);
-                    AddValue(linea, valor.texto);
+                    TValCampo value;
+                    child.Retorna_Val_Campo_Global1(c.campo, value, false, false);
+                    AddValue(line, value.texto);
                 }
-                linea << ",";
+                line << ",";
             }
         }
-        linea << "\r\n";
-        ok = f.PonTokenBin(linea.c_str(), linea.strlen());
+        line << "\r\n";
+        ok = f.PonTokenBin(line.c_str(), line.strlen());
     }
     return (f.CierraEx(ok, &error) && ok) || TellFailure(error);
 }

@@ -22,26 +22,26 @@ class TCampos;
 
 // ---- Names
 
-void Nombre_Campo(TEnumCampo campo, DString& texto, int form = 0);  // 0 full, 1 short, 2 the third one
+void Nombre_Campo(TEnumCampo field, DString& text, int form = 0);  // 0 full, 1 short, 2 the third one
 // With the key of a registered one, and the number, in prototype mode.
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber);
-void Abreviacion_Campo(TEnumCampo campo, DString& texto);  // for heads of lists
-void Hint_Campo(TEnumCampo campo, DString& texto);
+void Nombre_Campo_Ex(TEnumCampo field, DString& text, bool withNumber);
+void Abreviacion_Campo(TEnumCampo field, DString& text);  // for heads of lists
+void Hint_Campo(TEnumCampo field, DString& text);
 
 // ---- Values and their place on the screen
 
-TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo);
-TEnumUnidades Unidad_Campo(TEnumCampo campo);  // the user's
-const char* Str_Unidad_Campo(TEnumCampo campo);
-int Decimales_Display_Campo(TEnumCampo campo);
-int IDicon_Campo(TEnumCampo campo);   // cell of the strip "buttonsCampos16"; 0 or less: none
-int Espesor_Campo(TEnumCampo campo);  // width in lists, in pixels
+TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo field);
+TEnumUnidades Unidad_Campo(TEnumCampo field);  // the user's
+const char* Str_Unidad_Campo(TEnumCampo field);
+int Decimales_Display_Campo(TEnumCampo field);
+int IDicon_Campo(TEnumCampo field);   // cell of the strip "buttonsCampos16"; 0 or less: none
+int Espesor_Campo(TEnumCampo field);  // width in lists, in pixels
 // Heights in the property sheet, of the value and of its label (-1: as usual). The answer is the magnitude.
-TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta);
-int Tipo_Archivo_Campo(TEnumCampo campo);  // the kind of file dialog for a field that names a file
-bool Es_Campo_Ok(TEnumCampo campo);
+TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo field, int& value, int& label);
+int Tipo_Archivo_Campo(TEnumCampo field);  // the kind of file dialog for a field that names a file
+bool Es_Campo_Ok(TEnumCampo field);
 // read from a file: MAG_None when there is no such one
-TEnumTipoMagnitudes MagnitudeOfFile(int magnitud);
+TEnumTipoMagnitudes MagnitudeOfFile(int quantity);
 
 // ---- Registered fields
 
@@ -60,10 +60,10 @@ struct TCampoRegistrado {
 class TCamposRegistrados : public VectorP<TCampoRegistrado> {
 public:
     TCamposRegistrados() : VectorP(0, 10, true) {}
-    TCampoRegistrado* Busca(TEnumCampo campo);
-    TCampoRegistrado* Busca(const char* clave);
-    TCampoRegistrado& Register(const char* clave);                   // a new one, or the one with that key
-    void Anyade_CamposR_tipo(TCampos& campos, TTipoObjetoGPS tipo);  // appends those of that group
+    TCampoRegistrado* Busca(TEnumCampo field);
+    TCampoRegistrado* Busca(const char* key);
+    TCampoRegistrado& Register(const char* key);                     // a new one, or the one with that key
+    void Anyade_CamposR_tipo(TCampos& fields, TTipoObjetoGPS type);  // appends those of that group
 
 private:
     std::unordered_map<std::string, TCampoRegistrado*> keys_;
@@ -73,18 +73,18 @@ TCamposRegistrados& RegisteredFields();
 
 // Registers a field, or finds the one with that key, which then takes the magnitude. A key that begins with
 // "TrkPnt:", "Wpt:" or "Trk:" chooses the group.
-TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
-                         int comando, int mostrar);
-TEnumCampo BuscaCampoRegistrado(const char* clave);  // by its key, or a number as text; -1: none
-const char* IDCampoRegistrado(TEnumCampo campo);     // its key, or null
-int GetCommandCampoReg(TEnumCampo campo);            // -1: none
-int GetShowCampoReg(TEnumCampo campo);
+TEnumCampo RegistraCampo(const char* key, const char* name, TEnumTipoMagnitudes quantity, int group,
+                         int command, int show);
+TEnumCampo BuscaCampoRegistrado(const char* key);  // by its key, or a number as text; -1: none
+const char* IDCampoRegistrado(TEnumCampo field);   // its key, or null
+int GetCommandCampoReg(TEnumCampo field);          // -1: none
+int GetShowCampoReg(TEnumCampo field);
 void Campos_ReTranslate();  // after a change of language
 void Campos_DeleteGlobals();
 
 // ---- IGC files
 
-void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea);  // "LXVG FIELD:key,name,magnitude"
-TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea);           // registers it; -1: no such line
-TEnumCampo Busca_Campo_IGC3(const DString& codigo);              // of a three-letter extension; -1: none
-void Set_Campo_IGC3(TEnumCampo campo, DString& codigo);          // "XXX" when it has none
+void Guarda_LXVG_FIELD_Campo(TEnumCampo field, DString& line);  // "LXVG FIELD:key,name,magnitude"
+TEnumCampo Lee_LXVG_FIELD_Campo(const DString& line);           // registers it; -1: no such line
+TEnumCampo Busca_Campo_IGC3(const DString& code);               // of a three-letter extension; -1: none
+void Set_Campo_IGC3(TEnumCampo field, DString& code);           // "XXX" when it has none

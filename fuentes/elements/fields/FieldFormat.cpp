@@ -14,8 +14,8 @@
 
 constexpr double kFloatError = 1e-4;  // 75 degrees come back from a float of radians as 74.99999
 
-bool IsNavigationDistance(TEnumCampo campo) {
-    switch (int(campo)) {
+bool IsNavigationDistance(TEnumCampo field) {
+    switch (int(field)) {
         case CAMPO_NavDistanceToNextPoint:
         case CAMPO_NavDistanceToDestination:
         case CAMPO_NavDistanceToRoute:
@@ -24,7 +24,7 @@ bool IsNavigationDistance(TEnumCampo campo) {
         case CAMPO_WaypointDistance:
             return true;
         default:
-            return campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5;
+            return field >= CAMPO_NavDistanceToPoi1 && field <= CAMPO_NavDistanceToPoi5;
     }
 }
 
@@ -111,14 +111,14 @@ static bool KeepsText(TEnumTipoMagnitudes m) {
     }
 }
 
-FieldFormat::FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TParamsRetValCampo& p)
-    : field_(campo),
-      magnitude_(MagnitudeShown(campo, magnitud)),
+FieldFormat::FieldFormat(TEnumCampo field, TEnumTipoMagnitudes quantity, const TParamsRetValCampo& p)
+    : field_(field),
+      magnitude_(MagnitudeShown(field, quantity)),
       p_(p),
-      isText_(KeepsText(magnitud)),
-      navigation_(IsNavigationDistance(campo)) {
-    if (isText_ || magnitud == MAG_Boolean) return;
-    ofUser_ = UsersUnit(campo, magnitud);
+      isText_(KeepsText(quantity)),
+      navigation_(IsNavigationDistance(field)) {
+    if (isText_ || quantity == MAG_Boolean) return;
+    ofUser_ = UsersUnit(field, quantity);
     international_ = Unidades.Unidad_Internacional(magnitude_);
     decimals_ = Unidades.Decimales_Display(magnitude_);
     digits_ = Unidades.Cifras_Display(magnitude_);
@@ -135,23 +135,22 @@ TEnumUnidades FieldFormat::UnitFor(double n) const {
 
 // Converts the value, and n, which may have been rounded for the eye.
 void FieldFormat::ToUnit(TValCampo& val, double& n) const {
-    int& unidad = val.unidad;
-    const bool wantsMetres = unidad == UNI_Metre;
-    if (unidad == UNI_None || unidad == -1) unidad = UnitFor(n);
-    if (unidad == UNI_Hour)
-        unidad = std::abs(n) < 120 ? UNI_Second : std::abs(n) < 4000 ? UNI_Minute : UNI_Hour;
+    int& unit = val.unidad;
+    const bool wantsMetres = unit == UNI_Metre;
+    if (unit == UNI_None || unit == -1) unit = UnitFor(n);
+    if (unit == UNI_Hour) unit = std::abs(n) < 120 ? UNI_Second : std::abs(n) < 4000 ? UNI_Minute : UNI_Hour;
     constexpr double kKilometre = 1000, kReadsAsKilometre = 951;  // to the nearest hundred
-    if (navigation_ && unidad == UNI_Metre && std::abs(n) >= kReadsAsKilometre && std::abs(n) <= kKilometre)
-        unidad = UNI_Kilometre, n = std::copysign(kKilometre, n);
-    if (unidad == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > kKilometre)
-        unidad = UNI_Kilometre;
-    if (navigation_ && (wantsMetres || unidad == UNI_Metre) && std::abs(n) > 500)
+    if (navigation_ && unit == UNI_Metre && std::abs(n) >= kReadsAsKilometre && std::abs(n) <= kKilometre)
+        unit = UNI_Kilometre, n = std::copysign(kKilometre, n);
+    if (unit == UNI_Metre && (navigation_ || IsStretchDistance(field_)) && std::abs(n) > kKilometre)
+        unit = UNI_Kilometre;
+    if (navigation_ && (wantsMetres || unit == UNI_Metre) && std::abs(n) > 500)
         n += std::copysign(49, n);  // to the nearest hundred
-    const auto a = TEnumUnidades(unidad);
+    const auto a = TEnumUnidades(unit);
     if (a != international_) {
-        const double exacto = Unidades.Convierte(val.valor, magnitude_, international_, a);
-        n = n == val.valor ? exacto : Unidades.Convierte(n, magnitude_, international_, a);
-        val.valor = exacto;
+        const double exact = Unidades.Convierte(val.valor, magnitude_, international_, a);
+        n = n == val.valor ? exact : Unidades.Convierte(n, magnitude_, international_, a);
+        val.valor = exact;
     }
     constexpr double kFullTurn = 360, kRoundsToIt = kFullTurn - 0.5;
     if (a == UNI_Degree && n >= kRoundsToIt && n <= kFullTurn + kFloatError) n = 0;  // north is 000
@@ -163,26 +162,26 @@ int DecimalsOfWay(double n, int unit, int of_short_ones) {
     return unit == UNI_Metre || unit == UNI_Foot ? std::min(decimals, 1) : decimals;
 }
 
-int FieldFormat::Decimals(double& n, int unidad) const {
-    const double tamanyo = std::abs(n);
+int FieldFormat::Decimals(double& n, int unit) const {
+    const double size = std::abs(n);
     int d = decimals_;
-    if (magnitude_ == MAG_Speed && tamanyo > 10) d = 0;
-    if (field_ == CAMPO_NavTimeToPartner && unidad == UNI_Second) d = 0;
-    if (magnitude_ == MAG_Distance || magnitude_ == MAG_Radio) d = DecimalsOfWay(n, unidad, d);
-    if (magnitude_ == MAG_Area && !p_.internacional) d = std::min(d, DecimalsOfWay(tamanyo, unidad, d));
+    if (magnitude_ == MAG_Speed && size > 10) d = 0;
+    if (field_ == CAMPO_NavTimeToPartner && unit == UNI_Second) d = 0;
+    if (magnitude_ == MAG_Distance || magnitude_ == MAG_Radio) d = DecimalsOfWay(n, unit, d);
+    if (magnitude_ == MAG_Area && !p_.internacional) d = std::min(d, DecimalsOfWay(size, unit, d));
     if (navigation_) {
-        const bool small = unidad == UNI_Metre || unidad == UNI_Foot;
+        const bool small = unit == UNI_Metre || unit == UNI_Foot;
         constexpr double kReadsAsOne = 0.995, kTwentieth = 0.05;  // 4.96 would be "5.0" before "5"
-        d = small || tamanyo >= fewDigitsFrom_ - kTwentieth ? 0 : tamanyo < kReadsAsOne ? 2 : 1;
-        if (unidad == UNI_Metre && tamanyo > 99) {
-            const int paso = tamanyo > 500 ? 100 : 10;
-            n = std::trunc(n / paso) * paso;
+        d = small || size >= fewDigitsFrom_ - kTwentieth ? 0 : size < kReadsAsOne ? 2 : 1;
+        if (unit == UNI_Metre && size > 99) {
+            const int step = size > 500 ? 100 : 10;
+            n = std::trunc(n / step) * step;
         }
     }
     if (field_ == CAMPO_TrackPositionError || field_ == CAMPO_NavHeartRatePercentOfMaximum ||
         field_ == CAMPO_NavHeartRatePercentOfReserve)
         d = 0;
-    if (magnitude_ == MAG_MapScale && tamanyo < 10) d = tamanyo < 1 ? 2 : 1;
+    if (magnitude_ == MAG_MapScale && size < 10) d = size < 1 ? 2 : 1;
     if (magnitude_ == MAG_Depth) {                          // never more water than there is
         constexpr double kTenths = 10, kMillimetre = 0.01;  // 230 feet come back as 229.99999
         n = std::floor(n * kTenths + kMillimetre) / kTenths;
@@ -197,18 +196,18 @@ static double Rounded(double n, int decimals) {
     return whole == 0 ? 0 : whole / scale;
 }
 
-void WriteFigure(DString& texto, double n, int decimals, char mark, TEnumTipoMagnitudes magnitude) {
+void WriteFigure(DString& text, double n, int decimals, char mark, TEnumTipoMagnitudes magnitude) {
     if (decimals < 0) {
-        texto << n;
+        text << n;
         return;
     }
     n = Rounded(n, decimals);
     char t[400];
-    const char* fin = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
-    if (decimals > 0 && std::isfinite(n)) t[fin - t - decimals - 1] = mark;
+    const char* end = std::to_chars(t, t + sizeof t, n, std::chars_format::fixed, decimals).ptr;
+    if (decimals > 0 && std::isfinite(n)) t[end - t - decimals - 1] = mark;
     const bool keepsPlaces = magnitude == MAG_Distance || magnitude == MAG_Area || magnitude == MAG_Depth;
-    if (decimals == 1 && fin - t >= 3 && fin[-1] == '0' && !keepsPlaces) fin -= 2;
-    texto.Anyade(t, size_t(fin - t));
+    if (decimals == 1 && end - t >= 3 && end[-1] == '0' && !keepsPlaces) end -= 2;
+    text.Anyade(t, size_t(end - t));
 }
 
 // Of a journey. One of them more or less matters: 5.2 km are 5.
@@ -246,11 +245,11 @@ void FieldFormat::Format(TValCampo& val) const {
     val.texto << (unit == UNI_Degree ? "" : " ") << Unidades.Nombre_Unidad(unit);  // 90°, but 90 m
 }
 
-void TElementoGPS::Prepara_String_Campo_S(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p,
-                                          TEnumTipoMagnitudes magnitud) {
-    FieldFormat(campo, magnitud, p).Format(val);
+void TElementoGPS::Prepara_String_Campo_S(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p,
+                                          TEnumTipoMagnitudes quantity) {
+    FieldFormat(field, quantity, p).Format(val);
 }
 
-void TElementoGPS::Prepara_String_Campo(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    Prepara_String_Campo_S(campo, val, p, Magnitud_Campo(campo));
+void TElementoGPS::Prepara_String_Campo(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
+    Prepara_String_Campo_S(field, val, p, Magnitud_Campo(field));
 }

@@ -45,13 +45,13 @@ TEnumUnidades UsersUnit(TEnumCampo field, TEnumTipoMagnitudes magnitude);
 // the request wants it as it is. Magnitudes without units keep their text.
 class FieldFormat {
 public:
-    FieldFormat(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TParamsRetValCampo& p);
+    FieldFormat(TEnumCampo field, TEnumTipoMagnitudes quantity, const TParamsRetValCampo& p);
     void Format(TValCampo& val) const;
 
 private:
     TEnumUnidades UnitFor(double n) const;
     void ToUnit(TValCampo& val, double& n) const;
-    int Decimals(double& n, int unidad) const;
+    int Decimals(double& n, int unit) const;
 
     TEnumCampo field_;
     TEnumTipoMagnitudes magnitude_;

@@ -9,7 +9,7 @@ namespace {
 consteval FieldName T(const char* section, short n) {
     return {TIdiomaDef::Section(std::string_view(section)).Letter, n, nullptr};
 }
-consteval FieldName L(const char* texto) { return {0, 0, texto}; }
+consteval FieldName L(const char* text) { return {0, 0, text}; }
 constexpr FieldName kNoName;
 
 constexpr FixedField kTable[] = {
@@ -34,8 +34,8 @@ constexpr auto kRows = [] {
 
 }  // namespace
 
-const FixedField* FindFixedField(TEnumCampo campo) {
-    if (campo < -1 || campo > kLast) return nullptr;
-    const short fila = kRows[size_t(campo + 1)];
-    return fila < 0 ? nullptr : &kTable[fila];
+const FixedField* FindFixedField(TEnumCampo field) {
+    if (field < -1 || field > kLast) return nullptr;
+    const short row = kRows[size_t(field + 1)];
+    return row < 0 ? nullptr : &kTable[row];
 }

@@ -18,4 +18,4 @@ struct FixedField {
     short columnWidth = 50;  // width in lists
 };
 
-const FixedField* FindFixedField(TEnumCampo campo);  // null when there is none
+const FixedField* FindFixedField(TEnumCampo field);  // null when there is none

@@ -17,9 +17,9 @@ struct FieldText {
     LanguageText texto;
 };
 
-const char* FindText(std::span<const FieldText> table, TEnumCampo campo) {
-    for (const auto& [c, texto] : table)
-        if (c == campo) return texto;
+const char* FindText(std::span<const FieldText> table, TEnumCampo field) {
+    for (const auto& [c, text] : table)
+        if (c == field) return text;
     return nullptr;
 }
 
@@ -73,34 +73,32 @@ constexpr FieldText kAbbreviations[] = {
     {CAMPO_TrackFile, kTexts(91)},                         // "File"
     {CAMPO_TrackIcon, TIdiomaDefGPS::Vuelos(24)}};         // "Icon"
 
-bool IsAttachmentsNumber(TEnumCampo campo) {
-    return campo >= CAMPO_AttachmentSlot0 && campo <= CAMPO_AttachmentSlot10;
+bool IsAttachmentsNumber(TEnumCampo field) {
+    return field >= CAMPO_AttachmentSlot0 && field <= CAMPO_AttachmentSlot10;
 }
 
 // Before its "&" and "|" are looked at.
-void WholeName(TEnumCampo campo, DString& texto) {
-    texto = "";
-    if ((campo == CAMPO_VerticalSpeed || campo == CAMPO_LiveVerticalSpeed) && Registro.EsVarnoGPS_Ulsen()) {
-        texto = PtrIdiomaDef->DudazUZI[23];  // "Vario"
-    } else if (campo == CAMPO_TrackEnd && Config->Tracks.Use_Flight_for_Track) {
-        texto = PtrIdiomaDef->Vuelos[158];  // "End"
-    } else if (campo >= CAMPO_NavDistanceToPoi1 && campo <= CAMPO_NavDistanceToPoi5) {
-        const auto& tipos = Config->TiempoReal.DistToNext_Poi_Types;
-        if (const int i = campo - CAMPO_NavDistanceToPoi1; i < tipos.Numero())
-            texto << "DistTo: " << tipos[i];
-    } else if (IsAttachmentsNumber(campo)) {
-        texto << PtrIdiomaDef->DudazUZI[91] << " " << campo - CAMPO_AttachmentSlot0 + 1;  // "File"
-    } else if (const FixedField* fijo = FindFixedField(campo)) {
-        const FieldName& n = fijo->nombre;
-        texto = n.section ? TIdiomaSeccion(n.section)[n.texto] : n.literal;
-        if (campo == CAMPO_DateUtc || campo == CAMPO_TimeUtc) texto << " (UTC)";
+void WholeName(TEnumCampo field, DString& text) {
+    text = "";
+    if ((field == CAMPO_VerticalSpeed || field == CAMPO_LiveVerticalSpeed) && Registro.EsVarnoGPS_Ulsen()) {
+        text = PtrIdiomaDef->DudazUZI[23];  // "Vario"
+    } else if (field == CAMPO_TrackEnd && Config->Tracks.Use_Flight_for_Track) {
+        text = PtrIdiomaDef->Vuelos[158];  // "End"
+    } else if (field >= CAMPO_NavDistanceToPoi1 && field <= CAMPO_NavDistanceToPoi5) {
+        const auto& types = Config->TiempoReal.DistToNext_Poi_Types;
+        if (const int i = field - CAMPO_NavDistanceToPoi1; i < types.Numero()) text << "DistTo: " << types[i];
+    } else if (IsAttachmentsNumber(field)) {
+        text << PtrIdiomaDef->DudazUZI[91] << " " << field - CAMPO_AttachmentSlot0 + 1;  // "File"
+    } else if (const FixedField* fixed = FindFixedField(field)) {
+        const FieldName& n = fixed->nombre;
+        text = n.section ? TIdiomaSeccion(n.section)[n.texto] : n.literal;
+        if (field == CAMPO_DateUtc || field == CAMPO_TimeUtc) text << " (UTC)";
         if (n.section || n.literal) return;
-    } else if (const TCampoRegistrado* r = RegisteredFields().Busca(campo)) {
-        texto = r->nombre;
-        if (!texto.strlen() && r->magnitud == MAG_CommandField && r->comando > 0)
-            NomComanda(r->comando, texto);
+    } else if (const TCampoRegistrado* r = RegisteredFields().Busca(field)) {
+        text = r->nombre;
+        if (!text.strlen() && r->magnitud == MAG_CommandField && r->comando > 0) NomComanda(r->comando, text);
     }
-    if (!texto.strlen()) texto << "Error (" << int(campo) << ")";
+    if (!text.strlen()) text << "Error (" << int(field) << ")";
 }
 
 TCamposRegistrados* registro = nullptr;
@@ -109,127 +107,127 @@ TCamposRegistrados* registro = nullptr;
 
 // ---- Names
 
-void Nombre_Campo(TEnumCampo campo, DString& texto, int form) {
-    WholeName(campo, texto);
-    if (IsAttachmentsNumber(campo)) return;
-    texto.Elimina_Umpersand();
-    const int slashes = texto.Cuenta_Caracter('|');
+void Nombre_Campo(TEnumCampo field, DString& text, int form) {
+    WholeName(field, text);
+    if (IsAttachmentsNumber(field)) return;
+    text.Elimina_Umpersand();
+    const int slashes = text.Cuenta_Caracter('|');
     if (!slashes) return;
     // "full|third" or "full|short|third"
     const int part = slashes == 1 ? (form == 2 ? 1 : 0) : std::clamp(form, 0, 2);
-    int inicio = 0;
-    for (int i = 0; i < part; i++) inicio = texto.strchr(inicio, '|') + 1;
-    const int fin = texto.strchr(inicio, '|');
-    texto = fin < 0 ? texto.SubString(inicio) : texto.SubString(inicio, fin);
+    int start = 0;
+    for (int i = 0; i < part; i++) start = text.strchr(start, '|') + 1;
+    const int end = text.strchr(start, '|');
+    text = end < 0 ? text.SubString(start) : text.SubString(start, end);
 }
 
-void Nombre_Campo_Ex(TEnumCampo campo, DString& texto, bool withNumber) {
-    Nombre_Campo(campo, texto);
+void Nombre_Campo_Ex(TEnumCampo field, DString& text, bool withNumber) {
+    Nombre_Campo(field, text);
     if (!EsModoProto()) return;
-    if (const char* clave = IDCampoRegistrado(campo)) texto << "  [" << clave << "]";
-    if (withNumber) texto << " [" << int(campo) << "]";
+    if (const char* key = IDCampoRegistrado(field)) text << "  [" << key << "]";
+    if (withNumber) text << " [" << int(field) << "]";
 }
 
-void Abreviacion_Campo(TEnumCampo campo, DString& texto) {
+void Abreviacion_Campo(TEnumCampo field, DString& text) {
     constexpr std::pair<TEnumCampo, const char*> kLiterals[] = {{CAMPO_MouseCoordinates, " "},
                                                                 {CAMPO_LegWptNumber, "#"},
                                                                 {CAMPO_AlarmMaximumValue, "Max"},
                                                                 {CAMPO_AlarmMinimumValue, "Min"}};
     for (const auto& [c, literal] : kLiterals)
-        if (c == campo) {
-            texto = literal;
+        if (c == field) {
+            text = literal;
             return;
         }
-    if (const char* t = FindText(kAbbreviations, campo))
-        texto = t;
+    if (const char* t = FindText(kAbbreviations, field))
+        text = t;
     else
-        Nombre_Campo(campo, texto, 1);
+        Nombre_Campo(field, text, 1);
 }
 
-void Hint_Campo(TEnumCampo campo, DString& texto) {
-    if (const char* t = FindText(kHints, campo))
-        texto = t;
+void Hint_Campo(TEnumCampo field, DString& text) {
+    if (const char* t = FindText(kHints, field))
+        text = t;
     else
-        Nombre_Campo_Ex(campo, texto, false);
+        Nombre_Campo_Ex(field, text, false);
 }
 
 // ---- Values and their place on the screen
 
-TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo campo) {
-    if (campo < CAMPO_FirstRegistered) {
-        const FixedField* fijo = FindFixedField(campo);
-        return fijo ? fijo->magnitud : MAG_None;
+TEnumTipoMagnitudes Magnitud_Campo(TEnumCampo field) {
+    if (field < CAMPO_FirstRegistered) {
+        const FixedField* fixed = FindFixedField(field);
+        return fixed ? fixed->magnitud : MAG_None;
     }
-    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
+    const TCampoRegistrado* r = RegisteredFields().Busca(field);
     return r ? TEnumTipoMagnitudes(r->magnitud) : MAG_None;
 }
 
-TEnumUnidades Unidad_Campo(TEnumCampo campo) {
-    switch (int(campo)) {
+TEnumUnidades Unidad_Campo(TEnumCampo field) {
+    switch (int(field)) {
         case CAMPO_TrackPace:
             return UnitOfPace();
         case CAMPO_NavDirectionOfNextPoint:
             return UNI_None;
         default:
-            return UsersUnit(campo, Magnitud_Campo(campo));
+            return UsersUnit(field, Magnitud_Campo(field));
     }
 }
 
-const char* Str_Unidad_Campo(TEnumCampo campo) { return Unidades.Nombre_Unidad(Unidad_Campo(campo)); }
+const char* Str_Unidad_Campo(TEnumCampo field) { return Unidades.Nombre_Unidad(Unidad_Campo(field)); }
 
-int Decimales_Display_Campo(TEnumCampo campo) {
-    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+int Decimales_Display_Campo(TEnumCampo field) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(field);
     return m ? Unidades.Decimales_Display(m) : 1;
 }
 
-int IDicon_Campo(TEnumCampo campo) {
-    const FixedField* fijo = FindFixedField(campo);
-    return fijo ? fijo->icono : 0;
+int IDicon_Campo(TEnumCampo field) {
+    const FixedField* fixed = FindFixedField(field);
+    return fixed ? fixed->icono : 0;
 }
 
-int Espesor_Campo(TEnumCampo campo) {
-    const FixedField* fijo = FindFixedField(campo);
-    return fijo ? fijo->columnWidth : 50;
+int Espesor_Campo(TEnumCampo field) {
+    const FixedField* fixed = FindFixedField(field);
+    return fixed ? fixed->columnWidth : 50;
 }
 
-TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo campo, int& valor, int& etiqueta) {
-    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
-    const auto es = [campo](auto... c) { return ((campo == c) || ...); };
-    valor = 18;
-    etiqueta = -1;
+TEnumTipoMagnitudes AlturaProps_Campo(TEnumCampo field, int& value, int& label) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(field);
+    const auto es = [field](auto... c) { return ((field == c) || ...); };
+    value = 18;
+    label = -1;
     if (es(CAMPO_TrackNotes, CAMPO_WaypointDescription, CAMPO_MapDescription)) {
-        valor = 80;
+        value = 80;
     } else if (m == MAG_ColourScale) {
-        valor = etiqueta = 180;
+        value = label = 180;
     } else if (m == MAG_FillStyle) {
-        valor = 40;
+        value = 40;
     } else if (es(CAMPO_MapMatrix, CAMPO_ProgramMatrix, CAMPO_PhotoPicture)) {
-        valor = 130;
+        value = 130;
     } else if (es(CAMPO_LayerTransparency, CAMPO_LayerFillStyle)) {
-        valor = 30;
+        value = 30;
     } else if (m == MAG_Icon3D) {
-        valor = 32;
+        value = 32;
     } else {
-        if (m == MAG_AngleCoordinate || m == MAG_ProjectedCoordinate) valor = 32;
+        if (m == MAG_AngleCoordinate || m == MAG_ProjectedCoordinate) value = 32;
         if (es(CAMPO_PictureOfAuthor))
-            valor = 150;
+            value = 150;
         else if (es(CAMPO_NavPreview, CAMPO_NavElevationProfile2, CAMPO_MapDebugInfo, CAMPO_MapCopyright,
                     CAMPO_ProgramCopyright, CAMPO_ProgramPlugIns))
-            valor = 200;
+            value = 200;
         else if (m == MAG_Icon)
-            valor = es(CAMPO_MobileIcon) ? 40 : 32;
+            value = es(CAMPO_MobileIcon) ? 40 : 32;
         else if (m == MAG_Picture)
-            valor = 100;
+            value = 100;
     }
     return m;
 }
 
-int Tipo_Archivo_Campo(TEnumCampo campo) {
+int Tipo_Archivo_Campo(TEnumCampo field) {
     constexpr int kAnyKind = 45, kSounds = 48, kMultimedia = 58;
-    if (IsAttachmentsNumber(campo)) return kMultimedia;
-    if (campo == CAMPO_AlarmSoundFile) return kSounds;
-    const DString clave = IDCampoRegistrado(campo);
-    const bool sound = clave.strstr("TiempoReal") > 0 && clave.strstr("Nombre_Fitx_Alarma2") > 0;
+    if (IsAttachmentsNumber(field)) return kMultimedia;
+    if (field == CAMPO_AlarmSoundFile) return kSounds;
+    const DString key = IDCampoRegistrado(field);
+    const bool sound = key.strstr("TiempoReal") > 0 && key.strstr("Nombre_Fitx_Alarma2") > 0;
     return sound ? kSounds : kAnyKind;
 }
 
@@ -243,23 +241,23 @@ TEnumTipoMagnitudes MagnitudeOfFile(int m) {
 
 // ---- Registered fields
 
-TCampoRegistrado* TCamposRegistrados::Busca(TEnumCampo campo) {
-    const int i = campo - CAMPO_FirstRegistered;
-    return campo >= CAMPO_FirstRegistered && Existe(i) ? &(*this)[i] : nullptr;
+TCampoRegistrado* TCamposRegistrados::Busca(TEnumCampo field) {
+    const int i = field - CAMPO_FirstRegistered;
+    return field >= CAMPO_FirstRegistered && Existe(i) ? &(*this)[i] : nullptr;
 }
 
-TCampoRegistrado* TCamposRegistrados::Busca(const char* clave) {
-    const auto place = keys_.find(clave ? clave : "");
+TCampoRegistrado* TCamposRegistrados::Busca(const char* key) {
+    const auto place = keys_.find(key ? key : "");
     return place == keys_.end() ? nullptr : place->second;
 }
 
-TCampoRegistrado& TCamposRegistrados::Register(const char* clave) {
-    if (TCampoRegistrado* r = Busca(clave)) return *r;
-    auto nuevo = std::make_unique<TCampoRegistrado>();
-    nuevo->clave = clave;
-    nuevo->id = CAMPO_FirstRegistered + Numero();
-    Anyade(nuevo.get());
-    TCampoRegistrado& r = *nuevo.release();
+TCampoRegistrado& TCamposRegistrados::Register(const char* key) {
+    if (TCampoRegistrado* r = Busca(key)) return *r;
+    auto fresh = std::make_unique<TCampoRegistrado>();
+    fresh->clave = key;
+    fresh->id = CAMPO_FirstRegistered + Numero();
+    Anyade(fresh.get());
+    TCampoRegistrado& r = *fresh.release();
     keys_.emplace(r.clave.c_str(), &r);
     return r;
 }
@@ -271,22 +269,22 @@ TCamposRegistrados& RegisteredFields() {
 
 void Campos_DeleteGlobals() { delete std::exchange(registro, nullptr); }
 
-TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitudes magnitud, int grupo,
-                         int comando, int mostrar) {
-    TCamposRegistrados& lista = RegisteredFields();
-    const int before = lista.Numero();
-    TCampoRegistrado& r = lista.Register(clave);
-    r.magnitud = magnitud;
-    if (lista.Numero() == before) return TEnumCampo(r.id);
+TEnumCampo RegistraCampo(const char* key, const char* name, TEnumTipoMagnitudes quantity, int group,
+                         int command, int show) {
+    TCamposRegistrados& list = RegisteredFields();
+    const int before = list.Numero();
+    TCampoRegistrado& r = list.Register(key);
+    r.magnitud = quantity;
+    if (list.Numero() == before) return TEnumCampo(r.id);
 
-    r.nombre = nombre;
+    r.nombre = name;
     if (r.nombre.strncmp("{") == 0) {
         r.nombre_sin_traducir = r.nombre;
         TIdiomaDef::Sustituye_Id_Idioma(r.nombre);
     }
-    r.grupo = grupo;
-    r.comando = comando;
-    r.mostrar = mostrar;
+    r.grupo = group;
+    r.comando = command;
+    r.mostrar = show;
     if (r.clave.strncmp("TrkPnt:") == 0)
         r.grupo = OBJ_TrackPoint;
     else if (r.clave.strncmp("Wpt:") == 0)
@@ -296,24 +294,24 @@ TEnumCampo RegistraCampo(const char* clave, const char* nombre, TEnumTipoMagnitu
     return TEnumCampo(r.id);
 }
 
-TEnumCampo BuscaCampoRegistrado(const char* clave) {
-    if (clave && Disdigit(*clave)) return TEnumCampo(DString(clave).atoi());
-    const TCampoRegistrado* r = RegisteredFields().Busca(clave);
+TEnumCampo BuscaCampoRegistrado(const char* key) {
+    if (key && Disdigit(*key)) return TEnumCampo(DString(key).atoi());
+    const TCampoRegistrado* r = RegisteredFields().Busca(key);
     return r ? TEnumCampo(r->id) : CAMPO_None;
 }
 
-const char* IDCampoRegistrado(TEnumCampo campo) {
-    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
+const char* IDCampoRegistrado(TEnumCampo field) {
+    const TCampoRegistrado* r = RegisteredFields().Busca(field);
     return r ? r->clave.c_str() : nullptr;
 }
 
-int GetCommandCampoReg(TEnumCampo campo) {
-    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
+int GetCommandCampoReg(TEnumCampo field) {
+    const TCampoRegistrado* r = RegisteredFields().Busca(field);
     return r ? r->comando : -1;
 }
 
-int GetShowCampoReg(TEnumCampo campo) {
-    const TCampoRegistrado* r = RegisteredFields().Busca(campo);
+int GetShowCampoReg(TEnumCampo field) {
+    const TCampoRegistrado* r = RegisteredFields().Busca(field);
     return r ? r->mostrar : 1;
 }
 

@@ -11,36 +11,36 @@
 
 namespace {
 
-void Anyade(VectorP<TValCampo>& lista, int numero, const char* texto, TDibIG* dib = nullptr) {
-    lista.Anyade(new TValCampo(numero, texto, dib));
+void Anyade(VectorP<TValCampo>& list, int number, const char* text, TDibIG* dib = nullptr) {
+    list.Anyade(new TValCampo(number, text, dib));
 }
 
-void Anyade_Icono(VectorP<TValCampo>& lista, int numero, const TStringNomFitx& icono, bool withPath,
+void Anyade_Icono(VectorP<TValCampo>& list, int number, const TStringNomFitx& icon, bool withPath,
                   TDibIG* dib = nullptr) {
-    Anyade(lista, numero, withPath ? DString(icono) : icono.nom_fitx_sinext(), dib);
+    Anyade(list, number, withPath ? DString(icon) : icon.nom_fitx_sinext(), dib);
 }
 
 // "No icon"
-void AddNoIcon(VectorP<TValCampo>& lista) { Anyade(lista, 0, PtrIdiomaDef->Balizas[26]); }
+void AddNoIcon(VectorP<TValCampo>& list) { Anyade(list, 0, PtrIdiomaDef->Balizas[26]); }
 
 constexpr const char* kSeparator = "--------------";
 
 // The icons chosen last, numbered from `n` on; the next free number.
-int AddRecent(VectorP<TValCampo>& lista, int n, bool withPath, const TStringNomFitx& carpeta) {
+int AddRecent(VectorP<TValCampo>& list, int n, bool withPath, const TStringNomFitx& folder) {
     TConfigRecent& recent = Config->Files.Recent_Symbols;
     recent.ReadRecents();
     for (int i = 0; i < recent.Numero(); i++) {
-        TStringNomFitx icono(recent[i]);
-        if (!icono.strlen()) continue;
-        if (carpeta.strlen() && !icono.Path_Absoluto()) icono.Set_Path(carpeta);
-        Anyade_Icono(lista, n++, icono, withPath);
+        TStringNomFitx icon(recent[i]);
+        if (!icon.strlen()) continue;
+        if (folder.strlen() && !icon.Path_Absoluto()) icon.Set_Path(folder);
+        Anyade_Icono(list, n++, icon, withPath);
     }
     return n;
 }
 
 }  // namespace
 
-int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista, bool withPath) {
+int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& list, bool withPath) {
     const TStringNomFitx zip = GetFitxZipSymbols(pack);
     VectorS<DString> entries;
     GetListaZip(zip, entries);
@@ -63,63 +63,63 @@ int TCacheBMP::Get_Lista_Iconos_Zip(const char* pack, VectorP<TValCampo>& lista,
     std::ranges::stable_sort(icons,
                              [](const Icon& a, const Icon& b) { return a.shown.Strcmpi(b.shown) < 0; });
     int n = 0;
-    for (const Icon& icon : icons) Anyade_Icono(lista, ++n, icon.file, withPath, icon.picture);
+    for (const Icon& icon : icons) Anyade_Icono(list, ++n, icon.file, withPath, icon.picture);
     return n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& lista, bool withPath) {
-    const DString nombre = TStringNomFitx(pack).nom_fitx_ext();
+int TCacheBMP::Get_Lista_Iconos_vbmp(const char* pack, VectorP<TValCampo>& list, bool withPath) {
+    const DString name = TStringNomFitx(pack).nom_fitx_ext();
     for (size_t i = 0; indexed_ && i < index_.size(); i++) {
-        if (Dstrcmpi(index_[i].pack, nombre) != 0) continue;
-        TStringNomFitx icono(pack);
-        icono << index_[i].fichero;
-        Anyade_Icono(lista, int(i) + 1, icono, withPath);
+        if (Dstrcmpi(index_[i].pack, name) != 0) continue;
+        TStringNomFitx icon(pack);
+        icon << index_[i].fichero;
+        Anyade_Icono(list, int(i) + 1, icon, withPath);
     }
-    return lista.Numero();
+    return list.Numero();
 }
 
-int TCacheBMP::Get_Lista_Iconos(const char* origen, VectorP<TValCampo>& lista, bool withPath, bool recent) {
+int TCacheBMP::Get_Lista_Iconos(const char* source, VectorP<TValCampo>& list, bool withPath, bool recent) {
     int n = 0;
-    if (recent && (n = AddRecent(lista, 0, withPath, "")) > 0) Anyade(lista, n++, kSeparator);
+    if (recent && (n = AddRecent(list, 0, withPath, "")) > 0) Anyade(list, n++, kSeparator);
 
-    const TStringNomFitx nombre(origen);
-    if (TFitxUtils::Verifica_Existencia_Archivo(nombre)) {
-        if (nombre.es_extension("zip")) return Get_Lista_Iconos_Zip(origen, lista, withPath);
-        if (nombre.es_extension("vbmp")) return Get_Lista_Iconos_vbmp(origen, lista, withPath);
+    const TStringNomFitx name(source);
+    if (TFitxUtils::Verifica_Existencia_Archivo(name)) {
+        if (name.es_extension("zip")) return Get_Lista_Iconos_Zip(source, list, withPath);
+        if (name.es_extension("vbmp")) return Get_Lista_Iconos_vbmp(source, list, withPath);
     }
-    for (const char* patron : {"*.BMP", "*.ICO"}) {
-        TStringNomFitx all = nombre;
-        TIteradorFitx it(all << patron);
+    for (const char* pattern : {"*.BMP", "*.ICO"}) {
+        TStringNomFitx all = name;
+        TIteradorFitx it(all << pattern);
         while (it.Siguiente())
-            if (!it.IsFolder) Anyade_Icono(lista, n++, it, withPath);
+            if (!it.IsFolder) Anyade_Icono(list, n++, it, withPath);
     }
     return n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& lista, bool withPath, bool recent) {
-    AddNoIcon(lista);
+int TCacheBMP::Get_Lista_Iconos_Wpts(VectorP<TValCampo>& list, bool withPath, bool recent) {
+    AddNoIcon(list);
     const DString pack = Config->Directorios.IconosBalizas_Combo_2.d_str();
     int n = 1;
-    if (recent && (n = AddRecent(lista, 1, withPath, GetFitxZipSymbols(pack))) > 1)
-        Anyade(lista, 0, kSeparator);
-    return Get_Lista_Iconos_Zip(pack, lista, withPath) + n;
+    if (recent && (n = AddRecent(list, 1, withPath, GetFitxZipSymbols(pack))) > 1)
+        Anyade(list, 0, kSeparator);
+    return Get_Lista_Iconos_Zip(pack, list, withPath) + n;
 }
 
-int TCacheBMP::Get_Lista_Iconos_Pointers(VectorP<TValCampo>& lista, bool withPath) {
-    return Get_Lista_Iconos_Zip(Config->Directorios.dir_icons_movingmap_3.d_str(), lista, withPath);
+int TCacheBMP::Get_Lista_Iconos_Pointers(VectorP<TValCampo>& list, bool withPath) {
+    return Get_Lista_Iconos_Zip(Config->Directorios.dir_icons_movingmap_3.d_str(), list, withPath);
 }
 
-int TCacheBMP::Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& lista, bool withPath) {
-    AddNoIcon(lista);
-    return Get_Lista_Iconos_Zip(Config->Directorios.CouseTrackIcons_3.d_str(), lista, withPath);
+int TCacheBMP::Get_Lista_Iconos_PuntTracks(VectorP<TValCampo>& list, bool withPath) {
+    AddNoIcon(list);
+    return Get_Lista_Iconos_Zip(Config->Directorios.CouseTrackIcons_3.d_str(), list, withPath);
 }
 
-int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& lista, bool withPath) {
-    AddNoIcon(lista);
-    TStringNomFitx carpeta = TStringNomFitx::Ret_Path_Exe();
-    carpeta << "symbols"
-            << "IconsPlay";
-    return Get_Lista_Iconos(carpeta, lista, withPath, false) + 1;
+int TCacheBMP::Get_Lista_Iconos_Tracks(VectorP<TValCampo>& list, bool withPath) {
+    AddNoIcon(list);
+    TStringNomFitx folder = TStringNomFitx::Ret_Path_Exe();
+    folder << "symbols"
+           << "IconsPlay";
+    return Get_Lista_Iconos(folder, list, withPath, false) + 1;
 }
 
 // Those that come with the program have a name in each language.
@@ -130,11 +130,11 @@ static const char* ShownPenName(int style) {
     return name && style < kNames ? kSolid.Next(style).c_str() : name;
 }
 
-int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& lista, bool withNone) {
-    lista.Vacia();
-    if (withNone) Anyade(lista, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
+int TCacheBMP::Get_Lista_PenStyles(VectorP<TValCampo>& list, bool withNone) {
+    list.Vacia();
+    if (withNone) Anyade(list, -1, PtrIdiomaDef->Mapas[164]);  // "Not set"
     for (int i = 0; i < StandardIDCStyles.PenCount(); i++)
-        if (const char* nombre = ShownPenName(i))
-            Anyade(lista, i, nombre, StandardIDCStyles.GetDibLineStyleId(i, -1));
-    return lista.Numero();
+        if (const char* name = ShownPenName(i))
+            Anyade(list, i, name, StandardIDCStyles.GetDibLineStyleId(i, -1));
+    return list.Numero();
 }

@@ -5,27 +5,27 @@
 
 static constexpr std::string_view kPrefix = "LXVG FIELD:";
 
-void Guarda_LXVG_FIELD_Campo(TEnumCampo campo, DString& linea) {
-    DString nombre;
-    Nombre_Campo(campo, nombre);
-    linea = kPrefix.data();
-    linea << IDCampoRegistrado(campo) << "," << nombre << "," << int(Magnitud_Campo(campo));
+void Guarda_LXVG_FIELD_Campo(TEnumCampo field, DString& line) {
+    DString name;
+    Nombre_Campo(field, name);
+    line = kPrefix.data();
+    line << IDCampoRegistrado(field) << "," << name << "," << int(Magnitud_Campo(field));
 }
 
 // "key,name,magnitude". A name may hold commas: the magnitude is then the last word.
-TEnumCampo Lee_LXVG_FIELD_Campo(const DString& linea) {
-    if (linea.strlen() <= int(kPrefix.size())) return kNoField;
-    const TPalabrasStr words(linea.SubString(int(kPrefix.size())), ",");
+TEnumCampo Lee_LXVG_FIELD_Campo(const DString& line) {
+    if (line.strlen() <= int(kPrefix.size())) return kNoField;
+    const TPalabrasStr words(line.SubString(int(kPrefix.size())), ",");
     const int n = words.Numero;
     if (n < 3) return kNoField;
 
-    DString magnitud = words[2];
-    magnitud.Saca_Returns_AntesDespues();
-    magnitud.Saca_Espacios_AntesDespues();
-    const int last = magnitud.is_numeric() ? 2 : n - 1;
-    DString nombre = words[1];
-    for (int i = 2; i < last; i++) nombre << "," << words[i];
-    return RegistraCampo(words[0], nombre, MagnitudeOfFile(DString(words[last]).atoi()), -1, -1, 1);
+    DString quantity = words[2];
+    quantity.Saca_Returns_AntesDespues();
+    quantity.Saca_Espacios_AntesDespues();
+    const int last = quantity.is_numeric() ? 2 : n - 1;
+    DString name = words[1];
+    for (int i = 2; i < last; i++) name << "," << words[i];
+    return RegistraCampo(words[0], name, MagnitudeOfFile(DString(words[last]).atoi()), -1, -1, 1);
 }
 
 namespace {
@@ -39,14 +39,14 @@ constexpr IgcCode kCodes[] = {{"VAR", 10}, {"TAS", 4},  {"IAS", 4},  {"HDM", 16}
                               {"ACX", 50}, {"ACY", 51}, {"ACZ", 52}, {"PUL", 376}, {"RPM", 377}};
 }  // namespace
 
-TEnumCampo Busca_Campo_IGC3(const DString& codigo) {
+TEnumCampo Busca_Campo_IGC3(const DString& code) {
     for (const IgcCode& c : kCodes)
-        if (c.codigo == codigo.View()) return TEnumCampo(c.campo);
+        if (c.codigo == code.View()) return TEnumCampo(c.campo);
     return kNoField;
 }
 
-void Set_Campo_IGC3(TEnumCampo campo, DString& codigo) {
-    codigo = "XXX";
+void Set_Campo_IGC3(TEnumCampo field, DString& code) {
+    code = "XXX";
     for (const IgcCode& c : kCodes)
-        if (c.campo == campo) codigo = c.codigo.data();
+        if (c.campo == field) code = c.codigo.data();
 }

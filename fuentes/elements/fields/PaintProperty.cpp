@@ -19,11 +19,11 @@ namespace {
 
 constexpr int kCentredVertically = 4, kWithoutBackground = 4, kWithBackground = 5;
 
-bool IsWithoutStyle(const DString& texto) { return texto == PtrIdiomaDef->Mapas[164]; }  // "Not set"
+bool IsWithoutStyle(const DString& text) { return text == PtrIdiomaDef->Mapas[164]; }  // "Not set"
 
-void Write(IDC& idc, const DString& texto, TRectIG r, int backgroundMode = kWithoutBackground) {
+void Write(IDC& idc, const DString& text, TRectIG r, int backgroundMode = kWithoutBackground) {
     idc.SetBkMode(backgroundMode);
-    idc.DrawTextA(texto, r, kCentredVertically);
+    idc.DrawTextA(text, r, kCentredVertically);
 }
 
 void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
@@ -34,25 +34,25 @@ void Rellena(IDC& idc, const TRectIG& r, const TColorIG& color) {
 
 void PaintColour(IDC& idc, TRectIG r, const TColorIG& background, const TValCampo& val, bool withText) {
     TColorIG color = uint32_t(TruncInt64(val.valor));
-    DString texto;
+    DString text;
     const auto es = [&](const char* t) { return val.texto == t; };
     // "Transparent", "None"
     if (es(PtrIdiomaDef->DudazUZI[54]) || IsWithoutStyle(val.texto) || es(PtrIdiomaDef->DudazUZI[163]) ||
         es(PtrIdiomaDef->Menu[337])) {  // "Variable"
         color = background;
         color.DescodificaColorSistema();
-        texto = val.texto;
+        text = val.texto;
     } else {
-        color.GetColorName(texto);
+        color.GetColorName(text);
         color.DescodificaColorSistema();
         Rellena(idc, r, color);
         idc.SetPen(TColoresIG::Gray);
         idc.Rectangle_Vacio({r.left, r.top, r.right - 1, r.bottom - 1});
     }
-    if (!withText || !texto.strlen()) return;
+    if (!withText || !text.strlen()) return;
     r.Inflate(-1, 0);
     idc.SetTextColor(color.OppositeBW());
-    Write(idc, texto, r);
+    Write(idc, text, r);
 }
 
 void PaintFill(IDC& idc, const TRectIG& r, const TColorIG& ink, const TValCampo& val) {
@@ -86,16 +86,16 @@ void PaintTransparency(IDC& idc, TRectIG r, TColorIG background, const TValCampo
 
 void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& background, const TColorIG& ink,
                const TValCampo& val) {
-    const int estilo = val.AsInteger();
-    const TDibIG* patron = val.dib ? val.dib : StandardIDCStyles.GetDibLineStyleId(estilo, -1);
-    const int alto = patron ? std::abs(patron->Height()) : estilo == 7 ? 7 : estilo > 5 ? 3 : 1;
-    const int grosor = int(float(std::min(alto, r.Alto() - 2)) * idc.screen_scale);
-    idc.SetPen(ink, grosor, std::max(estilo, 0), val.dib);
+    const int style = val.AsInteger();
+    const TDibIG* pattern = val.dib ? val.dib : StandardIDCStyles.GetDibLineStyleId(style, -1);
+    const int height = pattern ? std::abs(pattern->Height()) : style == 7 ? 7 : style > 5 ? 3 : 1;
+    const int thickness = int(float(std::min(height, r.Alto() - 2)) * idc.screen_scale);
+    idc.SetPen(ink, thickness, std::max(style, 0), val.dib);
     idc.SetTextColor(ink);
     idc.SetBrush(background);
     TRectIG t = r;
     const DString name = TStringNomFitx(val.texto).nom_fitx_ext();  // of a texture, too
-    if (!IsWithoutStyle(val.texto) && estilo >= 0) {                // the left half, or less for a long name
+    if (!IsWithoutStyle(val.texto) && style >= 0) {                 // the left half, or less for a long name
         constexpr int kShortest = 20, kGap = 5;
         TPointIG middle = r.Centro();  // the sample takes half, or less when its name needs more
         constexpr int kShortestSample = 25;
@@ -103,50 +103,50 @@ void PaintLine(IDC& idc, const TRectIG& r, const TColorIG& background, const TCo
                               std::min(r.left + kShortestSample, middle.x), middle.x);
         t.left = std::max(std::min(middle.x, r.right - idc.GetTextExtent(name).cx - 2), r.left + kShortest);
         const TPointIG show[] = {{r.left, middle.y}, {t.left - kGap, middle.y}};
-        idc.Polyline(show, 2, nullptr, grosor);
+        idc.Polyline(show, 2, nullptr, thickness);
     }
     if (name.strlen()) Write(idc, name, t);
     idc.SetPen(ink, 1);
 }
 
-TDibIG* PictureOf(TEnumCampo campo, TEnumTipoMagnitudes magnitud, const TValCampo& val) {
+TDibIG* PictureOf(TEnumCampo field, TEnumTipoMagnitudes quantity, const TValCampo& val) {
     TDibIG* dib = val.dib;
-    if (magnitud == MAG_Icon3D && FieldHooks.Icon3D)
-        if (TDibIG* icono = FieldHooks.Icon3D(val.texto)) dib = icono;
+    if (quantity == MAG_Icon3D && FieldHooks.Icon3D)
+        if (TDibIG* icon = FieldHooks.Icon3D(val.texto)) dib = icon;
     if (dib) return dib;
-    if (campo == CAMPO_PhotoPicture) return static_cast<TDibIG*>(val.objeto);
+    if (field == CAMPO_PhotoPicture) return static_cast<TDibIG*>(val.objeto);
     if (!val.texto.strlen() || val.texto == PtrIdiomaDef->Balizas[26]) return nullptr;  // "No icon"
     return CacheBMP->Carga_DIB_searching(TStringNomFitx(val.texto), true);
 }
 
 void PaintPicture(IDC& idc, const TRectIG& r, const TColorIG& background, const TColorIG& ink,
-                  const TDibIG* dib, const DString& nombre, bool withText) {
+                  const TDibIG* dib, const DString& name, bool withText) {
     constexpr uint32_t kMagenta = 0xFF00FF;
     if ((background.color & 0xFFFFFF) != kMagenta) Rellena(idc, r, background);
     TRectIG t(r.left, r.top + 1, r.right, r.bottom - 1);
     const TSizeIG side = dib ? TSizeIG{dib->RectRot().Ancho(), std::abs(dib->RectRot().Alto())} : TSizeIG{};
     if (side.cx > 0 && side.cy > 0) {
-        TRectIG destino(TPointIG(r.left + 1, r.top + 1), side);
+        TRectIG target(TPointIG(r.left + 1, r.top + 1), side);
         if (r.Alto() < side.cy)
-            destino = TRectIG(TPointIG(r.left, r.top),
-                              TSizeIG{int(int64_t{side.cx} * r.Alto() / side.cy), r.Alto()});
+            target = TRectIG(TPointIG(r.left, r.top),
+                             TSizeIG{int(int64_t{side.cx} * r.Alto() / side.cy), r.Alto()});
         TAdvStetchDIBitsData upright;
         upright.flags = TAdvStetchDIBitsData::Orient;
         idc.PushClipRect(r);
-        idc.StretchDIBits_Adv(destino, TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib, &upright);
+        idc.StretchDIBits_Adv(target, TRectIG(0, 0, dib->Width(), std::abs(dib->Height())), *dib, &upright);
         idc.PopClipRect();
-        t.left = destino.right + 3;
+        t.left = target.right + 3;
     }
     if (!withText) return;
     idc.SetBkColor(background);
     idc.SetTextColor(ink);
-    Write(idc, CacheBMP->ShownName(nombre, dib), t, kWithBackground);
+    Write(idc, CacheBMP->ShownName(name, dib), t, kWithBackground);
 }
 
 }  // namespace
 
-bool TElementoGPS::HayPintaPropiedad(TEnumCampo campo) {
-    switch (Magnitud_Campo(campo)) {
+bool TElementoGPS::HayPintaPropiedad(TEnumCampo field) {
+    switch (Magnitud_Campo(field)) {
         case MAG_Color:
         case MAG_Icon:
         case MAG_FillStyle:
@@ -162,16 +162,16 @@ bool TElementoGPS::HayPintaPropiedad(TEnumCampo campo) {
 }
 
 bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& background, TColorIG& ink,
-                                  TEnumCampo campo, TValCampo* given, bool withText) {
-    if (!HayPintaPropiedad(campo)) return false;
+                                  TEnumCampo field, TValCampo* given, bool withText) {
+    if (!HayPintaPropiedad(field)) return false;
     TValCampo val;
     if (given)
         val = *given;
     else
-        Retorna_Val_Campo_Global1(campo, val, false, false);
+        Retorna_Val_Campo_Global1(field, val, false, false);
 
-    const TEnumTipoMagnitudes magnitud = Magnitud_Campo(campo);
-    switch (magnitud) {
+    const TEnumTipoMagnitudes quantity = Magnitud_Campo(field);
+    switch (quantity) {
         case MAG_Color:
             PaintColour(idc, r, background, val, withText);
             return true;
@@ -187,7 +187,7 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgrou
         case MAG_Icon:
         case MAG_Picture:
         case MAG_Icon3D:
-            PaintPicture(idc, r, background, ink, PictureOf(campo, magnitud, val), val.texto, withText);
+            PaintPicture(idc, r, background, ink, PictureOf(field, quantity, val), val.texto, withText);
             return true;
         default:
             return false;
@@ -195,13 +195,13 @@ bool TElementoGPS::PintaPropiedad(IDC& idc, const TRectIG& r, TColorIG& backgrou
 }
 
 // Icon or short name, then the value, one field behind the other; in smaller letters where they find no room.
-void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& campos) {
+void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos& fields) {
     constexpr int kGap = 5;
     SkinVarnoGPS.InitPropiedades();
     const TDibIG& strip = SkinVarnoGPS.fields;
     const int side = std::abs(strip.Height());
-    const float escala = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;
-    const int ancho = int(float(side) * escala);
+    const float scale = idc.screen_scale > 1.1f ? (idc.screen_scale - 1) * 0.5f + 1 : idc.screen_scale;
+    const int iconWidth = int(float(side) * scale);
 
     struct Part {
         int icon;  // 0 or less: none
@@ -209,10 +209,10 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
     };
     std::vector<Part> parts;
     int icons = 0;
-    for (const TDatosCampo& d : campos) {
+    for (const TDatosCampo& d : fields) {
         Part part{side ? IDicon_Campo(d.campo) : 0, {}};
         if (part.icon > 0)
-            icons += ancho;
+            icons += iconWidth;
         else
             Abreviacion_Campo(d.campo, part.text), part.text << ": ";
         TValCampo val;
@@ -227,17 +227,17 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
         return width;
     });
 
-    const int alto = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
+    const int height = idc.GetTextExtent("W").cy, middle = (r.top + r.bottom) / 2;
     int x = r.left;
     for (const Part& part : parts) {
         if (part.icon > 0) {
-            TRectIG destino;
-            destino.Set_Center(TPointIG(x + ancho / 2, middle));
-            destino.Resize_Center(ancho, ancho);
-            idc.StretchDIBits_Transparent(destino, TSkinVarnoGPS::Cell(strip, part.icon), strip);
-            x += ancho;
+            TRectIG target;
+            target.Set_Center(TPointIG(x + iconWidth / 2, middle));
+            target.Resize_Center(iconWidth, iconWidth);
+            idc.StretchDIBits_Transparent(target, TSkinVarnoGPS::Cell(strip, part.icon), strip);
+            x += iconWidth;
         }
-        TRectIG box(x, middle - alto / 2, r.right, middle - alto / 2 + alto);
+        TRectIG box(x, middle - height / 2, r.right, middle - height / 2 + height);
         idc.DrawTextA(part.text, box, kCentredVertically);
         x += idc.GetTextExtent(part.text).cx + kGap;
     }

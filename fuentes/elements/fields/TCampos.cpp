@@ -6,27 +6,27 @@
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 
-TDatosCampo::TDatosCampo(TEnumCampo campo) : campo(campo) {}
+TDatosCampo::TDatosCampo(TEnumCampo field) : campo(field) {}
 TDatosCampo::~TDatosCampo() = default;
 
-TDatosCampo::TDatosCampo(const TDatosCampo& otro)
-    : campo(otro.campo),
-      ancho(otro.ancho),
-      ordenable(otro.ordenable),
-      mostrar(otro.mostrar),
-      grupo(otro.grupo),
-      subcampos(otro.subcampos ? std::make_unique<TCampos>(*otro.subcampos) : nullptr),
-      etiqueta(otro.etiqueta) {}
+TDatosCampo::TDatosCampo(const TDatosCampo& other)
+    : campo(other.campo),
+      ancho(other.ancho),
+      ordenable(other.ordenable),
+      mostrar(other.mostrar),
+      grupo(other.grupo),
+      subcampos(other.subcampos ? std::make_unique<TCampos>(*other.subcampos) : nullptr),
+      etiqueta(other.etiqueta) {}
 
-TDatosCampo& TDatosCampo::operator=(const TDatosCampo& otro) {
-    TDatosCampo copia(otro);  // `otro` may stand in our own sub-list
-    campo = copia.campo;
-    ancho = copia.ancho;
-    ordenable = copia.ordenable;
-    mostrar = copia.mostrar;
-    grupo = copia.grupo;
-    subcampos = std::move(copia.subcampos);
-    etiqueta = std::move(copia.etiqueta);
+TDatosCampo& TDatosCampo::operator=(const TDatosCampo& other) {
+    TDatosCampo copy(other);  // `other` may stand in our own sub-list
+    campo = copy.campo;
+    ancho = copy.ancho;
+    ordenable = copy.ordenable;
+    mostrar = copy.mostrar;
+    grupo = copy.grupo;
+    subcampos = std::move(copy.subcampos);
+    etiqueta = std::move(copy.etiqueta);
     return *this;
 }
 
@@ -38,53 +38,53 @@ TCampos& TDatosCampo::GetCampos() {
 void TDatosCampo::Anyade(TEnumCampo sub) { GetCampos().Anyade(sub); }
 
 // "description:fields"; without a colon all are fields.
-static void SplitGroup(const DString& grupo, DString& descripcion, DString& campos) {
-    const int colon = grupo.strchr(':');
-    descripcion = colon < 0 ? DString() : grupo.SubString(0, colon);
-    campos = grupo.SubString(colon + 1);
+static void SplitGroup(const DString& group, DString& description, DString& fields) {
+    const int colon = group.strchr(':');
+    description = colon < 0 ? DString() : group.SubString(0, colon);
+    fields = group.SubString(colon + 1);
 }
 
-void TDatosCampo::GetDescripcionGrupo(int grupo, DString& texto) {
+void TDatosCampo::GetDescripcionGrupo(int group, DString& text) {
     VectorS<DString> groups;
     DString(Config->Campos.Fields_List_MovingMap).Separa_En_Palabras(";", groups);
-    if (!groups.Existe(grupo)) return;
-    DString campos;
-    SplitGroup(groups[grupo], texto, campos);
-    TIdiomaDef::Sustituye_Id_Idioma(texto);
+    if (!groups.Existe(group)) return;
+    DString fields;
+    SplitGroup(groups[group], text, fields);
+    TIdiomaDef::Sustituye_Id_Idioma(text);
 }
 
-TCampos& TCampos::operator=(const TCampos& otra) {
-    if (this == &otra) return *this;
-    TCampos copia;
-    for (const TDatosCampo& d : otra) copia.Anyade(new TDatosCampo(d));
-    return *this = std::move(copia);
+TCampos& TCampos::operator=(const TCampos& other) {
+    if (this == &other) return *this;
+    TCampos copy;
+    for (const TDatosCampo& d : other) copy.Anyade(new TDatosCampo(d));
+    return *this = std::move(copy);
 }
 
-TDatosCampo* TCampos::Anyade(TEnumCampo campo, const char* etiqueta) {
-    auto* d = new TDatosCampo(campo);
-    d->etiqueta = etiqueta;
+TDatosCampo* TCampos::Anyade(TEnumCampo field, const char* label) {
+    auto* d = new TDatosCampo(field);
+    d->etiqueta = label;
     Anyade(d);
     return d;
 }
 
-int TCampos::Busca(TEnumCampo campo) const {
+int TCampos::Busca(TEnumCampo field) const {
     for (int i = 0; i < Numero(); i++)
-        if ((*this)[i].campo == campo) return i;
+        if ((*this)[i].campo == field) return i;
     return -1;
 }
 
-TCampos* TCampos::BuscaSubM(TEnumCampo campo) {
-    const int i = Busca(campo);
+TCampos* TCampos::BuscaSubM(TEnumCampo field) {
+    const int i = Busca(field);
     return i < 0 ? nullptr : (*this)[i].subcampos.get();
 }
 
-void TCampos::Elimina(TEnumCampo campo) {
-    const int i = Busca(campo);
+void TCampos::Elimina(TEnumCampo field) {
+    const int i = Busca(field);
     if (i >= 0) Elimina(i);
 }
 
-void TCampos::Rellenate(const int* campos, int n) {
-    for (int i = 0; i < n && campos[i] >= 0; i++) Anyade(TEnumCampo(campos[i]));
+void TCampos::Rellenate(const int* fields, int n) {
+    for (int i = 0; i < n && fields[i] >= 0; i++) Anyade(TEnumCampo(fields[i]));
 }
 
 int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void*) {
@@ -96,12 +96,12 @@ int func_reordenar_campos(const TDatosCampo& a, const TDatosCampo& b, void*) {
     return nameA.Strcmpi(nameB);
 }
 
-void TCampos::ReordenaAlpha(int primero, int ultimo, bool) {
-    if (primero == -1 && ultimo == -1) {
-        primero = 0;
-        ultimo = Numero() - 1;
+void TCampos::ReordenaAlpha(int first, int last, bool) {
+    if (first == -1 && last == -1) {
+        first = 0;
+        last = Numero() - 1;
     }
-    QuickSortF(primero, ultimo, func_reordenar_campos);
+    QuickSortF(first, last, func_reordenar_campos);
 }
 
 void TCampos::Cancela_Forma_Arbol() {
@@ -114,58 +114,58 @@ void TCampos::Cancela_Forma_Arbol() {
 // ---- As text
 
 // Between quotes, where no separator counts. A colon becomes ";".
-static void WriteText(DString& salida, DString texto) {
-    texto.Sustituye(':', ';');
-    texto.Sustituye('"', '\'');
-    salida << "\"" << texto << "\"";
+static void WriteText(DString& out, DString text) {
+    text.Sustituye(':', ';');
+    text.Sustituye('"', '\'');
+    out << "\"" << text << "\"";
 }
 
-static DString ReadText(DString texto) {
-    texto.Saca_Comillas();
-    texto.Sustituye(';', ':');
-    return texto;
+static DString ReadText(DString text) {
+    text.Saca_Comillas();
+    text.Sustituye(';', ':');
+    return text;
 }
 
-void TCampos::operator>>(DString& texto) const {
+void TCampos::operator>>(DString& text) const {
     for (const TDatosCampo& d : *this) {
         const TCampoRegistrado* r = RegisteredFields().Busca(d.campo);
-        texto << int(d.campo);
-        if (d.ancho > 0 || r) texto << ":" << d.ancho;
+        text << int(d.campo);
+        if (d.ancho > 0 || r) text << ":" << d.ancho;
         if (r) {
-            texto << ":";
-            WriteText(texto, r->clave);
-            texto << ":";
-            WriteText(texto, r->nombre);
-            texto << ":" << r->magnitud << ":" << r->grupo;
+            text << ":";
+            WriteText(text, r->clave);
+            text << ":";
+            WriteText(text, r->nombre);
+            text << ":" << r->magnitud << ":" << r->grupo;
         }
-        texto << ",";
+        text << ",";
     }
 }
 
 // "field", "field:width" or "field:width:key:name:magnitude:group"
-static void ReadField(TCampos& campos, const DString& texto, int grupo) {
+static void ReadField(TCampos& fields, const DString& text, int group) {
     VectorS<DString> parts;
-    texto.Separa_En_Palabras(":", parts);
+    text.Separa_En_Palabras(":", parts);
     const int n = parts.Numero();
-    TEnumCampo campo = TEnumCampo(texto.atoi());
+    TEnumCampo field = TEnumCampo(text.atoi());
     if (n >= 6)
-        campo = RegistraCampo(ReadText(parts[2]), ReadText(parts[3]), MagnitudeOfFile(parts[4].atoi()),
+        field = RegistraCampo(ReadText(parts[2]), ReadText(parts[3]), MagnitudeOfFile(parts[4].atoi()),
                               parts[5].atoi(), -1, 1);
-    if (campo < 0) return;
-    TDatosCampo* d = campos.Anyade(campo);
+    if (field < 0) return;
+    TDatosCampo* d = fields.Anyade(field);
     if (n >= 2) d->ancho = parts[1].atoi();
-    d->grupo = grupo;
+    d->grupo = group;
 }
 
-void TCampos::operator<<(const char* texto) {
+void TCampos::operator<<(const char* text) {
     VectorS<DString> groups, items;
-    DString(texto).Separa_En_Palabras(";", groups);
+    DString(text).Separa_En_Palabras(";", groups);
     for (int g = 0; g < groups.Numero(); g++) {
-        DString descripcion, lista = groups[g];
+        DString description, list = groups[g];
         const bool grouped = groups.Numero() > 1;
-        if (grouped) SplitGroup(groups[g], descripcion, lista);
+        if (grouped) SplitGroup(groups[g], description, list);
         items.Vacia();
-        lista.Separa_En_Palabras(",", items);
+        list.Separa_En_Palabras(",", items);
         for (const DString& item : items) ReadField(*this, item, grouped ? g : -1);
     }
 }

@@ -25,37 +25,37 @@ public:
     std::unique_ptr<TCampos> subcampos;  // may be null
     DString etiqueta;
 
-    explicit TDatosCampo(TEnumCampo campo);
-    TDatosCampo(const TDatosCampo& otro);
-    TDatosCampo& operator=(const TDatosCampo& otro);
+    explicit TDatosCampo(TEnumCampo field);
+    TDatosCampo(const TDatosCampo& other);
+    TDatosCampo& operator=(const TDatosCampo& other);
     ~TDatosCampo();
 
     TCampos& GetCampos();  // the sub-fields; creates the list
     void Anyade(TEnumCampo sub);
 
-    static void GetDescripcionGrupo(int grupo, DString& texto);  // of the live data panel; unknown: unchanged
+    static void GetDescripcionGrupo(int group, DString& text);  // of the live data panel; unknown: unchanged
 };
 
 class TCampos : public VectorP<TDatosCampo> {
 public:
     TCampos() : VectorP(10, 10, true) {}
-    TCampos(const TCampos& otra) : TCampos() { *this = otra; }
+    TCampos(const TCampos& other) : TCampos() { *this = other; }
     TCampos(TCampos&&) noexcept = default;
-    TCampos& operator=(const TCampos& otra);
+    TCampos& operator=(const TCampos& other);
     TCampos& operator=(TCampos&&) noexcept = default;
 
     using VectorP::Anyade;
-    TDatosCampo* Anyade(TEnumCampo campo, const char* etiqueta = nullptr);
-    int Busca(TEnumCampo campo) const;     // -1: absent
-    TCampos* BuscaSubM(TEnumCampo campo);  // its sub-fields, or null
-    void Elimina(TEnumCampo campo);        // the first one
+    TDatosCampo* Anyade(TEnumCampo field, const char* label = nullptr);
+    int Busca(TEnumCampo field) const;     // -1: absent
+    TCampos* BuscaSubM(TEnumCampo field);  // its sub-fields, or null
+    void Elimina(TEnumCampo field);        // the first one
     void Elimina(int i) { VectorP::Elimina(i); }
-    void Rellenate(const int* campos, int n);  // appends, up to the first negative one
-    void ReordenaAlpha(int primero = -1, int ultimo = -1, bool = false);  // by group, then by name
+    void Rellenate(const int* fields, int n);                         // appends, up to the first negative one
+    void ReordenaAlpha(int first = -1, int last = -1, bool = false);  // by group, then by name
     void Cancela_Forma_Arbol();  // sub-fields follow their field; one level
 
-    void operator<<(const char* texto);  // appends
-    void operator>>(DString& texto) const;
+    void operator<<(const char* text);  // appends
+    void operator>>(DString& text) const;
 
     // The fields offered (Disponibles) or chosen at first (Default) in each place of the program.
     // `Disponibles` of the moving map, the bar and the graphs begin with an empty list, as do the log book

@@ -33,11 +33,11 @@ public:
         TEnumCampo campo_icono{-1};      // gives its icon
 
         void Lee_XML(const TItemXML& item);
-        void AddCamposXML(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo);
+        void AddCamposXML(TCampos& fields, const TItemXML& item, TTipoObjetoGPS type);
 
     private:
-        void AddField(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& place);
-        void AddChildren(TCampos& campos, const TItemXML& item, TTipoObjetoGPS tipo, const DString& place);
+        void AddField(TCampos& fields, const TItemXML& item, TTipoObjetoGPS type, const DString& place);
+        void AddChildren(TCampos& fields, const TItemXML& item, TTipoObjetoGPS type, const DString& place);
     };
 
     bool cargado = false;  // or tried to
@@ -46,18 +46,18 @@ public:
     void Init();
     void DeleteGlobals();
 
-    TCamposTypeXML* Busca(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+    TCamposTypeXML* Busca(TTipoObjetoGPS type, int subtype, const char* name);
     // These append to the list, and answer whether there is a definition.
-    bool Obten_Campos_Props(TCampos& campos, TTipoObjetoGPS tipo, int subtipo, const char* nombre);
-    bool Obten_SubCampos_Props(TEnumCampo campo, TCampos& campos, TTipoObjetoGPS tipo, int subtipo,
-                               const char* nombre);
-    bool Obten_Campos_Props_PorOrdenarWpts(TCampos& campos, TTipoObjetoGPS tipo, int subtipo,
-                                           const char* nombre);
-    TEnumCampo Get_Campo_Main(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
-    TEnumCampo Get_Campo_Icon(TTipoObjetoGPS tipo, int subtipo, const char* nombre);
+    bool Obten_Campos_Props(TCampos& fields, TTipoObjetoGPS type, int subtype, const char* name);
+    bool Obten_SubCampos_Props(TEnumCampo field, TCampos& fields, TTipoObjetoGPS type, int subtype,
+                               const char* name);
+    bool Obten_Campos_Props_PorOrdenarWpts(TCampos& fields, TTipoObjetoGPS type, int subtype,
+                                           const char* name);
+    TEnumCampo Get_Campo_Main(TTipoObjetoGPS type, int subtype, const char* name);
+    TEnumCampo Get_Campo_Icon(TTipoObjetoGPS type, int subtype, const char* name);
 
     // A map's own definition: the next "Properties" of its open file, or one already read.
-    bool Lee_Props_XML(TFicheroZKV& fichero, DString& error);
+    bool Lee_Props_XML(TFicheroZKV& file, DString& error);
     bool Lee_Props_XML(const TItemXML& item, DString& error);
 };
 

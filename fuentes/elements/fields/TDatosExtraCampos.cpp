@@ -9,31 +9,31 @@ TDatosExtraCampos& TDatosExtraCampos::operator=(const TDatosExtraCampos& others)
     return *this;
 }
 
-int TDatosExtraCampos::Busca(TEnumCampo campo) const {
+int TDatosExtraCampos::Busca(TEnumCampo field) const {
     for (int i = 0; i < datos.Numero(); i++)
-        if (datos[i].campo == campo) return i;
+        if (datos[i].campo == field) return i;
     return -1;
 }
 
-bool TDatosExtraCampos::Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) {
-    const int i = Busca(campo);
+bool TDatosExtraCampos::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) {
+    const int i = Busca(field);
     if (i < 0) return false;
     val.texto = datos[i].texto;
     val.valor = datos[i].valor;
-    Prepara_String_Campo(campo, val, p);
+    Prepara_String_Campo(field, val, p);
     return true;
 }
 
-bool TDatosExtraCampos::Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString&) {
-    int i = Busca(campo);
-    if (i < 0) i = datos.Anyade(TDatoRegDEC{campo, 0, {}});
+bool TDatosExtraCampos::Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString&) {
+    int i = Busca(field);
+    if (i < 0) i = datos.Anyade(TDatoRegDEC{field, 0, {}});
     datos[i].texto = val.texto;
     datos[i].valor = val.valor;
     return true;
 }
 
-void TDatosExtraCampos::Obten_Campos_Props(TCampos& campos) {
-    for (const TDatoRegDEC& d : datos) campos.Anyade(d.campo);
+void TDatosExtraCampos::Obten_Campos_Props(TCampos& fields) {
+    for (const TDatoRegDEC& d : datos) fields.Anyade(d.campo);
 }
 
 bool TDatosExtraCampos::Campo_Global_Editable(TEnumCampo) const { return false; }

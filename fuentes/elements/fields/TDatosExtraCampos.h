@@ -14,13 +14,13 @@ public:
     explicit TDatosExtraCampos(TElementoGPS* owner);
     TDatosExtraCampos& operator=(const TDatosExtraCampos& others);  // the values only
 
-    int Busca(TEnumCampo campo) const;  // -1: absent
+    int Busca(TEnumCampo field) const;  // -1: absent
 
-    bool Retorna_Val_Campo_Global2(TEnumCampo campo, TValCampo& val, TParamsRetValCampo& p) override;
-    void Obten_Campos_Props(TCampos& campos) override;
-    bool Campo_Global_Editable(TEnumCampo campo) const override;
-    bool Modifica_Campo_Global2(TEnumCampo campo, TValCampo& val, DString& error) override;
-    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo campo, VectorP<TValCampo>& values) override;
+    bool Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& val, TParamsRetValCampo& p) override;
+    void Obten_Campos_Props(TCampos& fields) override;
+    bool Campo_Global_Editable(TEnumCampo field) const override;
+    bool Modifica_Campo_Global2(TEnumCampo field, TValCampo& val, DString& error) override;
+    bool Get_Lista_Campo(IDCcoord* idc, TEnumCampo field, VectorP<TValCampo>& values) override;
     size_t MemoriaUsada() override;
 
     VectorS<TDatoRegDEC> datos{2, 10};

@@ -9,21 +9,21 @@
 
 int TValCampo::AsInteger() const { return RoundIntI(valor); }
 
-void TValCampo::Cambia_Unidades_SI(TEnumCampo campo) {
-    const TEnumTipoMagnitudes m = Magnitud_Campo(campo);
+void TValCampo::Cambia_Unidades_SI(TEnumCampo field) {
+    const TEnumTipoMagnitudes m = Magnitud_Campo(field);
     const TEnumUnidades si = Unidades.Unidad_Internacional(m);
     if (unidad == si) return;
     valor = Unidades.Convierte_a_Metrico(valor, m);
     unidad = si;
 }
 
-void TValCampo::OrdenaValCampo(VectorP<TValCampo>& lista) {
-    std::vector<TValCampo*> orden;
-    for (TValCampo& v : lista) orden.push_back(&v);
-    std::stable_sort(orden.begin(), orden.end(),
+void TValCampo::OrdenaValCampo(VectorP<TValCampo>& list) {
+    std::vector<TValCampo*> order;
+    for (TValCampo& v : list) order.push_back(&v);
+    std::stable_sort(order.begin(), order.end(),
                      [](const TValCampo* a, const TValCampo* b) { return a->texto < b->texto; });
-    lista.Vacia(false);
-    for (TValCampo* v : orden) lista.Anyade(v);
+    list.Vacia(false);
+    for (TValCampo* v : order) list.Anyade(v);
 }
 
 bool Fusiona_ValCampos(TValCampo& a, const TValCampo& b) {

@@ -21,13 +21,13 @@ public:
     bool comun = true;  // false: it differs between the elements that it stands for
 
     TValCampo() = default;
-    TValCampo(double valor, const char* texto, TDibIG* dib) : dib(dib), valor(valor), texto(texto) {}
+    TValCampo(double value, const char* text, TDibIG* dib) : dib(dib), valor(value), texto(text) {}
 
     int AsInteger() const;  // the nearest; a half goes down
     double AsDouble() const { return valor; }
-    void Cambia_Unidades_SI(TEnumCampo campo);  // of a number that the user typed in his unit
+    void Cambia_Unidades_SI(TEnumCampo field);  // of a number that the user typed in his unit
 
-    static void OrdenaValCampo(VectorP<TValCampo>& lista);  // by text
+    static void OrdenaValCampo(VectorP<TValCampo>& list);  // by text
 };
 
 // How a value is wanted.

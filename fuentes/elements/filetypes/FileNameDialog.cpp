@@ -27,7 +27,7 @@ void NomArchivos_SetCallbackFileOpen(std::function<void(TOpenFileNameVarno&)> di
     windowDialog = std::move(dialog);
 }
 
-static bool IsSaving(EModo_Get_Nombre_Archivo modo) { return modo >= GNA_Seleccionar; }
+static bool IsSaving(EModo_Get_Nombre_Archivo mode) { return mode >= GNA_Seleccionar; }
 
 bool FindReplaced(const TStringNomFitx& name, TStringNomFitx& old) {
     // The projection file may be that of a grid or a picture.
@@ -49,39 +49,39 @@ TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted, cons
     return name;
 }
 
-static bool AskReplace(const TStringNomFitx& nom) {
+static bool AskReplace(const TStringNomFitx& name) {
     TStringNomFitx old;
-    if (!FindReplaced(nom, old)) return true;
+    if (!FindReplaced(name, old)) return true;
     DString question = PtrIdiomaDef->DudazUZI[14];  // "%s exists already. Replace it?"
     question.Sustituye("%s", old.nom_fitx_ext());
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) == ANSWER_Yes;
 }
 
-static bool Has(const TDatosSubtipo& s, const TStringNomFitx& nom) {
+static bool Has(const TDatosSubtipo& s, const TStringNomFitx& name) {
     for (const DString& e : s.extensiones)
-        if (e == "*" || nom.es_extension(e)) return true;
+        if (e == "*" || name.es_extension(e)) return true;
     return false;
 }
 
 // The dialog selects only the stem of the proposed name, so "walk.kml" that is typed comes as "walk.kml.gpx".
-static TStringNomFitx AsTyped(const TStringNomFitx& nom, const TVecDatosSubtipo& lista,
+static TStringNomFitx AsTyped(const TStringNomFitx& name, const TVecDatosSubtipo& list,
                               const TStringNomFitx& proposed) {
-    if (!proposed.extension().strlen() || !nom.es_extension(proposed.extension())) return nom;
-    TStringNomFitx typed = nom;
+    if (!proposed.extension().strlen() || !name.es_extension(proposed.extension())) return name;
+    TStringNomFitx typed = name;
     typed.Elimina_Ultima_Extension();
     const bool own = typed.nom_fitx_ext() == proposed.nom_fitx_sinext(),
-               known = typed.es_extension(proposed.extension()) || lista.Busca_Por_Extension(typed) >= 0;
-    return own || !typed.extension().strlen() || !known ? nom : typed;
+               known = typed.es_extension(proposed.extension()) || list.Busca_Por_Extension(typed) >= 0;
+    return own || !typed.extension().strlen() || !known ? name : typed;
 }
 
 // "Mt.Blanc" has no extension.
-static bool TellsFormat(const TStringNomFitx& nom) {
-    if (TipoExtension(nom, OBJ_None, TA_None, true) != OBJ_None) return true;
+static bool TellsFormat(const TStringNomFitx& name) {
+    if (TipoExtension(name, OBJ_None, TA_None, true) != OBJ_None) return true;
     for (const file_types::SubtypeRow& row : file_types::kSubtypes) {
         VectorS<DString> extensions;
         DString(row.extensiones).Separa_En_Palabras(",", extensions);
         for (const DString& e : extensions)
-            if (nom.es_extension(e)) return true;
+            if (name.es_extension(e)) return true;
     }
     return false;
 }
@@ -89,37 +89,38 @@ static bool TellsFormat(const TStringNomFitx& nom) {
 // Makes a name to be saved and its format fit each other: a bare name gets the extension of the chosen format
 // (or the default one). Where they differ, the name's extension counts, as the writers go by it, unless the
 // user chose another format and left the proposed extension.
-static void AdjustName(TStringNomFitx& nom, const TVecDatosSubtipo& lista, int chosen, const DString& defecto,
-                       bool otherFormat, const TStringNomFitx& proposed, ESubtipoArchivo* subtipo) {
-    nom = AsTyped(nom, lista, proposed);
-    const TDatosSubtipo* s = lista.Existe(chosen) ? &lista[chosen] : nullptr;
+static void AdjustName(TStringNomFitx& name, const TVecDatosSubtipo& list, int chosen,
+                       const DString& fallback, bool otherFormat, const TStringNomFitx& proposed,
+                       ESubtipoArchivo* subtype) {
+    name = AsTyped(name, list, proposed);
+    const TDatosSubtipo* s = list.Existe(chosen) ? &list[chosen] : nullptr;
     DString extension = s && s->extensiones.Existe(0) ? s->extensiones[0] : DString();
-    if (!extension.strlen() || extension == "*") extension = defecto;
+    if (!extension.strlen() || extension == "*") extension = fallback;
     extension.A_Minusculas();
 
-    const bool listed = s && (s->subtipo == ST_All || Has(*s, nom));
-    if (!nom.extension().strlen()) {
-        nom.Cambia_Ext(extension);
-    } else if (extension.strlen() && !listed && !nom.es_extension(extension) && !TellsFormat(nom)) {
-        nom.Texto() << "." << extension;
-    } else if (s && s->subtipo != ST_All && !Has(*s, nom)) {
-        if (otherFormat && nom.es_extension(proposed.extension()))
-            nom.Cambia_Ext(extension);
-        else if (const int i = lista.Busca_Por_Extension(nom); i >= 0)
-            s = &lista[i];
+    const bool listed = s && (s->subtipo == ST_All || Has(*s, name));
+    if (!name.extension().strlen()) {
+        name.Cambia_Ext(extension);
+    } else if (extension.strlen() && !listed && !name.es_extension(extension) && !TellsFormat(name)) {
+        name.Texto() << "." << extension;
+    } else if (s && s->subtipo != ST_All && !Has(*s, name)) {
+        if (otherFormat && name.es_extension(proposed.extension()))
+            name.Cambia_Ext(extension);
+        else if (const int i = list.Busca_Por_Extension(name); i >= 0)
+            s = &list[i];
     }
-    if (subtipo) *subtipo = s ? s->subtipo : ST_All;
+    if (subtype) *subtype = s ? s->subtipo : ST_All;
 }
 
 // Of several folders, joined by ";", the first that exists.
-static TStringNomFitx InitialFolder(const DString& carpetas) {
-    VectorS<DString> lista;
-    if (!TFitxUtils::Verifica_Existencia_Carpeta(carpetas)) carpetas.Separa_En_Palabras(";", lista);
-    for (DString& c : lista) {
+static TStringNomFitx InitialFolder(const DString& folders) {
+    VectorS<DString> list;
+    if (!TFitxUtils::Verifica_Existencia_Carpeta(folders)) folders.Separa_En_Palabras(";", list);
+    for (DString& c : list) {
         c.Saca_Comillas();
         if (TFitxUtils::Verifica_Existencia_Carpeta(c)) return c;
     }
-    return lista.Numero() == 1 ? lista[0] : carpetas;
+    return list.Numero() == 1 ? list[0] : folders;
 }
 
 static bool HoldsSomething(const DString& folder) {
@@ -128,9 +129,9 @@ static bool HoldsSomething(const DString& folder) {
            std::filesystem::directory_iterator();
 }
 
-TStringNomFitx NameInDialog(ETipoArchivo tipo, TStringNomFitx name) {
+TStringNomFitx NameInDialog(ETipoArchivo type, TStringNomFitx name) {
     DialogFormats f;
-    if (!Obten_Strings_Tipo(tipo, true, name, f)) return name;
+    if (!Obten_Strings_Tipo(type, true, name, f)) return name;
     name.Anyade_Ext_sinohay(f.extension);
     name.Anyade_dir_sinotiene(InitialFolder(f.carpeta));
     return name;
@@ -147,14 +148,14 @@ static DString FolderToOpenFrom(const DString& own) {
 
 // ---- The toolkit's dialog
 
-static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& nombre, ESubtipoArchivo* subtipo) {
-    TStringNomFitx proposed = nombre;
-    for (int formato = d.entry; d.Show(); formato = d.entry) {
+static bool AskSave(FileDialog& d, const DialogFormats& f, TStringNomFitx& name, ESubtipoArchivo* subtype) {
+    TStringNomFitx proposed = name;
+    for (int format = d.entry; d.Show(); format = d.entry) {
         TStringNomFitx chosen = d.names[0];
         if (d.name.strlen()) proposed.Set_nom_fitx_ext(d.name);  // which has followed the format
-        AdjustName(chosen, f.lista, d.entry, f.extension, d.entry != formato, proposed, subtipo);
+        AdjustName(chosen, f.lista, d.entry, f.extension, d.entry != format, proposed, subtype);
         if (AskReplace(chosen)) {
-            nombre = chosen;
+            name = chosen;
             return true;
         }
         d.folder = chosen.npath();
@@ -175,43 +176,43 @@ static FileDialog::Preview PreviewBy(TFileThumbPaint& painter) {
     };
 }
 
-static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                      const char* title, VectorS<TStringNomFitx>* names, const char* carpeta,
-                      ESubtipoArchivo* subtipo, TFileThumbPaint* previews) {
-    const bool guardar = IsSaving(modo);
+static bool ByToolkit(ETipoArchivo type, TStringNomFitx& name, EModo_Get_Nombre_Archivo mode,
+                      const char* title, VectorS<TStringNomFitx>* names, const char* folder,
+                      ESubtipoArchivo* subtype, TFileThumbPaint* previews) {
+    const bool saving = IsSaving(mode);
     DialogFormats f;
-    if (!Obten_Strings_Tipo(tipo, guardar, nombre, f)) {
+    if (!Obten_Strings_Tipo(type, saving, name, f)) {
         ElemsIO.MessageBoxIO(f.extension, "Unknown extension", MB_Ok);
         return false;
     }
-    if (tipo == TA_General) f.indice = 0;  // all formats: this dialog remembers none
-    TStringNomFitx proposed = nombre;
-    if (guardar && proposed.extension().strlen()) f.extension = proposed.extension();
-    if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
+    if (type == TA_General) f.indice = 0;  // all formats: this dialog remembers none
+    TStringNomFitx proposed = name;
+    if (saving && proposed.extension().strlen()) f.extension = proposed.extension();
+    if (const int i = subtype ? f.lista.Busca(*subtype) : -1; i >= 0) {
         f.indice = i + 1;
-    } else if (guardar && proposed.strlen()) {
+    } else if (saving && proposed.strlen()) {
         f.indice = f.lista.Busca_Por_Extension(proposed) + 1;
         // A dialog that takes any file has no formats to compare with.
         if (!f.indice && f.lista.Numero() && f.lista.Busca(ST_Cualquiera) < 0)
             proposed.Elimina_Ultima_Extension();
     }
     if (proposed.strstr("://") >= 0) proposed = "";
-    if (guardar) nombre = proposed;
-    if (modo == GNA_Seleccionar || modo == GNA_Destino) return true;
+    if (saving) name = proposed;
+    if (mode == GNA_Seleccionar || mode == GNA_Destino) return true;
 
-    if (!guardar) f.carpeta = FolderToOpenFrom(f.carpeta);
-    if (carpeta && *carpeta) f.carpeta = carpeta;
+    if (!saving) f.carpeta = FolderToOpenFrom(f.carpeta);
+    if (folder && *folder) f.carpeta = folder;
     if (proposed.Path_Absoluto()) f.carpeta = proposed.npath();
 
     FileDialog d;
-    d.mode = modo == GNA_Guardar       ? FileDialog::Save
-             : modo == GNA_AbrirVarios ? FileDialog::OpenSeveral
+    d.mode = mode == GNA_Guardar       ? FileDialog::Save
+             : mode == GNA_AbrirVarios ? FileDialog::OpenSeveral
                                        : FileDialog::Open;
     d.title = title && *title ? title : PtrIdiomaDef->DudazUZI[22611];  // "Choose a file"
     d.title.Elimina_Umpersand();
     d.title.Sustituye("...", "");  // of a command that opens this dialog
     d.filter = f.filtro;
-    if (previews && !guardar && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
+    if (previews && !saving && Config->General.Preview_in_FileOpen) d.preview = PreviewBy(*previews);
     d.entry = std::max(f.indice - 1, 0);
     d.name = proposed.nom_fitx_ext();
     d.name.Sustituye(':', '_');
@@ -227,48 +228,49 @@ static bool ByToolkit(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombr
         d.folder = "";
     }
 
-    if (modo == GNA_Guardar) {
-        if (!AskSave(d, f, nombre, subtipo)) return false;
-        Set_Dir_Usuario(tipo, nombre.npath());
-        Nuevo_Archivo_Recent(nombre, OBJ_None, tipo);
+    if (mode == GNA_Guardar) {
+        if (!AskSave(d, f, name, subtype)) return false;
+        Set_Dir_Usuario(type, name.npath());
+        Nuevo_Archivo_Recent(name, OBJ_None, type);
         return true;
     }
     if (!d.Show()) return false;
-    if (subtipo) *subtipo = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_All;
+    if (subtype) *subtype = f.lista.Existe(d.entry) ? f.lista[d.entry].subtipo : ST_All;
     for (const TStringNomFitx& n : d.names) {
-        nombre = n;
+        name = n;
         if (names) names->Anyade(n);
-        Nuevo_Archivo_Recent(n, OBJ_None, tipo);
+        Nuevo_Archivo_Recent(n, OBJ_None, type);
     }
-    Set_Dir_Usuario(tipo, nombre.npath());  // the next dialog of this kind opens there
+    Set_Dir_Usuario(type, name.npath());  // the next dialog of this kind opens there
     return true;
 }
 
 // ---- The window's dialog
 
-bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& nom, EModo_Get_Nombre_Archivo m,
-                                     const char* t, const char* otherFolder, const ESubtipoArchivo* subtipo) {
-    const bool guardar = IsSaving(m);
+bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo type, const TStringNomFitx& name,
+                                     EModo_Get_Nombre_Archivo m, const char* t, const char* otherFolder,
+                                     const ESubtipoArchivo* subtype) {
+    const bool saving = IsSaving(m);
     DialogFormats f;
-    if (!Obten_Strings_Tipo(tipo, guardar, nom, f)) return false;
+    if (!Obten_Strings_Tipo(type, saving, name, f)) return false;
     modo = m;
-    nombre = nom;
+    nombre = name;
     title = t;
     carpeta = otherFolder && *otherFolder ? DString(otherFolder) : f.carpeta;
-    extension = guardar && nom.extension().strlen() ? nom.extension() : f.extension;
+    extension = saving && name.extension().strlen() ? name.extension() : f.extension;
     filtro = f.filtro;
     indice = f.indice;
     neverOtherFolders = Config->Directorios.never_show_other_folders;
 
-    if (const int i = subtipo ? f.lista.Busca(*subtipo) : -1; i >= 0) {
+    if (const int i = subtype ? f.lista.Busca(*subtype) : -1; i >= 0) {
         indice = i + 1;
-    } else if (const int j = guardar ? f.lista.Busca_Por_Extension(nom) : -1; j >= 0) {
+    } else if (const int j = saving ? f.lista.Busca_Por_Extension(name) : -1; j >= 0) {
         indice = j + 1;
         nombre.Elimina_Ultima_Extension();
     }
     if (m == GNA_Seleccionar || m == GNA_Destino) {
-        nombre = nom.nom_fitx_sinext();
-        if (nom.npath().strlen()) carpeta = nom.npath();
+        nombre = name.nom_fitx_sinext();
+        if (name.npath().strlen()) carpeta = name.npath();
     }
     carpetas = "";
     for (const TDatosSubtipo& s : f.lista) carpetas << s.carpeta << "|";
@@ -278,82 +280,82 @@ bool TOpenFileNameVarnoPriv::Rellena(ETipoArchivo tipo, const TStringNomFitx& no
     return true;
 }
 
-static bool ByWindow(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                     const char* title, VectorS<TStringNomFitx>* names, ESubtipoArchivo* subtipo,
-                     const FileFilterFunction& filtro, TFileThumbPaint* thumbnails, bool* zoom) {
+static bool ByWindow(ETipoArchivo type, TStringNomFitx& name, EModo_Get_Nombre_Archivo mode,
+                     const char* title, VectorS<TStringNomFitx>* names, ESubtipoArchivo* subtype,
+                     const FileFilterFunction& filter, TFileThumbPaint* thumbnails, bool* zoom) {
     TOpenFileNameVarnoPriv d;
-    if (!d.Rellena(tipo, nombre, modo, title)) {
+    if (!d.Rellena(type, name, mode, title)) {
         ElemsIO.MessageBoxIO("", "Unknown extension", MB_Ok);
         return false;
     }
-    d.filterFunction = filtro;
+    d.filterFunction = filter;
     d.thumbnails = thumbnails;
     for (;;) {
-        const int formato = d.indice;
+        const int format = d.indice;
         d.accepted = false;
         windowDialog(d);
         if (!d.accepted) return false;
         TStringNomFitx chosen = d.chosen;
-        if (IsSaving(modo))
-            AdjustName(chosen, d.lista, d.indice - 1, d.extension, d.indice != formato, nombre, subtipo);
-        else if (subtipo)
-            *subtipo = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_All;
-        if (modo == GNA_Guardar && !AskReplace(chosen)) continue;
-        nombre = chosen;
+        if (IsSaving(mode))
+            AdjustName(chosen, d.lista, d.indice - 1, d.extension, d.indice != format, name, subtype);
+        else if (subtype)
+            *subtype = d.lista.Existe(d.indice - 1) ? d.lista[d.indice - 1].subtipo : ST_All;
+        if (mode == GNA_Guardar && !AskReplace(chosen)) continue;
+        name = chosen;
         break;
     }
     if (zoom) *zoom = d.zoom;
-    if (names) names->Anyade(nombre);
-    if (tipo == TA_General) Config->Windows.Last_Open_Format = d.indice;
-    Set_Dir_Usuario(tipo, nombre.npath());
-    Nuevo_Archivo_Recent(nombre);
+    if (names) names->Anyade(name);
+    if (type == TA_General) Config->Windows.Last_Open_Format = d.indice;
+    Set_Dir_Usuario(type, name.npath());
+    Nuevo_Archivo_Recent(name);
     return true;
 }
 
-bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                        const char* title, VectorS<TStringNomFitx>* names, const char* carpeta,
-                        ESubtipoArchivo* subtipo, const FileFilterFunction& filtro,
+bool Get_Nombre_Archivo(ETipoArchivo type, TStringNomFitx& name, EModo_Get_Nombre_Archivo mode,
+                        const char* title, VectorS<TStringNomFitx>* names, const char* folder,
+                        ESubtipoArchivo* subtype, const FileFilterFunction& filter,
                         TFileThumbPaint* thumbnails, bool* zoom) {
     if (zoom) *zoom = false;
-    return windowDialog ? ByWindow(tipo, nombre, modo, title, names, subtipo, filtro, thumbnails, zoom)
-                        : ByToolkit(tipo, nombre, modo, title, names, carpeta, subtipo, thumbnails);
+    return windowDialog ? ByWindow(type, name, mode, title, names, subtype, filter, thumbnails, zoom)
+                        : ByToolkit(type, name, mode, title, names, folder, subtype, thumbnails);
 }
 
 // ---- Recent files
 
-void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS hint, ETipoArchivo tipo) {
+void Nuevo_Archivo_Recent(const TStringNomFitx& name, TTipoObjetoGPS hint, ETipoArchivo type) {
     // A file that is about to be saved needn't exist yet.
     if (!Config->General.SaveRecents ||
-        !(TFitxUtils::IsFilePermanentDisk(nom) || TFitxUtils::IsFilePermanentDisk(nom.Obten_Carpeta())))
+        !(TFitxUtils::IsFilePermanentDisk(name) || TFitxUtils::IsFilePermanentDisk(name.Obten_Carpeta())))
         return;
     auto& f = Config->Files;
-    f.Nuevo_Archivo(nom, hint != OBJ_PhotoFolder);
-    switch (TipoExtension(nom, hint, tipo)) {
+    f.Nuevo_Archivo(name, hint != OBJ_PhotoFolder);
+    switch (TipoExtension(name, hint, type)) {
         case OBJ_Track:
-            f.Recent_Tracks.Nuevo_Archivo(nom);
+            f.Recent_Tracks.Nuevo_Archivo(name);
             break;
         case OBJ_Route:
-            f.Recent_Rtes.Nuevo_Archivo(nom);
+            f.Recent_Rtes.Nuevo_Archivo(name);
             break;
         case OBJ_WaypointFile:
-            f.Recent_Wpts.Nuevo_Archivo(nom);
+            f.Recent_Wpts.Nuevo_Archivo(name);
             break;
         case OBJ_ElevationModel:
-            f.Recent_Dems.Nuevo_Archivo(nom);
+            f.Recent_Dems.Nuevo_Archivo(name);
             [[fallthrough]];
         case OBJ_Map:
-            f.Recent_Maps.Nuevo_Archivo(nom);
+            f.Recent_Maps.Nuevo_Archivo(name);
             break;
         case OBJ_Workspace:
         case OBJ_Exchange:
-            f.Recent_Profiles.Nuevo_Archivo(nom);
+            f.Recent_Profiles.Nuevo_Archivo(name);
             break;
         case OBJ_PhotoFolder:
         case OBJ_Photo:
-            f.Recent_Fotos.Nuevo_Archivo(nom);
+            f.Recent_Fotos.Nuevo_Archivo(name);
             break;
         default:
             break;
     }
-    TAppIcon::AddToRecent(nom);
+    TAppIcon::AddToRecent(name);
 }

@@ -20,20 +20,20 @@ enum EModo_Get_Nombre_Archivo : int {
 // Takes names off the list that a dialog is about to offer.
 using FileFilterFunction = std::function<void(VectorS<TStringNomFitx>&)>;
 
-// False: cancelled. `nombre` is the proposed name, then the chosen one; `subtipo` the format in the same way.
+// False: cancelled. `name` is the proposed name, then the chosen one; `subtype` the format in the same way.
 // A saved name has an extension, and its format is the one that the extension tells. `names` receives all
-// names of an opening dialog. `carpeta` is where it opens, unless the proposed name has a folder. The filter
+// names of an opening dialog. `folder` is where it opens, unless the proposed name has a folder. The filter
 // and the painter of previews are for the window's own dialog, `zoom` (go to what is opened) comes from it.
-bool Get_Nombre_Archivo(ETipoArchivo tipo, TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
+bool Get_Nombre_Archivo(ETipoArchivo type, TStringNomFitx& name, EModo_Get_Nombre_Archivo mode,
                         const char* title, VectorS<TStringNomFitx>* names = nullptr,
-                        const char* carpeta = nullptr, ESubtipoArchivo* subtipo = nullptr,
-                        const FileFilterFunction& filtro = {}, TFileThumbPaint* thumbnails = nullptr,
+                        const char* folder = nullptr, ESubtipoArchivo* subtype = nullptr,
+                        const FileFilterFunction& filter = {}, TFileThumbPaint* thumbnails = nullptr,
                         bool* zoom = nullptr);
 
 // Puts the file in front of the recent ones: of all, of its kind, and of the desktop. The hints are those of
 // TipoExtension.
-void Nuevo_Archivo_Recent(const TStringNomFitx& nom, TTipoObjetoGPS hint = OBJ_None,
-                          ETipoArchivo tipo = TA_None);
+void Nuevo_Archivo_Recent(const TStringNomFitx& name, TTipoObjetoGPS hint = OBJ_None,
+                          ETipoArchivo type = TA_None);
 
 // ---- A dialog of the window's own
 
@@ -50,7 +50,7 @@ struct TOpenFileNameVarno {
     TFileThumbPaint* thumbnails = nullptr;
     bool neverOtherFolders = true;  // offers no folders but these
 
-    // Its answer. `indice` is then the entry that the user chose.
+    // Its answer. `index` is then the entry that the user chose.
     bool accepted = false;
     TStringNomFitx chosen;
     bool zoom = false;
@@ -60,8 +60,8 @@ struct TOpenFileNameVarnoPriv : TOpenFileNameVarno {
     TVecDatosSubtipo lista;
 
     // False: there is no such kind of dialog.
-    bool Rellena(ETipoArchivo tipo, const TStringNomFitx& nombre, EModo_Get_Nombre_Archivo modo,
-                 const char* title, const char* carpeta = nullptr, const ESubtipoArchivo* subtipo = nullptr);
+    bool Rellena(ETipoArchivo type, const TStringNomFitx& name, EModo_Get_Nombre_Archivo mode,
+                 const char* title, const char* folder = nullptr, const ESubtipoArchivo* subtype = nullptr);
 };
 
 // What is replaced when something is saved under this name: the file itself or, as elevation models and

@@ -39,15 +39,15 @@ static DString Folders(const char* names) {
     DString all;
     const TPalabrasStr words(DString(names), ";");
     for (int i = 0; i < words.Numero; ++i) {
-        std::string_view nombre = words[i];
+        std::string_view name = words[i];
         DString one;
-        if (nombre == "IconsPlay") one = Config->playIconsFolder;
-        if (nombre == "3D") one = Config->symbols3DFolder;
-        if (nombre[0] == '/') one = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << words[i];
-        const bool whole = nombre.ends_with('*');
-        nombre.remove_suffix(whole);
+        if (name == "IconsPlay") one = Config->playIconsFolder;
+        if (name == "3D") one = Config->symbols3DFolder;
+        if (name[0] == '/') one = TStringNomFitx(TStringNomFitx::Ret_Path_Exe()) << words[i];
+        const bool whole = name.ends_with('*');
+        name.remove_suffix(whole);
         for (const auto& l : kLists)
-            if (l.nombre == nombre) one = (Config->*l.carpeta)(whole);
+            if (l.nombre == name) one = (Config->*l.carpeta)(whole);
         if (!one.strlen()) continue;
         all.AddCommaSical(";");
         all << one;
@@ -57,16 +57,16 @@ static DString Folders(const char* names) {
 
 // ---- The formats of a dialog
 
-static TDatosSubtipo& Anyade(TVecDatosSubtipo& lista, DString& filtro, ESubtipoArchivo subtipo,
-                             const char* descripcion, const char* extensiones, const char* carpeta) {
+static TDatosSubtipo& Anyade(TVecDatosSubtipo& list, DString& filter, ESubtipoArchivo subtype,
+                             const char* description, const char* extensions, const char* folder) {
     auto* s = new TDatosSubtipo;
-    lista.Anyade(s);
-    s->subtipo = subtipo;
-    s->carpeta = carpeta;
-    DString(extensiones).Separa_En_Palabras(",", s->extensiones);
-    filtro.AddCommaSical("|");
-    filtro << descripcion << "|";
-    for (int i = 0; i < s->extensiones.Numero(); ++i) filtro << (i ? ";*." : "*.") << s->extensiones[i];
+    list.Anyade(s);
+    s->subtipo = subtype;
+    s->carpeta = folder;
+    DString(extensions).Separa_En_Palabras(",", s->extensiones);
+    filter.AddCommaSical("|");
+    filter << description << "|";
+    for (int i = 0; i < s->extensiones.Numero(); ++i) filter << (i ? ";*." : "*.") << s->extensiones[i];
     return *s;
 }
 
@@ -84,160 +84,160 @@ static DString TrackExtensions() {
     return list;
 }
 
-void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf) {
-    if (subtipo == ST_MPVF && onlyMpvf) {
+void TVecDatosSubtipo::AnyadeF(ESubtipoArchivo subtype, DString& filter, bool onlyMpvf) {
+    if (subtype == ST_MPVF && onlyMpvf) {
         // "VarnoGPS Fast Vector Maps"
-        ::Anyade(*this, filtro, subtipo, Texto("{E24108} (*.MPVF)"), "MPVF", "");
+        ::Anyade(*this, filter, subtype, Texto("{E24108} (*.MPVF)"), "MPVF", "");
         return;
     }
-    const auto* fila = std::ranges::find(kSubtypes, subtipo, &SubtypeRow::subtipo);
-    if (fila == std::end(kSubtypes)) return;
-    const DString extensions = subtipo == ST_Grupo_Vuelos ? TrackExtensions() : DString(fila->extensiones);
-    ::Anyade(*this, filtro, subtipo, Texto(fila->descripcion), extensions, Folders(fila->carpetas));
+    const auto* row = std::ranges::find(kSubtypes, subtype, &SubtypeRow::subtipo);
+    if (row == std::end(kSubtypes)) return;
+    const DString extensions = subtype == ST_Grupo_Vuelos ? TrackExtensions() : DString(row->extensiones);
+    ::Anyade(*this, filter, subtype, Texto(row->descripcion), extensions, Folders(row->carpetas));
 }
 
-void TVecDatosSubtipo::AddPlugIn(const char* nombre, const char* extension, const char* carpeta,
-                                 DString& filtro) {
+void TVecDatosSubtipo::AddPlugIn(const char* name, const char* extension, const char* folder,
+                                 DString& filter) {
     const auto* known =
-        std::ranges::find(kPlugInFormats, nombre, [](const auto& format) { return format.first; });
-    DString descripcion = known == std::end(kPlugInFormats) ? DString(nombre) : Texto(known->second);
-    descripcion << " (*." << extension << ")";
-    ::Anyade(*this, filtro, ST_PlugIn, descripcion, extension, carpeta);
+        std::ranges::find(kPlugInFormats, name, [](const auto& format) { return format.first; });
+    DString description = known == std::end(kPlugInFormats) ? DString(name) : Texto(known->second);
+    description << " (*." << extension << ")";
+    ::Anyade(*this, filter, ST_PlugIn, description, extension, folder);
 }
 
-void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* descripcion, DString& filtro, const char* carpeta) {
+void TVecDatosSubtipo::AnyadeTodosAlPrincipio(const char* description, DString& filter, const char* folder) {
     if (Numero() < 2) return;
-    DString lista, patterns;
+    DString list, patterns;
     for (const TDatosSubtipo& s : *this)
         for (const DString& e : s.extensiones) {
-            if (!(e == "CVS")) lista << (lista.strlen() ? "," : "") << "*." << e;  // which is a slip of CSV
+            if (!(e == "CVS")) list << (list.strlen() ? "," : "") << "*." << e;  // which is a slip of CSV
             patterns.AddCommaSical(";");
             patterns << "*." << e;
         }
-    lista.A_Minusculas();
-    DString entry = descripcion;
-    entry << " (" << lista << ")";
+    list.A_Minusculas();
+    DString entry = description;
+    entry << " (" << list << ")";
     if (entry.strlen() > 40) entry = PtrIdiomaDef->DudazUZI[299];  // "All known formats"
-    entry << "|" << patterns << "|" << filtro;
-    filtro = entry;
+    entry << "|" << patterns << "|" << filter;
+    filter = entry;
 
     auto* s = new TDatosSubtipo;
     Anyade(s, 0);
     s->extensiones.Anyade(DString());
-    s->carpeta = carpeta;
+    s->carpeta = folder;
 }
 
-void TVecDatosSubtipo::PonTipoConocido(ETipoArchivo tipo) {
+void TVecDatosSubtipo::PonTipoConocido(ETipoArchivo type) {
     for (TDatosSubtipo& s : *this)
-        if (s.tipo == TA_None) s.tipo = tipo;
+        if (s.tipo == TA_None) s.tipo = type;
 }
 
-int TVecDatosSubtipo::Busca(ESubtipoArchivo subtipo) const {
+int TVecDatosSubtipo::Busca(ESubtipoArchivo subtype) const {
     for (int i = 0; i < Numero(); ++i)
-        if ((*this)[i].subtipo == subtipo) return i;
+        if ((*this)[i].subtipo == subtype) return i;
     return -1;
 }
 
-int TVecDatosSubtipo::Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo) const {
-    if (!nom.extension().strlen()) return -1;
+int TVecDatosSubtipo::Busca_Por_Extension(const TStringNomFitx& name, ETipoArchivo type) const {
+    if (!name.extension().strlen()) return -1;
     for (int i = 0; i < Numero(); ++i) {
         const TDatosSubtipo& s = (*this)[i];
-        if (tipo != TA_None && s.tipo != TA_None && s.tipo != tipo) continue;
+        if (type != TA_None && s.tipo != TA_None && s.tipo != type) continue;
         for (const DString& e : s.extensiones)
-            if (nom.es_extension(e)) return i;
+            if (name.es_extension(e)) return i;
     }
     return -1;
 }
 
-ESubtipoArchivo TVecDatosSubtipo::BuscaSubtipo_Por_Extension(const TStringNomFitx& nom,
-                                                             ETipoArchivo tipo) const {
-    const int i = Busca_Por_Extension(nom, tipo);
+ESubtipoArchivo TVecDatosSubtipo::BuscaSubtipo_Por_Extension(const TStringNomFitx& name,
+                                                             ETipoArchivo type) const {
+    const int i = Busca_Por_Extension(name, type);
     return i < 0 ? ST_All : (*this)[i].subtipo;
 }
 
 // ---- The kinds of dialogs
 
-static void AddSteps(std::span<const Paso> pasos, const char* carpeta, TVecDatosSubtipo& lista,
-                     DString& filtro, bool guardar) {
+static void AddSteps(std::span<const Paso> steps, const char* folder, TVecDatosSubtipo& list, DString& filter,
+                     bool saving) {
     const auto& plug = PlugInFormats;
-    const unsigned now = WRITABLE | (guardar ? SAVING : OPENING) | (EsModoProto() ? PROTO : NOT_PROTOTYPE) |
+    const unsigned now = WRITABLE | (saving ? SAVING : OPENING) | (EsModoProto() ? PROTO : NOT_PROTOTYPE) |
                          (Registro.EsVarnoGPS_Ulsen() ? ULSEN : ALWAYS);
-    for (const Paso& p : pasos) {
+    for (const Paso& p : steps) {
         if (p.when & ~now) continue;
         const bool writable = p.when & WRITABLE;
         switch (p.what) {
             case Literal:
-                filtro.AddCommaSical("|");
-                filtro << Texto(p.texto);
+                filter.AddCommaSical("|");
+                filter << Texto(p.texto);
                 break;
             case All:
-                lista.AnyadeTodosAlPrincipio(Texto(p.texto), filtro);
+                list.AnyadeTodosAlPrincipio(Texto(p.texto), filter);
                 break;
             case AllWithFolder:
-                lista.AnyadeTodosAlPrincipio(Texto(p.texto), filtro, carpeta);
+                list.AnyadeTodosAlPrincipio(Texto(p.texto), filter, folder);
                 break;
             case OnlyMpvf:
-                lista.AnyadeF(ST_MPVF, filtro, true);
+                list.AnyadeF(ST_MPVF, filter, true);
                 break;
             case TrackFilters:
             case AllTrackFilters:
-                Anyade_Filtros_Track(lista, filtro, guardar, p.what == AllTrackFilters);
+                Anyade_Filtros_Track(list, filter, saving, p.what == AllTrackFilters);
                 break;
             case DemFilters:
-                Anyade_Filtros_Dem(lista, filtro, guardar);
+                Anyade_Filtros_Dem(list, filter, saving);
                 break;
             case PlugInTrack:
-                plug.GetListaFormatosTrack(lista, filtro, guardar);
+                plug.GetListaFormatosTrack(list, filter, saving);
                 break;
             case PlugInWpts:
-                plug.GetListaFormatosWpts(lista, filtro, guardar);
+                plug.GetListaFormatosWpts(list, filter, saving);
                 break;
             case PlugInRaster:
-                plug.GetListaFormatosRaster(lista, filtro, writable);
+                plug.GetListaFormatosRaster(list, filter, writable);
                 break;
             case PlugInDEM:
-                plug.GetListaFormatosDEM(lista, filtro, false);
+                plug.GetListaFormatosDEM(list, filter, false);
                 break;
             case MapPlugIns:
             case ImageMapPlugIns:
-                plug.GetListaFormatosMapas(lista, filtro, p.what == ImageMapPlugIns);
+                plug.GetListaFormatosMapas(list, filter, p.what == ImageMapPlugIns);
                 break;
             case PlugInVectorImport:
-                plug.GetListaFormatosMapasVectImport(lista, filtro, false);
+                plug.GetListaFormatosMapasVectImport(list, filter, false);
                 break;
             default:
-                lista.AnyadeF(ESubtipoArchivo(p.what), filtro);
+                list.AnyadeF(ESubtipoArchivo(p.what), filter);
         }
     }
 }
 
-void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool withAll) {
-    AddSteps(kTrackSteps, "", lista, filtro, guardar);
-    if (withAll && !guardar) lista.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filtro);  // "tracks"
+void Anyade_Filtros_Track(TVecDatosSubtipo& list, DString& filter, bool saving, bool withAll) {
+    AddSteps(kTrackSteps, "", list, filter, saving);
+    if (withAll && !saving) list.AnyadeTodosAlPrincipio(PtrIdiomaDef->Vuelos[0], filter);  // "tracks"
 }
 
-void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar) {
-    AddSteps(kDemSteps, "", lista, filtro, guardar);
+void Anyade_Filtros_Dem(TVecDatosSubtipo& list, DString& filter, bool saving) {
+    AddSteps(kDemSteps, "", list, filter, saving);
 }
 
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& proposed, DialogFormats& f) {
+bool Obten_Strings_Tipo(ETipoArchivo type, bool saving, const TStringNomFitx& proposed, DialogFormats& f) {
     f.indice = 0;
-    const auto* fila = std::ranges::find(kTypes, tipo, &TypeRow::tipo);
-    if (fila == std::end(kTypes)) return false;
+    const auto* row = std::ranges::find(kTypes, type, &TypeRow::tipo);
+    if (row == std::end(kTypes)) return false;
 
-    const DString own = Folders(fila->carpetas);
-    AddSteps(fila->pasos, own, f.lista, f.filtro, guardar);
-    if (!guardar || (tipo != TA_Mapas && tipo != TA_MapasConvertir)) f.extension = fila->extension;
-    if (tipo == TA_Vuelos && proposed.extension().strlen()) f.extension = proposed.extension();
-    if (tipo == TA_General) f.indice = Config->Windows.Last_Open_Format;
+    const DString own = Folders(row->carpetas);
+    AddSteps(row->pasos, own, f.lista, f.filtro, saving);
+    if (!saving || (type != TA_Mapas && type != TA_MapasConvertir)) f.extension = row->extension;
+    if (type == TA_Vuelos && proposed.extension().strlen()) f.extension = proposed.extension();
+    if (type == TA_General) f.indice = Config->Windows.Last_Open_Format;
 
-    f.carpeta = userFolders[tipo];
+    f.carpeta = userFolders[type];
     if (!f.carpeta.strlen()) f.carpeta = own;
     if (!f.carpeta.strlen()) f.carpeta = userFolders[TA_None];
-    f.lista.PonTipoConocido(tipo);
+    f.lista.PonTipoConocido(type);
     return true;
 }
 
-void Set_Dir_Usuario(ETipoArchivo tipo, const char* carpeta) { userFolders[tipo] = carpeta; }
-void Ini_Nom_Archivos(const char* carpeta) { userFolders[TA_None] = carpeta; }
+void Set_Dir_Usuario(ETipoArchivo type, const char* folder) { userFolders[type] = folder; }
+void Ini_Nom_Archivos(const char* folder) { userFolders[TA_None] = folder; }
 void datos_dlg_archivos_DeleteGlobals() { userFolders.clear(); }

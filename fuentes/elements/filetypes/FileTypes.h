@@ -177,16 +177,16 @@ class TVecDatosSubtipo : public VectorP<TDatosSubtipo> {
 public:
     TVecDatosSubtipo() : VectorP(10, 10, true) {}
 
-    void AnyadeF(ESubtipoArchivo subtipo, DString& filtro, bool onlyMpvf = false);  // unknown: nothing
-    void AddPlugIn(const char* nombre, const char* extension, const char* carpeta, DString& filtro);
+    void AnyadeF(ESubtipoArchivo subtype, DString& filter, bool onlyMpvf = false);  // unknown: nothing
+    void AddPlugIn(const char* name, const char* extension, const char* folder, DString& filter);
     // An entry for all that stand there, if there are at least two, in front of them.
-    void AnyadeTodosAlPrincipio(const char* descripcion, DString& filtro, const char* carpeta = nullptr);
-    void PonTipoConocido(ETipoArchivo tipo);  // in entries without one
+    void AnyadeTodosAlPrincipio(const char* description, DString& filter, const char* folder = nullptr);
+    void PonTipoConocido(ETipoArchivo type);  // in entries without one
 
     // -1: there is none.
-    int Busca(ESubtipoArchivo subtipo) const;
-    int Busca_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo = TA_None) const;
-    ESubtipoArchivo BuscaSubtipo_Por_Extension(const TStringNomFitx& nom, ETipoArchivo tipo = TA_None) const;
+    int Busca(ESubtipoArchivo subtype) const;
+    int Busca_Por_Extension(const TStringNomFitx& name, ETipoArchivo type = TA_None) const;
+    ESubtipoArchivo BuscaSubtipo_Por_Extension(const TStringNomFitx& name, ETipoArchivo type = TA_None) const;
 };
 
 // What a file dialog of one kind needs.
@@ -198,29 +198,29 @@ struct DialogFormats {
     int indice = 0;     // of the entry that it opens with, from 1; 0: any
 };
 
-// False: there is no such kind. `guardar` leaves out formats that can't be written. `proposed` is the name
+// False: there is no such kind. `saving` leaves out formats that can't be written. `proposed` is the name
 // that the user will be shown.
-bool Obten_Strings_Tipo(ETipoArchivo tipo, bool guardar, const TStringNomFitx& proposed, DialogFormats& f);
-void Anyade_Filtros_Track(TVecDatosSubtipo& lista, DString& filtro, bool guardar, bool withAll);
-void Anyade_Filtros_Dem(TVecDatosSubtipo& lista, DString& filtro, bool guardar);
+bool Obten_Strings_Tipo(ETipoArchivo type, bool saving, const TStringNomFitx& proposed, DialogFormats& f);
+void Anyade_Filtros_Track(TVecDatosSubtipo& list, DString& filter, bool saving, bool withAll);
+void Anyade_Filtros_Dem(TVecDatosSubtipo& list, DString& filter, bool saving);
 
 // Folders that dialogs open in: the user's last one of each kind, before the kind's own one; where there is
 // neither, the main one.
-void Set_Dir_Usuario(ETipoArchivo tipo, const char* carpeta);
-void Ini_Nom_Archivos(const char* carpeta);
+void Set_Dir_Usuario(ETipoArchivo type, const char* folder);
+void Ini_Nom_Archivos(const char* folder);
 void datos_dlg_archivos_DeleteGlobals();
 
-// The element that reads a file of that name: by its extension, and by `hint` (an element's kind) or `tipo`
+// The element that reads a file of that name: by its extension, and by `hint` (an element's kind) or `type`
 // (a dialog's) for extensions that several could read. `withoutDisk`: doesn't look whether it is a folder.
-TTipoObjetoGPS TipoExtension(const TStringNomFitx& nom, TTipoObjetoGPS hint = OBJ_None,
-                             ETipoArchivo tipo = TA_None, bool withoutDisk = false);
-bool EsExtension_Track(const TStringNomFitx& nom, const char* extension);  // in capitals
-bool EsExtension_Waypoints(const TStringNomFitx& nom, const char* extension);
+TTipoObjetoGPS TipoExtension(const TStringNomFitx& name, TTipoObjetoGPS hint = OBJ_None,
+                             ETipoArchivo type = TA_None, bool withoutDisk = false);
+bool EsExtension_Track(const TStringNomFitx& name, const char* extension);  // in capitals
+bool EsExtension_Waypoints(const TStringNomFitx& name, const char* extension);
 
 // The formats that plug-ins bring, told by their host, which fills this in at start.
 struct PlugInFormatHooks {
     // `narrow`: only what can be written; of maps, only images.
-    using Lista = std::function<void(TVecDatosSubtipo&, DString& filtro, bool narrow)>;
+    using Lista = std::function<void(TVecDatosSubtipo&, DString& filter, bool narrow)>;
     using Is = std::function<bool(const TStringNomFitx&)>;
 
     // They call AddPlugIn for each format of that kind.

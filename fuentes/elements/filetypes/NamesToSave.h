@@ -9,4 +9,4 @@ class TElementoGPS;
 // `own`.
 TStringNomFitx UnusedName(TElementoGPS& root, const TStringNomFitx& wanted,
                           const TElementoGPS* own = nullptr);
-TStringNomFitx NameInDialog(ETipoArchivo tipo, TStringNomFitx name);  // with the folder where that one saves
+TStringNomFitx NameInDialog(ETipoArchivo type, TStringNomFitx name);  // with the folder where that one saves

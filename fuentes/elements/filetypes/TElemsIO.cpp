@@ -29,23 +29,23 @@ TElemsIO ElemsIO;
 // Gets why the next file can't be saved, instead of the user.
 static thread_local DString* reasonTaker = nullptr;
 
-static DString WithName(const char* formato, const TStringNomFitx& nom) {
-    DString t = formato;
-    t.Sustituye("%s", nom);
+static DString WithName(const char* format, const TStringNomFitx& name) {
+    DString t = format;
+    t.Sustituye("%s", name);
     return t;
 }
 
-DString FriendlyNameFitx(const TStringNomFitx& nom) { return nom; }
+DString FriendlyNameFitx(const TStringNomFitx& name) { return name; }
 
 // ---- Messages
 
-int TElemsIO::MessageBoxIO(const char* texto, const char* title, int flags) {
+int TElemsIO::MessageBoxIO(const char* text, const char* title, int flags) {
     if (Unattended::Now()) return ANSWER_Cancel;
-    if (message_) return message_(texto, title, flags);
+    if (message_) return message_(text, title, flags);
     static bool showing = false;
     if (showing) return 1;
     const Meanwhile noOther(showing, true);
-    return Application_MessageBox(texto, title, flags);
+    return Application_MessageBox(text, title, flags);
 }
 
 void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
@@ -53,8 +53,8 @@ void TElemsIO::MessageBoxIO2(bool ok, const DString& error) {
     MessageBoxIO(ok ? NoteText(error) : error.c_str(), PtrIdiomaDef->ProgramName(), ok ? 64 : 16);
 }
 
-void TElemsIO::MessageBoxIO_Warning(const char* texto, const char* title) {
-    MessageBoxIO(NoteText(texto), title, MB_Information);
+void TElemsIO::MessageBoxIO_Warning(const char* text, const char* title) {
+    MessageBoxIO(NoteText(text), title, MB_Information);
 }
 
 // ---- Questions
@@ -91,9 +91,9 @@ ETipoArchivo TElemsIO::Tipo_Archivo_Elemento(TElementoGPS& e) {
         case OBJ_ElementSet:
             return TA_PerfilesGPX;
         case OBJ_Multiple: {
-            VectorP<TElementoGPS> hijos(10, 10, false);
-            e.ObtenHijos_Adv(hijos, nullptr);
-            return hijos.Existe(0) ? Tipo_Archivo_Elemento(hijos[0]) : TA_None;
+            VectorP<TElementoGPS> children(10, 10, false);
+            e.ObtenHijos_Adv(children, nullptr);
+            return children.Existe(0) ? Tipo_Archivo_Elemento(children[0]) : TA_None;
         }
         default:
             return TA_None;
@@ -110,9 +110,9 @@ void TElemsIO::Titulo_Guardar(const TElementoGPS& e, DString& title) {
     title.Sustituye("...", "");
 }
 
-int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& nom, bool withNo) {
-    DString t = WithName(PtrIdiomaDef->DudazUZI[52], nom);  // "%s has changes that are not saved."
-    t << " " << PtrIdiomaDef->DudazUZI[8];                  // "Save them?"
+int TElemsIO::Pregunta_Guardar_Cambios(const TStringNomFitx& name, bool withNo) {
+    DString t = WithName(PtrIdiomaDef->DudazUZI[52], name);  // "%s has changes that are not saved."
+    t << " " << PtrIdiomaDef->DudazUZI[8];                   // "Save them?"
     return MessageBoxIO(t, PtrIdiomaDef->ProgramName(), withNo ? 35 : 33);
 }
 
@@ -129,19 +129,19 @@ static void ProposeProjection(TElementoGPS& e) {
     ProyeccionExport.SetZonaOptima(place.Centro());
 }
 
-bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& nuevo,
-                                     ETipoArchivo tipo, const char* title, ESubtipoArchivo& subtipo) {
-    nuevo = e.Get_Nom_Guardar_Como();
-    if (tipo == TA_None) tipo = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
+bool TElemsIO::Pregunta_Guardar_Como(TElementoGPS& e, TStringNomFitx& old, TStringNomFitx& fresh,
+                                     ETipoArchivo type, const char* title, ESubtipoArchivo& subtype) {
+    fresh = e.Get_Nom_Guardar_Como();
+    if (type == TA_None) type = SaveDialogOf ? SaveDialogOf(e) : Tipo_Archivo_Elemento(e);
     DString t = title;
     if (!t.strlen()) Titulo_Guardar(e, t);
-    if (!Get_Nombre_Archivo(tipo, nuevo, GNA_Guardar, t, nullptr, nullptr, &subtipo)) return false;
-    if (e.RequierePreguntarProy(nuevo) && ChooseProjection) {
+    if (!Get_Nombre_Archivo(type, fresh, GNA_Guardar, t, nullptr, nullptr, &subtype)) return false;
+    if (e.RequierePreguntarProy(fresh) && ChooseProjection) {
         ProposeProjection(e);
-        if (!ChooseProjection(nuevo, ProyeccionExport, DatumExport)) return false;
+        if (!ChooseProjection(fresh, ProyeccionExport, DatumExport)) return false;
         ProyeccionExport.SetUnidadMetros(false);
         // Who reads it takes the published shift, even where the file tells another.
-        if (nuevo.es_extension("SHP")) DatumExport = Datums->ByRegion(DatumExport);
+        if (fresh.es_extension("SHP")) DatumExport = Datums->ByRegion(DatumExport);
     }
     old = e.nombre;
     return true;
@@ -216,37 +216,37 @@ struct Saving {
 };
 }  // namespace
 
-static bool Guarda(TElementoGPS& e, const TStringNomFitx& nom, DString& error, TMonitorProc* m,
-                   const char* opciones) {
+static bool Guarda(TElementoGPS& e, const TStringNomFitx& name, DString& error, TMonitorProc* m,
+                   const char* options) {
     if (e.bits.save_prohibido) {
         error = "datos.obj->bits.save_prohibido";
         return false;
     }
     const TStringNomFitx old = e.nombre;
-    const bool modificado = e.bits.modificado, kNoName = e.bits.nuevo;
+    const bool changed = e.bits.modificado, kNoName = e.bits.nuevo;
     std::unique_lock change(ShownData);
-    const LinksBeside links(e, nom);
+    const LinksBeside links(e, name);
     change.unlock();
-    const bool written = e.GravateComo(nom, error, m, opciones);
+    const bool written = e.GravateComo(name, error, m, options);
     change.lock();
     if (!written) {
         if (!error.strlen() && !TMonitorProc::HayStop(m))  // not every writer says why
-            TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Write, nom);
+            TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Write, name);
         e.bits.autoguardar = false;
         return false;
     }
-    FileStamps::Remember(nom);
-    if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = nom;
-    if (e.NombreElemNatural() || nom == old) return e.TeGuarde(), true;
+    FileStamps::Remember(name);
+    if (e.Tipo() != OBJ_Multiple && e.nombre == old) e.nombre = name;
+    if (e.NombreElemNatural() || name == old) return e.TeGuarde(), true;
     // An export: the element and its changes still belong to the old file.
     e.nombre = old;
-    e.bits.modificado = modificado;
+    e.bits.modificado = changed;
     e.bits.nuevo = kNoName;
     return true;
 }
 
-static bool func_guardar(void* datos, DString& error, TMonitorProc* m) {
-    const auto& t = *static_cast<Saving*>(datos);
+static bool func_guardar(void* data, DString& error, TMonitorProc* m) {
+    const auto& t = *static_cast<Saving*>(data);
     if (t.elemento) return Guarda(*t.elemento, *t.nombre, error, m, t.opciones);
     DString errors, notes;
     bool ok = true;
@@ -272,23 +272,23 @@ static void TellUnlessShown(const TElementoGPS& e, const TStringNomFitx& file) {
     if (TElemsIO::TellSaved && !(e.padre && e.nombre == file)) TElemsIO::TellSaved(file);
 }
 
-bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo tipo) {
+bool TElemsIO::Guarda_Elemento_Como(TElementoGPS& e, ETipoArchivo type) {
     for (;;) {
-        TStringNomFitx old, nuevo;
-        ESubtipoArchivo subtipo = ST_All;
-        if (!Pregunta_Guardar_Como(e, old, nuevo, tipo, nullptr, subtipo)) return false;
-        if (nuevo.es_extension("CSV")) return ExportCsv(nuevo, e) && (TellUnlessShown(e, nuevo), true);
+        TStringNomFitx old, fresh;
+        ESubtipoArchivo subtype = ST_All;
+        if (!Pregunta_Guardar_Como(e, old, fresh, type, nullptr, subtype)) return false;
+        if (fresh.es_extension("CSV")) return ExportCsv(fresh, e) && (TellUnlessShown(e, fresh), true);
 
-        DString opciones;
-        if (subtipo != ST_All) opciones << "/subtipo=" << int(subtipo);
-        const int answer = AskAboutLosses(e, nuevo, opciones);
+        DString options;
+        if (subtype != ST_All) options << "/subtipo=" << int(subtype);
+        const int answer = AskAboutLosses(e, fresh, options);
         if (answer == ANSWER_No) continue;
         if (answer != ANSWER_Yes) return false;
-        FileStamps::Remember(nuevo);  // what is there may go
-        GestionAdjutosSaveAs(e, old, nuevo);
-        opciones << kFileWasChosen;
-        if (!Guarda_Elemento_Directo(nuevo, e, opciones)) return false;
-        if (tipo == TA_None) TellUnlessShown(e, e.Tipo() == OBJ_Multiple ? nuevo.npath() : nuevo);
+        FileStamps::Remember(fresh);  // what is there may go
+        GestionAdjutosSaveAs(e, old, fresh);
+        options << kFileWasChosen;
+        if (!Guarda_Elemento_Directo(fresh, e, options)) return false;
+        if (type == TA_None) TellUnlessShown(e, e.Tipo() == OBJ_Multiple ? fresh.npath() : fresh);
         return true;
     }
 }
@@ -318,27 +318,27 @@ static void ForgetReadOnlyFile(TElementoGPS& e) {
     if (!holdsReadOnly) e.bits.solo_lectura = false;
 }
 
-bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& nom, TElementoGPS& e, const char* opciones) {
-    if (nom.View() == e.nombre.View() && FileStamps::ChangedElsewhere(nom)) {
+bool TElemsIO::Guarda_Elemento_Directo(const TStringNomFitx& name, TElementoGPS& e, const char* options) {
+    if (name.View() == e.nombre.View() && FileStamps::ChangedElsewhere(name)) {
         // "%s has been changed by somebody else since..."
         const int answer =
-            MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], nom.nom_fitx_ext()),
+            MessageBoxIO(WithName(PtrIdiomaDef->DudazUZI[20810], name.nom_fitx_ext()),
                          PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Warning | MB_NoFirst);
         if (answer == ANSWER_No) return Guarda_Elemento_Como(e);
         if (answer != ANSWER_Yes) return false;
     }
-    const ReplacedElement replaced(nom, e);
-    const bool elsewhere = nom.View() != e.nombre.View();
-    Saving work{&e, nullptr, &nom, opciones};
+    const ReplacedElement replaced(name, e);
+    const bool elsewhere = name.View() != e.nombre.View();
+    Saving work{&e, nullptr, &name, options};
     DString error;
     DString* const taker = std::exchange(reasonTaker, nullptr);  // what fails meanwhile isn't its business
     // "Saving %s"
     const bool ok = Ejecuta_Proceso_Lento(
-        func_guardar, &work, error, WithName(PtrIdiomaDef->DudazUZI[122], nom), PtrIdiomaDef->ProgramName());
+        func_guardar, &work, error, WithName(PtrIdiomaDef->DudazUZI[122], name), PtrIdiomaDef->ProgramName());
     reasonTaker = taker;
     if (!ok) return TellFailure(error);
     replaced.FileWasReplaced();
-    if (elsewhere && e.nombre.View() == nom.View()) ForgetReadOnlyFile(e);
+    if (elsewhere && e.nombre.View() == name.View()) ForgetReadOnlyFile(e);
     MessageBoxIO2(ok, error);
     return ok;
 }
@@ -351,9 +351,9 @@ bool TElemsIO::TellFailure(const DString& error) {
     return false;
 }
 
-bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& lista, bool oneByOne) {
-    if (!oneByOne) return Guarda_Elementos_Dir(lista);
-    return SaveEach(lista, [this](TElementoGPS& e) { return Guarda_Elemento(e); });
+bool TElemsIO::Guarda_Elementos(VectorP<TElementoGPS>& list, bool oneByOne) {
+    if (!oneByOne) return Guarda_Elementos_Dir(list);
+    return SaveEach(list, [this](TElementoGPS& e) { return Guarda_Elemento(e); });
 }
 
 // To save it, somebody must choose another name, or say whether another's work may go.
@@ -384,7 +384,7 @@ static int AskWhereToSave(const std::vector<DString>& names) {
     return ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question);
 }
 
-bool TElemsIO::SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(TElementoGPS&)>& save) {
+bool TElemsIO::SaveEach(VectorP<TElementoGPS>& list, const std::function<bool(TElementoGPS&)>& save) {
     std::vector<DString> failures;
     bool ok = true, cancelled = false;
     const auto saveOne = [&](TElementoGPS& e, const std::function<bool(TElementoGPS&)>& how) {
@@ -406,7 +406,7 @@ bool TElemsIO::SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(T
     std::vector<Asking> asking;
     std::vector<TElementoGPS*> plain;
     std::vector<DString> names;
-    for (TElementoGPS& e : lista) {
+    for (TElementoGPS& e : list) {
         TElementoGPS* const itsOwn = e.GetPersistentElem();
         TElementoGPS& file = itsOwn ? *itsOwn : e;
         const auto same = [&](const Asking& known) { return known.file == &file; };
@@ -430,8 +430,8 @@ bool TElemsIO::SaveEach(VectorP<TElementoGPS>& lista, const std::function<bool(T
     return ok;
 }
 
-bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* opciones) {
-    Saving work{nullptr, &lista, nullptr, opciones};
+bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& list, const char* options) {
+    Saving work{nullptr, &list, nullptr, options};
     TProcesosLentos process;
     process.Func = func_guardar;
     process.Datos = &work;
@@ -442,11 +442,11 @@ bool TElemsIO::Guarda_Elementos_Dir(VectorP<TElementoGPS>& lista, const char* op
     return ok;
 }
 
-void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& nuevo) {
-    if (nuevo.es_extension("bwpt") || nuevo.es_extension("btrk")) return;  // these take them along
+void TElemsIO::GestionAdjutosSaveAs(TElementoGPS& e, const TStringNomFitx& old, const TStringNomFitx& fresh) {
+    if (fresh.es_extension("bwpt") || fresh.es_extension("btrk")) return;  // these take them along
     VectorS<TStringNomFitx> main, attachments;
     e.Lista_Todos_Archivos(main, attachments);
-    if (MismoPath(old, nuevo) || !attachments.Numero()) return;
+    if (MismoPath(old, fresh) || !attachments.Numero()) return;
     DString t = PtrIdiomaDef->DudazUZI[284];  // "These attached files stay in the old folder:"
     for (const TStringNomFitx& a : attachments) t << "\r\n" << a;
     MessageBoxIO(t, PtrIdiomaDef->ProgramName(), MB_Information);
@@ -462,7 +462,7 @@ struct Opening {
 };
 }  // namespace
 
-static bool IsFromMemory(const TStringNomFitx& nom) { return nom.strncmp("ISTREAM:") == 0; }
+static bool IsFromMemory(const TStringNomFitx& name) { return name.strncmp("ISTREAM:") == 0; }
 
 static void Ajusta_NomFitx_Obj(TElementoGPS& e) {
     if (!IsFromMemory(e.nombre)) return;
@@ -470,8 +470,8 @@ static void Ajusta_NomFitx_Obj(TElementoGPS& e) {
     e.nombre.Set_Path("");
 }
 
-static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
-    const auto& t = *static_cast<Opening*>(datos);
+static bool func_abrir(void* data, DString& error, TMonitorProc* m) {
+    const auto& t = *static_cast<Opening*>(data);
     if (t.nombre.strncmp("http://") == 0) return false;
     try {
         return t.elemento.LeeEx(t.nombre, error, m, false, t.opciones);
@@ -482,28 +482,28 @@ static bool func_abrir(void* datos, DString& error, TMonitorProc* m) {
     }
 }
 
-bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& nom, DString& error, bool inThread,
-                             const char* opciones, TMonitorProc* m) {
-    if (IsFromMemory(nom) || !inThread) return Abre_Elemento_noTh(e, nom, opciones, error, m);
-    Opening work{e, nom, opciones};
-    const DString process = WithName(PtrIdiomaDef->DudazUZI[82], nom);  // "Opening %s"
+bool TElemsIO::Abre_Elemento(TElementoGPS& e, const TStringNomFitx& name, DString& error, bool inThread,
+                             const char* options, TMonitorProc* m) {
+    if (IsFromMemory(name) || !inThread) return Abre_Elemento_noTh(e, name, options, error, m);
+    Opening work{e, name, options};
+    const DString process = WithName(PtrIdiomaDef->DudazUZI[82], name);  // "Opening %s"
     const bool ok = m ? func_abrir(&work, error, m)
                       : Ejecuta_Proceso_Lento(func_abrir, &work, error, process, PtrIdiomaDef->ProgramName());
     if (ok) Ajusta_NomFitx_Obj(e);
     return ok;
 }
 
-bool TElemsIO::Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& nom, const char* opciones,
+bool TElemsIO::Abre_Elemento_noTh(TElementoGPS& e, const TStringNomFitx& name, const char* options,
                                   DString& error, TMonitorProc* m) {
-    const bool ok = e.LeeEx(nom, error, m, false, opciones);
+    const bool ok = e.LeeEx(name, error, m, false, options);
     if (ok) Ajusta_NomFitx_Obj(e);
     return ok;
 }
 
-bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& nom, bool inThread,
-                                 const char* opciones) {
+bool TElemsIO::Abre_Elemento_Msg(TElementoGPS& e, const TStringNomFitx& name, bool inThread,
+                                 const char* options) {
     DString error;
-    const bool ok = Abre_Elemento(e, nom, error, inThread, opciones);
+    const bool ok = Abre_Elemento(e, name, error, inThread, options);
     MessageBoxIO2(ok, error);
     return ok;
 }
@@ -516,37 +516,37 @@ bool TElemsIO::Abre_Elemento_Preguntando(TElementoGPS& e, TFileThumbPaint* thumb
     if (e.Tipo() == OBJ_WaypointFile) title = menu[12];    // "Open waypoints"
     if (e.Tipo() == OBJ_ElevationModel) title = menu[62];  // "Open elevation model"
     if (e.Tipo() == OBJ_Map) title = menu[3];              // "Open map"
-    TStringNomFitx nom;
-    return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), nom, GNA_Abrir, title, nullptr, nullptr, nullptr, {},
+    TStringNomFitx name;
+    return Get_Nombre_Archivo(Tipo_Archivo_Elemento(e), name, GNA_Abrir, title, nullptr, nullptr, nullptr, {},
                               thumbnails, zoom) &&
-           Abre_Elemento_Msg(e, nom);
+           Abre_Elemento_Msg(e, name);
 }
 
 // ---- Copying
 
-static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
-    auto& t = *static_cast<TDatosCopyToDevice*>(datos);
+static bool func_CopyToDevice(void* data, DString& error, TMonitorProc* m) {
+    auto& t = *static_cast<TDatosCopyToDevice*>(data);
     const int n = t.files.Numero();
     t.hechos = 0;
     if (n > 1) TMonitorProc::Start(m, n);
     for (int i = 0; i < n; ++i) {
-        const TStringNomFitxEnviar& de = t.files[i];
+        const TStringNomFitxEnviar& from = t.files[i];
         if (n > 1 && m) {
             DString detail = "File ";
-            m->Detail = detail << i + 1 << "/" << n << "  " << de.nom_fitx_ext();
+            m->Detail = detail << i + 1 << "/" << n << "  " << from.nom_fitx_ext();
         }
         TMonitorProcHijo itsOwn(n > 1 ? m : nullptr, 1);
         TMonitorProc* monitor = n > 1 ? &itsOwn : m;
-        const TStringNomFitx a = NameInFolder(de, de.destino);
-        if (TFitxUtils::Verifica_Existencia_Carpeta(de)) {
+        const TStringNomFitx a = NameInFolder(from, from.destino);
+        if (TFitxUtils::Verifica_Existencia_Carpeta(from)) {
             if (TFitxUtils::Verifica_Existencia_Carpeta(a, true))
                 ++t.hechos;
             else
                 error << "Error creating folder.\r\n";
         } else if (!t.overwrite && TFitxUtils::Verifica_Existencia_Archivo(a)) {
             ++t.hechos;
-        } else if (TFitxUtils::CopyFileEx_ZKV(de, a, monitor, error)) {
-            FlushFolder(de.destino);
+        } else if (TFitxUtils::CopyFileEx_ZKV(from, a, monitor, error)) {
+            FlushFolder(from.destino);
             ++t.hechos;
         } else {
             break;  // the card is full, or gone
@@ -556,6 +556,6 @@ static bool func_CopyToDevice(void* datos, DString& error, TMonitorProc* m) {
     return true;
 }
 
-bool TElemsIO::CopyFiles(TDatosCopyToDevice& datos, const char* process, DString& error) {
-    return Ejecuta_Proceso_Lento(func_CopyToDevice, &datos, error, process, PtrIdiomaDef->ProgramName());
+bool TElemsIO::CopyFiles(TDatosCopyToDevice& data, const char* process, DString& error) {
+    return Ejecuta_Proceso_Lento(func_CopyToDevice, &data, error, process, PtrIdiomaDef->ProgramName());
 }

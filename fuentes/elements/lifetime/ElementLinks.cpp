@@ -100,28 +100,28 @@ void PassNumber(ElementNumber n, TElementoGPS& e) {
     Links.elements[n] = &e;
 }
 
-void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept {
+void MoveLinks(TElementoGPS& from, TElementoGPS& to) noexcept {
     MainThreadOnly();
-    auto f = Links.records.extract(&de);
-    de.bits.isLinked = false;
+    auto f = Links.records.extract(&from);
+    from.bits.isLinked = false;
     if (!f) return;
     LinkRecord& record = f.mapped();
-    if (record.numero) Links.elements[record.numero] = &a;
+    if (record.numero) Links.elements[record.numero] = &to;
     const auto change = [&](TElementoGPS*& e) {
-        if (e == &de) e = &a;
+        if (e == &from) e = &to;
     };
-    const auto tell = [&](TElementoGPS*& otra) {
-        change(otra);
-        if (otra == &a) return;
-        LinkRecord& theirs = Links.records[otra];
+    const auto tell = [&](TElementoGPS*& other) {
+        change(other);
+        if (other == &to) return;
+        LinkRecord& theirs = Links.records[other];
         change(theirs.partner);
         for (TElementoGPS*& e : theirs.others) change(e);
     };
     if (record.partner) tell(record.partner);
     for (TElementoGPS*& e : record.others) tell(e);
-    f.key() = &a;
+    f.key() = &to;
     Links.records.insert(std::move(f));
-    a.bits.isLinked = true;
+    to.bits.isLinked = true;
 }
 
 void ForgetLinks(TElementoGPS& e) {
@@ -152,14 +152,14 @@ void TTablaLinksElemGPS::Deleted(TElementoGPS* e) {
         const auto f = Links.records.find(e);
         if (f == Links.records.end() || !f->second.partner) return;
         LinkRecord& record = f->second;
-        TElementoGPS* otro = record.others.empty() ? record.partner : record.others.back();
-        record.Remove(otro);
+        TElementoGPS* other = record.others.empty() ? record.partner : record.others.back();
+        record.Remove(other);
         DropIfEmpty(f, *e);
-        if (otro == e) continue;
-        const auto g = Links.records.find(otro);
+        if (other == e) continue;
+        const auto g = Links.records.find(other);
         g->second.Remove(e);
-        DropIfEmpty(g, *otro);
-        otro->DesvinculaLink(e);
+        DropIfEmpty(g, *other);
+        other->DesvinculaLink(e);
     }
 }
 

@@ -15,5 +15,5 @@ bool HasNumber(const TElementoGPS* e);              // so it lives; the pointer 
 void PassNumber(ElementNumber n, TElementoGPS& e);  // e is that element from now on
 
 // For TElementoGPS itself, of elements with `bits.isLinked`.
-void MoveLinks(TElementoGPS& de, TElementoGPS& a) noexcept;
+void MoveLinks(TElementoGPS& from, TElementoGPS& to) noexcept;
 void ForgetLinks(TElementoGPS& e);

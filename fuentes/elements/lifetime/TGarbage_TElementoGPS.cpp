@@ -21,13 +21,13 @@ void TGarbage_TElementoGPS::TimerBeat() {
     MainThreadOnly();
     if (elems_.empty()) return;
     const double limit = Clock() - 30000;
-    std::vector<TElemToDelete> fuera;  // a destructor may push others
+    std::vector<TElemToDelete> outside;  // a destructor may push others
     for (auto i = elems_.begin(); i != elems_.end() && i->tick < limit;) {
         if (TThreadBlockElem::IsBlocked(*i->elemento)) {
             ++i;
             continue;
         }
-        fuera.push_back(std::move(*i));
+        outside.push_back(std::move(*i));
         i = elems_.erase(i);
     }
 }

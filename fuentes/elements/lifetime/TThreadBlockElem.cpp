@@ -25,8 +25,8 @@ TElementoGPS::TBits& Bits(const TElementoGPS* e) { return const_cast<TElementoGP
 
 }  // namespace
 
-bool TThreadBlockElem::Hinders(const TThreadBlockElem& otro) const {
-    return otro.element_ == element_ && otro.thread_ != thread_ && (writing_ || otro.writing_);
+bool TThreadBlockElem::Hinders(const TThreadBlockElem& other) const {
+    return other.element_ == element_ && other.thread_ != thread_ && (writing_ || other.writing_);
 }
 
 // Into the list, and out of it. The counts only tell whether the list need be looked at.
@@ -55,31 +55,31 @@ void TThreadBlockElem::Sale() {
 TThreadBlockElem::TThreadBlockElem(const TElementoGPS* e, bool write, const char* deb)
     : element_(e), writing_(write) {
     if (!e) return;
-    auto& lista = ListBlockedElems;
-    std::unique_lock guard(lista.critBC);
+    auto& list = ListBlockedElems;
+    std::unique_lock guard(list.critBC);
     const auto free = [&] {
         if (!Bits(e).nblw && !(write && Bits(e).nblr)) return true;
-        for (const TThreadBlockElem* b = lista.ultimo; b; b = b->previous_)
+        for (const TThreadBlockElem* b = list.ultimo; b; b = b->previous_)
             if (Hinders(*b)) return false;
         return true;
     };
     DString notice;
     if (!free()) {
-        lista.waiting++;
-        const bool ok = lista.free.wait_for(guard, std::chrono::milliseconds(WaitMs), free);
-        lista.waiting--;
+        list.waiting++;
+        const bool ok = list.free.wait_for(guard, std::chrono::milliseconds(WaitMs), free);
+        list.waiting--;
         if (!ok) {
-            const DString cuentas = DString()
-                                    << " nblw=" << int(Bits(e).nblw) << " nblr=" << int(Bits(e).nblr);
+            const DString counts = DString()
+                                   << " nblw=" << int(Bits(e).nblw) << " nblr=" << int(Bits(e).nblr);
             if (write)
-                notice << "Block error W in TThreadBlockElem" << cuentas;
+                notice << "Block error W in TThreadBlockElem" << counts;
             else
-                notice << "Block R error in TThreadBlockElem" << cuentas << "\r\n";
+                notice << "Block R error in TThreadBlockElem" << counts << "\r\n";
             notice << " typ=" << int(e->bits.tipo) << " deb=" << deb;
-            for (TThreadBlockElem* b = lista.ultimo; b;) {
-                TThreadBlockElem* otro = b;
+            for (TThreadBlockElem* b = list.ultimo; b;) {
+                TThreadBlockElem* other = b;
                 b = b->previous_;
-                if (Hinders(*otro)) otro->Sale();
+                if (Hinders(*other)) other->Sale();
             }
         }
     }
@@ -106,9 +106,9 @@ bool TThreadBlockElem::IsBlocked(const TElementoGPS& e) {
 void TThreadBlockElem::LetGo(const TElementoGPS& e) {
     const std::lock_guard guard(ListBlockedElems.critBC);
     for (TThreadBlockElem* b = ListBlockedElems.ultimo; b;) {
-        TThreadBlockElem* otro = b;
+        TThreadBlockElem* other = b;
         b = b->previous_;
-        if (otro->element_ == &e) otro->Sale();
+        if (other->element_ == &e) other->Sale();
     }
     ListBlockedElems.free.notify_all();
 }

@@ -25,7 +25,7 @@ public:
     static void LetGo(const TElementoGPS& e);      // the element goes: nobody holds it any more
 
 private:
-    bool Hinders(const TThreadBlockElem& otro) const;
+    bool Hinders(const TThreadBlockElem& other) const;
     void Entra();
     void Sale();
 

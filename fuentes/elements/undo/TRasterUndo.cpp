@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-void TRasterUndo::AddPoint(int columna, int fila, int valor) {
+void TRasterUndo::AddPoint(int column, int row, int value) {
     if (cells_.empty() && ancho > 0 && alto > 0) {
         bufWidth_ = ancho;
         bufHeight_ = alto;
         cells_.assign(size_t(ancho) * size_t(alto), vacio);
     }
-    if (columna < 0 || fila < 0 || columna >= bufWidth_ || fila >= bufHeight_) return;
-    int& celda = cells_[size_t(columna) + size_t(fila) * size_t(bufWidth_)];
-    if (celda == vacio) celda = valor;
+    if (column < 0 || row < 0 || column >= bufWidth_ || row >= bufHeight_) return;
+    int& cell = cells_[size_t(column) + size_t(row) * size_t(bufWidth_)];
+    if (cell == vacio) cell = value;
 }
 
 TRasterUndo* TRasterUndoGroup::Busca(const TElementoGPS& e) const {

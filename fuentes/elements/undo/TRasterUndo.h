@@ -17,7 +17,7 @@ public:
     explicit TRasterUndo(TElementoGPS* e) : elemento(e) {}
     virtual ~TRasterUndo() = default;
 
-    void AddPoint(int columna, int fila, int valor);          // the value that the cell is about to lose
+    void AddPoint(int column, int row, int value);            // the value that the cell is about to lose
     const std::vector<int>& Cells() const { return cells_; }  // row by row; empty before the first point
     virtual bool Undo() { return false; }  // writes the touched cells back; whether there were any
 

@@ -44,7 +44,7 @@ struct TUndoEditElementoGPS::TUnUndoEditElementoGPS {
     // copy comes back it brings others, which take their numbers. Of a route, all to which somebody refers.
     std::map<ElementNumber, int> parts;
 
-    explicit TUnUndoEditElementoGPS(int tipo) : tipo(tipo) {}
+    explicit TUnUndoEditElementoGPS(int type) : tipo(type) {}
     void NoteParts(const Steps& former, TElementoGPS& whole);
     void PassPartsTo(TElementoGPS& whole) const;
     ~TUnUndoEditElementoGPS() {
@@ -66,8 +66,8 @@ static bool LiesIn(const TElementoGPS* e, const TElementoGPS& holder) {
 
 // ---- Pushing
 
-static bool IsCopyable(TTipoObjetoGPS tipo) {
-    switch (tipo) {
+static bool IsCopyable(TTipoObjetoGPS type) {
+    switch (type) {
         case OBJ_Track:
         case OBJ_Route:
         case OBJ_Waypoint:
@@ -100,33 +100,33 @@ void TUndoEditElementoGPS::TUnUndoEditElementoGPS::PassPartsTo(TElementoGPS& who
     }
 }
 
-bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int tipo, bool agrupado) {
-    if (e.Tipo() == OBJ_Polyline) return !busy_ && visor && visor->KeepPolyline(e, tipo, agrupado);
-    TElementoGPS* padre = e.GetPadre();
-    if (busy_ || !padre || !IsCopyable(e.Tipo())) return false;
-    auto paso = std::make_unique<TUnUndoEditElementoGPS>(tipo);
-    paso->padre = NumberOfElement(padre);
-    paso->elemento = NumberOfElement(&e);
-    paso->agrupado = agrupado;
-    if (tipo == DELETES) paso->indice = padre->Indice_Subobjeto(&e);
-    if (tipo == DELETES && e.IsFile()) paso->states = StatesOf(e);
-    if (tipo != CREATES) {
-        paso->copia.reset(CreateElement(e.Tipo(), padre));
-        TElementoGPS::TParamsClonate p{e.Tipo(), paso->copia.get()};
-        if (!paso->copia || !e.Clonate(p)) return false;
-        if (tipo == DELETES) paso->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
-        paso->memoria = paso->copia->MemoriaUsada();
+bool TUndoEditElementoGPS::Empila(TElementoGPS& e, int type, bool grouped) {
+    if (e.Tipo() == OBJ_Polyline) return !busy_ && visor && visor->KeepPolyline(e, type, grouped);
+    TElementoGPS* parent = e.GetPadre();
+    if (busy_ || !parent || !IsCopyable(e.Tipo())) return false;
+    auto step = std::make_unique<TUnUndoEditElementoGPS>(type);
+    step->padre = NumberOfElement(parent);
+    step->elemento = NumberOfElement(&e);
+    step->agrupado = grouped;
+    if (type == DELETES) step->indice = parent->Indice_Subobjeto(&e);
+    if (type == DELETES && e.IsFile()) step->states = StatesOf(e);
+    if (type != CREATES) {
+        step->copia.reset(CreateElement(e.Tipo(), parent));
+        TElementoGPS::TParamsClonate p{e.Tipo(), step->copia.get()};
+        if (!step->copia || !e.Clonate(p)) return false;
+        if (type == DELETES) step->copia->bits.modificado = e.bits.modificado;  // it comes back as it was
+        step->memoria = step->copia->MemoriaUsada();
     }
-    if (tipo == MODIFIES) paso->NoteParts(steps_, e);
+    if (type == MODIFIES) step->NoteParts(steps_, e);
     if (visor) {
-        int punto = -1;
-        TElementoGPS* sel = visor->Selected(punto);
-        if (sel && (tipo != DELETES || sel != &e)) {
-            paso->sel = NumberOfElement(sel);
-            paso->sel_punto = punto;
+        int point = -1;
+        TElementoGPS* sel = visor->Selected(point);
+        if (sel && (type != DELETES || sel != &e)) {
+            step->sel = NumberOfElement(sel);
+            step->sel_punto = point;
         }
     }
-    Guarda(std::move(paso));
+    Guarda(std::move(step));
     return true;
 }
 
@@ -151,34 +151,34 @@ void TUndoEditElementoGPS::Clear() {
     memory_ = 0;
 }
 
-bool TUndoEditElementoGPS::Empila_Propiedad(TElementoGPS& e, TEnumCampo campo) {
+bool TUndoEditElementoGPS::Empila_Propiedad(TElementoGPS& e, TEnumCampo field) {
     if (busy_) return false;
-    auto paso = std::make_unique<TUnUndoEditElementoGPS>(FIELD);
-    paso->elemento = NumberOfElement(&e);
-    paso->campo = campo;
-    e.Retorna_Val_Campo_Global1(campo, paso->valor, true, false);
-    Guarda(std::move(paso));
+    auto step = std::make_unique<TUnUndoEditElementoGPS>(FIELD);
+    step->elemento = NumberOfElement(&e);
+    step->campo = field;
+    e.Retorna_Val_Campo_Global1(field, step->valor, true, false);
+    Guarda(std::move(step));
     return true;
 }
 
-bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool agrupado) {
+bool TUndoEditElementoGPS::Empila_UndoV(TUndoVirtual* u, bool grouped) {
     if (busy_ || !u) return false;
-    auto paso = std::make_unique<TUnUndoEditElementoGPS>(VIRTUAL);
-    paso->undo_v.reset(u);
-    paso->agrupado = agrupado;
+    auto step = std::make_unique<TUnUndoEditElementoGPS>(VIRTUAL);
+    step->undo_v.reset(u);
+    step->agrupado = grouped;
     auto* const measured = dynamic_cast<MeasuredUndo*>(u);
-    if (measured) paso->memoria = measured->Bytes();
-    Guarda(std::move(paso));
+    if (measured) step->memoria = measured->Bytes();
+    Guarda(std::move(step));
     while (!measured && steps_.size() > 20 && ActionSteps() < steps_.size()) ForgetAction();
     return true;
 }
 
-void TUndoEditElementoGPS::Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso) {
+void TUndoEditElementoGPS::Guarda(std::unique_ptr<TUnUndoEditElementoGPS> step) {
     MainThreadOnly();
-    memory_ += paso->memoria;
-    paso->number = ++pushed_;
-    paso->series = series_;
-    steps_.push_back(std::move(paso));
+    memory_ += step->memoria;
+    step->number = ++pushed_;
+    step->series = series_;
+    steps_.push_back(std::move(step));
     while (memory_ > MaxMemory && ActionSteps() < steps_.size()) ForgetAction();
 }
 
@@ -317,10 +317,10 @@ bool TUndoEditElementoGPS::Knows(const TElementoGPS* e) const { return visor && 
 // Whether all that the last action took away has a place to come back to. Else what it created stays: a moved
 // element would be lost at both ends.
 bool TUndoEditElementoGPS::CanRestore() const {
-    const auto desde = steps_.end() - ptrdiff_t(ActionSteps());
-    return std::all_of(desde, steps_.end(), [&](const auto& p) {
+    const auto from = steps_.end() - ptrdiff_t(ActionSteps());
+    return std::all_of(from, steps_.end(), [&](const auto& p) {
         return p->tipo != DELETES || Knows(NumberedElement(p->padre)) ||
-               std::any_of(desde, steps_.end(),
+               std::any_of(from, steps_.end(),
                            [&](const auto& q) { return q->tipo == DELETES && q->elemento == p->padre; });
     });
 }
@@ -329,10 +329,10 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     if (p.tipo == VIRTUAL) return p.undo_v->Undo();
     DString error;
     if (p.tipo == DELETES) {
-        TElementoGPS* padre = NumberedElement(p.padre);
-        if (!Knows(padre)) return false;
+        TElementoGPS* parent = NumberedElement(p.padre);
+        if (!Knows(parent)) return false;
         TParamsInsertaHijo where{.pos = p.indice};
-        if (!padre->Inserta_Hijo(*p.copia, where, error)) return false;
+        if (!parent->Inserta_Hijo(*p.copia, where, error)) return false;
         TElementoGPS* returned = p.copia.release();
         if (where.copied) returned = where.copied;  // a track has moved it into its block
         returned->Deselecciona();
@@ -433,35 +433,35 @@ bool TUndoEditElementoGPS::IsRecent() const {
 
 DString TUndoEditElementoGPS::GetHint() {
     const auto& texts = PtrIdiomaDef->DudazUZI;
-    DString texto = texts[120];  // "Undo"
-    if (steps_.empty()) return texto;
+    DString text = texts[120];  // "Undo"
+    if (steps_.empty()) return text;
     const auto& last = *steps_.back();
     TElementoGPS* e = last.copia.get();
     if (!e) e = NumberedElement(last.elemento);
-    DString nombre;
-    if (e && (e == last.copia.get() || Knows(e))) e->Nom__Elemento(nombre);
-    if (!nombre.strlen()) return texto;
+    DString name;
+    if (e && (e == last.copia.get() || Knows(e))) e->Nom__Elemento(name);
+    if (!name.strlen()) return text;
     const auto first = steps_.end() - ptrdiff_t(ActionSteps());
     const bool alike = std::all_of(first, steps_.end(), [&](const auto& s) { return s->tipo == last.tipo; });
     std::set<ElementNumber> elements;
     std::for_each(first, steps_.end(), [&](const auto& s) { elements.insert(s->elemento); });
-    if (alike && elements.size() > 1) nombre.Dsprintf(texts[21035], int(elements.size()));  // "%d elements"
-    texto = last.tipo == DELETES && e->IsFile() ? texts[24223]  // "Undo: close %s"
-            : last.tipo == DELETES              ? texts[24220]  // "Undo: delete %s"
-            // Steps that differ change something: it was moved, say.
-            : last.tipo == CREATES && alike ? texts[24221]   // "Undo: add %s"
-                                            : texts[24222];  // "Undo: change %s"
-    texto.Sustituye("%s", nombre);
-    return texto;
+    if (alike && elements.size() > 1) name.Dsprintf(texts[21035], int(elements.size()));  // "%d elements"
+    text = last.tipo == DELETES && e->IsFile() ? texts[24223]                             // "Undo: close %s"
+           : last.tipo == DELETES              ? texts[24220]                             // "Undo: delete %s"
+           // Steps that differ change something: it was moved, say.
+           : last.tipo == CREATES && alike ? texts[24221]   // "Undo: add %s"
+                                           : texts[24222];  // "Undo: change %s"
+    text.Sustituye("%s", name);
+    return text;
 }
 
 TDibIG* TUndoEditElementoGPS::GetBotIcon() {
     if (const TDibIG* strip = icon_ ? nullptr : CacheBMP->Carga_DIB_symbols_skins("buttons24.png")) {
         const int side = std::abs(strip->Height()), n = IDiconComanda(CMD_Undo);
         const TRectIG piece(n * side, 0, (n + 1) * side, side);
-        for (auto* icono : {&icon_, &recentIcon_}) {
-            *icono = std::make_unique<TDibIG>();
-            strip->Copia_Trozo(**icono, piece);
+        for (auto* icon : {&icon_, &recentIcon_}) {
+            *icon = std::make_unique<TDibIG>();
+            strip->Copia_Trozo(**icon, piece);
         }
         recentIcon_->Invierte_Rojo_Azul();
         if (const TDibIG* large = CacheBMP->Carga_DIB_symbols_skins("buttons48.png")) {

@@ -19,8 +19,8 @@ public:
     virtual ~UndoView() = default;
     virtual bool Knows(const TElementoGPS* e) = 0;   // it is loaded
     virtual void Elimina(TElementoGPS* e) = 0;       // without asking
-    virtual TElementoGPS* Selected(int& punto) = 0;  // punto: of it, -1 none
-    virtual void Select(TElementoGPS* e, int punto) = 0;
+    virtual TElementoGPS* Selected(int& point) = 0;  // point: of it, -1 none
+    virtual void Select(TElementoGPS* e, int point) = 0;
     // Keeps a polyline of a map, whose set has an undo of its own, and pushes that as a step. False: it is of
     // none.
     virtual bool KeepPolyline(TElementoGPS& /*linea*/, int /*tipo*/, bool /*agrupado*/) { return false; }
@@ -47,14 +47,14 @@ public:
     UndoView* visor = nullptr;           // without one only a TUndoVirtual can be undone
     size_t MaxMemory = size_t(1) << 30;  // bytes of copies; the last action is always kept
 
-    // agrupado: goes with the step before it. False: nothing was pushed, as for an element without parent or
+    // grouped: goes with the step before it. False: nothing was pushed, as for an element without parent or
     // of a kind that can't be copied.
-    bool Empila(TElementoGPS& e, int tipo, bool agrupado);
+    bool Empila(TElementoGPS& e, int type, bool grouped);
     // In the place of DELETES, for an element that has just left its parent: the step keeps it, not a copy.
     // False: it stays the caller's.
     bool TakeRemoved(TElementoGPS& e, TElementoGPS& parent, int index, bool grouped);
-    bool Empila_Propiedad(TElementoGPS& e, TEnumCampo campo);   // before the field is changed
-    bool Empila_UndoV(TUndoVirtual* u, bool agrupado = false);  // takes it over when it answers true
+    bool Empila_Propiedad(TElementoGPS& e, TEnumCampo field);  // before the field is changed
+    bool Empila_UndoV(TUndoVirtual* u, bool grouped = false);  // takes it over when it answers true
     bool Undo();
     void Clear();                             // forgets all steps
     bool UndoCancel(TElementoGPS& e);         // forgets the last step: the change didn't take place
@@ -104,14 +104,14 @@ private:
     struct TUnUndoEditElementoGPS;
     using Steps = std::deque<std::unique_ptr<TUnUndoEditElementoGPS>>;  // the oldest first
 
-    void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> paso);
+    void Guarda(std::unique_ptr<TUnUndoEditElementoGPS> step);
     void ForgetAction();  // the oldest one
     bool GoWith(const TUnUndoEditElementoGPS& former, const TUnUndoEditElementoGPS& step) const;
     size_t ActionSteps() const;  // of the last one
     void DropGone();             // those at the end that could do nothing
     bool Knows(const TElementoGPS* e) const;
     bool CanRestore() const;
-    bool UndoStep(TUnUndoEditElementoGPS& paso, bool erase);
+    bool UndoStep(TUnUndoEditElementoGPS& step, bool erase);
     std::map<ElementNumber, ContentState> StatesBefore(size_t lastSteps) const;
 
     Steps steps_;

@@ -38,20 +38,20 @@ DString EntryName(std::string_view t) {
 // Reads directories of all kinds. What isn't as it should be throws the reason.
 class DirectoryReader {
 public:
-    static std::shared_ptr<ArchiveDirectory> Lee(TFicheroZKV& fichero) {
-        char inicio[512] = {};
-        const long long n = fichero.ReadUpTo(inicio, sizeof inicio);
+    static std::shared_ptr<ArchiveDirectory> Lee(TFicheroZKV& file) {
+        char head[512] = {};
+        const long long n = file.ReadUpTo(head, sizeof head);
         auto directory = std::make_shared<ArchiveDirectory>();
-        if (std::memcmp(inicio, MultiFileFormat::kMark, sizeof MultiFileFormat::kMark) == 0) {
+        if (std::memcmp(head, MultiFileFormat::kMark, sizeof MultiFileFormat::kMark) == 0) {
             directory->kind_ = ArchiveDirectory::Tipo::Multiple;
-            ReadMultiple(fichero, *directory);
-        } else if (std::memcmp(inicio, "PK", 2) == 0) {
+            ReadMultiple(file, *directory);
+        } else if (std::memcmp(head, "PK", 2) == 0) {
             directory->kind_ = ArchiveDirectory::Tipo::Zip;
-            const bool vacio = std::memcmp(inicio, "PK\5\6", 4) == 0;  // the end record alone
-            if (!vacio) ReadZip(fichero, *directory);
-        } else if (n == sizeof inicio && std::memcmp(inicio + 257, "ustar", 5) == 0) {
+            const bool blank = std::memcmp(head, "PK\5\6", 4) == 0;  // the end record alone
+            if (!blank) ReadZip(file, *directory);
+        } else if (n == sizeof head && std::memcmp(head + 257, "ustar", 5) == 0) {
             directory->kind_ = ArchiveDirectory::Tipo::Tar;
-            ReadTar(fichero, *directory);
+            ReadTar(file, *directory);
         } else {
             throw "it is no archive";
         }
@@ -69,36 +69,36 @@ private:
         using namespace MultiFileFormat;
         constexpr const char* kDamaged = "the index is damaged";
         const long long total = f.FileSize64();
-        int version = 0, reserva = 0, numero = 0;
-        long long indice = 0;
+        int version = 0, reserve = 0, number = 0;
+        long long index = 0;
         if (!f.Posicionate64(sizeof kMark)) throw kDamaged;
-        f >> version >> reserva >> indice;
+        f >> version >> reserve >> index;
         if (version != kVersion) throw "made by a newer program";
-        if (indice < kHeader || indice > total - 8 || total - indice > kMaxIndex) throw kDamaged;
+        if (index < kHeader || index > total - 8 || total - index > kMaxIndex) throw kDamaged;
 
-        std::vector<unsigned char> bytes(total - indice);
-        if (!f.LeeBytesPos(indice, bytes.data(), static_cast<long long>(bytes.size()))) throw kDamaged;
-        const size_t largo = bytes.size() - 4;
+        std::vector<unsigned char> bytes(total - index);
+        if (!f.LeeBytesPos(index, bytes.data(), static_cast<long long>(bytes.size()))) throw kDamaged;
+        const size_t length = bytes.size() - 4;
         uint32_t crc;
-        std::memcpy(&crc, &bytes[largo], 4);
-        if (le32toh(crc) != crc32_z(0, bytes.data(), largo)) throw kDamaged;
+        std::memcpy(&crc, &bytes[length], 4);
+        if (le32toh(crc) != crc32_z(0, bytes.data(), length)) throw kDamaged;
 
         size_t pos = 0;
         auto take = [&](auto& v) {
-            if (largo - pos < sizeof v) throw kDamaged;
+            if (length - pos < sizeof v) throw kDamaged;
             std::memcpy(&v, &bytes[pos], sizeof v);
             pos += sizeof v;
         };
-        take(numero);
-        for (int i = 0; i < numero; ++i) {
+        take(number);
+        for (int i = 0; i < number; ++i) {
             uint16_t n;
             take(n);
-            if (largo - pos < n + 1u) throw kDamaged;
+            if (length - pos < n + 1u) throw kDamaged;
             ArchiveEntry e;
             e.Nombre = DString(reinterpret_cast<char*>(&bytes[pos]), n, 65001);
             pos += n + 1;
             take(e.Pos), take(e.Tamanyo), take(e.Crc32), take(e.Date);
-            if (e.Pos < kHeader || e.Tamanyo < 0 || e.Pos > indice || e.Tamanyo > indice - e.Pos)
+            if (e.Pos < kHeader || e.Tamanyo < 0 || e.Pos > index || e.Tamanyo > index - e.Pos)
                 throw kDamaged;
             Anyade(d, std::move(e));
         }
@@ -108,18 +108,18 @@ private:
         zlib_filefunc64_def functions = ZipFunctions(f);
         const std::unique_ptr<void, int (*)(void*)> zip(unzOpen2_64("", &functions), unzClose);
         if (!zip) throw "the zip directory is missing or damaged";
-        std::vector<char> nombre(65536), extra(65536);
+        std::vector<char> name(65536), extra(65536);
         const long long total = f.FileSize64();
-        int estado = unzGoToFirstFile(zip.get());
-        for (; estado == UNZ_OK; estado = unzGoToNextFile(zip.get())) {
+        int state = unzGoToFirstFile(zip.get());
+        for (; state == UNZ_OK; state = unzGoToNextFile(zip.get())) {
             unz_file_info64 info;
             unz64_file_pos place;
-            if (unzGetCurrentFileInfo64(zip.get(), &info, nombre.data(), nombre.size(), extra.data(),
+            if (unzGetCurrentFileInfo64(zip.get(), &info, name.data(), name.size(), extra.data(),
                                         extra.size(), nullptr, 0) != UNZ_OK ||
                 unzGetFilePos64(zip.get(), &place) != UNZ_OK)
                 throw "the zip directory is damaged";
             ArchiveEntry e;
-            e.Nombre = EntryName({nombre.data(), strnlen(nombre.data(), info.size_filename)});
+            e.Nombre = EntryName({name.data(), strnlen(name.data(), info.size_filename)});
             e.Tamanyo = static_cast<long long>(info.uncompressed_size);
             e.Crc32 = static_cast<uint32_t>(info.crc);
             e.Compressed = static_cast<long long>(info.compressed_size);
@@ -135,28 +135,28 @@ private:
                 throw "the zip directory is damaged";
             Anyade(d, std::move(e));
         }
-        if (estado != UNZ_END_OF_LIST_OF_FILE) throw "the zip directory is damaged";
+        if (state != UNZ_END_OF_LIST_OF_FILE) throw "the zip directory is damaged";
     }
 
     // Where the entry begins, which the library keeps to itself. Beyond 4 GB the number is the
     // last of those in the extra field 1, behind the sizes that don't fit either.
-    static long long ReadPlace(TFicheroZKV& f, long long registro, std::string_view extra) {
+    static long long ReadPlace(TFicheroZKV& f, long long record, std::string_view extra) {
         uint32_t sizes[2], place;
         const long long pos = f.PosActual64();
-        const bool ok = f.LeeBytesPos(registro + 20, sizes, sizeof sizes) &&
-                        f.LeeBytesPos(registro + 42, &place, sizeof place) && f.Posicionate64(pos);
+        const bool ok = f.LeeBytesPos(record + 20, sizes, sizeof sizes) &&
+                        f.LeeBytesPos(record + 42, &place, sizeof place) && f.Posicionate64(pos);
         if (!ok) throw "the zip directory is damaged";
         if (place != UINT32_MAX) return le32toh(place);
         const size_t before = 8 * ((sizes[0] == UINT32_MAX) + (sizes[1] == UINT32_MAX));
         while (extra.size() >= 4) {
-            uint16_t campo[2];
-            std::memcpy(campo, extra.data(), 4);
+            uint16_t field[2];
+            std::memcpy(field, extra.data(), 4);
             extra.remove_prefix(4);
-            const size_t n = std::min<size_t>(le16toh(campo[1]), extra.size());
-            uint64_t largo;
-            if (le16toh(campo[0]) == 1 && n >= before + sizeof largo) {
-                std::memcpy(&largo, &extra[before], sizeof largo);
-                return static_cast<long long>(le64toh(largo));
+            const size_t n = std::min<size_t>(le16toh(field[1]), extra.size());
+            uint64_t length;
+            if (le16toh(field[0]) == 1 && n >= before + sizeof length) {
+                std::memcpy(&length, &extra[before], sizeof length);
+                return static_cast<long long>(le64toh(length));
             }
             extra.remove_prefix(n);
         }
@@ -171,35 +171,35 @@ private:
         f.Posicionate64(0);
         const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
         archive_read_support_format_tar(tar.get());
-        archive_read_set_read_callback(tar.get(), [](archive*, void* o, const void** datos) -> la_ssize_t {
-            Source& origen = *static_cast<Source*>(o);
-            *datos = origen.bloque.data();
-            return origen.fichero.ReadUpTo(origen.bloque.data(), kBlock);
+        archive_read_set_read_callback(tar.get(), [](archive*, void* o, const void** data) -> la_ssize_t {
+            Source& source = *static_cast<Source*>(o);
+            *data = source.bloque.data();
+            return source.fichero.ReadUpTo(source.bloque.data(), kBlock);
         });
         archive_read_set_skip_callback(tar.get(), [](archive*, void* o, la_int64_t n) -> la_int64_t {
-            TFicheroZKV& fichero = static_cast<Source*>(o)->fichero;
-            n = std::min<la_int64_t>(n, fichero.FileSize64() - fichero.PosActual64());
-            return fichero.Skip(n) ? n : 0;
+            TFicheroZKV& file = static_cast<Source*>(o)->fichero;
+            n = std::min<la_int64_t>(n, file.FileSize64() - file.PosActual64());
+            return file.Skip(n) ? n : 0;
         });
         archive_read_set_callback_data(tar.get(), &origen);
         if (archive_read_open1(tar.get()) != ARCHIVE_OK) throw "the tar file is damaged";
         archive_entry* header;
-        int estado;
-        while ((estado = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK ||
-               estado == ARCHIVE_WARN) {
-            const auto tipo = archive_entry_filetype(header);
-            const char* nombre = archive_entry_pathname(header);
-            const bool enlace = archive_entry_hardlink(header) || (tipo != AE_IFREG && tipo != AE_IFDIR);
-            if (!nombre || enlace || archive_entry_sparse_count(header) > 0) continue;
+        int state;
+        while ((state = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK ||
+               state == ARCHIVE_WARN) {
+            const auto type = archive_entry_filetype(header);
+            const char* name = archive_entry_pathname(header);
+            const bool link = archive_entry_hardlink(header) || (type != AE_IFREG && type != AE_IFDIR);
+            if (!name || link || archive_entry_sparse_count(header) > 0) continue;
             ArchiveEntry e;
-            e.Nombre = EntryName(nombre);
+            e.Nombre = EntryName(name);
             e.Pos = archive_filter_bytes(tar.get(), 0);
             e.Tamanyo = archive_entry_size(header);
             e.Date = archive_entry_mtime(header);
             if (e.Tamanyo < 0 || e.Tamanyo > f.FileSize64() - e.Pos) throw "the tar file is cut short";
             Anyade(d, std::move(e));
         }
-        if (estado != ARCHIVE_EOF) throw "the tar file is damaged";
+        if (state != ARCHIVE_EOF) throw "the tar file is damaged";
     }
 };
 
@@ -222,13 +222,13 @@ void ArchiveDirectory::Index() {
     });
 }
 
-const ArchiveEntry* ArchiveDirectory::Busca(const char* nombre) const {
-    auto i = std::lower_bound(order_.begin(), order_.end(), nombre, [this](uint32_t a, const char* n) {
+const ArchiveEntry* ArchiveDirectory::Busca(const char* name) const {
+    auto i = std::lower_bound(order_.begin(), order_.end(), name, [this](uint32_t a, const char* n) {
         return Dstrcmpi(entries_[a].Nombre, n) < 0;
     });
     const ArchiveEntry* first = nullptr;
-    for (; i != order_.end() && Dstrcmpi(entries_[*i].Nombre, nombre) == 0; ++i) {
-        if (entries_[*i].Nombre == nombre) return &entries_[*i];
+    for (; i != order_.end() && Dstrcmpi(entries_[*i].Nombre, name) == 0; ++i) {
+        if (entries_[*i].Nombre == name) return &entries_[*i];
         if (!first) first = &entries_[*i];
     }
     return first;
@@ -237,8 +237,8 @@ const ArchiveEntry* ArchiveDirectory::Busca(const char* nombre) const {
 // Unpacks what stands in the archive from a place on.
 class ArchiveReader::Inflater {
 public:
-    Inflater(TFicheroZKV& fichero, long long compressed)
-        : file_(fichero), missing_(compressed), entry_(std::min<long long>(compressed, 4 * kBlock)) {
+    Inflater(TFicheroZKV& file, long long compressed)
+        : file_(file), missing_(compressed), entry_(std::min<long long>(compressed, 4 * kBlock)) {
         if (inflateInit2(&z_, -MAX_WBITS) != Z_OK) throw std::bad_alloc();
     }
     ~Inflater() { inflateEnd(&z_); }
@@ -249,7 +249,7 @@ public:
         z_.next_out = static_cast<Bytef*>(buf);
         z_.avail_out = static_cast<uInt>(std::min<long long>(n, INT_MAX));
         const uInt asked = z_.avail_out;
-        for (int estado = Z_OK; estado == Z_OK && z_.avail_out > 0;) {
+        for (int state = Z_OK; state == Z_OK && z_.avail_out > 0;) {
             if (z_.avail_in == 0) {
                 const long long k = file_.ReadUpTo(
                     entry_.data(), std::min<long long>(missing_, static_cast<long long>(entry_.size())));
@@ -257,7 +257,7 @@ public:
                 z_.next_in = entry_.data();
                 z_.avail_in = static_cast<uInt>(k);
             }
-            estado = inflate(&z_, Z_NO_FLUSH);
+            state = inflate(&z_, Z_NO_FLUSH);
         }
         return asked - z_.avail_out;
     }
@@ -301,12 +301,12 @@ bool ArchiveReader::OpenEntry(const ArchiveEntry& entry, DString& error) {
         uint16_t header[15];
         if (!file_.LeeBytesPos(entry.Header, header, sizeof header) || std::memcmp(header, "PK\3\4", 4) != 0)
             return Fail(error, "it is damaged");
-        const int metodo = le16toh(header[4]);
+        const int method = le16toh(header[4]);
         if (le16toh(header[3]) & 1) return Fail(error, "it is protected by a password");
-        if (metodo != 0 && metodo != Z_DEFLATED) return Fail(error, "it is packed in an unknown way");
+        if (method != 0 && method != Z_DEFLATED) return Fail(error, "it is packed in an unknown way");
         entry_.Pos =
             entry.Header + static_cast<long long>(sizeof header) + le16toh(header[13]) + le16toh(header[14]);
-        if (metodo == Z_DEFLATED) inflater_ = std::make_unique<Inflater>(file_, entry.Compressed);
+        if (method == Z_DEFLATED) inflater_ = std::make_unique<Inflater>(file_, entry.Compressed);
     }
     return file_.Posicionate64(entry_.Pos) || Fail(error, "the archive is cut short");
 }
@@ -328,35 +328,35 @@ bool ArchiveReader::CloseEntry(DString& error) {
     return true;
 }
 
-bool ArchiveReader::Extract(const ArchiveEntry& entry, const TStringNomFitx& destino, DString& error,
+bool ArchiveReader::Extract(const ArchiveEntry& entry, const TStringNomFitx& target, DString& error,
                             TMonitorProc* monitor) {
     if (!OpenEntry(entry, error)) return false;
-    TFicheroZKV salida;
-    if (!salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
-    std::vector<char> bloque(4 * kBlock);
+    TFicheroZKV out;
+    if (!out.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary, &error)) return false;
+    std::vector<char> block(4 * kBlock);
     bool ok = true;
-    for (long long n; ok && (n = Lee(bloque.data(), static_cast<long long>(bloque.size()))) > 0;) {
-        ok = salida.PonTokenBin(bloque.data(), n);
+    for (long long n; ok && (n = Lee(block.data(), static_cast<long long>(block.size()))) > 0;) {
+        ok = out.PonTokenBin(block.data(), n);
         if (TMonitorProc::HayStop(monitor)) {
             error << Told("Operation canceled");
-            salida.CierraEx(false);
+            out.CierraEx(false);
             return false;
         }
     }
     // A failed write is told by closing.
     if (ok && !CloseEntry(error)) {
-        salida.CierraEx(false);
+        out.CierraEx(false);
         return false;
     }
-    return salida.CierraEx(true, &error);
+    return out.CierraEx(true, &error);
 }
 
 TStringNomFitx TemporaryName() {
-    TStringNomFitx nombre;
-    if (nombre.SetTempFile()) return nombre;
+    TStringNomFitx name;
+    if (name.SetTempFile()) return name;
     std::error_code ec;
     DString random;
     random.RandomText(10);
-    nombre = (std::filesystem::temp_directory_path(ec) / random.c_str()).c_str();
-    return nombre;
+    name = (std::filesystem::temp_directory_path(ec) / random.c_str()).c_str();
+    return name;
 }

@@ -4,9 +4,9 @@
 
 // An open archive: what it holds, and the bytes of one entry after another.
 //
-//     if (lector.AbreEntrada(entry, error)) {
-//         while ((n = lector.Lee(buf, tam)) > 0) ...
-//         if (lector.CierraEntrada(error)) ...    // only now it is known to be whole
+//     if (reader.AbreEntrada(entry, error)) {
+//         while ((n = reader.Lee(buf, size)) > 0) ...
+//         if (reader.CierraEntrada(error)) ...    // only now it is known to be whole
 //     }
 class ArchiveReader {
 public:
@@ -26,7 +26,7 @@ public:
     bool CloseEntry(DString& error);        // false: not read to its end, or damaged
 
     // All of it into a new file, which is gone again when something fails.
-    bool Extract(const ArchiveEntry& entry, const TStringNomFitx& destino, DString& error,
+    bool Extract(const ArchiveEntry& entry, const TStringNomFitx& target, DString& error,
                  TMonitorProc* = nullptr);
 
 private:

@@ -27,16 +27,16 @@ public:
     TArchivoMultipleWrite(const TArchivoMultipleWrite&) = delete;
     TArchivoMultipleWrite& operator=(const TArchivoMultipleWrite&) = delete;
 
-    bool Create(const TStringNomFitx& destino, DString& error, int version = 1);
+    bool Create(const TStringNomFitx& target, DString& error, int version = 1);
 
     // saved: the entry name wanted, or empty for the file's name and extension; then the
-    // name stored. carpeta, when not empty, stands before the name. A name added twice
+    // name stored. folder, when not empty, stands before the name. A name added twice
     // replaces the first. The bool has no effect.
-    bool AddFile(const TStringNomFitx& fichero, TStringNomFitx& saved, DString& error,
+    bool AddFile(const TStringNomFitx& file, TStringNomFitx& saved, DString& error, TMonitorProc* = nullptr,
+                 bool = false);
+    bool AddFile(const char* entry, const void* data, int n, TStringNomFitx& saved, DString& error,
                  TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entry, const void* datos, int n, TStringNomFitx& saved, DString& error,
-                 TMonitorProc* = nullptr, bool = false);
-    bool AddFile(const char* entry, TFicheroZKV& abierto, const char* carpeta, DString& error,
+    bool AddFile(const char* entry, TFicheroZKV& open, const char* folder, DString& error,
                  TMonitorProc* = nullptr, bool = false);  // from its position to its end
 
     bool CloseCreate(DString* error = nullptr);
@@ -47,14 +47,14 @@ public:
 
 private:
     struct ArchiveWork;
-    bool Anyade(DString& nombre, TFicheroZKV& origen, double fecha, DString& error, TMonitorProc*);
+    bool Anyade(DString& name, TFicheroZKV& source, double date, DString& error, TMonitorProc*);
 
     std::unique_ptr<ArchiveWork> work_;
 };
 
 // Makes an entry name safe: "\" becomes "/", "./" goes. False for names that are empty,
 // absolute, climb out of the folder or hold control characters.
-bool CleanEntryName(DString& nombre);
+bool CleanEntryName(DString& name);
 
 struct ArchiveEntry {
     DString Nombre;                        // as stored, with "/"; a folder's ends in "/"
@@ -72,7 +72,7 @@ public:
     enum class Tipo { Multiple, Zip, Tar };
 
     // The entry of that name: exactly, else without case; null when none.
-    const ArchiveEntry* Busca(const char* nombre) const;
+    const ArchiveEntry* Busca(const char* name) const;
     const std::vector<ArchiveEntry>& Entradas() const { return entries_; }  // in archive order
     // The first entry that was left out because its name isn't safe, or "".
     const DString& BadName() const { return bad_; }
@@ -97,17 +97,17 @@ public:
     bool Activo() const;  // any archive known
 
     // False when the name leads into no archive or the archive has no such entry.
-    bool Busca(const TStringNomFitx& nombre, TStringNomFitx& file, ArchiveEntry& entry);
+    bool Busca(const TStringNomFitx& name, TStringNomFitx& file, ArchiveEntry& entry);
 
     // The archive's part of a name that leads into one, and the rest; also for entries that
     // don't exist and for the archive's own folders.
-    bool Separate(const TStringNomFitx& nombre, TStringNomFitx& file, DString& rest);
+    bool Separate(const TStringNomFitx& name, TStringNomFitx& file, DString& rest);
 
     // The bytes of an entry, unpacked and checked; null with the reason.
-    std::unique_ptr<ByteSource> Abre(const TStringNomFitx& nombre, DString& error, TMonitorProc* = nullptr);
+    std::unique_ptr<ByteSource> Abre(const TStringNomFitx& name, DString& error, TMonitorProc* = nullptr);
 
     // Copies an entry into a file, checked, and gone again when something fails.
-    bool Extract(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
+    bool Extract(const TStringNomFitx& name, const TStringNomFitx& target, DString& error,
                  TMonitorProc* = nullptr);
 
     // Null with a reason when it is no archive or a damaged one.
@@ -121,7 +121,7 @@ private:
         long long tamanyo, fecha;
         std::shared_ptr<const ArchiveDirectory> directory;
     };
-    bool OpenReader(const TStringNomFitx& nombre, ArchiveReader&, TStringNomFitx& file, ArchiveEntry&,
+    bool OpenReader(const TStringNomFitx& name, ArchiveReader&, TStringNomFitx& file, ArchiveEntry&,
                     DString& error);
 
     mutable std::mutex lock_;

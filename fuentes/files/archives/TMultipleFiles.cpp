@@ -20,8 +20,8 @@ constexpr int kMostNested = 4;  // archives in archives; each costs an unpacking
 // A part of a file.
 class PieceSource : public ByteSource {
 public:
-    PieceSource(std::unique_ptr<ByteSource> all, long long pos, long long tamanyo)
-        : whole_(std::move(all)), pos_(pos), size_(tamanyo) {}
+    PieceSource(std::unique_ptr<ByteSource> all, long long pos, long long size)
+        : whole_(std::move(all)), pos_(pos), size_(size) {}
 
     long long Tamanyo() override { return size_; }
     long long Lee(long long pos, void* buf, long long n) override {
@@ -34,24 +34,23 @@ private:
     const long long pos_, size_;
 };
 
-std::unique_ptr<ByteSource> Piece(const TStringNomFitx& fichero, long long pos, long long tamanyo,
-                                  DString& error) {
+std::unique_ptr<ByteSource> Piece(const TStringNomFitx& file, long long pos, long long size, DString& error) {
     int reason = 0;
-    auto all = OpenDiskSource(DiskPath(fichero), TFicheroZKV::MF_Read, reason);
-    if (!all && (reason == ENOENT || reason == ENOTDIR)) all = vMultipleFiles.Abre(fichero, error);
-    if (all) return std::make_unique<PieceSource>(std::move(all), pos, tamanyo);
-    if (!error.strlen()) error << fichero << ": " << std::strerror(reason);
+    auto all = OpenDiskSource(DiskPath(file), TFicheroZKV::MF_Read, reason);
+    if (!all && (reason == ENOENT || reason == ENOTDIR)) all = vMultipleFiles.Abre(file, error);
+    if (all) return std::make_unique<PieceSource>(std::move(all), pos, size);
+    if (!error.strlen()) error << file << ": " << std::strerror(reason);
     return nullptr;
 }
 
 // By its first bytes; whether it is whole shows when it is read.
 bool IsArchive(const std::string& path) {
     int reason;
-    char inicio[262] = {};
-    const auto fuente = OpenDiskSource(path, TFicheroZKV::MF_Read, reason);
-    return fuente && fuente->Lee(0, inicio, sizeof inicio) > 0 &&
-           (std::string_view(inicio, 4) == "PK\3\4" || std::string_view(inicio, 4) == "PK\5\6" ||
-            std::string_view(inicio, 14) == "VarnoGPS.MULTI" || std::string_view(inicio + 257, 5) == "ustar");
+    char head[262] = {};
+    const auto source = OpenDiskSource(path, TFicheroZKV::MF_Read, reason);
+    return source && source->Lee(0, head, sizeof head) > 0 &&
+           (std::string_view(head, 4) == "PK\3\4" || std::string_view(head, 4) == "PK\5\6" ||
+            std::string_view(head, 14) == "VarnoGPS.MULTI" || std::string_view(head + 257, 5) == "ustar");
 }
 
 // From the archive on the disk to the one that holds the last part of the name, which may lie in it.
@@ -88,15 +87,15 @@ void TMultipleFiles::Vacia() {
     known_.clear();
 }
 
-bool TMultipleFiles::Separate(const TStringNomFitx& nombre, TStringNomFitx& file, DString& rest) {
-    const std::string all = nombre.c_str();
+bool TMultipleFiles::Separate(const TStringNomFitx& name, TStringNomFitx& file, DString& rest) {
+    const std::string all = name.c_str();
     // From the right, to the first part that exists: all before a folder are folders.
     for (size_t i = all.find_last_of("/\\!"); i != all.npos && i > 0; i = all.find_last_of("/\\!", i - 1)) {
         const std::string path = DiskPath(all.substr(0, i).c_str());
         std::error_code ec;
-        const fs::file_type tipo = fs::status(path, ec).type();
-        if (tipo == fs::file_type::not_found || tipo == fs::file_type::none) continue;
-        if (tipo != fs::file_type::regular || !IsArchive(path)) return false;
+        const fs::file_type type = fs::status(path, ec).type();
+        if (type == fs::file_type::not_found || type == fs::file_type::none) continue;
+        if (type != fs::file_type::regular || !IsArchive(path)) return false;
         std::string entry = all.substr(i + 1);
         std::replace(entry.begin(), entry.end(), '\\', '/');
         entry.erase(0, entry.find_first_not_of('/'));
@@ -111,20 +110,20 @@ std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringN
                                                                   DString* error) {
     const std::string path = DiskPath(file);
     std::error_code ec;
-    long long tamanyo = static_cast<long long>(fs::file_size(path, ec));
+    long long size = static_cast<long long>(fs::file_size(path, ec));
     std::string onDisk = path;
     // One that lies in another archive is as old as that.
     TStringNomFitx holder;
     if (DString rest; ec && Separate(path.c_str(), holder, rest)) {
         onDisk = holder.c_str();
-        tamanyo = static_cast<long long>(fs::file_size(onDisk, ec));
+        size = static_cast<long long>(fs::file_size(onDisk, ec));
     }
-    const long long fecha = ec ? 0 : fs::last_write_time(onDisk, ec).time_since_epoch().count();
+    const long long date = ec ? 0 : fs::last_write_time(onDisk, ec).time_since_epoch().count();
     const auto isIt = [&](const Known& c) { return c.path == path; };
     {
         std::lock_guard guard(lock_);
         const auto i = std::ranges::find_if(known_, isIt);
-        if (i != known_.end() && !ec && i->tamanyo == tamanyo && i->fecha == fecha) {
+        if (i != known_.end() && !ec && i->tamanyo == size && i->fecha == date) {
             known_.splice(known_.begin(), known_, i);
             return known_.front().directory;
         }
@@ -140,15 +139,15 @@ std::shared_ptr<const ArchiveDirectory> TMultipleFiles::Directory(const TStringN
         if (error) *error << reason;
         return nullptr;
     }
-    known_.push_front({path, tamanyo, fecha, reader.Directory()});
+    known_.push_front({path, size, date, reader.Directory()});
     if (known_.size() > kMaxKnown) known_.pop_back();
     return reader.Directory();
 }
 
-bool TMultipleFiles::Busca(const TStringNomFitx& nombre, TStringNomFitx& file, ArchiveEntry& entry) {
+bool TMultipleFiles::Busca(const TStringNomFitx& name, TStringNomFitx& file, ArchiveEntry& entry) {
     TStringNomFitx where;
     DString rest;
-    if (!Separate(nombre, where, rest)) return false;
+    if (!Separate(name, where, rest)) return false;
     const auto directory = Innermost(where, rest);
     const ArchiveEntry* found = directory ? directory->Busca(rest) : nullptr;
     if (!found) return false;
@@ -157,11 +156,11 @@ bool TMultipleFiles::Busca(const TStringNomFitx& nombre, TStringNomFitx& file, A
     return true;
 }
 
-bool TMultipleFiles::OpenReader(const TStringNomFitx& nombre, ArchiveReader& reader, TStringNomFitx& file,
+bool TMultipleFiles::OpenReader(const TStringNomFitx& name, ArchiveReader& reader, TStringNomFitx& file,
                                 ArchiveEntry& entry, DString& error) {
     DString rest;
-    if (!Separate(nombre, file, rest)) {
-        error << nombre << ": no such file in an archive";
+    if (!Separate(name, file, rest)) {
+        error << name << ": no such file in an archive";
         return false;
     }
     const auto directory = Innermost(file, rest, &error);
@@ -175,12 +174,12 @@ bool TMultipleFiles::OpenReader(const TStringNomFitx& nombre, ArchiveReader& rea
     return reader.Abre(file, error, directory);
 }
 
-std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& nombre, DString& error,
+std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& name, DString& error,
                                                  TMonitorProc* monitor) {
     ArchiveReader reader;
     TStringNomFitx file;
     ArchiveEntry e;
-    if (!OpenReader(nombre, reader, file, e, error)) return nullptr;
+    if (!OpenReader(name, reader, file, e, error)) return nullptr;
     if (e.Pos >= 0) return Piece(file, e.Pos, e.Tamanyo, error);
 
     if (e.Tamanyo <= kMaxInMemory) {
@@ -193,18 +192,18 @@ std::unique_ptr<ByteSource> TMultipleFiles::Abre(const TStringNomFitx& nombre, D
 
     if (!reader.OpenEntry(e, error)) return nullptr;
     if (const long long place = reader.Place(); place >= 0) return Piece(file, place, e.Tamanyo, error);
-    const TStringNomFitx temporal = TemporaryName();
-    if (!reader.Extract(e, temporal, error, monitor)) return nullptr;
-    auto fuente = Piece(temporal, 0, e.Tamanyo, error);
+    const TStringNomFitx temporary = TemporaryName();
+    if (!reader.Extract(e, temporary, error, monitor)) return nullptr;
+    auto source = Piece(temporary, 0, e.Tamanyo, error);
     std::error_code ec;
-    fs::remove(temporal.c_str(), ec);  // the open file stays until it is closed
-    return fuente;
+    fs::remove(temporary.c_str(), ec);  // the open file stays until it is closed
+    return source;
 }
 
-bool TMultipleFiles::Extract(const TStringNomFitx& nombre, const TStringNomFitx& destino, DString& error,
+bool TMultipleFiles::Extract(const TStringNomFitx& name, const TStringNomFitx& target, DString& error,
                              TMonitorProc* monitor) {
     ArchiveReader reader;
     TStringNomFitx file;
     ArchiveEntry entry;
-    return OpenReader(nombre, reader, file, entry, error) && reader.Extract(entry, destino, error, monitor);
+    return OpenReader(name, reader, file, entry, error) && reader.Extract(entry, target, error, monitor);
 }

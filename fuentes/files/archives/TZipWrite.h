@@ -18,14 +18,14 @@ public:
     TZipWrite(const TZipWrite&) = delete;
     TZipWrite& operator=(const TZipWrite&) = delete;
 
-    bool Create(const TStringNomFitx& destino, DString& error);
-    bool AddFile(const char* entry, const void* datos, int n, DString& error);
-    bool AddFile(const char* entry, const TStringNomFitx& fichero, DString& error, TMonitorProc* = nullptr);
+    bool Create(const TStringNomFitx& target, DString& error);
+    bool AddFile(const char* entry, const void* data, int n, DString& error);
+    bool AddFile(const char* entry, const TStringNomFitx& file, DString& error, TMonitorProc* = nullptr);
     bool CloseCreate(DString* error = nullptr);
 
 private:
     struct ArchiveWork;
-    bool Anyade(const char* entry, TFicheroZKV& origen, DString& error, TMonitorProc*);
+    bool Anyade(const char* entry, TFicheroZKV& source, DString& error, TMonitorProc*);
 
     std::unique_ptr<ArchiveWork> work_;
 };

@@ -25,18 +25,18 @@ std::shared_ptr<const ArchiveDirectory> ZipDirectory(const TStringNomFitx& zip, 
     return nullptr;
 }
 
-TStringNomFitx Dentro(const char* carpeta, const char* entry) {
-    TStringNomFitx nombre(carpeta);
-    if (nombre.strlen() > 0) nombre.Set_Final_Slash();
-    nombre.Texto() << entry;
-    return nombre;
+TStringNomFitx Dentro(const char* folder, const char* entry) {
+    TStringNomFitx name(folder);
+    if (name.strlen() > 0) name.Set_Final_Slash();
+    name.Texto() << entry;
+    return name;
 }
 
 // Whether so many bytes fit on the disk that holds the folder.
-bool IsThereRoom(const TStringNomFitx& carpeta, long long bytes, DString& error) {
+bool IsThereRoom(const TStringNomFitx& folder, long long bytes, DString& error) {
     long long kb;
-    if (!TFitxUtils::Disk_Free(carpeta, kb) || bytes >> 10 <= kb) return true;
-    error << Told("Not enough free space in") << " " << carpeta;
+    if (!TFitxUtils::Disk_Free(folder, kb) || bytes >> 10 <= kb) return true;
+    error << Told("Not enough free space in") << " " << folder;
     return false;
 }
 
@@ -70,11 +70,11 @@ bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* monitor) {
     ArchiveReader reader;
     const auto directory = ZipDirectory(zip);
     if (!directory || !reader.Abre(zip, error, directory)) return false;
-    std::vector<char> bloque(1 << 18);
+    std::vector<char> block(1 << 18);
     TMonitorProc::Start(monitor, static_cast<int>(directory->Entradas().size()));
     for (const ArchiveEntry& e : directory->Entradas()) {
         if (!reader.OpenEntry(e, error)) return false;
-        while (reader.Lee(bloque.data(), static_cast<long long>(bloque.size())) > 0)
+        while (reader.Lee(block.data(), static_cast<long long>(block.size())) > 0)
             if (TMonitorProc::HayStop(monitor)) return false;
         if (!reader.CloseEntry(error)) return false;
         TMonitorProc::Incre(monitor);
@@ -82,17 +82,17 @@ bool Verifica_ZIP(const TStringNomFitx& zip, TMonitorProc* monitor) {
     return true;
 }
 
-bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* carpeta) {
+bool Verifica_ZIP_Unzipped(const TStringNomFitx& zip, const char* folder) {
     const auto directory = ZipDirectory(zip);
     if (!directory) return false;
     for (const ArchiveEntry& e : directory->Entradas()) {
         std::error_code ec;
-        if (!fs::exists(Dentro(carpeta, e.Nombre).c_str(), ec)) return false;
+        if (!fs::exists(Dentro(folder, e.Nombre).c_str(), ec)) return false;
     }
     return true;
 }
 
-bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& error, TMonitorProc* monitor,
+bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* folder, DString& error, TMonitorProc* monitor,
                        VectorS<DString>* extracted) {
     const auto directory = ZipDirectory(zip, &error);
     ArchiveReader reader;
@@ -103,7 +103,7 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     }
     long long total = 0;
     for (const ArchiveEntry& e : directory->Entradas()) total += e.Tamanyo;
-    if (!IsThereRoom(Dentro(carpeta, ""), total, error)) return false;
+    if (!IsThereRoom(Dentro(folder, ""), total, error)) return false;
     if (TMonitorProc::HayStop(monitor)) {
         error << Told("Operation canceled");
         return false;
@@ -111,14 +111,14 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
 
     TMonitorProc::Start(monitor, static_cast<int>(directory->Entradas().size()));
     for (const ArchiveEntry& e : directory->Entradas()) {
-        const TStringNomFitx destino = Dentro(carpeta, e.Nombre);
-        if (!TFitxUtils::Crea_Carpeta(destino, !e.IsFolder())) {
-            error << Told("Can't create path") << " " << destino;
+        const TStringNomFitx target = Dentro(folder, e.Nombre);
+        if (!TFitxUtils::Crea_Carpeta(target, !e.IsFolder())) {
+            error << Told("Can't create path") << " " << target;
             return false;
         }
         if (!e.IsFolder()) {
-            if (!reader.Extract(e, destino, error, monitor)) return false;
-            if (extracted) extracted->Anyade(destino);
+            if (!reader.Extract(e, target, error, monitor)) return false;
+            if (extracted) extracted->Anyade(target);
         }
         if (monitor && !monitor->Incre()) {
             error << Told("Operation canceled");
@@ -128,25 +128,25 @@ bool Desen_ZIP_Monitor(const TStringNomFitx& zip, const char* carpeta, DString& 
     return true;
 }
 
-bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entry, TStringNomFitx& salida, bool primero) {
+bool Desenzipa(const TStringNomFitx& zip, TStringNomFitx& entry, TStringNomFitx& out, bool first) {
     const auto directory = ZipDirectory(zip);
     if (!directory) return false;
-    DString nombre = entry, error;
-    nombre.Sustituye('\\', '/');
-    const ArchiveEntry* found = directory->Busca(nombre);
-    if (!found && primero)
+    DString name = entry, error;
+    name.Sustituye('\\', '/');
+    const ArchiveEntry* found = directory->Busca(name);
+    if (!found && first)
         for (const ArchiveEntry& e : directory->Entradas())
             if (!found && !e.IsFolder()) found = &e;
     if (!found || found->IsFolder()) return false;
 
     const TStringNomFitx saved = found->Nombre;
-    TStringNomFitx destino = salida;
-    if (destino.strlen() > 0 && std::strchr("/\\", destino[destino.strlen() - 1]))
-        destino = Dentro(destino, saved.nom_fitx_ext());
+    TStringNomFitx target = out;
+    if (target.strlen() > 0 && std::strchr("/\\", target[target.strlen() - 1]))
+        target = Dentro(target, saved.nom_fitx_ext());
     ArchiveReader reader;
-    if (!reader.Abre(zip, error, directory) || !reader.Extract(*found, destino, error)) return false;
+    if (!reader.Abre(zip, error, directory) || !reader.Extract(*found, target, error)) return false;
     entry = saved;
-    salida = destino;
+    out = target;
     return true;
 }
 
@@ -165,15 +165,15 @@ bool Enzipa(const TStringNomFitx& zip, const VectorS<DString>& entries,
     return Enzipa(zip, files, entries);
 }
 
-bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& fichero, const char* entry) {
+bool Enzipa(const TStringNomFitx& zip, const TStringNomFitx& file, const char* entry) {
     VectorS<TStringNomFitx> files;
     VectorS<DString> entries;
-    files.Anyade(fichero);
+    files.Anyade(file);
     entries.Anyade(DString(entry));
     return Enzipa(zip, files, entries);
 }
 
-int ExecListaZip(const TStringNomFitx& zip, void* datos,
+int ExecListaZip(const TStringNomFitx& zip, void* data,
                  void (*f)(void*, const TStringNomFitx&, const char*, int, const unsigned char*)) {
     constexpr long long kMaximum = 999999;
     DString error;
@@ -181,20 +181,20 @@ int ExecListaZip(const TStringNomFitx& zip, void* datos,
     const auto directory = ZipDirectory(zip);
     if (!directory || !reader.Abre(zip, error, directory)) return 0;
     std::vector<unsigned char> bytes(kMaximum + 1);
-    int numero = 0;
+    int number = 0;
     for (const ArchiveEntry& e : directory->Entradas()) {
         if (e.IsFolder() || e.Tamanyo > kMaximum || !reader.OpenEntry(e, error)) continue;
         long long n = 0;
         while (const long long more = reader.Lee(&bytes[n], kMaximum - n)) n += more;
         if (!reader.CloseEntry(error)) continue;
         bytes[n] = 0;
-        f(datos, zip, e.Nombre, static_cast<int>(n), bytes.data());
-        ++numero;
+        f(data, zip, e.Nombre, static_cast<int>(n), bytes.data());
+        ++number;
     }
-    return numero;
+    return number;
 }
 
-bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* texto) {
+bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* text) {
     constexpr long long kMaximum = 256000;
     DString error;
     ArchiveReader reader;
@@ -205,7 +205,7 @@ bool Smell_StrInZIP(const TStringNomFitx& zip, const char* ext, const char* text
         if (!TStringNomFitx(e.Nombre).es_extension(ext) || !reader.OpenEntry(e, error)) continue;
         long long n = 0;
         while (const long long more = reader.Lee(&bytes[n], kMaximum - n)) n += more;
-        if (std::string_view(bytes.data(), n).find(texto) != std::string_view::npos) return true;
+        if (std::string_view(bytes.data(), n).find(text) != std::string_view::npos) return true;
     }
     return false;
 }
@@ -215,7 +215,7 @@ namespace {
 // A gzip file, unpacked as it is read. Its last bytes prove it whole.
 class GzReader {
 public:
-    explicit GzReader(const TStringNomFitx& nombre) : gz_(gzopen(DiskPath(nombre).c_str(), "rb")) {
+    explicit GzReader(const TStringNomFitx& name) : gz_(gzopen(DiskPath(name).c_str(), "rb")) {
         if (gz_) gzbuffer(gz_, 1 << 17);
     }
     ~GzReader() {
@@ -228,9 +228,9 @@ public:
     int Lee(void* buf, int n) { return gzread(gz_, buf, n); }  // -1: damaged
     long long Spent() const { return gzoffset(gz_); }
     bool Integer() {
-        int estado;
-        gzerror(gz_, &estado);
-        return estado == Z_OK || estado == Z_STREAM_END;
+        int state;
+        gzerror(gz_, &state);
+        return state == Z_OK || state == Z_STREAM_END;
     }
 
 private:
@@ -239,40 +239,39 @@ private:
 
 }  // namespace
 
-bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& destino) {
+bool Desen_GZ(const TStringNomFitx& gz, const TStringNomFitx& target) {
     GzReader reader(gz);
-    TFicheroZKV salida;
-    if (!reader.Abierto() || !salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary))
-        return false;
-    std::vector<char> bloque(1 << 18);
+    TFicheroZKV out;
+    if (!reader.Abierto() || !out.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
+    std::vector<char> block(1 << 18);
     int n;
-    while ((n = reader.Lee(bloque.data(), static_cast<int>(bloque.size()))) > 0 &&
-           salida.PonTokenBin(bloque.data(), n)) {
+    while ((n = reader.Lee(block.data(), static_cast<int>(block.size()))) > 0 &&
+           out.PonTokenBin(block.data(), n)) {
     }
     const bool ok = n == 0 && reader.Integer();
-    return salida.CierraEx(ok) && ok;
+    return out.CierraEx(ok) && ok;
 }
 
-bool Desen_TAR(const TStringNomFitx& tar, const char* entry, const TStringNomFitx& destino) {
+bool Desen_TAR(const TStringNomFitx& tar, const char* entry, const TStringNomFitx& target) {
     DString error;
-    return vMultipleFiles.Extract(Dentro(tar, entry), destino, error);
+    return vMultipleFiles.Extract(Dentro(tar, entry), target, error);
 }
 
-bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* monitor) {
+bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* folder, TMonitorProc* monitor) {
     struct Source {
         GzReader gz;
         std::vector<char> bloque;
     } origen{GzReader(tgz), std::vector<char>(1 << 18)};
     std::error_code ec;
-    if (!origen.gz.Abierto() || !fs::is_directory(DiskPath(carpeta), ec)) return false;
+    if (!origen.gz.Abierto() || !fs::is_directory(DiskPath(folder), ec)) return false;
     if (TMonitorProc::HayStop(monitor)) return false;
 
     const std::unique_ptr<archive, int (*)(archive*)> tar(archive_read_new(), archive_read_free);
     archive_read_support_format_tar(tar.get());
-    auto read = [](archive* a, void* o, const void** datos) -> la_ssize_t {
-        Source& origen = *static_cast<Source*>(o);
-        *datos = origen.bloque.data();
-        const int n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
+    auto read = [](archive* a, void* o, const void** data) -> la_ssize_t {
+        Source& source = *static_cast<Source*>(o);
+        *data = source.bloque.data();
+        const int n = source.gz.Lee(source.bloque.data(), static_cast<int>(source.bloque.size()));
         if (n < 0) archive_set_error(a, EIO, "damaged");
         return n;
     };
@@ -281,31 +280,31 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
     const long long total = TFitxUtils::Tamanyo_Archivo_b(tgz);
     TMonitorProc::Start(monitor, 100);
     archive_entry* header;
-    int estado;
-    for (int numero = 0;
-         (estado = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK || estado == ARCHIVE_WARN;
-         ++numero) {
-        const auto tipo = archive_entry_filetype(header);
-        if (archive_entry_hardlink(header) || (tipo != AE_IFREG && tipo != AE_IFDIR)) continue;
+    int state;
+    for (int number = 0;
+         (state = archive_read_next_header(tar.get(), &header)) == ARCHIVE_OK || state == ARCHIVE_WARN;
+         ++number) {
+        const auto type = archive_entry_filetype(header);
+        if (archive_entry_hardlink(header) || (type != AE_IFREG && type != AE_IFDIR)) continue;
         const char* saved = archive_entry_pathname(header);
-        DString nombre(saved), error;
-        if (nombre == "." || nombre == "./") continue;
-        if (!CleanEntryName(nombre) || numero > 100000) return false;
-        const TStringNomFitx destino = Dentro(carpeta, nombre);
-        if (!IsThereRoom(destino, archive_entry_size(header), error) ||
-            !TFitxUtils::Crea_Carpeta(destino, tipo == AE_IFREG))
+        DString name(saved), error;
+        if (name == "." || name == "./") continue;
+        if (!CleanEntryName(name) || number > 100000) return false;
+        const TStringNomFitx target = Dentro(folder, name);
+        if (!IsThereRoom(target, archive_entry_size(header), error) ||
+            !TFitxUtils::Crea_Carpeta(target, type == AE_IFREG))
             return false;
-        if (tipo == AE_IFDIR) continue;
+        if (type == AE_IFDIR) continue;
 
-        TFicheroZKV salida;
-        if (!salida.Abre(destino, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
-        const void* datos;
+        TFicheroZKV out;
+        if (!out.Abre(target, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return false;
+        const void* data;
         size_t n;
         la_int64_t pos;
         int piece;
         bool ok = true;
-        while (ok && (piece = archive_read_data_block(tar.get(), &datos, &n, &pos)) == ARCHIVE_OK) {
-            ok = salida.Posicionate64(pos) && salida.PonTokenBin(datos, static_cast<long long>(n));
+        while (ok && (piece = archive_read_data_block(tar.get(), &data, &n, &pos)) == ARCHIVE_OK) {
+            ok = out.Posicionate64(pos) && out.PonTokenBin(data, static_cast<long long>(n));
             if (monitor) {
                 const int progress =
                     total > 0 ? static_cast<int>(origen.gz.Spent() * 100 / total) - monitor->Position : 0;
@@ -313,38 +312,38 @@ bool Desen_TAR_GZ(const TStringNomFitx& tgz, const char* carpeta, TMonitorProc* 
             }
         }
         // A sparse file may end in a gap, for which no block comes.
-        ok = ok && piece == ARCHIVE_EOF && salida.Posicionate64(archive_entry_size(header)) &&
-             salida.SetEndOfFile();
-        if (!salida.CierraEx(ok) || !ok) return false;
+        ok =
+            ok && piece == ARCHIVE_EOF && out.Posicionate64(archive_entry_size(header)) && out.SetEndOfFile();
+        if (!out.CierraEx(ok) || !ok) return false;
     }
     // What follows the last file must unpack too: only then is the whole archive good.
     int n = 1;
-    while (estado == ARCHIVE_EOF && n > 0)
+    while (state == ARCHIVE_EOF && n > 0)
         n = origen.gz.Lee(origen.bloque.data(), static_cast<int>(origen.bloque.size()));
-    return estado == ARCHIVE_EOF && n == 0 && origen.gz.Integer();
+    return state == ARCHIVE_EOF && n == 0 && origen.gz.Integer();
 }
 
-TZiperReaderT::TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepName, const char* carpeta) {
+TZiperReaderT::TZiperReaderT(const TStringNomFitx& path, bool addZip, bool keepName, const char* folder) {
     ArchiveEntry entry;
-    TStringNomFitx nombre = path;
-    if (!vMultipleFiles.Busca(nombre, zipName, entry)) {
+    TStringNomFitx name = path;
+    if (!vMultipleFiles.Busca(name, zipName, entry)) {
         if (!addZip) return;
-        nombre = path.npath();
-        nombre.Texto() << ".zip/" << path.nom_fitx_ext();
-        if (!vMultipleFiles.Busca(nombre, zipName, entry)) return;
+        name = path.npath();
+        name.Texto() << ".zip/" << path.nom_fitx_ext();
+        if (!vMultipleFiles.Busca(name, zipName, entry)) return;
     }
-    if (!carpeta || !*carpeta || std::strcmp(carpeta, ".") == 0) {
+    if (!folder || !*folder || std::strcmp(folder, ".") == 0) {
         folder_ = Dentro(TemporaryName(), "");
     } else {
         DString theOnly;
         theOnly.RandomText(10);
-        folder_ = Dentro(Dentro(carpeta, theOnly), "");
+        folder_ = Dentro(Dentro(folder, theOnly), "");
     }
     const TStringNomFitx saved = entry.Nombre;
     nom_fitx = Dentro(folder_, saved.nom_fitx_ext());
     if (!keepName) nom_fitx.Set_nom_fitx_sinext("temp");
     DString error;
-    abierto = TFitxUtils::Crea_Carpeta(folder_) && vMultipleFiles.Extract(nombre, nom_fitx, error);
+    abierto = TFitxUtils::Crea_Carpeta(folder_) && vMultipleFiles.Extract(name, nom_fitx, error);
     if (!abierto) nom_fitx = "";
 }
 

@@ -9,9 +9,9 @@
 
 using FileBuffer = std::unique_ptr<unsigned char[]>;
 
-FileBuffer Enzipa_MEM_MEM(const void* datos, int n, int& n_out);                  // null on failure
-FileBuffer Enzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, int& n_out);  // codigo has no effect
+FileBuffer Enzipa_MEM_MEM(const void* data, int n, int& n_out);                // null on failure
+FileBuffer Enzipa_MEM_MEM_Adv(int code, const void* data, int n, int& n_out);  // code has no effect
 
-// targetSize: the room in destino; afterwards the length. On failure it is kept.
-bool Desenzipa_MEM_MEM(const void* datos, int n, void* destino, int& targetSize);
-bool Desenzipa_MEM_MEM_Adv(int codigo, const void* datos, int n, void* destino, int& targetSize);
+// targetSize: the room in target; afterwards the length. On failure it is kept.
+bool Desenzipa_MEM_MEM(const void* data, int n, void* target, int& targetSize);
+bool Desenzipa_MEM_MEM_Adv(int code, const void* data, int n, void* target, int& targetSize);

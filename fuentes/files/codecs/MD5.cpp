@@ -7,13 +7,13 @@
 #include <cstdint>
 #include <cstring>
 
-void MD5_String(const void* datos, int n, char digest[17]) {
+void MD5_String(const void* data, int n, char digest[17]) {
     uint8_t bytes[MD5_DIGEST_LENGTH];
-    MD5_CTX estado;
-    MD5Init(&estado);
-    MD5Update(&estado, static_cast<const uint8_t*>(datos),
-              n < 0 ? std::strlen(static_cast<const char*>(datos)) : n);
-    MD5Final(bytes, &estado);
+    MD5_CTX state;
+    MD5Init(&state);
+    MD5Update(&state, static_cast<const uint8_t*>(data),
+              n < 0 ? std::strlen(static_cast<const char*>(data)) : n);
+    MD5Final(bytes, &state);
     std::memcpy(digest, bytes, sizeof bytes);
     digest[16] = 0;
 }

@@ -24,8 +24,8 @@ int Ancho(uint32_t v, bool sign) {
 
 int WithSign(uint32_t v, int bits) {
     if (bits == 0 || bits == 32) return static_cast<int>(v);
-    uint32_t alto = 1u << (bits - 1);
-    return static_cast<int>((v ^ alto) - alto);
+    uint32_t height = 1u << (bits - 1);
+    return static_cast<int>((v ^ height) - height);
 }
 
 // The distinct values of a series, up to MAX_DISTINTOS of them.
@@ -70,8 +70,8 @@ struct Measures {
         DistinctValues seen(values.size());
         long long runs = 0, run = 0, longest = 0;
         uint32_t previous = 0;
-        for (int valor : values) {
-            uint32_t v = static_cast<uint32_t>(valor);
+        for (int value : values) {
+            uint32_t v = static_cast<uint32_t>(value);
             ++withWidth[Ancho(v, sign)];
             if (runs == 0 || v != previous) {
                 if (runs > 0) stepWidth = std::max(stepWidth, Ancho(v - previous, true));
@@ -113,39 +113,39 @@ struct Measures {
 
 }  // namespace
 
-void TEncoderPacketBits::InitDynamic(int paso) {
-    bytes_.assign(std::max(paso, 64), 0);
+void TEncoderPacketBits::InitDynamic(int step) {
+    bytes_.assign(std::max(step, 64), 0);
     bits_ = 0;
 }
 
 void TEncoderPacketBits::Alloc(int n) { InitDynamic(n + 8); }
 
-void TEncoderPacketBits::Set(uint32_t valor, int bits) {
+void TEncoderPacketBits::Set(uint32_t value, int bits) {
     if (bits <= 0) return;
     size_t byte = static_cast<size_t>(bits_ >> 3);
     if (bytes_.size() < byte + 16) bytes_.resize(std::max(byte + 64, bytes_.size() * 2));
-    uint64_t campo = valor & (~0ull >> (64 - bits)), word;
+    uint64_t field = value & (~0ull >> (64 - bits)), word;
     std::memcpy(&word, &bytes_[byte], 8);
-    word |= htole64(campo << (bits_ & 7));
+    word |= htole64(field << (bits_ & 7));
     std::memcpy(&bytes_[byte], &word, 8);
     bits_ += bits;
 }
 
-void TEncoderPacketBits::CodificaBits2(int valor, int bits, bool) {
+void TEncoderPacketBits::CodificaBits2(int value, int bits, bool) {
     if (bits < 0 || bits > 32) throw std::runtime_error("Error writing packet bits: bad width");
-    Set(static_cast<uint32_t>(valor), bits);
+    Set(static_cast<uint32_t>(value), bits);
 }
 
-void TEncoderPacketBits::CodificaShort4o20(int valor) {
-    if (valor >= 0 && valor <= 7) return Set(valor, 4);
-    const int ancho = std::max<int>(8, std::bit_width(static_cast<uint32_t>(valor)));
-    if (ancho > 15) throw std::runtime_error("Error writing packet bits: value beyond 15 bits");
-    Set(ancho, 4);
-    Set(valor, ancho);
+void TEncoderPacketBits::CodificaShort4o20(int value) {
+    if (value >= 0 && value <= 7) return Set(value, 4);
+    const int width = std::max<int>(8, std::bit_width(static_cast<uint32_t>(value)));
+    if (width > 15) throw std::runtime_error("Error writing packet bits: value beyond 15 bits");
+    Set(width, 4);
+    Set(value, width);
 }
 
-void TEncoderPacketBits::Codifica2o24dif(int valor, int previous) {
-    const long long difference = static_cast<long long>(valor) - previous;
+void TEncoderPacketBits::Codifica2o24dif(int value, int previous) {
+    const long long difference = static_cast<long long>(value) - previous;
     if (difference == 1) return Set(0, 2);
     if (difference == -1) return Set(1, 2);
     if (difference >= -2047 && difference <= 2047) {
@@ -153,20 +153,20 @@ void TEncoderPacketBits::Codifica2o24dif(int valor, int previous) {
         return Set(static_cast<uint32_t>(difference), 12);
     }
     Set(3, 2);
-    Set(valor, 24);
+    Set(value, 24);
 }
 
-int TEncoderPacketBits::CalcBitsDelta(int valor, bool sign) {
-    if (valor == 0) return 0;
-    uint32_t v = static_cast<uint32_t>(valor);
-    return std::bit_width(valor < 0 ? 0u - v : v) + (sign ? 1 : 0);
+int TEncoderPacketBits::CalcBitsDelta(int value, bool sign) {
+    if (value == 0) return 0;
+    uint32_t v = static_cast<uint32_t>(value);
+    return std::bit_width(value < 0 ? 0u - v : v) + (sign ? 1 : 0);
 }
 
 TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
     const std::vector<int>& values = series.values_;
     const bool sign = series.sign_;
     const int n = static_cast<int>(values.size());
-    const long long inicio = bits_;
+    const long long start = bits_;
     if (n > 0) {
         if (!sign && series.width_ != 32 &&
             std::any_of(values.begin(), values.end(), [](int v) { return v < 0; }))
@@ -215,50 +215,50 @@ TEncoderPacketBits& TEncoderPacketBits::operator<<(TSerie& series) {
                 Set(m.indexWidth, kIndexBits);
                 Set(static_cast<uint32_t>(m.distinct.size() - 1), m.indexWidth);
                 for (uint32_t v : m.distinct) Set(v, m.ancho);
-                for (int valor : values) {
+                for (int value : values) {
                     auto smallest = [sign](uint32_t a, uint32_t b) {
                         return sign ? static_cast<int32_t>(a) < static_cast<int32_t>(b) : a < b;
                     };
                     auto i = std::lower_bound(m.distinct.begin(), m.distinct.end(),
-                                              static_cast<uint32_t>(valor), smallest);
+                                              static_cast<uint32_t>(value), smallest);
                     Set(static_cast<uint32_t>(i - m.distinct.begin()), m.indexWidth);
                 }
                 break;
         }
 
         TDecoderPacketBits reader(bytes_.data(), TotalSizeBytes());
-        reader.pos_ = inicio;
-        TDecoderPacketBits::TSerieRead leida{n, sign, {}};
-        reader >> leida;
-        if (reader.Failed() || reader.pos_ != bits_ || leida.values != values)
+        reader.pos_ = start;
+        TDecoderPacketBits::TSerieRead read{n, sign, {}};
+        reader >> read;
+        if (reader.Failed() || reader.pos_ != bits_ || read.values != values)
             throw std::runtime_error("Error writing packet bits serial");
     }
     if (series.stats_)
-        series.stats_(series.name_.c_str(), series.width_, n, static_cast<int>((bits_ - inicio + 7) / 8));
+        series.stats_(series.name_.c_str(), series.width_, n, static_cast<int>((bits_ - start + 7) / 8));
     return *this;
 }
 
 FileBuffer TEncoderPacketBits::EndDynamic(int& n) {
     n = TotalSizeBytes();
-    FileBuffer salida(new unsigned char[n + 1]);
-    std::copy_n(bytes_.data(), n, salida.get());
-    salida[n] = 0;
+    FileBuffer out(new unsigned char[n + 1]);
+    std::copy_n(bytes_.data(), n, out.get());
+    out[n] = 0;
     bytes_.clear();
     bits_ = 0;
-    return salida;
+    return out;
 }
 
-TEncoderPacketBits::TSerie::TSerie(int n, int ancho, bool sign) : width_(ancho), sign_(sign) {
+TEncoderPacketBits::TSerie::TSerie(int n, int width, bool sign) : width_(width), sign_(sign) {
     values_.reserve(std::clamp(n, 0, 1 << 20));
 }
 
-void TEncoderPacketBits::TSerie::SetStats(FuncStats stats, const char* nombre) {
+void TEncoderPacketBits::TSerie::SetStats(FuncStats stats, const char* name) {
     stats_ = std::move(stats);
-    name_ = nombre ? nombre : "";
+    name_ = name ? name : "";
 }
 
-TDecoderPacketBits::TDecoderPacketBits(const void* datos, int n)
-    : data_(static_cast<const unsigned char*>(datos)), total_(datos && n > 0 ? n * 8LL : 0) {}
+TDecoderPacketBits::TDecoderPacketBits(const void* data, int n)
+    : data_(static_cast<const unsigned char*>(data)), total_(data && n > 0 ? n * 8LL : 0) {}
 
 uint32_t TDecoderPacketBits::FetchValue(int bits) {
     if (bits <= 0) return 0;
@@ -273,9 +273,9 @@ uint32_t TDecoderPacketBits::FetchValue(int bits) {
         std::memcpy(&word, data_ + byte, 8);
     else
         std::memcpy(&word, data_ + byte, (total_ >> 3) - byte);
-    uint64_t campo = le64toh(word) >> (pos_ & 7);
+    uint64_t field = le64toh(word) >> (pos_ & 7);
     pos_ += bits;
-    return static_cast<uint32_t>(campo & (~0ull >> (64 - bits)));
+    return static_cast<uint32_t>(field & (~0ull >> (64 - bits)));
 }
 
 int TDecoderPacketBits::DecodificaBits(int bits, bool sign) {
@@ -313,7 +313,7 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& series) {
     if (n <= 0) return *this;
 
     // What the bits that are left cannot hold is refused before memory is taken for it.
-    auto ancho = [&] {
+    auto width = [&] {
         int w = FetchValue(kWidthBits);
         if (w > 32) failed_ = true;
         return w;
@@ -322,9 +322,9 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& series) {
         if (bits > total_ - pos_) failed_ = true;
         return !failed_;
     };
-    const uint32_t metodo = FetchValue(kMethodBits);
-    const int w = ancho();
-    switch (metodo) {
+    const uint32_t method = FetchValue(kMethodBits);
+    const int w = width();
+    switch (method) {
         case AllEqual:
             if (room(w)) values.assign(n, DecodificaBits(w, series.sign));
             break;
@@ -334,7 +334,7 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& series) {
             for (int& v : values) v = DecodificaBits(w, series.sign);
             break;
         case Steps: {
-            const int d = ancho();
+            const int d = width();
             if (!room(w + (n - 1LL) * d)) break;
             values.resize(n);
             uint32_t v = static_cast<uint32_t>(DecodificaBits(w, series.sign));
@@ -344,7 +344,7 @@ TDecoderPacketBits& TDecoderPacketBits::operator>>(TSerieRead& series) {
             break;
         }
         case AlmostSmall: {
-            const int large = ancho();
+            const int large = width();
             if (!room(n)) break;
             values.resize(n);
             for (int& v : values) v = DecodificaBits(FetchValue(1) ? large : w, series.sign);

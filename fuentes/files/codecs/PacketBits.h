@@ -16,27 +16,27 @@
 
 // Gets the size of each series that has a name, for a map's statistics: its nominal width,
 // how many values it has and the bytes they take.
-using FuncStats = std::function<void(const char* nombre, int bits, int n, int bytes)>;
+using FuncStats = std::function<void(const char* name, int bits, int n, int bytes)>;
 
 class TEncoderPacketBits {
 public:
     class TSerie;
 
-    void InitDynamic(int paso);  // begins anew, with room for so many bytes; grows as needed
+    void InitDynamic(int step);  // begins anew, with room for so many bytes; grows as needed
     void Alloc(int n);           // the same
 
-    void CodificaBits2(int valor, int bits, bool sign);
-    void CodificaShort4o20(int valor);              // 4 bits for 0 to 7, else 4 and its own, 15 at most
-    void Codifica2o24dif(int valor, int previous);  // 2 bits for previo ± 1; else 14, or 26 with the low 24
+    void CodificaBits2(int value, int bits, bool sign);
+    void CodificaShort4o20(int value);              // 4 bits for 0 to 7, else 4 and its own, 15 at most
+    void Codifica2o24dif(int value, int previous);  // 2 bits for previo ± 1; else 14, or 26 with the low 24
     TEncoderPacketBits& operator<<(TSerie&);        // in the shortest of its forms, read back
 
-    static int CalcBitsDelta(int valor, bool sign);  // bits that |valor| needs, one more with signo; 0 for 0
+    static int CalcBitsDelta(int value, bool sign);  // bits that |value| needs, one more with sign; 0 for 0
 
     int TotalSizeBytes() const { return static_cast<int>((bits_ + 7) / 8); }
     FileBuffer EndDynamic(int& n);  // hands the bytes over and leaves the encoder empty
 
 private:
-    void Set(uint32_t valor, int bits);
+    void Set(uint32_t value, int bits);
 
     std::vector<unsigned char> bytes_;  // always 8 zero bytes more than are used
     long long bits_ = 0;
@@ -45,14 +45,14 @@ private:
 // A column of values to be written as one block. The reader must know count and sign.
 class TEncoderPacketBits::TSerie {
 public:
-    // ancho, the nominal width in bits, is only a hint. An unsigned series takes values with
+    // width, the nominal width in bits, is only a hint. An unsigned series takes values with
     // the top bit set only when it is 32.
-    TSerie(int n, int ancho, bool sign);
-    TSerie& operator<<(int valor) {
-        values_.push_back(valor);
+    TSerie(int n, int width, bool sign);
+    TSerie& operator<<(int value) {
+        values_.push_back(value);
         return *this;
     }
-    void SetStats(FuncStats stats, const char* nombre);
+    void SetStats(FuncStats stats, const char* name);
 
 private:
     friend class TEncoderPacketBits;
@@ -66,7 +66,7 @@ private:
 // Reads from the caller's bytes, which must outlive it. Past their end every field is 0 and Failed() is true.
 class TDecoderPacketBits {
 public:
-    TDecoderPacketBits(const void* datos, int n);
+    TDecoderPacketBits(const void* data, int n);
 
     int DecodificaBits(int bits, bool sign);
     int DecodificaShort4o20();

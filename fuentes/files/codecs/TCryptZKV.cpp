@@ -29,32 +29,32 @@ bool Encipher(const std::array<unsigned char, 32>& key, std::vector<unsigned cha
     PrepareLibrary();
     gcry_cipher_hd_t digit;
     if (gcry_cipher_open(&digit, GCRY_CIPHER_TWOFISH, GCRY_CIPHER_MODE_CBC, 0)) return false;
-    unsigned char* texto = bytes.data() + kBlock;
+    unsigned char* text = bytes.data() + kBlock;
     const size_t n = bytes.size() - kBlock;
     const bool ok = !gcry_cipher_setkey(digit, key.data(), key.size()) &&
                     !gcry_cipher_setiv(digit, bytes.data(), kBlock) &&
-                    !(decrypt ? gcry_cipher_decrypt(digit, texto, n, nullptr, 0)
-                              : gcry_cipher_encrypt(digit, texto, n, nullptr, 0));
+                    !(decrypt ? gcry_cipher_decrypt(digit, text, n, nullptr, 0)
+                              : gcry_cipher_encrypt(digit, text, n, nullptr, 0));
     gcry_cipher_close(digit);
     return ok;
 }
 
 std::string WriteBase64(const std::vector<unsigned char>& bytes) {
-    std::string salida;
+    std::string out;
     for (size_t i = 0; i < bytes.size(); i += 3) {
         const size_t n = std::min<size_t>(3, bytes.size() - i);
         const unsigned v = bytes[i] << 16 | (n > 1 ? bytes[i + 1] << 8 : 0) | (n > 2 ? bytes[i + 2] : 0);
-        for (size_t j = 0; j < 4; ++j) salida += j <= n ? kLetters[v >> (18 - 6 * j) & 63] : '=';
+        for (size_t j = 0; j < 4; ++j) out += j <= n ? kLetters[v >> (18 - 6 * j) & 63] : '=';
     }
-    return salida;
+    return out;
 }
 
-bool ReadBase64(std::string_view texto, std::vector<unsigned char>& bytes) {
-    if (texto.size() % 4) return false;
-    for (int i = 0; i < 2 && texto.ends_with('='); ++i) texto.remove_suffix(1);
+bool ReadBase64(std::string_view text, std::vector<unsigned char>& bytes) {
+    if (text.size() % 4) return false;
+    for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
     unsigned v = 0;
     int bits = 0;
-    for (char c : texto) {
+    for (char c : text) {
         const size_t letter = kLetters.find(c);
         if (letter == kLetters.npos) return false;
         v = v << 6 | static_cast<unsigned>(letter);
@@ -66,16 +66,16 @@ bool ReadBase64(std::string_view texto, std::vector<unsigned char>& bytes) {
     return true;
 }
 
-std::string_view Trim(const DString& texto) {
-    std::string_view t(texto.c_str(), texto.strlen());
-    const size_t de = std::min(t.find_first_not_of(" \t\r\n"), t.size());
-    return t.substr(de, t.find_last_not_of(" \t\r\n") + 1 - de);
+std::string_view Trim(const DString& text) {
+    std::string_view t(text.c_str(), text.strlen());
+    const size_t from = std::min(t.find_first_not_of(" \t\r\n"), t.size());
+    return t.substr(from, t.find_last_not_of(" \t\r\n") + 1 - from);
 }
 
 }  // namespace
 
-TCryptZKV::TCryptZKV(const char* nombre) {
-    const std::string_view n = nombre ? nombre : "";
+TCryptZKV::TCryptZKV(const char* name) {
+    const std::string_view n = name ? name : "";
     form_ = n == "TwoFish" ? Form::Hexadecimal : n == "TwoFishBase64" ? Form::Base64 : Form::None;
 }
 
@@ -95,10 +95,9 @@ bool TCryptZKV::Encripta(const DString& plain, DString& encrypted) {
     if (form_ == Form::Base64) {
         encrypted = WriteBase64(bytes).c_str();
     } else {
-        std::string salida;
-        for (unsigned char b : bytes)
-            salida += "0123456789ABCDEF"[b >> 4], salida += "0123456789ABCDEF"[b & 15];
-        encrypted = salida.c_str();
+        std::string out;
+        for (unsigned char b : bytes) out += "0123456789ABCDEF"[b >> 4], out += "0123456789ABCDEF"[b & 15];
+        encrypted = out.c_str();
     }
     return true;
 }
@@ -131,7 +130,7 @@ bool TCryptZKV::Desencripta(const DString& encrypted, DString& plain) {
     return true;
 }
 
-bool TCryptZKV::LooksEncrypted(const DString& texto) {
+bool TCryptZKV::LooksEncrypted(const DString& text) {
     std::vector<unsigned char> bytes;
-    return ReadHexadecimal(Trim(texto), bytes) && bytes.size() >= 2 * kBlock && bytes.size() % kBlock == 0;
+    return ReadHexadecimal(Trim(text), bytes) && bytes.size() >= 2 * kBlock && bytes.size() % kBlock == 0;
 }

@@ -12,7 +12,7 @@
 // Nothing proves that a cipher text is unchanged.
 class TCryptZKV {
 public:
-    explicit TCryptZKV(const char* nombre);
+    explicit TCryptZKV(const char* name);
 
     void Carga_Llave(const char* key);  // filled with zeros or cut to 32 bytes
     bool Encripta(const DString& plain, DString& encrypted);

@@ -2,9 +2,9 @@
 
 #include "files/codecs/Hexadecimal.h"
 
-bool TVectorBits::ImportaStrHex(const DString& texto) {
+bool TVectorBits::ImportaStrHex(const DString& text) {
     std::vector<unsigned char> bytes;
-    if (!ReadHexadecimal({texto.c_str(), static_cast<size_t>(texto.strlen())}, bytes)) return false;
+    if (!ReadHexadecimal({text.c_str(), static_cast<size_t>(text.strlen())}, bytes)) return false;
     bytes_ = std::move(bytes);
     return true;
 }

@@ -17,9 +17,9 @@ struct UTF8 {
             }
             while (i < n && p[i] < 0x80) ++i;
             while (i < n && p[i] >= 0x80) {
-                const int largo = Length(p + i, n - i);
-                if (largo == 0) return i;
-                i += largo;
+                const int length = Length(p + i, n - i);
+                if (length == 0) return i;
+                i += length;
             }
         }
         return n;
@@ -29,14 +29,14 @@ private:
     // Bytes of the character at p, which is no ASCII one; 0 when it isn't valid.
     static int Length(const unsigned char* p, size_t n) {
         const unsigned c = p[0];
-        const int largo = c < 0xC2 ? 0 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : c < 0xF5 ? 4 : 0;
-        if (largo == 0 || static_cast<size_t>(largo) > n) return 0;
-        for (int i = 1; i < largo; ++i)
+        const int length = c < 0xC2 ? 0 : c < 0xE0 ? 2 : c < 0xF0 ? 3 : c < 0xF5 ? 4 : 0;
+        if (length == 0 || static_cast<size_t>(length) > n) return 0;
+        for (int i = 1; i < length; ++i)
             if ((p[i] & 0xC0) != 0x80) return 0;
         const unsigned second = p[1];
         if ((c == 0xE0 && second < 0xA0) || (c == 0xED && second >= 0xA0) ||  // too long a form; half a pair
             (c == 0xF0 && second < 0x90) || (c == 0xF4 && second >= 0x90))
             return 0;
-        return largo;
+        return length;
     }
 };

@@ -36,16 +36,16 @@ bool TFitxUtils::Verifica_Existencia_Archivo(const Nom& f) {
     return Estado(f, st) ? !S_ISDIR(st.st_mode) : Entry(f, entry);
 }
 
-bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& carpeta, bool create) {
-    if (carpeta.strlen() == 0) return false;
-    if (create) return Crea_Carpeta(carpeta);
-    if (IsFtp(carpeta)) return FtpTurn().FolderExists(carpeta);
+bool TFitxUtils::Verifica_Existencia_Carpeta(const Nom& folder, bool create) {
+    if (folder.strlen() == 0) return false;
+    if (create) return Crea_Carpeta(folder);
+    if (IsFtp(folder)) return FtpTurn().FolderExists(folder);
     struct stat st;
-    if (Estado(carpeta, st)) return S_ISDIR(st.st_mode);
+    if (Estado(folder, st)) return S_ISDIR(st.st_mode);
     Nom file;
-    DString dentro;
-    return vMultipleFiles.Separate(carpeta, file, dentro) && !Verifica_Existencia_Archivo(carpeta) &&
-           TIteradorFitx(Nom(carpeta) << "*").Siguiente();
+    DString inside;
+    return vMultipleFiles.Separate(folder, file, inside) && !Verifica_Existencia_Archivo(folder) &&
+           TIteradorFitx(Nom(folder) << "*").Siguiente();
 }
 
 bool TFitxUtils::IsFileReadOnly(const Nom& f) {
@@ -64,39 +64,39 @@ long long TFitxUtils::Tamanyo_Archivo_b(const Nom& f) {
     return Entry(f, entry) ? entry.Tamanyo : 0;
 }
 
-bool TFitxUtils::Check_FileSize2(const Nom& f, long long tam) {
+bool TFitxUtils::Check_FileSize2(const Nom& f, long long size) {
     if (!Verifica_Existencia_Archivo(f)) return Verifica_Existencia_Carpeta(f);
-    return static_cast<unsigned>(Tamanyo_Archivo_b(f)) == static_cast<unsigned>(tam);
+    return static_cast<unsigned>(Tamanyo_Archivo_b(f)) == static_cast<unsigned>(size);
 }
 
-bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& fecha) {
+bool TFitxUtils::Obten_Fecha(const Nom& f, TTemps& date) {
     struct stat st;
     ArchiveEntry entry;
-    fecha = TTemps();
+    date = TTemps();
     if (IsFtp(f)) return false;
     if (Estado(f, st))
-        fecha.SetSegs1970(static_cast<double>(st.st_mtime));
+        date.SetSegs1970(static_cast<double>(st.st_mtime));
     else if (Entry(f, entry) && entry.Date > 0)
-        fecha.SetSegs1970(static_cast<double>(entry.Date));
-    return !fecha.Es_NULL();
+        date.SetSegs1970(static_cast<double>(entry.Date));
+    return !date.Es_NULL();
 }
 
-bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool isFile) {
+bool TFitxUtils::Crea_Carpeta(const Nom& folder, bool isFile) {
     if (isFile) {
-        const Nom theirs = carpeta.Obten_Carpeta();
+        const Nom theirs = folder.Obten_Carpeta();
         return theirs.strlen() == 0 || Crea_Carpeta(theirs);
     }
     DString remote, error;
-    if (IsFtp(carpeta, &remote)) {
+    if (IsFtp(folder, &remote)) {
         FtpTurn turn;
-        if (turn.FolderExists(carpeta)) return true;
-        Nom padre;
+        if (turn.FolderExists(folder)) return true;
+        Nom parent;
         DString last;
-        const bool has = Nom(remote).Separa_Carpeta_Padre_y_Esta(padre, last);
-        if (has && padre.strlen() > 1) Crea_Carpeta(Nom(DString("FTP1:") << padre.c_str()));
+        const bool has = Nom(remote).Separa_Carpeta_Padre_y_Esta(parent, last);
+        if (has && parent.strlen() > 1) Crea_Carpeta(Nom(DString("FTP1:") << parent.c_str()));
         return turn->CreateDir(remote, error, true);
     }
-    const std::string path = DiskPath(carpeta);
+    const std::string path = DiskPath(folder);
     std::error_code ec;
     fs::create_directories(path, ec);
     return fs::is_directory(path, ec);
@@ -104,49 +104,49 @@ bool TFitxUtils::Crea_Carpeta(const Nom& carpeta, bool isFile) {
 
 // Folders
 
-int TFitxUtils::Num_Files_Carpeta(const Nom& carpeta) {
+int TFitxUtils::Num_Files_Carpeta(const Nom& folder) {
     int n = 0;
-    WalkFolder(carpeta, false, false, [&](const Nom&, bool isFolder) { return n += !isFolder, false; });
+    WalkFolder(folder, false, false, [&](const Nom&, bool isFolder) { return n += !isFolder, false; });
     return n;
 }
 
-bool TFitxUtils::Files_Carpeta(const Nom& carpeta, VectorS<Nom>& files, bool subfolders) {
-    if (!Verifica_Existencia_Carpeta(carpeta)) return false;
-    WalkFolder(carpeta, subfolders, false, [&](const Nom& f, bool isFolder) {
+bool TFitxUtils::Files_Carpeta(const Nom& folder, VectorS<Nom>& files, bool subfolders) {
+    if (!Verifica_Existencia_Carpeta(folder)) return false;
+    WalkFolder(folder, subfolders, false, [&](const Nom& f, bool isFolder) {
         if (!isFolder) files.Anyade(Nom(f));
         return false;
     });
     return true;
 }
 
-bool Busca_Archivo_Carpetas(const TStringNomFitx& carpeta, const char* nameExt, TStringNomFitx& found) {
-    return WalkFolder(carpeta, true, false, [&](const TStringNomFitx& f, bool isFolder) {
+bool Busca_Archivo_Carpetas(const TStringNomFitx& folder, const char* nameExt, TStringNomFitx& found) {
+    return WalkFolder(folder, true, false, [&](const TStringNomFitx& f, bool isFolder) {
         if (isFolder || std::strcmp(f.nom_fitx_ext().c_str(), nameExt) != 0) return false;
         found = f;
         return true;
     });
 }
 
-bool TFitxUtils::Find_Files(const Nom& carpeta, const Nom& folder2, const char* nombre, VectorS<Nom>& files,
-                            VectorS<Nom>& carpetas) {
-    WalkFolder(carpeta, true, false, [&](const Nom& f, bool isFolder) {
-        if (isFolder || std::strcmp(f.nom_fitx_ext().c_str(), nombre) != 0) return false;
+bool TFitxUtils::Find_Files(const Nom& folder, const Nom& folder2, const char* name, VectorS<Nom>& files,
+                            VectorS<Nom>& folders) {
+    WalkFolder(folder, true, false, [&](const Nom& f, bool isFolder) {
+        if (isFolder || std::strcmp(f.nom_fitx_ext().c_str(), name) != 0) return false;
         const DString theirs = Nom(f.npath()).nom_fitx_ext();
         Nom partner;
         for (TIteradorFitx it(Nom(folder2) << "*"); partner.strlen() == 0 && it.Siguiente();)
             if (it.nom_fitx_ext().Strcmp(theirs) == 0 || it.nom_fitx_sinext().Strcmp(theirs) == 0)
                 partner = it;
         files.Anyade(Nom(f));
-        carpetas.Anyade(partner);
+        folders.Anyade(partner);
         return false;
     });
     return files.Numero() > 0;
 }
 
-bool TFitxUtils::Find_Dir_In_Files(const Nom& fichero, const VectorS<Nom>& files,
-                                   const VectorS<Nom>& carpetas, Nom& carpeta) {
-    for (int i = 0; i < files.Numero() && i < carpetas.Numero(); ++i)
-        if (files[i] == fichero && carpetas[i].strlen() > 0) return carpeta = carpetas[i], true;
+bool TFitxUtils::Find_Dir_In_Files(const Nom& file, const VectorS<Nom>& files, const VectorS<Nom>& folders,
+                                   Nom& folder) {
+    for (int i = 0; i < files.Numero() && i < folders.Numero(); ++i)
+        if (files[i] == file && folders[i].strlen() > 0) return folder = folders[i], true;
     return false;
 }
 
@@ -192,12 +192,12 @@ bool TFitxUtils::GetLogicalDriveStringsB(VectorS<DString>& volumes, DString& all
 
 bool TFitxUtils::IsFilePermanentDisk(const Nom& f) {
     if (f.strlen() == 0 || IsFtp(f) || IsUrl(f)) return false;
-    Nom temporal;
-    temporal.Set_Path_Temp();
+    Nom temporary;
+    temporary.Set_Path_Temp();
     const char* ofSystem = std::getenv("TMPDIR");
     int n;
-    for (const char* carpeta : {temporal.c_str(), "/tmp", "/var/tmp", ofSystem ? ofSystem : ""})
-        if (*carpeta && Nom(carpeta).Es_Archivo_Hijo(f.c_str(), n)) return false;
+    for (const char* folder : {temporary.c_str(), "/tmp", "/var/tmp", ofSystem ? ofSystem : ""})
+        if (*folder && Nom(folder).Es_Archivo_Hijo(f.c_str(), n)) return false;
     return IsPermanentDisk(ExistingPart(f).c_str());
 }
 
@@ -225,35 +225,35 @@ void TFitxUtils::FileSizeToString(long long bytes, DString& t) {
 }
 
 // The size in its unit, and that unit with a blank in front.
-static void ReadableSize(double tam, bool inKb, DString& numero, DString& unidad) {
-    double kb = inKb ? tam : tam / 1024;
+static void ReadableSize(double size, bool inKb, DString& number, DString& unit) {
+    double kb = inKb ? size : size / 1024;
     const char* const units[] = {" (KB)", " (MB)", " (GB)", " (TB)"};
     int i = 0;
     for (; i < 3 && kb > 1024; ++i) kb /= 1024;
-    numero = "";
-    numero.SetPrecision_Floats(2);
-    numero << kb;
-    numero = WithDecimalMark(numero);
-    unidad = units[i];
+    number = "";
+    number.SetPrecision_Floats(2);
+    number << kb;
+    number = WithDecimalMark(number);
+    unit = units[i];
 }
 
-DString TFitxUtils::Get_Text_Smart_Size(double tam, bool inKb) {
-    DString numero, unidad;
-    ReadableSize(tam, inKb, numero, unidad);
-    return numero << unidad;
+DString TFitxUtils::Get_Text_Smart_Size(double size, bool inKb) {
+    DString number, unit;
+    ReadableSize(size, inKb, number, unit);
+    return number << unit;
 }
 
-void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* formato, DString& t, bool inKb) {
+void TFitxUtils::Text_Proceso_Smart_Size(TMonitorProc* monitor, const char* format, DString& t, bool inKb) {
     if (!monitor) return;
     DString parts[4];
     ReadableSize(monitor->Position, inKb, parts[0], parts[1]);
     ReadableSize(monitor->Numero, inKb, parts[2], parts[3]);
     DString r;
-    for (int i = 0; const char* hueco = std::strstr(formato, "%s"); formato = hueco + 2) {
-        r << DString(formato, static_cast<int>(hueco - formato));
+    for (int i = 0; const char* gap = std::strstr(format, "%s"); format = gap + 2) {
+        r << DString(format, static_cast<int>(gap - format));
         if (i < 4) r << parts[i++];
     }
-    t = r << formato;
+    t = r << format;
 }
 
 const char* TFitxUtils::GetIdiomaMsgs1() { return TIdiomaDefGPS::DudazUZI[901]; }  // "from"

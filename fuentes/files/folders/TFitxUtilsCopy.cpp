@@ -30,10 +30,10 @@ static bool Refuse(DString& error, const char* why, const char* name) {
 
 // Deleting
 
-bool TFitxUtils::Remove_Directory(const Nom& carpeta) {
+bool TFitxUtils::Remove_Directory(const Nom& folder) {
     DString remote, error;
-    if (IsFtp(carpeta, &remote)) return FtpTurn()->DeleteDir(remote, error);
-    return rmdir(DiskPath(carpeta).c_str()) == 0;
+    if (IsFtp(folder, &remote)) return FtpTurn()->DeleteDir(remote, error);
+    return rmdir(DiskPath(folder).c_str()) == 0;
 }
 
 bool TFitxUtils::Delete_File(const Nom& f) {
@@ -42,18 +42,18 @@ bool TFitxUtils::Delete_File(const Nom& f) {
     return unlink(DiskPath(f).c_str()) == 0;
 }
 
-bool TFitxUtils::Delete_Files(const Nom& patron) {
+bool TFitxUtils::Delete_Files(const Nom& pattern) {
     // Neither a folder's name nor an empty one asks for all that is there.
-    if (patron.strlen() == 0 || Verifica_Existencia_Carpeta(patron)) return false;
+    if (pattern.strlen() == 0 || Verifica_Existencia_Carpeta(pattern)) return false;
     bool has = false, ok = true;
-    for (TIteradorFitx it(patron); it.Siguiente();)
+    for (TIteradorFitx it(pattern); it.Siguiente();)
         if (!it.IsFolder) has = true, ok = Delete_File(it) && ok;
     return has && ok;
 }
 
-static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* monitor) {
+static bool DeleteOnDisk(const fs::path& folder, DString& error, TMonitorProc* monitor) {
     std::error_code ec;
-    for (fs::directory_iterator it(carpeta, ec); !ec && it != fs::directory_iterator(); it.increment(ec)) {
+    for (fs::directory_iterator it(folder, ec); !ec && it != fs::directory_iterator(); it.increment(ec)) {
         if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
         std::error_code itsOwn;
         if (it->symlink_status(itsOwn).type() == fs::file_type::directory) {
@@ -63,206 +63,205 @@ static bool DeleteOnDisk(const fs::path& carpeta, DString& error, TMonitorProc* 
         }
         TMonitorProc::Incre(monitor);
     }
-    if (!ec) fs::remove(carpeta, ec);
-    if (ec) Refuse(error, "Can't delete", carpeta.c_str());
+    if (!ec) fs::remove(folder, ec);
+    if (ec) Refuse(error, "Can't delete", folder.c_str());
     return !ec;
 }
 
-static bool DeleteByFtp(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
+static bool DeleteByFtp(const Nom& folder, DString& error, TMonitorProc* monitor) {
     VectorS<DString> names;
-    if (!FtpTurn(monitor).Lista(carpeta, names)) return Refuse(error, "Unknown path", carpeta);
+    if (!FtpTurn(monitor).Lista(folder, names)) return Refuse(error, "Unknown path", folder);
     for (const DString& n : names) {
         if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
         const bool isFolder = n[0] == '/';
-        const DString nombre = n.c_str() + isFolder;
-        if (nombre == "" || nombre == "." || nombre == "..") continue;
-        const Nom f = Nom(carpeta) << nombre;
+        const DString name = n.c_str() + isFolder;
+        if (name == "" || name == "." || name == "..") continue;
+        const Nom f = Nom(folder) << name;
         if (isFolder ? !DeleteByFtp(f, error, monitor) : !TFitxUtils::Delete_File(f)) return false;
     }
-    return TFitxUtils::Remove_Directory(carpeta);
+    return TFitxUtils::Remove_Directory(folder);
 }
 
-bool TFitxUtils::Borra_Carpeta(const Nom& carpeta, DString& error, TMonitorProc* monitor) {
-    if (IsFtp(carpeta)) return DeleteByFtp(carpeta, error, monitor);
-    std::string path = DiskPath(carpeta);
+bool TFitxUtils::Borra_Carpeta(const Nom& folder, DString& error, TMonitorProc* monitor) {
+    if (IsFtp(folder)) return DeleteByFtp(folder, error, monitor);
+    std::string path = DiskPath(folder);
     while (path.size() > 1 && path.back() == '/') path.pop_back();
     std::error_code ec;
     if (fs::is_symlink(path, ec)) return fs::remove(path, ec);
-    if (path == "/" || !fs::is_directory(path, ec)) return Refuse(error, "Unknown path", carpeta);
+    if (path == "/" || !fs::is_directory(path, ec)) return Refuse(error, "Unknown path", folder);
     return DeleteOnDisk(path, error, monitor);
 }
 
-bool TFitxUtils::Borra_Carpeta(const Nom& carpeta) {
+bool TFitxUtils::Borra_Carpeta(const Nom& folder) {
     DString error;
-    return Borra_Carpeta(carpeta, error, nullptr);
+    return Borra_Carpeta(folder, error, nullptr);
 }
 
 // Copying
 
 // One on a device is on its disk before it counts: the cable is pulled next.
-static bool CopyData(const Nom& de, const Nom& a, DString& error, TMonitorProc* monitor) {
-    const bool onDevice = !IsFtp(a) && VolumeOfPath(DiskPath(a).c_str()).strlen();
-    TFicheroZKV origen, destino;
-    if (!origen.Abre(de, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, nullptr, monitor))
-        return Refuse(error, "Can't open file to read", de);
-    if (!destino.Abre(a,
-                      TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | (onDevice ? TFicheroZKV::MF_Safe : 0)))
-        return Refuse(error, "Can't open file to write", a);
-    const bool ok = origen.CopyFileData(destino, origen.FileSize64(), monitor);
+static bool CopyData(const Nom& from, const Nom& to, DString& error, TMonitorProc* monitor) {
+    const bool onDevice = !IsFtp(to) && VolumeOfPath(DiskPath(to).c_str()).strlen();
+    TFicheroZKV source, target;
+    if (!source.Abre(from, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, nullptr, monitor))
+        return Refuse(error, "Can't open file to read", from);
+    if (!target.Abre(to,
+                     TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | (onDevice ? TFicheroZKV::MF_Safe : 0)))
+        return Refuse(error, "Can't open file to write", to);
+    const bool ok = source.CopyFileData(target, source.FileSize64(), monitor);
     DString reason;
-    if (!destino.CierraEx(ok, &reason) || !ok) {
+    if (!target.CierraEx(ok, &reason) || !ok) {
         if (TMonitorProc::HayStop(monitor)) reason = Cancelled();
-        if (!reason.strlen()) reason.Dsprintf(Told("Error copying %s to %s"), de.c_str(), a.c_str());
+        if (!reason.strlen()) reason.Dsprintf(Told("Error copying %s to %s"), from.c_str(), to.c_str());
         return error << reason, false;
     }
     std::error_code ec;  // a copy keeps the date
-    const auto fecha = fs::last_write_time(DiskPath(de), ec);
-    if (!ec) fs::last_write_time(DiskPath(a), fecha, ec);
+    const auto date = fs::last_write_time(DiskPath(from), ec);
+    if (!ec) fs::last_write_time(DiskPath(to), date, ec);
     return true;
 }
 
-bool TFitxUtils::Copy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor) {
-    if (!Verifica_Existencia_Archivo(de)) return Refuse(error, "File not found", de);
-    if (!overwrite && Verifica_Existencia_Archivo(a)) return true;
+bool TFitxUtils::Copy(const Nom& from, const Nom& to, DString& error, bool overwrite, TMonitorProc* monitor) {
+    if (!Verifica_Existencia_Archivo(from)) return Refuse(error, "File not found", from);
+    if (!overwrite && Verifica_Existencia_Archivo(to)) return true;
     if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
     DString remote;
     TMonitorProc::Start(monitor, 100);
-    if (IsFtp(a, &remote) && !IsFtp(de) && fs::exists(DiskPath(de))) {
+    if (IsFtp(to, &remote) && !IsFtp(from) && fs::exists(DiskPath(from))) {
         FtpTurn turn(monitor, 100);
-        return turn->Envia_Archivo(Nom(DiskPath(de).c_str()), remote, error, turn.Monitor(), false);
+        return turn->Envia_Archivo(Nom(DiskPath(from).c_str()), remote, error, turn.Monitor(), false);
     }
-    if (IsFtp(de, &remote) && !IsFtp(a)) {
-        Nom partial = Nom(DiskPath(a).c_str());
+    if (IsFtp(from, &remote) && !IsFtp(to)) {
+        Nom partial = Nom(DiskPath(to).c_str());
         partial.Texto() << ".$$$";
         FtpTurn turn(monitor, 100);
         const bool ok =
-            turn->Descarga_Archivo(remote, partial, error, turn.Monitor(), nullptr) && Move_File(partial, a);
+            turn->Descarga_Archivo(remote, partial, error, turn.Monitor(), nullptr) && Move_File(partial, to);
         if (!ok) Delete_File(partial);
         return ok;
     }
-    return CopyData(de, a, error, monitor);
+    return CopyData(from, to, error, monitor);
 }
 
-bool TFitxUtils::CopyFileEx_ZKV(const Nom& de, const Nom& a, TMonitorProc* monitor, DString& error) {
-    return Copy(de, a, error, true, monitor);
+bool TFitxUtils::CopyFileEx_ZKV(const Nom& from, const Nom& to, TMonitorProc* monitor, DString& error) {
+    return Copy(from, to, error, true, monitor);
 }
 
-bool TFitxUtils::Copy_File(const Nom& de, const Nom& a, bool) {
+bool TFitxUtils::Copy_File(const Nom& from, const Nom& to, bool) {
     DString error;
-    return Copy(de, a, error, true);
+    return Copy(from, to, error, true);
 }
 
-bool TFitxUtils::Backup_File(const Nom& de, const Nom& copia) {
-    if (Verifica_Existencia_Archivo(copia) && Tamanyo_Archivo_b(copia) == Tamanyo_Archivo_b(de)) return true;
-    return Copy_File(de, copia);
+bool TFitxUtils::Backup_File(const Nom& from, const Nom& copy) {
+    if (Verifica_Existencia_Archivo(copy) && Tamanyo_Archivo_b(copy) == Tamanyo_Archivo_b(from)) return true;
+    return Copy_File(from, copy);
 }
 
 // Shows "%s" of the format as this name.
-static void Reveal(DStringMPcs& texto, const char* formato, const Nom& nombre) {
-    DString t = formato;
-    t.Sustituye("%s", nombre.c_str());
-    texto = t;
+static void Reveal(DStringMPcs& text, const char* format, const Nom& name) {
+    DString t = format;
+    t.Sustituye("%s", name.c_str());
+    text = t;
 }
 
-// Whether `a` lies in `de` or is the same folder.
-static bool IsInsideItself(const Nom& de, const Nom& a) {
+// Whether `to` lies in `from` or is the same folder.
+static bool IsInsideItself(const Nom& from, const Nom& to) {
     std::error_code ec;
-    const fs::path fuera = fs::weakly_canonical(DiskPath(de), ec),
-                   dentro = fs::weakly_canonical(DiskPath(a), ec);
+    const fs::path outside = fs::weakly_canonical(DiskPath(from), ec),
+                   inside = fs::weakly_canonical(DiskPath(to), ec);
     return !ec &&
-           std::mismatch(fuera.begin(), fuera.end(), dentro.begin(), dentro.end()).first == fuera.end();
+           std::mismatch(outside.begin(), outside.end(), inside.begin(), inside.end()).first == outside.end();
 }
 
-static bool CopyTree(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
-                     const char* fileFormat, const char* patron) {
+static bool CopyTree(const Nom& from, const Nom& to, DString& error, bool overwrite, TMonitorProc* monitor,
+                     const char* fileFormat, const char* pattern) {
     std::vector<std::pair<Nom, bool>> all;
     const auto note = [&](const Nom& f, bool isFolder) {
-        if (isFolder || !patron || MatchesPattern(f.nom_fitx_ext(), patron)) all.emplace_back(f, isFolder);
+        if (isFolder || !pattern || MatchesPattern(f.nom_fitx_ext(), pattern)) all.emplace_back(f, isFolder);
         return TMonitorProc::HayStop(monitor);
     };
     Nom unreadable;
-    WalkFolder(de, true, true, note, &unreadable);
+    WalkFolder(from, true, true, note, &unreadable);
     if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
     if (unreadable.strlen() > 0) return Refuse(error, "Can't read folder", unreadable);
     TMonitorProc::Start(monitor, static_cast<int>(all.size()));
-    const int comun = (Nom(de) << "x").strlen() - 1;
+    const int common = (Nom(from) << "x").strlen() - 1;
     for (const auto& [f, isFolder] : all) {
-        const Nom destino = Nom(a) << f.c_str() + comun;
+        const Nom target = Nom(to) << f.c_str() + common;
         if (monitor && fileFormat) Reveal(monitor->Detail, fileFormat, f);
-        TMonitorProcHijo hijo(monitor, 1);
-        if (isFolder && !TFitxUtils::Crea_Carpeta(destino))
-            return Refuse(error, "Can't create path", destino);
-        if (!isFolder && !TFitxUtils::Copy(f, destino, error, overwrite, monitor ? &hijo : nullptr))
+        TMonitorProcHijo child(monitor, 1);
+        if (isFolder && !TFitxUtils::Crea_Carpeta(target)) return Refuse(error, "Can't create path", target);
+        if (!isFolder && !TFitxUtils::Copy(f, target, error, overwrite, monitor ? &child : nullptr))
             return false;
         if (TMonitorProc::HayStop(monitor)) return error << Cancelled(), false;
     }
     return true;
 }
 
-bool TFitxUtils::Copy_Carpeta(const Nom& de, const Nom& a, DString& error, bool overwrite,
+bool TFitxUtils::Copy_Carpeta(const Nom& from, const Nom& to, DString& error, bool overwrite,
                               TMonitorProc* monitor, const char* fileFormat, const char* headerFormat) {
-    for (const Nom& carpeta : {de, a})
-        if (!Verifica_Existencia_Carpeta(carpeta)) return Refuse(error, "Unknown path", carpeta);
-    if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
-        return Refuse(error, "Can't copy a folder into itself", a);
-    if (monitor && headerFormat) Reveal(monitor->Process, headerFormat, de);
-    const bool ok = CopyTree(de, a, error, overwrite, monitor, fileFormat, nullptr);
+    for (const Nom& folder : {from, to})
+        if (!Verifica_Existencia_Carpeta(folder)) return Refuse(error, "Unknown path", folder);
+    if (!IsFtp(from) && !IsFtp(to) && IsInsideItself(from, to))
+        return Refuse(error, "Can't copy a folder into itself", to);
+    if (monitor && headerFormat) Reveal(monitor->Process, headerFormat, from);
+    const bool ok = CopyTree(from, to, error, overwrite, monitor, fileFormat, nullptr);
     if (monitor && fileFormat) monitor->Detail = "";
     return ok;
 }
 
-bool TFitxUtils::XCopy(const Nom& de, const Nom& a, DString& error, bool overwrite, TMonitorProc* monitor,
-                       const char* patron) {
-    if (Verifica_Existencia_Archivo(de))
-        return Copy(de, Verifica_Existencia_Carpeta(a) ? Nom(a) << de.nom_fitx_ext() : a, error, overwrite,
-                    monitor);
-    if (!Verifica_Existencia_Carpeta(de)) return Refuse(error, "Unknown path", de);
-    if (!IsFtp(de) && !IsFtp(a) && IsInsideItself(de, a))
-        return Refuse(error, "Can't copy a folder into itself", a);
-    if (!Crea_Carpeta(a)) return Refuse(error, "Can't create path", a);
-    if (patron && (!*patron || std::strcmp(patron, "*.*") == 0)) patron = nullptr;
-    return CopyTree(de, a, error, overwrite, monitor, nullptr, patron);
+bool TFitxUtils::XCopy(const Nom& from, const Nom& to, DString& error, bool overwrite, TMonitorProc* monitor,
+                       const char* pattern) {
+    if (Verifica_Existencia_Archivo(from))
+        return Copy(from, Verifica_Existencia_Carpeta(to) ? Nom(to) << from.nom_fitx_ext() : to, error,
+                    overwrite, monitor);
+    if (!Verifica_Existencia_Carpeta(from)) return Refuse(error, "Unknown path", from);
+    if (!IsFtp(from) && !IsFtp(to) && IsInsideItself(from, to))
+        return Refuse(error, "Can't copy a folder into itself", to);
+    if (!Crea_Carpeta(to)) return Refuse(error, "Can't create path", to);
+    if (pattern && (!*pattern || std::strcmp(pattern, "*.*") == 0)) pattern = nullptr;
+    return CopyTree(from, to, error, overwrite, monitor, nullptr, pattern);
 }
 
 // Moving
 
-bool TFitxUtils::Move_File(const Nom& de, const Nom& a) {
-    const bool ftp = IsFtp(de) || IsFtp(a);
+bool TFitxUtils::Move_File(const Nom& from, const Nom& to) {
+    const bool ftp = IsFtp(from) || IsFtp(to);
     if (!ftp) {
-        if (rename(DiskPath(de).c_str(), DiskPath(a).c_str()) == 0) return true;
+        if (rename(DiskPath(from).c_str(), DiskPath(to).c_str()) == 0) return true;
         if (errno != EXDEV) return false;
-        DString linea("TFitxUtils::Move_File Error EXDEV (hay que copiar) src <");
-        RegistraComun(linea << de << "> dst <" << a << ">");
+        DString line("TFitxUtils::Move_File Error EXDEV (hay que copiar) src <");
+        RegistraComun(line << from << "> dst <" << to << ">");
     }
     DString error;
-    if (Verifica_Existencia_Carpeta(de)) return XCopy(de, a, error, true) && Borra_Carpeta(de);
-    return Copy(de, a, error, true) && Tamanyo_Archivo_b(de) == Tamanyo_Archivo_b(a) && Delete_File(de);
+    if (Verifica_Existencia_Carpeta(from)) return XCopy(from, to, error, true) && Borra_Carpeta(from);
+    return Copy(from, to, error, true) && Tamanyo_Archivo_b(from) == Tamanyo_Archivo_b(to) &&
+           Delete_File(from);
 }
 
 // Copies out of archives: "extr_", a hash of the full name, "_" and the file's name.
 
-bool TFitxUtils::ExtractFile(Nom& nombre, const char* carpeta) {
+bool TFitxUtils::ExtractFile(Nom& name, const char* folder) {
     std::error_code ec;
-    if (IsFtp(nombre) || fs::exists(DiskPath(nombre), ec)) return Verifica_Existencia_Archivo(nombre);
+    if (IsFtp(name) || fs::exists(DiskPath(name), ec)) return Verifica_Existencia_Archivo(name);
     Nom file;
     ArchiveEntry entry;
-    if (!vMultipleFiles.Busca(nombre, file, entry)) return false;
-    char prefijo[24];
-    std::snprintf(prefijo, sizeof prefijo, "extr_%08x_",
-                  static_cast<unsigned>(std::hash<std::string>()(nombre.c_str())));
-    const Nom copia = Nom(carpeta) << (DString(prefijo) << nombre.nom_fitx_ext());
-    const fs::path old = copia.c_str();
+    if (!vMultipleFiles.Busca(name, file, entry)) return false;
+    char prefix[24];
+    std::snprintf(prefix, sizeof prefix, "extr_%08x_",
+                  static_cast<unsigned>(std::hash<std::string>()(name.c_str())));
+    const Nom copy = Nom(folder) << (DString(prefix) << name.nom_fitx_ext());
+    const fs::path old = copy.c_str();
     const bool isUsable = fs::exists(old, ec) &&
                           static_cast<long long>(fs::file_size(old, ec)) == entry.Tamanyo &&
                           fs::last_write_time(old, ec) > fs::last_write_time(file.c_str(), ec);
     DString error;
-    if (!isUsable && !(Crea_Carpeta(Nom(carpeta)) && vMultipleFiles.Extract(nombre, copia, error)))
-        return false;
-    nombre = copia;
+    if (!isUsable && !(Crea_Carpeta(Nom(folder)) && vMultipleFiles.Extract(name, copy, error))) return false;
+    name = copy;
     return true;
 }
 
-void TFitxUtils::EmptyExtractedFiles(const char* carpeta) {
-    for (TIteradorFitx it(Nom(carpeta) << "extr_????????_*"); it.Siguiente();)
+void TFitxUtils::EmptyExtractedFiles(const char* folder) {
+    for (TIteradorFitx it(Nom(folder) << "extr_????????_*"); it.Siguiente();)
         if (!it.IsFolder) Delete_File(it);
 }

@@ -13,28 +13,28 @@
 
 namespace fs = std::filesystem;
 
-bool MatchesPattern(const char* nombre, const char* patron) {
-    const char *afterStar = nullptr, *desde = nullptr;
-    while (*nombre) {
-        if (*patron == '*') {
-            afterStar = ++patron;
-            desde = nombre;
-        } else if (*patron == '?' || *patron == *nombre) {
-            ++patron, ++nombre;
+bool MatchesPattern(const char* name, const char* pattern) {
+    const char *afterStar = nullptr, *from = nullptr;
+    while (*name) {
+        if (*pattern == '*') {
+            afterStar = ++pattern;
+            from = name;
+        } else if (*pattern == '?' || *pattern == *name) {
+            ++pattern, ++name;
         } else if (afterStar) {
-            patron = afterStar;
-            nombre = ++desde;
+            pattern = afterStar;
+            name = ++from;
         } else {
             return false;
         }
     }
-    while (*patron == '*') ++patron;
-    return *patron == 0;
+    while (*pattern == '*') ++pattern;
+    return *pattern == 0;
 }
 
-TIteradorFitx::TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* monitor)
-    : TStringNomFitx(patron), monitor_(monitor) {
-    std::string all = patron.c_str();
+TIteradorFitx::TIteradorFitx(const TStringNomFitx& pattern, TMonitorProc* monitor)
+    : TStringNomFitx(pattern), monitor_(monitor) {
+    std::string all = pattern.c_str();
     std::replace(all.begin(), all.end(), '\\', '/');
     const bool ftp = TFicheroZKV_FTP::SmellFTPPath_ZKV(TStringNomFitx(all.c_str()));
     const bool withPattern = all.find_first_of("*?") != std::string::npos;
@@ -82,21 +82,21 @@ bool TIteradorFitx::ReadDisk() {
 
 bool TIteradorFitx::Lee_Archivo() {
     TStringNomFitx file;
-    DString dentro;
-    if (!vMultipleFiles.Separate(folder_, file, dentro)) return false;
+    DString inside;
+    if (!vMultipleFiles.Separate(folder_, file, inside)) return false;
     const auto directory = vMultipleFiles.Directory(file);
     if (!directory) return false;
-    std::string prefijo = dentro.c_str();
-    if (!prefijo.empty() && prefijo.back() != '/') prefijo += '/';
-    std::set<std::string> carpetas;  // archives needn't name their folders
+    std::string prefix = inside.c_str();
+    if (!prefix.empty() && prefix.back() != '/') prefix += '/';
+    std::set<std::string> folders;  // archives needn't name their folders
     for (const ArchiveEntry& e : directory->Entradas()) {
-        const std::string nombre = e.Nombre.c_str();
-        if (nombre.size() <= prefijo.size() || nombre.compare(0, prefijo.size(), prefijo) != 0) continue;
-        const std::string rest = nombre.substr(prefijo.size());
+        const std::string name = e.Nombre.c_str();
+        if (name.size() <= prefix.size() || name.compare(0, prefix.size(), prefix) != 0) continue;
+        const std::string rest = name.substr(prefix.size());
         const size_t bar = rest.find('/');
         if (bar == std::string::npos)
             entries_.push_back({rest, false});
-        else if (carpetas.insert(rest.substr(0, bar)).second)
+        else if (folders.insert(rest.substr(0, bar)).second)
             entries_.push_back({rest.substr(0, bar), true});
     }
     return true;
@@ -106,8 +106,8 @@ bool TIteradorFitx::ReadFtp() {
     VectorS<DString> names;
     if (!FtpTurn(monitor_).Lista(folder_, names)) return false;
     for (const DString& n : names) {
-        const bool carpeta = n[0] == '/';
-        if (n.strlen() > carpeta) entries_.push_back({n.c_str() + carpeta, carpeta});
+        const bool folder = n[0] == '/';
+        if (n.strlen() > folder) entries_.push_back({n.c_str() + folder, folder});
     }
     return true;
 }
@@ -125,7 +125,7 @@ bool TIteradorFitx::Siguiente2(bool& isFolder) {
 
 bool TIteradorFitx::Siguiente() {
     const DString before = *this;
-    for (bool carpeta; Siguiente2(carpeta);)
+    for (bool folder; Siguiente2(folder);)
         if (entries_[i_ - 1].nombre[0] != '.') return true;
     Texto() = before;  // a walk without a result keeps its name
     return false;
@@ -133,19 +133,19 @@ bool TIteradorFitx::Siguiente() {
 
 using Ancestors = std::vector<std::pair<dev_t, ino_t>>;
 
-static bool Walk(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes, Ancestors& above,
+static bool Walk(const TStringNomFitx& folder, bool subfolders, bool hiddenOnes, Ancestors& above,
                  const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* unreadable) {
     struct stat st;
-    const bool onDisk = stat(DiskPath(carpeta).c_str(), &st) == 0;
+    const bool onDisk = stat(DiskPath(folder).c_str(), &st) == 0;
     const std::pair<dev_t, ino_t> last(st.st_dev, st.st_ino);
     if (onDisk && std::find(above.begin(), above.end(), last) != above.end()) return false;
     if (onDisk) above.push_back(last);
-    TIteradorFitx it(TStringNomFitx(carpeta) << "*");
-    if (unreadable && !it.IsListed()) *unreadable = carpeta;
+    TIteradorFitx it(TStringNomFitx(folder) << "*");
+    if (unreadable && !it.IsListed()) *unreadable = folder;
     bool enough = false;
     for (bool isFolder; !enough && it.Siguiente2(isFolder);) {
-        const DString nombre = it.nom_fitx_ext();
-        if (nombre == "." || nombre == ".." || (nombre[0] == '.' && !hiddenOnes)) continue;
+        const DString name = it.nom_fitx_ext();
+        if (name == "." || name == ".." || (name[0] == '.' && !hiddenOnes)) continue;
         enough =
             f(it, isFolder) || (isFolder && subfolders && Walk(it, true, hiddenOnes, above, f, unreadable));
     }
@@ -153,8 +153,8 @@ static bool Walk(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes
     return enough;
 }
 
-bool WalkFolder(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes,
+bool WalkFolder(const TStringNomFitx& folder, bool subfolders, bool hiddenOnes,
                 const std::function<bool(const TStringNomFitx&, bool)>& f, TStringNomFitx* unreadable) {
     Ancestors above;
-    return Walk(carpeta, subfolders, hiddenOnes, above, f, unreadable);
+    return Walk(folder, subfolders, hiddenOnes, above, f, unreadable);
 }

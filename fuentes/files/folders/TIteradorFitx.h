@@ -9,7 +9,7 @@ class TMonitorProc;
 
 // Walks the entries of a folder, sorted by name; the object itself is the full name of the current one.
 //
-//     TIteradorFitx it(carpeta);          // or "folder/*.gpx"
+//     TIteradorFitx it(folder);          // or "folder/*.gpx"
 //     while (it.Siguiente()) Lee(it);
 //
 // "*" and "?" match, and letter case counts; "*.*", no file part and a folder's bare name mean all. Hidden
@@ -17,7 +17,7 @@ class TMonitorProc;
 class TIteradorFitx : public TStringNomFitx {
 public:
     // a cancelled monitor ends the walk
-    explicit TIteradorFitx(const TStringNomFitx& patron, TMonitorProc* = nullptr);
+    explicit TIteradorFitx(const TStringNomFitx& pattern, TMonitorProc* = nullptr);
 
     bool Siguiente();
     bool IsFolder = false;
@@ -45,8 +45,8 @@ private:
 // Calls f for all that a folder holds, hidden entries too when told, and after each sub-folder for what is in
 // it. Ends, and answers true, when f does. A folder that is linked into itself is not entered again.
 // One that can't be read is passed over; `unreadable` gets its name.
-bool WalkFolder(const TStringNomFitx& carpeta, bool subfolders, bool hiddenOnes,
+bool WalkFolder(const TStringNomFitx& folder, bool subfolders, bool hiddenOnes,
                 const std::function<bool(const TStringNomFitx& f, bool isFolder)>& f,
                 TStringNomFitx* unreadable = nullptr);
 
-bool MatchesPattern(const char* nombre, const char* patron);  // "*" and "?"; letter case counts
+bool MatchesPattern(const char* name, const char* pattern);  // "*" and "?"; letter case counts

@@ -15,9 +15,9 @@ static bool WithoutControls(std::string_view t) {
     return std::none_of(t.begin(), t.end(), [](char c) { return static_cast<unsigned char>(c) < ' '; });
 }
 
-static std::string InUtf8(std::string_view linea) {
-    if (std::none_of(linea.begin(), linea.end(), [](char c) { return c < 0; })) return std::string(linea);
-    DString t(linea.data(), static_cast<int>(linea.size()), 1);
+static std::string InUtf8(std::string_view line) {
+    if (std::none_of(line.begin(), line.end(), [](char c) { return c < 0; })) return std::string(line);
+    DString t(line.data(), static_cast<int>(line.size()), 1);
     t.ChangeCodepage(65001);
     return t.c_str();
 }
@@ -32,69 +32,69 @@ static size_t TightenAroundEquals(std::string& line, size_t equals) {
     return length;
 }
 
-IniText::IniText(std::string_view texto, Doubled doubled) {
-    if (texto.starts_with("\xEF\xBB\xBF")) texto.remove_prefix(3);
-    keys_.reserve(texto.size() / 32);
+IniText::IniText(std::string_view text, Doubled doubled) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    keys_.reserve(text.size() / 32);
     decltype(sections_)::pointer section = nullptr;
-    while (!texto.empty()) {
-        const size_t fin = std::min(texto.find_first_of("\r\n"), texto.size());
-        Line& linea = lines_.emplace_back(InUtf8(texto.substr(0, fin)));
-        texto.remove_prefix(fin);
-        texto.remove_prefix(texto.starts_with("\r\n") ? 2 : texto.empty() ? 0 : 1);
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+        Line& line = lines_.emplace_back(InUtf8(text.substr(0, end)));
+        text.remove_prefix(end);
+        text.remove_prefix(text.starts_with("\r\n") ? 2 : text.empty() ? 0 : 1);
 
-        const std::string& t = linea.texto;
+        const std::string& t = line.texto;
         if (t.starts_with('[') && t.find(']') != t.npos) {
             section = &*sections_.try_emplace(t.substr(1, t.find(']') - 1), std::prev(lines_.end())).first;
         } else if (const size_t equal = t.find('='); section && equal != t.npos && !t.starts_with(';')) {
-            linea.section = &section->first;
-            linea.keyLength = TightenAroundEquals(linea.texto, equal);
-            if (const auto former = keys_.find(&linea); former != keys_.end()) {
+            line.section = &section->first;
+            line.keyLength = TightenAroundEquals(line.texto, equal);
+            if (const auto former = keys_.find(&line); former != keys_.end()) {
                 if (doubled == FIRST_Counts) {
-                    linea.section = nullptr;
+                    line.section = nullptr;
                     continue;
                 }
                 Line* const outdated = *former;
                 keys_.erase(former);
                 outdated->section = nullptr;
             }
-            keys_.insert(&linea);
+            keys_.insert(&line);
             section->second = std::prev(lines_.end());
         }
     }
 }
 
-const char* IniText::Lee(std::string_view section, std::string_view clave, std::string& hueco) const {
-    const auto i = keys_.find(Key{section, clave});
+const char* IniText::Lee(std::string_view section, std::string_view key, std::string& gap) const {
+    const auto i = keys_.find(Key{section, key});
     if (i == keys_.end()) return nullptr;
-    const size_t inicio = clave.size() + 1;
-    size_t p = (*i)->texto.find(kLineSeparator, inicio);
-    if (p == std::string::npos) return (*i)->texto.c_str() + inicio;
-    hueco = (*i)->texto.substr(inicio);
-    for (p -= inicio; p != std::string::npos; p = hueco.find(kLineSeparator, p))
-        hueco.replace(p, kLineSeparator.size(), "\r\n");
-    return hueco.c_str();
+    const size_t start = key.size() + 1;
+    size_t p = (*i)->texto.find(kLineSeparator, start);
+    if (p == std::string::npos) return (*i)->texto.c_str() + start;
+    gap = (*i)->texto.substr(start);
+    for (p -= start; p != std::string::npos; p = gap.find(kLineSeparator, p))
+        gap.replace(p, kLineSeparator.size(), "\r\n");
+    return gap.c_str();
 }
 
-bool IniText::Set(std::string_view section, std::string_view clave, std::string_view valor) {
-    if (!WithoutControls(section) || !WithoutControls(clave) || section.find(']') != section.npos ||
-        clave.find('=') != clave.npos || section.empty() || clave.empty() || clave.starts_with('[') ||
-        clave.starts_with(';'))
+bool IniText::Set(std::string_view section, std::string_view key, std::string_view value) {
+    if (!WithoutControls(section) || !WithoutControls(key) || section.find(']') != section.npos ||
+        key.find('=') != key.npos || section.empty() || key.empty() || key.starts_with('[') ||
+        key.starts_with(';'))
         return false;
 
-    std::string linea;
-    linea.reserve(clave.size() + valor.size() + 1);
-    linea.append(clave).append(1, '=');
-    for (size_t i = 0; i < valor.size(); ++i) {
-        if (valor[i] != '\r' && valor[i] != '\n')
-            linea += valor[i];
-        else if (valor[i] == '\r' || i == 0 || valor[i - 1] != '\r')
-            linea += kLineSeparator;
+    std::string line;
+    line.reserve(key.size() + value.size() + 1);
+    line.append(key).append(1, '=');
+    for (size_t i = 0; i < value.size(); ++i) {
+        if (value[i] != '\r' && value[i] != '\n')
+            line += value[i];
+        else if (value[i] == '\r' || i == 0 || value[i - 1] != '\r')
+            line += kLineSeparator;
     }
 
-    if (const auto i = keys_.find(Key{section, clave}); i != keys_.end()) {
-        if ((*i)->texto == linea) return false;
-        (*i)->texto = std::move(linea);
-        changes.values[{std::string(section), std::string(clave)}] = valor;
+    if (const auto i = keys_.find(Key{section, key}); i != keys_.end()) {
+        if ((*i)->texto == line) return false;
+        (*i)->texto = std::move(line);
+        changes.values[{std::string(section), std::string(key)}] = value;
         return true;
     }
     auto s = sections_.find(std::string(section));
@@ -102,9 +102,9 @@ bool IniText::Set(std::string_view section, std::string_view clave, std::string_
         lines_.emplace_back("[" + std::string(section) + "]");
         s = sections_.emplace(section, std::prev(lines_.end())).first;
     }
-    s->second = lines_.insert(std::next(s->second), Line{std::move(linea), &s->first, clave.size()});
+    s->second = lines_.insert(std::next(s->second), Line{std::move(line), &s->first, key.size()});
     keys_.insert(&*s->second);
-    changes.values[{std::string(section), std::string(clave)}] = valor;
+    changes.values[{std::string(section), std::string(key)}] = value;
     return true;
 }
 

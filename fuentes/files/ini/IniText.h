@@ -14,12 +14,12 @@
 class IniText {
 public:
     enum Doubled { FIRST_Counts, LAST_Counts };
-    explicit IniText(std::string_view texto = {}, Doubled doubled = FIRST_Counts);
+    explicit IniText(std::string_view text = {}, Doubled doubled = FIRST_Counts);
 
-    // The value, until the next change of it; null without that key. `hueco` is room for one with line ends.
-    const char* Lee(std::string_view section, std::string_view clave, std::string& hueco) const;
+    // The value, until the next change of it; null without that key. `gap` is room for one with line ends.
+    const char* Lee(std::string_view section, std::string_view key, std::string& gap) const;
     // False: it said so already, or the names can't stand in such a file.
-    bool Set(std::string_view section, std::string_view clave, std::string_view valor);
+    bool Set(std::string_view section, std::string_view key, std::string_view value);
     // The keys of a section whose names begin so count as changed. False: there are none.
     bool MarkChanged(std::string_view section, std::string_view beginning);
     std::string Texto() const;

@@ -5,34 +5,34 @@
 static constexpr int kNumRecent = 10;
 
 // A name as it stands between the commas, and back.
-static std::string WithQuotes(const char* nombre) {
-    if (!strpbrk(nombre, ",\"")) return nombre;
+static std::string WithQuotes(const char* name) {
+    if (!strpbrk(name, ",\"")) return name;
     std::string t = "\"";
-    for (const char* c = nombre; *c; ++c) t.append(*c == '"' ? 2 : 1, *c);
+    for (const char* c = name; *c; ++c) t.append(*c == '"' ? 2 : 1, *c);
     return t + '"';
 }
 
-static void WithoutQuotes(DString& nombre) {
-    if (nombre[0] != '"' || !nombre.Saca_Comillas()) return;
-    nombre.Sustituye("\"\"", "\"");
+static void WithoutQuotes(DString& name) {
+    if (name[0] != '"' || !name.Saca_Comillas()) return;
+    name.Sustituye("\"\"", "\"");
 }
 
-TConfigRecent::TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto,
+TConfigRecent::TConfigRecent(bool linked, const char* key, TConfiguracion& store, const char* fallback,
                              char letter)
-    : Letter(letter), text_(linked, "Files", clave, store, defecto) {}
+    : Letter(letter), text_(linked, "Files", key, store, fallback) {}
 
 void TConfigRecent::ReadRecents() {
     const std::lock_guard close(lock_);
-    DString texto = text_.d_str();
-    if (!names_.empty() && texto == read_) return;
+    DString text = text_.d_str();
+    if (!names_.empty() && text == read_) return;
     VectorS<DString> words;
-    texto.Separa_En_Palabras(",", words);
+    text.Separa_En_Palabras(",", words);
     names_.assign(kNumRecent, DString());
     for (int i = 0; i < std::min(words.Numero(), kNumRecent); ++i) {
         WithoutQuotes(words[i]);
         names_[i] = words[i];
     }
-    read_ = std::move(texto);
+    read_ = std::move(text);
 }
 
 const char* TConfigRecent::operator[](int i) {
@@ -42,20 +42,20 @@ const char* TConfigRecent::operator[](int i) {
     return names_[i].c_str();
 }
 
-void TConfigRecent::Nuevo_Archivo(const DString& nombre) {
-    DString nuevo(nombre);
-    nuevo.ChangeCodepage(0);
-    if (nuevo.strlen() == 0) return;
+void TConfigRecent::Nuevo_Archivo(const DString& name) {
+    DString fresh(name);
+    fresh.ChangeCodepage(0);
+    if (fresh.strlen() == 0) return;
     Change([&] {
         auto i = std::find_if(names_.begin(), names_.end(),
-                              [&](const DString& n) { return n.Strcmpi(nuevo) == 0; });
-        if (i == names_.end()) *--i = nuevo;
+                              [&](const DString& n) { return n.Strcmpi(fresh) == 0; });
+        if (i == names_.end()) *--i = fresh;
         std::rotate(names_.begin(), i, i + 1);
     });
 }
 
-void TConfigRecent::Saca_Archivo(const TStringNomFitx& nombre) {
-    Change([&] { std::erase_if(names_, [&](const DString& n) { return n.Strcmpi(nombre) == 0; }); });
+void TConfigRecent::Saca_Archivo(const TStringNomFitx& name) {
+    Change([&] { std::erase_if(names_, [&](const DString& n) { return n.Strcmpi(name) == 0; }); });
 }
 
 void TConfigRecent::Clear() {
@@ -68,10 +68,10 @@ void TConfigRecent::Change(const std::function<void()>& change) {
         ReadRecents();
         change();
         names_.resize(kNumRecent);
-        std::string texto;
-        for (const DString& n : names_) texto.append(WithQuotes(n)).append(",");
-        texto.pop_back();
-        read_ = texto.c_str();
+        std::string text;
+        for (const DString& n : names_) text.append(WithQuotes(n)).append(",");
+        text.pop_back();
+        read_ = text.c_str();
         text_ = read_;
     }
     if (FuncMenu) FuncMenu();

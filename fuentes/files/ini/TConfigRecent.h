@@ -15,15 +15,15 @@ public:
     char Letter;                     // names the list in the commands of its menu; 0: none
     std::function<void()> FuncMenu;  // called after each change, to build that menu again
 
-    TConfigRecent(bool linked, const char* clave, TConfiguracion& store, const char* defecto = "",
+    TConfigRecent(bool linked, const char* key, TConfiguracion& store, const char* fallback = "",
                   char letter = 0);
 
     void ReadRecents();                                             // takes over what the settings hold now
     int Numero() const { return static_cast<int>(names_.size()); }  // 0 before the first reading, then 10
     const char* operator[](int i);  // "" at a free place; throws TXErrorVectoresDG outside the ten
 
-    void Nuevo_Archivo(const DString& nombre);  // to the front; an entry that is there keeps its writing
-    void Saca_Archivo(const TStringNomFitx& nombre);
+    void Nuevo_Archivo(const DString& name);  // to the front; an entry that is there keeps its writing
+    void Saca_Archivo(const TStringNomFitx& name);
     void Clear();
 
 private:

@@ -13,16 +13,16 @@ static constexpr int kFileWarning = 34001;
 static constexpr long long kMaxFile = 64 << 20;  // no settings are that large
 
 // False only when there is a file that can't be read.
-static bool ReadFile(const TStringNomFitx& nombre, std::string& texto, DString& error) {
-    if (!TFitxUtils::Verifica_Existencia_Archivo(nombre)) return true;
+static bool ReadFile(const TStringNomFitx& name, std::string& text, DString& error) {
+    if (!TFitxUtils::Verifica_Existencia_Archivo(name)) return true;
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
+    if (!f.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     if (f.FileSize64() <= kMaxFile) {
-        texto.resize(f.FileSize64());
-        if (f.LeeTokenBin(texto.data(), texto.size())) return true;
-        texto.clear();
+        text.resize(f.FileSize64());
+        if (f.LeeTokenBin(text.data(), text.size())) return true;
+        text.clear();
     }
-    error << "Can't read file " << nombre.c_str();
+    error << "Can't read file " << name.c_str();
     return false;
 }
 
@@ -37,13 +37,12 @@ private:
     TConfiguracion& c_;
 };
 
-TConfiguracion::TConfiguracion(const char* fichero, bool withoutFile)
-    : file_(fichero), withoutFile_(withoutFile) {}
+TConfiguracion::TConfiguracion(const char* file, bool withoutFile) : file_(file), withoutFile_(withoutFile) {}
 
 template <class F>
 void TConfiguracion::ForEach(F f) const {
-    for (const auto& [nombre, primero] : elements_)
-        for (TvarConfig* v = primero; v; v = v->twin_) f(*v);
+    for (const auto& [name, first] : elements_)
+        for (TvarConfig* v = first; v; v = v->twin_) f(*v);
 }
 
 TConfiguracion::~TConfiguracion() {
@@ -58,7 +57,7 @@ static void TellAbout(const DString& error) {
 void TConfiguracion::Init() {
     DString error;
     {
-        const Dentro dentro(*this);
+        const Dentro inside(*this);
         if (!text_ && !withoutFile_) {
             error = Abre("");
             ChangedSettings();
@@ -68,34 +67,34 @@ void TConfiguracion::Init() {
 }
 
 DString TConfiguracion::Abre(const char* seed) {
-    TStringNomFitx nombre(file_.c_str());
-    std::string texto;
+    TStringNomFitx name(file_.c_str());
+    std::string text;
     DString error;
-    if (!nombre.Path_Absoluto()) {
-        TStringNomFitx defecto(nombre);
-        defecto.Cambia_Ext("default");
-        if (!default_ && defecto.Set_Path_Exe()) ReadFile(defecto, texto, error);
-        nombre.Set_Path_AppData();
-        TFitxUtils::Crea_Carpeta(nombre, true);
+    if (!name.Path_Absoluto()) {
+        TStringNomFitx fallback(name);
+        fallback.Cambia_Ext("default");
+        if (!default_ && fallback.Set_Path_Exe()) ReadFile(fallback, text, error);
+        name.Set_Path_AppData();
+        TFitxUtils::Crea_Carpeta(name, true);
     }
-    if (!default_) default_ = std::make_unique<IniText>(texto);
+    if (!default_) default_ = std::make_unique<IniText>(text);
 
     // What an interrupted save has left is complete.
-    TStringNomFitx rest(nombre);
+    TStringNomFitx rest(name);
     rest.Texto() << "2";
-    if (TFitxUtils::Verifica_Existencia_Archivo(rest)) TFitxUtils::Move_File(rest, nombre);
+    if (TFitxUtils::Verifica_Existencia_Archivo(rest)) TFitxUtils::Move_File(rest, name);
 
-    texto.clear();
-    const bool legible = ReadFile(*seed ? TStringNomFitx(seed) : nombre, texto, error) || *seed;
-    path_ = legible ? nombre.c_str() : "";
-    text_ = std::make_unique<IniText>(texto, IniText::LAST_Counts);
+    text.clear();
+    const bool legible = ReadFile(*seed ? TStringNomFitx(seed) : name, text, error) || *seed;
+    path_ = legible ? name.c_str() : "";
+    text_ = std::make_unique<IniText>(text, IniText::LAST_Counts);
     changed_ = text_->changes.whole = *seed;
     written_ = std::chrono::steady_clock::now();
     return error;
 }
 
 void TConfiguracion::ReInitElems() {
-    const Dentro dentro(*this);
+    const Dentro inside(*this);
     ReadAgain();
     ChangedSettings();
 }
@@ -105,7 +104,7 @@ void TConfiguracion::ReadAgain() {
 }
 
 void TConfiguracion::Listen(const TvarConfig& v, std::function<void()> f) {
-    const Dentro dentro(*this);
+    const Dentro inside(*this);
     listeners_[&v].push_back(std::move(f));
 }
 
@@ -121,7 +120,7 @@ void TConfiguracion::ChangedSettings() {
 }
 
 DString TConfiguracion::File() {
-    const Dentro dentro(*this);
+    const Dentro inside(*this);
     return path_.c_str();
 }
 
@@ -131,7 +130,7 @@ void TConfiguracion::SetByDefault(DString& seed) {
     DString error;
     {
         const std::lock_guard keep(saving_);
-        const Dentro dentro(*this);
+        const Dentro inside(*this);
         text_.reset();  // so nothing goes into the old text
         changed_ = false;
         ForEach([](TvarConfig& v) { v.ResetValor(); });
@@ -145,47 +144,47 @@ void TConfiguracion::SetByDefault(DString& seed) {
     TellAbout(error);
 }
 
-bool TConfiguracion::GetValorStr(const char* sec, const char* clave, DString& texto) {
-    const Dentro dentro(*this);
-    if (TvarConfig* v = Busca(sec, clave)) return v->GetValorStr(texto), true;
-    std::string hueco;
-    texto = Lee(sec, clave, hueco);
+bool TConfiguracion::GetValorStr(const char* sec, const char* key, DString& text) {
+    const Dentro inside(*this);
+    if (TvarConfig* v = Busca(sec, key)) return v->GetValorStr(text), true;
+    std::string gap;
+    text = Lee(sec, key, gap);
     return false;
 }
 
-bool TConfiguracion::SetValorStr(const char* sec, const char* clave, const char* texto) {
-    const Dentro dentro(*this);
-    TvarConfig* v = Busca(sec, clave);
+bool TConfiguracion::SetValorStr(const char* sec, const char* key, const char* text) {
+    const Dentro inside(*this);
+    TvarConfig* v = Busca(sec, key);
     if (v)
-        v->SetValorStr(texto, true);
+        v->SetValorStr(text, true);
     else
-        Write(sec, clave, texto);
+        Write(sec, key, text);
     return v;
 }
 
-bool TConfiguracion::SetValorDefault(const char* sec, const char* clave) {
-    const Dentro dentro(*this);
-    TvarConfig* v = Busca(sec, clave);
+bool TConfiguracion::SetValorDefault(const char* sec, const char* key) {
+    const Dentro inside(*this);
+    TvarConfig* v = Busca(sec, key);
     if (!v) return false;
     v->ResetValor();
-    std::string hueco;
-    if (const char* texto = default_ ? default_->Lee(sec, clave, hueco) : nullptr) {
-        Write(sec, clave, texto);
+    std::string gap;
+    if (const char* text = default_ ? default_->Lee(sec, key, gap) : nullptr) {
+        Write(sec, key, text);
         ReadAgain(*v);
     }
     return true;
 }
 
-bool TConfiguracion::IsChosen(const char* sec, const char* clave) {
-    const Dentro dentro(*this);
-    std::string hueco;
-    return text_ && text_->Lee(sec, clave, hueco);
+bool TConfiguracion::IsChosen(const char* sec, const char* key) {
+    const Dentro inside(*this);
+    std::string gap;
+    return text_ && text_->Lee(sec, key, gap);
 }
 
-void TConfiguracion::ChangeDefault(const char* sec, const char* clave, const char* texto) {
-    const Dentro dentro(*this);
-    if (!default_ || !default_->Set(sec, clave, texto)) return;
-    if (TvarConfig* v = Busca(sec, clave)) ReadAgain(*v);
+void TConfiguracion::ChangeDefault(const char* sec, const char* key, const char* text) {
+    const Dentro inside(*this);
+    if (!default_ || !default_->Set(sec, key, text)) return;
+    if (TvarConfig* v = Busca(sec, key)) ReadAgain(*v);
 }
 
 void TConfiguracion::ReadAgain(TvarConfig& first) {
@@ -193,45 +192,45 @@ void TConfiguracion::ReadAgain(TvarConfig& first) {
 }
 
 void TConfiguracion::Register(TvarConfig* v) {
-    const Dentro dentro(*this);
-    const auto [i, nuevo] = elements_.try_emplace({v->Sec.View(), v->Key.View()}, v);
-    if (nuevo) return;
-    TvarConfig* ultimo = i->second;
-    while (ultimo->twin_) ultimo = ultimo->twin_;
-    ultimo->twin_ = v;
+    const Dentro inside(*this);
+    const auto [i, isNew] = elements_.try_emplace({v->Sec.View(), v->Key.View()}, v);
+    if (isNew) return;
+    TvarConfig* last = i->second;
+    while (last->twin_) last = last->twin_;
+    last->twin_ = v;
 }
 
 void TConfiguracion::Forget(TvarConfig* v) {
-    const Dentro dentro(*this);
+    const Dentro inside(*this);
     listeners_.erase(v);
     const auto i = elements_.find({v->Sec.View(), v->Key.View()});
-    TvarConfig* anterior = i->second;
-    if (anterior != v) {
-        while (anterior->twin_ != v) anterior = anterior->twin_;
-        anterior->twin_ = v->twin_;
+    TvarConfig* previous = i->second;
+    if (previous != v) {
+        while (previous->twin_ != v) previous = previous->twin_;
+        previous->twin_ = v->twin_;
         return;
     }
     elements_.erase(i);
-    if (TvarConfig* otro = v->twin_) elements_.emplace(Nombre{otro->Sec.View(), otro->Key.View()}, otro);
+    if (TvarConfig* other = v->twin_) elements_.emplace(Nombre{other->Sec.View(), other->Key.View()}, other);
 }
 
-TvarConfig* TConfiguracion::Busca(const char* sec, const char* clave) const {
-    const auto i = elements_.find({sec, clave});
+TvarConfig* TConfiguracion::Busca(const char* sec, const char* key) const {
+    const auto i = elements_.find({sec, key});
     return i == elements_.end() ? nullptr : i->second;
 }
 
-const char* TConfiguracion::Lee(const char* sec, const char* clave, std::string& hueco) const {
+const char* TConfiguracion::Lee(const char* sec, const char* key, std::string& gap) const {
     if (!text_) return nullptr;
-    const char* valor = text_->Lee(sec, clave, hueco);
-    return valor ? valor : default_->Lee(sec, clave, hueco);
+    const char* value = text_->Lee(sec, key, gap);
+    return value ? value : default_->Lee(sec, key, gap);
 }
 
-void TConfiguracion::Write(const char* sec, const char* clave, const char* texto) {
-    if (text_ && text_->Set(sec, clave, texto)) changed_ = true;
+void TConfiguracion::Write(const char* sec, const char* key, const char* text) {
+    if (text_ && text_->Set(sec, key, text)) changed_ = true;
 }
 
 void TConfiguracion::WriteTogether(const char* sec, const char* beginning) {
-    const Dentro dentro(*this);
+    const Dentro inside(*this);
     if (text_ && text_->MarkChanged(sec, beginning)) changed_ = true;
 }
 
@@ -251,12 +250,12 @@ void TConfiguracion::Guarda() {
     DString error;
     {
         const std::lock_guard keep(saving_);
-        std::string texto, path;
+        std::string text, path;
         IniText::Changes changes;
         {
             const std::lock_guard close(lock_);
             if (!changed_ || path_.empty()) return;
-            texto = text_->Texto();
+            text = text_->Texto();
             path = path_;
             changes = std::exchange(text_->changes, {});
             changed_ = false;
@@ -266,14 +265,14 @@ void TConfiguracion::Guarda() {
         std::string itsOwn;
         if (DString ignored; !changes.whole && ReadFile(path.c_str(), itsOwn, ignored) && !itsOwn.empty()) {
             IniText disk(itsOwn, IniText::LAST_Counts);
-            for (const auto& [nombre, valor] : changes.values) disk.Set(nombre.first, nombre.second, valor);
-            texto = disk.Texto();
+            for (const auto& [name, value] : changes.values) disk.Set(name.first, name.second, value);
+            text = disk.Texto();
         }
         TFicheroZKV f;
-        const bool abierto = f.Abre(
+        const bool open = f.Abre(
             path.c_str(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe, &error);
-        const bool written = abierto && f.PonTokenBin(texto.data(), texto.size());
-        const bool saved = abierto && f.CierraEx(written, &error) && written;
+        const bool written = open && f.PonTokenBin(text.data(), text.size());
+        const bool saved = open && f.CierraEx(written, &error) && written;
 
         const std::lock_guard close(lock_);
         if (!saved) {

@@ -23,7 +23,7 @@ class TvarConfig;
 // A store may be built before `main`. Any thread may read and change settings.
 class TConfiguracion {
 public:
-    explicit TConfiguracion(const char* fichero, bool withoutFile = false);
+    explicit TConfiguracion(const char* file, bool withoutFile = false);
     TConfiguracion(const TConfiguracion&) = delete;
     TConfiguracion& operator=(const TConfiguracion&) = delete;
     virtual ~TConfiguracion();
@@ -43,12 +43,12 @@ public:
 
     // By section and key. They answer whether a setting object has these names; the value is read or written
     // either way. What stands nowhere reads as "".
-    bool GetValorStr(const char* sec, const char* clave, DString& texto);
-    bool SetValorStr(const char* sec, const char* clave, const char* texto);
-    bool SetValorDefault(const char* sec, const char* clave);  // false, nothing done: no such setting object
-    bool IsChosen(const char* sec, const char* clave);         // it stands in the user's own file
+    bool GetValorStr(const char* sec, const char* key, DString& text);
+    bool SetValorStr(const char* sec, const char* key, const char* text);
+    bool SetValorDefault(const char* sec, const char* key);  // false, nothing done: no such setting object
+    bool IsChosen(const char* sec, const char* key);         // it stands in the user's own file
     // What counts in this run while the user hasn't chosen anything, also after `SetByDefault`.
-    void ChangeDefault(const char* sec, const char* clave, const char* texto);
+    void ChangeDefault(const char* sec, const char* key, const char* text);
 
     // `f` is called after each change of `v`, and whenever all are read again. It may read and change
     // settings, but not wait for another thread: the settings are locked meanwhile.
@@ -61,9 +61,9 @@ private:
 
     void Register(TvarConfig* v);
     void Forget(TvarConfig* v);
-    TvarConfig* Busca(const char* sec, const char* clave) const;  // the first one registered
-    const char* Lee(const char* sec, const char* clave, std::string& hueco) const;  // null: in neither file
-    void Write(const char* sec, const char* clave, const char* texto);
+    TvarConfig* Busca(const char* sec, const char* key) const;                  // the first one registered
+    const char* Lee(const char* sec, const char* key, std::string& gap) const;  // null: in neither file
+    void Write(const char* sec, const char* key, const char* text);
     template <class F>
     void ForEach(F f) const;
     void ReadAgain();                   // marks all as not read

@@ -25,11 +25,11 @@ TvarConfig::ChangeScope::~ChangeScope() {
         LockWithoutStore().unlock();
 }
 
-TvarConfig::TvarConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store)
+TvarConfig::TvarConfig(bool linked, const char* sec, const char* key, TConfiguracion& store)
     : Store(linked ? &store : nullptr) {
     if (!linked) return;
     Sec = sec;
-    Key = clave;
+    Key = key;
     store.Register(this);
 }
 
@@ -38,7 +38,7 @@ TvarConfig::~TvarConfig() {
 }
 
 void TvarConfig::SetValorStr(const char*, bool) {}
-void TvarConfig::GetValorStr(DString& texto) { texto = ""; }
+void TvarConfig::GetValorStr(DString& text) { text = ""; }
 void TvarConfig::ReInit() { WasRead = false; }
 
 void TvarConfig::ReadVal2() const {
@@ -46,41 +46,41 @@ void TvarConfig::ReadVal2() const {
     const ChangeScope change(*this);
     if (!IsUnread() || reading_) return;
     const Meanwhile noOther(reading_, true);  // while the value is taken over, it may ask for itself
-    std::string hueco;
-    const char* texto = Store ? Store->Lee(Sec, Key, hueco) : nullptr;
-    if (texto) const_cast<TvarConfig*>(this)->SetValorStr(texto, false);
+    std::string gap;
+    const char* text = Store ? Store->Lee(Sec, Key, gap) : nullptr;
+    if (text) const_cast<TvarConfig*>(this)->SetValorStr(text, false);
     WasRead.store(true, std::memory_order_release);
 }
 
-void TvarConfig::Write(const char* texto) {
+void TvarConfig::Write(const char* text) {
     const ChangeScope change(*this);
     if (!Store) return;
-    Store->Write(Sec, Key, texto);
+    Store->Write(Sec, Key, text);
     Store->Changed(*this);
 }
 
 template <class T>
-void TnumConfig<T>::SetValorStr(const char* texto, bool write) {
+void TnumConfig<T>::SetValorStr(const char* text, bool write) {
     if (write)
-        Change(FromText(texto));
+        Change(FromText(text));
     else
-        value_ = FromText(texto);
+        value_ = FromText(text);
 }
 
 template <class T>
-void TnumConfig<T>::GetValorStr(DString& texto) {
-    ToText(GetValor(), texto);
+void TnumConfig<T>::GetValorStr(DString& text) {
+    ToText(GetValor(), text);
 }
 
 template <class T>
-void TnumConfig<T>::Change(T valor) {
+void TnumConfig<T>::Change(T value) {
     const ChangeScope change(*this);
-    valor = Limit(valor);
-    if (GetValor() == valor) return;
-    value_ = valor;
-    DString texto;
-    ToText(valor, texto);
-    Write(texto);
+    value = Limit(value);
+    if (GetValor() == value) return;
+    value_ = value;
+    DString text;
+    ToText(value, text);
+    Write(text);
 }
 
 template class TnumConfig<int>;
@@ -89,33 +89,33 @@ template class TnumConfig<float>;
 template class TnumConfig<double>;
 
 // Fixed notation whatever the locale.
-static void SetDecimals(double valor, int decimals, DString& texto) {
+static void SetDecimals(double value, int decimals, DString& text) {
     char t[400];
-    *std::to_chars(t, t + sizeof t - 1, valor, std::chars_format::fixed, decimals).ptr = 0;
-    texto = t;
+    *std::to_chars(t, t + sizeof t - 1, value, std::chars_format::fixed, decimals).ptr = 0;
+    text = t;
 }
 
-int TintConfig::FromText(const char* texto) const {
-    const int base = texto[0] == '0' && (texto[1] | 32) == 'x' ? 16 : 10;
-    return static_cast<int>(strtoll(texto, nullptr, base));
+int TintConfig::FromText(const char* text) const {
+    const int base = text[0] == '0' && (text[1] | 32) == 'x' ? 16 : 10;
+    return static_cast<int>(strtoll(text, nullptr, base));
 }
-void TintConfig::ToText(int valor, DString& texto) const { texto = valor; }
-int TintConfigRange::Limit(int valor) const {
-    return Min == 0 && Max == 0 ? valor : std::max(Min, std::min(valor, Max));
+void TintConfig::ToText(int value, DString& text) const { text = value; }
+int TintConfigRange::Limit(int value) const {
+    return Min == 0 && Max == 0 ? value : std::max(Min, std::min(value, Max));
 }
-void TcolorConfig::ToText(int valor, DString& texto) const {
-    texto.Dsprintf("0x%08X", static_cast<unsigned>(valor));
+void TcolorConfig::ToText(int value, DString& text) const {
+    text.Dsprintf("0x%08X", static_cast<unsigned>(value));
 }
-bool TboolConfig::FromText(const char* texto) const { return strtol(texto, nullptr, 10) != 0; }
-void TboolConfig::ToText(bool valor, DString& texto) const { texto = valor ? "1" : "0"; }
-float TfloatConfig::FromText(const char* texto) const { return static_cast<float>(Datof(texto)); }
-void TfloatConfig::ToText(float valor, DString& texto) const { SetDecimals(valor, 10, texto); }
-double TDifTempsConfig::FromText(const char* texto) const { return Datof(texto); }
-void TDifTempsConfig::ToText(double valor, DString& texto) const { SetDecimals(valor, 3, texto); }
+bool TboolConfig::FromText(const char* text) const { return strtol(text, nullptr, 10) != 0; }
+void TboolConfig::ToText(bool value, DString& text) const { text = value ? "1" : "0"; }
+float TfloatConfig::FromText(const char* text) const { return static_cast<float>(Datof(text)); }
+void TfloatConfig::ToText(float value, DString& text) const { SetDecimals(value, 10, text); }
+double TDifTempsConfig::FromText(const char* text) const { return Datof(text); }
+void TDifTempsConfig::ToText(double value, DString& text) const { SetDecimals(value, 3, text); }
 
-TstringConfig::TstringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                             const char* defecto)
-    : TvarConfig(linked, sec, clave, store), Value(defecto), default_(defecto) {}
+TstringConfig::TstringConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                             const char* fallback)
+    : TvarConfig(linked, sec, key, store), Value(fallback), default_(fallback) {}
 
 const char* TstringConfig::cc_str() const {
     if (IsUnread()) ReadVal2();
@@ -127,35 +127,35 @@ DString TstringConfig::d_str() const {
     return DString(cc_str());
 }
 
-bool TstringConfig::operator==(const char* texto) const {
+bool TstringConfig::operator==(const char* text) const {
     const ChangeScope change(*this);
-    return strcmp(cc_str(), texto ? texto : "") == 0;
+    return strcmp(cc_str(), text ? text : "") == 0;
 }
 
-void TstringConfig::SetValorStr(const char* texto, bool write) {
+void TstringConfig::SetValorStr(const char* text, bool write) {
     const ChangeScope change(*this);
     if (write) ReadVal2();
-    if (Value == texto) return;
-    Value = texto;
+    if (Value == text) return;
+    Value = text;
     if (write) Write(Value);
 }
 
-void TstringConfig::GetValorStr(DString& texto) { texto = d_str(); }
+void TstringConfig::GetValorStr(DString& text) { text = d_str(); }
 void TstringConfig::ResetValor() { SetValorStr(default_, true); }
 
-DString& DString::operator=(const TstringConfig& valor) { return *this = valor.d_str(); }
+DString& DString::operator=(const TstringConfig& value) { return *this = value.d_str(); }
 
-TTempsConfig::TTempsConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                           const TTemps& defecto)
-    : TvarConfig(linked, sec, clave, store), value_(defecto), default_(defecto) {}
+TTempsConfig::TTempsConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                           const TTemps& fallback)
+    : TvarConfig(linked, sec, key, store), value_(fallback), default_(fallback) {}
 
-TTempsConfig& TTempsConfig::operator=(const TTemps& valor) {
+TTempsConfig& TTempsConfig::operator=(const TTemps& value) {
     const ChangeScope change(*this);
-    if (ReadValT() == valor) return *this;
-    value_ = valor;
-    DString texto;
-    GetValorStr(texto);
-    Write(texto);
+    if (ReadValT() == value) return *this;
+    value_ = value;
+    DString text;
+    GetValorStr(text);
+    Write(text);
     return *this;
 }
 
@@ -165,13 +165,13 @@ TTemps TTempsConfig::ReadValT() const {
     return value_;
 }
 
-void TTempsConfig::SetValorStr(const char* texto, bool write) {
-    TTemps valor;
-    valor.Lee_Fecha_aaaa_mm_dd_hora(texto, "-: ");
+void TTempsConfig::SetValorStr(const char* text, bool write) {
+    TTemps value;
+    value.Lee_Fecha_aaaa_mm_dd_hora(text, "-: ");
     if (write)
-        *this = valor;
+        *this = value;
     else
-        value_ = valor;
+        value_ = value;
 }
 
-void TTempsConfig::GetValorStr(DString& texto) { ReadValT().A_str_aaaa_mm_dd_hora(texto); }
+void TTempsConfig::GetValorStr(DString& text) { ReadValT().A_str_aaaa_mm_dd_hora(text); }

@@ -17,13 +17,13 @@ class TConfiguracion;
 // pointers into it hold until the next change.
 class TvarConfig {
 public:
-    TvarConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store);
+    TvarConfig(bool linked, const char* sec, const char* key, TConfiguracion& store);
     TvarConfig(const TvarConfig&) = delete;
     TvarConfig& operator=(const TvarConfig&) = delete;
     virtual ~TvarConfig();
 
-    virtual void SetValorStr(const char* texto, bool write);  // false: `texto` comes from the file
-    virtual void GetValorStr(DString& texto);
+    virtual void SetValorStr(const char* text, bool write);  // false: `text` comes from the file
+    virtual void GetValorStr(DString& text);
     virtual void ResetValor() = 0;  // back to the default, in the file too
     virtual void ReInit();          // reads the file again at the next use
     void ReadVal2() const;          // makes sure that the value has been read
@@ -44,7 +44,7 @@ protected:
         TConfiguracion* store_;
     };
 
-    void Write(const char* texto);  // puts it under this setting's key
+    void Write(const char* text);  // puts it under this setting's key
     bool IsUnread() const { return !WasRead.load(std::memory_order_acquire); }
 
     DString Sec, Key;
@@ -66,18 +66,18 @@ public:
     }
     operator T() const { return GetValor(); }
 
-    void SetValorStr(const char* texto, bool write) override;
-    void GetValorStr(DString& texto) override;
+    void SetValorStr(const char* text, bool write) override;
+    void GetValorStr(DString& text) override;
     void ResetValor() override { Change(default_); }
 
 protected:
-    TnumConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, T defecto)
-        : TvarConfig(linked, sec, clave, store), value_(defecto), default_(defecto) {}
+    TnumConfig(bool linked, const char* sec, const char* key, TConfiguracion& store, T fallback)
+        : TvarConfig(linked, sec, key, store), value_(fallback), default_(fallback) {}
 
-    void Change(T valor);                             // stores it when it is another one
-    virtual T Limit(T valor) const { return valor; }  // what is to be stored for it
-    virtual T FromText(const char* texto) const = 0;
-    virtual void ToText(T valor, DString& texto) const = 0;
+    void Change(T value);                             // stores it when it is another one
+    virtual T Limit(T value) const { return value; }  // what is to be stored for it
+    virtual T FromText(const char* text) const = 0;
+    virtual void ToText(T value, DString& text) const = 0;
 
 private:
     std::atomic<T> value_;
@@ -86,14 +86,14 @@ private:
 
 class TintConfig : public TnumConfig<int> {
 public:
-    TintConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, int defecto = 0)
-        : TnumConfig(linked, sec, clave, store, defecto) {}
-    TintConfig& operator=(int valor) { return Change(valor), *this; }
-    TintConfig& operator=(const TintConfig& otro) { return *this = otro.GetValor(); }
+    TintConfig(bool linked, const char* sec, const char* key, TConfiguracion& store, int fallback = 0)
+        : TnumConfig(linked, sec, key, store, fallback) {}
+    TintConfig& operator=(int value) { return Change(value), *this; }
+    TintConfig& operator=(const TintConfig& other) { return *this = other.GetValor(); }
 
 protected:
-    int FromText(const char* texto) const override;
-    void ToText(int valor, DString& texto) const override;
+    int FromText(const char* text) const override;
+    void ToText(int value, DString& text) const override;
 };
 
 // Brings what is assigned, though not what is read, between `Min` and `Max`; both 0: no limit.
@@ -101,62 +101,62 @@ class TintConfigRange : public TintConfig {
 public:
     int Min, Max;
 
-    TintConfigRange(bool linked, const char* sec, const char* clave, TConfiguracion& store, int defecto = 0,
+    TintConfigRange(bool linked, const char* sec, const char* key, TConfiguracion& store, int fallback = 0,
                     int min = 0, int max = 0)
-        : TintConfig(linked, sec, clave, store, defecto), Min(min), Max(max) {}
-    TintConfigRange& operator=(int valor) { return Change(valor), *this; }
-    TintConfigRange& operator=(const TintConfigRange& otro) { return *this = otro.GetValor(); }
+        : TintConfig(linked, sec, key, store, fallback), Min(min), Max(max) {}
+    TintConfigRange& operator=(int value) { return Change(value), *this; }
+    TintConfigRange& operator=(const TintConfigRange& other) { return *this = other.GetValor(); }
 
 protected:
-    int Limit(int valor) const override;
+    int Limit(int value) const override;
 };
 
 // A colour as 0x00BBGGRR, "0x" and eight digits in the file.
 class TcolorConfig : public TintConfig {
 public:
     using TintConfig::TintConfig;
-    TcolorConfig& operator=(int valor) { return Change(valor), *this; }
-    TcolorConfig& operator=(const TcolorConfig& otro) { return *this = otro.GetValor(); }
+    TcolorConfig& operator=(int value) { return Change(value), *this; }
+    TcolorConfig& operator=(const TcolorConfig& other) { return *this = other.GetValor(); }
 
 protected:
-    void ToText(int valor, DString& texto) const override;
+    void ToText(int value, DString& text) const override;
 };
 
 class TboolConfig : public TnumConfig<bool> {
 public:
-    TboolConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, bool defecto = false)
-        : TnumConfig(linked, sec, clave, store, defecto) {}
-    TboolConfig& operator=(bool valor) { return Change(valor), *this; }
-    TboolConfig& operator=(const TboolConfig& otro) { return *this = otro.GetValor(); }
+    TboolConfig(bool linked, const char* sec, const char* key, TConfiguracion& store, bool fallback = false)
+        : TnumConfig(linked, sec, key, store, fallback) {}
+    TboolConfig& operator=(bool value) { return Change(value), *this; }
+    TboolConfig& operator=(const TboolConfig& other) { return *this = other.GetValor(); }
 
 protected:
-    bool FromText(const char* texto) const override;
-    void ToText(bool valor, DString& texto) const override;
+    bool FromText(const char* text) const override;
+    void ToText(bool value, DString& text) const override;
 };
 
 class TfloatConfig : public TnumConfig<float> {
 public:
-    TfloatConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store, float defecto = 0)
-        : TnumConfig(linked, sec, clave, store, defecto) {}
-    TfloatConfig& operator=(float valor) { return Change(valor), *this; }
-    TfloatConfig& operator=(const TfloatConfig& otro) { return *this = otro.GetValor(); }
+    TfloatConfig(bool linked, const char* sec, const char* key, TConfiguracion& store, float fallback = 0)
+        : TnumConfig(linked, sec, key, store, fallback) {}
+    TfloatConfig& operator=(float value) { return Change(value), *this; }
+    TfloatConfig& operator=(const TfloatConfig& other) { return *this = other.GetValor(); }
     float Inverse() const { return 1 / GetValor(); }
 
 protected:
-    float FromText(const char* texto) const override;
-    void ToText(float valor, DString& texto) const override;
+    float FromText(const char* text) const override;
+    void ToText(float value, DString& text) const override;
 };
 
 // A text; line ends in it come back as CR LF. All that reads it goes through `cc_str`.
 class TstringConfig : public TvarConfig {
 public:
-    TstringConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                  const char* defecto = "");
-    TstringConfig(const char* sec, const char* clave, TConfiguracion& store, const char* defecto = "")
-        : TstringConfig(true, sec, clave, store, defecto) {}
-    TstringConfig& operator=(const char* texto) { return SetValorStr(texto, true), *this; }
-    TstringConfig& operator=(const CDString& texto) { return *this = texto.c_str(); }
-    TstringConfig& operator=(const TstringConfig& otro) { return *this = otro.d_str(); }
+    TstringConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                  const char* fallback = "");
+    TstringConfig(const char* sec, const char* key, TConfiguracion& store, const char* fallback = "")
+        : TstringConfig(true, sec, key, store, fallback) {}
+    TstringConfig& operator=(const char* text) { return SetValorStr(text, true), *this; }
+    TstringConfig& operator=(const CDString& text) { return *this = text.c_str(); }
+    TstringConfig& operator=(const TstringConfig& other) { return *this = other.d_str(); }
 
     virtual const char* cc_str() const;
     const char* c_str() const { return cc_str(); }
@@ -165,11 +165,11 @@ public:
     DString d_str() const;
     operator DString() const { return d_str(); }
 
-    bool operator==(const char* texto) const;
-    bool operator==(const TstringConfig& otro) const { return otro == cc_str(); }
+    bool operator==(const char* text) const;
+    bool operator==(const TstringConfig& other) const { return other == cc_str(); }
 
-    void SetValorStr(const char* texto, bool write) override;
-    void GetValorStr(DString& texto) override;
+    void SetValorStr(const char* text, bool write) override;
+    void GetValorStr(DString& text) override;
     void ResetValor() override;
 
 protected:
@@ -181,13 +181,13 @@ private:
 
 // Texts and files on the left of a text setting: its two conversions alone would leave the choice open.
 template <std::derived_from<CDString> T>
-bool operator==(const T& texto, const TstringConfig& valor) {
-    return texto == valor.c_str();
+bool operator==(const T& text, const TstringConfig& value) {
+    return text == value.c_str();
 }
 template <class T, std::derived_from<TstringConfig> C>
-T& operator<<(T& destino, const C& valor) {
-    destino << valor.c_str();
-    return destino;
+T& operator<<(T& target, const C& value) {
+    target << value.c_str();
+    return target;
 }
 
 // A pen: colour, width, style, kind of line and colour of its border, "0x00FFFF,4,6,doble,0x000000".
@@ -200,16 +200,16 @@ public:
 // A date and time, "2000-01-31 23:59:59".
 class TTempsConfig : public TvarConfig {
 public:
-    TTempsConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                 const TTemps& defecto = {});
-    TTempsConfig& operator=(const TTemps& valor);
-    TTempsConfig& operator=(const TTempsConfig& otro) { return *this = otro.ReadValT(); }
+    TTempsConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                 const TTemps& fallback = {});
+    TTempsConfig& operator=(const TTemps& value);
+    TTempsConfig& operator=(const TTempsConfig& other) { return *this = other.ReadValT(); }
     TTemps ReadValT() const;
     TTemps GetValor() const { return ReadValT(); }
     operator TTemps() const { return ReadValT(); }
 
-    void SetValorStr(const char* texto, bool write) override;
-    void GetValorStr(DString& texto) override;
+    void SetValorStr(const char* text, bool write) override;
+    void GetValorStr(DString& text) override;
     void ResetValor() override { *this = default_; }
 
 private:
@@ -220,15 +220,15 @@ private:
 // A span of time, in seconds in the file.
 class TDifTempsConfig : public TnumConfig<double> {
 public:
-    TDifTempsConfig(bool linked, const char* sec, const char* clave, TConfiguracion& store,
-                    const TDifTemps& defecto = {})
-        : TnumConfig(linked, sec, clave, store, defecto.segs) {}
-    TDifTempsConfig& operator=(const TDifTemps& valor) { return Change(valor.segs), *this; }
-    TDifTempsConfig& operator=(const TDifTempsConfig& otro) { return *this = otro.ReadValT(); }
+    TDifTempsConfig(bool linked, const char* sec, const char* key, TConfiguracion& store,
+                    const TDifTemps& fallback = {})
+        : TnumConfig(linked, sec, key, store, fallback.segs) {}
+    TDifTempsConfig& operator=(const TDifTemps& value) { return Change(value.segs), *this; }
+    TDifTempsConfig& operator=(const TDifTempsConfig& other) { return *this = other.ReadValT(); }
     TDifTemps ReadValT() const { return GetValor(); }
     operator TDifTemps() const { return ReadValT(); }
 
 protected:
-    double FromText(const char* texto) const override;
-    void ToText(double valor, DString& texto) const override;
+    double FromText(const char* text) const override;
+    void ToText(double value, DString& text) const override;
 };

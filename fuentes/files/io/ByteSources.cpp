@@ -38,12 +38,12 @@ public:
         if (fd_ >= 0) ::close(fd_);
     }
 
-    bool Abre(const std::string& path, int modo);
+    bool Abre(const std::string& path, int mode);
     long long Tamanyo() override;
     long long Lee(long long pos, void* buf, long long n) override;
     bool Write(long long pos, const void* buf, long long n) override;
-    bool Cut(long long tam) override;
-    bool Cierra(bool guardar, DString& error) override;
+    bool Cut(long long size) override;
+    bool Cierra(bool saving, DString& error) override;
 
 private:
     bool OpenNew();
@@ -57,22 +57,22 @@ private:
     bool exists_ = false, safe_ = false;
 };
 
-bool DiskSource::Abre(const std::string& path, int modo) {
+bool DiskSource::Abre(const std::string& path, int mode) {
     target_ = path;
-    safe_ = modo & TFicheroZKV::MF_Safe;
-    mode_ = modo;
+    safe_ = mode & TFicheroZKV::MF_Safe;
+    mode_ = mode;
     exists_ = stat(path.c_str(), &old_) == 0;
     if (exists_ && S_ISDIR(old_.st_mode)) return errno = EISDIR, false;
     if (exists_ && S_ISFIFO(old_.st_mode)) return errno = ESPIPE, false;  // opening it would wait for ever
 
-    const bool inPlace = modo & (TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append);
-    const bool write = inPlace || modo & TFicheroZKV::MF_Write;
+    const bool inPlace = mode & (TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append);
+    const bool write = inPlace || mode & TFicheroZKV::MF_Write;
     if (write && exists_ && IsReadOnly(path.c_str())) return errno = EACCES, false;
     if (write && !inPlace && (!exists_ || S_ISREG(old_.st_mode))) return OpenNew();
 
     int how = O_CLOEXEC | (write ? O_RDWR : O_RDONLY);
-    if (write && !(modo & TFicheroZKV::MF_Read)) how |= O_CREAT;
-    if (modo & TFicheroZKV::MF_Write) how |= O_TRUNC;
+    if (write && !(mode & TFicheroZKV::MF_Read)) how |= O_CREAT;
+    if (mode & TFicheroZKV::MF_Write) how |= O_TRUNC;
     fd_ = ::open(path.c_str(), how, 0666);
     return fd_ >= 0;
 }
@@ -102,14 +102,14 @@ bool DiskSource::OpenTemporary() {
     for (;;) {
         fd_ = ::open(temporary_.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
         if (fd_ < 0) return false;
-        struct stat abierto, now;
+        struct stat open, now;
         if (flock(fd_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
             ::close(fd_), fd_ = -1;
             return errno = EWOULDBLOCK, false;
         }
         // It may have been moved to its final name in between; that file must not be touched.
-        if (fstat(fd_, &abierto) == 0 && stat(temporary_.c_str(), &now) == 0 &&
-            abierto.st_ino == now.st_ino && abierto.st_dev == now.st_dev)
+        if (fstat(fd_, &open) == 0 && stat(temporary_.c_str(), &now) == 0 && open.st_ino == now.st_ino &&
+            open.st_dev == now.st_dev)
             return ftruncate(fd_, 0) == 0;
         ::close(fd_);
     }
@@ -134,7 +134,7 @@ long long DiskSource::Lee(long long pos, void* buf, long long n) {
 
 bool DiskSource::Write(long long pos, const void* buf, long long n) { return WriteAll(fd_, pos, buf, n); }
 
-bool DiskSource::Cut(long long tam) { return ftruncate(fd_, tam) == 0; }
+bool DiskSource::Cut(long long size) { return ftruncate(fd_, size) == 0; }
 
 bool DiskSource::CopyToTarget() {
     const int a = ::open(target_.c_str(), O_WRONLY | O_CLOEXEC);
@@ -153,27 +153,27 @@ bool DiskSource::CopyToTarget() {
     return ::close(a) == 0 && ok;
 }
 
-bool DiskSource::Cierra(bool guardar, DString& error) {
+bool DiskSource::Cierra(bool saving, DString& error) {
     errno = 0;
     const bool move = delivery_ == Deliver::Move;
     bool ok = true;
-    if (guardar && delivery_ == Deliver::CopyFrom) ok = CopyToTarget();
-    if (guardar && move && exists_) {
+    if (saving && delivery_ == Deliver::CopyFrom) ok = CopyToTarget();
+    if (saving && move && exists_) {
         // As far as the system lets us: a memory card knows neither.
         if (fchown(fd_, old_.st_uid, old_.st_gid) != 0 && fchown(fd_, -1, old_.st_gid) != 0) errno = 0;
         if (fchmod(fd_, old_.st_mode & 07777) != 0) errno = 0;
     }
-    if (guardar && safe_) ok = ok && fsync(fd_) == 0;
-    if (!guardar && mode_ & TFicheroZKV::MF_Append && exists_) ok = ftruncate(fd_, old_.st_size) == 0;
+    if (saving && safe_) ok = ok && fsync(fd_) == 0;
+    if (!saving && mode_ & TFicheroZKV::MF_Append && exists_) ok = ftruncate(fd_, old_.st_size) == 0;
 
     // The lock stays until the file has its name.
     const int lock = move ? fcntl(fd_, F_DUPFD_CLOEXEC, 0) : -1;
     ok = ::close(fd_) == 0 && ok;
     fd_ = -1;
-    if (guardar && ok && move) ok = rename(temporary_.c_str(), target_.c_str()) == 0;
+    if (saving && ok && move) ok = rename(temporary_.c_str(), target_.c_str()) == 0;
     const int reason = errno;
-    if (move && !(guardar && ok)) unlink(temporary_.c_str());
-    if (!guardar && !move && !exists_) unlink(target_.c_str());
+    if (move && !(saving && ok)) unlink(temporary_.c_str());
+    if (!saving && !move && !exists_) unlink(target_.c_str());
     if (lock >= 0) ::close(lock);
     if (constexpr int write = TFicheroZKV::MF_Write | TFicheroZKV::MF_InPlace | TFicheroZKV::MF_Append;
         mode_ & write)
@@ -184,9 +184,9 @@ bool DiskSource::Cierra(bool guardar, DString& error) {
 
 }  // namespace
 
-std::unique_ptr<ByteSource> OpenDiskSource(const std::string& path, int modo, int& reason) {
-    auto fuente = std::make_unique<DiskSource>();
-    if (fuente->Abre(path, modo)) return fuente;
+std::unique_ptr<ByteSource> OpenDiskSource(const std::string& path, int mode, int& reason) {
+    auto source = std::make_unique<DiskSource>();
+    if (source->Abre(path, mode)) return source;
     reason = errno;
     return nullptr;
 }
@@ -204,10 +204,10 @@ bool MemorySource::Write(long long pos, const void* buf, long long n) {
     return true;
 }
 
-bool MemorySource::Cut(long long tam) {
+bool MemorySource::Cut(long long size) {
     if (!writable_) return false;
-    written_.resize(tam);
+    written_.resize(size);
     data_ = written_.data();
-    n_ = tam;
+    n_ = size;
     return true;
 }

@@ -11,20 +11,20 @@
 namespace fs = std::filesystem;
 
 // The path with each part spelt as on the disk, or as it came.
-static std::string WithoutCase(const std::string& carpeta, const std::string& rest) {
-    std::string path = carpeta;
+static std::string WithoutCase(const std::string& folder, const std::string& rest) {
+    std::string path = folder;
     size_t i = 0;
     while (i < rest.size()) {
-        const size_t fin = std::min(rest.find('/', i), rest.size());
-        const std::string part = rest.substr(i, fin - i);
-        i = fin + 1;
+        const size_t end = std::min(rest.find('/', i), rest.size());
+        const std::string part = rest.substr(i, end - i);
+        i = end + 1;
         if (part.empty()) continue;
         std::string found = part;
         std::error_code ec;
         if (!fs::exists(path + part, ec)) {
-            for (fs::directory_iterator it(path, ec), ultimo; !ec && it != ultimo; it.increment(ec)) {
-                const std::string nombre = it->path().filename();
-                if (Dstrcmpi(nombre.c_str(), part.c_str()) == 0) found = nombre;
+            for (fs::directory_iterator it(path, ec), last; !ec && it != last; it.increment(ec)) {
+                const std::string name = it->path().filename();
+                if (Dstrcmpi(name.c_str(), part.c_str()) == 0) found = name;
             }
         }
         path += found;
@@ -58,15 +58,15 @@ std::string OriginalSpelling(const std::string& path) {
     return found;
 }
 
-std::string DiskPath(const TStringNomFitx& nombre) {
-    std::string path = nombre.c_str();
+std::string DiskPath(const TStringNomFitx& name) {
+    std::string path = name.c_str();
     struct stat st;
     if (path.empty() || lstat(path.c_str(), &st) == 0) return path;
     std::replace(path.begin(), path.end(), '\\', '/');
-    std::string datos = TStringNomFitx::Ret_Path_Exe().c_str();
-    if (!datos.empty() && datos.back() != '/') datos += '/';
-    if (datos.size() > 1 && path.starts_with(datos) && lstat(path.c_str(), &st) != 0)
-        return WithoutCase(datos, path.substr(datos.size()));
+    std::string data = TStringNomFitx::Ret_Path_Exe().c_str();
+    if (!data.empty() && data.back() != '/') data += '/';
+    if (data.size() > 1 && path.starts_with(data) && lstat(path.c_str(), &st) != 0)
+        return WithoutCase(data, path.substr(data.size()));
     return OriginalSpelling(path);
 }
 

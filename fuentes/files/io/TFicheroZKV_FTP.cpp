@@ -48,7 +48,7 @@ FtpFileSession* Session() {
 // Reads ranges of a file on the server.
 class FtpSource : public ByteSource {
 public:
-    FtpSource(const char* remote, long long tam) : remote_(remote), tam_(tam) {}
+    FtpSource(const char* remote, long long size) : remote_(remote), tam_(size) {}
     long long Tamanyo() override { return tam_; }
     long long Lee(long long pos, void* buf, long long n) override {
         n = std::clamp(tam_ - pos, 0LL, n);
@@ -67,17 +67,17 @@ private:
 // A temporary file that is sent when it is closed.
 class FtpUpload : public ByteSource {
 public:
-    FtpUpload(const char* remote, const TStringNomFitx& local, std::unique_ptr<ByteSource> fuente)
-        : remote_(remote), source_(std::move(fuente)) {
+    FtpUpload(const char* remote, const TStringNomFitx& local, std::unique_ptr<ByteSource> source)
+        : remote_(remote), source_(std::move(source)) {
         local_ = local;
     }
     long long Tamanyo() override { return source_->Tamanyo(); }
     long long Lee(long long pos, void* buf, long long n) override { return source_->Lee(pos, buf, n); }
     bool Write(long long pos, const void* buf, long long n) override { return source_->Write(pos, buf, n); }
-    bool Cut(long long tam) override { return source_->Cut(tam); }
-    bool Cierra(bool guardar, DString& error) override {
+    bool Cut(long long size) override { return source_->Cut(size); }
+    bool Cierra(bool saving, DString& error) override {
         if (!source_->Cierra(true, error)) return false;
-        if (!guardar) return true;
+        if (!saving) return true;
         FtpTurn now;
         return now->Envia_Archivo(local_, remote_, error, now.Monitor(), false);
     }
@@ -104,10 +104,10 @@ void TFicheroZKV_FTP::Cancel_ZKVSesionFTP() {
     const std::lock_guard guard(turn);
 }
 
-FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, DString* remote) {
-    if (Dstrncmpi(nombre.c_str(), "FTP1:", 5) != 0) return nullptr;
+FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& name, DString* remote) {
+    if (Dstrncmpi(name.c_str(), "FTP1:", 5) != 0) return nullptr;
     if (remote) {
-        *remote = DString(nombre.c_str() + 5);
+        *remote = DString(name.c_str() + 5);
         remote->Sustituye('\\', '/');
         while (remote->strlen() > 1 && remote->Ultimo_Caracter() == '/')
             remote->Elimina(remote->strlen() - 1);
@@ -115,16 +115,16 @@ FtpFileSession* TFicheroZKV_FTP::SmellFTPPath_ZKV(const TStringNomFitx& nombre, 
     return Session();
 }
 
-std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, DString& error,
+std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int mode, DString& error,
                                                   TMonitorProc* monitor) {
     FtpTurn now(monitor);
-    const long long tam = now->GetFileSize(remote, true);
-    const bool write = modo & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
-    if (tam < 0 && modo & TFicheroZKV::MF_Read) {
+    const long long size = now->GetFileSize(remote, true);
+    const bool write = mode & (TFicheroZKV::MF_Write | TFicheroZKV::MF_Append | TFicheroZKV::MF_InPlace);
+    if (size < 0 && mode & TFicheroZKV::MF_Read) {
         error << Told("it isn't on the device");
         return nullptr;
     }
-    if (!write) return std::make_unique<FtpSource>(remote, tam);
+    if (!write) return std::make_unique<FtpSource>(remote, size);
 
     TStringNomFitx local;
     int reason = 0;
@@ -132,20 +132,20 @@ std::unique_ptr<ByteSource> TFicheroZKV_FTP::Abre(const char* remote, int modo, 
         error << Told("there is no temporary folder");
         return nullptr;
     }
-    if (tam >= 0 && !(modo & TFicheroZKV::MF_Write) &&
+    if (size >= 0 && !(mode & TFicheroZKV::MF_Write) &&
         !now->Descarga_Archivo(remote, local, error, now.Monitor(), nullptr))
         return nullptr;
-    auto fuente = OpenDiskSource(local.c_str(), TFicheroZKV::MF_Append, reason);
-    if (!fuente) {
+    auto source = OpenDiskSource(local.c_str(), TFicheroZKV::MF_Append, reason);
+    if (!source) {
         error << std::strerror(reason);
         return nullptr;
     }
-    return std::make_unique<FtpUpload>(remote, local, std::move(fuente));
+    return std::make_unique<FtpUpload>(remote, local, std::move(source));
 }
 
-FtpTurn::FtpTurn(TMonitorProc* padre, int pasos) {
+FtpTurn::FtpTurn(TMonitorProc* parent, int steps) {
     turn.lock();
-    monitor_ = std::make_unique<TMonitorProcHijo>(padre, pasos);
+    monitor_ = std::make_unique<TMonitorProcHijo>(parent, steps);
     const std::lock_guard guard(monitorsLock);
     session_ = Session();
     monitors.push_back(monitor_.get());
@@ -160,23 +160,23 @@ FtpTurn::~FtpTurn() {
     turn.unlock();
 }
 
-bool FtpTurn::Entra(const TStringNomFitx& carpeta, TStringNomFitx& before) {
+bool FtpTurn::Entra(const TStringNomFitx& folder, TStringNomFitx& before) {
     DString remote, error;
-    if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(carpeta, &remote)) return false;
+    if (!TFicheroZKV_FTP::SmellFTPPath_ZKV(folder, &remote)) return false;
     return session_->GetCurrentDir(before, error, true) && session_->ChangeDir(remote, error, true);
 }
 
-bool FtpTurn::Lista(const TStringNomFitx& carpeta, VectorS<DString>& names) {
+bool FtpTurn::Lista(const TStringNomFitx& folder, VectorS<DString>& names) {
     TStringNomFitx before;
     DString error;
-    if (!Entra(carpeta, before)) return false;
+    if (!Entra(folder, before)) return false;
     const bool ok = session_->ListaArchivos(names);
     session_->ChangeDir(before, error, true);
     return ok;
 }
 
-bool FtpTurn::FolderExists(const TStringNomFitx& carpeta) {
+bool FtpTurn::FolderExists(const TStringNomFitx& folder) {
     TStringNomFitx before;
     DString error;
-    return Entra(carpeta, before) && session_->ChangeDir(before, error, true);
+    return Entra(folder, before) && session_->ChangeDir(before, error, true);
 }

@@ -42,15 +42,15 @@ public:
     static FtpFileSession* SmellFTPPath_ZKV(const TStringNomFitx&, DString* remote = nullptr);
 
     // Reads by ranges; a written file is sent when it is closed. Null with the reason.
-    static std::unique_ptr<ByteSource> Abre(const char* remote, int modo, DString& error, TMonitorProc*);
+    static std::unique_ptr<ByteSource> Abre(const char* remote, int mode, DString& error, TMonitorProc*);
 };
 
 // The file layer's turn on the registered session: transfers of other threads wait until it ends.
-// Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `pasos` steps of
-// `padre`.
+// Every transfer gets its `Monitor()`, which Cancel_ZKVSesionFTP cancels and which covers `steps` steps of
+// `parent`.
 class FtpTurn {
 public:
-    explicit FtpTurn(TMonitorProc* padre = nullptr, int pasos = 0);
+    explicit FtpTurn(TMonitorProc* parent = nullptr, int steps = 0);
     ~FtpTurn();
     FtpTurn(const FtpTurn&) = delete;
     FtpTurn& operator=(const FtpTurn&) = delete;
@@ -60,11 +60,11 @@ public:
 
     // The names in a folder ("FTP1:..."), "/" before those of folders. False when there is no such folder.
     // The session's own current folder stays.
-    bool Lista(const TStringNomFitx& carpeta, VectorS<DString>& names);
-    bool FolderExists(const TStringNomFitx& carpeta);
+    bool Lista(const TStringNomFitx& folder, VectorS<DString>& names);
+    bool FolderExists(const TStringNomFitx& folder);
 
 private:
-    bool Entra(const TStringNomFitx& carpeta, TStringNomFitx& before);
+    bool Entra(const TStringNomFitx& folder, TStringNomFitx& before);
 
     FtpFileSession* session_;
     std::unique_ptr<TMonitorProc> monitor_;

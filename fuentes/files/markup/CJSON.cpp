@@ -19,54 +19,54 @@ std::string A_UTF8(std::string_view t) {
                                           : TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, 1), 65001);
 }
 
-void WriteText(std::string& salida, const std::string& t) {
-    salida += '"';
+void WriteText(std::string& out, const std::string& t) {
+    out += '"';
     for (char c : t) {
         switch (c) {
             case '"':
-                salida += "\\\"";
+                out += "\\\"";
                 break;
             case '\\':
-                salida += "\\\\";
+                out += "\\\\";
                 break;
             case '\n':
-                salida += "\\n";
+                out += "\\n";
                 break;
             case '\r':
-                salida += "\\r";
+                out += "\\r";
                 break;
             case '\t':
-                salida += "\\t";
+                out += "\\t";
                 break;
             default:
                 if (static_cast<unsigned char>(c) >= ' ')
-                    salida += c;
+                    out += c;
                 else
-                    salida += "\\u00", salida += c < 16 ? '0' : '1', salida += "0123456789abcdef"[c & 15];
+                    out += "\\u00", out += c < 16 ? '0' : '1', out += "0123456789abcdef"[c & 15];
         }
     }
-    salida += '"';
+    out += '"';
 }
 
-void WriteNumber(std::string& salida, double d, long long whole) {
-    char texto[400];
-    std::to_chars_result fin{texto, {}};
-    const double magnitud = std::fabs(d);
+void WriteNumber(std::string& out, double d, long long whole) {
+    char text[400];
+    std::to_chars_result end{text, {}};
+    const double quantity = std::fabs(d);
     if (!std::isfinite(d)) {
-        salida += "null";  // JSON has no word for it
+        out += "null";  // JSON has no word for it
         return;
     }
-    if (magnitud <= INT_MAX && std::fabs(std::round(d) - d) <= std::numeric_limits<double>::epsilon())
-        fin = std::to_chars(texto, std::end(texto), std::llround(d));
-    else if (magnitud < 9e18 && d == std::floor(d) && static_cast<double>(whole) == d)
-        fin = std::to_chars(texto, std::end(texto), whole);
+    if (quantity <= INT_MAX && std::fabs(std::round(d) - d) <= std::numeric_limits<double>::epsilon())
+        end = std::to_chars(text, std::end(text), std::llround(d));
+    else if (quantity < 9e18 && d == std::floor(d) && static_cast<double>(whole) == d)
+        end = std::to_chars(text, std::end(text), whole);
     else if (d == std::floor(d))
-        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::fixed, 0);
-    else if (magnitud < 1e-6 || magnitud > 1e9)
-        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::scientific, 6);
+        end = std::to_chars(text, std::end(text), d, std::chars_format::fixed, 0);
+    else if (quantity < 1e-6 || quantity > 1e9)
+        end = std::to_chars(text, std::end(text), d, std::chars_format::scientific, 6);
     else
-        fin = std::to_chars(texto, std::end(texto), d, std::chars_format::fixed, 7);
-    salida.append(texto, fin.ptr);
+        end = std::to_chars(text, std::end(text), d, std::chars_format::fixed, 7);
+    out.append(text, end.ptr);
 }
 
 }  // namespace
@@ -74,7 +74,7 @@ void WriteNumber(std::string& salida, double d, long long whole) {
 // Gets the parser's events and builds the tree below a value.
 class JsonReader : public nlohmann::json_sax<nlohmann::json> {
 public:
-    explicit JsonReader(CJSON& raiz) : root_(raiz) {}
+    explicit JsonReader(CJSON& root) : root_(root) {}
 
     bool null() override { return Set(CJSON::Tipo::Null); }
     bool boolean(bool v) override { return Set(v ? CJSON::Tipo::True : CJSON::Tipo::False); }
@@ -101,15 +101,15 @@ public:
     }
 
 private:
-    bool Set(CJSON::Tipo tipo) {
+    bool Set(CJSON::Tipo type) {
         if (openPlaces_.empty()) {
             last_ = &root_;
         } else {
-            auto& hijos = openPlaces_.back()->children_;
-            last_ = hijos.emplace_back(std::make_unique<CJSON>()).get();
+            auto& children = openPlaces_.back()->children_;
+            last_ = children.emplace_back(std::make_unique<CJSON>()).get();
             last_->name_ = std::exchange(key_, {});
         }
-        last_->kind_ = tipo;
+        last_->kind_ = type;
         return true;
     }
     bool SetNumber(double d, long long whole) {
@@ -118,9 +118,9 @@ private:
         last_->integer_ = whole;
         return true;
     }
-    bool Abre(CJSON::Tipo tipo) {
+    bool Abre(CJSON::Tipo type) {
         if (openPlaces_.size() == kMaxLevels) return false;
-        Set(tipo);
+        Set(type);
         openPlaces_.push_back(last_);
         return true;
     }
@@ -141,10 +141,10 @@ void CJSON::Vacia() {
     integer_ = 0;
 }
 
-bool CJSON::Parse(const DString& texto) {
-    std::string_view t(texto.c_str(), texto.strlen());
+bool CJSON::Parse(const DString& text) {
+    std::string_view t(text.c_str(), text.strlen());
     std::string converted;
-    const int cp = texto.GetCodepage();
+    const int cp = text.GetCodepage();
     if (cp != 65001 && cp != 1)
         t = converted = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp), 65001);
     else if (UTF8::ValidPart(t) < t.size())
@@ -156,14 +156,14 @@ bool CJSON::Parse(const DString& texto) {
     return false;
 }
 
-const CJSON* CJSON::GetObjectItem(const char* nombre) const {
-    if (kind_ == Tipo::Object && nombre)
-        for (const auto& hijo : children_)
-            if (hijo->name_ == nombre) return hijo.get();
+const CJSON* CJSON::GetObjectItem(const char* name) const {
+    if (kind_ == Tipo::Object && name)
+        for (const auto& child : children_)
+            if (child->name_ == name) return child.get();
     return nullptr;
 }
-CJSON* CJSON::GetObjectItem(const char* nombre) {
-    return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(nombre));
+CJSON* CJSON::GetObjectItem(const char* name) {
+    return const_cast<CJSON*>(std::as_const(*this).GetObjectItem(name));
 }
 
 int CJSON::GetArraySize() const { return static_cast<int>(children_.size()); }
@@ -175,60 +175,60 @@ CJSON* CJSON::GetArrayItem(int i) { return const_cast<CJSON*>(std::as_const(*thi
 
 const char* CJSON::GetValueString() const { return kind_ == Tipo::Texto ? text_.c_str() : ""; }
 
-const char* CJSON::GetObjectValueString(const char* nombre) const {
-    const CJSON* item = GetObjectItem(nombre);
+const char* CJSON::GetObjectValueString(const char* name) const {
+    const CJSON* item = GetObjectItem(name);
     return item ? item->GetValueString() : nullptr;
 }
 
-bool CJSON::GetObjectValueTrue(const char* nombre) const {
-    const CJSON* item = GetObjectItem(nombre);
+bool CJSON::GetObjectValueTrue(const char* name) const {
+    const CJSON* item = GetObjectItem(name);
     return item && item->kind_ == Tipo::True;
 }
 
-int CJSON::GetObjectValueInt(const char* nombre) const {
-    return static_cast<int>(std::clamp<long long>(GetObjectValueInt64(nombre), INT_MIN, INT_MAX));
+int CJSON::GetObjectValueInt(const char* name) const {
+    return static_cast<int>(std::clamp<long long>(GetObjectValueInt64(name), INT_MIN, INT_MAX));
 }
 
-long long CJSON::GetObjectValueInt64(const char* nombre) const {
-    const CJSON* item = GetObjectItem(nombre);
+long long CJSON::GetObjectValueInt64(const char* name) const {
+    const CJSON* item = GetObjectItem(name);
     return item ? item->integer_ : 0;
 }
 
-double CJSON::GetObjectValueDouble(const char* nombre) const {
-    const CJSON* item = GetObjectItem(nombre);
+double CJSON::GetObjectValueDouble(const char* name) const {
+    const CJSON* item = GetObjectItem(name);
     return item ? item->number_ : 0;
 }
 
 CJSON* CJSON::CreateObject() {
-    CJSON* nuevo = new CJSON;
-    nuevo->kind_ = Tipo::Object;
-    return nuevo;
+    CJSON* fresh = new CJSON;
+    fresh->kind_ = Tipo::Object;
+    return fresh;
 }
 
 CJSON* CJSON::CreateArray() {
-    CJSON* nuevo = new CJSON;
-    nuevo->kind_ = Tipo::Lista;
-    return nuevo;
+    CJSON* fresh = new CJSON;
+    fresh->kind_ = Tipo::Lista;
+    return fresh;
 }
 
-CJSON* CJSON::CreateNumber(double valor) {
-    CJSON* nuevo = new CJSON;
-    nuevo->SetNumber(valor);
-    return nuevo;
+CJSON* CJSON::CreateNumber(double value) {
+    CJSON* fresh = new CJSON;
+    fresh->SetNumber(value);
+    return fresh;
 }
 
-void CJSON::SetNumber(double valor) {
+void CJSON::SetNumber(double value) {
     kind_ = Tipo::Numero;
-    number_ = valor;
-    integer_ = std::isnan(valor)  ? 0
-               : valor >= 9.2e18  ? LLONG_MAX
-               : valor <= -9.2e18 ? LLONG_MIN
-                                  : static_cast<long long>(valor);
+    number_ = value;
+    integer_ = std::isnan(value)  ? 0
+               : value >= 9.2e18  ? LLONG_MAX
+               : value <= -9.2e18 ? LLONG_MIN
+                                  : static_cast<long long>(value);
 }
 
-void CJSON::AddItemToObject(const char* nombre, CJSON* nowItsOwn) {
+void CJSON::AddItemToObject(const char* name, CJSON* nowItsOwn) {
     if (!nowItsOwn) return;
-    nowItsOwn->name_ = A_UTF8(nombre ? nombre : "");
+    nowItsOwn->name_ = A_UTF8(name ? name : "");
     children_.emplace_back(nowItsOwn);
 }
 
@@ -236,66 +236,64 @@ void CJSON::AddItemToArray(CJSON* nowItsOwn) {
     if (nowItsOwn) children_.emplace_back(nowItsOwn);
 }
 
-CJSON& CJSON::Nuevo(const char* nombre, Tipo tipo) {
-    CJSON* nuevo = new CJSON;
-    nuevo->kind_ = tipo;
-    AddItemToObject(nombre, nuevo);
-    return *nuevo;
+CJSON& CJSON::Nuevo(const char* name, Tipo type) {
+    CJSON* fresh = new CJSON;
+    fresh->kind_ = type;
+    AddItemToObject(name, fresh);
+    return *fresh;
 }
 
-void CJSON::AddStringToObject(const char* nombre, const char* valor) {
-    Nuevo(nombre, Tipo::Texto).text_ = A_UTF8(valor ? valor : "");
+void CJSON::AddStringToObject(const char* name, const char* value) {
+    Nuevo(name, Tipo::Texto).text_ = A_UTF8(value ? value : "");
 }
-void CJSON::AddNumberToObject(const char* nombre, double valor) {
-    Nuevo(nombre, Tipo::Numero).SetNumber(valor);
-}
-void CJSON::AddTrueToObject(const char* nombre) { Nuevo(nombre, Tipo::True); }
-void CJSON::AddNullToObject(const char* nombre) { Nuevo(nombre, Tipo::Null); }
+void CJSON::AddNumberToObject(const char* name, double value) { Nuevo(name, Tipo::Numero).SetNumber(value); }
+void CJSON::AddTrueToObject(const char* name) { Nuevo(name, Tipo::True); }
+void CJSON::AddNullToObject(const char* name) { Nuevo(name, Tipo::Null); }
 
-void CJSON::Write(std::string& salida, int nivel, bool formato) const {
+void CJSON::Write(std::string& out, int level, bool format) const {
     switch (kind_) {
         case Tipo::Null:
-            salida += "null";
+            out += "null";
             break;
         case Tipo::False:
-            salida += "false";
+            out += "false";
             break;
         case Tipo::True:
-            salida += "true";
+            out += "true";
             break;
         case Tipo::Numero:
-            WriteNumber(salida, number_, integer_);
+            WriteNumber(out, number_, integer_);
             break;
         case Tipo::Texto:
-            WriteText(salida, text_);
+            WriteText(out, text_);
             break;
         case Tipo::Lista:
         case Tipo::Object: {
-            const bool objeto = kind_ == Tipo::Object, lineas = objeto && formato && !children_.empty();
-            salida += objeto ? '{' : '[';
+            const bool object = kind_ == Tipo::Object, lines = object && format && !children_.empty();
+            out += object ? '{' : '[';
             for (size_t i = 0; i < children_.size(); ++i) {
-                if (i > 0) salida += formato && !objeto ? ", " : ",";
-                if (lineas) salida += '\n', salida.append(2 * nivel + 2, ' ');
-                if (objeto) WriteText(salida, children_[i]->name_), salida += formato ? ": " : ":";
-                children_[i]->Write(salida, nivel + 1, formato);
+                if (i > 0) out += format && !object ? ", " : ",";
+                if (lines) out += '\n', out.append(2 * level + 2, ' ');
+                if (object) WriteText(out, children_[i]->name_), out += format ? ": " : ":";
+                children_[i]->Write(out, level + 1, format);
             }
-            if (lineas) salida += '\n', salida.append(2 * nivel, ' ');
-            salida += objeto ? '}' : ']';
+            if (lines) out += '\n', out.append(2 * level, ' ');
+            out += object ? '}' : ']';
         }
     }
 }
 
-bool CJSON::Print(DString& texto) const {
-    std::string salida;
-    Write(salida, 0, true);
-    salida += '\n';
-    texto.Anyade(salida.data(), static_cast<int>(salida.size()));
+bool CJSON::Print(DString& text) const {
+    std::string out;
+    Write(out, 0, true);
+    out += '\n';
+    text.Anyade(out.data(), static_cast<int>(out.size()));
     return true;
 }
 
-bool CJSON::PrintUnformatted(DString& texto) const {
-    std::string salida;
-    Write(salida, 0, false);
-    texto.Anyade(salida.data(), static_cast<int>(salida.size()));
+bool CJSON::PrintUnformatted(DString& text) const {
+    std::string out;
+    Write(out, 0, false);
+    text.Anyade(out.data(), static_cast<int>(out.size()));
     return true;
 }

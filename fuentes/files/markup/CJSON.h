@@ -18,29 +18,29 @@ public:
 
     bool Parse(const DString&);  // replaces the value; false, and null, for an empty text or a syntax error
 
-    CJSON* GetObjectItem(const char* nombre);  // null when missing
-    const CJSON* GetObjectItem(const char* nombre) const;
+    CJSON* GetObjectItem(const char* name);  // null when missing
+    const CJSON* GetObjectItem(const char* name) const;
     int GetArraySize() const;  // members of an object count too
     CJSON* GetArrayItem(int i);
     const CJSON* GetArrayItem(int i) const;
 
-    const char* GetObjectValueString(const char* nombre) const;  // null when missing, "" when it is no text
-    const char* GetValueString() const;                          // "" when it is no text
-    bool GetObjectValueTrue(const char* nombre) const;           // only for the literal true
-    int GetObjectValueInt(const char* nombre) const;
-    long long GetObjectValueInt64(const char* nombre) const;
-    double GetObjectValueDouble(const char* nombre) const;
+    const char* GetObjectValueString(const char* name) const;  // null when missing, "" when it is no text
+    const char* GetValueString() const;                        // "" when it is no text
+    bool GetObjectValueTrue(const char* name) const;           // only for the literal true
+    int GetObjectValueInt(const char* name) const;
+    long long GetObjectValueInt64(const char* name) const;
+    double GetObjectValueDouble(const char* name) const;
 
     static CJSON* CreateObject();
     static CJSON* CreateArray();
     static CJSON* CreateNumber(double);
 
-    void AddItemToObject(const char* nombre, CJSON* nowItsOwn);
+    void AddItemToObject(const char* name, CJSON* nowItsOwn);
     void AddItemToArray(CJSON* nowItsOwn);
-    void AddStringToObject(const char* nombre, const char* valor);
-    void AddNumberToObject(const char* nombre, double valor);
-    void AddTrueToObject(const char* nombre);
-    void AddNullToObject(const char* nombre);
+    void AddStringToObject(const char* name, const char* value);
+    void AddNumberToObject(const char* name, double value);
+    void AddTrueToObject(const char* name);
+    void AddNullToObject(const char* name);
 
     bool Print(DString&) const;             // appends, one member a line, and a line feed
     bool PrintUnformatted(DString&) const;  // appends, without any blank
@@ -51,8 +51,8 @@ private:
 
     void Vacia();
     void SetNumber(double);
-    CJSON& Nuevo(const char* nombre, Tipo);
-    void Write(std::string&, int nivel, bool formato) const;
+    CJSON& Nuevo(const char* name, Tipo);
+    void Write(std::string&, int level, bool format) const;
 
     Tipo kind_ = Tipo::Null;
     std::string name_, text_;

@@ -28,22 +28,22 @@ size_t BlanksBefore(std::string_view t) {
     return i;
 }
 
-void Anyade(DString& texto, std::string_view t) {
+void Anyade(DString& text, std::string_view t) {
     if (t.empty()) return;
-    texto.Anyade(t.data(), static_cast<int>(t.size()));
-    texto.SetCodepage(65001);
+    text.Anyade(t.data(), static_cast<int>(t.size()));
+    text.SetCodepage(65001);
 }
 
 // Keeps the memory that the text has, so that millions of short texts cost no allocation.
-void Set(DString& texto, std::string_view t) {
-    texto.Incre_A(0, false);
-    Anyade(texto, t);
+void Set(DString& text, std::string_view t) {
+    text.Incre_A(0, false);
+    Anyade(text, t);
 }
 
 // Describes an encoding that expat doesn't know by what its bytes mean. In the Asian double-byte
 // pages a byte without a meaning of its own begins a pair.
-int XMLCALL OtherEncoding(void*, const XML_Char* nombre, XML_Encoding* info) {
-    const int cp = TCodePageHelper::CodepageNameToNum(nombre);
+int XMLCALL OtherEncoding(void*, const XML_Char* name, XML_Encoding* info) {
+    const int cp = TCodePageHelper::CodepageNameToNum(name);
     if (cp <= 0 || cp == 1200 || cp == 65001 || !TCodePageHelper::AbreCodepage(cp)) return XML_STATUS_ERROR;
     const bool doubled = cp == 932 || cp == 936 || cp == 949 || cp == 950;
     for (int i = 0; i < 256; ++i) {
@@ -53,9 +53,9 @@ int XMLCALL OtherEncoding(void*, const XML_Char* nombre, XML_Encoding* info) {
         info->map[i] = i < 128 || (!single && !doubled) ? i : single ? letter[0] : -2;
     }
     info->data = reinterpret_cast<void*>(static_cast<intptr_t>(cp));
-    info->convert = [](void* datos, const char* par) {
-        const int page = static_cast<int>(reinterpret_cast<intptr_t>(datos));
-        const std::u16string letter = TCodePageHelper::A_UTF16({par, 2}, page);
+    info->convert = [](void* data, const char* pair) {
+        const int page = static_cast<int>(reinterpret_cast<intptr_t>(data));
+        const std::u16string letter = TCodePageHelper::A_UTF16({pair, 2}, page);
         return letter.size() == 1 && letter[0] != 0xFFFD ? static_cast<int>(letter[0]) : -1;
     };
     info->release = nullptr;
@@ -63,20 +63,20 @@ int XMLCALL OtherEncoding(void*, const XML_Char* nombre, XML_Encoding* info) {
 }
 
 // The encoding that the XML declaration at the start of a document names; "" when none.
-std::string_view DeclaredEncoding(std::string_view inicio) {
-    if (inicio.starts_with("\xEF\xBB\xBF")) inicio.remove_prefix(3);
-    if (!inicio.starts_with("<?xml")) return {};
-    inicio = inicio.substr(0, inicio.find("?>"));
-    const size_t i = inicio.find("encoding");
-    const size_t open = i == inicio.npos ? i : inicio.find_first_of("\"'", i);
-    if (open == inicio.npos) return {};
-    const size_t close = inicio.find(inicio[open], open + 1);
-    return close == inicio.npos ? std::string_view() : inicio.substr(open + 1, close - open - 1);
+std::string_view DeclaredEncoding(std::string_view head) {
+    if (head.starts_with("\xEF\xBB\xBF")) head.remove_prefix(3);
+    if (!head.starts_with("<?xml")) return {};
+    head = head.substr(0, head.find("?>"));
+    const size_t i = head.find("encoding");
+    const size_t open = i == head.npos ? i : head.find_first_of("\"'", i);
+    if (open == head.npos) return {};
+    const size_t close = head.find(head[open], open + 1);
+    return close == head.npos ? std::string_view() : head.substr(open + 1, close - open - 1);
 }
 
-bool SaysUtf8(std::string_view inicio) {
-    const std::string_view nombre = DeclaredEncoding(inicio);
-    return nombre.empty() || TCodePageHelper::CodepageNameToNum(std::string(nombre).c_str()) == 65001;
+bool SaysUtf8(std::string_view start) {
+    const std::string_view name = DeclaredEncoding(start);
+    return name.empty() || TCodePageHelper::CodepageNameToNum(std::string(name).c_str()) == 65001;
 }
 
 }  // namespace
@@ -84,12 +84,8 @@ bool SaysUtf8(std::string_view inicio) {
 // One reading of a document: expat's events become items.
 class XmlReader {
 public:
-    XmlReader(TGestorXML& manager, TItemXML& raiz, long long base, bool con_nombre)
-        : manager_(manager),
-          root_(raiz),
-          base_(base),
-          named_(con_nombre),
-          parser_(XML_ParserCreate(nullptr)) {
+    XmlReader(TGestorXML& manager, TItemXML& root, long long base, bool withName)
+        : manager_(manager), root_(root), base_(base), named_(withName), parser_(XML_ParserCreate(nullptr)) {
         if (!parser_) throw std::bad_alloc();
         XML_SetUserData(parser_, this);
         XML_SetElementHandler(parser_, OnBegin, AtEnd);
@@ -106,36 +102,36 @@ public:
     void WithoutDelay() { XML_SetReparseDeferralEnabled(parser_, XML_FALSE); }
     bool Finished() const { return finished_; }
 
-    bool Da(std::string_view t, bool ultimo, bool cut = false) {
-        if (!Begun(t) && !ultimo) return true;
+    bool Da(std::string_view t, bool last, bool cut = false) {
+        if (!Begun(t) && !last) return true;
         std::string repaired;
         const size_t goodBytes = GoodPart(t);
         if (goodBytes < t.size()) t = repaired = Repair(t, goodBytes, cut);
         given_ += static_cast<long long>(t.size());
-        return Look(XML_Parse(parser_, t.data(), static_cast<int>(t.size()), ultimo));
+        return Look(XML_Parse(parser_, t.data(), static_cast<int>(t.size()), last));
     }
 
     // The same for the next block of a file, without a copy.
-    bool Da(TFicheroZKV& fichero, bool& ultimo) {
+    bool Da(TFicheroZKV& file, bool& last) {
         char* const place = static_cast<char*>(XML_GetBuffer(parser_, kBlock));
         if (!place) throw std::bad_alloc();
         std::copy(rest_.begin(), rest_.end(), place);
-        const size_t n = rest_.size() + fichero.ReadUpTo(place + rest_.size(), kBlock - rest_.size());
+        const size_t n = rest_.size() + file.ReadUpTo(place + rest_.size(), kBlock - rest_.size());
         std::string_view t(place, n);
-        ultimo = n < kBlock;
+        last = n < kBlock;
         rest_.clear();
-        if (!Begun(t) && !ultimo) return true;
+        if (!Begun(t) && !last) return true;
         const size_t goodBytes = GoodPart(t);
-        if (t.data() != place || t.size() - goodBytes >= kLetter || (goodBytes < t.size() && ultimo))
-            return Da(std::string(t), ultimo, !ultimo);
+        if (t.data() != place || t.size() - goodBytes >= kLetter || (goodBytes < t.size() && last))
+            return Da(std::string(t), last, !last);
         rest_ = t.substr(goodBytes);  // a letter may be cut by the block's end
         given_ += static_cast<long long>(goodBytes);
-        return Look(XML_ParseBuffer(parser_, static_cast<int>(goodBytes), ultimo));
+        return Look(XML_ParseBuffer(parser_, static_cast<int>(goodBytes), last));
     }
 
-    void Explain(DString& error, const CDString& fichero) const {
+    void Explain(DString& error, const CDString& file) const {
         error << "XML error";
-        if (fichero.strlen() > 0) error << " in " << fichero;
+        if (file.strlen() > 0) error << " in " << file;
         error << ", line " << ExpatLine(parser_) << ", column " << ExpatColumn(parser_) + 1 << ": "
               << (reason_.empty() ? XML_ErrorString(XML_GetErrorCode(parser_)) : reason_.c_str());
     }
@@ -168,23 +164,23 @@ private:
 
     // Many documents say UTF-8, or nothing, and hold 8-bit letters: these become what they mean.
     std::string Repair(std::string_view t, size_t goodBytes, bool cut) {
-        std::string salida;
+        std::string out;
         while (goodBytes < t.size()) {
-            salida.append(t, 0, goodBytes);
+            out.append(t, 0, goodBytes);
             t.remove_prefix(goodBytes);
             if (t.size() < kLetter && cut) {
                 rest_ = t;
-                return salida;
+                return out;
             }
             const std::string letter =
                 TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t.substr(0, 1), 1252), 65001);
-            salida += letter;
-            added_.emplace_back(given_ + static_cast<long long>(salida.size()),
+            out += letter;
+            added_.emplace_back(given_ + static_cast<long long>(out.size()),
                                 static_cast<int>(letter.size()) - 1);
             t.remove_prefix(1);
             goodBytes = UTF8::ValidPart(t);
         }
-        return salida.append(t);
+        return out.append(t);
     }
 
     // The place in the file of a place in what expat was given. Asked in rising order.
@@ -196,8 +192,8 @@ private:
         return base_ + pos;
     }
 
-    static void XMLCALL OnBegin(void* self, const XML_Char* nombre, const XML_Char** attributes) {
-        static_cast<XmlReader*>(self)->Escape([&](XmlReader& l) { l.Empieza(nombre, attributes); });
+    static void XMLCALL OnBegin(void* self, const XML_Char* name, const XML_Char** attributes) {
+        static_cast<XmlReader*>(self)->Escape([&](XmlReader& l) { l.Empieza(name, attributes); });
     }
     static void XMLCALL AtEnd(void* self, const XML_Char*) {
         static_cast<XmlReader*>(self)->Escape([](XmlReader& l) { l.Finish(); });
@@ -230,31 +226,31 @@ private:
         XML_StopParser(parser_, XML_FALSE);
     }
 
-    bool Look(XML_Status estado) {
+    bool Look(XML_Status state) {
         if (exception_) std::rethrow_exception(std::exchange(exception_, nullptr));
-        return estado == XML_STATUS_OK && !stopped_;
+        return state == XML_STATUS_OK && !stopped_;
     }
 
-    void Empieza(const char* nombre, const char** attributes) {
+    void Empieza(const char* name, const char** attributes) {
         if (level_ > 0)
             CutText(levels_[level_ - 1]);
-        else if (named_ && root_.Nombre.strlen() > 0 && root_.Nombre != nombre)
-            return Stop(std::string("expected <") + root_.Nombre.c_str() + ">, found <" + nombre + ">");
+        else if (named_ && root_.Nombre.strlen() > 0 && root_.Nombre != name)
+            return Stop(std::string("expected <") + root_.Nombre.c_str() + ">, found <" + name + ">");
         if (level_ == kMaxLevels) return Stop("nested too deeply");
         if (!ImpliedFit(attributes)) return Stop("too many default attributes");
         if (static_cast<size_t>(level_) == levels_.size()) levels_.emplace_back();
 
-        void* const padre = level_ > 0 ? levels_[level_ - 1].objeto : nullptr;
+        void* const parent = level_ > 0 ? levels_[level_ - 1].objeto : nullptr;
         Nivel& n = levels_[level_++];
         if (!n.item) n.item = std::make_unique<TItemXML>();
         TItemXML& item = *n.item;
-        Set(item.Nombre, nombre);
+        Set(item.Nombre, name);
         item.Value.Incre_A(0, false);
         item.children_.clear();
         n.texto.clear();
         n.hasChildren = false;
         n.ini = Place(ExpatByteIndex(parser_));
-        n.objeto = manager_.EvNewItem ? manager_.EvNewItem(manager_.User, padre, item) : nullptr;
+        n.objeto = manager_.EvNewItem ? manager_.EvNewItem(manager_.User, parent, item) : nullptr;
 
         for (; *attributes; attributes += 2) {
             const bool tell = n.objeto && manager_.EvNewProp;
@@ -263,8 +259,8 @@ private:
             Set(attribute.Value, attributes[1]);
             if (!tell) continue;
             attribute.IsAttribute = true;
-            bool consumido = true;
-            manager_.EvNewProp(manager_.User, n.objeto, attribute, consumido, -1, -1);
+            bool consumed = true;
+            manager_.EvNewProp(manager_.User, n.objeto, attribute, consumed, -1, -1);
         }
     }
 
@@ -306,17 +302,17 @@ private:
             finished_ = true;
             return;
         }
-        Nivel& padre = levels_[level_ - 1];
+        Nivel& parent = levels_[level_ - 1];
         bool loose = false;
-        if (padre.objeto && manager_.EvNewProp) {
+        if (parent.objeto && manager_.EvNewProp) {
             loose = true;
-            const long long fin = Place(ExpatByteIndex(parser_) + ExpatByteCount(parser_));
-            manager_.EvNewProp(manager_.User, padre.objeto, *n.item, loose, n.ini, fin);
-        } else if (tellsEnd && !padre.objeto) {
+            const long long end = Place(ExpatByteIndex(parser_) + ExpatByteCount(parser_));
+            manager_.EvNewProp(manager_.User, parent.objeto, *n.item, loose, n.ini, end);
+        } else if (tellsEnd && !parent.objeto) {
             loose = true;
             manager_.EvEndItem(manager_.User, n.objeto);
         }
-        if (!loose) padre.item->children_.push_back(std::move(n.item));
+        if (!loose) parent.item->children_.push_back(std::move(n.item));
     }
 
     TGestorXML& manager_;
@@ -336,34 +332,34 @@ private:
     bool begun_ = false, inUtf8_ = true, finished_ = false, stopped_ = false;
 };
 
-bool TGestorXML::Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
-    TFicheroZKV fichero;
-    return fichero.Abre(nombre, 9, &error, monitor) && Lee(fichero, raiz, error, monitor);
+bool TGestorXML::Lee(const TStringNomFitx& name, TItemXML& root, DString& error, TMonitorProc* monitor) {
+    TFicheroZKV file;
+    return file.Abre(name, 9, &error, monitor) && Lee(file, root, error, monitor);
 }
 
-bool TGestorXML::Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* monitor) {
-    const long long total = fichero.FileSize64();
-    const long long unidad = total / INT_MAX + 1;  // the monitor counts in an int
-    XmlReader reader(*this, raiz, fichero.PosActual64(), false);
+bool TGestorXML::Lee(TFicheroZKV& file, TItemXML& root, DString& error, TMonitorProc* monitor) {
+    const long long total = file.FileSize64();
+    const long long unit = total / INT_MAX + 1;  // the monitor counts in an int
+    XmlReader reader(*this, root, file.PosActual64(), false);
     bool cancelled = TMonitorProc::HayStop(monitor);  // Start would take it back
-    TMonitorProc::Start(monitor, static_cast<int>(total / unidad));
-    for (bool ultimo = false; !ultimo && !cancelled;) {
-        if (!reader.Da(fichero, ultimo)) {
-            reader.Explain(error, fichero.Nombre());
+    TMonitorProc::Start(monitor, static_cast<int>(total / unit));
+    for (bool last = false; !last && !cancelled;) {
+        if (!reader.Da(file, last)) {
+            reader.Explain(error, file.Nombre());
             return false;
         }
-        const int done = static_cast<int>(fichero.PosActual64() / unidad);
+        const int done = static_cast<int>(file.PosActual64() / unit);
         cancelled = monitor && !monitor->Incre(done - monitor->Position);
     }
     if (cancelled) error << "Operation canceled";
     return !cancelled;
 }
 
-bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc*) {
-    XmlReader reader(*this, raiz, 0, false);
+bool TGestorXML::Lee_Str(const DString& text, TItemXML& root, DString& error, TMonitorProc*) {
+    XmlReader reader(*this, root, 0, false);
     std::string converted;
-    std::string_view t(texto.c_str(), texto.strlen());
-    const int cp = texto.GetCodepage();
+    std::string_view t(text.c_str(), text.strlen());
+    const int cp = text.GetCodepage();
     if (cp != 65001 && cp != 1)
         t = converted = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(t, cp), 65001);
     // It may have been something else when its declaration was written.
@@ -373,18 +369,18 @@ bool TGestorXML::Lee_Str(const DString& texto, TItemXML& raiz, DString& error, T
     return false;
 }
 
-bool TGestorXML::LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, TMonitorProc*) {
-    XmlReader reader(*this, item, fichero.PosActual64(), true);
+bool TGestorXML::LeeItem(TFicheroZKV& file, TItemXML& item, DString& error, TMonitorProc*) {
+    XmlReader reader(*this, item, file.PosActual64(), true);
     reader.WithoutDelay();
     // An element ends with ">", so no byte behind it is ever taken.
     std::string piece;
     while (!reader.Finished()) {
-        const bool fin = fichero.eof();
-        if (!fin) piece += static_cast<char>(fichero.fgetc());
+        const bool end = file.eof();
+        if (!end) piece += static_cast<char>(file.fgetc());
         // A long text goes in parts, but never with half a letter.
-        if (!fin && piece.back() != '>' && (piece.size() < kBlock || piece.back() & 0x80)) continue;
-        if (!reader.Da(piece, fin)) {
-            reader.Explain(error, fichero.Nombre());
+        if (!end && piece.back() != '>' && (piece.size() < kBlock || piece.back() & 0x80)) continue;
+        if (!reader.Da(piece, end)) {
+            reader.Explain(error, file.Nombre());
             return false;
         }
         piece.clear();

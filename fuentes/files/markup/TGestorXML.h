@@ -21,33 +21,33 @@ public:
     bool MixedText = false;  // text before a child becomes an unnamed child there; what follows the last
                              // is the element's text
 
-    bool Lee(const TStringNomFitx& nombre, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
-    bool Lee(TFicheroZKV& fichero, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
-    bool Lee_Str(const DString& texto, TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
+    bool Lee(const TStringNomFitx& name, TItemXML& root, DString& error, TMonitorProc* = nullptr);
+    bool Lee(TFicheroZKV& file, TItemXML& root, DString& error, TMonitorProc* = nullptr);
+    bool Lee_Str(const DString& text, TItemXML& root, DString& error, TMonitorProc* = nullptr);
 
     // The next element of an open file, which then stands right behind it. An item with a
     // name wants an element of that name.
-    bool LeeItem(TFicheroZKV& fichero, TItemXML& item, DString& error, TMonitorProc* = nullptr);
+    bool LeeItem(TFicheroZKV& file, TItemXML& item, DString& error, TMonitorProc* = nullptr);
 
     // Into an open file the answer is always true: closing it tells. Guarda_aStr replaces the text.
-    bool Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
-    bool Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString& error, TMonitorProc* = nullptr);
-    bool Guarda_aStr(DString& texto, const TItemXML& raiz, DString& error);
-    bool GuardaItem(TFicheroZKV& fichero, const TItemXML& item, int nivel);
+    bool Guarda(const TStringNomFitx& name, const TItemXML& root, DString& error, TMonitorProc* = nullptr);
+    bool Guarda(TFicheroZKV& file, const TItemXML& root, DString& error, TMonitorProc* = nullptr);
+    bool Guarda_aStr(DString& text, const TItemXML& root, DString& error);
+    bool GuardaItem(TFicheroZKV& file, const TItemXML& item, int level);
 
     // Callbacks, so that a file of any size needs little memory.
     //
     // EvNewItem: at each start tag; its answer is the item's object, or null.
     // EvNewProp: each attribute (positions -1) and each finished child of an item with an
-    //   object. ini and fin are the child's place in the file. consumido arrives true: the
+    //   object. start and end are the child's place in the file. consumed arrives true: the
     //   child is dropped; set to false, it joins its parent (attributes are never kept).
     // EvEndItem: a finished item with an object inside one without; the item is then dropped.
     // EvNewText: each piece of text in an item with an object; true: the item doesn't keep it.
     // All other items join their parent.
     void* User = nullptr;
-    void* (*EvNewItem)(void* user, void* parentObject, const TItemXML& etiqueta) = nullptr;
-    int (*EvNewProp)(void* user, void* obj, TItemXML& prop, bool& consumido, long long ini,
-                     long long fin) = nullptr;
+    void* (*EvNewItem)(void* user, void* parentObject, const TItemXML& tag) = nullptr;
+    int (*EvNewProp)(void* user, void* obj, TItemXML& prop, bool& consumed, long long start,
+                     long long end) = nullptr;
     void (*EvEndItem)(void* user, void* obj) = nullptr;
     bool (*EvNewText)(void* user, void* obj, std::string_view text) = nullptr;
 };

@@ -16,11 +16,11 @@ constexpr std::string_view kHeader = "<?xml version=\"1.0\" encoding=\"UTF-8\" s
 // Builds XML text and hands it on in large blocks.
 class XmlWriter {
 public:
-    explicit XmlWriter(TFicheroZKV* fichero) : file_(fichero) {}
+    explicit XmlWriter(TFicheroZKV* file) : file_(file) {}
 
     std::string texto;
 
-    void Item(const TItemXML& item, int nivel) { Elemento(item, nivel, true); }
+    void Item(const TItemXML& item, int level) { Elemento(item, level, true); }
 
     bool FlushOut() {
         if (file_ && !texto.empty()) {
@@ -34,58 +34,58 @@ private:
     static bool IsAttribute(const TItemXML& item) { return item.IsAttribute && item.Numero() == 0; }
 
     // On a line of its own, unless it stands among text, where a blank more would change what is said.
-    void Elemento(const TItemXML& item, int nivel, bool linea) {
-        if (linea) texto.append(2 * nivel, ' ');
+    void Elemento(const TItemXML& item, int level, bool line) {
+        if (line) texto.append(2 * level, ' ');
         texto += '<';
         Nombre(item.Nombre);
         bool hasChildren = false, withText = item.Value.strlen() > 0;
         attributes_.clear();
         for (int i = 0; i < item.Numero(); ++i) {
-            const TItemXML& hijo = item[i];
-            if (!IsAttribute(hijo)) {
+            const TItemXML& child = item[i];
+            if (!IsAttribute(child)) {
                 hasChildren = true;
-                withText |= IsText(hijo);
+                withText |= IsText(child);
                 continue;
             }
-            const size_t inicio = texto.size();
+            const size_t start = texto.size();
             texto += ' ';
-            Nombre(hijo.Nombre);
-            if (RepeatedChar(std::string_view(texto).substr(inicio))) {
-                texto.resize(inicio);
+            Nombre(child.Nombre);
+            if (RepeatedChar(std::string_view(texto).substr(start))) {
+                texto.resize(start);
                 continue;
             }
             texto += "=\"";
-            Value(hijo.Value, true);
+            Value(child.Value, true);
             texto += '"';
         }
         if (hasChildren || withText) {
             texto += '>';
             if (hasChildren && !withText) texto += "\r\n";
             for (int i = 0; hasChildren && i < item.Numero(); ++i) {
-                const TItemXML& hijo = item[i];
-                if (IsText(hijo))
-                    Value(hijo.Value, false);
-                else if (!IsAttribute(hijo))
-                    Elemento(hijo, nivel + 1, !withText);
+                const TItemXML& child = item[i];
+                if (IsText(child))
+                    Value(child.Value, false);
+                else if (!IsAttribute(child))
+                    Elemento(child, level + 1, !withText);
             }
             Value(item.Value, false);
-            if (hasChildren && !withText) texto.append(2 * nivel, ' ');
+            if (hasChildren && !withText) texto.append(2 * level, ' ');
             texto += "</";
             Nombre(item.Nombre);
             texto += '>';
         } else {
             texto += "/>";
         }
-        if (linea) texto += "\r\n";
+        if (line) texto += "\r\n";
         if (texto.size() >= 1 << 16) FlushOut();
     }
 
     static bool IsText(const TItemXML& item) { return !item.IsAttribute && item.Nombre.strlen() == 0; }
 
     // No tag may have an attribute twice: the first one stays.
-    bool RepeatedChar(std::string_view nombre) {
-        if (std::find(attributes_.begin(), attributes_.end(), nombre) != attributes_.end()) return true;
-        attributes_.emplace_back(nombre);
+    bool RepeatedChar(std::string_view name) {
+        if (std::find(attributes_.begin(), attributes_.end(), name) != attributes_.end()) return true;
+        attributes_.emplace_back(name);
         return false;
     }
 
@@ -99,18 +99,18 @@ private:
     }
 
     // What no name may hold, or begin with, would make the whole document unreadable.
-    void Nombre(const DString& nombre) {
+    void Nombre(const DString& name) {
         const auto follow = [](char c) { return (c >= '0' && c <= '9') || c == '-' || c == '.'; };
         const auto letter = [](char c) {
             return c & 0x80 || c == ':' || ((c | 32) >= 'a' && (c | 32) <= 'z');
         };
-        const std::string_view t = InUtf8(nombre);
+        const std::string_view t = InUtf8(name);
         if (t.empty() || follow(t[0])) texto += '_';
         for (const char c : t) texto += letter(c) || follow(c) ? c : '_';
     }
 
-    void Value(const DString& valor, bool attribute) {
-        const std::string_view t = InUtf8(valor);
+    void Value(const DString& value, bool attribute) {
+        const std::string_view t = InUtf8(value);
         size_t done = 0;
         for (size_t i = 0; i < t.size(); ++i) {
             const unsigned char c = t[i];
@@ -159,64 +159,64 @@ private:
     bool fine_ = true;
 };
 
-void Write(TFicheroZKV& fichero, const TItemXML& raiz, bool header) {
-    XmlWriter writer(&fichero);
+void Write(TFicheroZKV& file, const TItemXML& root, bool header) {
+    XmlWriter writer(&file);
     if (header) writer.texto = kHeader;
-    writer.Item(raiz, 0);
+    writer.Item(root, 0);
     writer.FlushOut();
 }
 
 }  // namespace
 
-bool TGestorXML::Guarda(const TStringNomFitx& nombre, const TItemXML& raiz, DString& error,
+bool TGestorXML::Guarda(const TStringNomFitx& name, const TItemXML& root, DString& error,
                         TMonitorProc* monitor) {
-    TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom,
-                      &error, monitor))
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom, &error,
+                   monitor))
         return false;
-    Write(fichero, raiz, true);
+    Write(file, root, true);
     const bool cancelled = TMonitorProc::HayStop(monitor);
     if (cancelled) error << "Operation canceled";
-    return fichero.CierraEx(!cancelled, &error) && !cancelled;
+    return file.CierraEx(!cancelled, &error) && !cancelled;
 }
 
-bool TGestorXML::Guarda(TFicheroZKV& fichero, const TItemXML& raiz, DString&, TMonitorProc*) {
-    Write(fichero, raiz, Header);
+bool TGestorXML::Guarda(TFicheroZKV& file, const TItemXML& root, DString&, TMonitorProc*) {
+    Write(file, root, Header);
     return true;
 }
 
-bool TGestorXML::Guarda_aStr(DString& texto, const TItemXML& raiz, DString&) {
+bool TGestorXML::Guarda_aStr(DString& text, const TItemXML& root, DString&) {
     XmlWriter writer(nullptr);
     if (Header) writer.texto = kHeader;
-    writer.Item(raiz, 0);
-    texto = DString(writer.texto.c_str(), static_cast<int>(writer.texto.size()), 65001);
+    writer.Item(root, 0);
+    text = DString(writer.texto.c_str(), static_cast<int>(writer.texto.size()), 65001);
     return true;
 }
 
-bool TGestorXML::GuardaItem(TFicheroZKV& fichero, const TItemXML& item, int nivel) {
-    XmlWriter writer(&fichero);
-    writer.Item(item, nivel);
+bool TGestorXML::GuardaItem(TFicheroZKV& file, const TItemXML& item, int level) {
+    XmlWriter writer(&file);
+    writer.Item(item, level);
     return writer.FlushOut();
 }
 
-void Remove_HTML_Tags_Str(DString& texto) {
-    const std::string_view t(texto.c_str(), texto.strlen());
+void Remove_HTML_Tags_Str(DString& text) {
+    const std::string_view t(text.c_str(), text.strlen());
     if (t.find('<') == t.npos) return;
-    std::string salida;
+    std::string out;
     const size_t lastClosing = t.rfind('>'), lastComment = t.rfind("-->");  // no search goes in vain
     for (size_t i = 0; i < t.size();) {
         const char c = i + 1 < t.size() ? t[i + 1] : ' ';
-        const bool etiqueta =
+        const bool label =
             t[i] == '<' && (c == '/' || c == '!' || c == '?' || std::isalpha(static_cast<unsigned char>(c)));
-        const std::string_view fin = t.substr(i, 4) == "<!--" ? "-->" : ">";
-        const size_t ultimo = fin == ">" ? lastClosing : lastComment;
-        const size_t guard = etiqueta && ultimo != t.npos && ultimo > i ? t.find(fin, i + 1) : t.npos;
+        const std::string_view end = t.substr(i, 4) == "<!--" ? "-->" : ">";
+        const size_t last = end == ">" ? lastClosing : lastComment;
+        const size_t guard = label && last != t.npos && last > i ? t.find(end, i + 1) : t.npos;
         if (guard == t.npos)
-            salida += t[i++];
+            out += t[i++];
         else
-            i = guard + fin.size();
+            i = guard + end.size();
     }
-    texto = DString(salida.c_str(), static_cast<int>(salida.size()), texto.GetCodepage());
+    text = DString(out.c_str(), static_cast<int>(out.size()), text.GetCodepage());
 }
 
 void Remove_HTML_Tags(TItemXML& item) {

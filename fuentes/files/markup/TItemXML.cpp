@@ -5,30 +5,30 @@
 #include <charconv>
 #include <cstring>
 
-TItemXML::TItemXML(const char* nombre) : Nombre(nombre) {}
+TItemXML::TItemXML(const char* name) : Nombre(name) {}
 TItemXML::~TItemXML() = default;
 TItemXML::TItemXML(TItemXML&&) noexcept = default;
 TItemXML& TItemXML::operator=(TItemXML&&) noexcept = default;
 
 void TItemXML::Vacia() { *this = TItemXML(); }
 
-void TItemXML::Swap(TItemXML& otro) { std::swap(*this, otro); }
+void TItemXML::Swap(TItemXML& other) { std::swap(*this, other); }
 
-void TItemXML::CloneTo(TItemXML& copia) const {
-    TItemXML nuevo;
-    nuevo.Nombre = Nombre;
-    nuevo.Value = Value;
-    nuevo.IsAttribute = IsAttribute;
-    nuevo.children_.reserve(children_.size());
-    for (const auto& hijo : children_)
-        hijo->CloneTo(*nuevo.children_.emplace_back(std::make_unique<TItemXML>()));
-    copia = std::move(nuevo);
+void TItemXML::CloneTo(TItemXML& copy) const {
+    TItemXML fresh;
+    fresh.Nombre = Nombre;
+    fresh.Value = Value;
+    fresh.IsAttribute = IsAttribute;
+    fresh.children_.reserve(children_.size());
+    for (const auto& child : children_)
+        child->CloneTo(*fresh.children_.emplace_back(std::make_unique<TItemXML>()));
+    copy = std::move(fresh);
 }
 
 long long TItemXML::MemoriaUsada() const {
     long long total =
         sizeof *this + Nombre.memsize() + Value.memsize() + children_.capacity() * sizeof children_[0];
-    for (const auto& hijo : children_) total += hijo->MemoriaUsada();
+    for (const auto& child : children_) total += child->MemoriaUsada();
     return total;
 }
 
@@ -45,32 +45,32 @@ const TItemXML& TItemXML::operator[](int i) const {
 TItemXML* TItemXML::at(int i) { return Existe(i) ? children_[i].get() : nullptr; }
 const TItemXML* TItemXML::at(int i) const { return Existe(i) ? children_[i].get() : nullptr; }
 
-int TItemXML::CuentaItems(const char* nombre) const {
+int TItemXML::CuentaItems(const char* name) const {
     int n = 0;
-    for (const auto& hijo : children_) n += hijo->Nombre == nombre;
+    for (const auto& child : children_) n += child->Nombre == name;
     return n;
 }
 
-const char* TItemXML::operator[](const char* nombre) const {
-    for (const auto& hijo : children_)
-        if (hijo->Nombre == nombre) return hijo->Value.c_str();
+const char* TItemXML::operator[](const char* name) const {
+    for (const auto& child : children_)
+        if (child->Nombre == name) return child->Value.c_str();
     return "";
 }
 
-const TItemXML* TItemXML::Busca_Item(const char* nombre) const {
-    if (Nombre == nombre) return this;
-    for (const auto& hijo : children_)
-        if (const TItemXML* found = std::as_const(*hijo).Busca_Item(nombre)) return found;
+const TItemXML* TItemXML::Busca_Item(const char* name) const {
+    if (Nombre == name) return this;
+    for (const auto& child : children_)
+        if (const TItemXML* found = std::as_const(*child).Busca_Item(name)) return found;
     return nullptr;
 }
 
-TItemXML* TItemXML::Busca_Item(const char* nombre) {
-    return const_cast<TItemXML*>(std::as_const(*this).Busca_Item(nombre));
+TItemXML* TItemXML::Busca_Item(const char* name) {
+    return const_cast<TItemXML*>(std::as_const(*this).Busca_Item(name));
 }
 
-TItemXML* Busca_Item(TItemXML* item, const char* nombre) { return item ? item->Busca_Item(nombre) : nullptr; }
+TItemXML* Busca_Item(TItemXML* item, const char* name) { return item ? item->Busca_Item(name) : nullptr; }
 
-TItemXML* TItemXML::NewItem(const char* nombre) { return &Nuevo(nombre, false, -1); }
+TItemXML* TItemXML::NewItem(const char* name) { return &Nuevo(name, false, -1); }
 
 void TItemXML::AddItem(TItemXML* nowItsOwn) {
     if (nowItsOwn) children_.emplace_back(nowItsOwn);
@@ -80,40 +80,40 @@ void TItemXML::Elimina(int i) {
     if (Existe(i)) children_.erase(children_.begin() + i);
 }
 
-TItemXML& TItemXML::Nuevo(const char* nombre, bool attribute, int pos) {
-    auto hijo = std::make_unique<TItemXML>(nombre);
-    hijo->IsAttribute = attribute;
-    return **children_.insert(Existe(pos) ? children_.begin() + pos : children_.end(), std::move(hijo));
+TItemXML& TItemXML::Nuevo(const char* name, bool attribute, int pos) {
+    auto child = std::make_unique<TItemXML>(name);
+    child->IsAttribute = attribute;
+    return **children_.insert(Existe(pos) ? children_.begin() + pos : children_.end(), std::move(child));
 }
 
-void TItemXML::AddStr(const char* nombre, const char* valor, bool attribute, int pos, bool withEmpty) {
-    if (withEmpty || (valor && *valor)) Nuevo(nombre, attribute, pos).Value = valor;
+void TItemXML::AddStr(const char* name, const char* value, bool attribute, int pos, bool withEmpty) {
+    if (withEmpty || (value && *value)) Nuevo(name, attribute, pos).Value = value;
 }
 
-void TItemXML::AddStr(const char* nombre, const CDString& valor, bool attribute, int pos, bool withEmpty) {
-    if (withEmpty || valor.strlen() > 0) Nuevo(nombre, attribute, pos).Value = valor;
+void TItemXML::AddStr(const char* name, const CDString& value, bool attribute, int pos, bool withEmpty) {
+    if (withEmpty || value.strlen() > 0) Nuevo(name, attribute, pos).Value = value;
 }
 
-void TItemXML::AddInt(const char* nombre, int valor, bool attribute, int pos) {
-    Nuevo(nombre, attribute, pos).Value << valor;
+void TItemXML::AddInt(const char* name, int value, bool attribute, int pos) {
+    Nuevo(name, attribute, pos).Value << value;
 }
 
-void TItemXML::AddIntHex(const char* nombre, unsigned valor, bool attribute, int pos) {
-    Nuevo(nombre, attribute, pos).Value.Dsprintf("%X", valor);
+void TItemXML::AddIntHex(const char* name, unsigned value, bool attribute, int pos) {
+    Nuevo(name, attribute, pos).Value.Dsprintf("%X", value);
 }
 
-void TItemXML::AddFloat(const char* nombre, float valor, int decimals, bool attribute) {
-    char texto[400];
-    auto fin = std::to_chars(texto, texto + sizeof texto, valor, std::chars_format::fixed,
-                             std::clamp(decimals, 0, 60))
-                   .ptr;
-    Nuevo(nombre, attribute, -1).Value.Anyade(texto, static_cast<int>(fin - texto));
+void TItemXML::AddFloat(const char* name, float value, int decimals, bool attribute) {
+    char text[400];
+    auto end =
+        std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, std::clamp(decimals, 0, 60))
+            .ptr;
+    Nuevo(name, attribute, -1).Value.Anyade(text, static_cast<int>(end - text));
 }
 
-void TItemXML::AddTempsX(const char* nombre, const TTempsUTC& valor, bool attribute) {
-    Nuevo(nombre, attribute, -1).Value = Set_Temps_GPX(valor);
+void TItemXML::AddTempsX(const char* name, const TTempsUTC& value, bool attribute) {
+    Nuevo(name, attribute, -1).Value = Set_Temps_GPX(value);
 }
 
-bool TItemXML::GetValorTempsX(const char* nombre, TTempsUTC& valor) const {
-    return Lee_Temps_GPX((*this)[nombre], valor);
+bool TItemXML::GetValorTempsX(const char* name, TTempsUTC& value) const {
+    return Lee_Temps_GPX((*this)[name], value);
 }

@@ -14,14 +14,14 @@ public:
     DString Nombre, Value;
     bool IsAttribute = false;
 
-    explicit TItemXML(const char* nombre = "");
+    explicit TItemXML(const char* name = "");
     ~TItemXML();
     TItemXML(TItemXML&&) noexcept;
     TItemXML& operator=(TItemXML&&) noexcept;
 
     void Vacia();  // name, text and children
-    void Swap(TItemXML& otro);
-    void CloneTo(TItemXML& copia) const;
+    void Swap(TItemXML& other);
+    void CloneTo(TItemXML& copy) const;
     long long MemoriaUsada() const;  // bytes, with all below
 
     int Numero() const { return static_cast<int>(children_.size()); }
@@ -30,33 +30,33 @@ public:
     const TItemXML& operator[](int i) const;
     TItemXML* at(int i);  // null outside the children
     const TItemXML* at(int i) const;
-    int CuentaItems(const char* nombre) const;
+    int CuentaItems(const char* name) const;
 
-    const char* operator[](const char* nombre) const;  // text of the first direct child of that name, or ""
-    TItemXML* Busca_Item(const char* nombre);  // itself, else the first below, depth first; null when none
-    const TItemXML* Busca_Item(const char* nombre) const;
+    const char* operator[](const char* name) const;  // text of the first direct child of that name, or ""
+    TItemXML* Busca_Item(const char* name);  // itself, else the first below, depth first; null when none
+    const TItemXML* Busca_Item(const char* name) const;
 
-    TItemXML* NewItem(const char* nombre);  // at the end
-    void AddItem(TItemXML* nowItsOwn);      // takes it over; null adds nothing
+    TItemXML* NewItem(const char* name);  // at the end
+    void AddItem(TItemXML* nowItsOwn);    // takes it over; null adds nothing
     void Elimina(int i);
 
     // Children with a value; pos -1 is the end.
-    void AddStr(const char* nombre, const char* valor, bool attribute = false, int pos = -1,
+    void AddStr(const char* name, const char* value, bool attribute = false, int pos = -1,
                 bool withEmpty = true);
-    void AddStr(const char* nombre, const CDString& valor, bool attribute = false, int pos = -1,
+    void AddStr(const char* name, const CDString& value, bool attribute = false, int pos = -1,
                 bool withEmpty = true);
-    void AddInt(const char* nombre, int valor, bool attribute = false, int pos = -1);
-    void AddIntHex(const char* nombre, unsigned valor, bool attribute = false, int pos = -1);  // capitals
-    void AddFloat(const char* nombre, float valor, int decimals, bool attribute = false);
+    void AddInt(const char* name, int value, bool attribute = false, int pos = -1);
+    void AddIntHex(const char* name, unsigned value, bool attribute = false, int pos = -1);  // capitals
+    void AddFloat(const char* name, float value, int decimals, bool attribute = false);
     // 2024-03-05T08:05:09Z
-    void AddTempsX(const char* nombre, const TTempsUTC& valor, bool attribute = false);
-    bool GetValorTempsX(const char* nombre, TTempsUTC& valor) const;
+    void AddTempsX(const char* name, const TTempsUTC& value, bool attribute = false);
+    bool GetValorTempsX(const char* name, TTempsUTC& value) const;
 
 private:
     friend class XmlReader;
-    TItemXML& Nuevo(const char* nombre, bool attribute, int pos);
+    TItemXML& Nuevo(const char* name, bool attribute, int pos);
 
     std::vector<std::unique_ptr<TItemXML>> children_;
 };
 
-TItemXML* Busca_Item(TItemXML* item, const char* nombre);  // item may be null
+TItemXML* Busca_Item(TItemXML* item, const char* name);  // item may be null

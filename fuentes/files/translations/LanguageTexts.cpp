@@ -41,68 +41,67 @@ class TextsReader {
 public:
     explicit TextsReader(LanguageTexts& t) : t_(t) {}
 
-    void Lee(std::string_view texto) {
-        while (!texto.empty()) {
-            const size_t fin = std::min(texto.find('\n'), texto.size());
-            std::string_view linea = texto.substr(0, fin);
-            texto.remove_prefix(std::min(fin + 1, texto.size()));
-            if (linea.ends_with('\r')) linea.remove_suffix(1);
-            if (!linea.empty() && linea[0] != ';') Line(linea);
+    void Lee(std::string_view text) {
+        while (!text.empty()) {
+            const size_t end = std::min(text.find('\n'), text.size());
+            std::string_view line = text.substr(0, end);
+            text.remove_prefix(std::min(end + 1, text.size()));
+            if (line.ends_with('\r')) line.remove_suffix(1);
+            if (!line.empty() && line[0] != ';') Line(line);
         }
         Finish();
     }
 
 private:
-    void Line(std::string_view linea) {
-        if (linea[0] == '[') {
+    void Line(std::string_view line) {
+        if (line[0] == '[') {
             Finish();
-            languages_ = linea == "[Languages]";
-            letter_ =
-                linea.size() > 2 && linea[1] >= 'A' && linea[1] <= 'Z' && linea[2] == ' ' ? linea[1] : 0;
+            languages_ = line == "[Languages]";
+            letter_ = line.size() > 2 && line[1] >= 'A' && line[1] <= 'Z' && line[2] == ' ' ? line[1] : 0;
             return;
         }
-        const size_t equal = linea.find('=');
-        if (languages_ && equal != linea.npos)
-            return ReadLanguage(linea.substr(0, equal), linea.substr(equal + 1));
-        if (equal == linea.npos) {
+        const size_t equal = line.find('=');
+        if (languages_ && equal != line.npos)
+            return ReadLanguage(line.substr(0, equal), line.substr(equal + 1));
+        if (equal == line.npos) {
             Finish();
-            number_ = LanguageTexts::Numero(linea);
-        } else if (const int language = LanguageTexts::Numero(linea.substr(0, equal)); language == 0) {
-            model_ = linea.substr(equal + 1);
+            number_ = LanguageTexts::Numero(line);
+        } else if (const int language = LanguageTexts::Numero(line.substr(0, equal)); language == 0) {
+            model_ = line.substr(equal + 1);
             has_ = true;
         } else if (language == t_.idioma) {
-            text_ = linea.substr(equal + 1);
+            text_ = line.substr(equal + 1);
         }
     }
 
-    void ReadLanguage(std::string_view clave, std::string_view valor) {
-        const bool keyboard = clave.starts_with("keyboard.");
-        const int n = LanguageTexts::Numero(keyboard ? clave.substr(9) : clave);
+    void ReadLanguage(std::string_view key, std::string_view value) {
+        const bool keyboard = key.starts_with("keyboard.");
+        const int n = LanguageTexts::Numero(keyboard ? key.substr(9) : key);
         if (n < 0 || n > 99) return;
         if (n >= static_cast<int>(t_.languages.size())) t_.languages.resize(n + 1);
         LanguageTexts::Language& l = t_.languages[n];
         if (keyboard) {
-            l.keyboard = TCodePageHelper::A_UTF16(valor, 65001);
+            l.keyboard = TCodePageHelper::A_UTF16(value, 65001);
         } else {
-            l.rightToLeft = valor.ends_with("|rtl");
-            l.nombre = valor.substr(0, valor.find('|'));
+            l.rightToLeft = value.ends_with("|rtl");
+            l.nombre = value.substr(0, value.find('|'));
         }
     }
 
     // Stores the entry read until here.
     void Finish() {
         if (letter_ && number_ >= 0 && has_) {
-            std::string model = WithoutSlashes(model_), texto = WithoutSlashes(text_);
-            if (!texto.empty() && !SamePlaceholders(model.c_str(), texto.c_str())) {
+            std::string model = WithoutSlashes(model_), text = WithoutSlashes(text_);
+            if (!text.empty() && !SamePlaceholders(model.c_str(), text.c_str())) {
                 RegistraComun(("Translation with other placeholders: " + std::string(1, letter_) +
                                std::to_string(number_))
                                   .c_str());
-                texto.clear();
+                text.clear();
             }
             std::vector<int>& v = t_.places[letter_ - 'A'];
             if (number_ >= static_cast<int>(v.size())) v.resize(number_ + 1, -1);
             v[number_] = static_cast<int>(t_.bloque.size());
-            t_.bloque.append((texto.empty() ? model : texto).c_str()).append(1, '\0');
+            t_.bloque.append((text.empty() ? model : text).c_str()).append(1, '\0');
         }
         number_ = -1;
         has_ = false;
@@ -118,12 +117,12 @@ private:
 
 }  // namespace
 
-static bool ReadFile(const TStringNomFitx& nombre, std::string& bytes, DString& error) {
+static bool ReadFile(const TStringNomFitx& name, std::string& bytes, DString& error) {
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
+    if (!f.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, &error)) return false;
     bytes.resize(f.FileSize64());
     if (f.LeeTokenBin(bytes.data(), bytes.size())) return true;
-    error << "Can't read file " << nombre.c_str();
+    error << "Can't read file " << name.c_str();
     return false;
 }
 
@@ -134,33 +133,32 @@ const char* LanguageTexts::Busca(char letter, int n) const {
 }
 
 bool LanguageTexts::Lee(int chosen, int codepage, DString& error) {
-    TStringNomFitx nombre("idioma.def");
-    nombre.Set_Path_Exe();
+    TStringNomFitx name("idioma.def");
+    name.Set_Path_Exe();
     std::error_code e;
-    const auto fecha = std::filesystem::last_write_time(nombre.c_str(), e).time_since_epoch().count();
-    const auto tam = std::filesystem::file_size(nombre.c_str(), e);
-    const auto clave = [&] {
-        return std::to_string(tam) + ' ' + std::to_string(fecha) + ' ' + std::to_string(codepage) + ' ' +
+    const auto date = std::filesystem::last_write_time(name.c_str(), e).time_since_epoch().count();
+    const auto size = std::filesystem::file_size(name.c_str(), e);
+    const auto key = [&] {
+        return std::to_string(size) + ' ' + std::to_string(date) + ' ' + std::to_string(codepage) + ' ' +
                std::to_string(idioma);
     };
     idioma = chosen;
-    if (!e && ReadCache(clave())) return true;
+    if (!e && ReadCache(key())) return true;
     *this = {};
     idioma = chosen;
 
-    std::string texto;
-    if (!ReadFile(nombre, texto, error)) return false;
-    if (texto.starts_with("\xEF\xBB\xBF")) texto.erase(0, 3), codepage = 65001;
-    if (texto.starts_with("\xFF\xFE")) texto.erase(0, 2), codepage = 1200;
-    if (codepage != 65001)
-        texto = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(texto, codepage), 65001);
-    TextsReader(*this).Lee(texto);
+    std::string text;
+    if (!ReadFile(name, text, error)) return false;
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3), codepage = 65001;
+    if (text.starts_with("\xFF\xFE")) text.erase(0, 2), codepage = 1200;
+    if (codepage != 65001) text = TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(text, codepage), 65001);
+    TextsReader(*this).Lee(text);
     if (idioma != 0 && !Offer(idioma)) {
         *this = {};
-        TextsReader(*this).Lee(texto);
+        TextsReader(*this).Lee(text);
     }
-    if (bloque.empty()) return error << "There are no texts in " << nombre.c_str(), false;
-    if (!e) SaveCache(clave());
+    if (bloque.empty()) return error << "There are no texts in " << name.c_str(), false;
+    if (!e) SaveCache(key());
     return true;
 }
 
@@ -168,19 +166,19 @@ bool LanguageTexts::Lee(int chosen, int codepage, DString& error) {
 static constexpr int kMark = 'F' | 'S' << 8 | 'T' << 16 | '1' << 24;
 
 static TStringNomFitx CacheName() {
-    TStringNomFitx nombre("idioma.fst");
-    nombre.Set_Path_AppData();
-    return nombre;
+    TStringNomFitx name("idioma.fst");
+    name.Set_Path_AppData();
+    return name;
 }
 
-static unsigned Sum(const void* datos, size_t n) {
-    return static_cast<unsigned>(crc32(0, static_cast<const Bytef*>(datos), static_cast<uInt>(n)));
+static unsigned Sum(const void* data, size_t n) {
+    return static_cast<unsigned>(crc32(0, static_cast<const Bytef*>(data), static_cast<uInt>(n)));
 }
 
-void LanguageTexts::SaveCache(const std::string& clave) const {
+void LanguageTexts::SaveCache(const std::string& key) const {
     TFicheroZKVdatos m(TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary);
     m.LengthWidth = 4;
-    m << clave.c_str() << static_cast<int>(languages.size());
+    m << key.c_str() << static_cast<int>(languages.size());
     for (const Language& l : languages)
         m << l.nombre.c_str() << TCodePageHelper::FromUtf16(l.keyboard, 65001).c_str() << l.rightToLeft;
     for (const std::vector<int>& v : places) {
@@ -190,17 +188,17 @@ void LanguageTexts::SaveCache(const std::string& clave) const {
     m << static_cast<int>(bloque.size());
     m.PonTokenBin(bloque.data(), bloque.size());
     int n = 0;
-    const FileBuffer datos = m.Cierra_Retornando_Ptr(n);
+    const FileBuffer data = m.Cierra_Retornando_Ptr(n);
 
     TFicheroZKV f;
-    if (!datos || !f.Abre(CacheName(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return;
-    f << kMark << Sum(datos.get(), n);
-    f.CierraEx(f.PonTokenBin(datos.get(), n));
+    if (!data || !f.Abre(CacheName(), TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary)) return;
+    f << kMark << Sum(data.get(), n);
+    f.CierraEx(f.PonTokenBin(data.get(), n));
 }
 
-bool LanguageTexts::ReadCache(const std::string& clave) {
+bool LanguageTexts::ReadCache(const std::string& key) {
     std::string bytes;
-    DString nothing, texto;
+    DString nothing, text;
     if (!ReadFile(CacheName(), bytes, nothing) || bytes.size() < 8) return false;
     TFicheroZKVdatos m(TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary, bytes.data(),
                        static_cast<int>(bytes.size()));
@@ -209,8 +207,8 @@ bool LanguageTexts::ReadCache(const std::string& clave) {
     unsigned sum = 0;
     m >> n >> sum;
     if (n != kMark || sum != Sum(bytes.data() + 8, bytes.size() - 8)) return false;
-    m >> texto;
-    if (clave != texto.c_str()) return false;
+    m >> text;
+    if (key != text.c_str()) return false;
 
     const auto count = [&] {
         m >> n;
@@ -219,18 +217,18 @@ bool LanguageTexts::ReadCache(const std::string& clave) {
     if (!count()) return false;
     languages.resize(n);
     for (Language& l : languages) {
-        m >> texto;
-        l.nombre = texto.c_str();
-        m >> texto >> l.rightToLeft;
-        l.keyboard = TCodePageHelper::A_UTF16(texto.c_str(), 65001);
+        m >> text;
+        l.nombre = text.c_str();
+        m >> text >> l.rightToLeft;
+        l.keyboard = TCodePageHelper::A_UTF16(text.c_str(), 65001);
     }
-    int ultimo = 0;
+    int last = 0;
     for (std::vector<int>& v : places) {
         if (!count()) return false;
         v.resize(n);
-        for (int& place : v) m >> place, ultimo = std::max(ultimo, place);
+        for (int& place : v) m >> place, last = std::max(last, place);
     }
-    if (!count() || ultimo >= n) return false;
+    if (!count() || last >= n) return false;
     bloque.resize(n);
     return m.LeeTokenBin(bloque.data(), n);
 }

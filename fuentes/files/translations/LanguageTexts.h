@@ -33,8 +33,8 @@ struct LanguageTexts {
     std::string bloque;                       // the texts, each with its zero
     std::array<std::vector<int>, 26> places;  // in the block, by section and number; -1: none
 
-    bool Lee(int idioma, int codepage, DString& error);  // English when that language isn't offered
-    const char* Busca(char letter, int n) const;         // null when missing
+    bool Lee(int language, int codepage, DString& error);  // English when that language isn't offered
+    const char* Busca(char letter, int n) const;           // null when missing
 
     // the whole text as a number of an entry or language; -1: it is none
     static int Numero(std::string_view t);
@@ -43,8 +43,8 @@ private:
     bool Offer(int n) const {
         return n >= 0 && n < static_cast<int>(languages.size()) && !languages[n].nombre.empty();
     }
-    bool ReadCache(const std::string& clave);
-    void SaveCache(const std::string& clave) const;
+    bool ReadCache(const std::string& key);
+    void SaveCache(const std::string& key) const;
 };
 
 int LanguageNumber(const DString& shortName);  // of "es"; 0, English, when there are no texts in it

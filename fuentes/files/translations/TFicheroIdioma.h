@@ -5,8 +5,8 @@
 // program's code page; an empty line reads as "", as does the end: eof() tells them apart.
 class TFicheroIdioma {
 public:
-    bool AbreRead(const TStringNomFitx& nombre, DString& error);
-    TFicheroIdioma& operator>>(DString& linea);
+    bool AbreRead(const TStringNomFitx& name, DString& error);
+    TFicheroIdioma& operator>>(DString& line);
     bool eof() { return file_.eof(); }  // the last line has been read
 
 private:

@@ -31,7 +31,7 @@ static constexpr const char* kNoText = "_???_";
 static std::atomic<const LanguageTexts*> texts;
 static std::atomic<const char*> programName;
 
-void TIdiomaDef::SetProgramName(const char* nombre) { programName = nombre; }
+void TIdiomaDef::SetProgramName(const char* name) { programName = name; }
 
 static const char* Busca(char letter, int n) {
     if (letter == 'E' && n == 1 && programName) return programName;
@@ -40,11 +40,11 @@ static const char* Busca(char letter, int n) {
 }
 
 const char* TIdiomaSeccion::operator[](int n) const {
-    const char* texto = Busca(Letter, n);
-    if (!texto && Letter == 'B' && n >= 0 && n < static_cast<int>(std::size(kButtons))) texto = kButtons[n];
-    if (texto) {
+    const char* text = Busca(Letter, n);
+    if (!text && Letter == 'B' && n >= 0 && n < static_cast<int>(std::size(kButtons))) text = kButtons[n];
+    if (text) {
         if (TIdiomaDef::TextFunction) TIdiomaDef::TextFunction(Letter, n);
-        return texto;
+        return text;
     }
     static std::mutex lock;
     static std::set<std::pair<char, int>> warned;
@@ -108,10 +108,10 @@ static void Choose(const LanguageTexts* t) {
     if (TIdiomaDef::LoadedFunction) TIdiomaDef::LoadedFunction();
 }
 
-bool TIdiomaDef::Init2(int idioma, DString& error, int, int) {
-    if (idioma < 0) idioma = LanguageFunction ? LanguageFunction() : 0;
+bool TIdiomaDef::Init2(int chosen, DString& error, int, int) {
+    if (chosen < 0) chosen = LanguageFunction ? LanguageFunction() : 0;
     auto t = std::make_unique<LanguageTexts>();
-    if (!t->Lee(idioma, FuncCodepage ? FuncCodepage() : 65001, error)) return false;
+    if (!t->Lee(chosen, FuncCodepage ? FuncCodepage() : 65001, error)) return false;
     {
         const std::lock_guard close(loading);
         Loaded().push_back(t.get());
@@ -126,17 +126,17 @@ bool TIdiomaDef::Init2(int idioma, DString& error, int, int) {
     return true;
 }
 
-void TIdiomaDef::Cambia_Idioma(int idioma) {
+void TIdiomaDef::Cambia_Idioma(int language) {
     const LanguageTexts* found = nullptr;
     {
         const std::lock_guard close(loading);
         for (const LanguageTexts* t : Loaded())
-            if (t->idioma == idioma) found = t;
+            if (t->idioma == language) found = t;
     }
     DString error;
     if (found)
         Choose(found);
-    else if (!Init2(idioma, error))
+    else if (!Init2(language, error))
         RegistraComun(error);
 }
 
@@ -186,31 +186,31 @@ const char16_t* TIdiomaDef::GetKeyboard() {
 }
 
 // The text that the inside of a pair of braces stands for; null when it is no reference.
-static const char* Reference(std::string_view r, std::string& numero) {
-    if (r.starts_with('#')) return (numero = std::to_string(TIdiomaDef::Idioma())).c_str();
+static const char* Reference(std::string_view r, std::string& number) {
+    if (r.starts_with('#')) return (number = std::to_string(TIdiomaDef::Idioma())).c_str();
     return r.size() > 1 ? Busca(r[0], LanguageTexts::Numero(r.substr(1))) : nullptr;
 }
 
-const char* TIdiomaDef::Sustituye_Id_Idioma_Fast(const DString& texto) {
-    const std::string_view t = texto.c_str();
+const char* TIdiomaDef::Sustituye_Id_Idioma_Fast(const DString& text) {
+    const std::string_view t = text.c_str();
     thread_local std::string done;
-    std::string nuevo, numero;
+    std::string changed, number;
     size_t copied = 0;
     for (size_t open = 0; (open = t.find('{', open)) != t.npos;) {
         const size_t close = t.find('}', ++open);
         if (close == t.npos) break;
-        const char* r = Reference(t.substr(open, close - open), numero);
+        const char* r = Reference(t.substr(open, close - open), number);
         if (!r) continue;
-        nuevo.append(t.substr(copied, open - 1 - copied)).append(r);
+        changed.append(t.substr(copied, open - 1 - copied)).append(r);
         copied = open = close + 1;
     }
     if (!copied) return nullptr;
-    done = nuevo.append(t.substr(copied));
+    done = changed.append(t.substr(copied));
     return done.c_str();
 }
 
-void TIdiomaDef::Sustituye_Id_Idioma(DString& texto) {
-    if (const char* nuevo = Sustituye_Id_Idioma_Fast(texto)) texto = nuevo;
+void TIdiomaDef::Sustituye_Id_Idioma(DString& text) {
+    if (const char* fresh = Sustituye_Id_Idioma_Fast(text)) text = fresh;
 }
 
 static TIdiomaDefGPS definitions;

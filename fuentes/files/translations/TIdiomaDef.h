@@ -47,8 +47,8 @@ public:
 
 class TIdiomaDef {
 public:
-    static bool Init2(int idioma, DString& error, int = -1, int = -1);  // loads the texts
-    static void Cambia_Idioma(int idioma);
+    static bool Init2(int language, DString& error, int = -1, int = -1);  // loads the texts
+    static void Cambia_Idioma(int language);
     static int Idioma();                           // the current one
     static int Numero_Idiomas();                   // of the file; some numbers in between may have no name
     static const char* Nombre_Idioma(int n = -1);  // in its own language; -1: the current one; "" when absent
@@ -59,26 +59,26 @@ public:
 
     // References in a text, such as "{E12}" for section E, text 12, and "{#}" for the number of the current
     // language. Unknown ones stay as they are.
-    static void Sustituye_Id_Idioma(DString& texto);
+    static void Sustituye_Id_Idioma(DString& text);
     // The same without touching the text; null when nothing was replaced. Valid until this thread's next
     // call.
-    static const char* Sustituye_Id_Idioma_Fast(const DString& texto);
+    static const char* Sustituye_Id_Idioma_Fast(const DString& text);
 
     static constexpr TIdiomaSeccion Section(int n) {  // 0 = A; '?' stands for none
         return TIdiomaSeccion(n >= 0 && n < 26 ? static_cast<char>('A' + n) : '?');
     }
-    static constexpr TIdiomaSeccion Section(std::string_view nombre) {
+    static constexpr TIdiomaSeccion Section(std::string_view name) {
         for (int i = 0; i < 26; ++i)
-            if (!nombre.empty() && nombre == kSections[i]) return Section(i);
+            if (!name.empty() && name == kSections[i]) return Section(i);
         return Section(-1);
     }
     static constexpr const char* SectionName(char letter) {
         return letter >= 'A' && letter <= 'Z' ? kSections[letter - 'A'] : "";
     }
 
-    // Text 1 of DudazUZI, the same in all languages and there even without a language file. `nombre` must
+    // Text 1 of DudazUZI, the same in all languages and there even without a language file. `name` must
     // stay.
-    static void SetProgramName(const char* nombre);
+    static void SetProgramName(const char* name);
 
     // Filled by the upper rooms at start-up.
     static inline int (*LanguageFunction)() = nullptr;                  // the language in the settings

@@ -87,11 +87,10 @@ std::vector<SelectionMenu::Item> SelectionMenu::Items() const {
 void SelectionMenu::Popup(TControl& map, const TPointIG& point) {
     constexpr int kFirstId = 1;
     const std::vector<Item> items = Items();
-    wxMenu PopupMenuMultiSelect;
-    for (int id = kFirstId; const Item& item : items)
-        PopupMenuMultiSelect.Append(id++, DString(item.caption));
+    wxMenu severalMenu;
+    for (int id = kFirstId; const Item& item : items) severalMenu.Append(id++, DString(item.caption));
     const int chosen = map.Window()->GetPopupMenuSelectionFromUser(
-        PopupMenuMultiSelect, wxPoint(point.x, point.y) / map.PointsPerUnit());
+        severalMenu, wxPoint(point.x, point.y) / map.PointsPerUnit());
     if (chosen >= kFirstId) (this->*items[chosen - kFirstId].action)();
     PostVaciaObjsSelect();
 }

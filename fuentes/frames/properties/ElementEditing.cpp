@@ -35,27 +35,26 @@ void ShowError(const DString& error) {
 }
 
 void Modificado_Objetos(TElementoGPS* e) {
-    if (TDatos_VarnoGPS* datos = OpenData()) datos->Modificado_Objetos(false, e);
+    if (TDatos_VarnoGPS* data = OpenData()) data->Modificado_Objetos(false, e);
 }
 
 void SelectObject(TElementoGPS* e) {
-    TDatos_VarnoGPS* datos = OpenData();
-    if (!datos || !e) return;
+    TDatos_VarnoGPS* data = OpenData();
+    if (!data || !e) return;
     if (TVisor_VarnoGPS* view = MainView()) return view->SetObjetoSeleccionado(e, -1, true);
-    if (datos->selected == e) return;
-    datos->selected = e;
+    if (data->selected == e) return;
+    data->selected = e;
     MainWindow->Frames().ForEach([e](TFrameFlotante& p) { p.Set_Seleccionado(*e, -1); });
     MainWindow->Actu_Checks_Global();
 }
 
 int RememberElement(TElementoGPS& e) {
-    TDatos_VarnoGPS* datos = OpenData();
-    return datos && (&e == &datos->selection || datos->Verifica_Objeto(&e)) ? RememberWhole(datos->undo, e)
-                                                                            : 0;
+    TDatos_VarnoGPS* data = OpenData();
+    return data && (&e == &data->selection || data->Verifica_Objeto(&e)) ? RememberWhole(data->undo, e) : 0;
 }
 
-bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
-    if (!ChangeField(OpenData(), e, campo, val)) return false;
-    TellOfHidden(e, campo);
+bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val) {
+    if (!ChangeField(OpenData(), e, field, val)) return false;
+    TellOfHidden(e, field);
     return true;
 }

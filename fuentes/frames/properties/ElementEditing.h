@@ -19,7 +19,7 @@ TVisor_VarnoGPS* MainView();  // the controller of the window's map view, or nul
 int RememberElement(TElementoGPS& e);
 // Gives a field another value, in the user's units. False: refused, and the user knows why. A value with an
 // `objeto` has changed the element already: see above.
-bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
+bool Modifica_Campo_Global3(TElementoGPS& e, TEnumCampo field, TValCampo& val);
 void Modificado_Objetos(TElementoGPS* e);  // tells all panels; null: anything
 void SelectObject(TElementoGPS* e);        // in the window: all panels show it
 void ShowError(const DString& error);      // "" shows nothing

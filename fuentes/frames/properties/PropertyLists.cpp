@@ -28,7 +28,7 @@ enum { KeyEnter = 13, KeyUp = 38, KeyDown = 40 };
 enum { NoBackground = 4, Middle = 4 };
 constexpr int kTextureData = -2;
 
-bool IsWaypointIcon(int campo) { return campo == CAMPO_WaypointIcon || campo == CAMPO_LineIcon; }
+bool IsWaypointIcon(int field) { return field == CAMPO_WaypointIcon || field == CAMPO_LineIcon; }
 
 // Colours stand in the list as "^" and their number, perhaps with "|" and a name.
 bool IsColour(const DString& entry) { return entry[0] == '^'; }
@@ -58,8 +58,8 @@ TPuntoCoord StartOf(const TElementoGPS* e) {
 
 // ---- Filling
 
-int TPropertyEditorZKV::Combo_AddObject(const DString& texto, double datum, TDibIG* dib) {
-    values_.Anyade(new TValCampo(float(datum), texto, dib));
+int TPropertyEditorZKV::Combo_AddObject(const DString& text, double datum, TDibIG* dib) {
+    values_.Anyade(new TValCampo(float(datum), text, dib));
     return values_.Numero() - 1;
 }
 
@@ -141,48 +141,49 @@ void TPropertyEditorZKV::Rellena_Combo_Valores(const TValCampo& val) {
                 return Combo_SetSelection(i);
 }
 
-void TPropertyEditorZKV::Anyade_Color(const TColorIG& color, bool choose, const char* nombre) {
+void TPropertyEditorZKV::Anyade_Color(const TColorIG& color, bool choose, const char* name) {
     DString entry = "^";
     entry << color.color;
-    if (nombre) entry << "|" << nombre;
+    if (name) entry << "|" << name;
     const int i = Combo_AddObject(entry, color.color);
     if (choose) Combo_SetSelection(i);
 }
 
-void TPropertyEditorZKV::Anyade_Color_Sistema(int codigo) {
+void TPropertyEditorZKV::Anyade_Color_Sistema(int code) {
     TColorIG color;
-    color.LeeColorSistemaWin(codigo);
-    DString nombre;
-    color.GetColorName(nombre);
-    Anyade_Color(color, false, nombre);
+    color.LeeColorSistemaWin(code);
+    DString name;
+    color.GetColorName(name);
+    Anyade_Color(color, false, name);
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& valor) {
-    const int campo = field_;
+void TPropertyEditorZKV::Rellena_Combo_Colores(const DString& value) {
+    const int field = field_;
     // "Transparent"
-    const char* none = campo == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
-                       : campo == CAMPO_LineColour || campo == CAMPO_LineFillColour
+    const char* none = field == CAMPO_WaypointBackgroundColour ? PtrIdiomaDef->DudazUZI[54]
+                       : field == CAMPO_LineColour || field == CAMPO_LineFillColour
                            ? PtrIdiomaDef->Mapas[164]                                       // "Not set"
-                       : campo == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]  // "None"
+                       : field == CAMPO_MapTransparentColour ? PtrIdiomaDef->DudazUZI[163]  // "None"
                                                              : nullptr;
-    if (none && Combo_AddObject(none, 0) >= 0 && valor == none) Combo_SetSelection(0);
+    if (none && Combo_AddObject(none, 0) >= 0 && value == none) Combo_SetSelection(0);
 
-    const TColorIG actual = uint32_t(valor.atoi64());
-    const TColorIG *ini = TColoresIG::predeterminados, *fin = ini + TColoresIG::num_colores_predeterminados;
-    if (last_ < 0 && std::find(ini, fin, actual) == fin) Anyade_Color(actual, true);
-    for (const TColorIG* c = ini; c != fin; c++) Anyade_Color(*c, last_ < 0 && *c == actual);
+    const TColorIG current = uint32_t(value.atoi64());
+    const TColorIG *start = TColoresIG::predeterminados,
+                   *end = start + TColoresIG::num_colores_predeterminados;
+    if (last_ < 0 && std::find(start, end, current) == end) Anyade_Color(current, true);
+    for (const TColorIG* c = start; c != end; c++) Anyade_Color(*c, last_ < 0 && *c == current);
     Combo_AddObject(PtrIdiomaDef->DudazUZI[119], 0);  // "Other colour..."
     if (Registro.EsModoProto())
-        for (const int codigo : {15, 5, 8, 13, 14, 7, 4}) Anyade_Color_Sistema(codigo);
+        for (const int code : {15, 5, 8, 13, 14, 7, 4}) Anyade_Color_Sistema(code);
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Zooms(double escala) {
+void TPropertyEditorZKV::Rellena_Combo_Zooms(double scale) {
     const bool finest = field_ == CAMPO_MapShowFromScale || field_ == CAMPO_LayerShowFromScale;
-    Crea_Lista_Escalas_Norm(Context(), values_, escala, finest);
-    Rellena_Combo_Valores(TValCampo(escala, "", nullptr));
+    Crea_Lista_Escalas_Norm(Context(), values_, scale, finest);
+    Rellena_Combo_Valores(TValCampo(scale, "", nullptr));
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
+void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& value) {
     bool ofWaypoints = false;
     switch (int(field_)) {
         case CAMPO_TrackIcon:
@@ -204,10 +205,10 @@ void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
             else
                 CacheBMP->Get_Lista_Iconos_Wpts(values_, true, true);
     }
-    const char* por_defecto = PtrIdiomaDef->Balizas[26];  // "No icon"
-    if (ofWaypoints && values_.Numero() && !(values_[0].texto == por_defecto))
-        values_.Anyade(new TValCampo(0, por_defecto, nullptr), 0);
-    DString lookedFor = valor;
+    const char* byDefault = PtrIdiomaDef->Balizas[26];  // "No icon"
+    if (ofWaypoints && values_.Numero() && !(values_[0].texto == byDefault))
+        values_.Anyade(new TValCampo(0, byDefault, nullptr), 0);
+    DString lookedFor = value;
     lookedFor.Saca_Espacios_AntesDespues();
     lookedFor = IconName(lookedFor);
     for (int i = 0; i < values_.Numero(); i++) {
@@ -216,13 +217,13 @@ void TPropertyEditorZKV::Rellena_Combo_Iconos(const DString& valor) {
     }
 }
 
-void TPropertyEditorZKV::Rellena_Combo_Relleno(int estilo, bool withNone) {
+void TPropertyEditorZKV::Rellena_Combo_Relleno(int style, bool withNone) {
     if (withNone) Combo_AddObject(PtrIdiomaDef->Mapas[164], -1);  // "Not set"
     VectorS<DString> names;
     RetornaStringTexturas(names);
     for (int i = 0; i < names.Numero(); i++) Combo_AddObject(names[i], i);
     for (int i = 0; i < values_.Numero(); i++)
-        if (values_[i].AsInteger() == estilo) Combo_SetSelection(i);
+        if (values_[i].AsInteger() == style) Combo_SetSelection(i);
 }
 
 void TPropertyEditorZKV::Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool withPatterns,
@@ -300,14 +301,14 @@ void TPropertyEditorZKV::ShowComboPupup(void*) {
     if (combo_ && combo_->IsShown()) combo_->DroppedDown = true;
 }
 
-void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado) {
+void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState state) {
     if (!values_.Existe(i) || !combo_ || !element_) return;
     const TValCampo& entry = values_[i];
     using Skin = TSkinVarnoGPS;
     constexpr int kSelected = 1;
     TColorIG background =
-        SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
-    TColorIG ink = SkinVarnoGPS[estado & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
+        SkinVarnoGPS[state & kSelected ? Skin::MenuSelectedBackground : Skin::BackgroundWin];
+    TColorIG ink = SkinVarnoGPS[state & kSelected ? Skin::MenuSelectedText : Skin::TextWin];
     IDCdir dc;
     dc.SetCanvas(combo_->Canvas);
     Rellena(dc, r, background);
@@ -323,26 +324,26 @@ void TPropertyEditorZKV::ComboDrawItem(TControl*, int i, const TRectIG& r, TOwne
         TValCampo val(std::lround(entry.valor), entry.texto, entry.dib);
         if (r.Alto() > 7) element_->PintaPropiedad(dc, r, background, ink, field_, &val, true);
     } else if (magnitude_ == MAG_Color) {
-        TRectIG dentro = r;
-        dentro.Inflate(-1, -1);
-        if (!IsColour(entry.texto)) return write(entry.texto, dentro);
+        TRectIG inside = r;
+        inside.Inflate(-1, -1);
+        if (!IsColour(entry.texto)) return write(entry.texto, inside);
         TColorIG color = uint32_t(entry.texto.SubString(1).atoi64());
         color.DescodificaColorSistema();
-        Rellena(dc, dentro, color);
+        Rellena(dc, inside, color);
         dc.SetTextColor(color.OppositeBW());
-        if (const int bar = entry.texto.strchr('|'); bar >= 0) write(entry.texto.SubString(bar + 1), dentro);
+        if (const int bar = entry.texto.strchr('|'); bar >= 0) write(entry.texto.SubString(bar + 1), inside);
     } else {
-        TRectIG texto(r.left + 10, r.top + 2, r.right, r.bottom);
+        TRectIG text(r.left + 10, r.top + 2, r.right, r.bottom);
         const bool isIcon = magnitude_ == MAG_Icon;
         const TDibIG* dib = isIcon ? IconOf(entry) : nullptr;
         if (dib && dib->Height()) {
-            const int ancho = dib->Width(), alto = std::abs(dib->Height());
-            TRectIG destino(TPointIG(r.left + 1, r.top + 1), TSizeIG{ancho, alto});
-            if (alto > r.Alto()) destino = {r.left, r.top, r.left + ancho * r.Alto() / alto, r.bottom};
-            dc.StretchDIBits_Transparent(destino, {0, 0, ancho, alto}, *dib);
-            texto.left = destino.right + 5;
+            const int width = dib->Width(), height = std::abs(dib->Height());
+            TRectIG target(TPointIG(r.left + 1, r.top + 1), TSizeIG{width, height});
+            if (height > r.Alto()) target = {r.left, r.top, r.left + width * r.Alto() / height, r.bottom};
+            dc.StretchDIBits_Transparent(target, {0, 0, width, height}, *dib);
+            text.left = target.right + 5;
         }
-        write(isIcon ? CacheBMP->ShownName(entry.texto, dib) : entry.texto, texto);
+        write(isIcon ? CacheBMP->ShownName(entry.texto, dib) : entry.texto, text);
     }
 }
 
@@ -368,8 +369,8 @@ void TPropertyEditorZKV::ComboBoxKeyDown(TvclObject*, unsigned short& key, TShif
         key = 0;
         GiveUpChoice();
     } else if (key == KeyUp || key == KeyDown) {
-        const int otra = i + (key == KeyUp ? -1 : 1);
-        if (values_.Existe(otra)) combo_->ItemIndex = otra;
+        const int other = i + (key == KeyUp ? -1 : 1);
+        if (values_.Existe(other)) combo_->ItemIndex = other;
         key = 0;
     } else if (key < 128 && isalnum(key) && !typed) {
         const char letter = Upper(key);
@@ -383,8 +384,8 @@ void TPropertyEditorZKV::GiveUpChoice() {
     Changed();
 }
 
-bool TPropertyEditorZKV::FindLetter(char letter, int desde) {
-    for (int i = desde; i < values_.Numero(); i++)
+bool TPropertyEditorZKV::FindLetter(char letter, int from) {
+    for (int i = from; i < values_.Numero(); i++)
         if (Upper(IconName(values_[i].texto)[0]) == letter) {
             combo_->ItemIndex = i;
             return true;
@@ -404,12 +405,12 @@ void TPropertyEditorZKV::LeeCombo() {
     }
     TValCampo val = values_[i];
     if (val.texto == textureEntry_) {
-        TStringNomFitx nombre;
-        if (!Get_Nombre_Archivo(TA_Imagenes, nombre, GNA_Abrir, textureEntry_)) {
+        TStringNomFitx name;
+        if (!Get_Nombre_Archivo(TA_Imagenes, name, GNA_Abrir, textureEntry_)) {
             combo_->ItemIndex = last_;
             return;
         }
-        val.texto = nombre;
+        val.texto = name;
         val.valor = kTextureData;
         combo_->Hide();
     }

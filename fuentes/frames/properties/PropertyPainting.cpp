@@ -23,17 +23,17 @@ void Rellena(IDC& dc, const TRectIG& r, const TColorIG& color) {
     dc.Rectangle(r);
 }
 
-void Texto(IDC& dc, const DString& texto, const TRectIG& r, const TColorIG& color, int formato) {
+void Texto(IDC& dc, const DString& text, const TRectIG& r, const TColorIG& color, int format) {
     TRectIG place = r;
     dc.SetTextColor(color);
     dc.PushClipRect(r);
-    dc.DrawTextA(texto, place, formato | NoAnd);
+    dc.DrawTextA(text, place, format | NoAnd);
     dc.PopClipRect();
 }
 
 // Into a square as high as the strip.
-void Pinta_Celda(IDC& dc, const TPointIG& p, const TDibIG& strip, const TRectIG& celda) {
-    if (strip.Height()) dc.StretchDIBits_Transparent({p, TSizeIG{celda.Ancho(), celda.Alto()}}, celda, strip);
+void Pinta_Celda(IDC& dc, const TPointIG& p, const TDibIG& strip, const TRectIG& cell) {
+    if (strip.Height()) dc.StretchDIBits_Transparent({p, TSizeIG{cell.Ancho(), cell.Alto()}}, cell, strip);
 }
 
 // Of coordinates, or of a picture with its name behind it. Plain numbers are colours, which take any room.
@@ -83,12 +83,12 @@ void TPropertyTableZKV::Paint(IDC& dc) {
 
 // One line, or the value below the name when they don't fit beside each other.
 void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& f) const {
-    const int linea = ScaledForText(item.button           ? kButtonHeight
-                                    : item.lineHeight > 0 ? item.lineHeight
-                                    : item.deletable      ? kHeightWithButton
-                                                          : kLineHeight);
+    const int line = ScaledForText(item.button           ? kButtonHeight
+                                   : item.lineHeight > 0 ? item.lineHeight
+                                   : item.deletable      ? kHeightWithButton
+                                                         : kLineHeight);
     TRectIG& r = item.rowRect;
-    r = {client_.left, y, client_.right, y + std::max(item.rowHeight, linea)};
+    r = {client_.left, y, client_.right, y + std::max(item.rowHeight, line)};
     if (frame_) r.Inflate(-kFrameMargin, 0);
     f.nombre = r;
     f.valor = kNowhere;
@@ -101,15 +101,15 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     if (item.button) return;
 
     const bool isText = !item.paint && !item.check;
-    const DString texto = item.title ? item.nombre : isText ? item.GetValue() : DString();
+    const DString text = item.title ? item.nombre : isText ? item.GetValue() : DString();
     dc.SetFont(valueFont_);
-    TSizeIG side = dc.GetTextExtent(texto);
+    TSizeIG side = dc.GetTextExtent(text);
     if (item.paint) side.cx = SampleWidth(dc, item.shownText.strlen() ? item.shownText : item.valor);
     bool nameFits = true;
     if (!item.title && !splitterChosen_) {  // a long name takes what its value leaves free
-        const int least = item.paint || (item.editable && texto.strlen()) ? ScaledForText(kValueRoom)
-                          : item.check || item.editable                   ? kCheckRoom
-                                                                          : 0;
+        const int least = item.paint || (item.editable && text.strlen()) ? ScaledForText(kValueRoom)
+                          : item.check || item.editable                  ? kCheckRoom
+                                                                         : 0;
         const int needed = std::max(side.cx, least) + kMargin;
         dc.SetFont(item.hijo ? groupFont_ : nameFont_);
         const int missing = Indent(item) + dc.GetTextExtent(item.nombre).cx + kMargin - f.nombre.Ancho();
@@ -122,7 +122,7 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
             f.nombre.right -= left;
             f.valor.left -= left;
         }
-        if (!nameFits && !item.paint && !texto.strlen()) {  // nothing could go below the name
+        if (!nameFits && !item.paint && !text.strlen()) {  // nothing could go below the name
             WrapName(dc, item, f);
             f.valor.bottom = r.bottom;
             return;
@@ -130,13 +130,13 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
         dc.SetFont(valueFont_);
     }
     if (item.check) return;
-    const int ancho = std::max(item.title ? f.valor.right - r.left : f.valor.Ancho(), 0);
-    const bool highEnough = item.paint || (side.cy <= r.Alto() && r.Alto() <= linea);
-    if (nameFits && side.cx <= ancho && highEnough) return;
+    const int width = std::max(item.title ? f.valor.right - r.left : f.valor.Ancho(), 0);
+    const bool highEnough = item.paint || (side.cy <= r.Alto() && r.Alto() <= line);
+    if (nameFits && side.cx <= width && highEnough) return;
 
-    const int valueHeight = item.paint ? r.Alto() : linea;
+    const int valueHeight = item.paint ? r.Alto() : line;
     f.twoLines = true;
-    f.nombre = {r.left, y, f.valor.right, y + linea};
+    f.nombre = {r.left, y, f.valor.right, y + line};
     if (!nameFits && !item.title) {
         WrapName(dc, item, f);
         dc.SetFont(valueFont_);
@@ -145,8 +145,8 @@ void TPropertyTableZKV::PlaceParts(IDC& dc, TPropertyItemZKV& item, int y, Row& 
     if (!item.title) body = {r.left, f.nombre.bottom, f.valor.right, f.nombre.bottom + valueHeight};
     measured = body;
     measured.left += Indent(item);
-    if (texto.strlen()) {
-        dc.DrawTextA(texto, measured, Wrap | Measure | NoAnd);
+    if (text.strlen()) {
+        dc.DrawTextA(text, measured, Wrap | Measure | NoAnd);
         body.bottom = measured.bottom + 10;
     }
     r.bottom = std::max(r.bottom, body.bottom);
@@ -171,7 +171,7 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
     Row f;
     PlaceParts(dc, item, y, f);
     y = item.rowRect.bottom;
-    const TRectIG fila = item.rowRect;
+    const TRectIG row = item.rowRect;
     item.rowRect.right -= kFrameMargin;
     item.arrowRect = item.deleteRect = item.r_check = item.editRect = kNowhere;
 
@@ -184,19 +184,19 @@ void TPropertyTableZKV::PaintRow(IDC& dc, TPropertyItemZKV& item, int& y) {
     if (item.enlace && !chosen) f.valueInk = SkinVarnoGPS[S::TextLink];
     if (item.check && !item.editable && !chosen) f.ink = SkinVarnoGPS[S::TextFaint];
 
-    if (fila.bottom >= client_.top && fila.top <= client_.bottom) {
-        Rellena(dc, fila, f.background);
+    if (row.bottom >= client_.top && row.top <= client_.bottom) {
+        Rellena(dc, row, f.background);
         PaintButtons(dc, item, f);
         PaintName(dc, item, f);
         if (!item.title) PaintValue(dc, item, f);
-        if (&item == sel_ && focused) SkinVarnoGPS.PaintFocus(dc, fila, S::TextWin);
+        if (&item == sel_ && focused) SkinVarnoGPS.PaintFocus(dc, row, S::TextWin);
     }
     item.valueRect = f.valor;
-    PaintFrame(dc, item, fila, y);
+    PaintFrame(dc, item, row, y);
 }
 
-bool TPropertyTableZKV::IsPressed(const TPropertyItemZKV& item, EZonasPropertyItem zona) const {
-    return &item == sel_ && pressed_ == zona;
+bool TPropertyTableZKV::IsPressed(const TPropertyItemZKV& item, EZonasPropertyItem zone) const {
+    return &item == sel_ && pressed_ == zone;
 }
 
 // What one can press in a row; the name gives way.
@@ -224,11 +224,11 @@ void TPropertyTableZKV::PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f) {
             .Pinta(dc, f.nombre, false);
         f.nombre.Inflate(-5, -5);
     } else if (item.editable && !item.check && !item.hijo) {
-        TRectIG celda;
-        TSkinVarnoGPS::Rect_props_edit(celda, IsPressed(item, ZPI_Edit), above && zoneAbove_ == ZPI_Edit);
-        const TPointIG p(item.rowRect.right - celda.Ancho(), item.rowRect.top + 1);
-        item.editRect = {p, TSizeIG{celda.Ancho(), celda.Alto()}};
-        Pinta_Celda(dc, p, SkinVarnoGPS.edit, celda);
+        TRectIG cell;
+        TSkinVarnoGPS::Rect_props_edit(cell, IsPressed(item, ZPI_Edit), above && zoneAbove_ == ZPI_Edit);
+        const TPointIG p(item.rowRect.right - cell.Ancho(), item.rowRect.top + 1);
+        item.editRect = {p, TSizeIG{cell.Ancho(), cell.Alto()}};
+        Pinta_Celda(dc, p, SkinVarnoGPS.edit, cell);
     }
     if (item.deletable) {
         if (f.twoLines) f.nombre.right -= 40;
@@ -256,15 +256,15 @@ void TPropertyTableZKV::PaintName(IDC& dc, TPropertyItemZKV& item, Row& f) {
 void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f) {
     if (!item.hasValue || f.valor == kNowhere || (item.button && item.nombre.strlen())) return;
     if (item.check) {
-        const TRectIG celda = TSkinVarnoGPS::Cell(SkinVarnoGPS.checks, item.check);
-        const TPointIG p(f.valor.left + 10, f.valor.Centro().y - celda.Alto() / 2);
-        item.r_check = {p, TSizeIG{celda.Ancho(), celda.Alto()}};
+        const TRectIG cell = TSkinVarnoGPS::Cell(SkinVarnoGPS.checks, item.check);
+        const TPointIG p(f.valor.left + 10, f.valor.Centro().y - cell.Alto() / 2);
+        item.r_check = {p, TSizeIG{cell.Ancho(), cell.Alto()}};
         if (&item == sel_) {  // an empty box can't be seen on the colour of a selection
             TRectIG inside = item.r_check;
             inside.Inflate(-2, -2);
             Rellena(dc, inside, SkinVarnoGPS[TSkinVarnoGPS::BackgroundWin]);
         }
-        Pinta_Celda(dc, p, SkinVarnoGPS.checks, celda);
+        Pinta_Celda(dc, p, SkinVarnoGPS.checks, cell);
     } else if (item.paint) {
         TRectIG r = f.valor;
         r.Inflate(0, -2);
@@ -278,7 +278,7 @@ void TPropertyTableZKV::PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f
 }
 
 // Rows that belong together have a frame around them, and lines between them.
-void TPropertyTableZKV::PaintFrame(IDC& dc, const TPropertyItemZKV& item, const TRectIG& fila, int& y) {
+void TPropertyTableZKV::PaintFrame(IDC& dc, const TPropertyItemZKV& item, const TRectIG& row, int& y) {
     if (!frame_) {
         if (!item.hijo || !item.expandido) return;
         frame_ = true;
@@ -286,7 +286,7 @@ void TPropertyTableZKV::PaintFrame(IDC& dc, const TPropertyItemZKV& item, const 
         y += kFrameSpace;
     } else if (item.siguiente) {
         dc.SetPen(SkinVarnoGPS[TSkinVarnoGPS::MenuSeparator]);
-        dc.Line(fila.left, fila.bottom - 1, fila.right - 25, fila.bottom - 1);
+        dc.Line(row.left, row.bottom - 1, row.right - 25, row.bottom - 1);
     } else {
         y += kFrameSpace;
         frame_ = false;

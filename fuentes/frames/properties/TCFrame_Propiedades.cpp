@@ -57,8 +57,8 @@ void TCFrame_Propiedades::Construct() {
     expanded_ << open;
     if (!open.strlen()) {
         const int general = BuscaCampoRegistrado("WPT:general");
-        for (const int campo : {188, general >= 0 ? general : 732, 2345, 2346})
-            expanded_.Anyade(TEnumCampo(campo));
+        for (const int field : {188, general >= 0 ? general : 732, 2345, 2346})
+            expanded_.Anyade(TEnumCampo(field));
     }
     editor.onChange = [this] { Actu_Propiedades(); };
     frame = new TFrame_Propiedades(this, *this);
@@ -128,19 +128,19 @@ void TCFrame_Propiedades::NewPosition() {
 
 // ---- Rows
 
-bool TCFrame_Propiedades::Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val) {
-    return e.Retorna_Val_Campo_Global1(campo, val, false, true) && val.comun;
+bool TCFrame_Propiedades::Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo field, TValCampo& val) {
+    return e.Retorna_Val_Campo_Global1(field, val, false, true) && val.comun;
 }
 
-void TCFrame_Propiedades::Actu_Propiedades(int campo) {
+void TCFrame_Propiedades::Actu_Propiedades(int field) {
     const int scroll = table.scroll;
-    const TEnumCampo sel = campo >= 0 ? TEnumCampo(campo) : table.GetSelected();
+    const TEnumCampo sel = field >= 0 ? TEnumCampo(field) : table.GetSelected();
     table.Clear();
     if (TElementoGPS* e = elemento) {
-        TCampos campos;
-        e->Obten_Campos_Props(campos);
-        e->InflaSubCampos(campos);
-        Anyade_Campos(campos, 0, *e);
+        TCampos fields;
+        e->Obten_Campos_Props(fields);
+        e->InflaSubCampos(fields);
+        Anyade_Campos(fields, 0, *e);
         table.Done();
         if (sel >= 0) table.SetSelected(sel);
         table.scroll = scroll;
@@ -149,79 +149,79 @@ void TCFrame_Propiedades::Actu_Propiedades(int campo) {
     if (frame) frame->Actualiza();
 }
 
-void TCFrame_Propiedades::Anyade_Campos(const TCampos& campos, int nivel, TElementoGPS& e) {
+void TCFrame_Propiedades::Anyade_Campos(const TCampos& fields, int level, TElementoGPS& e) {
     constexpr int kMaxLevel = 10;  // elements may refer to each other
-    for (const TDatosCampo& d : campos) {
+    for (const TDatosCampo& d : fields) {
         if (!e.Campo_Global_Visible(d.campo)) continue;
-        TPropertyItemZKV& fila = table.AddItem(nivel);
-        FillRow(fila, d, e);
-        if (nivel >= kMaxLevel) continue;
-        if (d.subcampos) Anyade_Campos(*d.subcampos, nivel + 1, e);
+        TPropertyItemZKV& row = table.AddItem(level);
+        FillRow(row, d, e);
+        if (level >= kMaxLevel) continue;
+        if (d.subcampos) Anyade_Campos(*d.subcampos, level + 1, e);
         if (TElementoGPS* sub = e.Retorna_Val_Campo_Elemento(d.campo); sub && sub != &e) {
             TCampos theirs;
             sub->Obten_Campos_Props(theirs);
             sub->InflaSubCampos(theirs);
-            Anyade_Campos(theirs, nivel + 1, *sub);
+            Anyade_Campos(theirs, level + 1, *sub);
         }
     }
 }
 
-void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e) {
-    fila.campo = d.campo;
-    fila.elemento = &e;
+void TCFrame_Propiedades::FillRow(TPropertyItemZKV& row, const TDatosCampo& d, TElementoGPS& e) {
+    row.campo = d.campo;
+    row.elemento = &e;
     if (d.etiqueta.strlen())
-        fila.nombre = d.etiqueta;
+        row.nombre = d.etiqueta;
     else
-        Nombre_Campo(d.campo, fila.nombre, 1);
-    Hint_Campo(d.campo, fila.hint);
+        Nombre_Campo(d.campo, row.nombre, 1);
+    Hint_Campo(d.campo, row.hint);
     DString usual;
     Nombre_Campo_Ex(d.campo, usual, false);
-    if (fila.hint == usual) fila.hint = "";  // which the row's own name may differ from
-    AlturaProps_Campo(d.campo, fila.rowHeight, fila.lineHeight);
+    if (row.hint == usual) row.hint = "";  // which the row's own name may differ from
+    AlturaProps_Campo(d.campo, row.rowHeight, row.lineHeight);
     TValCampo val;
-    fila.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
+    row.hasValue = Retorna_Val_Campo_Global(e, d.campo, val);
     // A map that shows at all scales has no number here, but says so.
-    if (d.campo == CAMPO_MapShowFromScale || d.campo == CAMPO_MapShowUpToScale) fila.hasValue = val.comun;
-    fila.valor = val.texto;
-    fila.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::HasEditor(e, d.campo);
-    fila.expandido = expanded_.Busca(d.campo) >= 0;
-    fila.deletable = (val.texto.strlen() || val.dib || val.objeto) && e.PropiedadDeleteable(d.campo);
-    if (fila.hasValue && e.HayPintaPropiedad(d.campo))
-        fila.paint = [](TEnumCampo campo, TElementoGPS* de, IDC& dc, const TRectIG& r,
-                        const TColorIG& background, const TColorIG& ink) {
+    if (d.campo == CAMPO_MapShowFromScale || d.campo == CAMPO_MapShowUpToScale) row.hasValue = val.comun;
+    row.valor = val.texto;
+    row.editable = e.Campo_Global_Editable(d.campo) && TPropertyEditorZKV::HasEditor(e, d.campo);
+    row.expandido = expanded_.Busca(d.campo) >= 0;
+    row.deletable = (val.texto.strlen() || val.dib || val.objeto) && e.PropiedadDeleteable(d.campo);
+    if (row.hasValue && e.HayPintaPropiedad(d.campo))
+        row.paint = [](TEnumCampo field, TElementoGPS* from, IDC& dc, const TRectIG& r,
+                       const TColorIG& background, const TColorIG& ink) {
             TColorIG f = background, t = ink;
-            if (de) de->PintaPropiedad(dc, r, f, t, campo, nullptr, true);
+            if (from) from->PintaPropiedad(dc, r, f, t, field, nullptr, true);
         };
     // A set of symbols is chosen by its number, but is a file.
     switch (d.campo == CAMPO_MapIconSet ? MAG_FileName : e.Magnitud_Campo(d.campo)) {
         case MAG_Boolean:
-            fila.check = val.valor > kTrueValue ? 1 : 2;
+            row.check = val.valor > kTrueValue ? 1 : 2;
             break;
         case MAG_CommandField:
-            fila.button = true;
+            row.button = true;
             break;
         case MAG_Path:
-            fila.shownText = val.texto;
-            Abbreviate(fila.shownText);
-            if (fila.shownText != val.texto) fila.fullText = val.texto;
+            row.shownText = val.texto;
+            Abbreviate(row.shownText);
+            if (row.shownText != val.texto) row.fullText = val.texto;
             break;
         case MAG_FileName:
             if (val.texto.strncmp("http://") == 0 || val.texto.strncmp("https://") == 0) break;
-            fila.fullText = val.texto;
-            fila.shownText = TStringNomFitx(val.texto).nom_fitx_ext();
+            row.fullText = val.texto;
+            row.shownText = TStringNomFitx(val.texto).nom_fitx_ext();
             break;
         case MAG_Icon3D:  // without one of its own, the usual one
             if (FieldHooks.Icon3D)
-                fila.shownText = CacheBMP->ShownName(val.texto, FieldHooks.Icon3D(val.texto));
+                row.shownText = CacheBMP->ShownName(val.texto, FieldHooks.Icon3D(val.texto));
             break;
         case MAG_EncryptedText:
-            fila.hidden = 1;
+            row.hidden = 1;
             [[fallthrough]];
         case MAG_Text:
-            fila.enlace = true;
+            row.enlace = true;
             break;
         case MAG_Void:
-            fila.title = true;
+            row.title = true;
             break;
         default:
             break;
@@ -230,10 +230,10 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, 
 
 // ---- The elements beside this one
 
-static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& lista) {  // its place among them, -1: none
-    TElementoGPS* padre = e ? e->GetPadre() : nullptr;
-    if (padre) padre->ObtenHijos_Adv(lista, nullptr);
-    return lista.Busca_Numero(e);
+static int Siblings(TElementoGPS* e, VectorP<TElementoGPS>& list) {  // its place among them, -1: none
+    TElementoGPS* parent = e ? e->GetPadre() : nullptr;
+    if (parent) parent->ObtenHijos_Adv(list, nullptr);
+    return list.Busca_Numero(e);
 }
 
 void TCFrame_Propiedades::UpdateNav() {
@@ -246,24 +246,24 @@ void TCFrame_Propiedades::UpdateNav() {
     nav.SetNav(i + 1, i < 0 ? 1 : siblings.Numero());
 }
 
-void TCFrame_Propiedades::OtherElement(int paso) {
+void TCFrame_Propiedades::OtherElement(int step) {
     VectorP<TElementoGPS> siblings(100, 100, false);
     const int i = Siblings(elemento, siblings);
-    if (i < 0 || !siblings.Existe(i + paso)) return;
-    TElementoGPS* otro = &siblings[i + paso];
-    ReInit(otro);
-    if (!own_) return SelectObject(otro);
-    if (onOtherElement) onOtherElement(*otro);
+    if (i < 0 || !siblings.Existe(i + step)) return;
+    TElementoGPS* other = &siblings[i + step];
+    ReInit(other);
+    if (!own_) return SelectObject(other);
+    if (onOtherElement) onOtherElement(*other);
 }
 
 // ---- Mouse
 
 void TCFrame_Propiedades::OnMouseDown(const TPointIG& p, int) {
     EndEditors();
-    TEnumCampo campo;
+    TEnumCampo field;
     int expand;
-    const bool repaint = table.MouseDown(p, campo, expand);
-    if (expand) KeepFolding(campo, expand > 0);
+    const bool repaint = table.MouseDown(p, field, expand);
+    if (expand) KeepFolding(field, expand > 0);
     if (repaint) frame->Invalidate2();
 }
 
@@ -289,30 +289,30 @@ void TCFrame_Propiedades::OnMouseMove(const TPointIG& p, bool pressed) {
 }
 
 void TCFrame_Propiedades::OnMouseUp(const TPointIG& p, int button) {
-    TEnumCampo campo;
-    int accion;
-    if (table.MouseUp(p, campo, accion)) frame->Invalidate2();
-    const TPropertyItemZKV* fila = table.Selected();
-    if (button != 1 || !fila) return;
-    if (accion == AP_Check)
-        ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
-    else if (accion == AP_Edit)
+    TEnumCampo field;
+    int action;
+    if (table.MouseUp(p, field, action)) frame->Invalidate2();
+    const TPropertyItemZKV* row = table.Selected();
+    if (button != 1 || !row) return;
+    if (action == AP_Check)
+        ChangeValue(TValCampo(row->check == 1 ? 0 : 1, "", nullptr));
+    else if (action == AP_Edit)
         frame->Start_Editor(0);
-    else if (accion == AP_Choose && fila->elemento && TPropertyEditorZKV::HasList(*fila->elemento, campo))
+    else if (action == AP_Choose && row->elemento && TPropertyEditorZKV::HasList(*row->elemento, field))
         frame->Start_Editor(0);
-    else if (accion == AP_Fold)
+    else if (action == AP_Fold)
         FoldSelected(0);
-    else if (accion == AP_Delete)
+    else if (action == AP_Delete)
         ClearValue();
-    else if (accion == AP_Link)
-        OpenAddress(visor, fila->elemento ? LinkOf(*fila->elemento, fila->valor) : fila->valor);
+    else if (action == AP_Link)
+        OpenAddress(visor, row->elemento ? LinkOf(*row->elemento, row->valor) : row->valor);
 }
 
 void TCFrame_Propiedades::OnMouseDblClk() {
-    const TPropertyItemZKV* fila = table.Selected();
-    if (!fila) return;
-    if (fila->editable && fila->check)
-        ChangeValue(TValCampo(fila->check == 1 ? 0 : 1, "", nullptr));
+    const TPropertyItemZKV* row = table.Selected();
+    if (!row) return;
+    if (row->editable && row->check)
+        ChangeValue(TValCampo(row->check == 1 ? 0 : 1, "", nullptr));
     else
         frame->Start_Editor(0);
 }
@@ -321,44 +321,44 @@ void TCFrame_Propiedades::OnMouseLeave() {
     if (table.MouseLeave()) frame->Invalidate2();
 }
 
-bool TCFrame_Propiedades::OnMouseWheel(int giro) {
+bool TCFrame_Propiedades::OnMouseWheel(int turn) {
     if (editor.IsActive()) return true;
-    if (table.MouseWheel(-giro)) frame->Actualiza();
+    if (table.MouseWheel(-turn)) frame->Actualiza();
     return true;
 }
 
 // Writes the selected row's field.
 void TCFrame_Propiedades::ChangeValue(TValCampo val) {
-    const TPropertyItemZKV* fila = table.Selected();
-    TElementoGPS* e = fila ? fila->elemento : nullptr;
-    if (!TPropertyEditorZKV::Verifica_Elem_Modificable(e, fila ? fila->campo : TEnumCampo{})) return;
-    if (val.texto.strlen() == 0 && fila->check) val.texto << int(val.valor);
-    Modifica_Campo_Global3(*e, fila->campo, val);
+    const TPropertyItemZKV* row = table.Selected();
+    TElementoGPS* e = row ? row->elemento : nullptr;
+    if (!TPropertyEditorZKV::Verifica_Elem_Modificable(e, row ? row->campo : TEnumCampo{})) return;
+    if (val.texto.strlen() == 0 && row->check) val.texto << int(val.valor);
+    Modifica_Campo_Global3(*e, row->campo, val);
     Actu_Propiedades();
 }
 
 void TCFrame_Propiedades::ClearValue() {
-    if (const TPropertyItemZKV* fila = table.Selected(); fila && fila->deletable) ChangeValue({});
+    if (const TPropertyItemZKV* row = table.Selected(); row && row->deletable) ChangeValue({});
 }
 
 TElementoGPS* TCFrame_Propiedades::GetElem2() const {
-    const TPropertyItemZKV* fila = table.Selected();
-    TElementoGPS* e = fila ? fila->elemento : nullptr;
-    return e && e->Campo_Global_Editable(fila->campo) ? e : nullptr;  // also where there is no editor
+    const TPropertyItemZKV* row = table.Selected();
+    TElementoGPS* e = row ? row->elemento : nullptr;
+    return e && e->Campo_Global_Editable(row->campo) ? e : nullptr;  // also where there is no editor
 }
 
 // ---- What is dropped on a row becomes its value
 
-bool TCFrame_Propiedades::DragOver(TDragDropDataZKV& datos) {
-    datos.accept = elemento && !datos.source;
-    return datos.accept;
+bool TCFrame_Propiedades::DragOver(TDragDropDataZKV& data) {
+    data.accept = elemento && !data.source;
+    return data.accept;
 }
 
-bool TCFrame_Propiedades::DropFiles(TDragDropDataZKV& datos) {
-    const DString texto = datos.files.Numero() ? DString(datos.files[0]) : datos.text;
-    if (!elemento || datos.source || !texto.strlen() || frame->RowAt({datos.X, datos.Y}) < 0) return false;
+bool TCFrame_Propiedades::DropFiles(TDragDropDataZKV& data) {
+    const DString text = data.files.Numero() ? DString(data.files[0]) : data.text;
+    if (!elemento || data.source || !text.strlen() || frame->RowAt({data.X, data.Y}) < 0) return false;
     TElementoGPS* e = GetElem2();
-    if (e) editor.PasteStr(*e, GetSelCampo(), texto);
+    if (e) editor.PasteStr(*e, GetSelCampo(), text);
     return e;
 }
 

@@ -19,19 +19,19 @@ public:
     void Construct() override;
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 2; }
-    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = ScaledForText(320), alto = 400; }
+    void GetRecomendedSizes(int& width, int& height) override { width = ScaledForText(320), height = 400; }
     TFrame* GetFrame() override;
     TElementoGPS* GetMainElem() override { return elemento; }
 
     // propio: it stays with this element, whatever is selected in the window.
-    void Init(TElementoGPS* e, TVisor_VarnoGPS* visor, bool own);
+    void Init(TElementoGPS* e, TVisor_VarnoGPS* view, bool own);
     void ReInit(TElementoGPS* e);  // shows another element; null: none
     // Who gave it an element of its own hears that the user went on to the one beside it.
     std::function<void(TElementoGPS&)> onOtherElement;
     void EndEditors() { editor.ControlExit(); }
     void TakeTyped() override { editor.TakeTyped(); }
     void EscapeCloses(wxWindow& form);      // unless a value is being edited
-    void Actu_Propiedades(int campo = -1);  // reads all values again; selects that field, -1: the same one
+    void Actu_Propiedades(int field = -1);  // reads all values again; selects that field, -1: the same one
     void NewPosition();                     // of a receiver or the map: what depends on it is read again
 
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
@@ -41,8 +41,8 @@ public:
     void TranslateTexts() override { Actu_Propiedades(); }
     int GetCommandState(int id, const char* param) override;
     bool Ejecuta_Comanda(int id, const char* param) override;
-    bool DropFiles(TDragDropDataZKV& datos) override;
-    bool DragOver(TDragDropDataZKV& datos) override;
+    bool DropFiles(TDragDropDataZKV& data) override;
+    bool DragOver(TDragDropDataZKV& data) override;
     bool QueryClose() override { return EndEditors(), true; }
 
     // Mouse in the table; boton: 1 left, 2 right.
@@ -51,7 +51,7 @@ public:
     void OnMouseUp(const TPointIG& p, int button);
     void OnMouseDblClk();
     void OnMouseLeave();
-    bool OnMouseWheel(int giro);
+    bool OnMouseWheel(int turn);
     void BotIzqClick() { OtherElement(-1); }
     void BotDerClick() { OtherElement(1); }
 
@@ -61,7 +61,7 @@ public:
     TEnumCampo GetSelCampo() const { return table.GetSelected(); }
     TElementoGPS* GetElem2() const;  // whose field the selected row shows, if it can be edited
     // A field's value as the table shows it. False: there is none.
-    static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo campo, TValCampo& val);
+    static bool Retorna_Val_Campo_Global(TElementoGPS& e, TEnumCampo field, TValCampo& val);
 
     // Of its own menu: copies one value, writes a page of them all. The main menu's page is of the map.
     static constexpr int kActionCopyValue = 1910, kActionSaveAsWebPage = 1911;
@@ -74,10 +74,10 @@ public:
     TFrame_Propiedades* frame = nullptr;
 
 private:
-    void Anyade_Campos(const TCampos& campos, int nivel, TElementoGPS& e);
-    void FillRow(TPropertyItemZKV& fila, const TDatosCampo& d, TElementoGPS& e);
+    void Anyade_Campos(const TCampos& fields, int level, TElementoGPS& e);
+    void FillRow(TPropertyItemZKV& row, const TDatosCampo& d, TElementoGPS& e);
     void UpdateNav();
-    void OtherElement(int paso);
+    void OtherElement(int step);
     void ChangeValue(TValCampo val);
     void KeepFolding(TEnumCampo group, bool open);  // for the next time, too
     bool IsMine() const;                            // the user works in this panel

@@ -8,7 +8,7 @@
 #include "vcl/controls/Buttons.h"
 #include "vcl/controls/Panels.h"
 
-TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
+TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* view)
     : properties(new TCFrame_Propiedades) {
     Create_wx();
     DString title;
@@ -24,25 +24,25 @@ TForm_Propiedades::TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor)
     properties->frame->Modal(*ok);
     properties->EscapeCloses(*this);
     place->RelayoutVCL();
-    properties->Init(&e, visor, true);
+    properties->Init(&e, view, true);
 }
 
-bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor, int field) {
-    TForm_Propiedades form(e, visor);
+bool TForm_Propiedades::Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* view, int field) {
+    TForm_Propiedades form(e, view);
     if (field >= 0) form.properties->Actu_Propiedades(field);
     // What the menus here offer is for this panel first: the window doesn't know it.
     using Menus = TMenuVarnoGPSCreator;
-    const auto estado = Menus::Estado;
+    const auto state = Menus::Estado;
     const auto run = Menus::Ejecuta;
     Menus::Estado = [&](int id, const char* param) {
         const int itsOwn = form.properties->GetCommandState(id, param);
-        return itsOwn >= 0 ? itsOwn : estado ? estado(id, param) : 0;
+        return itsOwn >= 0 ? itsOwn : state ? state(id, param) : 0;
     };
     Menus::Ejecuta = [&](int id, const char* param) {
         if (!form.properties->Ejecuta_Comanda(id, param) && run) run(id, param);
     };
     const bool accepted = form.ShowModal() == 1;
-    Menus::Estado = estado;
+    Menus::Estado = state;
     Menus::Ejecuta = run;
     form.properties->EndEditors();
     return accepted;

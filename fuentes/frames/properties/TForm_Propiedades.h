@@ -10,9 +10,9 @@ class TVisor_VarnoGPS;
 class TForm_Propiedades : public TForm {
 public:
     // False: cancelled. What is typed at once goes to `field`.
-    static bool Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* visor, int field = -1);
+    static bool Ejecuta(TElementoGPS& e, TVisor_VarnoGPS* view, int field = -1);
 
-    TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* visor);
+    TForm_Propiedades(TElementoGPS& e, TVisor_VarnoGPS* view);
     void DeclareControls() override {}
 
     TCFrame_Propiedades* properties;

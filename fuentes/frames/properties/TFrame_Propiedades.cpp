@@ -42,8 +42,8 @@ constexpr int kZoomToIt = CMD_ZoomToElement;
 
 // Several elements are selected together.
 TElementoGPSMultipleProps* Selection() {
-    TDatos_VarnoGPS* datos = OpenData();
-    return datos && datos->selection.elems.Numero() > 1 ? &datos->selection : nullptr;
+    TDatos_VarnoGPS* data = OpenData();
+    return data && data->selection.elems.Numero() > 1 ? &data->selection : nullptr;
 }
 
 }  // namespace
@@ -117,9 +117,9 @@ void TFrame_Propiedades::Actualiza() {
     if (several) {
         ComboBoxMultiple->Items->Clear();
         const auto add = [this](TElementoGPS& one) {
-            DString nombre;
-            one.Nom__Elemento(nombre);
-            ComboBoxMultiple->Items->Add(nombre);
+            DString name;
+            one.Nom__Elemento(name);
+            ComboBoxMultiple->Items->Add(name);
         };
         add(*several);  // all at once
         for (TElementoGPS& one : several->elems) add(one);
@@ -151,13 +151,13 @@ void TFrame_Propiedades::PaintBoxPropsPaint(TvclObject*) {
 
 // The bar follows the table, whose height is known once it has been painted.
 void TFrame_Propiedades::UpdateScroll() {
-    const int viewHeight = PaintBoxProps->GetClientSize().y, alto = panel_.table.content;
-    const int scroll = std::clamp(panel_.table.scroll, 0, std::max(alto - viewHeight, 0));
+    const int viewHeight = PaintBoxProps->GetClientSize().y, height = panel_.table.content;
+    const int scroll = std::clamp(panel_.table.scroll, 0, std::max(height - viewHeight, 0));
     if (std::exchange(panel_.table.scroll, scroll) != scroll) Invalidate2();
-    const bool needed = alto > viewHeight;
-    if (needed && (ScrollBarProps->Max != alto || ScrollBarProps->PageSize != viewHeight ||
+    const bool needed = height > viewHeight;
+    if (needed && (ScrollBarProps->Max != height || ScrollBarProps->PageSize != viewHeight ||
                    ScrollBarProps->Position != scroll)) {
-        ScrollBarProps->Max = alto;
+        ScrollBarProps->Max = height;
         ScrollBarProps->PageSize = viewHeight;
         ScrollBarProps->PostExecuteF(UEventFuncts(&TScrollBar::pe_iSetPosition),
                                      reinterpret_cast<void*>(intptr_t(scroll)));
@@ -184,29 +184,29 @@ void TFrame_Propiedades::FrameResize(TvclObject*) {
 }
 
 void TFrame_Propiedades::PlaceEditorAgain() {
-    TEnumCampo campo;
+    TEnumCampo field;
     TRectIG r;
     RefElemento e;
-    if (panel_.table.GetSelectedEx(campo, r, e)) panel_.editor.Resize(r);
+    if (panel_.table.GetSelectedEx(field, r, e)) panel_.editor.Resize(r);
 }
 
 // ---- The table
 
 bool TFrame_Propiedades::Start_Editor(int key) {
-    TEnumCampo campo;
+    TEnumCampo field;
     TRectIG r;
     RefElemento e;
-    if (!panel_.elemento || !panel_.table.GetSelectedEx(campo, r, e)) return false;
+    if (!panel_.elemento || !panel_.table.GetSelectedEx(field, r, e)) return false;
     TElementoGPS* const owner = e ? e : panel_.elemento;
     if (!panel_.table.IsSelectEditable()) {
         if (MainView()) TellIfReadOnly(*MainView(), *owner);
         return false;
     }
-    return panel_.editor.Activate(r, owner, campo, *PaintBoxProps, panel_.visor, key);
+    return panel_.editor.Activate(r, owner, field, *PaintBoxProps, panel_.visor, key);
 }
 
-void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG&, bool& done) {
-    done = panel_.OnMouseWheel(giro);
+void TFrame_Propiedades::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG&, bool& done) {
+    done = panel_.OnMouseWheel(turn);
 }
 
 void TFrame_Propiedades::PaintBoxPropsMouseDown(TvclObject*, TMouseButton button, TShiftState, int x, int y) {
@@ -265,7 +265,7 @@ void TFrame_Propiedades::PaintBoxPropsKeyDown(TvclObject*, unsigned short& key, 
 
 bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
     if (!pressed || panel_.editor.IsActive()) return false;
-    int paso = 0;
+    int step = 0;
     switch (key) {
         case KeyEnter:
         case WXK_SPACE: {
@@ -279,22 +279,22 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
             return false;
         }
         case KeyPageUp:
-            paso = -10;
+            step = -10;
             break;
         case KeyPageDown:
-            paso = 10;
+            step = 10;
             break;
         case KeyLeft:
-            paso = panel_.FoldSelected(-1) ? 0 : -1;
+            step = panel_.FoldSelected(-1) ? 0 : -1;
             break;
         case KeyUp:
-            paso = -1;
+            step = -1;
             break;
         case KeyRight:
-            paso = panel_.FoldSelected(1) ? 0 : 1;
+            step = panel_.FoldSelected(1) ? 0 : 1;
             break;
         case KeyDown:
-            paso = 1;
+            step = 1;
             break;
         case WXK_F2:
             key = 0;
@@ -310,8 +310,8 @@ bool TFrame_Propiedades::ExecKeyDownUp(int& key, bool pressed) {
     }
     key = 0;  // the toolkit would go to another control
     TPropertyTableZKV& table = panel_.table;
-    if (paso && !table.SelectFirst() && !table.KeyArrow(paso))
-        while (table.KeyArrow(paso > 0 ? 1 : -1)) {
+    if (step && !table.SelectFirst() && !table.KeyArrow(step))
+        while (table.KeyArrow(step > 0 ? 1 : -1)) {
         }
     Invalidate2();
     return false;
@@ -333,10 +333,10 @@ void TFrame_Propiedades::PaintBoxNavMouseMove(TvclObject*, TShiftState, int x, i
 }
 
 void TFrame_Propiedades::PaintBoxNavMouseUp(TvclObject*, TMouseButton, TShiftState, int x, int y) {
-    int paso;
-    if (panel_.nav.MouseUp({x, y}, paso)) PaintBoxNav->Invalidate();
-    if (paso < 0) panel_.BotIzqClick();
-    if (paso > 0) panel_.BotDerClick();
+    int step;
+    if (panel_.nav.MouseUp({x, y}, step)) PaintBoxNav->Invalidate();
+    if (step < 0) panel_.BotIzqClick();
+    if (step > 0) panel_.BotDerClick();
 }
 
 void TFrame_Propiedades::FrameMouseLeave(TvclObject*) {
@@ -345,15 +345,15 @@ void TFrame_Propiedades::FrameMouseLeave(TvclObject*) {
 
 // For those who develop: asks for the number of the element beside this one.
 void TFrame_Propiedades::PanelNavClick(TvclObject*) {
-    TElementoGPS *e = panel_.elemento, *padre = e ? e->GetPadre() : nullptr;
-    if (!Registro.EsModoProto() || !padre) return;
-    VectorP<TElementoGPS> hijos(100, 100, false);
-    padre->ObtenHijos_Adv(hijos, nullptr);
-    if (hijos.Numero() < 2) return;
-    const DString question = DString("Introduce element #, (from 0 to ") << hijos.Numero() - 1 << ")";
+    TElementoGPS *e = panel_.elemento, *parent = e ? e->GetPadre() : nullptr;
+    if (!Registro.EsModoProto() || !parent) return;
+    VectorP<TElementoGPS> children(100, 100, false);
+    parent->ObtenHijos_Adv(children, nullptr);
+    if (children.Numero() < 2) return;
+    const DString question = DString("Introduce element #, (from 0 to ") << children.Numero() - 1 << ")";
     const DString answer(wxGetTextFromUser(question, DString(PtrIdiomaDef->ProgramName()), "", this));
-    if (!answer.is_numeric() || !hijos.Existe(answer.atoi())) return;
-    panel_.ReInit(&hijos[answer.atoi()]);
+    if (!answer.is_numeric() || !children.Existe(answer.atoi())) return;
+    panel_.ReInit(&children[answer.atoi()]);
     SelectObject(panel_.elemento);
     if (MainWindow) MainWindow->Ejecuta_Comanda(kZoomToIt, nullptr);
 }
@@ -384,10 +384,9 @@ void TFrame_Propiedades::PaintBoxPropsContextPopup(TvclObject*, const TPointIG& 
 void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& commands) const {
     Carga_Menu_Popup2(panel_.GetSelCampo(), commands);
     // The window runs these for what is selected in it, which may be another element than the one shown.
-    TDatos_VarnoGPS* datos = OpenData();
-    TElementoGPS *e = panel_.elemento, *sel = datos ? datos->selected : nullptr;
-    const bool amongSeveral =
-        datos && sel == &datos->selection && datos->selection.elems.Busca_Numero(e) >= 0;
+    TDatos_VarnoGPS* data = OpenData();
+    TElementoGPS *e = panel_.elemento, *sel = data ? data->selected : nullptr;
+    const bool amongSeveral = data && sel == &data->selection && data->selection.elems.Busca_Numero(e) >= 0;
     if (!sel || (sel != e && !amongSeveral)) return;
     TVectorComandas theirOwn;
     sel->SetMenuPopup(theirOwn, CME_OnlyElementWithoutCopy, -1);
@@ -398,23 +397,23 @@ void TFrame_Propiedades::Carga_Menu_Popup(TVectorComandas& commands) const {
     }
 }
 
-bool TFrame_Propiedades::IsFile(TEnumCampo campo) const {
-    const TPropertyItemZKV* fila = panel_.table.Selected();
-    TElementoGPS* e = fila && fila->campo == campo ? fila->elemento : nullptr;
-    const int m = e ? e->Magnitud_Campo(campo) : MAG_None;
+bool TFrame_Propiedades::IsFile(TEnumCampo field) const {
+    const TPropertyItemZKV* row = panel_.table.Selected();
+    TElementoGPS* e = row && row->campo == field ? row->elemento : nullptr;
+    const int m = e ? e->Magnitud_Campo(field) : MAG_None;
     return m == MAG_Path || m == MAG_FileName;
 }
 
-void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& commands) const {
+void TFrame_Propiedades::Carga_Menu_Popup2(TEnumCampo field, TVectorComandas& commands) const {
     TElementoGPS* e = panel_.elemento;
     DString page;
     NomComanda(CMD_SaveAsWebPage, page);
     commands.Anyade_Comanda(TCFrame_Propiedades::kActionSaveAsWebPage, false, page);
     if (e->PuedePredeterminar()) commands.Anyade_Comanda(CMD_MakeDefault);
-    if (e->nombre.Path_Absoluto() || IsFile(campo)) commands.Anyade_Comanda(CMD_ShowInFileBrowser);
-    DString copia;
-    NomComanda(CMD_Copy, copia);
-    commands.Anyade_Comanda(TCFrame_Propiedades::kActionCopyValue, false, copia);
+    if (e->nombre.Path_Absoluto() || IsFile(field)) commands.Anyade_Comanda(CMD_ShowInFileBrowser);
+    DString copy;
+    NomComanda(CMD_Copy, copy);
+    commands.Anyade_Comanda(TCFrame_Propiedades::kActionCopyValue, false, copy);
     if (panel_.GetElem2()) commands.Anyade_Comanda(CMD_Paste);
 }
 
@@ -427,36 +426,36 @@ void TFrame_Propiedades::MenuPasteClick() {
 }
 
 void TFrame_Propiedades::MenuViewExplorerClick() {
-    DString nombre = panel_.elemento->nombre;
-    if (IsFile(panel_.GetSelCampo())) nombre = panel_.table.GetSelValue();
-    Mac_RevealInFinder(nombre);
+    DString name = panel_.elemento->nombre;
+    if (IsFile(panel_.GetSelCampo())) name = panel_.table.GetSelValue();
+    Mac_RevealInFinder(name);
 }
 
 // ---- Export
 
 void TFrame_Propiedades::MenuExportWEBClick() {
     TElementoGPS* e = panel_.elemento;
-    TStringNomFitx nombre;
-    if (!e || !AskForWebPage(*e, nombre)) return;
+    TStringNomFitx name;
+    if (!e || !AskForWebPage(*e, name)) return;
     DString title;
     e->Nom__Elemento(title);
-    TPaginaWEBTabla page(title, nombre);
+    TPaginaWEBTabla page(title, name);
     page.Anyade_Header("", 50);
     page.Anyade_Header("", 50);
-    TCampos campos;
-    e->Obten_Campos_Props(campos);
-    e->InflaSubCampos(campos);
-    Anyade_Campos_WEB(0, campos, page);
+    TCampos fields;
+    e->Obten_Campos_Props(fields);
+    e->InflaSubCampos(fields);
+    Anyade_Campos_WEB(0, fields, page);
     page.Termina_Fichero();
     DString error;
     if (!page.Guarda(error)) ShowError(error);
 }
 
-void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& page) const {
+void TFrame_Propiedades::Anyade_Campos_WEB(int level, const TCampos& fields, TPaginaWEBTabla& page) const {
     constexpr int kPictureSide = 32;
-    for (const TDatosCampo& d : campos) {
+    for (const TDatosCampo& d : fields) {
         DString indent, name, error;
-        for (int i = 0; i < nivel; i++) indent << "\u00A0\u00A0\u00A0\u00A0";
+        for (int i = 0; i < level; i++) indent << "\u00A0\u00A0\u00A0\u00A0";
         if (!(name = d.etiqueta).strlen()) Nombre_Campo(d.campo, name, 1);
         page.Anyade_Item_Tabla(indent << name);
 
@@ -472,6 +471,6 @@ void TFrame_Propiedades::Anyade_Campos_WEB(int nivel, const TCampos& campos, TPa
             page.Anyade_Item_Tabla(val.texto);
         }
         page.Fin_Linea();
-        if (d.subcampos) Anyade_Campos_WEB(nivel + 1, *d.subcampos, page);
+        if (d.subcampos) Anyade_Campos_WEB(level + 1, *d.subcampos, page);
     }
 }

@@ -32,7 +32,7 @@ public:
 
     // Commands of a row
     void Carga_Menu_Popup(TVectorComandas& commands) const;  // of the selected row and element
-    void Carga_Menu_Popup2(TEnumCampo campo, TVectorComandas& commands) const;
+    void Carga_Menu_Popup2(TEnumCampo field, TVectorComandas& commands) const;
     void MenuExportWEBClick();
     void MenuCopyClick();
     void MenuPasteClick();
@@ -40,7 +40,7 @@ public:
 
 private:
     void FrameResize(TvclObject*);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done);
+    void FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& done);
     void PaintBoxPropsDragOver(TvclObject*, TvclObject*, int, int, TDragState, bool& accepts) {
         accepts = true;
     }
@@ -64,8 +64,8 @@ private:
     void ComboBoxMultipleChange(TvclObject*);
     void ModalOnClicl(TvclObject* button);
 
-    bool IsFile(TEnumCampo campo) const;
-    void Anyade_Campos_WEB(int nivel, const TCampos& campos, TPaginaWEBTabla& page) const;
+    bool IsFile(TEnumCampo field) const;
+    void Anyade_Campos_WEB(int level, const TCampos& fields, TPaginaWEBTabla& page) const;
     void UpdateScroll();
     void PlaceEditorAgain();  // over the selected row
 

@@ -31,7 +31,7 @@ enum { KeyEnter = 13, KeyEscape = 27 };
 constexpr int kDateWidth = 140;  // at least
 
 // These open although the user has begun to type.
-bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo campo) {
+bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo field) {
     switch (m) {
         case MAG_TimeOfDay:
         case MAG_MapScale:
@@ -54,7 +54,7 @@ bool AcceptsKey(TEnumTipoMagnitudes m, TEnumCampo campo) {
         case MAG_ColourScale:
             return false;
         default:
-            return campo != CAMPO_NavNextSymbol;
+            return field != CAMPO_NavNextSymbol;
     }
 }
 
@@ -106,9 +106,9 @@ void Cierra(const wxWeakRef<T>& control) {
 }
 
 template <class T>
-T* Nuevo(wxWeakRef<T>& control, TControl& padre) {
+T* Nuevo(wxWeakRef<T>& control, TControl& parent) {
     if (!control) control = new T;
-    control->Parent = &padre;
+    control->Parent = &parent;
     return control;
 }
 
@@ -130,29 +130,29 @@ IDCcoord* TPropertyEditorZKV::Context() const { return view_ ? &view_->idc : nul
 // ---- What may be changed
 
 // The file whose foreign signature a change of the field breaks; null: none.
-static TElementoGPS* SignedFile(TElementoGPS& e, TEnumCampo campo) {
+static TElementoGPS* SignedFile(TElementoGPS& e, TEnumCampo field) {
     const bool ofPoint = e.Tipo() == OBJ_TrackPoint && e.padre;
     TElementoGPS& file = ofPoint ? *e.padre : e;
     const bool breaks =
-        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(campo));
+        file.Tipo_Firma() == TVolGPS::kForeignSignature && (ofPoint || TVolGPS::IsSignedField(field));
     return breaks ? &file : nullptr;
 }
 
-bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo) {
-    if (!e || !e->Campo_Global_Editable(campo)) return false;
-    const TElementoGPS* const file = SignedFile(*e, campo);
+bool TPropertyEditorZKV::Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo field) {
+    if (!e || !e->Campo_Global_Editable(field)) return false;
+    const TElementoGPS* const file = SignedFile(*e, field);
     return !file || (!file->EsSoloLectura() && AskToLoseSignature(*file));
 }
 
-bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo campo) {
-    const TEnumTipoMagnitudes m = e.Magnitud_Campo(campo);
+bool TPropertyEditorZKV::HasEditor(TElementoGPS& e, TEnumCampo field) {
+    const TEnumTipoMagnitudes m = e.Magnitud_Campo(field);
     if (m == MAG_Attachments) return false;
-    if (m == MAG_MapScale) return e.Hay_Lista_Campo(campo);
+    if (m == MAG_MapScale) return e.Hay_Lista_Campo(field);
     return !WantsDialog(m) || Dialogs.contains(m);
 }
 
-bool TPropertyEditorZKV::HasList(TElementoGPS& e, TEnumCampo campo) {
-    switch (const TEnumTipoMagnitudes m = e.Magnitud_Campo(campo)) {
+bool TPropertyEditorZKV::HasList(TElementoGPS& e, TEnumCampo field) {
+    switch (const TEnumTipoMagnitudes m = e.Magnitud_Campo(field)) {
         case MAG_Color:
         case MAG_Icon:
         case MAG_FillStyle:
@@ -164,7 +164,7 @@ bool TPropertyEditorZKV::HasList(TElementoGPS& e, TEnumCampo campo) {
         case MAG_Icon3D:
             return false;
         default:
-            return !WantsDialog(m) && e.Hay_Lista_Campo(campo);
+            return !WantsDialog(m) && e.Hay_Lista_Campo(field);
     }
 }
 
@@ -178,30 +178,30 @@ bool TPropertyEditorZKV::Modifica_Campo_Global2(TValCampo& val, bool tell) {
     return done;
 }
 
-void TPropertyEditorZKV::Paste(TElementoGPS& e, TEnumCampo campo) {
-    DString texto;
-    Clipboard_GetTextBuf(texto);
-    PasteStr(e, campo, texto);
+void TPropertyEditorZKV::Paste(TElementoGPS& e, TEnumCampo field) {
+    DString text;
+    Clipboard_GetTextBuf(text);
+    PasteStr(e, field, text);
 }
 
-void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto) {
-    if (!Verifica_Elem_Modificable(&e, campo)) return;
+void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo field, const DString& text) {
+    if (!Verifica_Elem_Modificable(&e, field)) return;
     element_ = &e;
-    field_ = campo;
-    magnitude_ = e.Magnitud_Campo(campo);
-    if (RefusesNumber(texto)) return;
-    TValCampo val = TypedNumber(texto, field_, magnitude_);
+    field_ = field;
+    magnitude_ = e.Magnitud_Campo(field);
+    if (RefusesNumber(text)) return;
+    TValCampo val = TypedNumber(text, field_, magnitude_);
     if (magnitude_ == MAG_Coordinate || magnitude_ == MAG_AngleCoordinate) {
         TPuntoGrados p;
         DString error;
-        if (!p.LeeEx(texto, error)) return;
+        if (!p.LeeEx(text, error)) return;
         constexpr auto kPosition = CAMPO_WaypointCoordinates;
         e.Retorna_Val_Campo_Global1(kPosition, val, false, true);
-        auto* punto = static_cast<TPuntoCoord*>(val.objeto);
-        if (!punto) return;
+        auto* point = static_cast<TPuntoCoord*>(val.objeto);
+        if (!point) return;
         RememberElement(e);
-        punto->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
-        punto->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
+        point->SetDegrees(p.x, p.y);  // a pasted text tells no altitude
+        point->Convierte_Datum(Config->Coordenadas.DatumDisplay, -1);
         e.TeModifique();
     }
     Modifica_Campo_Global2(val, true);
@@ -209,22 +209,22 @@ void TPropertyEditorZKV::PasteStr(TElementoGPS& e, TEnumCampo campo, const DStri
 
 // ---- Opening
 
-bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
-                                  TVisor_VarnoGPS* visor, int key) {
+bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo field, TControl& parent,
+                                  TVisor_VarnoGPS* view, int key) {
     ControlExit();
     // Who is typing would answer a question unseen: it waits until he has done.
-    const TElementoGPS* const file = e && key && !HasList(*e, campo) ? SignedFile(*e, campo) : nullptr;
-    asksForSignature_ = file && !file->EsSoloLectura() && e->Campo_Global_Editable(campo);
-    if (!asksForSignature_ && !Verifica_Elem_Modificable(e, campo)) return false;
-    if (!HasEditor(*e, campo)) return false;
-    view_ = visor;
-    parent_ = &padre;
+    const TElementoGPS* const file = e && key && !HasList(*e, field) ? SignedFile(*e, field) : nullptr;
+    asksForSignature_ = file && !file->EsSoloLectura() && e->Campo_Global_Editable(field);
+    if (!asksForSignature_ && !Verifica_Elem_Modificable(e, field)) return false;
+    if (!HasEditor(*e, field)) return false;
+    view_ = view;
+    parent_ = &parent;
     element_ = e;
-    field_ = campo;
-    magnitude_ = e->Magnitud_Campo(campo);
-    if (key && !AcceptsKey(magnitude_, campo)) return false;
+    field_ = field;
+    magnitude_ = e->Magnitud_Campo(field);
+    if (key && !AcceptsKey(magnitude_, field)) return false;
     TValCampo val;
-    e->Retorna_Val_Campo_Global1(campo, val, false, true);
+    e->Retorna_Val_Campo_Global1(field, val, false, true);
     if (EditFieldList()) return true;
     switch (magnitude_) {
         case MAG_CommandField:
@@ -250,7 +250,7 @@ bool TPropertyEditorZKV::Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo 
             break;
         default:
             if (WantsDialog(magnitude_)) return RunDialog(val);
-            if (campo == CAMPO_NavNextSymbol) return ChooseFile(val), true;
+            if (field == CAMPO_NavNextSymbol) return ChooseFile(val), true;
             if (!OpenList(r, val))
                 OpenText(r, val.texto, key);
             else if (key && combo_->Style == csDropDown) {  // where one may also type
@@ -300,48 +300,48 @@ bool TPropertyEditorZKV::ChooseFolder(TValCampo& val) {
 }
 
 bool TPropertyEditorZKV::ChooseFile(TValCampo& val) {
-    ETipoArchivo tipo = TA_Cualquiera;
+    ETipoArchivo type = TA_Cualquiera;
     const char* title = "";
     if (field_ == CAMPO_TrackPolar)
-        tipo = TA_Polares;
+        type = TA_Polares;
     else if (field_ == CAMPO_WaypointsDatabaseName)
-        tipo = TA_DBF;
+        type = TA_DBF;
     else if (field_ == CAMPO_AlarmSoundFile)
-        tipo = TA_Sonidos;
+        type = TA_Sonidos;
     else if (magnitude_ == MAG_Icon3D)
-        tipo = TA_Iconos3D;
+        type = TA_Iconos3D;
     else if (field_ == CAMPO_NavNextSymbol ||
              (magnitude_ == MAG_Picture &&
               (field_ < CAMPO_AttachmentSlot0 || field_ > CAMPO_AttachmentSlot10)))
-        tipo = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
+        type = TA_ImagenExportar, title = PtrIdiomaDef->Menu[138];  // "Choose a picture"
 
-    DString carpeta = IsWebAddress(val.texto.View()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
+    DString folder = IsWebAddress(val.texto.View()) ? DString() : TStringNomFitx(val.texto).Obten_Carpeta();
     // The program brings some of these, which stand in folders of their own.
-    const bool ownFolder = tipo == TA_Polares || tipo == TA_Sonidos || tipo == TA_Iconos3D;
-    const TElementoGPS* fichero = ownFolder ? nullptr : element_->GetPersistentElem();
-    if (!carpeta.strlen() && fichero && TFitxUtils::Verifica_Existencia_Archivo(fichero->nombre))
-        carpeta = fichero->nombre.Obten_Carpeta();
-    TStringNomFitx nombre;
-    if (!Get_Nombre_Archivo(tipo, nombre, GNA_Abrir, title, nullptr, carpeta)) return false;
-    val.texto = nombre;
+    const bool ownFolder = type == TA_Polares || type == TA_Sonidos || type == TA_Iconos3D;
+    const TElementoGPS* file = ownFolder ? nullptr : element_->GetPersistentElem();
+    if (!folder.strlen() && file && TFitxUtils::Verifica_Existencia_Archivo(file->nombre))
+        folder = file->nombre.Obten_Carpeta();
+    TStringNomFitx name;
+    if (!Get_Nombre_Archivo(type, name, GNA_Abrir, title, nullptr, folder)) return false;
+    val.texto = name;
     Modifica_Campo_Global2(val, true);
     return true;
 }
 
 // ---- Controls
 
-void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int key) {
-    const bool nuevo = !memo_;
+void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& text, int key) {
+    const bool fresh = !memo_;
     TMemo* memo = Nuevo(memo_, *parent_);
-    if (nuevo) {
+    if (fresh) {
         memo->OnExit.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoExit, this));
         memo->OnKeyDown.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::MemoKeyDown, this));
     }
     PlaceParts(*memo, r);
-    previousText_ = texto;
+    previousText_ = text;
     const TElementoGPS *const edited = element_, *const former = refused_.element;
     const bool again = former && former == edited && refused_.field == field_;
-    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : texto));
+    memo->ChangeValue(key ? wxString(wxUniChar(key)) : wxString(again ? refused_.text : text));
     memo->Show();
     memo->wxTextCtrl::SetFocus();
     if (key)
@@ -351,9 +351,9 @@ void TPropertyEditorZKV::OpenText(const TRectIG& r, const DString& texto, int ke
 }
 
 void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max) {
-    const bool nueva = !bar_;
+    const bool fresh = !bar_;
     TTrackBar* bar = Nuevo(bar_, *parent_);
-    if (nueva) {
+    if (fresh) {
         bar->OnChange.AddEvent_RunTime(UEventFuncts(&TPropertyEditorZKV::TrackBarChange, this));
         bar->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
         EndWhenLeft(*bar);
@@ -369,23 +369,23 @@ void TPropertyEditorZKV::OpenBar(const TRectIG& r, const TValCampo& val, int max
     bar->wxSlider::SetFocus();
 }
 
-void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo) {
-    const bool nueva = !date_;
-    TDateTimePicker* fecha = Nuevo(date_, *parent_);
-    if (nueva) {
-        fecha->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
-        EndWhenLeft(*fecha);
+void TPropertyEditorZKV::OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind type) {
+    const bool fresh = !date_;
+    TDateTimePicker* date = Nuevo(date_, *parent_);
+    if (fresh) {
+        date->Bind(wxEVT_CHAR_HOOK, &TPropertyEditorZKV::OnKeyOfFollowed, this);
+        EndWhenLeft(*date);
     }
     r.Inflate(0, 4);
-    fecha->SetKind(tipo);
+    date->SetKind(type);
     r.left = std::max(std::min(r.left, r.right - kDateWidth), 0);
-    PlaceParts(*fecha, r);
+    PlaceParts(*date, r);
     TTemps t(val.valor);
     if (val.valor <= 1) t.Set_Ahora();  // see OnKeyOfFollowed
-    fecha->SetTemps(t);
-    fecha->GetTemps(previousDate_);
-    fecha->Show();
-    fecha->wxPanel::SetFocus();
+    date->SetTemps(t);
+    date->GetTemps(previousDate_);
+    date->Show();
+    date->wxPanel::SetFocus();
 }
 
 // Tab or a click elsewhere in the window ends the edit; a list or a dialog that the control opens doesn't.
@@ -470,30 +470,30 @@ void TPropertyEditorZKV::OnKeyOfFollowed(wxKeyEvent& e) {
 
 void TPropertyEditorZKV::TrackBarChange(TvclObject*) {
     if (!Abierto(bar_)) return;
-    const int posicion = bar_->Position;
-    TValCampo val(posicion, DString() << posicion, nullptr);
+    const int position = bar_->Position;
+    TValCampo val(position, DString() << position, nullptr);
     val.unidad = Unidades.Unidad_Por_Defecto(magnitude_);
     Follow(val);
 }
 
-bool TPropertyEditorZKV::RefusesNumber(const DString& texto) {
-    if (!WantsNumber(magnitude_) || !texto.strlen() || StartsNumber(texto)) return false;
-    ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], texto.c_str()));  // ""%s" is not a number."
+bool TPropertyEditorZKV::RefusesNumber(const DString& text) {
+    if (!WantsNumber(magnitude_) || !text.strlen() || StartsNumber(text)) return false;
+    ShowError(DString().Dsprintf(PtrIdiomaDef->Opciones[300], text.c_str()));  // ""%s" is not a number."
     return true;
 }
 
 void TPropertyEditorZKV::ReadText() {
-    const DString texto(memo_->GetValue());
+    const DString text(memo_->GetValue());
     refused_ = {};
-    if (texto == previousText_) return;
+    if (text == previousText_) return;
     if (asksForSignature_ && element_) {
         const TElementoGPS* const file = SignedFile(*element_, field_);
         if (file && !AskToLoseSignature(*file)) return;
         asksForSignature_ = false;
     }
-    refused_ = {element_, field_, texto};
-    if (RefusesNumber(texto)) return;
-    TValCampo val = TypedNumber(texto, field_, magnitude_);
+    refused_ = {element_, field_, text};
+    if (RefusesNumber(text)) return;
+    TValCampo val = TypedNumber(text, field_, magnitude_);
     if (const int end = SliderEnd(magnitude_); end && (val.valor < 0 || val.valor > end))
         (val.texto = "") << int(val.valor = std::clamp<double>(val.valor, 0, end));
     if (Modifica_Campo_Global2(val, true)) refused_ = {};
@@ -534,8 +534,8 @@ void TPropertyEditorZKV::Resize(const TRectIG& r) {
 void TPropertyEditorZKV::ControlExit() {
     if (!IsActive()) return;
     // The keys go to the table again, unless the user has gone elsewhere.
-    wxWindow *ventana = parent_->Window(), *focus = wxWindow::FindFocus();
-    while (focus && focus != ventana) focus = focus->GetParent();
+    wxWindow *window = parent_->Window(), *focus = wxWindow::FindFocus();
+    while (focus && focus != window) focus = focus->GetParent();
     if (wxWindow* const next = keysGoTo ? keysGoTo.get() : parent_->Window(); focus) next->SetFocus();
     keysGoTo = nullptr;
     if (Abierto(memo_)) {

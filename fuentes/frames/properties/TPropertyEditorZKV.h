@@ -27,10 +27,10 @@ class TPropertyEditorZKV : public TwxVCLform {
 public:
     // Dialogs for magnitudes that other rooms know (coordinates, projections ...): they change the value and
     // answer true, or false when the user cancels. A field whose dialog isn't here can't be edited.
-    using PropertyDialog = std::function<bool(TElementoGPS& e, TEnumCampo campo, TValCampo& val)>;
+    using PropertyDialog = std::function<bool(TElementoGPS& e, TEnumCampo field, TValCampo& val)>;
     static inline std::map<TEnumTipoMagnitudes, PropertyDialog> Dialogs;
-    static bool HasEditor(TElementoGPS& e, TEnumCampo campo);
-    static bool HasList(TElementoGPS& e, TEnumCampo campo);  // one chooses from it
+    static bool HasEditor(TElementoGPS& e, TEnumCampo field);
+    static bool HasList(TElementoGPS& e, TEnumCampo field);  // one chooses from it
 
     TPropertyEditorZKV();
     ~TPropertyEditorZKV() override;
@@ -39,18 +39,18 @@ public:
     std::function<void()> onChange;  // a value was written, or an edit has ended
     wxWeakRef<wxWindow> keysGoTo;    // when the edit that is open now ends; else to the table
 
-    // Opens the editor at a place of `padre`. `key`: the letter or digit with which the user began to type;
+    // Opens the editor at a place of `parent`. `key`: the letter or digit with which the user began to type;
     // 0: none. False: nothing opened, and nothing was done.
-    bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo campo, TControl& padre,
-                  TVisor_VarnoGPS* visor, int key);
+    bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo field, TControl& parent,
+                  TVisor_VarnoGPS* view, int key);
     void ControlExit();  // ends the edit and writes its value
     void TakeTyped();    // writes the text as it is now, and goes on
     bool IsActive() const;
     void Resize(const TRectIG& r);
 
-    static bool Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo campo);  // asks before a signature goes
-    void Paste(TElementoGPS& e, TEnumCampo campo);                             // the clipboard's text
-    void PasteStr(TElementoGPS& e, TEnumCampo campo, const DString& texto);
+    static bool Verifica_Elem_Modificable(TElementoGPS* e, TEnumCampo field);  // asks before a signature goes
+    void Paste(TElementoGPS& e, TEnumCampo field);                             // the clipboard's text
+    void PasteStr(TElementoGPS& e, TEnumCampo field, const DString& text);
 
 private:
     bool Modifica_Campo_Global2(TValCampo& val, bool tell);  // false: the value was refused
@@ -65,9 +65,9 @@ private:
     bool ChooseFile(TValCampo& val);
 
     // Controls
-    void OpenText(const TRectIG& r, const DString& texto, int key);
+    void OpenText(const TRectIG& r, const DString& text, int key);
     void OpenBar(const TRectIG& r, const TValCampo& val, int max);
-    void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind tipo);
+    void OpenDate(TRectIG r, const TValCampo& val, TDateTimeKind type);
     void CreateCombo(TRectIG r, bool drawn);
     void EndWhenLeft(wxWindow& control);
     void MemoExit(TvclObject*) { ControlExit(); }
@@ -76,7 +76,7 @@ private:
     void GiveBack();
     void OnKeyOfFollowed(wxKeyEvent& e);
     void TrackBarChange(TvclObject*);
-    bool RefusesNumber(const DString& texto);
+    bool RefusesNumber(const DString& text);
     void ReadText();
     void ReadDate();
 
@@ -85,22 +85,22 @@ private:
     void Rellena_Combo_Valores(const TValCampo& val);
     void Rellena_Combo_Despegues(const TRectIG& r, const DString& value);
     void Lee_Edit_Combo();
-    void Rellena_Combo_Colores(const DString& valor);
-    void Rellena_Combo_Zooms(double escala);
-    void Rellena_Combo_Iconos(const DString& valor);
-    void Rellena_Combo_Relleno(int estilo, bool withNone);
+    void Rellena_Combo_Colores(const DString& value);
+    void Rellena_Combo_Zooms(double scale);
+    void Rellena_Combo_Iconos(const DString& value);
+    void Rellena_Combo_Relleno(int style, bool withNone);
     void Rellena_Combo_Tipo_Lineas(const TValCampo& val, bool withPatterns, bool withTexture);
-    int Combo_AddObject(const DString& texto, double datum, TDibIG* dib = nullptr);
-    void Anyade_Color(const TColorIG& color, bool choose, const char* nombre = nullptr);
-    void Anyade_Color_Sistema(int codigo);
+    int Combo_AddObject(const DString& text, double datum, TDibIG* dib = nullptr);
+    void Anyade_Color(const TColorIG& color, bool choose, const char* name = nullptr);
+    void Anyade_Color_Sistema(int code);
     void Combo_SetSelection(int i);
     void Combo_Activate();
     void ShowComboPupup(void*);
     void ComboChange(TvclObject*);
-    void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState estado);
+    void ComboDrawItem(TControl*, int i, const TRectIG& r, TOwnerDrawState state);
     void ComboBoxKeyDown(TvclObject*, unsigned short& key, TShiftState);
     void GiveUpChoice();
-    bool FindLetter(char letter, int desde);
+    bool FindLetter(char letter, int from);
     void LeeCombo();
     void WriteColour(const DString& entry);
     void Muestra_Dlg_Color();

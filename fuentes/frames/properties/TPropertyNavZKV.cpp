@@ -10,11 +10,11 @@ TPropertyNavZKV::TPropertyNavZKV() {
     textFont_.Create("Tahoma", 15, 1, false);
 }
 
-void TPropertyNavZKV::SetNav(int indice, int numero) {
-    index_ = indice;
-    number_ = numero;
-    first_ = indice == 1;
-    last_ = indice == numero;
+void TPropertyNavZKV::SetNav(int index, int number) {
+    index_ = index;
+    number_ = number;
+    first_ = index == 1;
+    last_ = index == number;
 }
 
 void TPropertyNavZKV::Clear() {
@@ -23,10 +23,10 @@ void TPropertyNavZKV::Clear() {
     buttonDown_ = false;
 }
 
-void TPropertyNavZKV::Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zona, bool disabled) const {
-    TRectIG celda;
-    TSkinVarnoGPS::Rect_props_arrows_nav(celda, zona == Right, pressed_ == zona, above_ == zona, disabled);
-    if (celda.Alto()) dc.StretchDIBits_Transparent(r, celda, SkinVarnoGPS.navArrows);
+void TPropertyNavZKV::Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zone, bool disabled) const {
+    TRectIG cell;
+    TSkinVarnoGPS::Rect_props_arrows_nav(cell, zone == Right, pressed_ == zone, above_ == zone, disabled);
+    if (cell.Alto()) dc.StretchDIBits_Transparent(r, cell, SkinVarnoGPS.navArrows);
 }
 
 void TPropertyNavZKV::Paint(IDC& dc) {
@@ -43,40 +43,40 @@ void TPropertyNavZKV::Paint(IDC& dc) {
     if (number_ > 1) count << "  (" << index_ << "/" << number_ << ")";
     dc.SetFont(nameFont_);
     const TSizeIG side = dc.GetTextExtent(DString(nombre) << count);
-    TRectIG texto = r;
-    texto.Resize_Center((side.cx + 2) & ~1, (side.cy + 1) & ~1);
+    TRectIG text = r;
+    text.Resize_Center((side.cx + 2) & ~1, (side.cy + 1) & ~1);
 
     const int arrow = std::abs(SkinVarnoGPS.navArrows.Height()), y = r.Centro().y - arrow / 2;
     leftRect_ = {r.left + 10, y, r.left + 10 + arrow, y + arrow};
     rightRect_ = {r.right - 10 - arrow, y, r.right - 10, y + arrow};
-    texto.left = std::max(texto.left, leftRect_.right + 4);
-    texto.right = std::min(texto.right, rightRect_.left - 4);
-    TRectIG frame = texto;
+    text.left = std::max(text.left, leftRect_.right + 4);
+    text.right = std::min(text.right, rightRect_.left - 4);
+    TRectIG frame = text;
     frame.Inflate(8, 2);
     SkinVarnoGPS.Section().Pinta(dc, frame, false);
 
-    const TStringNomFitx fichero(nombre);
-    const DString extension = fichero.extension();
+    const TStringNomFitx file(nombre);
+    const DString extension = file.extension();
     DString withoutExt = nombre;
     if (extension.strlen()) withoutExt = nombre.SubString(0, nombre.strlen() - extension.strlen() - 1);
-    dc.PushClipRect(texto);
+    dc.PushClipRect(text);
     const auto write = [&](const DString& t, const TFontIG& f, const TColorIG& color, int right) {
         dc.SetFont(f);
         dc.SetTextColor(color);
-        const int end = std::min(texto.left + dc.GetTextExtent(t).cx, right);
-        TRectIG place(texto.left, texto.top, std::min(end + 1, right), texto.bottom);
-        if (t.strlen() && end > texto.left) dc.DrawTextA(t, place, 0x800);
-        texto.left = std::max(texto.left, end);
+        const int end = std::min(text.left + dc.GetTextExtent(t).cx, right);
+        TRectIG place(text.left, text.top, std::min(end + 1, right), text.bottom);
+        if (t.strlen() && end > text.left) dc.DrawTextA(t, place, 0x800);
+        text.left = std::max(text.left, end);
     };
     dc.SetFont(textFont_);
-    const int nameEnd = texto.right - dc.GetTextExtent(count).cx;  // a long name is cut, not the count
+    const int nameEnd = text.right - dc.GetTextExtent(count).cx;  // a long name is cut, not the count
     const int extensionWidth = extension.strlen() ? dc.GetTextExtent(DString(".") << extension).cx : 0;
     dc.SetFont(nameFont_);
-    withoutExt = ShortName(dc, withoutExt, nameEnd - texto.left - extensionWidth);
+    withoutExt = ShortName(dc, withoutExt, nameEnd - text.left - extensionWidth);
     const TColorIG ink = SkinVarnoGPS[TSkinVarnoGPS::TextWin];
     write(withoutExt, nameFont_, ink, nameEnd);
     if (extension.strlen()) write(DString(".") << extension, textFont_, ink, nameEnd);
-    write(count, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint], texto.right);
+    write(count, textFont_, SkinVarnoGPS[TSkinVarnoGPS::TextFaint], text.right);
     dc.PopClipRect();
 
     Pinta_Flecha(dc, leftRect_, Left, number_ < 2 || first_);
@@ -102,14 +102,14 @@ bool TPropertyNavZKV::MouseDown(const TPointIG& p) {
 
 bool TPropertyNavZKV::MouseMove(const TPointIG& p) {
     if (buttonDown_) return false;
-    const int zona = BuscaZonaXY(p);
-    return std::exchange(above_, zona) != zona;
+    const int zone = BuscaZonaXY(p);
+    return std::exchange(above_, zone) != zone;
 }
 
-bool TPropertyNavZKV::MouseUp(const TPointIG& p, int& paso) {
-    const int zona = BuscaZonaXY(p);
-    paso = !buttonDown_ || zona != pressed_ ? 0 : zona == Left ? -1 : zona == Right ? 1 : 0;
-    above_ = zona;
+bool TPropertyNavZKV::MouseUp(const TPointIG& p, int& step) {
+    const int zone = BuscaZonaXY(p);
+    step = !buttonDown_ || zone != pressed_ ? 0 : zone == Left ? -1 : zone == Right ? 1 : 0;
+    above_ = zone;
     pressed_ = 0;
     buttonDown_ = false;
     return true;

@@ -10,14 +10,14 @@ class IDC;
 class TPropertyNavZKV {
 public:
     TPropertyNavZKV();
-    void SetNav(int indice, int numero);  // the element is the first (1) to the last of so many
+    void SetNav(int index, int number);  // the element is the first (1) to the last of so many
     void Clear();
     void Paint(IDC& dc);
 
     // These answer whether the bar is to be painted again.
     bool MouseDown(const TPointIG& p);
     bool MouseMove(const TPointIG& p);
-    bool MouseUp(const TPointIG& p, int& paso);  // -1 to the previous element, 1 to the next one, 0
+    bool MouseUp(const TPointIG& p, int& step);  // -1 to the previous element, 1 to the next one, 0
     bool MouseLeave();
 
     DString nombre;
@@ -25,7 +25,7 @@ public:
 private:
     enum EZone { Disabled = 0, Outside = 1, Left = 3, Right = 4 };
     EZone BuscaZonaXY(const TPointIG& p) const;
-    void Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zona, bool disabled) const;
+    void Pinta_Flecha(IDC& dc, const TRectIG& r, EZone zone, bool disabled) const;
 
     int index_ = 0, number_ = 0;
     int pressed_ = 0, above_ = 0;

@@ -41,10 +41,10 @@ TPropertyTableZKV::TPropertyTableZKV() {
     linkFont_ = PanelFont(false, true);
 }
 
-TPropertyItemZKV& TPropertyTableZKV::AddItem(int nivel) {
+TPropertyItemZKV& TPropertyTableZKV::AddItem(int level) {
     auto* item = new TPropertyItemZKV;
-    item->nivel = nivel;
-    maxLevel_ = std::max(maxLevel_, nivel);
+    item->nivel = level;
+    maxLevel_ = std::max(maxLevel_, level);
     items_.Anyade(item);
     return *item;
 }
@@ -96,9 +96,9 @@ bool TPropertyTableZKV::Item_Visible(const TPropertyItemZKV& item) const {
 
 // ---- The selected row
 
-bool TPropertyTableZKV::SetSelected(TEnumCampo campo) {
+bool TPropertyTableZKV::SetSelected(TEnumCampo field) {
     for (TPropertyItemZKV& item : items_)
-        if (item.campo == campo) {
+        if (item.campo == field) {
             sel_ = &item;
             for (TPropertyItemZKV* p = item.padre; p; p = p->padre) p->expandido = true;
             return true;
@@ -108,10 +108,10 @@ bool TPropertyTableZKV::SetSelected(TEnumCampo campo) {
 
 TEnumCampo TPropertyTableZKV::GetSelected() const { return sel_ ? sel_->campo : TEnumCampo(-1); }
 
-bool TPropertyTableZKV::GetSelectedEx(TEnumCampo& campo, TRectIG& valor, RefElemento& e) const {
+bool TPropertyTableZKV::GetSelectedEx(TEnumCampo& field, TRectIG& value, RefElemento& e) const {
     if (!sel_) return false;
-    campo = sel_->campo;
-    valor = sel_->valueRect;
+    field = sel_->campo;
+    value = sel_->valueRect;
     e = sel_->elemento;
     return true;
 }
@@ -124,33 +124,33 @@ bool TPropertyTableZKV::IsSelectEditable() const {
 
 // ---- Mouse and keys
 
-TPropertyItemZKV* TPropertyTableZKV::FindXY(const TPointIG& p, EZonasPropertyItem& zona) {
+TPropertyItemZKV* TPropertyTableZKV::FindXY(const TPointIG& p, EZonasPropertyItem& zone) {
     for (TPropertyItemZKV& item : items_)
-        if (Item_Visible(item) && (zona = item.PuntoInterior(p)) != ZPI_Outside) return &item;
-    zona = ZPI_Outside;
+        if (Item_Visible(item) && (zone = item.PuntoInterior(p)) != ZPI_Outside) return &item;
+    zone = ZPI_Outside;
     return nullptr;
 }
 
-bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& campo, int& expand) {
-    campo = TEnumCampo(-1);
+bool TPropertyTableZKV::MouseDown(const TPointIG& p, TEnumCampo& field, int& expand) {
+    field = TEnumCampo(-1);
     expand = 0;
     pressed_ = ZPI_Outside;
     movingSplitter_ = IsOnSplitter(p);
     if (movingSplitter_) return false;
-    EZonasPropertyItem zona;
-    TPropertyItemZKV* item = FindXY(p, zona);
+    EZonasPropertyItem zone;
+    TPropertyItemZKV* item = FindXY(p, zone);
     if (!item) return false;
-    const bool otra = std::exchange(sel_, item) != item;
-    if (zona == ZPI_Arrow) {
+    const bool other = std::exchange(sel_, item) != item;
+    if (zone == ZPI_Arrow) {
         item->expandido = !item->expandido;
         expand = item->expandido ? 1 : -1;
-        campo = item->campo;
-    } else if (item->hijo && (zona == ZPI_Name || (zona == ZPI_Value && !item->enlace))) {
+        field = item->campo;
+    } else if (item->hijo && (zone == ZPI_Name || (zone == ZPI_Value && !item->enlace))) {
         pressed_ = ZPI_Name;  // the whole heading is the button
-    } else if (zona == ZPI_Value ? item->enlace || IsSelectEditable() : zona != ZPI_Name) {
-        pressed_ = zona;
+    } else if (zone == ZPI_Value ? item->enlace || IsSelectEditable() : zone != ZPI_Name) {
+        pressed_ = zone;
     }
-    return otra || expand || pressed_;
+    return other || expand || pressed_;
 }
 
 bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool buttonDown, int& cursor) {
@@ -161,36 +161,36 @@ bool TPropertyTableZKV::MouseMove(const TPointIG& p, bool buttonDown, int& curso
         cursor = 1;
         return true;
     }
-    EZonasPropertyItem zona;
-    TPropertyItemZKV* item = FindXY(p, zona);
-    if (!buttonDown) cursor = IsOnSplitter(p) ? 1 : item && item->enlace && zona == ZPI_Value ? 2 : 0;
-    const bool otra = std::exchange(above_, item) != item;
-    return (std::exchange(zoneAbove_, zona) != zona) || otra;
+    EZonasPropertyItem zone;
+    TPropertyItemZKV* item = FindXY(p, zone);
+    if (!buttonDown) cursor = IsOnSplitter(p) ? 1 : item && item->enlace && zone == ZPI_Value ? 2 : 0;
+    const bool other = std::exchange(above_, item) != item;
+    return (std::exchange(zoneAbove_, zone) != zone) || other;
 }
 
-bool TPropertyTableZKV::MouseUp(const TPointIG& p, TEnumCampo& campo, int& accion) {
-    campo = TEnumCampo(-1);
-    accion = AP_None;
+bool TPropertyTableZKV::MouseUp(const TPointIG& p, TEnumCampo& field, int& action) {
+    field = TEnumCampo(-1);
+    action = AP_None;
     if (std::exchange(movingSplitter_, false)) return true;
     const EZonasPropertyItem pressed = std::exchange(pressed_, ZPI_Outside);
     if (pressed == ZPI_Outside) return false;
-    EZonasPropertyItem zona;
-    if (FindXY(p, zona) != sel_) return true;
-    if (pressed == ZPI_Name && zona == ZPI_Value) zona = ZPI_Name;
-    if (zona != pressed) return true;
-    if (zona == ZPI_Name)
-        accion = AP_Fold;
-    else if (zona == ZPI_Delete)
-        accion = AP_Delete;
-    else if (zona == ZPI_Check && sel_->editable && sel_->check)
-        accion = AP_Check;
-    else if (zona == ZPI_Edit)
-        accion = AP_Edit;
-    else if (zona == ZPI_Value && sel_->hidden)
+    EZonasPropertyItem zone;
+    if (FindXY(p, zone) != sel_) return true;
+    if (pressed == ZPI_Name && zone == ZPI_Value) zone = ZPI_Name;
+    if (zone != pressed) return true;
+    if (zone == ZPI_Name)
+        action = AP_Fold;
+    else if (zone == ZPI_Delete)
+        action = AP_Delete;
+    else if (zone == ZPI_Check && sel_->editable && sel_->check)
+        action = AP_Check;
+    else if (zone == ZPI_Edit)
+        action = AP_Edit;
+    else if (zone == ZPI_Value && sel_->hidden)
         sel_->hidden = 2;
-    else if (zona == ZPI_Value)
-        accion = sel_->enlace ? AP_Link : AP_Choose;
-    if (accion) campo = sel_->campo;
+    else if (zone == ZPI_Value)
+        action = sel_->enlace ? AP_Link : AP_Choose;
+    if (action) field = sel_->campo;
     return true;
 }
 
@@ -199,18 +199,18 @@ bool TPropertyTableZKV::MouseLeave() {
     return std::exchange(above_, nullptr) != nullptr;
 }
 
-bool TPropertyTableZKV::MouseWheel(int giro) {
+bool TPropertyTableZKV::MouseWheel(int turn) {
     constexpr int kPixelsOfStep = 60;
-    const int step = (giro > 0) - (giro < 0);
+    const int step = (turn > 0) - (turn < 0);
     const int before = scroll;
     scroll = std::clamp(scroll + step * kPixelsOfStep, 0, std::max(content - client_.Alto(), 0));
     return scroll != before;
 }
 
-bool TPropertyTableZKV::KeyArrow(int paso) {
-    if (!sel_ || !paso) return false;
-    int i = items_.Busca_Numero(sel_) + paso;
-    while (items_.Existe(i) && !Item_Visible(items_[i])) i += paso;
+bool TPropertyTableZKV::KeyArrow(int step) {
+    if (!sel_ || !step) return false;
+    int i = items_.Busca_Numero(sel_) + step;
+    while (items_.Existe(i) && !Item_Visible(items_[i])) i += step;
     if (!items_.Existe(i)) return false;
     sel_ = &items_[i];
     const int dy = paintedScroll_ - scroll;  // keys may come faster than paintings
@@ -237,15 +237,15 @@ bool TPropertyTableZKV::Fold(int expand) {
     return true;
 }
 
-void TPropertyTableZKV::DoShowHint(DString& texto) const {
+void TPropertyTableZKV::DoShowHint(DString& text) const {
     // the others are never cut
     if (above_ && zoneAbove_ == ZPI_Value)
-        texto = above_->fullText;
+        text = above_->fullText;
     else if (above_ && zoneAbove_ == ZPI_Name)
-        texto = !above_->name_cut       ? above_->hint
-                : above_->hint.strlen() ? DString(above_->nombre) << "\n"
-                                                                  << above_->hint
-                                        : above_->nombre;
-    const bool shown = above_ && !above_->name_cut && texto == above_->nombre;
-    if (texto.strlen() > kMaxHint || texto == " " || shown) texto = "";
+        text = !above_->name_cut       ? above_->hint
+               : above_->hint.strlen() ? DString(above_->nombre) << "\n"
+                                                                 << above_->hint
+                                       : above_->nombre;
+    const bool shown = above_ && !above_->name_cut && text == above_->nombre;
+    if (text.strlen() > kMaxHint || text == " " || shown) text = "";
 }

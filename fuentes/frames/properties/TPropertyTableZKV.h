@@ -41,7 +41,7 @@ enum EPropertyAction {
 class TPropertyItemZKV {
 public:
     // Paints a value that is no text.
-    using RowPainter = std::function<void(TEnumCampo campo, TElementoGPS* e, IDC& dc, const TRectIG& r,
+    using RowPainter = std::function<void(TEnumCampo field, TElementoGPS* e, IDC& dc, const TRectIG& r,
                                           const TColorIG& background, const TColorIG& ink)>;
 
     DString nombre, valor;
@@ -72,7 +72,7 @@ class TPropertyTableZKV {
 public:
     TPropertyTableZKV();
 
-    TPropertyItemZKV& AddItem(int nivel);
+    TPropertyItemZKV& AddItem(int level);
     void Done();  // after the last row
     void Clear();
     VectorP<TPropertyItemZKV>& Items() { return items_; }
@@ -81,25 +81,25 @@ public:
     void Resize(const TRectIG& r);  // the splitter goes to the middle
 
     // These answer whether the table is to be painted again. expande: 1 a group was opened, -1 closed.
-    bool MouseDown(const TPointIG& p, TEnumCampo& campo, int& expand);
+    bool MouseDown(const TPointIG& p, TEnumCampo& field, int& expand);
     bool MouseMove(const TPointIG& p, bool pressed, int& cursor);  // cursor: 1 moves the splitter, 2 a link
-    bool MouseUp(const TPointIG& p, TEnumCampo& campo, int& accion);
+    bool MouseUp(const TPointIG& p, TEnumCampo& field, int& action);
     bool MouseLeave();
-    bool MouseWheel(int giro);
-    bool KeyArrow(int paso);  // selects another row, and scrolls to it
+    bool MouseWheel(int turn);
+    bool KeyArrow(int step);  // selects another row, and scrolls to it
     bool SelectFirst();       // of the rows in view, when none is selected; a click focuses, too
     // Opens the selected group (1), closes it (-1), or turns it over (0). False: it is none, or is so
     // already.
     bool Fold(int expand);
 
-    bool SetSelected(TEnumCampo campo);  // opens the groups around it; false: no such row
+    bool SetSelected(TEnumCampo field);  // opens the groups around it; false: no such row
     TEnumCampo GetSelected() const;      // -1: none
-    bool GetSelectedEx(TEnumCampo& campo, TRectIG& valor, RefElemento& e) const;  // where its value stands
+    bool GetSelectedEx(TEnumCampo& field, TRectIG& value, RefElemento& e) const;  // where its value stands
     const TPropertyItemZKV* Selected() const { return sel_; }
     DString GetSelValue() const;
     bool IsSelectEditable() const;  // in place
 
-    void DoShowHint(DString& texto) const;  // of what is under the mouse
+    void DoShowHint(DString& text) const;  // of what is under the mouse
     bool Item_Visible(const TPropertyItemZKV& item) const;
     TColorIG Color_Background() const;
 
@@ -115,9 +115,9 @@ private:
     void PaintName(IDC& dc, TPropertyItemZKV& item, Row& f);
     void PaintValue(IDC& dc, TPropertyItemZKV& item, const Row& f);
     void PaintButtons(IDC& dc, TPropertyItemZKV& item, Row& f);
-    void PaintFrame(IDC& dc, const TPropertyItemZKV& item, const TRectIG& fila, int& y);
-    bool IsPressed(const TPropertyItemZKV& item, EZonasPropertyItem zona) const;
-    TPropertyItemZKV* FindXY(const TPointIG& p, EZonasPropertyItem& zona);
+    void PaintFrame(IDC& dc, const TPropertyItemZKV& item, const TRectIG& row, int& y);
+    bool IsPressed(const TPropertyItemZKV& item, EZonasPropertyItem zone) const;
+    TPropertyItemZKV* FindXY(const TPointIG& p, EZonasPropertyItem& zone);
     bool IsOnSplitter(const TPointIG& p) const { return std::abs(p.x - divisor_) <= 3; }
 
     VectorP<TPropertyItemZKV> items_{100, 100};

@@ -26,13 +26,13 @@ public:
 
     // Tells all panels.
     virtual void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) = 0;
-    virtual void InvalidateAll(const TTipoInvalidate* tipo) = 0;  // null: everything
+    virtual void InvalidateAll(const TTipoInvalidate* type) = 0;  // null: everything
     virtual void Actu_Checks_Global() = 0;  // marks in menus and toolbars, a little later
     virtual void Cambia_Objeto_Seleccionado() = 0;
     virtual void Traduce_Todo() = 0;
     virtual void Actu_Botones_Configurables() = 0;  // command sets were edited
 
-    virtual void Estado(int campo, const char* texto) = 0;  // a field of the status bar, 0 to 2
+    virtual void Estado(int field, const char* text) = 0;  // a field of the status bar, 0 to 2
     virtual void OpenFiles(VectorS<TStringNomFitx>& files) = 0;
 
     virtual TGestorFormsPpal& Frames() = 0;

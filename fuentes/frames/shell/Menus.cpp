@@ -53,13 +53,13 @@ bool IsAnswered(const TItemComanda& item) {
            (item.id != CMD_Separator && (!state || state(item.id, item.param) & CommandVisible));
 }
 
-wxImage Strip(const char* nombre) {
-    TStringNomFitx f(nombre);
+wxImage Strip(const char* name) {
+    TStringNomFitx f(name);
     f.Set_Path_ExeD("symbols/skins");
-    wxImage imagen;
+    wxImage picture;
     if (!wxImage::FindHandler(wxBITMAP_TYPE_PNG)) wxImage::AddHandler(new wxPNGHandler);
-    if (TFitxUtils::Verifica_Existencia_Archivo(f)) imagen.LoadFile(wxString(f), wxBITMAP_TYPE_PNG);
-    return imagen;
+    if (TFitxUtils::Verifica_Existencia_Archivo(f)) picture.LoadFile(wxString(f), wxBITMAP_TYPE_PNG);
+    return picture;
 }
 
 wxImage ForTheme(wxImage icon) {
@@ -71,10 +71,10 @@ wxImage ForTheme(wxImage icon) {
 
 }  // namespace
 
-wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono) {
+wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icon) {
     static const wxImage kStrips[] = {Strip("buttons24.png"), Strip("buttons48.png")};
-    if (icono.strlen() && icono[0] != '.')
-        if (const wxImage strip = Strip(icono); strip.IsOk())
+    if (icon.strlen() && icon[0] != '.')
+        if (const wxImage strip = Strip(icon); strip.IsOk())
             return wxBitmapBundle::FromBitmap(wxBitmap(strip.Scale(24, 24, wxIMAGE_QUALITY_HIGH)));
     const int n = IDiconComanda(id);
     wxVector<wxBitmap> pictures;
@@ -110,26 +110,26 @@ void TMenuVarnoGPSCreator::FillMenu(wxMenu& menu, const TVectorComandas& command
         TVectorComandas own;
         const TVectorComandas* submenu = item.submenu.get();
         // One level for the list of files, also when it stands alone below a title.
-        const TItemComanda& lista = submenu && submenu->Numero() == 1 ? (*submenu)[0] : item;
-        if (!lista.submenu && lista.id == kRecentFiles) {
-            ObtenSubMenu_Boton(lista.id, lista.param, own);
+        const TItemComanda& list = submenu && submenu->Numero() == 1 ? (*submenu)[0] : item;
+        if (!list.submenu && list.id == kRecentFiles) {
+            ObtenSubMenu_Boton(list.id, list.param, own);
             submenu = &own;
         }
         if (submenu) {
-            auto* hijo = new wxMenu;
-            FillMenu(*hijo, *submenu, keys);
-            const bool vacio = hijo->GetMenuItemCount() == 0;
-            menu.AppendSubMenu(hijo, wxControl::RemoveMnemonics(Label(item, true)))->Enable(!vacio);
+            auto* child = new wxMenu;
+            FillMenu(*child, *submenu, keys);
+            const bool blank = child->GetMenuItemCount() == 0;
+            menu.AppendSubMenu(child, wxControl::RemoveMnemonics(Label(item, true)))->Enable(!blank);
         } else if (item.id > 0) {
             // A menu without keys is that of an element: it shows the properties, and never closes them.
             const bool tickable = IsTickableCommand(item.id) && (item.id != CMD_Properties || keys);
-            wxString texto = Label(item, false);
+            wxString text = Label(item, false);
             const TItemComanda* t = KeyOf(item, keys);
             const std::string key = t ? keycode::MenuText(t->key) : "";
             const bool onlyShows = t && keycode::BelongsToFocus(t->key);
-            if (!key.empty() && !onlyShows) texto << "\t" << key;
+            if (!key.empty() && !onlyShows) text << "\t" << key;
             wxMenuItem* entry =
-                menu.Append(New(item, tickable), texto, wxString(), tickable ? wxITEM_CHECK : wxITEM_NORMAL);
+                menu.Append(New(item, tickable), text, wxString(), tickable ? wxITEM_CHECK : wxITEM_NORMAL);
             if (!key.empty() && onlyShows) ShowKeyInMenu(*entry, key);
         }
     }
@@ -159,9 +159,9 @@ void TMenuVarnoGPSCreator::Actualiza(wxMenu& menu) {
         if (item->IsSubMenu()) {
             Actualiza(*item->GetSubMenu());
         } else if (const Entry* e = Busca(item->GetId())) {
-            const int estado = Estado ? Estado(e->id, e->param) : 0;
-            if (const bool activa = estado & CommandActive; activa != item->IsEnabled()) item->Enable(activa);
-            if (const bool mark = estado & CommandTicked; e->tickable && mark != item->IsChecked())
+            const int state = Estado ? Estado(e->id, e->param) : 0;
+            if (const bool active = state & CommandActive; active != item->IsEnabled()) item->Enable(active);
+            if (const bool mark = state & CommandTicked; e->tickable && mark != item->IsChecked())
                 item->Check(mark);
         }
     }
@@ -187,11 +187,11 @@ void TMenuVarnoGPSCreator::Init_Menu_VColor(TVectorComandas& commands) {
 void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& commands) {
     commands.Vacia();
     if (id == kRecentFiles) {
-        TConfigRecent& lista = Config->GetConfigRecent(param);
-        lista.ReadRecents();
-        for (int i = 0; i < lista.Numero(); i++)
-            if (const TStringNomFitx nombre = lista[i]; nombre.strlen())
-                commands.Anyade_Comanda(kRecent1 + i, false, nombre.nom_fitx_ext(), param);
+        TConfigRecent& list = Config->GetConfigRecent(param);
+        list.ReadRecents();
+        for (int i = 0; i < list.Numero(); i++)
+            if (const TStringNomFitx name = list[i]; name.strlen())
+                commands.Anyade_Comanda(kRecent1 + i, false, name.nom_fitx_ext(), param);
         return;
     }
     // What stands as a submenu below this command in one of the sets.
@@ -201,9 +201,9 @@ void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas
                 return commands.Anyade(*item.submenu, false);
 }
 
-void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVarnoGPS, const char*) {
+void CreaMenuContextualToolBar(int type, TVectorComandas& commands, TComandasVarnoGPS, const char*) {
     commands.Vacia();
-    commands.Anyade_Comanda(kEditCommands, false, nullptr, DString() << tipo);
+    commands.Anyade_Comanda(kEditCommands, false, nullptr, DString() << type);
 }
 
 void TellOfRestingMouse() {
@@ -218,24 +218,23 @@ void TellOfRestingMouse() {
     });
 }
 
-void ExecContextMenu(wxWindow* ventana, wxWindow*, const TVectorComandas& commands, const TPointIG& punto,
-                     TVisor_VarnoGPS* visor, bool) {
+void ExecContextMenu(wxWindow* window, wxWindow*, const TVectorComandas& commands, const TPointIG& point,
+                     TVisor_VarnoGPS* view, bool) {
     TMenuVarnoGPSCreator creator(26000);
     wxMenu menu;
     creator.FillMenu(menu, commands);
-    if (!ventana || !menu.GetMenuItemCount()) return;
+    if (!window || !menu.GetMenuItemCount()) return;
     creator.Actualiza(menu);
-    const auto* control = dynamic_cast<TControl*>(ventana);
+    const auto* control = dynamic_cast<TControl*>(window);
     const wxWeakRef<wxWindow> focus = wxWindow::FindFocus();
-    ventana
-        ->UnsetToolTip();  // it tells of the place that was clicked, and would come back beside another one
-    const int item = ventana->GetPopupMenuSelectionFromUser(
-        menu, wxPoint(punto.x, punto.y) / (control ? control->PointsPerUnit() : 1));
+    window->UnsetToolTip();  // it tells of the place that was clicked, and would come back beside another one
+    const int item = window->GetPopupMenuSelectionFromUser(
+        menu, wxPoint(point.x, point.y) / (control ? control->PointsPerUnit() : 1));
     const TMenuVarnoGPSCreator::Entry* e = creator.Busca(item);
     // It comes back later than the answer, and who has it takes the command first.
     if (e && focus && !wxWindow::FindFocus()) focus->SetFocus();
-    if (e && e->id == CMD_Properties && visor && visor->DatosC)  // the window would close the panel
-        visor->Ejecuta_Comanda_ObjD(e->id);
+    if (e && e->id == CMD_Properties && view && view->DatosC)  // the window would close the panel
+        view->Ejecuta_Comanda_ObjD(e->id);
     else if (e && TMenuVarnoGPSCreator::Ejecuta)
         TMenuVarnoGPSCreator::Ejecuta(e->id, e->param);
     TellOfRestingMouse();

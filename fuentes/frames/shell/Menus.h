@@ -12,7 +12,7 @@ class TVisor_VarnoGPS;
 
 // Makes menus of command sets, and finds the command that a toolkit item stands for.
 //
-// Items take the numbers from `primero` on. A menu belongs to one creator, which must live as long.
+// Items take the numbers from `first` on. A menu belongs to one creator, which must live as long.
 class TMenuVarnoGPSCreator {
 public:
     struct Entry {
@@ -26,7 +26,7 @@ public:
     static inline std::function<void(int id, const char* param)> Ejecuta;
     static inline std::function<int(int id, const char* param)> Estado;
 
-    explicit TMenuVarnoGPSCreator(int primero = 20000) : first_(primero) {}
+    explicit TMenuVarnoGPSCreator(int first = 20000) : first_(first) {}
 
     void Vacia() { entries_.clear(); }
     void CreateMenuBar(wxMenuBar& bar, const TVectorComandas& commands, const TVectorComandas& keys);
@@ -49,14 +49,14 @@ private:
 // The menu that opens below a toolbar's button; empty when it has none.
 void ObtenSubMenu_Boton(TComandasVarnoGPS id, const char* param, TVectorComandas& commands);
 // What a right click on a toolbar of this kind offers.
-void CreaMenuContextualToolBar(int tipo, TVectorComandas& commands, TComandasVarnoGPS id, const char* param);
+void CreaMenuContextualToolBar(int type, TVectorComandas& commands, TComandasVarnoGPS id, const char* param);
 
 // The toolkit doesn't tell a window that the mouse rests on it since a menu has gone. To be called after the
 // command, which may act on what was pointed at before.
 void TellOfRestingMouse();
 
 // Shows a set as a menu at a point of the window, and runs what was chosen.
-void ExecContextMenu(wxWindow* ventana, wxWindow* padre, const TVectorComandas& commands,
-                     const TPointIG& punto, TVisor_VarnoGPS* visor = nullptr, bool = true);
+void ExecContextMenu(wxWindow* window, wxWindow* parent, const TVectorComandas& commands,
+                     const TPointIG& point, TVisor_VarnoGPS* view = nullptr, bool = true);
 
-wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icono = "");  // 24 pixels; may be empty
+wxBitmapBundle CommandIcon(TComandasVarnoGPS id, const DString& icon = "");  // 24 pixels; may be empty

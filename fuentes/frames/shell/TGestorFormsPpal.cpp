@@ -57,15 +57,15 @@ void TFrameFlotante::CloseLater(void*) {
 
 // The manager
 
-TGestorFormsPpal::TGestorFormsPpal(wxFrame& ventana) : window_(ventana) {
-    aui_.SetManagedWindow(&ventana);
+TGestorFormsPpal::TGestorFormsPpal(wxFrame& window) : window_(window) {
+    aui_.SetManagedWindow(&window);
     aui_.SetDockSizeConstraint(kWidest, kHighest);
     wxAuiDockArt& art = *aui_.GetArtProvider();
     ColourDocks(art);
     art.SetMetric(wxAUI_DOCKART_GRADIENT_TYPE, wxAUI_GRADIENT_NONE);
-    art.SetMetric(wxAUI_DOCKART_SASH_SIZE, ventana.FromDIP(5));
-    art.SetMetric(wxAUI_DOCKART_CAPTION_SIZE, ventana.GetCharHeight() + ventana.FromDIP(6));
-    art.SetFont(wxAUI_DOCKART_CAPTION_FONT, ventana.GetFont());
+    art.SetMetric(wxAUI_DOCKART_SASH_SIZE, window.FromDIP(5));
+    art.SetMetric(wxAUI_DOCKART_CAPTION_SIZE, window.GetCharHeight() + window.FromDIP(6));
+    art.SetFont(wxAUI_DOCKART_CAPTION_FONT, window.GetFont());
     aui_.Bind(wxEVT_AUI_PANE_CLOSE, &TGestorFormsPpal::OnPaneClose, this);
 }
 
@@ -192,16 +192,17 @@ void TGestorFormsPpal::SetCentre(TFrameFlotante* panel) {
     if (Anyade(panel, wxAuiPaneInfo().Name("centro").CenterPane().PaneBorder(false))) centre_ = panel;
 }
 
-static wxAuiPaneInfo Info(TFrameFlotante& panel, const wxString& nombre, wxFrame& ventana) {
-    int ancho = 0, alto = 0;
-    panel.GetRecomendedSizes(ancho, alto);
-    const wxSize area = ventana.GetClientSize();
-    const wxSize tam(ancho > 0 ? ventana.FromDIP(ancho) : area.x, alto > 0 ? ventana.FromDIP(alto) : area.y);
+static wxAuiPaneInfo Info(TFrameFlotante& panel, const wxString& name, wxFrame& window) {
+    int width = 0, height = 0;
+    panel.GetRecomendedSizes(width, height);
+    const wxSize area = window.GetClientSize();
+    const wxSize size(width > 0 ? window.FromDIP(width) : area.x,
+                      height > 0 ? window.FromDIP(height) : area.y);
     DString title;
     panel.GetTitle(title);
     wxAuiPaneInfo info;
-    info.Name(nombre).Caption(title).CloseButton(panel.CanClose()).BestSize(tam).FloatingSize(tam);
-    info.MinSize(ventana.FromDIP(wxSize(80, 40)));
+    info.Name(name).Caption(title).CloseButton(panel.CanClose()).BestSize(size).FloatingSize(size);
+    info.MinSize(window.FromDIP(wxSize(80, 40)));
     return info;
 }
 
@@ -278,18 +279,18 @@ static TFrameFlotante* WithFocus() {
 }
 
 bool TGestorFormsPpal::Ejecuta_Comanda(int id, const char* param) {
-    TFrameFlotante* const primero = WithFocus();
-    if (Has(primero) && primero->Ejecuta_Comanda(id, param)) return true;
+    TFrameFlotante* const first = WithFocus();
+    if (Has(first) && first->Ejecuta_Comanda(id, param)) return true;
     bool done = false;
-    ForEach([&](TFrameFlotante& p) { done = done || (&p != primero && p.Ejecuta_Comanda(id, param)); });
+    ForEach([&](TFrameFlotante& p) { done = done || (&p != first && p.Ejecuta_Comanda(id, param)); });
     return done;
 }
 
 int TGestorFormsPpal::GetCommandState(int id, const char* param) const {
     if (TFrameFlotante* p = WithFocus(); Has(p))
-        if (const int estado = p->GetCommandState(id, param); estado >= 0) return estado;
+        if (const int state = p->GetCommandState(id, param); state >= 0) return state;
     for (TFrameFlotante* p : panels_)
-        if (const int estado = p->GetCommandState(id, param); estado >= 0) return estado;
+        if (const int state = p->GetCommandState(id, param); state >= 0) return state;
     return -1;
 }
 
@@ -338,9 +339,9 @@ void TGestorFormsPpal::SaveLayout() {
     Config->SetValorStr(kSection, "Layout", DString(aui_.SavePerspective()));
 }
 
-static std::vector<int> Numbers(const char* clave) {
+static std::vector<int> Numbers(const char* key) {
     DString t;
-    Config->GetValorStr(kSection, clave, t);
+    Config->GetValorStr(kSection, key, t);
     std::vector<int> v;
     for (const char* c = t.c_str(); *c; c++)
         if (const int n = atoi(c); n > 0) {
@@ -366,12 +367,12 @@ bool TGestorFormsPpal::ReadLayout(const std::function<void(int)>& open) {
         if (!Busca(command)) open(command);
     Config->GetValorStr(kSection, "Layout", layout);
     // Sizes of the docks; only when the text tells all panels that are there now.
-    const wxString texto = layout;
+    const wxString text = layout;
     const bool complete = std::ranges::all_of(panels_, [&](const TFrameFlotante* p) {
-        return texto.Contains(p == centre_ ? wxString("name=centro;") : "name=" + Nombre(*p) + ";");
+        return text.Contains(p == centre_ ? wxString("name=centro;") : "name=" + Nombre(*p) + ";");
     });
     if (complete && !panels_.empty()) {
-        aui_.LoadPerspective(texto, false);
+        aui_.LoadPerspective(text, false);
         for (TFrameFlotante* p : panels_)
             if (wxAuiPaneInfo& info = aui_.GetPane(p); info.IsOk()) {
                 info.Show();

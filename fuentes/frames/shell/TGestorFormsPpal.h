@@ -57,9 +57,11 @@ public:
     // left
     virtual int GetDefaultPos() { return 0; }
     virtual TFrame* GetFrame() { return nullptr; }
-    virtual TElementoGPS* GetMainElem() { return nullptr; }                              // the element shown
-    virtual void GetRecomendedSizes(int& ancho, int& alto) { ancho = 300, alto = 200; }  // 0: the full width
-    virtual bool CanClose() { return true; }                                             // has a close button
+    virtual TElementoGPS* GetMainElem() { return nullptr; }  // the element shown
+    virtual void GetRecomendedSizes(int& width, int& height) {
+        width = 300, height = 200;
+    }                                         // 0: the full width
+    virtual bool CanClose() { return true; }  // has a close button
 
     // Closing: a panel that agrees is told once more, then deleted. Whoever keeps a pointer to a panel gets
     // it cleared from Closing.
@@ -102,7 +104,7 @@ private:
 
 class TGestorFormsPpal {
 public:
-    explicit TGestorFormsPpal(wxFrame& ventana);
+    explicit TGestorFormsPpal(wxFrame& window);
     ~TGestorFormsPpal();  // deletes the panels
     TGestorFormsPpal(const TGestorFormsPpal&) = delete;
     TGestorFormsPpal& operator=(const TGestorFormsPpal&) = delete;
@@ -131,8 +133,8 @@ public:
     // Walks a copy: panels may close meanwhile.
     template <class F>
     void ForEach(F f) {
-        const std::vector<TFrameFlotante*> copia = panels_;
-        for (TFrameFlotante* p : copia)
+        const std::vector<TFrameFlotante*> copy = panels_;
+        for (TFrameFlotante* p : copy)
             if (Has(p)) f(*p);
     }
 

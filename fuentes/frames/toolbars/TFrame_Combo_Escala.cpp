@@ -99,15 +99,15 @@ void TFrame_Combo_Escala::SelectEscalaMxPClick() {
 
 void TFrame_Combo_Escala::BotComboDownClick() {
     enum { kTypePercentage = 1, kTypeResolution, kFirstPreset };
-    wxMenu PopupMenuEscalas;
+    wxMenu scalesMenu;
     for (int i = 0; i < int(std::size(escalas_porc)); i++)
-        PopupMenuEscalas.Append(kFirstPreset + i, PorcStr(escalas_porc[i]));
-    PopupMenuEscalas.AppendSeparator();
-    PopupMenuEscalas.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));  // "Percentage..."
-    PopupMenuEscalas.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));  // "Metres per pixel..."
+        scalesMenu.Append(kFirstPreset + i, PorcStr(escalas_porc[i]));
+    scalesMenu.AppendSeparator();
+    scalesMenu.Append(kTypePercentage, DString(PtrIdiomaDef->DudazUZI[110]));  // "Percentage..."
+    scalesMenu.Append(kTypeResolution, DString(PtrIdiomaDef->DudazUZI[111]));  // "Metres per pixel..."
     const wxWeakRef<wxWindow> alive = this;
     PanelEscala->Hint = "";  // it would cover the menu
-    const int chosen = GetPopupMenuSelectionFromUser(PopupMenuEscalas, 0, GetSize().y);
+    const int chosen = GetPopupMenuSelectionFromUser(scalesMenu, 0, GetSize().y);
     if (!alive) return;
     PanelEscala->Hint = hint;
     SetHovered(false);

@@ -29,11 +29,11 @@ enum { ActionChangeSetting = 566, ActionDelete = 2617 };
 enum { KeyBackspace = 8, KeyUp = 38, KeyDown = 40, KeyDelete = 46 };
 
 // A command may carry the name of a yes/no setting, "section|key".
-bool Setting(const char* param, DString& section, DString& clave, bool& valor) {
-    DString texto;
-    if (!DString(param).Separa_en_Dos_Por(section, clave, '|')) return false;
-    if (!Config->GetValorStr(section, clave, texto)) return false;
-    valor = texto.atoi() != 0;
+bool Setting(const char* param, DString& section, DString& key, bool& value) {
+    DString text;
+    if (!DString(param).Separa_en_Dos_Por(section, key, '|')) return false;
+    if (!Config->GetValorStr(section, key, text)) return false;
+    value = text.atoi() != 0;
     return true;
 }
 
@@ -57,10 +57,10 @@ void TCFrame_Arbol_Datos::Construct() {
 TFrame* TCFrame_Arbol_Datos::GetFrame() { return frame; }
 void TCFrame_Arbol_Datos::GetTitle(DString& title) { NomComanda(CMD_DataTree, title); }
 
-void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz) {
-    view_ = visor;
-    root_ = raiz;
-    ofAll_ = !raiz;
+void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* view, TElementoGPS* root) {
+    view_ = view;
+    root_ = root;
+    ofAll_ = !root;
     if (!frame) return;
     frame->tree.multipleSelection = multipleSelection;
     frame->tree.solo_lectura = solo_lectura;
@@ -68,10 +68,10 @@ void TCFrame_Arbol_Datos::Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz) {
 }
 
 TElementoGPS* TCFrame_Arbol_Datos::Root() const {
-    TDatos_VarnoGPS* datos = OpenData();
+    TDatos_VarnoGPS* data = OpenData();
     if (!ofAll_) return root_;
     if (MainView()) return MainView();
-    return datos ? &datos->Loaded() : nullptr;
+    return data ? &data->Loaded() : nullptr;
 }
 
 // ---- What was open at the last end
@@ -83,16 +83,16 @@ static constexpr const char *kSection = "Panels", *kOpenNodes = "TreeOpen", *kCl
 static constexpr char kBetween = '|';
 
 std::string TCFrame_Arbol_Datos::Place(const TTreeNodeAdv& n) {
-    const TTreeNodeAdv* padre = n.iGetParent();
-    if (!padre) return {};  // the root is always open
-    const std::string above = Place(*padre);
+    const TTreeNodeAdv* parent = n.iGetParent();
+    if (!parent) return {};  // the root is always open
+    const std::string above = Place(*parent);
     return (above.empty() ? above : above + "/") + n.iGetText().c_str();
 }
 
 void TCFrame_Arbol_Datos::ReadOpenPlaces() {
-    DString texto;
-    Config->GetValorStr(kSection, kOpenNodes, texto);
-    std::istringstream places(texto.c_str());
+    DString text;
+    Config->GetValorStr(kSection, kOpenNodes, text);
+    std::istringstream places(text.c_str());
     for (std::string place; std::getline(places, place, kBetween);) openPlaces_.insert(place);
 }
 
@@ -103,17 +103,17 @@ void TCFrame_Arbol_Datos::Closing() {
 
 void TCFrame_Arbol_Datos::RememberOpenNodes() {
     if (onSelectionChange || !frame) return;
-    std::string texto;
+    std::string text;
     const std::function<void(const TTreeNodeAdv&)> note = [&](const TTreeNodeAdv& n) {
-        for (const auto& hijo : n.ChildNodes()) {
+        for (const auto& child : n.ChildNodes()) {
             const bool branch = !n.iGetParent();
-            if (!hijo->hasChildren || (!hijo->IsExpanded() && !branch)) continue;
-            texto += (hijo->IsExpanded() ? "" : kClosed) + Place(*hijo) + kBetween;
-            if (hijo->IsExpanded()) note(*hijo);
+            if (!child->hasChildren || (!child->IsExpanded() && !branch)) continue;
+            text += (child->IsExpanded() ? "" : kClosed) + Place(*child) + kBetween;
+            if (child->IsExpanded()) note(*child);
         }
     };
-    for (const auto& raiz : frame->tree.Roots()) note(*raiz);
-    Config->SetValorStr(kSection, kOpenNodes, texto.c_str());
+    for (const auto& root : frame->tree.Roots()) note(*root);
+    Config->SetValorStr(kSection, kOpenNodes, text.c_str());
 }
 
 void TCFrame_Arbol_Datos::AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e) {
@@ -125,17 +125,17 @@ void TCFrame_Arbol_Datos::AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e) {
 
 // ---- Nodes
 
-void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& nombre) {
-    e.Nom__Elemento(nombre);
-    if (!nombre.strlen()) nombre = e.nombre;
-    const auto* waypoint = nombre.strlen() ? nullptr : dynamic_cast<const TBaliza*>(&e);
+void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& name) {
+    e.Nom__Elemento(name);
+    if (!name.strlen()) name = e.nombre;
+    const auto* waypoint = name.strlen() ? nullptr : dynamic_cast<const TBaliza*>(&e);
     if (!waypoint) return;
-    nombre = waypoint->GetSubString(TBaliza::Description);
-    const TElementoGPS* const list = nombre.strlen() ? nullptr : e.GetPadre();
+    name = waypoint->GetSubString(TBaliza::Description);
+    const TElementoGPS* const list = name.strlen() ? nullptr : e.GetPadre();
     if (const auto* way = dynamic_cast<const TTrackRutaBase*>(list); way && way->EsRutaOnRoad())
-        nombre = "–";  // the road has no name, and the number isn't that of the exit
+        name = "–";  // the road has no name, and the number isn't that of the exit
     else if (const int place = list ? list->Indice_Subobjeto(&e) : -1; place >= 0)
-        nombre << "#" << place + 1;
+        name << "#" << place + 1;
 }
 
 // A folder tells how many of its tracks are shown: all below it is looked through, one folder after the
@@ -159,9 +159,9 @@ static void CountTracks(const TTreeNodeAdv& listed) {
 }
 
 void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {
-    DString nombre;
-    Get_Nom__Elemento(e, nombre);
-    n.iSetText(nombre);
+    DString name;
+    Get_Nom__Elemento(e, name);
+    n.iSetText(name);
     const int check = !e.Visible_Modificable() ? TTreeNodeAdv::NoCheck
                       : e.IsLoadChecked()      ? TTreeNodeAdv::Marcado
                                                : TTreeNodeAdv::Empty;
@@ -170,9 +170,9 @@ void TCFrame_Arbol_Datos::FillNode(TTreeNodeAdv& n, TElementoGPS& e) const {
     n.tool = e.CanShowCloseX();
 }
 
-TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* padre, TElementoGPS& e) {
-    TTreeNodeAdv* n = frame->tree.Anyade(padre, "", &e);
-    if (padre && int(padre->ChildNodes().size()) > TTreeViewAdv::page && !n->IsExpanded() &&
+TTreeNodeAdv* TCFrame_Arbol_Datos::Anyade(TTreeNodeAdv* parent, TElementoGPS& e) {
+    TTreeNodeAdv* n = frame->tree.Anyade(parent, "", &e);
+    if (parent && int(parent->ChildNodes().size()) > TTreeViewAdv::page && !n->IsExpanded() &&
         !e.bits.expandido) {
         n->toDescribe = true;
         return n;
@@ -191,9 +191,9 @@ void TCFrame_Arbol_Datos::Anyade_Hijos_Nodo(TTreeNodeAdv& n) {
     ForgetDrag();
     frame->tree.Vacia(&n);
     if (!e) return;
-    VectorP<TElementoGPS> hijos(100, 100, false);
-    ListChildren(*e, hijos, true);
-    for (TElementoGPS& hijo : hijos) Anyade(&n, hijo);
+    VectorP<TElementoGPS> children(100, 100, false);
+    ListChildren(*e, children, true);
+    for (TElementoGPS& child : children) Anyade(&n, child);
 }
 
 // A folder that is being read gives a placeholder. With `mayWait`, one that has yet to be read does too, and
@@ -225,7 +225,7 @@ void TCFrame_Arbol_Datos::Regenera_Todo() {
     ForgetDrag();
     KeepSelection([&] {
         tree.Vacia(nullptr);
-        if (TElementoGPS* raiz = Root()) Anyade(nullptr, *raiz)->Expand();
+        if (TElementoGPS* root = Root()) Anyade(nullptr, *root)->Expand();
     });
     if (TTreeNodeAdv* n = Busca_Nodo(above)) tree.iSetTopItemA(n);
     tree.animations = animations;
@@ -236,10 +236,9 @@ void TCFrame_Arbol_Datos::KeepSelection(const std::function<void()>& change) {
     for (const TTreeNodeAdv* n : frame->tree.Selection()) chosen.emplace_back(n->iGetData());
     change();
     if (frame->tree.Selection().size() == chosen.size()) return;
-    bool primero = true;
+    bool first = true;
     for (const RefElemento& e : chosen)
-        if (TTreeNodeAdv* n = Busca_Nodo(e))
-            frame->tree.iSetSelected(n, false, !std::exchange(primero, false));
+        if (TTreeNodeAdv* n = Busca_Nodo(e)) frame->tree.iSetSelected(n, false, !std::exchange(first, false));
 }
 
 // Elements whose children are still the same only get their new texts.
@@ -253,24 +252,24 @@ void TCFrame_Arbol_Datos::Actualiza(TTreeNodeAdv* n) {
         if (wasEmpty && n->hasChildren && e->bits.expandido) return n->Expand();
         return frame->tree.Vacia(n);  // read again when it is opened
     }
-    VectorP<TElementoGPS> hijos(100, 100, false);
+    VectorP<TElementoGPS> children(100, 100, false);
     const auto* folder = dynamic_cast<TManagerFiles*>(e);
-    ListChildren(*e, hijos, folder && folder->IsForgotten());
-    if (!hijos.Numero() && !e->bits.expandido && !frame->tree.openByDefault) {  // it has closed itself
+    ListChildren(*e, children, folder && folder->IsForgotten());
+    if (!children.Numero() && !e->bits.expandido && !frame->tree.openByDefault) {  // it has closed itself
         frame->tree.Vacia(n);
         return n->Expand(false);
     }
     const auto& nodes = n->ChildNodes();
-    bool equal = int(nodes.size()) == hijos.Numero();
-    for (size_t i = 0; equal && i < nodes.size(); i++) equal = nodes[i]->iGetData() == &hijos[int(i)];
+    bool equal = int(nodes.size()) == children.Numero();
+    for (size_t i = 0; equal && i < nodes.size(); i++) equal = nodes[i]->iGetData() == &children[int(i)];
     if (!equal) return KeepSelection([&] { Anyade_Hijos_Nodo(*n); });
-    for (const auto& hijo : nodes) Actualiza(hijo.get());
+    for (const auto& child : nodes) Actualiza(child.get());
 }
 
 TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo_Hijo(const TTreeNodeAdv& n, const TElementoGPS* e) {
-    for (const auto& hijo : n.ChildNodes()) {
-        if (hijo->iGetData() == e) return hijo.get();
-        if (TTreeNodeAdv* dentro = Busca_Nodo_Hijo(*hijo, e)) return dentro;
+    for (const auto& child : n.ChildNodes()) {
+        if (child->iGetData() == e) return child.get();
+        if (TTreeNodeAdv* inside = Busca_Nodo_Hijo(*child, e)) return inside;
     }
     return nullptr;
 }
@@ -279,7 +278,7 @@ TTreeNodeAdv* TCFrame_Arbol_Datos::Busca_Nodo(const TElementoGPS* e) const {
     if (!e || !frame) return nullptr;
     for (const auto& n : frame->tree.Roots()) {
         if (n->iGetData() == e) return n.get();
-        if (TTreeNodeAdv* dentro = Busca_Nodo_Hijo(*n, e)) return dentro;
+        if (TTreeNodeAdv* inside = Busca_Nodo_Hijo(*n, e)) return inside;
     }
     return nullptr;
 }
@@ -294,18 +293,18 @@ void TCFrame_Arbol_Datos::Selecciona_Elemento(TElementoGPS& e) {
     }
     for (; n && !path.empty(); path.pop_back()) {
         n->Expand();
-        if (TTreeNodeAdv* hijo = Busca_Nodo_Hijo(*n, path.back())) n = hijo;
+        if (TTreeNodeAdv* child = Busca_Nodo_Hijo(*n, path.back())) n = child;
     }
     if (n && n->iGetData() == &e) frame->tree.iSetSelected(n, true);
 }
 
 // A click on free ground of the map, or on one point of a track, leaves the rows marked.
 bool TCFrame_Arbol_Datos::IsChosen() const {
-    const TDatos_VarnoGPS* const datos = onSelectionChange ? nullptr : OpenData();
+    const TDatos_VarnoGPS* const data = onSelectionChange ? nullptr : OpenData();
     const auto& marked = frame->tree.Selection();
-    if (!datos || marked.empty()) return true;
-    if (marked.size() > 1) return datos->selection.Numero() > 1;
-    return datos->selected == marked[0]->iGetData() && (!MainView() || MainView()->selectedPart < 0);
+    if (!data || marked.empty()) return true;
+    if (marked.size() > 1) return data->selection.Numero() > 1;
+    return data->selected == marked[0]->iGetData() && (!MainView() || MainView()->selectedPart < 0);
 }
 
 void TCFrame_Arbol_Datos::AseguraSeleccionado() {
@@ -341,8 +340,8 @@ void TCFrame_Arbol_Datos::TakeSelectionOfView() {
 
 void TCFrame_Arbol_Datos::Set_Seleccionado(TElementoGPS& e, long long) {
     if (onSelectionChange || !frame) return;
-    if (const TDatos_VarnoGPS* datos = OpenData(); datos && &e == &datos->selection)
-        return SelectSeveral(datos->selection.elems);
+    if (const TDatos_VarnoGPS* data = OpenData(); data && &e == &data->selection)
+        return SelectSeveral(data->selection.elems);
     TTreeNodeAdv* n = Busca_Nodo(&e);
     // One that is not listed leaves no row marked: commands would seem to be for that row.
     if (!n || !frame->tree.Selected(n) || frame->tree.iGetSelectionCount() > 1)
@@ -377,8 +376,8 @@ void TCFrame_Arbol_Datos::InvalidateAll(const TTipoInvalidate*) {
     if (frame) frame->tree.Invalidate();
 }
 
-bool TCFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) { return frame && frame->DropFiles(datos); }
-bool TCFrame_Arbol_Datos::DragOver(TDragDropDataZKV& datos) { return frame && frame->iDragOver(datos); }
+bool TCFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& data) { return frame && frame->DropFiles(data); }
+bool TCFrame_Arbol_Datos::DragOver(TDragDropDataZKV& data) { return frame && frame->iDragOver(data); }
 
 // ---- What the user does in the tree
 
@@ -388,16 +387,16 @@ void TCFrame_Arbol_Datos::OnSelChange(TTreeNodeAdv* n) {
         if (e) onSelectionChange(e);
         return;
     }
-    TDatos_VarnoGPS* datos = OpenData();
-    if (!datos) return;
-    VectorP<TElementoGPS>& several = datos->selection.elems;
+    TDatos_VarnoGPS* data = OpenData();
+    if (!data) return;
+    VectorP<TElementoGPS>& several = data->selection.elems;
     several.Vacia();
-    datos->selection.actual = e;
+    data->selection.actual = e;
     if (frame->tree.iGetSelectionCount() < 2) return SelectObject(e);
     for (const TTreeNodeAdv* chosen : frame->tree.Selection())
         if (chosen->iGetData()) several.Anyade(chosen->iGetData());
-    datos->selected = nullptr;  // another choice of several is news, too
-    SelectObject(&datos->selection);
+    data->selected = nullptr;  // another choice of several is news, too
+    SelectObject(&data->selection);
 }
 
 void TCFrame_Arbol_Datos::OnExpanding(TTreeNodeAdv& n, bool& allow) {
@@ -420,10 +419,10 @@ void TCFrame_Arbol_Datos::OnCollapsed(TTreeNodeAdv& n) {
 void TCFrame_Arbol_Datos::OnContextMenu(const TPointIG& p) {
     if (onSelectionChange) return;  // pages of options and the like
     if (frame->tree.iGetSelectionCount() > 1) AseguraSeleccionado();
-    TDatos_VarnoGPS* datos = OpenData();
+    TDatos_VarnoGPS* data = OpenData();
     const TTreeNodeAdv* n = frame->tree.Focused();
     TElementoGPS* e = n ? n->iGetData() : nullptr;
-    if (datos && frame->tree.iGetSelectionCount() > 1) e = &datos->selection;
+    if (data && frame->tree.iGetSelectionCount() > 1) e = &data->selection;
     if (!e) return;
     // Its commands act on the view's selection, which a tool of the map may have changed meanwhile.
     const TElementoGPS* selected = MainView() ? MainView()->GetObjetoSeleccionado() : e;
@@ -456,11 +455,11 @@ void TCFrame_Arbol_Datos::OnMouseDblClk() {
 bool TCFrame_Arbol_Datos::StartDrag(TTreeNodeAdv& n, bool ctrl) {
     TElementoGPS* e = n.iGetData();
     if (!e || solo_lectura) return false;
-    TElementoGPS* padre = e->GetPadre();
+    TElementoGPS* parent = e->GetPadre();
     const int draggable = e->Dragable(2, -1);
     const bool part =
         e->Tipo() == OBJ_Waypoint || e->Tipo() == OBJ_DataFolder || e->Tipo() == OBJ_TrackSection;
-    if (!(padre && padre->Desplaza_Orden_hijo(e, 0)) && !draggable && (part || !e->nombre.Path_Absoluto()))
+    if (!(parent && parent->Desplaza_Orden_hijo(e, 0)) && !draggable && (part || !e->nombre.Path_Absoluto()))
         return false;
     fuente = e;
     sourceNode = &n;
@@ -503,32 +502,32 @@ bool TCFrame_Arbol_Datos::ExecKeyDownUp(int& key, bool pressed) {
 }
 
 // The focused element, among its brothers.
-void TCFrame_Arbol_Datos::Move(int pasos) {
+void TCFrame_Arbol_Datos::Move(int steps) {
     TTreeNodeAdv* n = frame->tree.Focused();
     TTreeNodeAdv* above = n ? n->iGetParent() : nullptr;
-    const RefElemento e = n ? n->iGetData() : nullptr, padre = above ? above->iGetData() : nullptr;
-    if (!e || !padre) return;
-    if (!padre->Desplaza_Orden_hijo(e, 0)) return void(TellOfOrder(*padre));
-    if (!TFrame_Arbol_Datos::Desplaza_Orden_hijo2(*padre, *e, pasos)) return;
+    const RefElemento e = n ? n->iGetData() : nullptr, parent = above ? above->iGetData() : nullptr;
+    if (!e || !parent) return;
+    if (!parent->Desplaza_Orden_hijo(e, 0)) return void(TellOfOrder(*parent));
+    if (!TFrame_Arbol_Datos::Desplaza_Orden_hijo2(*parent, *e, steps)) return;
     Anyade_Hijos_Nodo(*above);
-    Modificado_Objetos(padre);
+    Modificado_Objetos(parent);
     if (e) Selecciona_Elemento(*e);
 }
 
 // ---- The settings of the tree, in its menu
 
 int TCFrame_Arbol_Datos::GetCommandState(int id, const char* param) {
-    DString section, clave;
-    bool valor;
-    if (id != ActionChangeSetting || !Setting(param, section, clave, valor)) return -1;
-    return CommandVisible | CommandActive | (valor ? CommandTicked : 0);
+    DString section, key;
+    bool value;
+    if (id != ActionChangeSetting || !Setting(param, section, key, value)) return -1;
+    return CommandVisible | CommandActive | (value ? CommandTicked : 0);
 }
 
 bool TCFrame_Arbol_Datos::Ejecuta_Comanda(int id, const char* param) {
-    DString section, clave;
-    bool valor;
-    if (id != ActionChangeSetting || !Setting(param, section, clave, valor)) return false;
-    Config->SetValorStr(section, clave, valor ? "0" : "1");
+    DString section, key;
+    bool value;
+    if (id != ActionChangeSetting || !Setting(param, section, key, value)) return false;
+    Config->SetValorStr(section, key, value ? "0" : "1");
     Modificado_Objetos(nullptr);
     return true;
 }

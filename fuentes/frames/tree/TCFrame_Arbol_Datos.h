@@ -22,22 +22,22 @@ public:
     void RememberOpenNodes();  // for the next start
     void GetTitle(DString& title) override;
     int GetDefaultPos() override { return 4; }
-    void GetRecomendedSizes(int& ancho, int& alto) override { ancho = ScaledForText(310), alto = 400; }
+    void GetRecomendedSizes(int& width, int& height) override { width = ScaledForText(310), height = 400; }
     TFrame* GetFrame() override;
 
     // Before Construct or Init: who hears which element was selected, instead of the whole window.
     std::function<void(TElementoGPS*)> onSelectionChange;
     bool multipleSelection = true, solo_lectura = false;  // solo_lectura: names can't be changed
 
-    void Init(TVisor_VarnoGPS* visor, TElementoGPS* raiz);  // null: all open data
-    void Selecciona_Elemento(TElementoGPS& e);              // and shows it
+    void Init(TVisor_VarnoGPS* view, TElementoGPS* root);  // null: all open data
+    void Selecciona_Elemento(TElementoGPS& e);             // and shows it
 
     void Datos_Modificados(TElementoGPS* e, EFlgaDatosModificados what) override;
     void Set_Seleccionado(TElementoGPS& e, long long sub) override;
     void InvalidateAll(const TTipoInvalidate*) override;
     void Actu_Paneles_Nocturno() override;
-    bool DropFiles(TDragDropDataZKV& datos) override;
-    bool DragOver(TDragDropDataZKV& datos) override;
+    bool DropFiles(TDragDropDataZKV& data) override;
+    bool DragOver(TDragDropDataZKV& data) override;
     bool ExecKeyDownUp(int& key, bool pressed) override;  // with the bits of Keys.h
     int GetCommandState(int id, const char* param) override;
     bool Ejecuta_Comanda(int id, const char* param) override;
@@ -55,7 +55,7 @@ public:
     void Regenera_Todo();
     void Anyade_Hijos_Nodo(TTreeNodeAdv& n);  // makes a node's children anew
     void AseguraSeleccionado();               // commands act on the marked rows from now on
-    static void Get_Nom__Elemento(TElementoGPS& e, DString& nombre);
+    static void Get_Nom__Elemento(TElementoGPS& e, DString& name);
     static void TellIfLocked(const TElementoGPS* e);  // why what lies in a read-only file can't be changed
 
     RefElemento fuente;  // what is being dragged
@@ -70,14 +70,14 @@ private:
     TElementoGPS* Root() const;
     void FillNode(TTreeNodeAdv& n, TElementoGPS& e) const;  // text, check box and so on
     void Actualiza(TTreeNodeAdv* n);                        // what lies below it; null: all
-    TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, TElementoGPS& e);
+    TTreeNodeAdv* Anyade(TTreeNodeAdv* parent, TElementoGPS& e);
     void ListChildren(TElementoGPS& e, VectorP<TElementoGPS>& children, bool mayWait);
     void TakeSelectionOfView();
     void KeepSelection(const std::function<void()>& change);  // of nodes that are made anew
     void SelectSeveral(const VectorP<TElementoGPS>& several);
     bool IsChosen() const;
     void ForgetDrag();
-    void Move(int pasos);
+    void Move(int steps);
     void ReadOpenPlaces();
     void AsAtLastEnd(const TTreeNodeAdv& n, TElementoGPS& e);
     static std::string Place(const TTreeNodeAdv& n);

@@ -65,9 +65,9 @@ TFrame_Arbol_Datos::TFrame_Arbol_Datos(TControl* parent, TCFrame_Arbol_Datos& pa
     Create_wx(parent);
     tree.animations = Config->Vistas.Animations_Tree != 0;
     tree.Init(*TreeViewDatosOld);
-    tree.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                const TRectIG& texto, TColorIG& background) {
-        return TreeViewA_OnDrawItemAdv(dc, n, estado, row, texto, background);
+    tree.OnDrawItemAdv = [this](IDC& dc, TTreeNodeAdv& n, int state, const TRectIG& row, const TRectIG& text,
+                                TColorIG& background) {
+        return TreeViewA_OnDrawItemAdv(dc, n, state, row, text, background);
     };
     tree.OnGetItemHeight = TreeViewA_OnGetItemHeight;
     tree.OnGetTip = WhereDistanceBegins;
@@ -111,32 +111,32 @@ void TFrame_Arbol_Datos::DeclareControls() {
 
 // ---- How rows look
 
-bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                                 const TRectIG& texto, TColorIG& background) {
+bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int state, const TRectIG& row,
+                                                 const TRectIG& text, TColorIG& background) {
     TElementoGPS* e = n.iGetData();
-    const int alto = texto.Alto(), textHeight = dc.GetTextExtent(n.iGetText()).cy;
-    const TDatos_VarnoGPS* datos = OpenData();
-    bool rellena = estado & (Chosen | Above);
+    const int height = text.Alto(), textHeight = dc.GetTextExtent(n.iGetText()).cy;
+    const TDatos_VarnoGPS* data = OpenData();
+    bool filled = state & (Chosen | Above);
     const auto mark = [&](const TColorIG& color) {
         dc.SetPen(color);
         dc.SetBrush(color);
         background = color;
-        rellena = true;
+        filled = true;
     };
-    if (e && datos && datos->beingDeleted.Busca_Numero(e) >= 0) mark(TColoresIG::LtRed);
+    if (e && data && data->beingDeleted.Busca_Numero(e) >= 0) mark(TColoresIG::LtRed);
     if (&n == panel_.destino && !panel_.reorders) mark(TColoresIG::LtGreen);
-    if (rellena) dc.Rectangle(texto);
+    if (filled) dc.Rectangle(text);
 
-    TRectIG place = texto;
-    if (alto < ScaledForText(kTwoLines)) {
-        place.top += (alto - textHeight) / 2;
+    TRectIG place = text;
+    if (height < ScaledForText(kTwoLines)) {
+        place.top += (height - textHeight) / 2;
     } else if (dc.SetFont(tree.titleFont); e && e->Tipo() == OBJ_Photo) {  // beside its picture
-        place.top += (alto - textHeight) / 2;
+        place.top += (height - textHeight) / 2;
     } else {
-        place.bottom = std::min(place.top + ScaledForText(kLineHeight + 4), texto.bottom);
+        place.bottom = std::min(place.top + ScaledForText(kLineHeight + 4), text.bottom);
     }
     if (!e || !e->Pinta_TreeItem(dc, place)) {
-        dc.PushClipRect(texto);
+        dc.PushClipRect(text);
         TRectIG r = place;
         dc.DrawTextA(ShownName(dc, n, r.Ancho()) << LeftOut(e), r, NoAnd);
         if (Registro.EsModoProto() && e && e->IsFile() && e->Modificado()) {
@@ -146,16 +146,16 @@ bool TFrame_Arbol_Datos::TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int e
         }
         dc.PopClipRect();
     }
-    if (alto < ScaledForText(kTwoLines) || !e) return true;
+    if (height < ScaledForText(kTwoLines) || !e) return true;
 
     dc.SetFont(tree.textFont);
-    place = {texto.left, texto.top + textHeight + 3, row.right, texto.bottom};  // below the button, too
-    DString descripcion;
-    if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(descripcion) &&
-        descripcion.strlen()) {
-        ShrinkLetters(dc, place.Ancho(), descripcion);
+    place = {text.left, text.top + textHeight + 3, row.right, text.bottom};  // below the button, too
+    DString description;
+    if (!e->Pinta_Descripcion_Listas(dc, place) && e->Retorna_Descripcion_Listas(description) &&
+        description.strlen()) {
+        ShrinkLetters(dc, place.Ancho(), description);
         dc.PushClipRect(place);
-        dc.DrawTextA(descripcion, place, NoAnd);
+        dc.DrawTextA(description, place, NoAnd);
         dc.PopClipRect();
     }
     return true;
@@ -168,11 +168,11 @@ int TFrame_Arbol_Datos::TreeViewA_OnGetItemHeight(TTreeNodeAdv& n) {
     return rows > kOnce ? int(rows * kLineHeight) : -1;
 }
 
-TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono) {
-    TStringNomFitx fichero;
-    icono = -1;
+TDibIG* TFrame_Arbol_Datos::TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icon) {
+    TStringNomFitx file;
+    icon = -1;
     TElementoGPS* e = n.iGetData();
-    return e ? e->GetIcon(icono, fichero) : nullptr;
+    return e ? e->GetIcon(icon, file) : nullptr;
 }
 
 // Where what is dragged will stand.
@@ -188,15 +188,15 @@ void TFrame_Arbol_Datos::TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area) {
     dc.Line(r.left, y, r.left + kLength, y);
     dc.Line(r.left, y, r.left, y - 5);
     if (!panel_.fuente) return;
-    DString nombre;
-    TCFrame_Arbol_Datos::Get_Nom__Elemento(*panel_.fuente, nombre);
+    DString name;
+    TCFrame_Arbol_Datos::Get_Nom__Elemento(*panel_.fuente, name);
     dc.SetFont("Arial", 16);
     dc.SetTextColor(TColoresIG::White);
     dc.SetBkColor(TColoresIG::LtRed);
     dc.SetBkMode(5);
-    const int middle = dc.GetTextExtent(nombre).cy / 2;
-    TRectIG texto(r.left + kLength, y - middle, area.right, y + middle);
-    dc.DrawTextA(nombre, texto, 8);
+    const int middle = dc.GetTextExtent(name).cy / 2;
+    TRectIG text(r.left + kLength, y - middle, area.right, y + middle);
+    dc.DrawTextA(name, text, 8);
     dc.SetBkMode(4);
 }
 
@@ -212,13 +212,13 @@ void TFrame_Arbol_Datos::TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive) {
         const RefElemento shown = e;  // a file is read, and the tree may be made anew meanwhile
         e->Modifica_Visible(!e->bits.visible);
         if (TTreeNodeAdv* node = shown ? panel_.Busca_Nodo(shown) : nullptr) mark(*node, *shown);
-    } else if (const TTreeNodeAdv* padre = n.iGetParent()) {
-        bool otro = false;
-        for (const auto& h : padre->ChildNodes())
-            otro |= h.get() != &n && h->iGetData() && h->iGetData()->bits.visible;
-        for (const auto& h : padre->ChildNodes())
+    } else if (const TTreeNodeAdv* parent = n.iGetParent()) {
+        bool other = false;
+        for (const auto& h : parent->ChildNodes())
+            other |= h.get() != &n && h->iGetData() && h->iGetData()->bits.visible;
+        for (const auto& h : parent->ChildNodes())
             if (TElementoGPS* itsOwn = h->iGetData()) {
-                itsOwn->bits.visible = h.get() == &n || !otro;
+                itsOwn->bits.visible = h.get() == &n || !other;
                 mark(*h, *itsOwn);
             }
     }
@@ -265,13 +265,13 @@ void TFrame_Arbol_Datos::TreeViewDatosOldKeyUp(TvclObject*, unsigned short& key,
     if (!k) key = 0;
 }
 
-void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done) {
+void TFrame_Arbol_Datos::FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& done) {
     const TPointIG p = ScreenToClientV(screen);
     const wxSize side = GetClientSize();
     TTreeNodeAdv* n = tree.iGetTopItemA();
     if (!n || p.x < 0 || p.y < 0 || p.x > side.x || p.y > side.y) return;
     done = true;
-    if (TTreeNodeAdv* otro = giro > 0 ? n->GetPrevVisible() : n->GetNextVisible()) tree.iSetTopItemA(otro);
+    if (TTreeNodeAdv* other = turn > 0 ? n->GetPrevVisible() : n->GetNextVisible()) tree.iSetTopItemA(other);
 }
 
 // ---- Renaming
@@ -291,11 +291,11 @@ void TFrame_Arbol_Datos::TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool
 }
 
 // A track with a title shows that in the place of its file's name.
-void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto) {
+void TFrame_Arbol_Datos::TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& text) {
     const TTreeNodeAdv& node = *tree.BuscaNodeVCL(n);
     TElementoGPS* const e = node.iGetData();
     if (!e) return;
-    TValCampo title, val(0, texto, nullptr);
+    TValCampo title, val(0, text, nullptr);
     const bool showsTitle = e->Retorna_Val_Campo_Global1(CAMPO_TrackTitle, title, false, true) &&
                             title.texto == node.iGetText() && e->Campo_Global_Editable(CAMPO_TrackTitle);
     Modifica_Campo_Global3(*e, showsTitle ? CAMPO_TrackTitle : kNameField, val);

@@ -15,25 +15,25 @@ public:
 
     TTreeViewAdv tree;
 
-    void SetExpandedDefault(char abierto) { tree.openByDefault = abierto; }
+    void SetExpandedDefault(char open) { tree.openByDefault = open; }
     void TreeViewDatos_SetFocus() { tree.SetFocus(); }
     TControl* GetTreeControl() const { return tree.GetVControl(); }
 
     // Moves a child by some places among its brothers; can be undone.
-    static bool Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos);
+    static bool Desplaza_Orden_hijo2(TElementoGPS& parent, TElementoGPS& child, int steps);
     // What is dragged over the tree and dropped on it. The answers say whether it was for the tree.
-    bool iDragOver(TDragDropDataZKV& datos);
-    bool DropFiles(TDragDropDataZKV& datos);
+    bool iDragOver(TDragDropDataZKV& data);
+    bool DropFiles(TDragDropDataZKV& data);
     // Moves or copies an element into another one. `several`: more follow, and the caller shows the result.
-    bool TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool several, DString& error);
+    bool TreeViewDatosDragDrop2(TElementoGPS& target, TElementoGPS& source, bool several, DString& error);
 
 private:
-    bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& row,
-                                 const TRectIG& texto, TColorIG& background);
+    bool TreeViewA_OnDrawItemAdv(IDC& dc, TTreeNodeAdv& n, int state, const TRectIG& row, const TRectIG& text,
+                                 TColorIG& background);
     static int TreeViewA_OnGetItemHeight(TTreeNodeAdv& n);
     void TreeViewA_OnChecked(TTreeNodeAdv& n, bool exclusive);
     void TreeViewA_OnToolClick(TTreeNodeAdv& n, int button);
-    static TDibIG* TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icono);
+    static TDibIG* TreeViewA_OnGetNodeIcon(TTreeNodeAdv& n, int& icon);
     void TreeViewA_OnPostDraw(IDC& dc, const TRectIG& area);
 
     void TreeViewDatosOldClick(TvclObject*) {}
@@ -47,23 +47,23 @@ private:
     void TreeViewDatosOldMouseMove(TvclObject*, TShiftState keys, int x, int y);
     void TreeViewDatosOldMouseUp(TvclObject*, TMouseButton, TShiftState, int, int);
     void TreeViewDatosOldStartDrag(TvclObject*, TDragObject*&) {}
-    void TreeViewDatosDragOver2(TvclObject*, TvclObject* origen, int x, int y, TDragState, bool& accepts);
-    void TreeViewDatosOldDragDrop(TvclObject*, TvclObject* origen, int x, int y);
+    void TreeViewDatosDragOver2(TvclObject*, TvclObject* source, int x, int y, TDragState, bool& accepts);
+    void TreeViewDatosOldDragDrop(TvclObject*, TvclObject* source, int x, int y);
     void TreeViewDatosOldEndDrag(TvclObject*, TvclObject*, int, int);
     void TreeViewDatosOldEditing(TvclObject*, TTreeNode* n, bool& allow);
-    void TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& texto);
+    void TreeViewDatosOldEdited(TvclObject*, TTreeNode* n, DString& text);
     void TreeViewDatosOldKeyDown(TvclObject*, unsigned short& key, TShiftState keys);
     void TreeViewDatosOldKeyUp(TvclObject*, unsigned short& key, TShiftState keys);
-    void FrameMouseWheel(TvclObject*, TShiftState, int giro, TPointIG& screen, bool& done);
+    void FrameMouseWheel(TvclObject*, TShiftState, int turn, TPointIG& screen, bool& done);
 
     bool Accepts(int x, int y);  // whether what is dragged may be dropped there
     void ChoosePlace(TTreeNodeAdv& n, int y);
     void MarkInside(TTreeNodeAdv* n);  // a "+" behind the name of what it goes into
-    void Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place);
+    void Reordena(TTreeNodeAdv& source, TTreeNodeAdv& place);
     void TellWhyNotMoved(TElementoGPS& moved, TElementoGPS& list);
-    void DropSeveral(TElementoGPS& destino, DString& error);
-    bool Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
-    bool InsertCopy(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done, DString& error);
+    void DropSeveral(TElementoGPS& target, DString& error);
+    bool Inserta(TElementoGPS& target, TElementoGPS& source, TElementoGPS*& done, DString& error);
+    bool InsertCopy(TElementoGPS& target, TElementoGPS& source, TElementoGPS*& done, DString& error);
 
     TCFrame_Arbol_Datos& panel_;
     TTreeView* TreeViewDatosOld = nullptr;

@@ -13,9 +13,9 @@ constexpr int kRowHeight = 22;
 
 TTreeNodeAdv* TTreeNodeAdv::iGetParent() const { return parent_ && parent_->parent_ ? parent_ : nullptr; }
 
-void TTreeNodeAdv::iSetText(const DString& texto) {
-    if (text_ == texto) return;
-    text_ = texto;
+void TTreeNodeAdv::iSetText(const DString& text) {
+    if (text_ == text) return;
+    text_ = text;
     tree_.Invalidate();
 }
 
@@ -37,8 +37,8 @@ TTreeNodeAdv* TTreeNodeAdv::GetNextVisible() const {
     return nullptr;
 }
 
-TTreeNodeAdv* TTreeNodeAdv::GetNextChild(const TTreeNodeAdv* hijo) const {
-    const size_t i = size_t(hijo->Indice()) + 1;
+TTreeNodeAdv* TTreeNodeAdv::GetNextChild(const TTreeNodeAdv* child) const {
+    const size_t i = size_t(child->Indice()) + 1;
     return i < children_.size() ? children_[i].get() : nullptr;
 }
 
@@ -49,9 +49,9 @@ TRectIG TTreeNodeAdv::DisplayRect(int part) const {
     return part == Texto ? places.texto : places.fila;
 }
 
-void TTreeNodeAdv::Set_Check(int estado) {
-    check_ = estado;
-    if (plain_) plain_->StateIndex = estado;
+void TTreeNodeAdv::Set_Check(int state) {
+    check_ = state;
+    if (plain_) plain_->StateIndex = state;
     tree_.Invalidate();
 }
 
@@ -69,12 +69,12 @@ void TTreeNodeAdv::Expand(bool open) {
     if (open && !tree_.TellAbout(eOnExpanding, this)) return;
     expanded_ = open;
     if (!open) {  // what can't be seen isn't selected
-        const auto dentro = [&](const TTreeNodeAdv* n) {
+        const auto inside = [&](const TTreeNodeAdv* n) {
             while (n && n != this) n = n->parent_;
             return n != nullptr;
         };
         if (std::ranges::any_of(tree_.selection_,
-                                [&](const TTreeNodeAdv* n) { return n != this && dentro(n); }))
+                                [&](const TTreeNodeAdv* n) { return n != this && inside(n); }))
             tree_.iSetSelected(this, true);
     }
     tree_.StartAnimation(*this, !open);
@@ -84,27 +84,27 @@ void TTreeNodeAdv::Expand(bool open) {
 
 // ---- Making and deleting
 
-TTreeNodeAdv* TTreeViewAdv::Anyade(TTreeNodeAdv* padre, const DString& texto, TElementoGPS* e) {
-    if (!padre) padre = root_.get();
-    std::unique_ptr<TTreeNodeAdv> n(new TTreeNodeAdv(*this, padre));
+TTreeNodeAdv* TTreeViewAdv::Anyade(TTreeNodeAdv* parent, const DString& text, TElementoGPS* e) {
+    if (!parent) parent = root_.get();
+    std::unique_ptr<TTreeNodeAdv> n(new TTreeNodeAdv(*this, parent));
     n->element_ = e;
-    n->text_ = texto;
+    n->text_ = text;
     n->expanded_ = openByDefault;
-    padre->children_.push_back(std::move(n));
+    parent->children_.push_back(std::move(n));
     Changed();
-    return padre->children_.back().get();
+    return parent->children_.back().get();
 }
 
-void TTreeViewAdv::Vacia(TTreeNodeAdv* padre) {
-    if (!padre) padre = root_.get();
-    for (const auto& n : padre->children_) Forget(*n);
-    padre->children_.clear();
-    padre->shown_ = 0;
+void TTreeViewAdv::Vacia(TTreeNodeAdv* parent) {
+    if (!parent) parent = root_.get();
+    for (const auto& n : parent->children_) Forget(*n);
+    parent->children_.clear();
+    parent->shown_ = 0;
     Changed();
 }
 
 void TTreeViewAdv::Forget(const TTreeNodeAdv& n) {
-    for (const auto& hijo : n.children_) Forget(*hijo);
+    for (const auto& child : n.children_) Forget(*child);
     std::erase(selection_, &n);
     if (above_ == &n && box_) box_->UnsetToolTip();  // it may name the row
     for (TTreeNodeAdv** p : {&focused_, &anchor_, &above_, &onRelease_, &clicked_, &toEdit_, &edited_,
@@ -131,20 +131,20 @@ void TTreeViewAdv::PlaceParts() {
     KeepHeldRow();
 }
 
-void TTreeViewAdv::ArrangeChildren(TTreeNodeAdv& n, int nivel, int& y) {
+void TTreeViewAdv::ArrangeChildren(TTreeNodeAdv& n, int level, int& y) {
     const int total = int(n.children_.size());
     n.shown_ = std::max(n.shown_, page);
     for (int i = 0; i < std::min(total, n.shown_); i++) {
-        TTreeNodeAdv& hijo = *n.children_[size_t(i)];
-        if (std::exchange(hijo.toDescribe, false) && OnDescribe) OnDescribe(hijo);
-        int alto = OnGetItemHeight ? OnGetItemHeight(hijo) : -1;
-        alto = ScaledForText(alto < 0 ? kRowHeight : alto);
-        rows_.push_back({&hijo, y, alto, nivel, false});
-        y += alto;
-        if (Abierto(hijo)) ArrangeChildren(hijo, nivel + 1, y);
+        TTreeNodeAdv& child = *n.children_[size_t(i)];
+        if (std::exchange(child.toDescribe, false) && OnDescribe) OnDescribe(child);
+        int height = OnGetItemHeight ? OnGetItemHeight(child) : -1;
+        height = ScaledForText(height < 0 ? kRowHeight : height);
+        rows_.push_back({&child, y, height, level, false});
+        y += height;
+        if (Abierto(child)) ArrangeChildren(child, level + 1, y);
     }
     if (total <= n.shown_) return;
-    rows_.push_back({&n, y, ScaledForText(kRowHeight), nivel, true});
+    rows_.push_back({&n, y, ScaledForText(kRowHeight), level, true});
     y += ScaledForText(kRowHeight);
 }
 

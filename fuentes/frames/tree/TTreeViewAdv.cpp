@@ -73,20 +73,20 @@ TTreeViewAdv::~TTreeViewAdv() {
 
 void TTreeViewAdv::Init(TTreeView& plain) {
     plain_ = &plain;
-    TControl* padre = plain.Parent;
+    TControl* parent = plain.Parent;
     auto* bar = new TScrollBar;
     bar_ = bar;
     bar->Kind = 1;
     bar->DfmData.Width = 12;
     bar->DfmData.Align = 4;
     bar->Visible = false;
-    bar->Parent = padre;
+    bar->Parent = parent;
     bar->OnChange.AddEvent_RunTime(UEventFuncts(&TTreeViewAdv::OnBar, this));
     auto* box = new TPaintBox;
     box_ = box;
     box->DfmData.Width = box->DfmData.Height = 100;
     box->DfmData.Align = 5;
-    box->Parent = padre;
+    box->Parent = parent;
     using T = TTreeViewAdv;
     box->OnPaint.AddEvent_RunTime(UEventFuncts(&T::Pinta, this));
     box->OnMouseDown.AddEvent_RunTime(UEventFuncts(&T::OnMouseDown, this));
@@ -105,9 +105,9 @@ void TTreeViewAdv::Init(TTreeView& plain) {
         });
 }
 
-void TTreeViewAdv::ActivaAdv(bool pintado) {
-    plain_->Visible = !pintado;
-    box_->Visible = pintado;
+void TTreeViewAdv::ActivaAdv(bool painted) {
+    plain_->Visible = !painted;
+    box_->Visible = painted;
     plain_->Parent->RelayoutVCL();
 }
 
@@ -125,19 +125,19 @@ void TTreeViewAdv::SetFocus() {
 
 // ---- To the handlers of the plain tree
 
-bool TTreeViewAdv::TellAbout(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto) {
+bool TTreeViewAdv::TellAbout(eTipoEventos type, TTreeNodeAdv* n, const DString& text) {
     TwxvclEventParams p;
     p.Node = n ? &n->Plain() : nullptr;
-    p.Text = texto;
-    plain_->DoEvent(tipo, static_cast<TControl*>(plain_), &p);
+    p.Text = text;
+    plain_->DoEvent(type, static_cast<TControl*>(plain_), &p);
     return p.Accept;
 }
 
-void TTreeViewAdv::OnPlainMouse(eTipoEventos tipo, TShiftState keys, int x, int y) {
+void TTreeViewAdv::OnPlainMouse(eTipoEventos type, TShiftState keys, int x, int y) {
     TwxvclEventParams p;
     p.X = x, p.Y = y;
     p.Shift = keys;
-    plain_->DoEvent(tipo, static_cast<TControl*>(plain_), &p);
+    plain_->DoEvent(type, static_cast<TControl*>(plain_), &p);
 }
 
 // ---- Selection
@@ -239,12 +239,12 @@ void TTreeViewAdv::OnMouseMove(TvclObject*, TShiftState keys, int x, int y) {
 // A text that is cut off stands in a tip.
 void TTreeViewAdv::RevealWhole(TTreeNodeAdv* n) {
     DString tip = n && OnGetTip ? OnGetTip(*n) : DString();
-    const wxString texto = n ? wxString(n->iGetText()) : wxString();
+    const wxString text = n ? wxString(n->iGetText()) : wxString();
     const TRectIG place = n ? n->DisplayRect(TTreeNodeAdv::Texto) : TRectIG();
     const wxFont plain = box_->GetFont(), font = place.Alto() > ScaledForText(24) ? plain.Bold() : plain;
-    int ancho = 0, alto = 0;
-    box_->GetTextExtent(texto, &ancho, &alto, nullptr, nullptr, &font);
-    if (ancho > place.Ancho()) tip = DString(n->iGetText()) << (tip.strlen() ? "\n" : "") << tip;
+    int width = 0, height = 0;
+    box_->GetTextExtent(text, &width, &height, nullptr, nullptr, &font);
+    if (width > place.Ancho()) tip = DString(n->iGetText()) << (tip.strlen() ? "\n" : "") << tip;
     if (tip.strlen())
         box_->SetToolTip(wxString(tip));
     else
@@ -295,32 +295,32 @@ void TTreeViewAdv::OnContextPopup(TvclObject*, const TPointIG& p, bool& done) {
 
 // ---- Dragging
 
-void TTreeViewAdv::BeginDrag(const DString& texto) {
+void TTreeViewAdv::BeginDrag(const DString& text) {
     onRelease_ = toEdit_ = nullptr;
     held_ = nullptr;  // the mouse has gone elsewhere
-    if (box_) box_->BeginDrag(false, -1, texto);
+    if (box_) box_->BeginDrag(false, -1, text);
 }
 
-void TTreeViewAdv::OnDragOver(TvclObject*, TvclObject* origen, int x, int y, TDragState estado,
+void TTreeViewAdv::OnDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state,
                               bool& accepts) {
     TwxvclEventParams p;
-    p.Source = origen;
+    p.Source = source;
     p.X = x, p.Y = y;
-    p.State = estado;
+    p.State = state;
     plain_->DoEvent(eOnDragOver, static_cast<TControl*>(plain_), &p);
     accepts = p.Accept;
 }
 
-void TTreeViewAdv::OnDragDrop(TvclObject*, TvclObject* origen, int x, int y) {
+void TTreeViewAdv::OnDragDrop(TvclObject*, TvclObject* source, int x, int y) {
     TwxvclEventParams p;
-    p.Source = origen;
+    p.Source = source;
     p.X = x, p.Y = y;
     plain_->DoEvent(eOnDragDrop, static_cast<TControl*>(plain_), &p);
 }
 
-void TTreeViewAdv::OnEndDrag(TvclObject*, TvclObject* destino, int x, int y) {
+void TTreeViewAdv::OnEndDrag(TvclObject*, TvclObject* target, int x, int y) {
     TwxvclEventParams p;
-    p.Source = destino;
+    p.Source = target;
     p.X = x, p.Y = y;
     plain_->DoEvent(eOnEndDrag, static_cast<TControl*>(plain_), &p);
 }
@@ -430,11 +430,11 @@ void TTreeViewAdv::EndEdit(bool keep) {
     TEdit* edit = edit_;
     if (!edit) return;
     edit_ = nullptr;
-    const DString texto = edit->Text;
+    const DString text = edit->Text;
     edit->Hide();
     edit->CallAfter([edit] { delete edit; });  // it may be in one of its events
     TTreeNodeAdv* n = std::exchange(edited_, nullptr);
-    if (n && keep && texto.strlen() && !(texto == n->iGetText())) TellAbout(eOnEdited, n, texto);
+    if (n && keep && text.strlen() && !(text == n->iGetText())) TellAbout(eOnEdited, n, text);
 }
 
 // ---- Scrolling and animations
@@ -497,35 +497,35 @@ double TTreeViewAdv::Progress() const {
 
 TTreeViewAdv::RowPlaces TTreeViewAdv::PlacesOf(const TreeRow& f) const {
     RowPlaces s;
-    const int ancho = box_->GetClientSize().x, y = f.y - scroll_, linea = std::min(f.alto, ScaledForText(24));
-    s.fila = {0, y, ancho, y + f.alto};
+    const int whole = box_->GetClientSize().x, y = f.y - scroll_, line = std::min(f.alto, ScaledForText(24));
+    s.fila = {0, y, whole, y + f.alto};
     int x = kGap + f.nivel * kIndent;
     const auto take = [&](int width) {
-        const TRectIG r(x, y, x + width, y + linea);
+        const TRectIG r(x, y, x + width, y + line);
         x += width;
         return r;
     };
     const TRectIG arrow = take(kIndent);
     if (f.more) {
-        s.texto = {x, y, ancho, y + f.alto};
+        s.texto = {x, y, whole, y + f.alto};
         return s;
     }
     enum { Icons = 1, CheckBoxes = 2 };
-    const int modo = OnGetDrawItemMode ? OnGetDrawItemMode(*f.node) : Icons;
+    const int mode = OnGetDrawItemMode ? OnGetDrawItemMode(*f.node) : Icons;
     if (f.node->hasChildren || !f.node->children_.empty()) s.arrow = arrow;
-    if (modo & CheckBoxes && f.node->check_) s.check = take(kIndent), x += kGap;
-    int icono = -1;
+    if (mode & CheckBoxes && f.node->check_) s.check = take(kIndent), x += kGap;
+    int icon = -1;
     const bool bareRoot =
-        !f.nivel && OnGetNodeIcon && !OnGetNodeIcon(*f.node, icono) && icono < 0;  // nothing to line up with
-    if (modo & Icons && !bareRoot) {  // a large picture fills a high row
-        const TDibIG* const dib = f.alto > linea && OnGetNodeIcon ? OnGetNodeIcon(*f.node, icono) : nullptr;
-        const bool alto = dib && ScaledForText(std::abs(dib->Height())) >= f.alto;
-        s.icono = take(alto ? int((f.alto - kGap) * kPictureShape) : kIconSide), x += kGap;
-        if (alto) s.icono.bottom = s.fila.bottom;
+        !f.nivel && OnGetNodeIcon && !OnGetNodeIcon(*f.node, icon) && icon < 0;  // nothing to line up with
+    if (mode & Icons && !bareRoot) {  // a large picture fills a high row
+        const TDibIG* const dib = f.alto > line && OnGetNodeIcon ? OnGetNodeIcon(*f.node, icon) : nullptr;
+        const bool height = dib && ScaledForText(std::abs(dib->Height())) >= f.alto;
+        s.icono = take(height ? int((f.alto - kGap) * kPictureShape) : kIconSide), x += kGap;
+        if (height) s.icono.bottom = s.fila.bottom;
     }
-    s.texto = {x, y, ancho, y + f.alto};
+    s.texto = {x, y, whole, y + f.alto};
     if (f.node->tool && (f.node == above_ || Selected(f.node))) {
-        s.button = {ancho - kIconSide, y, ancho, y + linea};
+        s.button = {whole - kIconSide, y, whole, y + line};
         s.texto.right = s.button.left;
     }
     return s;
@@ -547,9 +547,9 @@ void TTreeViewAdv::Pinta(TvclObject*) {
         if (const int i = animated_ ? FindRow(animated_) : -1; i >= 0) {
             first = after = size_t(i) + 1;
             while (after < rows_.size() && rows_[after].nivel > rows_[size_t(i)].nivel) after++;
-            const int fin = after < rows_.size() ? rows_[after].y : height_;
-            const double abierto = closing_ ? 1 - Progress() : Progress();
-            if (first < rows_.size()) up = int((1 - abierto) * (fin - rows_[first].y));
+            const int end = after < rows_.size() ? rows_[after].y : height_;
+            const double open = closing_ ? 1 - Progress() : Progress();
+            if (first < rows_.size()) up = int((1 - open) * (end - rows_[first].y));
         }
         for (size_t i = size_t(std::max(RowAt(0), 0)); i < rows_.size(); i++) {
             const TreeRow& f = rows_[i];
@@ -576,10 +576,10 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     dc.SetFont(textFont);
     dc.SetTextColor(ink);
     if (f.more) {
-        DString texto;
-        texto.Dsprintf(moreText, int(f.node->children_.size()) - f.node->shown_);
+        DString text;
+        text.Dsprintf(moreText, int(f.node->children_.size()) - f.node->shown_);
         dc.SetTextColor(SkinVarnoGPS[S::TextFaint]);
-        return dc.DrawTextA(texto, s.texto, 4);
+        return dc.DrawTextA(text, s.texto, 4);
     }
 
     TTreeNodeAdv& n = *f.node;
@@ -597,12 +597,12 @@ void TTreeViewAdv::PaintRow(IDC& dc, const TreeRow& f, int dy) {
     }
     if (s.check.Ancho()) PaintAt(dc, s.check, SkinVarnoGPS.checks, S::Cell(SkinVarnoGPS.checks, n.check_));
     if (s.icono.Ancho()) {
-        int icono = -1;
-        if (const TDibIG* dib = OnGetNodeIcon ? OnGetNodeIcon(n, icono) : nullptr; dib && dib->Height())
+        int icon = -1;
+        if (const TDibIG* dib = OnGetNodeIcon ? OnGetNodeIcon(n, icon) : nullptr; dib && dib->Height())
             PaintAt(dc, s.icono, *dib, {0, 0, dib->Width(), std::abs(dib->Height())});
-        else if (const TRectIG celda = S::Cell(SkinVarnoGPS.elements, icono);
-                 icono >= 0 && celda.right <= SkinVarnoGPS.elements.Width())
-            PaintAt(dc, s.icono, SkinVarnoGPS.elements, celda);
+        else if (const TRectIG cell = S::Cell(SkinVarnoGPS.elements, icon);
+                 icon >= 0 && cell.right <= SkinVarnoGPS.elements.Width())
+            PaintAt(dc, s.icono, SkinVarnoGPS.elements, cell);
     }
     if (s.button.Ancho()) {
         const int flags = (Dentro(s.button, mouse_) && above ? 4 : 0) | (&n == pressedButton_ ? 0x10 : 0);

@@ -29,19 +29,19 @@ public:
     TTreeNodeAdv* iGetParent() const;  // null for those at the top
     TElementoGPS* iGetData() const { return element_; }
     const DString& iGetText() const { return text_; }
-    void iSetText(const DString& texto);
+    void iSetText(const DString& text);
     const std::vector<std::unique_ptr<TTreeNodeAdv>>& ChildNodes() const { return children_; }
     int Indice() const;  // among its brothers
 
     // The rows above and below it, whether or not they are scrolled away; null at the ends.
     TTreeNodeAdv* GetPrevVisible() const;
     TTreeNodeAdv* GetNextVisible() const;
-    TTreeNodeAdv* GetNextChild(const TTreeNodeAdv* hijo) const;  // of this one's children
+    TTreeNodeAdv* GetNextChild(const TTreeNodeAdv* child) const;  // of this one's children
     TRectIG DisplayRect(int part) const;  // in the paint box; all 0 when it isn't shown
     bool IsExpanded() const { return expanded_; }
     void Expand(bool open = true);  // asks and tells the plain tree's handlers
 
-    void Set_Check(int estado);
+    void Set_Check(int state);
     int Check() const { return check_; }
     bool hasChildren = false;  // can be opened: its children are added then, or are there
     bool tool = false;         // has a tool button
@@ -49,7 +49,7 @@ public:
 
 private:
     friend class TTreeViewAdv;
-    TTreeNodeAdv(TTreeViewAdv& tree, TTreeNodeAdv* padre) : tree_(tree), parent_(padre) {}
+    TTreeNodeAdv(TTreeViewAdv& tree, TTreeNodeAdv* parent) : tree_(tree), parent_(parent) {}
     TTreeNode& Plain();  // stands for it in the plain tree's events
 
     TTreeViewAdv& tree_;
@@ -68,11 +68,11 @@ public:
     TTreeViewAdv();
     ~TTreeViewAdv() override;
     void Init(TTreeView& plain);  // makes its paint box and scroll bar beside the plain tree
-    void ActivaAdv(bool pintado);
+    void ActivaAdv(bool painted);
 
-    // How rows look. `estado`: 1 selected, 2 under the mouse. OnDrawItemAdv answers whether it has painted
+    // How rows look. `state`: 1 selected, 2 under the mouse. OnDrawItemAdv answers whether it has painted
     // the row; the brush is that of its background.
-    std::function<bool(IDC& dc, TTreeNodeAdv& n, int estado, const TRectIG& fila, const TRectIG& texto,
+    std::function<bool(IDC& dc, TTreeNodeAdv& n, int state, const TRectIG& row, const TRectIG& text,
                        TColorIG& background)>
         OnDrawItemAdv;
     std::function<void(TTreeNodeAdv& n)> OnDescribe;
@@ -86,8 +86,8 @@ public:
     std::function<void(IDC& dc, const TRectIG& area)> OnPostDraw;
 
     // Nodes. The top ones have no parent (null).
-    TTreeNodeAdv* Anyade(TTreeNodeAdv* padre, const DString& texto, TElementoGPS* e);
-    void Vacia(TTreeNodeAdv* padre);  // deletes its children
+    TTreeNodeAdv* Anyade(TTreeNodeAdv* parent, const DString& text, TElementoGPS* e);
+    void Vacia(TTreeNodeAdv* parent);  // deletes its children
     const std::vector<std::unique_ptr<TTreeNodeAdv>>& Roots() const { return root_->children_; }
     TTreeNodeAdv* GetNodeAt(int x, int y);
     TTreeNodeAdv* BuscaNodeVCL(const TTreeNode* plain) const;
@@ -105,7 +105,7 @@ public:
     TTreeNodeAdv* iGetTopItemA();  // the first row in sight
     void iSetTopItemA(TTreeNodeAdv* n);
     void EditInPlace(TTreeNodeAdv* n);  // its text, in place
-    void BeginDrag(const DString& texto);
+    void BeginDrag(const DString& text);
     void Invalidate();
     void SetFocus();
     TControl* GetVControl() const;  // the one that shows the tree
@@ -131,7 +131,7 @@ private:
     };
 
     void PlaceParts();
-    void ArrangeChildren(TTreeNodeAdv& n, int nivel, int& y);
+    void ArrangeChildren(TTreeNodeAdv& n, int level, int& y);
     int FindRow(const TTreeNodeAdv* n);
     int RowAt(int y);
     RowPlaces PlacesOf(const TreeRow& f) const;
@@ -150,15 +150,15 @@ private:
     void OnMouseLeave(TvclObject*);
     void OnDblClick(TvclObject*);
     void OnContextPopup(TvclObject*, const TPointIG& p, bool& done);
-    void OnDragOver(TvclObject*, TvclObject* origen, int x, int y, TDragState estado, bool& accepts);
-    void OnDragDrop(TvclObject*, TvclObject* origen, int x, int y);
-    void OnEndDrag(TvclObject*, TvclObject* destino, int x, int y);
+    void OnDragOver(TvclObject*, TvclObject* source, int x, int y, TDragState state, bool& accepts);
+    void OnDragDrop(TvclObject*, TvclObject* source, int x, int y);
+    void OnEndDrag(TvclObject*, TvclObject* target, int x, int y);
     void OnEditExit(TvclObject*) { EndEdit(true); }
     void OnEditKey(TvclObject*, unsigned short& key, TShiftState);
     void EndEdit(bool keep);
     void RevealWhole(TTreeNodeAdv* n);
-    void OnPlainMouse(eTipoEventos tipo, TShiftState keys, int x, int y);  // to the plain tree
-    bool TellAbout(eTipoEventos tipo, TTreeNodeAdv* n, const DString& texto = {});
+    void OnPlainMouse(eTipoEventos type, TShiftState keys, int x, int y);  // to the plain tree
+    bool TellAbout(eTipoEventos type, TTreeNodeAdv* n, const DString& text = {});
     void PressAt(TTreeNodeAdv& n, TShiftState keys);
     void StartAnimation(TTreeNodeAdv& n, bool close);
     double Progress() const;  // of the animation, from 0 to 1

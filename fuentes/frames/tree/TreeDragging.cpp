@@ -48,11 +48,11 @@ void TFrame_Arbol_Datos::TreeViewDatosOldMouseDown(TvclObject*, TMouseButton but
     panel_.sourceNode = nullptr;
     TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     const bool ctrl = keys & TShiftState::Ctrl;
-    TDatos_VarnoGPS* datos = OpenData();
-    if (datos && tree.iGetSelectionCount() >= 2) {
-        if (!n || !datos->selection.Dragable(2, -1)) return;
+    TDatos_VarnoGPS* data = OpenData();
+    if (data && tree.iGetSelectionCount() >= 2) {
+        if (!n || !data->selection.Dragable(2, -1)) return;
         panel_.copia = ctrl;
-        panel_.fuente = &datos->selection;
+        panel_.fuente = &data->selection;
         panel_.sourceNode = n;
         armed_ = true;
     } else if (button == MouseLeft && n) {
@@ -118,34 +118,34 @@ bool TFrame_Arbol_Datos::Accepts(int x, int y) {
     TTreeNodeAdv* n = tree.GetNodeAt(x, y);
     TElementoGPS* e = n ? n->iGetData() : nullptr;
     if (!e) return false;
-    TElementoGPS* fuente = panel_.fuente;
-    if (!fuente || !panel_.sourceNode) {  // from another panel
-        fuente = DraggedElement;
-        if (!fuente || !Takes(*e, *fuente, true)) return false;
+    TElementoGPS* source = panel_.fuente;
+    if (!source || !panel_.sourceNode) {  // from another panel
+        source = DraggedElement;
+        if (!source || !Takes(*e, *source, true)) return false;
         panel_.destino = n;
         return true;
     }
-    if (e == fuente) return false;
+    if (e == source) return false;
 
     const TTreeNodeAdv* above = n->iGetParent();
-    TElementoGPS* padre = above && above->iGetData() ? above->iGetData() : fuente->GetPadre();
+    TElementoGPS* parent = above && above->iGetData() ? above->iGetData() : source->GetPadre();
     bool accepts = false;
-    if (padre) {
-        if (fuente->Tipo() != OBJ_Multiple && !panel_.alt && padre->Desplaza_Orden_hijo(fuente, 0)) {
+    if (parent) {
+        if (source->Tipo() != OBJ_Multiple && !panel_.alt && parent->Desplaza_Orden_hijo(source, 0)) {
             if (above == panel_.sourceNode->iGetParent()) {
                 panel_.reorders = n;
                 accepts = true;
-            } else if (e == padre) {
+            } else if (e == parent) {
                 return false;
             }
         }
-        TElementoGPS* grandparent = padre->GetPadre();
+        TElementoGPS* grandparent = parent->GetPadre();
         if (grandparent && e == grandparent) return accepts;
         if (grandparent && grandparent->GetPadre() && e == grandparent->GetPadre()) return false;
     }
     // What can't be moved there may still be copied.
-    const bool dentro = Takes(*e, *fuente, panel_.copia) || (!panel_.copia && Takes(*e, *fuente, true));
-    if (!dentro) return accepts;
+    const bool inside = Takes(*e, *source, panel_.copia) || (!panel_.copia && Takes(*e, *source, true));
+    if (!inside) return accepts;
     panel_.destino = n;
     if (panel_.reorders) ChoosePlace(*n, y);
     return true;
@@ -162,29 +162,29 @@ void TFrame_Arbol_Datos::ChoosePlace(TTreeNodeAdv& n, int y) {
 
 void TFrame_Arbol_Datos::MarkInside(TTreeNodeAdv* n) {
     if (TTreeNodeAdv* before = panel_.Busca_Nodo(marked_)) {
-        DString nombre;
-        TCFrame_Arbol_Datos::Get_Nom__Elemento(*marked_, nombre);
-        before->iSetText(nombre);
+        DString name;
+        TCFrame_Arbol_Datos::Get_Nom__Elemento(*marked_, name);
+        before->iSetText(name);
     }
     marked_ = n ? n->iGetData() : nullptr;
     if (n) n->iSetText(DString(n->iGetText()) << "+");
 }
 
-bool TFrame_Arbol_Datos::iDragOver(TDragDropDataZKV& datos) {
-    datos.accept = false;
-    const TPointIG p = tree.Box()->ScreenToClientV({datos.X, datos.Y});
-    if (datos.source) {
-        TreeViewDatosDragOver2(nullptr, datos.source, p.x, p.y, TDragState::Over, datos.accept);
+bool TFrame_Arbol_Datos::iDragOver(TDragDropDataZKV& data) {
+    data.accept = false;
+    const TPointIG p = tree.Box()->ScreenToClientV({data.X, data.Y});
+    if (data.source) {
+        TreeViewDatosDragOver2(nullptr, data.source, p.x, p.y, TDragState::Over, data.accept);
         return true;
     }
     const TTreeNodeAdv* n = tree.GetNodeAt(p.x, p.y);
-    return datos.files.Numero() && n && n->iGetData();  // files are opened by the window, not by elements
+    return data.files.Numero() && n && n->iGetData();  // files are opened by the window, not by elements
 }
 
-bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) {
-    if (!datos.source) return false;
-    const TPointIG p = tree.Box()->ScreenToClientV({datos.X, datos.Y});
-    TreeViewDatosOldDragDrop(nullptr, datos.source, p.x, p.y);
+bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& data) {
+    if (!data.source) return false;
+    const TPointIG p = tree.Box()->ScreenToClientV({data.X, data.Y});
+    TreeViewDatosOldDragDrop(nullptr, data.source, p.x, p.y);
     return true;
 }
 
@@ -192,18 +192,18 @@ bool TFrame_Arbol_Datos::DropFiles(TDragDropDataZKV& datos) {
 
 void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int x, int y) {
     TTreeNodeAdv* n = tree.GetNodeAt(x, y);
-    const RefElemento destino = n ? n->iGetData() : nullptr;
-    if (!destino) {
+    const RefElemento target = n ? n->iGetData() : nullptr;
+    if (!target) {
         panel_.fuente = {};
         return;
     }
     TElementoGPS* dragged = DraggedElement;
     if (dragged && dragged->Tipo() == OBJ_LibraryIcon) {
-        int icono;
-        TStringNomFitx fichero;
-        const auto* dib = dynamic_cast<TDibIGyMask*>(dragged->GetIcon(icono, fichero));
+        int icon;
+        TStringNomFitx file;
+        const auto* dib = dynamic_cast<TDibIGyMask*>(dragged->GetIcon(icon, file));
         if (dib && MainView())
-            ChangeElement(*MainView(), *destino, [&] { return destino->Asocia_Icono(*dib, -1, {}); });
+            ChangeElement(*MainView(), *target, [&] { return target->Asocia_Icono(*dib, -1, {}); });
         if (MainWindow) MainWindow->InvalidateAll(nullptr);
         return;
     }
@@ -211,9 +211,9 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
     dropped_ = true;
     if (!panel_.fuente) panel_.fuente = dragged;
     panel_.alt = false;
-    TTreeNodeAdv *fuente = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);
-    if (fuente && place && fuente != place) {
-        Reordena(*fuente, *place);
+    TTreeNodeAdv *source = panel_.sourceNode, *place = std::exchange(panel_.reorders, nullptr);
+    if (source && place && source != place) {
+        Reordena(*source, *place);
         tree.Invalidate();
         return;
     }
@@ -222,92 +222,91 @@ void TFrame_Arbol_Datos::TreeViewDatosOldDragDrop(TvclObject*, TvclObject*, int 
     if (!e) return;
     DString error;
     if (e->Tipo() == OBJ_Multiple)
-        DropSeveral(*destino, error);
+        DropSeveral(*target, error);
     else
-        TreeViewDatosDragDrop2(*destino, *e, false, error);
+        TreeViewDatosDragDrop2(*target, *e, false, error);
     panel_.fuente = {};
     ShowError(error);
 }
 
-void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& fuente, TTreeNodeAdv& place) {
-    TTreeNodeAdv* padre = fuente.iGetParent();
-    TElementoGPS *e = padre ? padre->iGetData() : nullptr, *moved = panel_.fuente;
-    if (padre != place.iGetParent() || !e || !moved) return;
-    if (!Desplaza_Orden_hijo2(*e, *moved, place.Indice() - fuente.Indice())) return;
-    panel_.Anyade_Hijos_Nodo(*padre);
+void TFrame_Arbol_Datos::Reordena(TTreeNodeAdv& source, TTreeNodeAdv& place) {
+    TTreeNodeAdv* parent = source.iGetParent();
+    TElementoGPS *e = parent ? parent->iGetData() : nullptr, *moved = panel_.fuente;
+    if (parent != place.iGetParent() || !e || !moved) return;
+    if (!Desplaza_Orden_hijo2(*e, *moved, place.Indice() - source.Indice())) return;
+    panel_.Anyade_Hijos_Nodo(*parent);
     Modificado_Objetos(e);
     panel_.Selecciona_Elemento(*moved);
 }
 
-bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& padre, TElementoGPS& hijo, int pasos) {
-    TDatos_VarnoGPS* datos = OpenData();
+bool TFrame_Arbol_Datos::Desplaza_Orden_hijo2(TElementoGPS& parent, TElementoGPS& child, int steps) {
+    TDatos_VarnoGPS* data = OpenData();
     std::optional<CompleteEdit> complete;
-    if (datos) complete.emplace(datos->undo, padre);
-    const bool pushed = datos && datos->undo.Empila(padre, TUndoEditElementoGPS::MODIFIES, false);
-    const bool done = padre.Desplaza_Orden_hijo(&hijo, pasos);
-    if (pushed && !done) datos->undo.UndoCancel(padre);
+    if (data) complete.emplace(data->undo, parent);
+    const bool pushed = data && data->undo.Empila(parent, TUndoEditElementoGPS::MODIFIES, false);
+    const bool done = parent.Desplaza_Orden_hijo(&child, steps);
+    if (pushed && !done) data->undo.UndoCancel(parent);
     return done;
 }
 
-void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& destino, DString& error) {
-    if (destino.GetPadreTipo(OBJ_Device)) {  // it takes them all at once, and asks once
+void TFrame_Arbol_Datos::DropSeveral(TElementoGPS& target, DString& error) {
+    if (target.GetPadreTipo(OBJ_Device)) {  // it takes them all at once, and asks once
         TParamsInsertaHijo how;
         how.copia = true;
-        destino.Inserta_Hijo(OpenData()->selection, how, error);
+        target.Inserta_Hijo(OpenData()->selection, how, error);
         return;
     }
     std::vector<RefElemento> all;
     for (TElementoGPS& e : OpenData()->selection.elems) all.emplace_back(&e);
     const TUndoEditElementoGPS::OneAction together(OpenData()->undo);
     bool any = false;
-    const bool copia = panel_.copia;
-    RefElemento padre;
+    const bool copy = panel_.copia;
+    RefElemento parent;
     for (const RefElemento& e : all)
         if (e) {
-            panel_.copia = copia;  // that one can only be copied says nothing of the next
-            any |= TreeViewDatosDragDrop2(destino, *e, true, error);
-            padre = e ? e->GetPadre() : nullptr;
+            panel_.copia = copy;  // that one can only be copied says nothing of the next
+            any |= TreeViewDatosDragDrop2(target, *e, true, error);
+            parent = e ? e->GetPadre() : nullptr;
         }
-    if (!any || !padre) return;
+    if (!any || !parent) return;
     panel_.Regenera_Todo();
-    panel_.Selecciona_Elemento(*padre);
+    panel_.Selecciona_Elemento(*parent);
 }
 
-bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& destino, TElementoGPS& fuente, bool several,
+bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& target, TElementoGPS& source, bool several,
                                                 DString& error) {
-    TElementoGPS* padre = fuente.GetPadre();
-    if (fuente.Tipo() == OBJ_Multiple || !padre) return false;
-    if (!panel_.copia && !destino.Aceptas_Drag(fuente, false)) panel_.copia = true;
+    TElementoGPS* parent = source.GetPadre();
+    if (source.Tipo() == OBJ_Multiple || !parent) return false;
+    if (!panel_.copia && !target.Aceptas_Drag(source, false)) panel_.copia = true;
     // A section is put there by a change that asks itself.
-    if (fuente.Tipo() != OBJ_TrackSection && !MayBePutInto(destino, fuente)) return false;
+    if (source.Tipo() != OBJ_TrackSection && !MayBePutInto(target, source)) return false;
     // A hyper map's file only names those of its layers.
-    if (!panel_.copia && destino.Tipo() == OBJ_Map && fuente.IsFile() && !SavedOrGivenUp(fuente))
-        return false;
+    if (!panel_.copia && target.Tipo() == OBJ_Map && source.IsFile() && !SavedOrGivenUp(source)) return false;
     const TRelojTierra clock;
-    const bool joinsTracks = fuente.Tipo() == OBJ_Track && destino.Tipo() == OBJ_Track;
+    const bool joinsTracks = source.Tipo() == OBJ_Track && target.Tipo() == OBJ_Track;
     const auto show = [&](TElementoGPS* e) {
         if (joinsTracks && MainView())  // perhaps it was only to stand elsewhere in the list
             // "The points were added to %s..."
             MainView()->Tool<StatusTexts>().Tell(
-                WithName(PtrIdiomaDef->Vuelos[22614], destino.nombre.nom_fitx_ext()), true);
+                WithName(PtrIdiomaDef->Vuelos[22614], target.nombre.nom_fitx_ext()), true);
         panel_.fuente = {};
         if (!several) panel_.Regenera_Todo();
         if (!several && e) panel_.Selecciona_Elemento(*e);
     };
 
     TElementoGPS* done = nullptr;
-    const TTipoObjetoGPS tipo = destino.Tipo_Obj_Hijo();
-    if (MainView() && MainView()->Convierte_Objeto(&fuente, &destino, tipo, &done)) {
+    const TTipoObjetoGPS type = target.Tipo_Obj_Hijo();
+    if (MainView() && MainView()->Convierte_Objeto(&source, &target, type, &done)) {
         std::unique_ptr<TElementoGPS> made(done);
-        if (made && !(done = Insert(destino, *made, false, error))) return false;
+        if (made && !(done = Insert(target, *made, false, error))) return false;
         static_cast<void>(made.release());
-        Modificado_Objetos(&destino);
+        Modificado_Objetos(&target);
         show(done);
         return true;
     }
-    if (!Inserta(destino, fuente, done, error)) return false;
-    Modificado_Objetos(&destino);
-    show(done ? done : padre);
+    if (!Inserta(target, source, done, error)) return false;
+    Modificado_Objetos(&target);
+    show(done ? done : parent);
     return true;
 }
 
@@ -336,49 +335,49 @@ private:
 };
 
 // Copies or moves it. False only when its parent doesn't let it go; other failures leave a text.
-bool TFrame_Arbol_Datos::Inserta(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done,
+bool TFrame_Arbol_Datos::Inserta(TElementoGPS& target, TElementoGPS& source, TElementoGPS*& done,
                                  DString& error) {
-    if (panel_.copia) return InsertCopy(destino, fuente, done, error);
-    TDatos_VarnoGPS* datos = OpenData();
-    TElementoGPS& padre = *fuente.GetPadre();
+    if (panel_.copia) return InsertCopy(target, source, done, error);
+    TDatos_VarnoGPS* data = OpenData();
+    TElementoGPS& parent = *source.GetPadre();
     std::optional<CompleteEdit> complete;
-    if (datos) complete.emplace(datos->undo, padre);
-    const bool pushed = datos && datos->undo.Empila(fuente, TUndoEditElementoGPS::DELETES, false);
+    if (data) complete.emplace(data->undo, parent);
+    const bool pushed = data && data->undo.Empila(source, TUndoEditElementoGPS::DELETES, false);
     const auto cancel = [&] {
-        if (pushed) datos->undo.UndoCancel(fuente);
+        if (pushed) data->undo.UndoCancel(source);
     };
     TParamsInsertaHijo turn;
-    turn.pos = padre.Indice_Subobjeto(&fuente);
-    InFront order(padre, fuente, destino);
-    if (!padre.Saca_Hijo(fuente)) {
+    turn.pos = parent.Indice_Subobjeto(&source);
+    InFront order(parent, source, target);
+    if (!parent.Saca_Hijo(source)) {
         cancel();
         return false;
     }
-    if ((done = Insert(destino, fuente, pushed, error))) {
+    if ((done = Insert(target, source, pushed, error))) {
         order.Keep();
         return true;
     }
-    if (padre.Inserta_Hijo(fuente, turn, error)) cancel();  // else undoing brings it back
+    if (parent.Inserta_Hijo(source, turn, error)) cancel();  // else undoing brings it back
     return true;
 }
 
-bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& destino, TElementoGPS& fuente, TElementoGPS*& done,
+bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& target, TElementoGPS& source, TElementoGPS*& done,
                                     DString& error) {
     TParamsInsertaHijo p;
     p.copia = 1;
-    if (destino.Inserta_Hijo(fuente, p, error)) {
+    if (target.Inserta_Hijo(source, p, error)) {
         done = p.copied;
         return true;
     }
-    if (destino.GetPadreTipo(OBJ_Device)) return true;  // devices make their own copies
-    error = "";                                         // a copy made here may do
-    std::unique_ptr<TElementoGPS> copia(ElementFactory ? ElementFactory(fuente.Tipo(), &destino) : nullptr);
-    if (copia) {
-        TElementoGPS::TParamsClonate clone{fuente.Tipo(), copia.get()};
-        if (!fuente.Clonate(clone)) copia.reset();
+    if (target.GetPadreTipo(OBJ_Device)) return true;  // devices make their own copies
+    error = "";                                        // a copy made here may do
+    std::unique_ptr<TElementoGPS> copy(ElementFactory ? ElementFactory(source.Tipo(), &target) : nullptr);
+    if (copy) {
+        TElementoGPS::TParamsClonate clone{source.Tipo(), copy.get()};
+        if (!source.Clonate(clone)) copy.reset();
     } else {
-        copia.reset(fuente.CreaElementoToCopy(nullptr));
+        copy.reset(source.CreaElementoToCopy(nullptr));
     }
-    if (copia && (done = Insert(destino, *copia, false, error))) static_cast<void>(copia.release());
+    if (copy && (done = Insert(target, *copy, false, error))) static_cast<void>(copy.release());
     return true;
 }

@@ -13,11 +13,11 @@ int SidesOf(const vector2D& p, const TRectIGd& r) {
 }
 
 // The sides beyond which any of the points lies, and those beyond which all of them do.
-void SidesOf(std::span<const vector2D> puntos, const TRectIGd& r, int& any, int& all) {
+void SidesOf(std::span<const vector2D> points, const TRectIGd& r, int& any, int& all) {
     any = 0, all = Left;
-    if (puntos.empty()) return;
-    vector2D smallest = puntos[0], largest = puntos[0];
-    for (const vector2D& p : puntos) {
+    if (points.empty()) return;
+    vector2D smallest = points[0], largest = points[0];
+    for (const vector2D& p : points) {
         smallest.x = p.x < smallest.x ? p.x : smallest.x, largest.x = p.x > largest.x ? p.x : largest.x;
         smallest.y = p.y < smallest.y ? p.y : smallest.y, largest.y = p.y > largest.y ? p.y : largest.y;
     }
@@ -28,16 +28,16 @@ void SidesOf(std::span<const vector2D> puntos, const TRectIGd& r, int& any, int&
 // Shortens a segment to what lies inside (Liang and Barsky); false when nothing does.
 bool Shorten(vector2D& a, vector2D& b, const TRectIGd& r) {
     const vector2D d = b - a;
-    double desde = 0, hasta = 1;
-    for (const auto& [paso, rest] :
+    double from = 0, end = 1;
+    for (const auto& [step, rest] :
          {std::pair{-d.x, a.x - r.left}, {d.x, r.right - a.x}, {-d.y, a.y - r.bottom}, {d.y, r.top - a.y}}) {
-        if (paso < 0) desde = std::max(desde, rest / paso);
-        if (paso > 0) hasta = std::min(hasta, rest / paso);
-        if (paso == 0 && rest < 0) return false;
+        if (step < 0) from = std::max(from, rest / step);
+        if (step > 0) end = std::min(end, rest / step);
+        if (step == 0 && rest < 0) return false;
     }
-    if (desde > hasta) return false;
-    if (hasta < 1) b = a + d * hasta;
-    if (desde > 0) a = a + d * desde;
+    if (from > end) return false;
+    if (end < 1) b = a + d * end;
+    if (from > 0) a = a + d * from;
     return true;
 }
 
@@ -62,63 +62,63 @@ void Cut(const std::vector<vector2D>& entered, std::vector<vector2D>& out, int a
 
 }  // namespace
 
-void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, ClippedStretches& tramos) {
+void ClipToWindow(std::span<const vector2D> line, const TRectIGd& window, ClippedStretches& stretches) {
     int any, all;
-    SidesOf(linea, ventana, any, all);
-    if (all || linea.size() < 2) return;
-    std::vector<vector2D>& puntos = tramos.puntos;
+    SidesOf(line, window, any, all);
+    if (all || line.size() < 2) return;
+    std::vector<vector2D>& points = stretches.puntos;
     if (!any) {
-        puntos.insert(puntos.end(), linea.begin(), linea.end());
-        tramos.finales.push_back(puntos.size());
+        points.insert(points.end(), line.begin(), line.end());
+        stretches.finales.push_back(points.size());
         return;
     }
-    size_t inicio = puntos.size();  // of the piece that is being built
+    size_t start = points.size();  // of the piece that is being built
     const auto finish = [&] {
-        if (puntos.size() > inicio) tramos.finales.push_back(puntos.size());
-        inicio = puntos.size();
+        if (points.size() > start) stretches.finales.push_back(points.size());
+        start = points.size();
     };
-    int sides = SidesOf(linea[0], ventana);
-    if (!sides) puntos.push_back(linea[0]);
-    for (size_t i = 1; i < linea.size(); i++) {
+    int sides = SidesOf(line[0], window);
+    if (!sides) points.push_back(line[0]);
+    for (size_t i = 1; i < line.size(); i++) {
         if (!sides) {  // all that follow inside
             size_t n = i;
-            while (n < linea.size() && !(sides = SidesOf(linea[n], ventana))) n++;
-            puntos.insert(puntos.end(), linea.begin() + i, linea.begin() + n);
-            if (n == linea.size()) break;
-            vector2D a = linea[n - 1], b = linea[n];
-            Shorten(a, b, ventana);
-            puntos.push_back(b);
+            while (n < line.size() && !(sides = SidesOf(line[n], window))) n++;
+            points.insert(points.end(), line.begin() + i, line.begin() + n);
+            if (n == line.size()) break;
+            vector2D a = line[n - 1], b = line[n];
+            Shorten(a, b, window);
+            points.push_back(b);
             finish();
             i = n;
             continue;
         }
-        const int before = std::exchange(sides, SidesOf(linea[i], ventana));
-        vector2D a = linea[i - 1], b = linea[i];
-        if ((sides & before) || !Shorten(a, b, ventana)) continue;
-        puntos.push_back(a);
-        puntos.push_back(b);
+        const int before = std::exchange(sides, SidesOf(line[i], window));
+        vector2D a = line[i - 1], b = line[i];
+        if ((sides & before) || !Shorten(a, b, window)) continue;
+        points.push_back(a);
+        points.push_back(b);
         if (sides) finish();
     }
     finish();
 }
 
-void ClipRing(std::span<const vector2D> ring, const TRectIGd& ventana, std::vector<vector2D>& dentro) {
+void ClipRing(std::span<const vector2D> ring, const TRectIGd& window, std::vector<vector2D>& inside) {
     int any, all;
-    SidesOf(ring, ventana, any, all);
-    dentro.clear();
+    SidesOf(ring, window, any, all);
+    inside.clear();
     if (all) return;
-    dentro.assign(ring.begin(), ring.end());
-    std::vector<vector2D> otro;
+    inside.assign(ring.begin(), ring.end());
+    std::vector<vector2D> other;
     const struct {
         int side, axis;
         double limit, sign;
-    } borders[] = {{Left, 0, ventana.left, 1},
-                   {Right, 0, ventana.right, -1},
-                   {Bottom, 1, ventana.bottom, 1},
-                   {Top, 1, ventana.top, -1}};
+    } borders[] = {{Left, 0, window.left, 1},
+                   {Right, 0, window.right, -1},
+                   {Bottom, 1, window.bottom, 1},
+                   {Top, 1, window.top, -1}};
     for (const auto& b : borders) {
         if (!(any & b.side)) continue;
-        Cut(dentro, otro, b.axis, b.limit, b.sign);
-        dentro.swap(otro);
+        Cut(inside, other, b.axis, b.limit, b.sign);
+        inside.swap(other);
     }
 }

@@ -15,8 +15,8 @@ struct ClippedStretches {
 };
 
 // Appends the pieces of a line that lie inside.
-void ClipToWindow(std::span<const vector2D> linea, const TRectIGd& ventana, ClippedStretches& tramos);
+void ClipToWindow(std::span<const vector2D> line, const TRectIGd& window, ClippedStretches& stretches);
 
 // What a filled ring covers inside, as one ring that may run along the border. Empty: nothing. The first
 // point isn't repeated at the end.
-void ClipRing(std::span<const vector2D> ring, const TRectIGd& ventana, std::vector<vector2D>& dentro);
+void ClipRing(std::span<const vector2D> ring, const TRectIGd& window, std::vector<vector2D>& inside);

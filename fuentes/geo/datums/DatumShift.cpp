@@ -9,18 +9,18 @@ namespace {
 constexpr double kRadiansPerDegree = 3.141592653589793 / 180;
 }
 
-DatumShift::DatumShift(int de, int a) {
+DatumShift::DatumShift(int from, int to) {
     if (!Datums->Existe(-1)) GeoHooks.Set_Datum(0);
-    if (de == -1) de = GeoHooks.Datum;
-    if (a == -1) a = GeoHooks.Datum;
-    null_ = de == a;
+    if (from == -1) from = GeoHooks.Datum;
+    if (to == -1) to = GeoHooks.Datum;
+    null_ = from == to;
     if (null_) return;
 
-    const TDatum &d1 = Datums->See(de), &d2 = Datums->See(a);
+    const TDatum &d1 = Datums->See(from), &d2 = Datums->See(to);
     valid_ = d1.Valido() && d2.Valido();
     if (d1.grid) {
-        if (a == 0) grid_ = d1.grid.get();
-    } else if (d2.grid && de == 0) {
+        if (to == 0) grid_ = d1.grid.get();
+    } else if (d2.grid && from == 0) {
         grid_ = d2.grid.get();
         forward_ = false;
     }
@@ -36,30 +36,30 @@ bool DatumShift::operator()(double& lon, double& lat) const {
     if (!valid_) return false;
     if (grid_ && grid_->Convert(lon, lat, forward_)) return true;
 
-    const double fi = lat * kRadiansPerDegree, la = lon * kRadiansPerDegree;
-    const double sf = std::sin(fi), cf = std::cos(fi), sl = std::sin(la), cl = std::cos(la);
-    const double w = 1 - e2_ * sf * sf, raiz = std::sqrt(w);
-    const double N = a_ / raiz, M = a_ * (1 - e2_) / (w * raiz);
-    const double dfi = (-sf * (dx_ * cl + dy_ * sl) + dz_ * cf +
-                        sf * cf * (da_ * e2_ / raiz + df_ * (M / (1 - f_) + N * (1 - f_)))) /
-                       M;
-    const double dla = (dy_ * cl - dx_ * sl) / (N * cf);
-    lat += dfi / kRadiansPerDegree;
-    lon += dla / kRadiansPerDegree;
+    const double phi = lat * kRadiansPerDegree, la = lon * kRadiansPerDegree;
+    const double sf = std::sin(phi), cf = std::cos(phi), sl = std::sin(la), cl = std::cos(la);
+    const double w = 1 - e2_ * sf * sf, root = std::sqrt(w);
+    const double N = a_ / root, M = a_ * (1 - e2_) / (w * root);
+    const double dPhi = (-sf * (dx_ * cl + dy_ * sl) + dz_ * cf +
+                         sf * cf * (da_ * e2_ / root + df_ * (M / (1 - f_) + N * (1 - f_)))) /
+                        M;
+    const double dLambda = (dy_ * cl - dx_ * sl) / (N * cf);
+    lat += dPhi / kRadiansPerDegree;
+    lon += dLambda / kRadiansPerDegree;
     return true;
 }
 
-void DatumShift::Convierte(std::span<TPuntoCoord> puntos) const {
+void DatumShift::Convierte(std::span<TPuntoCoord> points) const {
     if (null_) return;
-    for (TPuntoCoord& p : puntos) {
+    for (TPuntoCoord& p : points) {
         double lon = p.Lon(), lat = p.Lat();
         if (std::fabs(lat) > 89.9 || !(*this)(lon, lat)) continue;
         p.SetDegrees(lon, lat);
     }
 }
 
-bool Transforma_Grados_Datum(TPuntoGrados& punto, int de, int a, DString& error) {
-    if (DatumShift(de, a)(punto.x, punto.y)) return true;
+bool Transforma_Grados_Datum(TPuntoGrados& point, int from, int to, DString& error) {
+    if (DatumShift(from, to)(point.x, point.y)) return true;
     error = "Transforma_Grados_Datum: error en carro_inf, Transforma_Grados_Datum";
     return false;
 }

@@ -9,12 +9,12 @@ struct TPuntoCoord;
 // three-parameter formula. Never changes after construction, so threads may share it.
 class DatumShift {
 public:
-    DatumShift(int de, int a);  // positions in the datum list, -1 the internal datum
+    DatumShift(int from, int to);  // positions in the datum list, -1 the internal datum
 
     bool Null() const { return null_; }               // both are the same
     bool operator()(double& lon, double& lat) const;  // degrees; false: can't be converted
     // As TPuntoCoord::Convierte_Datum does for one.
-    void Convierte(std::span<TPuntoCoord> puntos) const;
+    void Convierte(std::span<TPuntoCoord> points) const;
 
 private:
     bool null_ = false, valid_ = false, forward_ = true;

@@ -60,16 +60,16 @@ bool TDatum::Calcula() {
 
 DString TDatum::NomDatumECW() const { return ecwName.strlen() ? ecwName : nombre.Mid(0, 15); }
 
-bool TDatum::LeeBin(TFicheroZKV& fichero, DString& error, int version) {
+bool TDatum::LeeBin(TFicheroZKV& file, DString& error, int version) {
     double numbers[5];
-    fichero >> nombre >> codigo;
-    if (!fichero.LeeTokenBin(numbers, sizeof numbers)) {
+    file >> nombre >> codigo;
+    if (!file.LeeTokenBin(numbers, sizeof numbers)) {
         error = "The datum file ends inside a record";
         return false;
     }
     inv_f = numbers[0], a = numbers[1], dx = numbers[2], dy = numbers[3], dz = numbers[4];
-    fichero >> otherNames;
-    if (version >= 2) fichero >> ecwName;
+    file >> otherNames;
+    if (version >= 2) file >> ecwName;
     if (version <= 2) {
         nombre.SetCodepage(1, 65001);
         otherNames.SetCodepage(1, 65001);
@@ -77,12 +77,12 @@ bool TDatum::LeeBin(TFicheroZKV& fichero, DString& error, int version) {
     return true;
 }
 
-void TDatum::GuardaBin(TFicheroZKV& fichero) const {
-    DString nom = nombre, others = otherNames;
-    if (fichero.Version <= 2) {
-        nom.ChangeCodepage(1);
+void TDatum::GuardaBin(TFicheroZKV& file) const {
+    DString name = nombre, others = otherNames;
+    if (file.Version <= 2) {
+        name.ChangeCodepage(1);
         others.ChangeCodepage(1);
     }
-    fichero << nom << codigo << inv_f << a << dx << dy << dz << others;
-    if (fichero.Version >= 2) fichero << ecwName;
+    file << name << codigo << inv_f << a << dx << dy << dz << others;
+    if (file.Version >= 2) file << ecwName;
 }

@@ -50,8 +50,8 @@ struct TDatum {
     bool Valido() const { return valid_; }
     DString NomDatumECW() const;
 
-    bool LeeBin(TFicheroZKV& fichero, DString& error, int version);
-    void GuardaBin(TFicheroZKV& fichero) const;
+    bool LeeBin(TFicheroZKV& file, DString& error, int version);
+    void GuardaBin(TFicheroZKV& file) const;
 
 private:
     bool valid_ = false;

@@ -28,11 +28,11 @@ struct Ntv2Record {
 
 }  // namespace
 
-bool TDatumSubRejilla::Lee(TFicheroZKV& fichero, int records) {
+bool TDatumSubRejilla::Lee(TFicheroZKV& file, int records) {
     int numNodes = 0;
     for (int i = 0; i < records; i++) {
         Ntv2Record r;
-        if (!fichero.LeeTokenBin(&r, sizeof r)) return false;
+        if (!file.LeeTokenBin(&r, sizeof r)) return false;
         if (r.Is("SUB_NAME"))
             nombre = r.Texto();
         else if (r.Is("S_LAT   "))
@@ -55,18 +55,18 @@ bool TDatumSubRejilla::Lee(TFicheroZKV& fichero, int records) {
     columns_ = TruncInt((west_ - east_) / lonStep_ + 1.1);
     if (rows_ <= 0 || columns_ <= 0 || int64_t{rows_} * columns_ != numNodes) return false;
     const long long bytes = static_cast<long long>(numNodes) * static_cast<long long>(sizeof(Nodo));
-    if (bytes > fichero.FileSize64() - fichero.PosActual64()) return false;
+    if (bytes > file.FileSize64() - file.PosActual64()) return false;
     nodes_.resize(static_cast<size_t>(numNodes));
-    return fichero.LeeTokenBin(nodes_.data(), bytes);
+    return file.LeeTokenBin(nodes_.data(), bytes);
 }
 
 bool TDatumSubRejilla::Convert(double& x, double& y, bool forward) const {
     const double r = (y - south_) / latStep_, u = (x - east_) / lonStep_;
-    const int fila = TruncInt(r), columna = TruncInt(u);
-    if (fila < 0 || columna < 0 || fila + 1 >= rows_ || columna + 1 >= columns_) return false;
-    const Nodo &se = GetPuntMalla(columna, fila), &so = GetPuntMalla(columna + 1, fila),
-               &ne = GetPuntMalla(columna, fila + 1), &no = GetPuntMalla(columna + 1, fila + 1);
-    const double fy = r - fila, fx = u - columna;
+    const int row = TruncInt(r), column = TruncInt(u);
+    if (row < 0 || column < 0 || row + 1 >= rows_ || column + 1 >= columns_) return false;
+    const Nodo &se = GetPuntMalla(column, row), &so = GetPuntMalla(column + 1, row),
+               &ne = GetPuntMalla(column, row + 1), &no = GetPuntMalla(column + 1, row + 1);
+    const double fy = r - row, fx = u - column;
     auto middle = [=](float a, float b, float c, float d) {
         return (1 - fy) * ((1 - fx) * a + fx * b) + fy * ((1 - fx) * c + fx * d);
     };
@@ -76,15 +76,15 @@ bool TDatumSubRejilla::Convert(double& x, double& y, bool forward) const {
     return true;
 }
 
-bool TDatumFileNTV2::Lee(const TStringNomFitx& nombre, DString& error) {
-    file_ = nombre;
-    TFicheroZKV fichero;
-    if (!fichero.Abre(file_, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
+bool TDatumFileNTV2::Lee(const TStringNomFitx& name, DString& error) {
+    file_ = name;
+    TFicheroZKV file;
+    if (!file.Abre(file_, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
         error = "Error opening ";
         error << file_.nom_fitx_ext();
         return false;
     }
-    error_ = !Lee_Cabecera_General(fichero);
+    error_ = !Lee_Cabecera_General(file);
     if (error_) {
         error = "This is no NTv2 grid: ";
         error << file_.nom_fitx_ext();
@@ -92,14 +92,14 @@ bool TDatumFileNTV2::Lee(const TStringNomFitx& nombre, DString& error) {
     return !error_;
 }
 
-bool TDatumFileNTV2::Lee_Cabecera_General(TFicheroZKV& fichero) {
+bool TDatumFileNTV2::Lee_Cabecera_General(TFicheroZKV& file) {
     Ntv2Record r;
-    if (!fichero.LeeTokenBin(&r, sizeof r) || !r.Is("NUM_OREC")) return false;
+    if (!file.LeeTokenBin(&r, sizeof r) || !r.Is("NUM_OREC")) return false;
     const int n = r.Numero<int>();
     if (n < 2 || n > kMaxRecords) return false;
     numGrids_ = 0;
     for (int i = 1; i < n; i++) {
-        if (!fichero.LeeTokenBin(&r, sizeof r)) return false;
+        if (!file.LeeTokenBin(&r, sizeof r)) return false;
         if (r.Is("NUM_SREC"))
             numRecords_ = r.Numero<int>();
         else if (r.Is("NUM_FILE"))
@@ -116,10 +116,9 @@ bool TDatumFileNTV2::Lee_Cabecera_General(TFicheroZKV& fichero) {
 
 void TDatumFileNTV2::LeeTodo() {
     if (error_) return;
-    TFicheroZKV fichero;
-    error_ =
-        !fichero.Abre(file_, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) || !Lee_Cabecera_General(fichero);
-    for (int i = 0; i < numGrids_ && !error_; i++) error_ = !grids_.emplace_back().Lee(fichero, numRecords_);
+    TFicheroZKV file;
+    error_ = !file.Abre(file_, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary) || !Lee_Cabecera_General(file);
+    for (int i = 0; i < numGrids_ && !error_; i++) error_ = !grids_.emplace_back().Lee(file, numRecords_);
     if (error_) grids_.clear();
 }
 
@@ -138,6 +137,6 @@ bool TDatumFileNTV2::Convert(double& lon, double& lat, bool forward) const {
     return true;
 }
 
-bool TDatumFileNTV2::Convert(TPuntoGrados& punto, bool forward) const {
-    return Convert(punto.x, punto.y, forward);
+bool TDatumFileNTV2::Convert(TPuntoGrados& point, bool forward) const {
+    return Convert(point.x, point.y, forward);
 }

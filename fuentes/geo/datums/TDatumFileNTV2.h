@@ -19,11 +19,11 @@ public:
 
     DString nombre;
 
-    bool Lee(TFicheroZKV& fichero, int records);
+    bool Lee(TFicheroZKV& file, int records);
     bool Contains(double x, double y) const { return east_ <= x && x <= west_ && south_ <= y && y <= north_; }
     bool Convert(double& x, double& y, bool forward) const;
-    const Nodo& GetPuntMalla(int columna, int fila) const {
-        return nodes_[static_cast<size_t>(fila) * columns_ + columna];
+    const Nodo& GetPuntMalla(int column, int row) const {
+        return nodes_[static_cast<size_t>(row) * columns_ + column];
     }
 
 private:
@@ -40,13 +40,13 @@ class TDatumFileNTV2 {
 public:
     DString fromSystem, toSystem, tipo;
 
-    bool Lee(const TStringNomFitx& fichero, DString& error);
+    bool Lee(const TStringNomFitx& file, DString& error);
     // Forward adds the shifts, backward subtracts them. False: the point lies outside.
     bool Convert(double& lon, double& lat, bool forward) const;
-    bool Convert(TPuntoGrados& punto, bool forward) const;
+    bool Convert(TPuntoGrados& point, bool forward) const;
 
 private:
-    bool Lee_Cabecera_General(TFicheroZKV& fichero);
+    bool Lee_Cabecera_General(TFicheroZKV& file);
     void LeeTodo();
     const TDatumSubRejilla* Busca_SubRejillaCoords(double x, double y) const;
 

@@ -45,8 +45,8 @@ TListaDatums::~TListaDatums() = default;
 
 TDatum* TListaDatums::Nuevo() { return datums_.emplace_back(std::make_unique<TDatum>()).get(); }
 
-void TListaDatums::Publish(Pointers nueva) {
-    lists_.push_back(std::make_unique<const Pointers>(std::move(nueva)));
+void TListaDatums::Publish(Pointers fresh) {
+    lists_.push_back(std::make_unique<const Pointers>(std::move(fresh)));
     list_.store(lists_.back().get(), std::memory_order_release);
 }
 
@@ -56,10 +56,10 @@ bool TListaDatums::Existe(int i) const {
 }
 
 TDatum* TListaDatums::At(int i, int errorCode) const {
-    const Pointers& lista = Lista();
-    if (static_cast<size_t>(i) < lista.size()) return lista[static_cast<size_t>(i)];  // projections ask a lot
+    const Pointers& list = Lista();
+    if (static_cast<size_t>(i) < list.size()) return list[static_cast<size_t>(i)];  // projections ask a lot
     if (i < 0 || !Existe(i)) Error_Vectores_DG_i(0, errorCode);
-    TDatum* datum = lista[static_cast<size_t>(EverywhereAlike(i))];
+    TDatum* datum = list[static_cast<size_t>(EverywhereAlike(i))];
     return datum->byRegion ? datum->byRegion.get() : datum;
 }
 
@@ -73,57 +73,57 @@ int TListaDatums::ByRegion(int datum) const {
 }
 
 bool TListaDatums::Lee(DString& error) {
-    Pointers lista;
+    Pointers list;
     file_ = "datumsb.dat";
     file_.Set_Path_Exe();
     DString reason;
-    if (!ReadRecords(file_, lista, reason)) {
+    if (!ReadRecords(file_, list, reason)) {
         error = "Error reading file DATUMSB.DAT ";
         error << reason;
         return false;
     }
-    const int firstUser = static_cast<int>(lista.size());
+    const int firstUser = static_cast<int>(list.size());
     userFile_ = "datumsbp.dat";
     userFile_.Set_Path_AppData();
-    ReadRecords(userFile_, lista, reason);
-    ReadGrids(lista);
-    ReadRegions(lista);
+    ReadRecords(userFile_, list, reason);
+    ReadGrids(list);
+    ReadRegions(list);
 
     // The settings go on naming the same datums; one that is gone becomes WGS 84.
     const auto follow = [&](int i) {
         const int everywhere = EverywhereAlike(i);
         const size_t n = static_cast<size_t>(everywhere);
-        const DString nombre = Existe(i) ? See(everywhere).nombre : DString();
-        if (n < lista.size() && (!nombre.strlen() || lista[n]->nombre == nombre)) return i;
-        const auto it = std::find_if(lista.begin(), lista.end(),
-                                     [&nombre](const TDatum* d) { return d->nombre == nombre; });
-        return it == lista.end() ? 0 : static_cast<int>(it - lista.begin());
+        const DString name = Existe(i) ? See(everywhere).nombre : DString();
+        if (n < list.size() && (!name.strlen() || list[n]->nombre == name)) return i;
+        const auto it =
+            std::find_if(list.begin(), list.end(), [&name](const TDatum* d) { return d->nombre == name; });
+        return it == list.end() ? 0 : static_cast<int>(it - list.begin());
     };
     const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
     const int newInternal = follow(internalDatum), newShown = shown == -1 ? -1 : follow(shown);
-    Publish(std::move(lista));
+    Publish(std::move(list));
     firstUser_ = firstUser;
     if (newInternal != internalDatum) GeoHooks.Set_Datum(newInternal);
     if (newShown != shown) GeoHooks.Set_DatumDisplay(newShown);
     return true;
 }
 
-bool TListaDatums::LeeBin(const TStringNomFitx& fichero, DString& error) {
-    Pointers lista = Lista();
-    const bool ok = ReadRecords(fichero, lista, error);
-    Publish(std::move(lista));
+bool TListaDatums::LeeBin(const TStringNomFitx& file, DString& error) {
+    Pointers list = Lista();
+    const bool ok = ReadRecords(file, list, error);
+    Publish(std::move(list));
     return ok;
 }
 
-bool TListaDatums::ReadRecords(const TStringNomFitx& nombre, Pointers& lista, DString& error) {
-    TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
+bool TListaDatums::ReadRecords(const TStringNomFitx& name, Pointers& list, DString& error) {
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary)) {
         error = "Error opening ";
-        error << nombre.nom_fitx_ext();
+        error << name.nom_fitx_ext();
         return false;
     }
     int version = 0, n = 0;
-    fichero >> version >> n;
+    file >> version >> n;
     if (version < 1 || version > kFileVersion) {
         error = "Version error in datumsb.dat";
         return false;
@@ -134,19 +134,19 @@ bool TListaDatums::ReadRecords(const TStringNomFitx& nombre, Pointers& lista, DS
     }
     for (int i = 0; i < n; i++) {
         auto datum = std::make_unique<TDatum>();
-        if (!datum->LeeBin(fichero, error, version)) return false;
+        if (!datum->LeeBin(file, error, version)) return false;
         // One that makes no sense keeps its place: those behind it are known by number.
         if (!datum->Calcula()) error = "inv_v error in datumsb.dat";
-        lista.push_back(datums_.emplace_back(std::move(datum)).get());
+        list.push_back(datums_.emplace_back(std::move(datum)).get());
     }
     return true;
 }
 
 // Each grid that leads to datum 0 goes to the datum it comes from.
-void TListaDatums::ReadGrids(const Pointers& lista) {
-    TStringNomFitx patron("*.gsb");
-    patron.Set_Path_ExeD("datumgrids");
-    TIteradorFitx it(patron);
+void TListaDatums::ReadGrids(const Pointers& list) {
+    TStringNomFitx pattern("*.gsb");
+    pattern.Set_Path_ExeD("datumgrids");
+    TIteradorFitx it(pattern);
     while (it.Siguiente()) {
         auto grid = std::make_unique<TDatumFileNTV2>();
         DString error;
@@ -154,46 +154,45 @@ void TListaDatums::ReadGrids(const Pointers& lista) {
             Warning_VarnoGPS(44001, error, 1);
             continue;
         }
-        const int de = Busca(lista, grid->fromSystem), a = Busca(lista, grid->toSystem);
-        if (de < 0 || a != 0) {
-            error.Dsprintf(de < 0 ? "File %s not useful, first datum %s not found in the list."
-                                  : "File %s not useful, second datum %s not WGS84.",
-                           it.nom_fitx_ext().c_str(), (de < 0 ? grid->fromSystem : grid->toSystem).c_str());
+        const int from = Busca(list, grid->fromSystem), to = Busca(list, grid->toSystem);
+        if (from < 0 || to != 0) {
+            error.Dsprintf(from < 0 ? "File %s not useful, first datum %s not found in the list."
+                                    : "File %s not useful, second datum %s not WGS84.",
+                           it.nom_fitx_ext().c_str(), (from < 0 ? grid->fromSystem : grid->toSystem).c_str());
             Warning_VarnoGPS(44002, error, 1);
             continue;
         }
-        lista[static_cast<size_t>(de)]->grid = std::move(grid);
+        list[static_cast<size_t>(from)]->grid = std::move(grid);
     }
 }
 
-bool TListaDatums::GuardaBin(const TStringNomFitx& nombre, int primero, int ultimo) const {
-    TFicheroZKV fichero;
-    if (!fichero.Abre(nombre, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe))
-        return false;
-    fichero.Version = kFileVersion;
-    fichero << kFileVersion << ultimo - primero + 1;
-    for (int i = primero; i <= ultimo; i++) See(i).GuardaBin(fichero);
-    return fichero.CierraEx();
+bool TListaDatums::GuardaBin(const TStringNomFitx& name, int first, int last) const {
+    TFicheroZKV file;
+    if (!file.Abre(name, TFicheroZKV::MF_Write | TFicheroZKV::MF_Binary | TFicheroZKV::MF_Safe)) return false;
+    file.Version = kFileVersion;
+    file << kFileVersion << last - first + 1;
+    for (int i = first; i <= last; i++) See(i).GuardaBin(file);
+    return file.CierraEx();
 }
 
 bool TListaDatums::Guarda() {
-    TStringNomFitx nombre("datumsbp.dat");
-    nombre.Set_Path_AppData();
+    TStringNomFitx name("datumsbp.dat");
+    name.Set_Path_AppData();
     DString error;
-    return GuardaBin(nombre, firstUser_, Numero() - 1) && Lee(error);
+    return GuardaBin(name, firstUser_, Numero() - 1) && Lee(error);
 }
 
 // "European_1950.gsb" holds the shifts of European 1950 by region.
-void TListaDatums::ReadRegions(const Pointers& lista) {
+void TListaDatums::ReadRegions(const Pointers& list) {
     TStringNomFitx pattern("*.gsb");
     pattern.Set_Path_ExeD("datumgrids/regions");
     TIteradorFitx it(pattern);
     while (it.Siguiente()) {
         DString name = it.nom_fitx_sinext(), error;
         auto grid = std::make_unique<TDatumFileNTV2>();
-        const int i = Busca(lista, name);
-        if (i <= 0 || lista[static_cast<size_t>(i)]->grid || !grid->Lee(it, error)) continue;
-        TDatum& datum = *lista[static_cast<size_t>(i)];
+        const int i = Busca(list, name);
+        if (i <= 0 || list[static_cast<size_t>(i)]->grid || !grid->Lee(it, error)) continue;
+        TDatum& datum = *list[static_cast<size_t>(i)];
         datum.byRegion = std::make_unique<TDatum>(datum);
         name.Sustituye('_', ' ');
         datum.byRegion->nombre = name << kByRegion;
@@ -201,16 +200,16 @@ void TListaDatums::ReadRegions(const Pointers& lista) {
     }
 }
 
-void TListaDatums::Obten_Str(DString& texto, int i) const { texto = See(i).nombre; }
+void TListaDatums::Obten_Str(DString& text, int i) const { text = See(i).nombre; }
 DString TListaDatums::Indica_Datum_Usado_Internal() const { return Actual()->nombre; }
 DString TListaDatums::Indica_Datum_Usado_Display() const { return See(GeoHooks.DatumDisplay).nombre; }
 
-void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const {
-    fichero.fprintf("G  %s\r\n", Actual()->nombre.c_str());
+void TListaDatums::Indica_Datum_Usado_Internal(TFicheroZKV& file) const {
+    file.fprintf("G  %s\r\n", Actual()->nombre.c_str());
 }
 
-int TListaDatums::Obten_Datum_Str(const char* nombre) const {
-    DString name = nombre;
+int TListaDatums::Obten_Datum_Str(const char* fullName) const {
+    DString name = fullName;
     const bool byRegion = name.Sustituye(kByRegion, "") > 0;
     int datum = Busca(Lista(), name);
     if (const TPalabrasStr words(name, " "); datum < 0 && words.Numero == 5)
@@ -231,8 +230,8 @@ int TListaDatums::OfFigures(const std::array<double, 5>& figures) const {
     return -1;
 }
 
-int TListaDatums::Busca(const Pointers& lista, const char* nombre) {
-    DString t(nombre);
+int TListaDatums::Busca(const Pointers& list, const char* name) {
+    DString t(name);
     t.Saca_Espacios_AntesDespues();
     t.Sustituye('_', ' ');
     if (!t.strlen()) return -1;
@@ -240,48 +239,48 @@ int TListaDatums::Busca(const Pointers& lista, const char* nombre) {
     if (t == "WGS84" || t == "WGS-84" || t == "World Geodetic System 1984") t = "WGS 84";
     if (t.strncmp("Auto Shift") == 0) return GeoHooks.Datum;
 
-    auto find = [&lista](auto matches) {
-        auto it = std::find_if(lista.begin(), lista.end(), [&](const TDatum* d) { return matches(*d); });
-        return it == lista.end() ? -1 : static_cast<int>(it - lista.begin());
+    auto find = [&list](auto matches) {
+        auto it = std::find_if(list.begin(), list.end(), [&](const TDatum* d) { return matches(*d); });
+        return it == list.end() ? -1 : static_cast<int>(it - list.begin());
     };
     int i = find([&t](const TDatum& d) {
         if (Equals(d.nombre, t)) return true;
-        for (const DString& otro : d.otherNamesList)
-            if (Equals(otro, t)) return true;
+        for (const DString& other : d.otherNamesList)
+            if (Equals(other, t)) return true;
         return false;
     });
     return i >= 0 ? i : find([&t](const TDatum& d) { return Equals(d.ecwName, t); });
 }
 
-int TListaDatums::Obten_Datum_Geotiff(const char* nombre) const {
-    DString t(nombre);
-    for (const char* prefijo : {"GCS_", "Datum_", "D_"})
-        if (t.strncmp(prefijo) == 0) t.SkipFirsts(static_cast<int>(std::strlen(prefijo)));
+int TListaDatums::Obten_Datum_Geotiff(const char* name) const {
+    DString t(name);
+    for (const char* prefix : {"GCS_", "Datum_", "D_"})
+        if (t.strncmp(prefix) == 0) t.SkipFirsts(static_cast<int>(std::strlen(prefix)));
     return Obten_Datum_Str(t);
 }
 
-int TListaDatums::Datum_Top_a_ZKV(int codigo) const {
+int TListaDatums::Datum_Top_a_ZKV(int code) const {
     for (int i = 0; i < Numero(); i++)
-        if (See(i).codigo == codigo) return i;
+        if (See(i).codigo == code) return i;
     return -1;
 }
 
-int TListaDatums::Crea_Nuevo(const char* nombre) {
-    Pointers lista = Lista();
+int TListaDatums::Crea_Nuevo(const char* name) {
+    Pointers list = Lista();
     TDatum* d = Nuevo();
-    *d = *lista[0];
-    d->nombre = nombre;
-    lista.push_back(d);
-    Publish(std::move(lista));
+    *d = *list[0];
+    d->nombre = name;
+    list.push_back(d);
+    Publish(std::move(list));
     return Numero() - 1;
 }
 
 bool TListaDatums::Elimina(int i) {
     const int internalDatum = GeoHooks.Datum, shown = GeoHooks.DatumDisplay;
     if (i <= 0 || i >= Numero() || i == EverywhereAlike(internalDatum)) return false;
-    Pointers lista = Lista();
-    lista.erase(lista.begin() + i);
-    Publish(std::move(lista));
+    Pointers list = Lista();
+    list.erase(list.begin() + i);
+    Publish(std::move(list));
     if (i < firstUser_) firstUser_--;
     if (EverywhereAlike(internalDatum) > i) GeoHooks.Set_Datum(internalDatum - 1);
     if (const int n = EverywhereAlike(shown); n >= i) GeoHooks.Set_DatumDisplay(n == i ? 0 : shown - 1);
@@ -297,21 +296,21 @@ bool TListaDatums::Vacate(int i) {
     return true;
 }
 
-void TListaDatums::Opciones(std::vector<Opcion>& opciones) const {
-    opciones.clear();
+void TListaDatums::Opciones(std::vector<Opcion>& options) const {
+    options.clear();
     if (TConfigRecent* recent = GeoHooks.Recent_Datums) {
         recent->ReadRecents();
         for (int i = 0; i < recent->Numero(); i++) {
-            const char* nombre = (*recent)[i];
-            const int d = Obten_Datum_Str(nombre);
-            if (d >= 0 && See(d).Valido()) opciones.push_back({d, nombre});
+            const char* name = (*recent)[i];
+            const int d = Obten_Datum_Str(name);
+            if (d >= 0 && See(d).Valido()) options.push_back({d, name});
         }
     }
-    if (!opciones.empty()) opciones.push_back({-1, "-----------"});
-    const auto desde = static_cast<ptrdiff_t>(opciones.size());
+    if (!options.empty()) options.push_back({-1, "-----------"});
+    const auto from = static_cast<ptrdiff_t>(options.size());
     for (int i = 0; i < Numero(); i++)
         for (const int datum : std::set{i, ByRegion(i)})
-            if (See(datum).Valido()) opciones.push_back({datum, See(datum).nombre});
-    std::stable_sort(opciones.begin() + desde, opciones.end(),
+            if (See(datum).Valido()) options.push_back({datum, See(datum).nombre});
+    std::stable_sort(options.begin() + from, options.end(),
                      [](const Opcion& a, const Opcion& b) { return a.texto < b.texto; });
 }

@@ -31,9 +31,9 @@ public:
     bool Lee(DString& error);
     // Appends the records of one file. A record that makes no sense is noted in the error text
     // and keeps its place; see TDatum::Valido.
-    bool LeeBin(const TStringNomFitx& fichero, DString& error);
+    bool LeeBin(const TStringNomFitx& file, DString& error);
     bool Guarda();  // the user's datums; false: not written, all stay as they are
-    bool GuardaBin(const TStringNomFitx& fichero, int primero, int ultimo) const;
+    bool GuardaBin(const TStringNomFitx& file, int first, int last) const;
 
     int Numero() const { return static_cast<int>(Lista().size()); }
     int FirstUser() const { return firstUser_; }
@@ -44,15 +44,15 @@ public:
     const TDatum& See(int i) const { return *(*this)[i]; }
     const TDatum* Actual() const { return (*this)[-1]; }
 
-    void Obten_Str(DString& texto, int i) const;  // its name
+    void Obten_Str(DString& text, int i) const;  // its name
     DString Indica_Datum_Usado_Internal() const;
     DString Indica_Datum_Usado_Display() const;
-    void Indica_Datum_Usado_Internal(TFicheroZKV& fichero) const;  // the line "G  NAME"
+    void Indica_Datum_Usado_Internal(TFicheroZKV& file) const;  // the line "G  NAME"
 
     // -1 when there is none
-    int Obten_Datum_Str(const char* nombre) const;      // name, other name or ECW name, in any case
-    int Obten_Datum_Geotiff(const char* nombre) const;  // "GCS_...", "D_..."
-    int Datum_Top_a_ZKV(int codigo) const;              // by device number
+    int Obten_Datum_Str(const char* name) const;      // name, other name or ECW name, in any case
+    int Obten_Datum_Geotiff(const char* name) const;  // "GCS_...", "D_..."
+    int Datum_Top_a_ZKV(int code) const;              // by device number
     // That of an ellipsoid (semi-major axis, inverse flattening) and its shift to WGS 84, for files that give
     // no name. As a name they are five numbers: "6378388 297 -87 -98 -121".
     int OfFigures(const std::array<double, 5>& figures) const;
@@ -63,7 +63,7 @@ public:
     int ByRegion(int datum) const;
     int EverywhereAlike(int datum) const;  // and back
 
-    int Crea_Nuevo(const char* nombre);  // a copy of datum 0, to be edited
+    int Crea_Nuevo(const char* name);  // a copy of datum 0, to be edited
     // Later datums move down. Refuses datum 0 and the internal one.
     bool Elimina(int i);
     // The same while others hold numbers: its place stays, vacant, also in the user's file.
@@ -75,8 +75,8 @@ public:
         int datum;
         DString texto;
     };
-    void Opciones(std::vector<Opcion>& opciones) const;
-    void Get_Lista(VectorP<TValCampo>& lista) const;         // [elements]
+    void Opciones(std::vector<Opcion>& options) const;
+    void Get_Lista(VectorP<TValCampo>& list) const;          // [elements]
     void Rellena_Combo(TComboBox* combo, int chosen) const;  // [vcl]
     // [vcl] -1: none. `keep`: the user has made up his mind, so it is the first of the recent ones.
     int Lee_Combo(TComboBox* combo, bool keep = true) const;
@@ -84,13 +84,13 @@ public:
 private:
     using Pointers = std::vector<TDatum*>;
     const Pointers& Lista() const { return *list_.load(std::memory_order_acquire); }
-    void Publish(Pointers nueva);
+    void Publish(Pointers fresh);
     TDatum* Nuevo();
-    bool ReadRecords(const TStringNomFitx& fichero, Pointers& lista, DString& error);
-    void ReadGrids(const Pointers& lista);
-    void ReadRegions(const Pointers& lista);
+    bool ReadRecords(const TStringNomFitx& file, Pointers& list, DString& error);
+    void ReadGrids(const Pointers& list);
+    void ReadRegions(const Pointers& list);
     TDatum* At(int i, int errorCode) const;
-    static int Busca(const Pointers& lista, const char* nombre);
+    static int Busca(const Pointers& list, const char* name);
 
     TStringNomFitx file_, userFile_;
     std::atomic<const Pointers*> list_{nullptr};
@@ -103,4 +103,4 @@ extern TListaDatums* Datums;
 
 // Shifts a point between two datums; the altitude stays. Equal datums and points
 // within 0.0001 degrees of a pole change nothing.
-bool Transforma_Grados_Datum(TPuntoGrados& punto, int de, int a, DString& error);
+bool Transforma_Grados_Datum(TPuntoGrados& point, int from, int to, DString& error);

@@ -9,5 +9,5 @@ struct vector2D;
 // character `base`. Coordinates are metres of the spherical Mercator plane.
 
 // False: a character that is no digit of a key; the rectangle stays at what was read so far.
-bool QuadTreeStr_to_Rect(const char* clave, TRectIGd& rect, char base = '0');
-bool CoordM_to_QuadTreeStr(int niveles, const vector2D& punto, DString& clave);
+bool QuadTreeStr_to_Rect(const char* key, TRectIGd& rect, char base = '0');
+bool CoordM_to_QuadTreeStr(int levels, const vector2D& point, DString& key);

@@ -34,10 +34,10 @@ void Complete(std::vector<Column>& u, size_t first) {
                     const double p = Product(v, u[j]);
                     for (size_t k = 0; k < v.size(); k++) v[k] -= p * u[j][k];
                 }
-            const double largo = std::sqrt(Product(v, v));
-            if (largo <= best) continue;
-            best = largo;
-            for (double& x : v) x /= largo;
+            const double length = std::sqrt(Product(v, v));
+            if (length <= best) continue;
+            best = length;
+            for (double& x : v) x /= length;
             u[i] = v;
         }
     }
@@ -47,10 +47,10 @@ void Complete(std::vector<Column>& u, size_t first) {
 
 bool dluav(double* a, int m, int n, double* u, double* v, double eps) {
     const size_t rows = static_cast<size_t>(m), columns = static_cast<size_t>(n);
-    std::vector<Column> w(columns, Column(rows)), giro(columns, Column(columns));
+    std::vector<Column> w(columns, Column(rows)), rotation(columns, Column(columns));
     double total = 0;
     for (size_t j = 0; j < columns; j++) {
-        giro[j][j] = 1;
+        rotation[j][j] = 1;
         for (size_t i = 0; i < rows; i++) w[j][i] = a[i * columns + j];
         total += Product(w[j], w[j]);
     }
@@ -67,22 +67,22 @@ bool dluav(double* a, int m, int n, double* u, double* v, double eps) {
                 const double t = std::copysign(1, z) / (std::fabs(z) + std::sqrt(1 + z * z));
                 const double c = 1 / std::sqrt(1 + t * t);
                 Rotate(w[i], w[j], c, c * t);
-                Rotate(giro[i], giro[j], c, c * t);
+                Rotate(rotation[i], rotation[j], c, c * t);
             }
     }
 
     std::vector<double> values(columns);
-    std::vector<size_t> orden(columns);
-    std::iota(orden.begin(), orden.end(), size_t{0});
+    std::vector<size_t> order(columns);
+    std::iota(order.begin(), order.end(), size_t{0});
     for (size_t j = 0; j < columns; j++) values[j] = std::sqrt(Product(w[j], w[j]));
-    std::stable_sort(orden.begin(), orden.end(), [&](size_t i, size_t j) { return values[i] > values[j]; });
+    std::stable_sort(order.begin(), order.end(), [&](size_t i, size_t j) { return values[i] > values[j]; });
 
     std::vector<Column> left(rows, Column(rows));
     size_t range = 0;
     std::fill_n(a, rows * columns, 0.0);
     for (size_t k = 0; k < columns; k++) {
-        const size_t j = orden[k];
-        std::copy(giro[j].begin(), giro[j].end(), v + k * columns);
+        const size_t j = order[k];
+        std::copy(rotation[j].begin(), rotation[j].end(), v + k * columns);
         if (k >= rows) continue;
         a[k * columns + k] = values[j];
         if (range < k || values[j] <= 1e-14 * std::sqrt(total)) continue;

@@ -30,44 +30,44 @@ void TMatrizNM::Init(int rows, int columns) {
     v_.assign(static_cast<size_t>(rows_) * static_cast<size_t>(columns_), 0);
 }
 
-const double* TMatrizNM::operator[](int fila) const {
-    if (fila < 0 || fila >= rows_) throw "Error en TMatrizNM::Elem";
-    return v_.data() + static_cast<size_t>(fila) * static_cast<size_t>(columns_);
+const double* TMatrizNM::operator[](int row) const {
+    if (row < 0 || row >= rows_) throw "Error en TMatrizNM::Elem";
+    return v_.data() + static_cast<size_t>(row) * static_cast<size_t>(columns_);
 }
 
-double* TMatrizNM::operator[](int fila) { return const_cast<double*>(std::as_const(*this)[fila]); }
+double* TMatrizNM::operator[](int row) { return const_cast<double*>(std::as_const(*this)[row]); }
 
-double TMatrizNM::Elem(int fila, int columna) const {
-    if (columna < 0 || columna >= columns_) throw "Error en TMatrizNM::Elem";
-    return (*this)[fila][columna];
+double TMatrizNM::Elem(int row, int column) const {
+    if (column < 0 || column >= columns_) throw "Error en TMatrizNM::Elem";
+    return (*this)[row][column];
 }
 
-double& TMatrizNM::Elem(int fila, int columna) {
-    if (columna < 0 || columna >= columns_) throw "Error en TMatrizNM::Elem";
-    return (*this)[fila][columna];
+double& TMatrizNM::Elem(int row, int column) {
+    if (column < 0 || column >= columns_) throw "Error en TMatrizNM::Elem";
+    return (*this)[row][column];
 }
 
-void TMatrizNM::SetTodos(double valor) { std::fill(v_.begin(), v_.end(), valor); }
+void TMatrizNM::SetTodos(double value) { std::fill(v_.begin(), v_.end(), value); }
 
-void TMatrizNM::SetFila(int fila, const double* values) {
-    if (fila >= 0 && fila < rows_) std::copy_n(values, columns_, (*this)[fila]);
+void TMatrizNM::SetFila(int row, const double* values) {
+    if (row >= 0 && row < rows_) std::copy_n(values, columns_, (*this)[row]);
 }
 
-void TMatrizNM::Set_Fila_2D(int fila, const vector2D& v, double rest) {
-    if (fila < 0 || fila >= rows_ || columns_ < 2) return;
-    double* f = (*this)[fila];
+void TMatrizNM::Set_Fila_2D(int row, const vector2D& v, double rest) {
+    if (row < 0 || row >= rows_ || columns_ < 2) return;
+    double* f = (*this)[row];
     f[0] = v.x, f[1] = v.y;
     std::fill(f + 2, f + columns_, rest);
 }
 
-void TMatrizNM::GetFila(int fila, vectorN& out) const {
+void TMatrizNM::GetFila(int row, vectorN& out) const {
     if (out.Numero() != columns_) throw "Error en TMatrizNM::GetFila";
-    for (int j = 0; j < columns_; j++) out[j] = (*this)[fila][j];
+    for (int j = 0; j < columns_; j++) out[j] = (*this)[row][j];
 }
 
-void TMatrizNM::GetColm(int columna, vectorN& out) const {
+void TMatrizNM::GetColm(int column, vectorN& out) const {
     if (out.Numero() != rows_) throw "Error en TMatrizNM::GetColm";
-    for (int i = 0; i < rows_; i++) out[i] = Elem(i, columna);
+    for (int i = 0; i < rows_; i++) out[i] = Elem(i, column);
 }
 
 bool TMatrizNM::Transpuesta(TMatrizNM& out) const {
@@ -127,9 +127,9 @@ double TMatrizNM::Determinante() const {
     return determinant;
 }
 
-void TMatrizNM::Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const {
+void TMatrizNM::Asigna_Submatriz1(TMatrizNM& out, int row, int column) const {
     for (int i = 0; i < rows_ - 1; i++)
-        for (int j = 0; j < columns_ - 1; j++) out.Elem(i, j) = Elem(i + (i >= fila), j + (j >= columna));
+        for (int j = 0; j < columns_ - 1; j++) out.Elem(i, j) = Elem(i + (i >= row), j + (j >= column));
 }
 
 bool Resuelve_Sistema_Equaciones(TMatrizNM A, vectorN b, vectorN& x) {
@@ -151,9 +151,9 @@ bool sistema(double** rows, double* b, double* x, int n) {
 // Each pivot is the largest in proportion to its row. What is left of a row against its size at the start
 // tells whether it hangs on the others.
 bool lu(double** rows, int n, int* pivots) {
-    const auto largest = [rows, n](int fila, int desde) {
+    const auto largest = [rows, n](int row, int from) {
         double v = 0;
-        for (int k = desde; k < n; k++) v = std::max(v, std::fabs(rows[fila][k]));
+        for (int k = from; k < n; k++) v = std::max(v, std::fabs(rows[row][k]));
         return v;
     };
     std::vector<double> initial;

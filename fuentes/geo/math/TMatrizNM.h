@@ -32,16 +32,16 @@ public:
 
     int Rows() const { return rows_; }
     int Columns() const { return columns_; }
-    double& Elem(int fila, int columna);
-    double Elem(int fila, int columna) const;
-    double* operator[](int fila);
-    const double* operator[](int fila) const;
+    double& Elem(int row, int column);
+    double Elem(int row, int column) const;
+    double* operator[](int row);
+    const double* operator[](int row) const;
 
-    void SetTodos(double valor);
-    void SetFila(int fila, const double* values);                // nothing outside the matrix
-    void Set_Fila_2D(int fila, const vector2D& v, double rest);  // v.x, v.y, then `rest` up to the end
-    void GetFila(int fila, vectorN& out) const;
-    void GetColm(int columna, vectorN& out) const;
+    void SetTodos(double value);
+    void SetFila(int row, const double* values);                // nothing outside the matrix
+    void Set_Fila_2D(int row, const vector2D& v, double rest);  // v.x, v.y, then `rest` up to the end
+    void GetFila(int row, vectorN& out) const;
+    void GetColm(int column, vectorN& out) const;
 
     // False, with out untouched, when its size is not the right one.
     bool Transpuesta(TMatrizNM& out) const;
@@ -52,7 +52,7 @@ public:
     TMatrizNM operator*(const TMatrizNM& b) const;
     vectorN operator*(const vectorN& v) const;
     double Determinante() const;
-    void Asigna_Submatriz1(TMatrizNM& out, int fila, int columna) const;  // all but that row and column
+    void Asigna_Submatriz1(TMatrizNM& out, int row, int column) const;  // all but that row and column
 
 private:
     int rows_ = 0, columns_ = 0;

@@ -14,11 +14,11 @@ struct TNorma {
     double k = 1;
 
     TNorma(int n, const vector2D* p) {
-        double radio = 0;
+        double radius = 0;
         for (int i = 0; i < n; i++) centro = centro + (p[i] - p[0]) / n;
         centro = centro + p[0];
-        for (int i = 0; i < n; i++) radio = std::max(radio, distancia(p[i], centro));
-        if (radio > 0) k = 1 / radio;
+        for (int i = 0; i < n; i++) radius = std::max(radius, distancia(p[i], centro));
+        if (radius > 0) k = 1 / radius;
     }
     vector2D operator()(const vector2D& p) const { return (p - centro) * k; }
     TMatriz3 Forward() const { return TMatrizEscala(k) * TMatriz3Desp(-centro); }
@@ -26,46 +26,46 @@ struct TNorma {
 };
 
 // The affine transformation with the least squares of errors; false when the points lie in a line.
-bool Affine(int n, const vector2D* origen, const vector2D* destino, TMatriz3& m) {
-    const TNorma norma(n, origen);
+bool Affine(int n, const vector2D* source, const vector2D* target, TMatriz3& m) {
+    const TNorma norm(n, source);
     TMatriz3 N, inverse;
     vector3D bx(0, 0, 0), by(0, 0, 0);
     N.m[0][0] = N.m[1][1] = N.m[2][2] = 0;
     for (int k = 0; k < n; k++) {
-        const vector3D fila(norma(origen[k]), 1);
+        const vector3D row(norm(source[k]), 1);
         for (int i = 0; i < 3; i++)
-            for (int j = 0; j < 3; j++) N.m[i][j] += fila[i] * fila[j];
-        bx = bx + fila * (destino[k].x - destino[0].x);
-        by = by + fila * (destino[k].y - destino[0].y);
+            for (int j = 0; j < 3; j++) N.m[i][j] += row[i] * row[j];
+        bx = bx + row * (target[k].x - target[0].x);
+        by = by + row * (target[k].y - target[0].y);
     }
     if (!N.Inversa(inverse)) return false;
     TMatriz3 a;
     a.Set_Fila(0, inverse * bx);
     a.Set_Fila(1, inverse * by);
-    m = TMatriz3Desp(destino[0]) * a * norma.Forward();
+    m = TMatriz3Desp(target[0]) * a * norm.Forward();
     return true;
 }
 
 // Through four pairs: two equations each for the nine elements, whose common factor stays free.
-bool Projective(const vector2D* origen, const vector2D* destino, TMatriz3& m) {
-    const TNorma de(4, origen), a(4, destino);
+bool Projective(const vector2D* source, const vector2D* target, TMatriz3& m) {
+    const TNorma from(4, source), to(4, target);
     TMatriz3 h;
     double A[72], u[64], v[81];
     for (int i = 0; i < 4; i++) {
-        const vector2D p = de(origen[i]), q = a(destino[i]);
+        const vector2D p = from(source[i]), q = to(target[i]);
         const double rows[18] = {0,   0,   0, -p.x, -p.y, -1, p.x * q.y,  p.y * q.y,  q.y,
                                  p.x, p.y, 1, 0,    0,    0,  -p.x * q.x, -p.y * q.x, -q.x};
         std::copy_n(rows, 18, A + 18 * i);
     }
     if (!dluav(A, 8, 9, u, v, 1e-14)) return false;
     std::copy_n(v + 72, 9, &h.m[0][0]);
-    h = a.Back() * h * de.Forward();
+    h = to.Back() * h * from.Forward();
     if (std::fabs(h.m[2][2]) > 1e-12 * (std::fabs(h.m[2][0]) + std::fabs(h.m[2][1]))) h = h * (1 / h.m[2][2]);
     h.projective = 1;
-    double tamanyo = 0;
-    for (int i = 1; i < 4; i++) tamanyo = std::max(tamanyo, distancia(destino[i], destino[0]));
+    double size = 0;
+    for (int i = 1; i < 4; i++) size = std::max(size, distancia(target[i], target[0]));
     for (int i = 0; i < 4; i++)
-        if (!(distancia(h * origen[i], destino[i]) <= 1e-6 * tamanyo)) return false;
+        if (!(distancia(h * source[i], target[i]) <= 1e-6 * size)) return false;
     m = h;
     return true;
 }
@@ -97,16 +97,16 @@ bool Crea_Matriz_Transf2_Girando(const vector2D* p, const vector2D* q, TMatriz3&
     return true;
 }
 
-bool Crea_Matriz_Transf(int n, const vector2D* p, const vector2D* q, TModiTransf modo, TMatriz3& m) {
+bool Crea_Matriz_Transf(int n, const vector2D* p, const vector2D* q, TModiTransf mode, TMatriz3& m) {
     if (n < 2) return false;
-    if (n == 4 && modo == MT_Projective && Projective(p, q, m)) return true;
+    if (n == 4 && mode == MT_Projective && Projective(p, q, m)) return true;
     if (n >= 4) {
         if (Affine(n, p, q, m)) return true;
         Warning_VarnoGPS(37001, "Error Calculando Transf. Matrix punts>=4 ", 1);
     }
     if (n >= 3 && Verifica_No_Linealidad_3(p) && Verifica_No_Linealidad_3(q) && Affine(3, p, q, m))
         return true;
-    if (modo == MT_Turning || Puntos_Horiz_o_Vert_2(p) || Puntos_Horiz_o_Vert_2(q))
+    if (mode == MT_Turning || Puntos_Horiz_o_Vert_2(p) || Puntos_Horiz_o_Vert_2(q))
         return Crea_Matriz_Transf2_Girando(p, q, m);
     const double sx = (q[1].x - q[0].x) / (p[1].x - p[0].x), sy = (q[1].y - q[0].y) / (p[1].y - p[0].y);
     m = {};

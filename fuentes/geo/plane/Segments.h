@@ -10,7 +10,7 @@ struct segmento2D {
     vector2D origen, direccion;
 
     segmento2D() = default;
-    segmento2D(const vector2D& origen, const vector2D& direccion) : origen(origen), direccion(direccion) {}
+    segmento2D(const vector2D& source, const vector2D& direction) : origen(source), direccion(direction) {}
 
     vector2D Final() const { return origen + direccion; }
     void SetExtremos(const vector2D& a, const vector2D& b);
@@ -40,7 +40,7 @@ struct TPlano3D {
     vector3D punto, normal;  // the normal may have any length
 
     TPlano3D() = default;
-    TPlano3D(const vector3D& punto, const vector3D& normal) : punto(punto), normal(normal) {}
+    TPlano3D(const vector3D& point, const vector3D& normal) : punto(point), normal(normal) {}
     TPlano3D(const vector3D& p1, const vector3D& p2, const vector3D& p3);
 
     void GetEcuacion(vector3D& n, double& d) const;  // n·X + d = 0 with n of length 1

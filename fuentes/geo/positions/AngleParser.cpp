@@ -13,8 +13,8 @@
 namespace {
 
 // Every way to write the signs, in UTF-8 and in the 8-bit page, becomes 0xB0, ' or ".
-DString PlainSigns(const char* texto) {
-    DString t(texto);
+DString PlainSigns(const char* text) {
+    DString t(text);
     static constexpr const char* kForms[][2] = {
         {"\xC2\xBA", "\xB0"},   {"\xC2\xB0", "\xB0"}, {"\xE2\x80\xB2", "'"},
         {"\xE2\x80\xB3", "\""}, {"\xC2\xB4", "'"},    {"\xBA", "\xB0"},
@@ -24,9 +24,9 @@ DString PlainSigns(const char* texto) {
     return t;
 }
 
-double DegreesMinSec(const char* degrees, double minutos, double segundos, bool comma) {
+double DegreesMinSec(const char* degrees, double minutes, double seconds, bool comma) {
     double g = Datof(degrees, comma), whole = TruncInt(std::fabs(g));
-    return std::copysign(whole + minutos / 60 + segundos / 3600, g);
+    return std::copysign(whole + minutes / 60 + seconds / 3600, g);
 }
 
 // A number of a free text and what stands behind it: 0 degrees, 1 minutes, 2 seconds.
@@ -39,12 +39,12 @@ struct Numero {
 // the number before it, degrees at first.
 std::optional<double> Sum(const std::vector<Numero>& numbers) {
     double sum = 0;
-    int siguiente = 0;
+    int next = 0;
     for (const Numero& n : numbers) {
-        int unidad = n.unidad.value_or(siguiente);
-        if (unidad > 2 || unidad < siguiente || (siguiente == 0 && unidad > 0)) return std::nullopt;
-        sum += std::fabs(n.valor) / (unidad == 0 ? 1 : unidad == 1 ? 60 : 3600);
-        siguiente = unidad + 1;
+        int unit = n.unidad.value_or(next);
+        if (unit > 2 || unit < next || (next == 0 && unit > 0)) return std::nullopt;
+        sum += std::fabs(n.valor) / (unit == 0 ? 1 : unit == 1 ? 60 : 3600);
+        next = unit + 1;
     }
     return numbers.empty() ? std::nullopt : std::optional(sum);
 }
@@ -56,8 +56,8 @@ bool IsLetter(char c) {
 
 }  // namespace
 
-bool Verifica_Valor60(double valor, DString& error) {
-    if (valor >= 0 && valor <= 60) return true;
+bool Verifica_Valor60(double value, DString& error) {
+    if (value >= 0 && value <= 60) return true;
     error = PtrIdiomaDef->DudazUZI[115];  // "Minutes and seconds must lie between 0 and 60"
     return false;
 }
@@ -68,17 +68,17 @@ int StrTokenType(char c) {
 }
 
 bool TPuntoGrados::Lee_X_Y(const char* a, const char* b, DString& error) {
-    for (const char* texto : {a, b}) {
+    for (const char* text : {a, b}) {
         bool isLatitude;
-        double valor;
-        if (!Lee_Coord(texto, isLatitude, valor, error)) return false;
-        (isLatitude ? y : x) = valor;
+        double value;
+        if (!Lee_Coord(text, isLatitude, value, error)) return false;
+        (isLatitude ? y : x) = value;
     }
     return true;
 }
 
-bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor, DString& error) {
-    DString t = PlainSigns(texto);
+bool TPuntoGrados::Lee_Coord(const char* text, bool& isLatitude, double& value, DString& error) {
+    DString t = PlainSigns(text);
     t.Saca_Espacios_AntesDespues();
     for (int i = 0; t[i]; i++)
         if (t[i] >= 'a' && t[i] <= 'z') t[i] &= ~0x20;
@@ -96,7 +96,7 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
          grads = t.strstr("GR") >= 0;
     double v;
     if (grads) {
-        if (!Lee_GGMMSS(latitude, v, texto, "", "", isNegative ? -1 : 1, error, false)) return false;
+        if (!Lee_GGMMSS(latitude, v, text, "", "", isNegative ? -1 : 1, error, false)) return false;
     } else {
         for (char letter : {'W', 'E', 'N', 'S'}) t.Elimina_Caracter(letter);
         if (t.strchr('\'') < 0) {
@@ -109,22 +109,22 @@ bool TPuntoGrados::Lee_Coord(const char* texto, bool& isLatitude, double& valor,
         if (isNegative) v = -v;
     }
     isLatitude = latitude;
-    valor = v;
+    value = v;
     return true;
 }
 
-bool TPuntoGrados::Lee_GGMMSS(bool isLatitude, double& valor, const char* degrees, const char* minutos,
-                              const char* segundos, double sign, DString& error, bool comma) {
+bool TPuntoGrados::Lee_GGMMSS(bool isLatitude, double& value, const char* degrees, const char* minutes,
+                              const char* seconds, double sign, DString& error, bool comma) {
     double v;
     switch (GeoHooks.Modo_Grados_Min_Seg) {
         case 1: {
-            double m = Datof(minutos, comma);
+            double m = Datof(minutes, comma);
             if (!Verifica_Valor60(m, error)) return false;
             v = DegreesMinSec(degrees, m, 0, comma);
             break;
         }
         case 2: {
-            double m = TruncInt(Datof(minutos, comma)), s = Datof(segundos, comma);
+            double m = TruncInt(Datof(minutes, comma)), s = Datof(seconds, comma);
             if (!Verifica_Valor60(m, error) || !Verifica_Valor60(s, error)) return false;
             v = DegreesMinSec(degrees, m, s, comma);
             break;
@@ -135,7 +135,7 @@ bool TPuntoGrados::Lee_GGMMSS(bool isLatitude, double& valor, const char* degree
         default:
             v = Datof(degrees, comma);
     }
-    valor = sign < 0 ? -v : v;
+    value = sign < 0 ? -v : v;
     return true;
 }
 
@@ -150,8 +150,8 @@ bool TPuntoGrados::Lee_X_Y_GGMMSS(const char* lonDegrees, const char* lonMinutes
     return true;
 }
 
-bool TPuntoGrados::Lee_IGC(const char* texto, DString&) {
-    DString t(texto);
+bool TPuntoGrados::Lee_IGC(const char* text, DString&) {
+    DString t(text);
     if (t.strlen() < 17) return false;
     auto read = [&t](int pos, int digits, char positive) {
         double v = t.Mid(pos, digits).atoi() + t.Mid(pos + digits, 5).atoi() / 60000.0;
@@ -162,8 +162,8 @@ bool TPuntoGrados::Lee_IGC(const char* texto, DString&) {
     return true;
 }
 
-bool TPuntoGrados::Lee_X_Y_APRS(const char* texto) {
-    DString t(texto);
+bool TPuntoGrados::Lee_X_Y_APRS(const char* text) {
+    DString t(text);
     TPalabrasStr halves(t, ",", 2);
     if (halves.Numero != 2) return false;
     DString lon(halves[0]), lat(halves[1]);
@@ -188,37 +188,37 @@ bool TPuntoGrados::Lee_X_Y_APRS(const char* texto) {
 
 // Forms that people paste: 41.5N 2.1E, N41.5 E2.1, 41°23'45"N 2°10'5"E, 41 23 45 N 2 10 5 E,
 // and two plain numbers, latitude first: 41.5, 2.1.
-bool TPuntoGrados::LeeEx(const DString& texto, DString&) {
-    const DString t = PlainSigns(texto);
+bool TPuntoGrados::LeeEx(const DString& text, DString&) {
+    const DString t = PlainSigns(text);
     std::vector<Numero> groups[3];  // the numbers of each coordinate, then what follows them
     char letters[2] = {};
-    int grupo = 0, numLetters = 0;
+    int group = 0, numLetters = 0;
     bool words = false, afterNumber = false;
 
     for (int i = 0, n = t.strlen(); i < n;) {
-        const int desde = i;
+        const int from = i;
         const char c = t[i++];
-        auto& numbers = groups[std::min(grupo, 2)];
+        auto& numbers = groups[std::min(group, 2)];
         if (StrTokenType(c) == 1) {
             while (i < n && StrTokenType(t[i]) == 1) i++;
-            const DString digits = t.SubString(desde, i);
-            bool punto = digits.strchr('.') >= 0;  // then commas separate: "41.5,2.1"
-            TPalabrasStr parts(digits, punto ? "," : " ");
+            const DString digits = t.SubString(from, i);
+            bool point = digits.strchr('.') >= 0;  // then commas separate: "41.5,2.1"
+            TPalabrasStr parts(digits, point ? "," : " ");
             for (int k = 0; k < parts.Numero; k++) {
                 const char* p = parts[k];
                 while (*p == ',') p++;
                 if (!std::strpbrk(p, "0123456789")) continue;
                 double v = Datof(p, true);
-                numbers.push_back({k == 0 && desde > 0 && t[desde - 1] == '-' ? -v : v, {}});
+                numbers.push_back({k == 0 && from > 0 && t[from - 1] == '-' ? -v : v, {}});
                 afterNumber = true;
             }
         } else if (IsLetter(c)) {
             while (i < n && IsLetter(t[i])) i++;
-            if (i > desde + 1 || StrTokenType(c) != 2) {
+            if (i > from + 1 || StrTokenType(c) != 2) {
                 words = true;
                 continue;
             }
-            if (afterNumber) grupo++;
+            if (afterNumber) group++;
             afterNumber = false;
             if (numLetters < 2) letters[numLetters++] = static_cast<char>(c & ~0x20);
         } else if ((c == '\xB0' || c == '\'' || c == '"') && !numbers.empty() && !numbers.back().unidad) {

@@ -103,8 +103,8 @@ bool HasAltitude(const TPuntoCoord& p) { return p.alt >= -950; }
 
 }  // namespace
 
-double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b, EAlgoritmoDistancia algoritmo) {
-    switch (algoritmo) {
+double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b, EAlgoritmoDistancia algorithm) {
+    switch (algorithm) {
         case DIST_Normal:
         case DIST_Sphere:
             return SphereDistance(a, b);
@@ -119,15 +119,15 @@ double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b, EAlgoritmo
     }
 }
 
-double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo) {
+double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algorithm) {
     constexpr int32_t kEmpty = 2147483631;
     if (a.lat > kEmpty || b.lat > kEmpty) return -1;
-    if (algoritmo == DIST_UTM) {
+    if (algorithm == DIST_UTM) {
         TPuntoUTM ua, ub;
         a.A_UTM(ua), b.A_UTM(ub);
         return Distancia_UTM(ua, ub);
     }
-    return Distancia_Grados({a.Lon(), a.Lat()}, {b.Lon(), b.Lat()}, algoritmo);
+    return Distancia_Grados({a.Lon(), a.Lat()}, {b.Lon(), b.Lat()}, algorithm);
 }
 
 double Distancia_UTM(const TPuntoUTM& a, const TPuntoUTM& b) {
@@ -164,12 +164,12 @@ bool DistanciaXY(const TPuntoCoord& a, const TPuntoCoord& b, vector2D& xy) {
     }
 }
 
-double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distancia) {
-    return HasAltitude(a) && HasAltitude(b) ? std::hypot(distancia, double{a.alt} - b.alt) : distancia;
+double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distance) {
+    return HasAltitude(a) && HasAltitude(b) ? std::hypot(distance, double{a.alt} - b.alt) : distance;
 }
 
-double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo) {
-    return DistanciaAlts2(a, b, Distancia(a, b, algoritmo));
+double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algorithm) {
+    return DistanciaAlts2(a, b, Distancia(a, b, algorithm));
 }
 
 int DistanciaRomb(const TPuntoCoord& a, const TPuntoCoord& b) {
@@ -198,9 +198,9 @@ double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plane) {
     return static_cast<float>(bearing);
 }
 
-bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& bearing) {
-    distancia = bearing = -1;
-    return FindBearing(a, b, bearing, &distancia);
+bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distance, double& bearing) {
+    distance = bearing = -1;
+    return FindBearing(a, b, bearing, &distance);
 }
 
 double Demora_Proys(const vector3D& a, const vector3D& b) {
@@ -209,34 +209,34 @@ double Demora_Proys(const vector3D& a, const vector3D& b) {
     return static_cast<float>(AnguloMat_a_Rumbo(std::atan2(dy, dx)));
 }
 
-void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double rumbo, double distancia) {
-    const double f1 = a.y * kRadiansPerDegree, l1 = a.x * kRadiansPerDegree, delta = distancia / kRadius;
-    const double sine = std::sin(f1) * std::cos(delta) + std::cos(f1) * std::sin(delta) * std::cos(rumbo);
+void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double bearing, double distance) {
+    const double f1 = a.y * kRadiansPerDegree, l1 = a.x * kRadiansPerDegree, delta = distance / kRadius;
+    const double sine = std::sin(f1) * std::cos(delta) + std::cos(f1) * std::sin(delta) * std::cos(bearing);
     b.y = std::asin(std::clamp(sine, -1.0, 1.0)) / kRadiansPerDegree;
-    b.x = (l1 + std::atan2(std::sin(rumbo) * std::sin(delta) * std::cos(f1),
+    b.x = (l1 + std::atan2(std::sin(bearing) * std::sin(delta) * std::cos(f1),
                            std::cos(delta) - std::sin(f1) * sine)) /
           kRadiansPerDegree;
 }
 
-void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double rumbo, double distancia) {
+void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double bearing, double distance) {
     TPuntoGrados g;
-    Calcula_Punto_con_Rumbo_y_Dist(TPuntoGrados(a.Lon(), a.Lat()), g, rumbo, distancia);
+    Calcula_Punto_con_Rumbo_y_Dist(TPuntoGrados(a.Lon(), a.Lat()), g, bearing, distance);
     g.alt = 0;
     b = g;
 }
 
-void Calcula_Punto_con_Rumbo_y_Dist(const vector3D& a, vector3D& b, double rumbo, double distancia) {
-    const double angulo = kPi / 2 - rumbo;
-    b = {a.x + distancia * std::cos(angulo), a.y + distancia * std::sin(angulo), a.z};
+void Calcula_Punto_con_Rumbo_y_Dist(const vector3D& a, vector3D& b, double bearing, double distance) {
+    const double angle = kPi / 2 - bearing;
+    b = {a.x + distance * std::cos(angle), a.y + distance * std::sin(angle), a.z};
 }
 
-double AnguloMat_a_Rumbo(double angulo) { return kPi / 2 - angulo; }
+double AnguloMat_a_Rumbo(double angle) { return kPi / 2 - angle; }
 
-double Normaliza_AnguloRad(double angulo) {
-    if (std::fabs(angulo) > 100) angulo = std::remainder(angulo, kTwoPi);
-    while (angulo > kTwoPi) angulo -= kTwoPi;
-    while (angulo < 0) angulo += kTwoPi;
-    return angulo;
+double Normaliza_AnguloRad(double angle) {
+    if (std::fabs(angle) > 100) angle = std::remainder(angle, kTwoPi);
+    while (angle > kTwoPi) angle -= kTwoPi;
+    while (angle < 0) angle += kTwoPi;
+    return angle;
 }
 
 double Diferencia_Rumbos(double a, double b) { return std::remainder(a - b, kTwoPi); }

@@ -14,13 +14,13 @@ enum EAlgoritmoDistancia : int {
     DIST_Quick = 5,      // |dx| + |dy|, for ordering only
 };
 
-double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo = DIST_Normal);
+double Distancia(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algorithm = DIST_Normal);
 double Distancia_Grados(const TPuntoGrados& a, const TPuntoGrados& b,
-                        EAlgoritmoDistancia algoritmo = DIST_Normal);
+                        EAlgoritmoDistancia algorithm = DIST_Normal);
 double Distancia_UTM(const TPuntoUTM& a, const TPuntoUTM& b);
 // With the difference of altitudes, unless one is missing (below -950).
-double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algoritmo = DIST_Normal);
-double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distancia);
+double DistanciaAlts(const TPuntoCoord& a, const TPuntoCoord& b, EAlgoritmoDistancia algorithm = DIST_Normal);
+double DistanciaAlts2(const TPuntoCoord& a, const TPuntoCoord& b, double distance);
 // Integers only, to sort out near points before measuring; -1 beyond some 2.8 degrees.
 int DistanciaRomb(const TPuntoCoord& a, const TPuntoCoord& b);
 
@@ -31,15 +31,15 @@ bool DistanciaXY(const TPuntoUTM& a, const TPuntoUTM& b, vector2D& xy);
 // Flat: quicker, for near points, -1 when they are the same.
 double Demora_Coords(const TPuntoCoord& a, const TPuntoCoord& b, bool plane);
 double Demora_Grados(const TPuntoGrados& a, const TPuntoGrados& b, bool plane);
-bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distancia, double& bearing);
+bool Demora_Dist_Grados(const TPuntoGrados& a, const TPuntoGrados& b, double& distance, double& bearing);
 double Demora_Proys(const vector3D& a, const vector3D& b);  // on a plane, not normalised
 
-void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double rumbo, double distancia);
-void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double rumbo, double distancia);
-void Calcula_Punto_con_Rumbo_y_Dist(const vector3D& a, vector3D& b, double rumbo, double distancia);
+void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoGrados& a, TPuntoGrados& b, double bearing, double distance);
+void Calcula_Punto_con_Rumbo_y_Dist(const TPuntoCoord& a, TPuntoCoord& b, double bearing, double distance);
+void Calcula_Punto_con_Rumbo_y_Dist(const vector3D& a, vector3D& b, double bearing, double distance);
 
-double AnguloMat_a_Rumbo(double angulo);       // from a mathematical angle, not normalised
-double Normaliza_AnguloRad(double angulo);     // into [0, 2π]
+double AnguloMat_a_Rumbo(double angle);        // from a mathematical angle, not normalised
+double Normaliza_AnguloRad(double angle);      // into [0, 2π]
 double Diferencia_Rumbos(double a, double b);  // a - b in [-π, π]
 double Diferencia_Rumbos(float a, float b);
 int Diferencia_Rumbos_Grados(int a, int b);  // in [-180, 180]

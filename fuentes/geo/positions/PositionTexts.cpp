@@ -12,10 +12,10 @@ namespace {
 constexpr double kFalseNorthingSouth = 10000000;
 
 // Latitude and longitude may come in either order.
-bool ReadWords(TPuntoCoord& p, const char* zona, const char* a, const char* b, EProyeccion form) {
+bool ReadWords(TPuntoCoord& p, const char* zone, const char* a, const char* b, EProyeccion form) {
     double x = Lee_Angulo(a), y = Lee_Angulo(b);
     if (*a && std::strpbrk(a + 1, "NS")) std::swap(x, y);
-    return p.Lee_ProyStandard(form, zona, x, y);
+    return p.Lee_ProyStandard(form, zone, x, y);
 }
 
 TPuntoCoord OnShownDatum(TPuntoCoord p) {
@@ -25,123 +25,123 @@ TPuntoCoord OnShownDatum(TPuntoCoord p) {
 
 }  // namespace
 
-void TPuntoCoord::Coord_a_String(DString& texto, bool compact, int datum) const {
+void TPuntoCoord::Coord_a_String(DString& text, bool compact, int datum) const {
     const TPuntoCoord shown = datum < 0 ? OnShownDatum(*this) : *this;
-    shown.Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), texto, compact,
+    shown.Coord_a_String(static_cast<EProyeccion>(GeoHooks.Sistema.load()), text, compact,
                          datum < 0 ? GeoHooks.DatumDisplay.load() : datum);
 }
 
-void TPuntoCoord::Coord_a_String(EProyeccion sistema, DString& texto, bool compact, int datum) const {
-    texto = "";
+void TPuntoCoord::Coord_a_String(EProyeccion system, DString& text, bool compact, int datum) const {
+    text = "";
     if (!Rellenado()) return;
-    if (sistema == PROY_LatLon) {
-        TPuntoGrados(Lon(), Lat()).A_Str(texto, compact);
+    if (system == PROY_LatLon) {
+        TPuntoGrados(Lon(), Lat()).A_Str(text, compact);
         return;
     }
-    const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(sistema);
+    const TProyeccionVirtual* projection = ListaProyecciones->Proyeccion_Tipo(system);
     TPuntoProyZona p;
-    if (sistema == PROY_UTM || sistema == PROY_MGRS) {
+    if (system == PROY_UTM || system == PROY_MGRS) {
         TPuntoUTM u;
         DString x, y;
         A_UTM(u, datum);
-        if (sistema == PROY_UTM) {
+        if (system == PROY_UTM) {
             u.Str_X(x);
             u.Str_Y(y);
-            texto << u.zona.Str() << (compact ? "\t" : "  x=") << x << (compact ? "\t" : "  y=") << y;
-        } else if (proyeccion) {
+            text << u.zona.Str() << (compact ? "\t" : "  x=") << x << (compact ? "\t" : "  y=") << y;
+        } else if (projection) {
             p.x = u.x, p.y = u.y, p.zona = u.zona.Str(), p.norte = !u.zona.Es_Sur();
-            proyeccion->Proy_a_Str(p, texto);
+            projection->Proy_a_Str(p, text);
         }
         return;
     }
 
     TPuntoCoordE e(*this);
-    if (!e.Set_Tipo_Coords(sistema, true, datum)) {
-        texto = "---";
+    if (!e.Set_Tipo_Coords(system, true, datum)) {
+        text = "---";
         return;
     }
     p.x = e.x, p.y = e.y;
-    if (proyeccion) {
+    if (projection) {
         p.zona = "31T";
-        if (proyeccion->Proy_a_Str(p, texto)) return;
+        if (projection->Proy_a_Str(p, text)) return;
         p.zona = "";
-        if (!proyeccion->Proyeccion_a_ProyZona({e.x, e.y, -1}, p)) {
-            texto = "---";
+        if (!projection->Proyeccion_a_ProyZona({e.x, e.y, -1}, p)) {
+            text = "---";
             return;
         }
     }
-    texto = "";
+    text = "";
     if (p.zona.strlen())
-        texto << p.zona << (compact ? "\t" : "  ") << "x=";
+        text << p.zona << (compact ? "\t" : "  ") << "x=";
     else if (!compact)
-        texto << "x=";
-    texto << TruncInt(std::floor(p.x + 0.5)) << (compact ? "\t" : "  y=") << TruncInt(std::floor(p.y + 0.5));
+        text << "x=";
+    text << TruncInt(std::floor(p.x + 0.5)) << (compact ? "\t" : "  y=") << TruncInt(std::floor(p.y + 0.5));
 }
 
-void TPuntoCoord::Coord_a_String_Debug(DString& texto) const { texto << " x=" << Lon() << " y=" << Lat(); }
+void TPuntoCoord::Coord_a_String_Debug(DString& text) const { text << " x=" << Lon() << " y=" << Lat(); }
 
-void TPuntoCoord::Coord_a_String_X(DString& texto) const {
+void TPuntoCoord::Coord_a_String_X(DString& text) const {
     const TPuntoCoord shown = OnShownDatum(*this);
     if (GeoHooks.Sistema != PROY_UTM) {
-        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_X(texto);
+        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_X(text);
         return;
     }
     TPuntoUTM u;
     DString t;
     shown.A_UTM(u, GeoHooks.DatumDisplay);
-    texto << t.Dsprintf("%02d  %06d", u.zona.numero, TruncInt(u.x));
+    text << t.Dsprintf("%02d  %06d", u.zona.numero, TruncInt(u.x));
 }
 
-void TPuntoCoord::Coord_a_String_Y(DString& texto) const {
+void TPuntoCoord::Coord_a_String_Y(DString& text) const {
     const TPuntoCoord shown = OnShownDatum(*this);
     if (GeoHooks.Sistema != PROY_UTM) {
-        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_Y(texto);
+        TPuntoGrados(shown.Lon(), shown.Lat()).A_Str_Y(text);
         return;
     }
     TPuntoUTM u;
     shown.A_UTM(u, GeoHooks.DatumDisplay);
-    texto.Dsprintf("%07d", TruncInt(u.y));
+    text.Dsprintf("%07d", TruncInt(u.y));
 }
 
-bool TPuntoCoord::A_ProyStandard(EProyeccion form, DString& zona, double& x, double& y, int) const {
+bool TPuntoCoord::A_ProyStandard(EProyeccion form, DString& zone, double& x, double& y, int) const {
     if (form == PROY_LatLon) {
-        zona = "A";
+        zone = "A";
         x = Lon(), y = Lat();
         return true;
     }
     if (form != PROY_UTM) return false;
     TPuntoUTM u;
     A_UTM(u);
-    zona = u.zona.Str();
+    zone = u.zona.Str();
     x = u.x;
     y = u.y + (u.zona.Es_Sur() ? kFalseNorthingSouth : 0);
     return true;
 }
 
-void TPuntoCoord::Graba_Str(DString& texto, const char* separadores, EProyeccion form) const {
-    const char sep = *separadores;
-    DString zona;
+void TPuntoCoord::Graba_Str(DString& text, const char* separators, EProyeccion form) const {
+    const char sep = *separators;
+    DString zone;
     double x = 0, y = 0;
-    A_ProyStandard(form, zona, x, y);
-    texto << zona << sep;
-    texto.SetPrecision_Floats(form == PROY_LatLon ? 8 : 1);
+    A_ProyStandard(form, zone, x, y);
+    text << zone << sep;
+    text.SetPrecision_Floats(form == PROY_LatLon ? 8 : 1);
     if (form == PROY_LatLon) {
         const char* sign = TPuntoGrados::CharGrados();
-        texto << std::fabs(y) << sign << (y >= 0 ? 'N' : 'S') << sep;
-        texto << std::fabs(x) << sign << (x >= 0 ? 'E' : 'W');
+        text << std::fabs(y) << sign << (y >= 0 ? 'N' : 'S') << sep;
+        text << std::fabs(x) << sign << (x >= 0 ? 'E' : 'W');
     } else {
-        texto << x << sep << y;
+        text << x << sep << y;
     }
 }
 
-double Lee_Angulo(const char* texto) {
-    const double v = Datof(texto);
-    return *texto && std::strpbrk(texto + 1, "SW") ? -v : v;
+double Lee_Angulo(const char* text) {
+    const double v = Datof(text);
+    return *text && std::strpbrk(text + 1, "SW") ? -v : v;
 }
 
-bool TPuntoCoord::Lee_Str(const char* linea, const char* separadores, EProyeccion form) {
+bool TPuntoCoord::Lee_Str(const char* line, const char* separators, EProyeccion form) {
     VectorS<DString> words;
-    DString(linea).Separa_En_Palabras(separadores, words, 4);  // the last takes what follows
+    DString(line).Separa_En_Palabras(separators, words, 4);  // the last takes what follows
     return Lee_Str(words, 0, form);
 }
 
@@ -153,13 +153,13 @@ bool TPuntoCoord::Lee_Str(const TPalabrasStr& p, int i, EProyeccion form) {
     return p.Numero >= i + 3 && ReadWords(*this, p[i], p[i + 1], p[i + 2], form);
 }
 
-bool TPuntoCoord::Lee_ProyStandard(EProyeccion form, const char* zona, double x, double y, int) {
+bool TPuntoCoord::Lee_ProyStandard(EProyeccion form, const char* zone, double x, double y, int) {
     if (form == PROY_LatLon) {
         *this = TPuntoGrados(x, y);
         return true;
     }
     if (form != PROY_UTM) return false;
-    const TZona z(zona);
+    const TZona z(zone);
     *this = TPuntoUTM(x, z.Es_Sur() ? y - kFalseNorthingSouth : y, z);
     return true;
 }

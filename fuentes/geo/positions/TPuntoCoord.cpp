@@ -6,9 +6,9 @@
 #include "geo/math/Vector3D.h"
 #include "geo/plane/TPointIG.h"
 
-void TPuntoCoord::SetDegrees(double longitud, double latitude) {
-    if (std::fabs(longitud) < 360 && std::fabs(latitude) < 360) {
-        lon = DegreesToUnits(longitud);
+void TPuntoCoord::SetDegrees(double longitude, double latitude) {
+    if (std::fabs(longitude) < 360 && std::fabs(latitude) < 360) {
+        lon = DegreesToUnits(longitude);
         lat = DegreesToUnits(latitude);
     } else {
         lon = 0, lat = INT_MAX;
@@ -32,7 +32,7 @@ TPuntoCoord& TPuntoCoord::operator=(const TPuntoUTM& u) {
     return *this;
 }
 
-void TPuntoCoord::Set_UTM(const char* zona, double x, double y) { *this = TPuntoUTM(x, y, TZona(zona)); }
+void TPuntoCoord::Set_UTM(const char* zone, double x, double y) { *this = TPuntoUTM(x, y, TZona(zone)); }
 
 void TPuntoCoord::Set_xy(const vector2D& degrees) {
     lon = DegreesToUnits(degrees.x);
@@ -59,12 +59,12 @@ bool TPuntoCoord::A_UTM(TPuntoUTM& u, int datum) const {
 void TPuntoCoord::Get_xy(vector2D& degrees) const { degrees.x = Lon(), degrees.y = Lat(); }
 void TPuntoCoord::Get_xyz(vector3D& degrees) const { degrees = {Lon(), Lat(), alt}; }
 
-void TPuntoCoord::Convierte_Datum(int de, int a) { DatumShift(de, a).Convierte({this, 1}); }
+void TPuntoCoord::Convierte_Datum(int from, int to) { DatumShift(from, to).Convierte({this, 1}); }
 
-bool TPuntoCoord::Efectua_Offset(const vector3D& metros) {
+bool TPuntoCoord::Efectua_Offset(const vector3D& metres) {
     TPuntoUTM u;
     A_UTM(u);
-    u.Efectua_Offset(metros);
+    u.Efectua_Offset(metres);
     *this = u;
     return true;
 }
@@ -75,37 +75,37 @@ void TPuntoCoord::InterpolaCoord(const TPuntoCoord& a, float t, const TPuntoCoor
     lat = TruncInt(a.lat * ta + b.lat * tb);
 }
 
-double TPuntoCoord::GetDatoAux(int tipo) const {
-    if (tipo != 2) return -1;
+double TPuntoCoord::GetDatoAux(int type) const {
+    if (type != 2) return -1;
     float v;
     std::memcpy(&v, aux, sizeof v);
     return v;
 }
 
-void TPuntoCoord::SetDatoAux(int tipo, double valor) {
-    const float v = static_cast<float>(valor);
-    if (tipo == 2) std::memcpy(aux, &v, sizeof v);
+void TPuntoCoord::SetDatoAux(int type, double value) {
+    const float v = static_cast<float>(value);
+    if (type == 2) std::memcpy(aux, &v, sizeof v);
 }
 
-void TPuntoCoord::Lee(TFicheroZKV& fichero, EProyeccion form) {
+void TPuntoCoord::Lee(TFicheroZKV& file, EProyeccion form) {
     if (form == PROY_UTM) {
         TPuntoUTM u;
-        u.Lee(fichero);
+        u.Lee(file);
         *this = u;
     } else {
         TPuntoGrados g;
-        g.Lee(fichero);
+        g.Lee(file);
         *this = g;
     }
 }
 
-void TPuntoCoord::Graba(TFicheroZKV& fichero, EProyeccion form) const {
+void TPuntoCoord::Graba(TFicheroZKV& file, EProyeccion form) const {
     if (form == PROY_UTM) {
         TPuntoUTM u;
         A_UTM(u);
-        u.Graba(fichero);
+        u.Graba(file);
     } else {
-        TPuntoGrados(Lon(), Lat(), alt).Graba(fichero);
+        TPuntoGrados(Lon(), Lat(), alt).Graba(file);
     }
 }
 

@@ -44,9 +44,9 @@ struct TPuntoCoord {
 
     TPuntoCoord& operator=(const TPuntoGrados& g);
     TPuntoCoord& operator=(const TPuntoUTM& u);
-    void Set_UTM(const char* zona, double x, double y);
-    void SetDegrees(double longitud, double latitude);  // beyond 360: empty
-    void Set_xy(const vector2D& degrees);               // no test of the range
+    void Set_UTM(const char* zone, double x, double y);
+    void SetDegrees(double longitude, double latitude);  // beyond 360: empty
+    void Set_xy(const vector2D& degrees);                // no test of the range
     void Set_xy(const vector2Df& degrees);
     void Set_xy_i(const TPointIG& units);
     bool operator==(const TPuntoCoord& p) const { return lon == p.lon && lat == p.lat; }
@@ -65,8 +65,8 @@ struct TPuntoCoord {
     void Get_xyz(vector3D& degrees) const;  // z: the altitude
 
     // A point within 0.1 degrees of a pole, or one that can't be converted, stays.
-    void Convierte_Datum(int de, int a);
-    bool Efectua_Offset(const vector3D& metros);                               // east, north, up
+    void Convierte_Datum(int from, int to);
+    bool Efectua_Offset(const vector3D& metres);                               // east, north, up
     void InterpolaCoord(const TPuntoCoord& a, float t, const TPuntoCoord& b);  // t 1: a, 0: b
 
     // A value of the owner's, 64 bits. Kind 2 keeps a float in its first half.
@@ -76,27 +76,27 @@ struct TPuntoCoord {
         return v;
     }
     void SetAux(int64_t v) { std::memcpy(aux, &v, sizeof v); }
-    double GetDatoAux(int tipo) const;
-    void SetDatoAux(int tipo, double valor);
+    double GetDatoAux(int type) const;
+    void SetDatoAux(int type, double value);
 
-    void Lee(TFicheroZKV& fichero, EProyeccion form);  // PROY_UTM, else degrees
-    void Graba(TFicheroZKV& fichero, EProyeccion form) const;
+    void Lee(TFicheroZKV& file, EProyeccion form);  // PROY_UTM, else degrees
+    void Graba(TFicheroZKV& file, EProyeccion form) const;
 
     // For the user, in the coordinate system of his choice; compact: parts separated by tabs.
-    void Coord_a_String(DString& texto, bool compact = false, int datum = -1) const;
-    void Coord_a_String(EProyeccion sistema, DString& texto, bool compact = false, int datum = -1) const;
-    void Coord_a_String_X(DString& texto) const;
-    void Coord_a_String_Y(DString& texto) const;
-    void Coord_a_String_Debug(DString& texto) const;
+    void Coord_a_String(DString& text, bool compact = false, int datum = -1) const;
+    void Coord_a_String(EProyeccion system, DString& text, bool compact = false, int datum = -1) const;
+    void Coord_a_String_X(DString& text) const;
+    void Coord_a_String_Y(DString& text) const;
+    void Coord_a_String_Debug(DString& text) const;
 
     // As in text files: "A,41.50000000ºN,2.10000000ºE" or "31T,430000.0,4590000.0".
     // Graba_Str appends.
-    void Graba_Str(DString& texto, const char* separadores, EProyeccion form) const;
-    bool A_ProyStandard(EProyeccion form, DString& zona, double& x, double& y, int datum = -1) const;
-    bool Lee_Str(const char* linea, const char* separadores, EProyeccion form);
+    void Graba_Str(DString& text, const char* separators, EProyeccion form) const;
+    bool A_ProyStandard(EProyeccion form, DString& zone, double& x, double& y, int datum = -1) const;
+    bool Lee_Str(const char* line, const char* separators, EProyeccion form);
     bool Lee_Str(const VectorS<DString>& words, int first, EProyeccion form);
     bool Lee_Str(const TPalabrasStr& words, int first, EProyeccion form);
-    bool Lee_ProyStandard(EProyeccion form, const char* zona, double x, double y, int datum = -1);
+    bool Lee_ProyStandard(EProyeccion form, const char* zone, double x, double y, int datum = -1);
 };
 
 TPuntoCoord minimo_CoordX(const TPuntoCoord& a, const TPuntoCoord& b);
@@ -110,6 +110,6 @@ int Compara_CoordY(const TPuntoCoord& a, const TPuntoCoord& b);
 int Compara_CoordX(const TPuntoUTM& u, const TPuntoCoord& c);
 int Compara_CoordY(const TPuntoUTM& u, const TPuntoCoord& c);
 
-double Lee_Angulo(const char* texto);  // "41.5ºN"; S and W are negative
+double Lee_Angulo(const char* text);  // "41.5ºN"; S and W are negative
 
 double Calcula_Altura_Geoide(const TPuntoCoord& p);  // of the geoid above the ellipsoid, metres

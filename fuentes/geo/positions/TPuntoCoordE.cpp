@@ -61,8 +61,8 @@ bool TPuntoCoordE::A_Grados(TPuntoGrados& g, int datum) const {
         DString error;
         return UTM_a_Grados(TPuntoUTM(x, y, zona, alt), g, datum, datum, error);
     }
-    const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(Tipo());
-    if (!proyeccion || !proyeccion->Proyeccion_a_Grados({x, y, -1}, g, datum)) return false;
+    const TProyeccionVirtual* projection = ListaProyecciones->Proyeccion_Tipo(Tipo());
+    if (!projection || !projection->Proyeccion_a_Grados({x, y, -1}, g, datum)) return false;
     g.alt = alt;
     return true;
 }
@@ -77,25 +77,25 @@ bool TPuntoCoordE::A_UTM(TPuntoUTM& u, int datum) const {
     return A_Grados(g, datum) && Grados_a_UTM(g, u, datum, datum, error);
 }
 
-bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion codigo, bool convert, int datum) {
-    if (convert && codigo != Tipo()) {
+bool TPuntoCoordE::Set_Tipo_Coords(EProyeccion code, bool convert, int datum) {
+    if (convert && code != Tipo()) {
         TPuntoGrados g;
         if (!A_Grados(g, datum)) return false;
-        if (codigo == PROY_UTM) {
+        if (code == PROY_UTM) {
             TPuntoUTM u;
             DString error;
             if (!Grados_a_UTM(g, u, datum, datum, error)) return false;
             x = u.x, y = u.y, zona = u.zona;
-        } else if (codigo == PROY_LatLon) {
+        } else if (code == PROY_LatLon) {
             x = g.x, y = g.y;
         } else {
             vector3D v(0, 0, 0);  // where nobody knows the projection
-            const TProyeccionVirtual* proyeccion = ListaProyecciones->Proyeccion_Tipo(codigo);
-            if (proyeccion && !proyeccion->Grados_a_Proyeccion(g, v, datum)) return false;
+            const TProyeccionVirtual* projection = ListaProyecciones->Proyeccion_Tipo(code);
+            if (projection && !projection->Grados_a_Proyeccion(g, v, datum)) return false;
             x = v.x, y = v.y;
         }
     }
-    tipo = static_cast<int8_t>(codigo);
+    tipo = static_cast<int8_t>(code);
     return true;
 }
 
@@ -125,21 +125,21 @@ bool TPuntoCoordE::A_PuntoCoord(TPuntoCoord& p, int datum) const {
     return true;
 }
 
-void TPuntoCoordE::Convierte_Datum(int de, int a) {
-    const DatumShift change(de, a);
+void TPuntoCoordE::Convierte_Datum(int from, int to) {
+    const DatumShift change(from, to);
     TPuntoGrados g;
-    if (change.Null() || !A_Grados(g, de) || std::fabs(g.y) > 89.9 || !change(g.x, g.y)) return;
-    TPuntoCoordE nuevo = *this;
-    nuevo = g;
-    if (nuevo.Set_Tipo_Coords(Tipo(), true, a)) *this = nuevo;
+    if (change.Null() || !A_Grados(g, from) || std::fabs(g.y) > 89.9 || !change(g.x, g.y)) return;
+    TPuntoCoordE fresh = *this;
+    fresh = g;
+    if (fresh.Set_Tipo_Coords(Tipo(), true, to)) *this = fresh;
 }
 
 void TPuntoCoordE::Asegura_LimitesY() {
     if (tipo == PROY_LatLon) {
         y = std::clamp(y, -90.0, 90.0);
     } else if (tipo == PROY_UTM) {
-        const double ecuador = zona.Es_Sur() ? kFalseNorthingSouth : 0;
-        if (std::fabs(y - ecuador) > kMaxNorthing) y = ecuador + std::copysign(kMaxNorthing - 1, y - ecuador);
+        const double equator = zona.Es_Sur() ? kFalseNorthingSouth : 0;
+        if (std::fabs(y - equator) > kMaxNorthing) y = equator + std::copysign(kMaxNorthing - 1, y - equator);
     }
 }
 

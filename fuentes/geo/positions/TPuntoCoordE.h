@@ -29,7 +29,7 @@ struct TPuntoCoordE : vector2D {
 
     EProyeccion Tipo() const { return static_cast<EProyeccion>(static_cast<uint8_t>(tipo)); }
     // Without `convert` only the label changes. False: no such conversion, the point stays.
-    bool Set_Tipo_Coords(EProyeccion codigo, bool convert, int datum = -1);
+    bool Set_Tipo_Coords(EProyeccion code, bool convert, int datum = -1);
     void Set_Zona_UTM(const TZona& z, bool convert);
     void Set_xy(const vector2D& v) { x = v.x, y = v.y; }
     void Set_xy(const vector2Df& v) { x = v.x, y = v.y; }
@@ -40,7 +40,7 @@ struct TPuntoCoordE : vector2D {
     bool A_PuntoCoord(TPuntoCoord& p, int datum = -1) const;
     bool A_Grados(TPuntoGrados& g, int datum = -1) const;
     bool A_UTM(TPuntoUTM& u, int datum = -1) const;
-    void Convierte_Datum(int de, int a);  // keeps the system
+    void Convierte_Datum(int from, int to);  // keeps the system
 
     void Asegura_LimitesY();
     void Asegura_LimitesX();

@@ -29,71 +29,71 @@ const char* TPuntoGrados::CharGrados() {
     return sign;
 }
 
-void TPuntoGrados::A_Str(DString& texto, bool tab, int modo) const {
+void TPuntoGrados::A_Str(DString& text, bool tab, int mode) const {
     DString lon;
-    A_Str_Y(texto, modo);
-    A_Str_X(lon, modo);
-    texto << (tab ? '\t' : ' ') << lon;
+    A_Str_Y(text, mode);
+    A_Str_X(lon, mode);
+    text << (tab ? '\t' : ' ') << lon;
 }
 
-void TPuntoGrados::A_Str_Y(DString& texto, int modo) const {
-    texto = "";
-    A_Str_Coord(true, texto, std::fabs(y), NorteSur(), modo);
+void TPuntoGrados::A_Str_Y(DString& text, int mode) const {
+    text = "";
+    A_Str_Coord(true, text, std::fabs(y), NorteSur(), mode);
 }
 
-void TPuntoGrados::A_Str_X(DString& texto, int modo) const {
-    texto = "";
-    A_Str_Coord(false, texto, std::fabs(x), EsteOeste(), modo);
+void TPuntoGrados::A_Str_X(DString& text, int mode) const {
+    text = "";
+    A_Str_Coord(false, text, std::fabs(x), EsteOeste(), mode);
 }
 
-void TPuntoGrados::A_Str_Y_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const {
-    A_Str_Coord_GGMMSS(true, std::fabs(y), degrees, minutos, segundos);
+void TPuntoGrados::A_Str_Y_GGMMSS(DString& degrees, DString& minutes, DString& seconds) const {
+    A_Str_Coord_GGMMSS(true, std::fabs(y), degrees, minutes, seconds);
 }
 
-void TPuntoGrados::A_Str_X_GGMMSS(DString& degrees, DString& minutos, DString& segundos) const {
-    A_Str_Coord_GGMMSS(false, std::fabs(x), degrees, minutos, segundos);
+void TPuntoGrados::A_Str_X_GGMMSS(DString& degrees, DString& minutes, DString& seconds) const {
+    A_Str_Coord_GGMMSS(false, std::fabs(x), degrees, minutes, seconds);
 }
 
-void TPuntoGrados::A_Str2Format(DString& texto, double valor, int decimals, int limit, int& carry) {
+void TPuntoGrados::A_Str2Format(DString& text, double value, int decimals, int limit, int& carry) {
     int p = 1;
     for (int i = 0; i < decimals; i++) p *= 10;
-    int whole = TruncInt(valor);
-    double fraction = (valor - whole) * p + 0.5;
+    int whole = TruncInt(value);
+    double fraction = (value - whole) * p + 0.5;
     carry = 0;
     if (!(fraction < p)) {
         fraction = 0;
         carry = ++whole == limit;
         if (carry) whole = 0;
     }
-    texto.Dsprintf("%02d.%0*d", whole, decimals, TruncInt(fraction));
+    text.Dsprintf("%02d.%0*d", whole, decimals, TruncInt(fraction));
 }
 
-void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& degrees, DString& minutos,
-                                      DString& segundos, int modo) {
-    degrees = minutos = segundos = "";
-    if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
-    int g = TruncInt(valor), carry = 0;
-    double m = (valor - g) * 60;
-    switch (modo) {
+void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double value, DString& degrees, DString& minutes,
+                                      DString& seconds, int mode) {
+    degrees = minutes = seconds = "";
+    if (mode < 0) mode = GeoHooks.Modo_Grados_Min_Seg;
+    int g = TruncInt(value), carry = 0;
+    double m = (value - g) * 60;
+    switch (mode) {
         case 0:
-            degrees.Dsprintf("%0.6f", valor);
+            degrees.Dsprintf("%0.6f", value);
             return;
         case 1:
-            A_Str2Format(minutos, m, 3, 60, carry);
+            A_Str2Format(minutes, m, 3, 60, carry);
             break;
         case 2: {
             int wholeMinutes = TruncInt(m);
-            A_Str2Format(segundos, (m - wholeMinutes) * 60, 1, 60, carry);
+            A_Str2Format(seconds, (m - wholeMinutes) * 60, 1, 60, carry);
             wholeMinutes += carry;
             carry = wholeMinutes >= 60;
-            minutos.Dsprintf("%02d", carry ? 0 : wholeMinutes);
+            minutes.Dsprintf("%02d", carry ? 0 : wholeMinutes);
             break;
         }
         case 3:
-            degrees.Dsprintf("%.7f", Grads(isLatitude, valor));
+            degrees.Dsprintf("%.7f", Grads(isLatitude, value));
             return;
         case 4:
-            degrees.Dsprintf("%.7f", valor);
+            degrees.Dsprintf("%.7f", value);
             return;
         default:
             return;
@@ -101,44 +101,44 @@ void TPuntoGrados::A_Str_Coord_GGMMSS(bool isLatitude, double valor, DString& de
     degrees.Dsprintf(isLatitude ? "%02d" : "%03d", g + carry);
 }
 
-void TPuntoGrados::A_Str_Coord(bool isLatitude, DString& texto, double valor, char letter, int modo) {
-    if (modo < 0) modo = GeoHooks.Modo_Grados_Min_Seg;
+void TPuntoGrados::A_Str_Coord(bool isLatitude, DString& text, double value, char letter, int mode) {
+    if (mode < 0) mode = GeoHooks.Modo_Grados_Min_Seg;
     DString g, m, s;
-    A_Str_Coord_GGMMSS(isLatitude, valor, g, m, s, modo);
-    switch (modo) {
+    A_Str_Coord_GGMMSS(isLatitude, value, g, m, s, mode);
+    switch (mode) {
         case 0:
-            texto << g << CharGrados() << letter;
+            text << g << CharGrados() << letter;
             break;
         case 1:
-            texto << g << CharGrados() << m << '\'' << letter;
+            text << g << CharGrados() << m << '\'' << letter;
             break;
         case 2:
-            texto << g << CharGrados() << m << '\'' << s << '"' << letter;
+            text << g << CharGrados() << m << '\'' << s << '"' << letter;
             break;
         case 3:
-            texto.Dsprintf("%sgr %c", g.c_str(), letter);
+            text.Dsprintf("%sgr %c", g.c_str(), letter);
             break;
         case 4:
-            texto.Dsprintf("%.7f", letter == 'S' || letter == 'W' ? -valor : valor);
+            text.Dsprintf("%.7f", letter == 'S' || letter == 'W' ? -value : value);
             break;
     }
 }
 
-void TPuntoGrados::A_Str_IGC(DString& texto) const {
-    auto parts = [](double v, int& degrees, int& minutos, int& thousandths) {
+void TPuntoGrados::A_Str_IGC(DString& text) const {
+    auto parts = [](double v, int& degrees, int& minutes, int& thousandths) {
         int total = TruncInt(std::fabs(v) * 60000 + 0.001);
-        degrees = total / 60000, minutos = total / 1000 % 60, thousandths = total % 1000;
+        degrees = total / 60000, minutes = total / 1000 % 60, thousandths = total % 1000;
     };
     int g, m, k, G, M, K;
     parts(y, g, m, k);
     parts(x, G, M, K);
-    texto.Dsprintf("%02d%02d%03d%c%03d%02d%03d%c", g, m, k, NorteSur(), G, M, K, EsteOeste());
+    text.Dsprintf("%02d%02d%03d%c%03d%02d%03d%c", g, m, k, NorteSur(), G, M, K, EsteOeste());
 }
 
-void TPuntoGrados::Graba(TFicheroZKV& fichero) const { fichero << x << y << double{alt}; }
+void TPuntoGrados::Graba(TFicheroZKV& file) const { file << x << y << double{alt}; }
 
-void TPuntoGrados::Lee(TFicheroZKV& fichero) {
-    double altura = 0;
-    fichero >> x >> y >> altura;
-    alt = static_cast<float>(altura);
+void TPuntoGrados::Lee(TFicheroZKV& file) {
+    double height = 0;
+    file >> x >> y >> height;
+    alt = static_cast<float>(height);
 }

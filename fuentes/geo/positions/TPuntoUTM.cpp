@@ -14,13 +14,13 @@ namespace {
 constexpr double kMaxNorthing = 9886785;  // beyond the pole
 constexpr double kFalseNorthingSouth = 10000000;
 
-void MetresText(DString& texto, double v) {
-    texto = "";
+void MetresText(DString& text, double v) {
+    text = "";
     if (const int decimals = GeoHooks.Precision_Display; decimals > 0) {
-        texto.SetPrecision_Floats(decimals);
-        texto << v;
+        text.SetPrecision_Floats(decimals);
+        text << v;
     } else {
-        texto << RoundIntI(v);
+        text << RoundIntI(v);
     }
 }
 
@@ -39,12 +39,12 @@ TPuntoUTM& TPuntoUTM::operator=(const vector2D& v) {
     return *this;
 }
 
-void TPuntoUTM::Str_X(DString& texto) const { MetresText(texto, x); }
-void TPuntoUTM::Str_Y(DString& texto) const { MetresText(texto, y); }
+void TPuntoUTM::Str_X(DString& text) const { MetresText(text, x); }
+void TPuntoUTM::Str_Y(DString& text) const { MetresText(text, y); }
 
-bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int numero, char hemisphere, DString&) {
+bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, int number, char hemisphere, DString&) {
     x = Datof(tx), y = Datof(ty);
-    zona.numero = static_cast<int8_t>(numero);
+    zona.numero = static_cast<int8_t>(number);
     zona.Set_Letra_NS(hemisphere);
     return true;
 }
@@ -71,8 +71,8 @@ bool TPuntoUTM::Lee_X_Y(const char* tx, const char* ty, const char* zoneText, DS
     return true;
 }
 
-void TPuntoUTM::Lee(TFicheroZKV& fichero) { fichero >> x >> y >> alt >> zona.numero >> zona.letter; }
-void TPuntoUTM::Graba(TFicheroZKV& fichero) const { fichero << x << y << alt << zona.numero << zona.letter; }
+void TPuntoUTM::Lee(TFicheroZKV& file) { file >> x >> y >> alt >> zona.numero >> zona.letter; }
+void TPuntoUTM::Graba(TFicheroZKV& file) const { file << x << y << alt << zona.numero << zona.letter; }
 
 void TPuntoUTM::Efectua_Offset(const vector3D& d) {
     x += d.x, y += d.y;
@@ -107,23 +107,23 @@ TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b) {
     return Compara_UTMX(a, b) < 0 ? WithXOf(a, b) : a;
 }
 
-bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int de, int a, DString& error,
-                  const TZona* zona) {
+bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int from, int to, DString& error,
+                  const TZona* zone) {
     TPuntoGrados g = degrees;
-    if (de != a && !Transforma_Grados_Datum(g, de, a, error)) return false;
+    if (from != to && !Transforma_Grados_Datum(g, from, to, error)) return false;
     utm.alt = g.alt;
-    if (zona) {
-        utm.zona = *zona;
+    if (zone) {
+        utm.zona = *zone;
     } else {
         utm.zona.numero = static_cast<int8_t>(TruncInt(g.x / 6) + 31 - (g.x < 0));
         utm.zona.Set_Letra_Grados(g.y);
     }
-    TDatosProyTransversalMercator datos;
-    datos.Set_UTM(utm.zona);
-    return Grados_a_TM(g, utm, a, datos);
+    TDatosProyTransversalMercator data;
+    data.Set_UTM(utm.zona);
+    return Grados_a_TM(g, utm, to, data);
 }
 
-bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DString& error) {
+bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int from, int to, DString& error) {
     if (std::fabs(utm.y) > (utm.zona.Es_Sur() ? 2 : 1) * kMaxNorthing) {
         error = "utm.y superior a 9886785";
         return false;
@@ -133,29 +133,29 @@ bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DS
         return false;
     }
     degrees.alt = utm.alt;
-    TDatosProyTransversalMercator datos;
-    datos.Set_UTM(utm.zona);
-    if (!TM_a_Grados(utm, degrees, de, datos)) {
+    TDatosProyTransversalMercator data;
+    data.Set_UTM(utm.zona);
+    if (!TM_a_Grados(utm, degrees, from, data)) {
         error = "error in TM_a_Grados";
         return false;
     }
-    return de == a || Transforma_Grados_Datum(degrees, de, a, error);
+    return from == to || Transforma_Grados_Datum(degrees, from, to, error);
 }
 
-bool Convierte_UTM_Datums(TPuntoUTM& utm, int de, int a, DString& error) {
+bool Convierte_UTM_Datums(TPuntoUTM& utm, int from, int to, DString& error) {
     if (!Datums->Existe(-1)) GeoHooks.Set_Datum(0);
-    if (de == -1) de = GeoHooks.Datum;
-    if (a == -1) a = GeoHooks.Datum;
-    if (de == a) return true;
+    if (from == -1) from = GeoHooks.Datum;
+    if (to == -1) to = GeoHooks.Datum;
+    if (from == to) return true;
     TPuntoGrados g;
-    TPuntoUTM nuevo;
-    if (!UTM_a_Grados(utm, g, de, a, error) || !Grados_a_UTM(g, nuevo, a, a, error)) return false;
-    utm = nuevo;
+    TPuntoUTM fresh;
+    if (!UTM_a_Grados(utm, g, from, to, error) || !Grados_a_UTM(g, fresh, to, to, error)) return false;
+    utm = fresh;
     return true;
 }
 
-bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zona, DString& error) {
-    if (utm.zona == zona) return true;
+bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zone, DString& error) {
+    if (utm.zona == zone) return true;
     TPuntoGrados g;
-    return UTM_a_Grados(utm, g, -1, -1, error) && Grados_a_UTM(g, utm, -1, -1, error, &zona);
+    return UTM_a_Grados(utm, g, -1, -1, error) && Grados_a_UTM(g, utm, -1, -1, error, &zone);
 }

@@ -13,20 +13,20 @@ struct TPuntoUTM : vector2D {
     float alt = -9999.0f;
 
     TPuntoUTM() { x = y = 0; }
-    TPuntoUTM(double este, double norte, TZona z, float altura = -9999.0f) : zona(z), alt(altura) {
-        x = este;
-        y = norte;
+    TPuntoUTM(double east, double north, TZona z, float height = -9999.0f) : zona(z), alt(height) {
+        x = east;
+        y = north;
     }
     TPuntoUTM(const TPuntoUTM&) = default;
     TPuntoUTM& operator=(const TPuntoUTM&) = default;
     TPuntoUTM& operator=(const vector2D& v);  // altitude 0, the zone stays
 
-    void Str_X(DString& texto) const;  // whole metres, or two decimals if the user wants them
-    void Str_Y(DString& texto) const;
-    bool Lee_X_Y(const char* x, const char* y, int zona, char hemisphere, DString& error);
-    bool Lee_X_Y(const char* x, const char* y, const char* zona, DString& error);
-    void Lee(TFicheroZKV& fichero);
-    void Graba(TFicheroZKV& fichero) const;
+    void Str_X(DString& text) const;  // whole metres, or two decimals if the user wants them
+    void Str_Y(DString& text) const;
+    bool Lee_X_Y(const char* x, const char* y, int zone, char hemisphere, DString& error);
+    bool Lee_X_Y(const char* x, const char* y, const char* zone, DString& error);
+    void Lee(TFicheroZKV& file);
+    void Graba(TFicheroZKV& file) const;
 
     void Efectua_Offset(const vector3D& d);  // metres east, north, up
     void Set_Zona_UTM(const TZona& z);       // the same place seen from another zone
@@ -40,9 +40,9 @@ int Compara_UTMY(const TPuntoUTM& a, const TPuntoUTM& b);
 TPuntoUTM minimo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b);
 TPuntoUTM maximo_UTMX(const TPuntoUTM& a, const TPuntoUTM& b);
 
-// zona: the zone to use; none: the one the point lies in.
-bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int de, int a, DString& error,
-                  const TZona* zona = nullptr);
-bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int de, int a, DString& error);
-bool Convierte_UTM_Datums(TPuntoUTM& utm, int de, int a, DString& error);
-bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zona, DString& error);
+// zone: the zone to use; none: the one the point lies in.
+bool Grados_a_UTM(const TPuntoGrados& degrees, TPuntoUTM& utm, int from, int to, DString& error,
+                  const TZona* zone = nullptr);
+bool UTM_a_Grados(const TPuntoUTM& utm, TPuntoGrados& degrees, int from, int to, DString& error);
+bool Convierte_UTM_Datums(TPuntoUTM& utm, int from, int to, DString& error);
+bool Convierte_Zona__UTM(TPuntoUTM& utm, const TZona& zone, DString& error);

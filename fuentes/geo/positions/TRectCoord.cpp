@@ -13,10 +13,11 @@ constexpr double kDegreesPerMetre = 180 / 3.141592653589793 / 6300000;
 constexpr int kMaxBoxes = 4096;
 
 // Brings UTM points to one way of counting northings, so that they can be compared.
-void ToSameBase(std::initializer_list<TPuntoCoordE*> puntos) {
-    const bool sur = (*puntos.begin())->zona.Es_Sur();
-    if (std::all_of(puntos.begin(), puntos.end(), [sur](auto* p) { return p->zona.Es_Sur() == sur; })) return;
-    for (TPuntoCoordE* p : puntos) {
+void ToSameBase(std::initializer_list<TPuntoCoordE*> points) {
+    const bool south = (*points.begin())->zona.Es_Sur();
+    if (std::all_of(points.begin(), points.end(), [south](auto* p) { return p->zona.Es_Sur() == south; }))
+        return;
+    for (TPuntoCoordE* p : points) {
         TPuntoUTM u(p->x, p->y, p->zona, p->alt);
         u.SetBaseNorte();
         *p = u;
@@ -52,10 +53,10 @@ void TRectCoord::SetAllWorld() {
     filled = true;
 }
 
-void TRectCoord::Convierte_Datum(int de, int a) {
+void TRectCoord::Convierte_Datum(int from, int to) {
     if (!filled) return;
-    SW.Convierte_Datum(de, a);
-    NE.Convierte_Datum(de, a);
+    SW.Convierte_Datum(from, to);
+    NE.Convierte_Datum(from, to);
 }
 
 bool TRectCoord::Enorme() const {
@@ -93,28 +94,28 @@ void TRectCoord::Normalizate() {
     Asegura_Limites();
 }
 
-void TRectCoord::Cambia_USO(const TZona& zona) {
+void TRectCoord::Cambia_USO(const TZona& zone) {
     if (SW.tipo != PROY_UTM) return;
     for (TPuntoCoordE* p : {&SW, &NE}) {
         TPuntoUTM u;
         DString error;
-        if (p->zona != zona && p->A_UTM(u) && Convierte_Zona__UTM(u, zona, error)) *p = u;
+        if (p->zona != zone && p->A_UTM(u) && Convierte_Zona__UTM(u, zone, error)) *p = u;
     }
 }
 
-void TRectCoord::Exporta_LatLon84(double& oeste, double& sur, double& este, double& norte) const {
-    oeste = sur = este = norte = 0;
+void TRectCoord::Exporta_LatLon84(double& west, double& south, double& east, double& north) const {
+    west = south = east = north = 0;
     if (!filled) return;
     TPuntoCoord a = ExtremoSW(), b = ExtremoNE();
     a.Convierte_Datum(-1, 0);
     b.Convierte_Datum(-1, 0);
-    oeste = a.Lon(), sur = a.Lat(), este = b.Lon(), norte = b.Lat();
+    west = a.Lon(), south = a.Lat(), east = b.Lon(), north = b.Lat();
 }
 
 void TRectCoord::Exporta_LatLon84(TRectIGd& r) const { Exporta_LatLon84(r.left, r.bottom, r.right, r.top); }
 
-void TRectCoord::Importa_LatLon84(double oeste, double sur, double este, double norte) {
-    TPuntoCoord a(TPuntoGrados(oeste, sur)), b(TPuntoGrados(este, norte));
+void TRectCoord::Importa_LatLon84(double west, double south, double east, double north) {
+    TPuntoCoord a(TPuntoGrados(west, south)), b(TPuntoGrados(east, north));
     a.Convierte_Datum(0, -1);
     b.Convierte_Datum(0, -1);
     SW = a, NE = b;
@@ -179,36 +180,36 @@ double TRectCoord::Tamanyo_Vertical() const { return std::fabs(SW.alt - NE.alt);
 bool TRectCoord::Solo_1_Punto() const { return filled && Ancho() < 50 && Alto() < 50; }
 
 double TRectCoord::Distancia(const TPuntoCoord& p) const {
-    TPuntoCoord centro;
-    if (Punto_Interior(p) || !PuntoCentral(centro)) return -1;
-    return static_cast<float>(::Distancia(p, centro));
+    TPuntoCoord centre;
+    if (Punto_Interior(p) || !PuntoCentral(centre)) return -1;
+    return static_cast<float>(::Distancia(p, centre));
 }
 
-void TRectCoord::Incrementa(const TPuntoCoord& p, double margen, bool verify) {
+void TRectCoord::Incrementa(const TPuntoCoord& p, double margin, bool verify) {
     if (verify && !p.Verifica_NoAberrante()) return;
     if (!filled) {
         SW = p, NE = p;
         filled = true;
     }
     TPuntoCoordE q(p);
-    const EProyeccion tipo = margen >= 0.1 ? PROY_UTM : SW.Tipo();
-    if (margen < 0.1) margen = 0;
-    if (!q.Set_Tipo_Coords(tipo, true) || !SW.Set_Tipo_Coords(tipo, true) || !NE.Set_Tipo_Coords(tipo, true))
+    const EProyeccion type = margin >= 0.1 ? PROY_UTM : SW.Tipo();
+    if (margin < 0.1) margin = 0;
+    if (!q.Set_Tipo_Coords(type, true) || !SW.Set_Tipo_Coords(type, true) || !NE.Set_Tipo_Coords(type, true))
         return;
-    if (tipo == PROY_UTM) ToSameBase({&q, &SW, &NE});
+    if (type == PROY_UTM) ToSameBase({&q, &SW, &NE});
 
     // x goes with its zone, y and the altitude are each corner's own
     TPuntoCoordE sw = q, ne = q;
-    sw.x -= margen, ne.x += margen;
+    sw.x -= margin, ne.x += margin;
     sw = minimo_CoordX(sw, SW), ne = maximo_CoordX(ne, NE);
-    sw.y = std::min(q.y - margen, SW.y), ne.y = std::max(q.y + margen, NE.y);
+    sw.y = std::min(q.y - margin, SW.y), ne.y = std::max(q.y + margin, NE.y);
     sw.alt = std::min(p.alt, SW.alt), ne.alt = std::max(p.alt, NE.alt);
     SW = sw, NE = ne;
     if (verify) Asegura_Limites();
 }
 
-void TRectCoord::Incrementa(const TPuntoCoordE& p, double margen, bool verify) {
-    Incrementa(p.coord(), margen, verify);
+void TRectCoord::Incrementa(const TPuntoCoordE& p, double margin, bool verify) {
+    Incrementa(p.coord(), margin, verify);
 }
 
 void TRectCoord::Incrementa(const TPuntoUTM& p) { Incrementa(TPuntoCoord(p)); }
@@ -235,8 +236,8 @@ bool TRectCoord::Incrementa(const TRectCoordi& r) {
     return true;
 }
 
-void TRectCoord::Expandete(float metros) {
-    const double m = SW.tipo == PROY_UTM ? metros : metros * kDegreesPerMetre;
+void TRectCoord::Expandete(float metres) {
+    const double m = SW.tipo == PROY_UTM ? metres : metres * kDegreesPerMetre;
     SW.x -= m, SW.y -= m;
     NE.x += m, NE.y += m;
     Asegura_Limites();
@@ -281,8 +282,8 @@ void TRectCoord::Limit(double lon0, double lon1, double lat0, double lat1) {
 }
 
 void TRectCoord::Excluye_Polos(double degrees) { Excluye_Lats(degrees - 90, 90 - degrees); }
-void TRectCoord::Excluye_Lats(double desde, double hasta) { Limit(-HUGE_VAL, HUGE_VAL, desde, hasta); }
-void TRectCoord::Excluye_Longs(double desde, double hasta) { Limit(desde, hasta, -HUGE_VAL, HUGE_VAL); }
+void TRectCoord::Excluye_Lats(double from, double end) { Limit(-HUGE_VAL, HUGE_VAL, from, end); }
+void TRectCoord::Excluye_Longs(double from, double end) { Limit(from, end, -HUGE_VAL, HUGE_VAL); }
 
 bool TRectCoord::Punto_Interior(const TPuntoCoord& p) const {
     if (SW.tipo == PROY_UTM && NE.tipo == PROY_UTM && SW.zona == NE.zona) {
@@ -321,13 +322,13 @@ bool TRectCoord::Rect_Contacto(const TRectCoordi& r) const {
 
 void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const {
     if (!filled) return;
-    const double ancho = Ancho(), alto = Alto();
+    const double width = Ancho(), height = Alto();
     int columns = 1, rows = std::clamp(n, 1, kMaxBoxes);  // without width: one column
-    if (ancho > 0) {
-        const double g = alto / ancho, s = std::sqrt(std::max(n, 0) * g);
+    if (width > 0) {
+        const double g = height / width, s = std::sqrt(std::max(n, 0) * g);
         columns = std::clamp(TruncInt(g * s + 1), 1, kMaxBoxes);
         rows = std::clamp(TruncInt(s + 1), 1, kMaxBoxes / columns);
-    } else if (!(alto > 0)) {
+    } else if (!(height > 0)) {
         rows = 1;
     }
     const TPuntoCoord sw = ExtremoSW(), ne = ExtremoNE();
@@ -341,13 +342,13 @@ void TRectCoord::Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const {
         }
 }
 
-void TRectCoord::Divide_Mitad(TRectCoord& otra) {
+void TRectCoord::Divide_Mitad(TRectCoord& other) {
     const bool isWide = Ancho() > Alto();
     SW.Set_Tipo_Coords(PROY_LatLon, true);
     NE.Set_Tipo_Coords(PROY_LatLon, true);
-    otra = *this;
+    other = *this;
     if (isWide)
-        NE.x = otra.SW.x = (SW.x + NE.x) / 2;
+        NE.x = other.SW.x = (SW.x + NE.x) / 2;
     else
-        NE.y = otra.SW.y = (SW.y + NE.y) / 2;
+        NE.y = other.SW.y = (SW.y + NE.y) / 2;
 }

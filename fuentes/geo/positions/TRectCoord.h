@@ -25,24 +25,24 @@ struct TRectCoord {
     void Vacia() { filled = false; }
     void Asegura_Limites();
     void SetAllWorld();
-    void Convierte_Datum(int de, int a);
+    void Convierte_Datum(int from, int to);
     void Normalizate();                  // puts the corners in order
-    void Cambia_USO(const TZona& zona);  // UTM corners into that zone
+    void Cambia_USO(const TZona& zone);  // UTM corners into that zone
 
     // WGS 84 degrees; all 0 for an empty extent.
-    void Exporta_LatLon84(double& oeste, double& sur, double& este, double& norte) const;
+    void Exporta_LatLon84(double& west, double& south, double& east, double& north) const;
     void Exporta_LatLon84(TRectIGd& r) const;
-    void Importa_LatLon84(double oeste, double sur, double este, double norte);
+    void Importa_LatLon84(double west, double south, double east, double north);
     void Exporta_Rect_Dir(TRectIGd& r) const;              // the corners' values as they are
     void Exporta_Perimetro(TPuntoCoord corners[4]) const;  // SW, SE, NE, NW
 
     // Through a projection.
-    void Importa_Rect(const TRectIGd& r, const TProyeccion& proyeccion, int datum);
-    bool Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const;
-    void Exporta_Perimetro(TPolilinea3D& linea, const TProyeccion& proyeccion) const;  // [polylines]
+    void Importa_Rect(const TRectIGd& r, const TProyeccion& projection, int datum);
+    bool Exporta_Rect(TRectIGd& r, const TProyeccion& projection) const;
+    void Exporta_Perimetro(TPolilinea3D& line, const TProyeccion& projection) const;  // [polylines]
     // Where the line from a to b first crosses the border.
     bool Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& crossing,
-                      const TProyeccion& proyeccion) const;
+                      const TProyeccion& projection) const;
 
     TPuntoCoord ExtremoSW() const { return SW.coord(); }
     TPuntoCoord ExtremoNE() const { return NE.coord(); }
@@ -62,13 +62,13 @@ struct TRectCoord {
 
     // Grows to hold a point with a margin in metres. `verify`: implausible points are
     // passed over and latitudes kept within the poles.
-    void Incrementa(const TPuntoCoord& p, double margen = 0, bool verify = true);
-    void Incrementa(const TPuntoCoordE& p, double margen = 0, bool verify = true);
+    void Incrementa(const TPuntoCoord& p, double margin = 0, bool verify = true);
+    void Incrementa(const TPuntoCoordE& p, double margin = 0, bool verify = true);
     void Incrementa(const TPuntoUTM& p);
     bool Incrementa(const TRectCoord& r);  // false: r is empty
     bool Incrementa(const TRectCoordf& r);
     bool Incrementa(const TRectCoordi& r);
-    void Expandete(float metros);  // outwards on all sides
+    void Expandete(float metres);  // outwards on all sides
     void ExpandeteXY(float mx, float my) { Expandete(mx > my ? mx : my); }
     void Despazate(float dx, float dy);      // moves it, metres
     void SetExtremoW(const TPuntoCoord& p);  // moves one side to the point
@@ -76,8 +76,8 @@ struct TRectCoord {
     void SetExtremoN(const TPuntoCoord& p);
     void SetExtremoS(const TPuntoCoord& p);
     void Excluye_Polos(double degrees);  // cuts latitudes beyond 90 - degrees
-    void Excluye_Lats(double desde, double hasta);
-    void Excluye_Longs(double desde, double hasta);
+    void Excluye_Lats(double from, double end);
+    void Excluye_Longs(double from, double end);
 
     bool Punto_Interior(const TPuntoCoord& p) const;  // the border is inside
     bool Rect_Interior(const TRectCoord& r) const;    // r within this, touching no side; both in one system
@@ -88,7 +88,7 @@ struct TRectCoord {
     // Appends about n boxes that cover it, row by row from the south-west; at most 4096.
     void Divide_en_Cajas(VectorS<TRectCoord>& boxes, int n) const;
     // Cuts it across its longer side; this keeps the western or southern half.
-    void Divide_Mitad(TRectCoord& otra);
+    void Divide_Mitad(TRectCoord& other);
 
 private:
     bool InUtm() const;
@@ -100,4 +100,4 @@ private:
 };
 
 // What two extents share, cut in a projection.
-TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& proyeccion);
+TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& projection);

@@ -51,9 +51,9 @@ void TRectCoordf::Incrementa(const TRectCoordf& r) {
 }
 
 // That of a view may go on beyond 180 degrees.
-bool TRectCoordf::Punto_Interior(const TPuntoCoord& p, double margen) const {
+bool TRectCoordf::Punto_Interior(const TPuntoCoord& p, double margin) const {
     const float x = static_cast<float>(p.Lon()), y = static_cast<float>(p.Lat()),
-                m = static_cast<float>(margen);
+                m = static_cast<float>(margin);
     const auto within = [&](float lon) { return w - m < lon && lon < e + m; };
     return s - m < y && y < n + m && (within(x) || within(x + kTurn) || within(x - kTurn));
 }
@@ -119,8 +119,8 @@ void TRectCoordi::Incrementa(const TPuntoCoord& p, double) {
     w = std::min(w, p.lon), s = std::min(s, p.lat), e = std::max(e, p.lon), n = std::max(n, p.lat);
 }
 
-bool TRectCoordi::Punto_Interior(const TPuntoCoord& p, int margen) const {
-    const int64_t m = margen;
+bool TRectCoordi::Punto_Interior(const TPuntoCoord& p, int margin) const {
+    const int64_t m = margin;
     return w - m < p.lon && p.lon < e + m && s - m < p.lat && p.lat < n + m;
 }
 

@@ -12,7 +12,7 @@ struct TRectCoordf {
     float w = -1000, s = -1000, e = -1000, n = -1000;
 
     TRectCoordf() = default;
-    TRectCoordf(float oeste, float sur, float este, float norte) : w(oeste), s(sur), e(este), n(norte) {}
+    TRectCoordf(float west, float south, float east, float north) : w(west), s(south), e(east), n(north) {}
     TRectCoordf& operator=(const TRectCoordi& r);
 
     void Vacia() { *this = TRectCoordf(); }
@@ -24,7 +24,7 @@ struct TRectCoordf {
     void Incrementa(const TPuntoCoord& p, double = 0);
     void Incrementa(const TRectCoordf& r);
 
-    bool Punto_Interior(const TPuntoCoord& p, double margen = 0) const;  // degrees; the border is outside
+    bool Punto_Interior(const TPuntoCoord& p, double margin = 0) const;  // degrees; the border is outside
     bool Rect_Contacto(const TRectCoordf& r) const { return !(w > r.e || r.w > e || s > r.n || r.s > n); }
     // False when the line surely misses it: both ends lie beyond one side.
     bool Linea_Contacto(const TPuntoCoord& a, const TPuntoCoord& b) const;
@@ -43,8 +43,8 @@ struct TRectCoordi {
     int32_t w = 0, s = INT_MAX, e = 0, n = INT_MAX;
 
     TRectCoordi() = default;
-    TRectCoordi(int32_t oeste, int32_t sur, int32_t este, int32_t norte)
-        : w(oeste), s(sur), e(este), n(norte) {}
+    TRectCoordi(int32_t west, int32_t south, int32_t east, int32_t north)
+        : w(west), s(south), e(east), n(north) {}
     explicit TRectCoordi(const TRectCoordf& r);
 
     void Vacia() { *this = TRectCoordi(); }
@@ -57,7 +57,7 @@ struct TRectCoordi {
     bool Punto_Interior(const TPuntoCoord& p) const {
         return w < p.lon && p.lon < e && s < p.lat && p.lat < n;
     }
-    bool Punto_Interior(const TPuntoCoord& p, int margen) const;
+    bool Punto_Interior(const TPuntoCoord& p, int margin) const;
     bool Rect_Contacto(const TRectCoordi& r) const { return r.e >= w && e >= r.w && r.n >= s && n >= r.s; }
 
     TPuntoCoord ExtremoSW() const;

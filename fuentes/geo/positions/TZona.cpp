@@ -2,9 +2,9 @@
 
 #include "base/DString.h"
 
-TZona& TZona::operator=(const char* texto) {
-    if (!texto || std::strlen(texto) < 2) return *this;
-    const char* p = texto;
+TZona& TZona::operator=(const char* text) {
+    if (!text || std::strlen(text) < 2) return *this;
+    const char* p = text;
     while (*p == ' ') p++;
     int n = 0;
     for (int i = 0; i < 2 && Disdigit(*p); i++) n = n * 10 + (*p++ - '0');
@@ -37,11 +37,11 @@ void TZona::Set_Letra_Grados(double latitude) {
         letter = "CCDEFGHJKLMNPQRSTUVW"[static_cast<int>(std::ceil((latitude + 80) / 8))];
 }
 
-void TZona::Set_Letra_UTMs(double y, bool norte) {
+void TZona::Set_Letra_UTMs(double y, bool north) {
     static constexpr double kLimits[] = {884308,  1768957, 2654263, 3540490, 4427834,
                                          5316405, 6206218, 7097190, 7989151};
     int band = 0;
-    if (norte) {
+    if (north) {
         if (!(y > 0)) return;
         while (band < 9 && y > kLimits[band]) band++;
         letter = y > 9328381 ? 'Z' : "NPQRSTUVWX"[band];

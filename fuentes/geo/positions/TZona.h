@@ -11,7 +11,7 @@ struct TZona {
 
     TZona() = default;
     TZona(int n, char l) : numero(static_cast<int8_t>(n)), letter(l) {}
-    explicit TZona(const char* texto) { *this = texto; }
+    explicit TZona(const char* text) { *this = text; }
 
     bool Es_Sur() const { return letter >= 'A' && letter <= 'M'; }
     bool Ok() const { return letter >= 'A' && letter <= 'Z'; }
@@ -20,12 +20,12 @@ struct TZona {
 
     // "31T", "5h", "31": one or two digits, then the band, "T" when there is none.
     // A text of fewer than two characters changes nothing.
-    TZona& operator=(const char* texto);
+    TZona& operator=(const char* text);
     DString Str() const;  // "05H", empty when not set
 
     void Set_Letra_NS(char c);  // "N" gives band "T", anything else "G"
     void Set_Letra_Grados(double latitude);
-    void Set_Letra_UTMs(double y, bool norte);
+    void Set_Letra_UTMs(double y, bool north);
 
     int MeridianoW() const { return numero * 6 - 186; }
     int MerifianoE() const { return numero * 6 - 180; }

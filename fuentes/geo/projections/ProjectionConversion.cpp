@@ -56,10 +56,10 @@ bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoord& p, vector2D& v, int dat
     return ok;
 }
 
-bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoordE& punto, vector3D& v, int datum) const {
+bool TProyeccion::Coords_a_Proyeccion(const TPuntoCoordE& point, vector3D& v, int datum) const {
     if (!def_) return false;
     const MapUnits u(def_->offsets);
-    TPuntoCoordE p = punto;
+    TPuntoCoordE p = point;
     p.alt = static_cast<float>(p.alt * u.factor_z);
     v.z = p.alt;
     if (!def_->Coords_a_Proyeccion(p, v, datum)) return false;
@@ -73,13 +73,13 @@ double TProyeccion::AltitudeInMetres(double stated) const {
     return u.Remove({0, 0, stated}).z / u.factor_z;
 }
 
-bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+bool TProyeccion::Coords_a_Proyeccion(std::span<const TPuntoCoord> points, std::span<vector2D> xy,
                                       int datum) const {
     if (!def_) return false;
-    const bool ok = def_->Project(puntos, xy, datum);
+    const bool ok = def_->Project(points, xy, datum);
     if (def_->offsets.withOffsets) {
         const MapUnits u(def_->offsets);
-        for (vector2D& v : xy.first(puntos.size())) u.Apply(v);
+        for (vector2D& v : xy.first(points.size())) u.Apply(v);
     }
     return ok;
 }
@@ -150,31 +150,31 @@ bool TProyeccion::ProyZona_a_Coords(const TPuntoProyZona& v, TPuntoCoord& p, int
     return def_ && def_->ProyZona_a_Coords(v, e, datum) && e.A_PuntoCoord(p, datum) && p.Rellenado();
 }
 
-bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datum_de, const TProyeccion& a,
-                              int datum_a, TMatriz3& m, bool fourPoints) {
-    if (datum_de == datum_a && de == a) {
+bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& from, int fromDatum,
+                              const TProyeccion& to, int toDatum, TMatriz3& m, bool fourPoints) {
+    if (fromDatum == toDatum && from == to) {
         m.SetIdentidad();
         return true;
     }
-    const vector2D origen[] = {{r.left, r.bottom}, {r.right, r.bottom}, {r.left, r.top}, {r.right, r.top}};
-    vector2D destino[4];
+    const vector2D source[] = {{r.left, r.bottom}, {r.right, r.bottom}, {r.left, r.top}, {r.right, r.top}};
+    vector2D target[4];
     for (int i = 0; i < 4; i++) {
         TPuntoCoord p;
-        if (!de.Proyeccion_a_Coords(origen[i], p, datum_de)) return false;
-        p.Convierte_Datum(datum_de, datum_a);
-        if (!a.Coords_a_Proyeccion(p, destino[i], datum_a)) return false;
+        if (!from.Proyeccion_a_Coords(source[i], p, fromDatum)) return false;
+        p.Convierte_Datum(fromDatum, toDatum);
+        if (!to.Coords_a_Proyeccion(p, target[i], toDatum)) return false;
     }
-    return fourPoints ? Crea_Matriz_Transf(4, origen, destino, MT_Projective, m)
-                      : Crea_Matriz_Transf(3, origen, destino, MT_Turning, m);
+    return fourPoints ? Crea_Matriz_Transf(4, source, target, MT_Projective, m)
+                      : Crea_Matriz_Transf(3, source, target, MT_Turning, m);
 }
 
 // Extents
 
-void TRectCoord::Importa_Rect(const TRectIGd& r, const TProyeccion& proyeccion, int datum) {
+void TRectCoord::Importa_Rect(const TRectIGd& r, const TProyeccion& projection, int datum) {
     TPuntoCoord a, b;
     Vacia();
-    if (!proyeccion.Proyeccion_a_Coords(vector2D(r.left, r.top), a, datum) ||
-        !proyeccion.Proyeccion_a_Coords(vector2D(r.right, r.bottom), b, datum))
+    if (!projection.Proyeccion_a_Coords(vector2D(r.left, r.top), a, datum) ||
+        !projection.Proyeccion_a_Coords(vector2D(r.right, r.bottom), b, datum))
         return;
     for (TPuntoCoord* p : {&a, &b}) {
         p->Convierte_Datum(datum, -1);
@@ -182,10 +182,10 @@ void TRectCoord::Importa_Rect(const TRectIGd& r, const TProyeccion& proyeccion, 
     }
 }
 
-bool TRectCoord::Exporta_Rect(TRectIGd& r, const TProyeccion& proyeccion) const {
+bool TRectCoord::Exporta_Rect(TRectIGd& r, const TProyeccion& projection) const {
     vector2D sw, ne;
-    if (!proyeccion.Coords_a_Proyeccion(SW.coord(), sw, -1) ||
-        !proyeccion.Coords_a_Proyeccion(NE.coord(), ne, -1))
+    if (!projection.Coords_a_Proyeccion(SW.coord(), sw, -1) ||
+        !projection.Coords_a_Proyeccion(NE.coord(), ne, -1))
         return false;
     r = TRectIGd(sw, ne);
     return true;
@@ -211,31 +211,31 @@ bool ProjectedBox(const TRectCoord& rect, const TProyeccion& projection, TRectIG
 }
 
 bool TRectCoord::Interseccion(const TPuntoCoord& a, const TPuntoCoord& b, TPuntoCoord& crossing,
-                              const TProyeccion& proyeccion) const {
+                              const TProyeccion& projection) const {
     TRectIGd r;
     vector2D pa, pb, p;
-    if (!filled || !Exporta_Rect(r, proyeccion) || !proyeccion.Coords_a_Proyeccion(a, pa, -1) ||
-        !proyeccion.Coords_a_Proyeccion(b, pb, -1))
+    if (!filled || !Exporta_Rect(r, projection) || !projection.Coords_a_Proyeccion(a, pa, -1) ||
+        !projection.Coords_a_Proyeccion(b, pb, -1))
         return false;
-    TPoliLinea2D borde;
+    TPoliLinea2D edge;
     vector2D corners[4];
     r.Exporta_Perimetro(corners);
-    for (const vector2D& e : corners) borde.Anyade(e);
-    borde.Cierrate();
-    return ::Interseccion(borde, segmento2D(pa, pb - pa), p) &&
-           proyeccion.Proyeccion_a_Coords(p, crossing, -1);
+    for (const vector2D& e : corners) edge.Anyade(e);
+    edge.Cierrate();
+    return ::Interseccion(edge, segmento2D(pa, pb - pa), p) &&
+           projection.Proyeccion_a_Coords(p, crossing, -1);
 }
 
-TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& proyeccion) {
+TRectCoord Interseccion_Rect_Coord(const TRectCoord& a, const TRectCoord& b, const TProyeccion& projection) {
     TRectCoord c;
     TRectIGd ra, rb;
-    if (!a.filled || !b.filled || !a.Exporta_Rect(ra, proyeccion) || !b.Exporta_Rect(rb, proyeccion))
+    if (!a.filled || !b.filled || !a.Exporta_Rect(ra, projection) || !b.Exporta_Rect(rb, projection))
         return c;
-    const double oeste = std::max(ra.left, rb.left), este = std::min(ra.right, rb.right);
-    const double sur = std::max(ra.bottom, rb.bottom), norte = std::min(ra.top, rb.top);
+    const double west = std::max(ra.left, rb.left), east = std::min(ra.right, rb.right);
+    const double south = std::max(ra.bottom, rb.bottom), north = std::min(ra.top, rb.top);
     TPuntoCoord sw, ne;
-    if (oeste > este || sur > norte || !proyeccion.Proyeccion_a_Coords(vector2D(oeste, sur), sw, -1) ||
-        !proyeccion.Proyeccion_a_Coords(vector2D(este, norte), ne, -1))
+    if (west > east || south > north || !projection.Proyeccion_a_Coords(vector2D(west, south), sw, -1) ||
+        !projection.Proyeccion_a_Coords(vector2D(east, north), ne, -1))
         return c;
     c.SW = sw, c.NE = ne;
     c.filled = true;

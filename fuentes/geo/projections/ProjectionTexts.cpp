@@ -15,7 +15,7 @@
 
 namespace {
 
-TEnumUnidades Unit(const char* nombre) { return *nombre ? Unidades.Busca_Unidad(nombre) : UNI_Metre; }
+TEnumUnidades Unit(const char* name) { return *name ? Unidades.Busca_Unidad(name) : UNI_Metre; }
 
 DString Digits(double v) {
     DString t;
@@ -27,7 +27,7 @@ DString Digits(double v) {
 
 // "0,UTM,31,N,|m,m,1,500,0"
 
-void TProyeccion::Guarda_IMP(DString& texto) const {
+void TProyeccion::Guarda_IMP(DString& text) const {
     if (!def_) return;
     DString t;
     t.SetPrecision_Floats(8);
@@ -39,11 +39,11 @@ void TProyeccion::Guarda_IMP(DString& texto) const {
           << o.factor_z << "," << o.offsets.x << "," << o.offsets.y;
         if (o.offsets.z != 0) t << "," << o.offsets.z;
     }
-    texto << t;
+    text << t;
 }
 
-bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
-    DString t = texto, rest;
+bool TProyeccion::Lee_IMP(const char* text, DString& error) {
+    DString t = text, rest;
     if (const int bar = t.strchr('|'); bar > 0) {
         rest = t.SubString(bar + 1);
         t = t.SubString(0, bar);
@@ -76,21 +76,21 @@ bool TProyeccion::Lee_IMP(const char* texto, DString& error) {
     return ok || Fail(error, "Error reading IMP file: ", words[0]);
 }
 
-bool TProyeccion::Guarda_Ozi(DString& nombre, DString& parametros, DString& error) const {
-    parametros = ",,,,,,,,,";
+bool TProyeccion::Guarda_Ozi(DString& name, DString& parameters, DString& error) const {
+    parameters = ",,,,,,,,,";
     if (Get_Proyeccion() == PROY_LatLon)
-        nombre = "Latitude/Longitude";
+        name = "Latitude/Longitude";
     else if (Get_Proyeccion() == PROY_UTM)
-        nombre = "(UTM) Universal Transverse Mercator";
+        name = "(UTM) Universal Transverse Mercator";
     else
         // "This VarnoGPS version does not accept saving this projection for Ozi"
         return Fail(error, PtrIdiomaDef->DudazUZI[24261]);
     return true;
 }
 
-bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DString& error) {
-    const DString linea = proyeccion, values = parametros;
-    const TPalabrasStr p(linea, ",");
+bool TProyeccion::Lee_OZI(const char* projection, const char* parameters, DString& error) {
+    const DString line = projection, values = parameters;
+    const TPalabrasStr p(line, ",");
     if (p.Numero < 2) return Fail(error, "Error reading MAP file.");
     if (!Set_Proyeccion(p[1]))
         return Fail(error, "Error reading MAP file: projection not compatible with Varno-GPS: ", p[1]);
@@ -99,97 +99,96 @@ bool TProyeccion::Lee_OZI(const char* proyeccion, const char* parametros, DStrin
     return Own()->Lee_OZI(TPalabrasStr(values, ",", -1, true)) || Fail(error, "Error reading MAP file.");
 }
 
-void TProyeccion::Guarda_ZNA(TFicheroZKV& fichero) const { fichero << static_cast<int>(Get_Proyeccion()); }
+void TProyeccion::Guarda_ZNA(TFicheroZKV& file) const { file << static_cast<int>(Get_Proyeccion()); }
 
-void TProyeccion::Lee_ZNA(TFicheroZKV& fichero) {
-    int codigo;
-    fichero >> codigo;
-    if (codigo > 9 || !Set_Proyeccion(static_cast<EProyeccion>(codigo))) Set_Proyeccion(PROY_LatLon);
+void TProyeccion::Lee_ZNA(TFicheroZKV& file) {
+    int code;
+    file >> code;
+    if (code > 9 || !Set_Proyeccion(static_cast<EProyeccion>(code))) Set_Proyeccion(PROY_LatLon);
 }
 
 // ".prj" files
 
-bool TProyeccion::Grava_PRJ(const TStringNomFitx& nombre, DString& error, int datum) const {
-    TStringNomFitx prj = nombre;
+bool TProyeccion::Grava_PRJ(const TStringNomFitx& name, DString& error, int datum) const {
+    TStringNomFitx prj = name;
     prj.Cambia_Ext("PRJ");
     TFicheroZKV f;
-    const int modo = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom;
-    if (!f.Abre(prj, modo, &error)) return false;
+    const int mode = TFicheroZKV::MF_Write | TFicheroZKV::MF_Text | TFicheroZKV::MF_WithoutBom;
+    if (!f.Abre(prj, mode, &error)) return false;
     return Grava_PRJ(f, error, datum) && f.CierraEx(true, &error);
 }
 
 bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
-    const auto linea = [&f](const char* clave, const char* valor) {
+    const auto line = [&f](const char* key, const char* value) {
         DString t;
-        t.Dsprintf("%-14s%s\r\n", clave, valor);
+        t.Dsprintf("%-14s%s\r\n", key, value);
         f.PonTokenBin(t.c_str(), t.strlen());
     };
     const bool degrees = Get_Proyeccion() == PROY_LatLon;
     DString imp, datumName;
     Guarda_IMP(imp);
     if (degrees) {
-        linea("Projection", "GEOGRAPHIC");
+        line("Projection", "GEOGRAPHIC");
     } else if (Get_Proyeccion() == PROY_UTM && Offsets().xyUnit == UNI_Metre) {
-        const TZona zona = Get_Zona_UTM();
+        const TZona zone = Get_Zona_UTM();
         DString t;
-        linea("Projection", "UTM");
-        linea("Zone", t.Dsprintf("%d%c", zona.numero, zona.Es_Sur() ? 'S' : 'N'));
+        line("Projection", "UTM");
+        line("Zone", t.Dsprintf("%d%c", zone.numero, zone.Es_Sur() ? 'S' : 'N'));
     } else {
-        linea("Projection", imp);
+        line("Projection", imp);
     }
     Datums->Obten_Str(datumName, datum);
-    linea("Datum", datumName);
-    linea("Zunits", "METERS");
-    linea("Units", degrees ? "DD" : "METERS");
+    line("Datum", datumName);
+    line("Zunits", "METERS");
+    line("Units", degrees ? "DD" : "METERS");
     const vector3D& v = Offsets().offsets;
     if (v.norma() > 1e-6) {
-        linea("Xshift", Digits(v.x));
-        linea("Yshift", Digits(v.y));
+        line("Xshift", Digits(v.x));
+        line("Yshift", Digits(v.y));
     }
     return true;
 }
 
-bool TProyeccion::Lee_PRJ(const TStringNomFitx& nombre, DString& error, int& datum) {
+bool TProyeccion::Lee_PRJ(const TStringNomFitx& name, DString& error, int& datum) {
     TFicheroZKV f;
-    return f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_PRJ(f, error, datum);
+    return f.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error) && Lee_PRJ(f, error, datum);
 }
 
 bool TProyeccion::Lee_PRJ(TFicheroZKV& f, DString& error, int& datum) {
-    const long long inicio = f.PosActual64();
-    DString linea;
-    while (f.get_linea_CR(linea) && !linea.strlen()) {
+    const long long start = f.PosActual64();
+    DString line;
+    while (f.get_linea_CR(line) && !line.strlen()) {
     }
-    f.Posicionate64(inicio);
-    return linea.strchr('[') > 0 ? Lee_PRJ_SHP(f, error, datum) : Lee_PRJ_DEM(f, error, datum);
+    f.Posicionate64(start);
+    return line.strchr('[') > 0 ? Lee_PRJ_SHP(f, error, datum) : Lee_PRJ_DEM(f, error, datum);
 }
 
 bool TProyeccion::Lee_PRJ_DEM(TFicheroZKV& f, DString& error, int& datum) {
     bool hasProjection = false, hasDatum = false;
-    TProyeccionUTM zona;
+    TProyeccionUTM zone;
     vector3D displacement(0, 0, 0);
-    for (DString linea; f.get_linea_CR(linea);) {
-        DString clave, valor;
-        if (!linea.Separa_en_Dos_Por(clave, valor, '\t') && !linea.Separa_en_Dos_Por(clave, valor, ' '))
-            continue;
-        clave.Saca_EspaciosTabs_AntesDespues();
-        valor.Saca_EspaciosTabs_AntesDespues();
-        if (clave == "Projection") {
-            hasProjection = Lee_DEM_HDR(valor, error) || (valor.strchr(',') >= 0 && Lee_IMP(valor, error));
+    for (DString line; f.get_linea_CR(line);) {
+        DString key, value;
+        if (!line.Separa_en_Dos_Por(key, value, '\t') && !line.Separa_en_Dos_Por(key, value, ' ')) continue;
+        key.Saca_EspaciosTabs_AntesDespues();
+        value.Saca_EspaciosTabs_AntesDespues();
+        if (key == "Projection") {
+            hasProjection = Lee_DEM_HDR(value, error) || (value.strchr(',') >= 0 && Lee_IMP(value, error));
             if (!hasProjection) return false;
-        } else if (clave == "Datum") {
-            datum = Datums->Obten_Datum_Str(valor);
+        } else if (key == "Datum") {
+            datum = Datums->Obten_Datum_Str(value);
             hasDatum = datum >= 0;
-            if (!hasDatum) return Fail(error, PtrIdiomaDef->DudazUZI[56], valor);  // "Unknown datum: "
-        } else if (clave == "Zone") {
-            zona.Lee_TXT(valor);
-        } else if (clave == "Xshift") {
-            displacement.x = valor.atof();
-        } else if (clave == "Yshift") {
-            displacement.y = valor.atof();
+            if (!hasDatum) return Fail(error, PtrIdiomaDef->DudazUZI[56], value);  // "Unknown datum: "
+        } else if (key == "Zone") {
+            zone.Lee_TXT(value);
+        } else if (key == "Xshift") {
+            displacement.x = value.atof();
+        } else if (key == "Yshift") {
+            displacement.y = value.atof();
         }
     }
     if (!hasProjection || !hasDatum) return Fail(error, "Data not found in PRJ file.");
-    if (zona.zona.numero) Set_Zona_UTM(zona.zona);
+    if (zone.zona.numero) Set_Zona_UTM(zone.zona);
     if (displacement.norma() > 0) Set_offsets(displacement);
     Verifica_TM_a_UTM();
     return true;
@@ -200,17 +199,17 @@ namespace {
 constexpr double kFoot = 0.3048;
 
 // The number of a child such as UNIT["Meter",1]; `none` when it has none.
-double Numero(const TItemXML& node, const char* nombre, double none) {
+double Numero(const TItemXML& node, const char* name, double none) {
     for (int i = 0; i < node.Numero(); i++)
-        if (node[i].Nombre == nombre && node[i]["float"][0]) return Datof(node[i]["float"]);
+        if (node[i].Nombre == name && node[i]["float"][0]) return Datof(node[i]["float"]);
     return none;
 }
 
 // The unit of the projected coordinates, in metres: 1, or a foot of one kind or another.
-bool ReadUnit(const TItemXML& proyeccion, double& metros, DString& error) {
-    metros = Numero(proyeccion, "UNIT", 1);
-    return std::fabs(metros - 1) < 1e-6 || std::fabs(metros - kFoot) < 1e-6 ||
-           Fail(error, "Unknown length unit in WKT prj file: ", proyeccion["UNIT"]);
+bool ReadUnit(const TItemXML& projection, double& metres, DString& error) {
+    metres = Numero(projection, "UNIT", 1);
+    return std::fabs(metres - 1) < 1e-6 || std::fabs(metres - kFoot) < 1e-6 ||
+           Fail(error, "Unknown length unit in WKT prj file: ", projection["UNIT"]);
 }
 
 constexpr double kDegree = 0.017453292519943295;
@@ -224,19 +223,19 @@ bool AreDegrees(const TItemXML& geographicItem, DString& error) {
 }
 
 // Brings a projection's own angles to degrees from Greenwich: France counted in grads from Paris.
-void ConvertAngles(TItemXML& proyeccion) {
-    const TItemXML* const geographicItem = std::as_const(proyeccion).Busca_Item("GEOGCS");
+void ConvertAngles(TItemXML& projection) {
+    const TItemXML* const geographicItem = std::as_const(projection).Busca_Item("GEOGCS");
     if (!geographicItem) return;
     const double unit = Numero(*geographicItem, "UNIT", kDegree) / kDegree;
     const double meridian = Numero(*geographicItem, "PRIMEM", 0);
     if (std::fabs(unit - 1) < 1e-6 && std::fabs(meridian) < 1e-6) return;
-    for (int i = 0; i < proyeccion.Numero(); i++) {
-        TItemXML& p = proyeccion[i];
+    for (int i = 0; i < projection.Numero(); i++) {
+        TItemXML& p = projection[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
-        DString nombre = p.Value;
-        nombre.A_Minusculas();
-        const bool isLongitude = nombre == "central_meridian" || nombre.strncmp("longitude_of_") == 0;
-        if (isLongitude || nombre.strncmp("latitude_of_") == 0 || nombre.strncmp("standard_parallel_") == 0)
+        DString name = p.Value;
+        name.A_Minusculas();
+        const bool isLongitude = name == "central_meridian" || name.strncmp("longitude_of_") == 0;
+        if (isLongitude || name.strncmp("latitude_of_") == 0 || name.strncmp("standard_parallel_") == 0)
             p[0].Value.Dsprintf("%.12f", p[0].Value.atof() * unit + (isLongitude ? meridian : 0));
     }
 }
@@ -283,13 +282,13 @@ int DatumOfFigures(const TItemXML& geographicItem) {
 
 // Brings the parameters from feet to metres. Those of surveyors are longer by some millionths, which goes
 // into the scale.
-void ConvertFeet(TItemXML& proyeccion, double metros) {
-    for (int i = 0; i < proyeccion.Numero(); i++) {
-        TItemXML& p = proyeccion[i];
+void ConvertFeet(TItemXML& projection, double metres) {
+    for (int i = 0; i < projection.Numero(); i++) {
+        TItemXML& p = projection[i];
         if (p.Nombre != "PARAMETER" || p.Numero() != 1) continue;
-        const bool escala = Dstrcmpi(p.Value, "scale_factor") == 0;
-        if (!escala && Dstrcmpi(p.Value, "false_easting") && Dstrcmpi(p.Value, "false_northing")) continue;
-        const double v = p[0].Value.atof() * (escala ? kFoot / metros : kFoot);
+        const bool scale = Dstrcmpi(p.Value, "scale_factor") == 0;
+        if (!scale && Dstrcmpi(p.Value, "false_easting") && Dstrcmpi(p.Value, "false_northing")) continue;
+        const double v = p[0].Value.atof() * (scale ? kFoot / metres : kFoot);
         p[0].Value.Dsprintf("%.12f", v);
     }
 }
@@ -297,23 +296,23 @@ void ConvertFeet(TItemXML& proyeccion, double metros) {
 }  // namespace
 
 bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
-    TItemXML raiz;
-    if (!TGestorWKT().Lee(f, raiz, error)) return false;
-    TItemXML* proyeccion = raiz.Busca_Item("PROJCS");
-    if (proyeccion) {
-        DString nombre = (*proyeccion)["PROJECTION"];
-        if (!nombre.strlen()) return Fail(error, "PROJECTION tag not found");
-        nombre.Sustituye('_', ' ');
-        if (!Set_Proyeccion(ProjectionOfMethod(nombre, *proyeccion)))
-            return Fail(error, "WKT Projection not found ", nombre);
-        double metros;
-        if (!ReadUnit(*proyeccion, metros, error)) return false;
-        const bool inFeet = metros < 0.5;
-        if (inFeet) ConvertFeet(*proyeccion, metros);
-        ConvertAngles(*proyeccion);
+    TItemXML root;
+    if (!TGestorWKT().Lee(f, root, error)) return false;
+    TItemXML* projection = root.Busca_Item("PROJCS");
+    if (projection) {
+        DString name = (*projection)["PROJECTION"];
+        if (!name.strlen()) return Fail(error, "PROJECTION tag not found");
+        name.Sustituye('_', ' ');
+        if (!Set_Proyeccion(ProjectionOfMethod(name, *projection)))
+            return Fail(error, "WKT Projection not found ", name);
+        double metres;
+        if (!ReadUnit(*projection, metres, error)) return false;
+        const bool inFeet = metres < 0.5;
+        if (inFeet) ConvertFeet(*projection, metres);
+        ConvertAngles(*projection);
         error = "";
-        if (!Own()->Lee_Params_WKT(*proyeccion, error) &&
-            (error.strlen() || !ReadParameters(*Own(), *proyeccion, error)))
+        if (!Own()->Lee_Params_WKT(*projection, error) &&
+            (error.strlen() || !ReadParameters(*Own(), *projection, error)))
             return error.strlen() ? false : Fail(error, "Cannot read this proyection params.");
         Set_unidad_xy(inFeet ? UNI_Foot : UNI_Metre);
         Set_offsets(Offsets().offsets * (inFeet ? 1 / kFoot : 1));
@@ -322,11 +321,11 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
         Set_Proyeccion(PROY_LatLon);
     }
 
-    const TItemXML* geographicItem = raiz.Busca_Item("GEOGCS");
+    const TItemXML* geographicItem = root.Busca_Item("GEOGCS");
     if (!geographicItem) return Fail(error, "Datum info not found in WKT prj file");
-    if (!proyeccion && !AreDegrees(*geographicItem, error)) return false;
+    if (!projection && !AreDegrees(*geographicItem, error)) return false;
     datum = Datums->Obten_Datum_Geotiff(geographicItem->Value);
-    if (datum < 0 && proyeccion) datum = Datums->Obten_Datum_Geotiff((*proyeccion)["DATUM"]);
+    if (datum < 0 && projection) datum = Datums->Obten_Datum_Geotiff((*projection)["DATUM"]);
     if (datum < 0) datum = Datums->Obten_Datum_Geotiff((*geographicItem)["DATUM"]);
     if (datum < 0 && IsGeocentric(*geographicItem)) datum = 0;
     if (datum < 0) datum = DatumOfFigures(*geographicItem);
@@ -337,24 +336,24 @@ bool TProyeccion::Lee_PRJ_SHP(TFicheroZKV& f, DString& error, int& datum) {
 
 // Other headers
 
-bool TProyeccion::Lee_ECW(const char* nombre, DString& error) {
-    if (!Set_Proyeccion(std::strcmp(nombre, "MERCATOR") ? nombre : "Elliptical Mercator"))
-        return Fail(error, "Error reading ECW, projection not accepted: ", nombre);
+bool TProyeccion::Lee_ECW(const char* name, DString& error) {
+    if (!Set_Proyeccion(std::strcmp(name, "MERCATOR") ? name : "Elliptical Mercator"))
+        return Fail(error, "Error reading ECW, projection not accepted: ", name);
     error = "";
     return true;
 }
 
-bool TProyeccion::Lee_DEM_HDR(const char* nombre, DString& error) {
-    return Set_Proyeccion(nombre) || Fail(error, "Error reading DEM, projection not accepted: ", nombre);
+bool TProyeccion::Lee_DEM_HDR(const char* name, DString& error) {
+    return Set_Proyeccion(name) || Fail(error, "Error reading DEM, projection not accepted: ", name);
 }
 
-bool TProyeccion::Lee_DEM_AUX(const char* texto, DString& error) {
-    const DString t = texto;
+bool TProyeccion::Lee_DEM_AUX(const char* text, DString& error) {
+    const DString t = text;
     const TPalabrasStr p(t, " ", 3);
-    if (!Set_Proyeccion(p[0])) return Fail(error, "Error reading DEM, projection not accepted: ", texto);
+    if (!Set_Proyeccion(p[0])) return Fail(error, "Error reading DEM, projection not accepted: ", text);
     if (std::strcmp(p[0], "UTM")) return true;
-    TProyeccionUTM zona;
-    if (!zona.Lee_TXT(p[1])) return Fail(error, "Error reading DEM, projection 1");
-    Set_Zona_UTM(zona.zona);
+    TProyeccionUTM zone;
+    if (!zone.Lee_TXT(p[1])) return Fail(error, "Error reading DEM, projection 1");
+    Set_Zona_UTM(zone.zona);
     return true;
 }

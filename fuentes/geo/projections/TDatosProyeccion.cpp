@@ -6,68 +6,68 @@
 
 namespace {
 
-double Angulo(const char* texto) {
+double Angulo(const char* text) {
     bool isLatitude;
     double v;
     DString error;
-    return TPuntoGrados::Lee_Coord(texto, isLatitude, v, error) ? v : Datof(texto);
+    return TPuntoGrados::Lee_Coord(text, isLatitude, v, error) ? v : Datof(text);
 }
 
 }  // namespace
 
 bool TDatosProyeccion::Lee(const TStringNomFitx& fileName, DString& error) {
-    TFicheroZKV fichero;
-    if (!fichero.Abre(fileName, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
+    TFicheroZKV file;
+    if (!file.Abre(fileName, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
     *this = TDatosProyeccion();
-    bool vacio = true;
-    for (DString linea; fichero.get_linea_CR(linea);) {
-        if (!linea.strlen()) continue;
-        if (!ReadLine(linea, error)) return false;
-        vacio = false;
+    bool blank = true;
+    for (DString line; file.get_linea_CR(line);) {
+        if (!line.strlen()) continue;
+        if (!ReadLine(line, error)) return false;
+        blank = false;
     }
-    if (vacio) error = "TDatosProyeccion Err 1";
-    return !vacio;
+    if (blank) error = "TDatosProyeccion Err 1";
+    return !blank;
 }
 
-bool TDatosProyeccion::ReadLine(const DString& linea, DString& error) {
-    DString clave, valor;
-    if (!linea.Separa_Por_Asignacion(clave, valor)) {
+bool TDatosProyeccion::ReadLine(const DString& line, DString& error) {
+    DString key, value;
+    if (!line.Separa_Por_Asignacion(key, value)) {
         error = "TDatosProyeccion Err 2";
         return false;
     }
-    clave.A_Mayusculas();
-    if (clave == "VERSION") {
-        if (valor.atoi() != 1) {
+    key.A_Mayusculas();
+    if (key == "VERSION") {
+        if (value.atoi() != 1) {
             error = "TDatosProyeccion Err 3";
             return false;
         }
         keys |= CL_Version;
-    } else if (clave == "PROJECTION") {
-        proyeccion = valor, keys |= CL_Projection;
-    } else if (clave == "NAME") {
-        nombre = valor, keys |= CL_Name;
-    } else if (clave == "LON_ORIGIN") {
-        originLon = Angulo(valor), keys |= CL_OriginLon;
-    } else if (clave == "LAT_ORIGIN") {
-        originLat = Angulo(valor), keys |= CL_OriginLat;
-    } else if (clave == "SCALE_FACTOR") {
-        escala = valor.atof(), keys |= CL_Scale;
-    } else if (clave == "FN") {
-        falseNorthing = valor.atof(), keys |= CL_FalseNorthing;
-    } else if (clave == "FE") {
-        falseEasting = valor.atof(), keys |= CL_FalseEasting;
-    } else if (clave == "LAT1") {
-        lat1 = Angulo(valor), keys |= CL_Lat1;
-    } else if (clave == "LAT2") {
-        lat2 = Angulo(valor), keys |= CL_Lat2;
-    } else if (clave == "PREFERED_DATUM") {
-        preferredDatum = Datums->Obten_Datum_Str(valor);
-    } else if (clave == "OTHER_NAMES") {
-        otherNames << valor << ";";
-    } else if (clave == "VERIF_POINT") {
-        checkPoints << valor << ";";
-    } else if (clave == "UNIT") {
-        xyUnit = valor.Strcmpi("FEET") == 0 ? UNI_Foot : UNI_Metre;
+    } else if (key == "PROJECTION") {
+        proyeccion = value, keys |= CL_Projection;
+    } else if (key == "NAME") {
+        nombre = value, keys |= CL_Name;
+    } else if (key == "LON_ORIGIN") {
+        originLon = Angulo(value), keys |= CL_OriginLon;
+    } else if (key == "LAT_ORIGIN") {
+        originLat = Angulo(value), keys |= CL_OriginLat;
+    } else if (key == "SCALE_FACTOR") {
+        escala = value.atof(), keys |= CL_Scale;
+    } else if (key == "FN") {
+        falseNorthing = value.atof(), keys |= CL_FalseNorthing;
+    } else if (key == "FE") {
+        falseEasting = value.atof(), keys |= CL_FalseEasting;
+    } else if (key == "LAT1") {
+        lat1 = Angulo(value), keys |= CL_Lat1;
+    } else if (key == "LAT2") {
+        lat2 = Angulo(value), keys |= CL_Lat2;
+    } else if (key == "PREFERED_DATUM") {
+        preferredDatum = Datums->Obten_Datum_Str(value);
+    } else if (key == "OTHER_NAMES") {
+        otherNames << value << ";";
+    } else if (key == "VERIF_POINT") {
+        checkPoints << value << ";";
+    } else if (key == "UNIT") {
+        xyUnit = value.Strcmpi("FEET") == 0 ? UNI_Foot : UNI_Metre;
     } else {
         error = "TDatosProyeccion Err 4";
         return false;

@@ -35,8 +35,8 @@ public:
     int preferredDatum = -1;
     TEnumUnidades xyUnit = UNI_Metre;
 
-    bool Lee(const TStringNomFitx& fichero, DString& error);
+    bool Lee(const TStringNomFitx& file, DString& error);
 
 private:
-    bool ReadLine(const DString& linea, DString& error);
+    bool ReadLine(const DString& line, DString& error);
 };

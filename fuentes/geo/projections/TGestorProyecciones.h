@@ -17,7 +17,7 @@ public:
 
     int Anyade(TProyeccionVirtual* definition);  // takes it over; 0 when all numbers are taken
     unsigned short Busca_o_Crea(const TProyeccionVirtual* definition);                           // 0 for null
-    const TProyeccionVirtual* See(unsigned short numero) const { return definitions_[numero]; }  // or null
+    const TProyeccionVirtual* See(unsigned short number) const { return definitions_[number]; }  // or null
 
 private:
     int Guarda(TProyeccionVirtual* definition);  // with the lock held

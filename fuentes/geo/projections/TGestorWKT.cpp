@@ -22,64 +22,64 @@ char TGestorWKT::LeeCarac(TFicheroZKV& f, bool raw) {
     }
 }
 
-bool TGestorWKT::VerificaFloat(const DString& texto) {
-    const std::string_view numero = texto.View();
+bool TGestorWKT::VerificaFloat(const DString& text) {
+    const std::string_view number = text.View();
     double read;
-    const auto [fin, problem] = std::from_chars(numero.data(), numero.data() + numero.size(), read);
-    return problem == std::errc() && fin == numero.data() + numero.size() && std::isfinite(read);
+    const auto [end, problem] = std::from_chars(number.data(), number.data() + number.size(), read);
+    return problem == std::errc() && end == number.data() + number.size() && std::isfinite(read);
 }
 
-bool TGestorWKT::LeeToken(TFicheroZKV& f, DString& texto, Token& tipo, DString& error) {
-    texto = "";
+bool TGestorWKT::LeeToken(TFicheroZKV& f, DString& text, Token& type, DString& error) {
+    text = "";
     if (f.eof()) return Fail(error, "EOF");
     char c = LeeCarac(f, false);
-    tipo = c == '[' ? Abre : c == ']' ? Cierra : c == ',' ? Separador : c == '"' ? Texto : Word;
-    if (tipo == Texto) {
+    type = c == '[' ? Abre : c == ']' ? Cierra : c == ',' ? Separador : c == '"' ? Texto : Word;
+    if (type == Texto) {
         while (!f.eof()) {
             if ((c = LeeCarac(f, true)) == '"') return true;
-            texto << c;
+            text << c;
         }
         return Fail(error, "EOF");
     }
-    if (tipo != Word) return true;
+    if (type != Word) return true;
     for (;; c = LeeCarac(f, false)) {
         if (c == '"') return Fail(error, "Syntax error");
         if (c == ',' || c == '[' || c == ']') break;
-        texto << c;
+        text << c;
         if (f.eof()) return Fail(error, "EOF");
     }
     f.Unget(c);
-    if (VerificaFloat(texto)) tipo = Numero;
+    if (VerificaFloat(text)) type = Numero;
     return true;
 }
 
 bool TGestorWKT::Lee(TFicheroZKV& f, TItemXML& node, DString& error) {
-    DString nombre;
-    Token tipo;
-    if (!LeeToken(f, nombre, tipo, error)) return false;
-    return tipo == Word ? ReadNode(f, nombre, node, 1, error) : Fail(error, kBadOrder);
+    DString name;
+    Token type;
+    if (!LeeToken(f, name, type, error)) return false;
+    return type == Word ? ReadNode(f, name, node, 1, error) : Fail(error, kBadOrder);
 }
 
-bool TGestorWKT::ReadNode(TFicheroZKV& f, const DString& nombre, TItemXML& node, int nivel, DString& error) {
+bool TGestorWKT::ReadNode(TFicheroZKV& f, const DString& name, TItemXML& node, int level, DString& error) {
     DString t;
-    Token tipo;
-    if (nivel > kMaxLevels) return Fail(error, "Too many levels in WKT");
-    if (!LeeToken(f, t, tipo, error)) return false;
-    if (tipo != Abre) return Fail(error, kBadOrder);
-    if (!LeeToken(f, t, tipo, error)) return false;
-    if (tipo != Texto && tipo != Numero) return Fail(error, kBadOrder);
-    node.Nombre = nombre;
+    Token type;
+    if (level > kMaxLevels) return Fail(error, "Too many levels in WKT");
+    if (!LeeToken(f, t, type, error)) return false;
+    if (type != Abre) return Fail(error, kBadOrder);
+    if (!LeeToken(f, t, type, error)) return false;
+    if (type != Texto && type != Numero) return Fail(error, kBadOrder);
+    node.Nombre = name;
     node.Value = t;
-    for (bool primero = true;; primero = false) {
-        if (!LeeToken(f, t, tipo, error)) return false;
-        if (tipo == Cierra) return true;
-        if (tipo == Separador) continue;
-        if (primero || tipo == Abre) return Fail(error, kBadOrder);
-        const char next = tipo == Word ? LeeCarac(f, false) : '\0';
-        if (tipo == Word) f.Unget(next);
+    for (bool first = true;; first = false) {
+        if (!LeeToken(f, t, type, error)) return false;
+        if (type == Cierra) return true;
+        if (type == Separador) continue;
+        if (first || type == Abre) return Fail(error, kBadOrder);
+        const char next = type == Word ? LeeCarac(f, false) : '\0';
+        if (type == Word) f.Unget(next);
         if (next != '[')  // the word of AXIS["Easting",EAST] is a value too
-            node.AddStr(tipo == Numero ? "float" : "value", t);
-        else if (!ReadNode(f, t, *node.NewItem(""), nivel + 1, error))
+            node.AddStr(type == Numero ? "float" : "value", t);
+        else if (!ReadNode(f, t, *node.NewItem(""), level + 1, error))
             return false;
     }
 }

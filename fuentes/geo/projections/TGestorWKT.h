@@ -14,11 +14,11 @@ class TGestorWKT {
 public:
     enum Token { Word = 0, Abre = 1, Cierra = 2, Texto = 3, Separador = 4, Numero = 5 };
 
-    bool Lee(TFicheroZKV& fichero, TItemXML& node, DString& error);  // one node with all in it
-    bool LeeToken(TFicheroZKV& fichero, DString& texto, Token& tipo, DString& error);
-    char LeeCarac(TFicheroZKV& fichero, bool raw);    // crudo: white space counts
-    static bool VerificaFloat(const DString& texto);  // a number and nothing else
+    bool Lee(TFicheroZKV& file, TItemXML& node, DString& error);  // one node with all in it
+    bool LeeToken(TFicheroZKV& file, DString& text, Token& type, DString& error);
+    char LeeCarac(TFicheroZKV& file, bool raw);      // crudo: white space counts
+    static bool VerificaFloat(const DString& text);  // a number and nothing else
 
 private:
-    bool ReadNode(TFicheroZKV& fichero, const DString& nombre, TItemXML& node, int nivel, DString& error);
+    bool ReadNode(TFicheroZKV& file, const DString& name, TItemXML& node, int level, DString& error);
 };

@@ -29,28 +29,28 @@ struct StartUp {
 constexpr int kUnsorted = 6;  // the usual ones stay at the top
 
 template <class... Kinds>
-void AddAll(TListaProyecciones& lista) {
-    (lista.Anyade(new Kinds), ...);
+void AddAll(TListaProyecciones& list) {
+    (list.Anyade(new Kinds), ...);
 }
 
 // A projection that a file derives from a built-in one.
-TProyeccionVirtual* ReadDefinition(const TListaProyecciones& lista, const TStringNomFitx& fichero,
-                                   EProyeccion codigo, DString& error) {
-    TDatosProyeccion datos;
-    if (!datos.Lee(fichero, error)) return nullptr;
-    const TProyeccionVirtual* base = lista.Proyeccion_Nombre(datos.proyeccion);
+TProyeccionVirtual* ReadDefinition(const TListaProyecciones& list, const TStringNomFitx& file,
+                                   EProyeccion code, DString& error) {
+    TDatosProyeccion data;
+    if (!data.Lee(file, error)) return nullptr;
+    const TProyeccionVirtual* base = list.Proyeccion_Nombre(data.proyeccion);
     if (!base) {
         error = "Base projection not found: ";
-        error << datos.proyeccion;
+        error << data.proyeccion;
         return nullptr;
     }
     std::unique_ptr<TProyeccionVirtual> p(base->CreaCopia());
-    if (!p->LeeDatosStandard(datos, codigo, error)) return nullptr;
-    p->offsets.xyUnit = datos.xyUnit;
+    if (!p->LeeDatosStandard(data, code, error)) return nullptr;
+    p->offsets.xyUnit = data.xyUnit;
     p->offsets.withOffsets = p->offsets.TieneOffsets();
-    p->checkPoints = datos.checkPoints;
-    p->otherNames = datos.otherNames;
-    p->fichero = fichero.nom_fitx_ext();
+    p->checkPoints = data.checkPoints;
+    p->otherNames = data.otherNames;
+    p->fichero = file.nom_fitx_ext();
     return p.release();
 }
 
@@ -83,20 +83,20 @@ bool TListaProyecciones::Init(DString& error) {
     return false;
 }
 
-bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
-    int codigo = PROY_FirstOfFile;
-    for (const TProyeccionVirtual& p : *this) codigo = std::max(codigo, p.codigo + 1);
-    const auto files = [carpeta](const char* patron) {
+bool TListaProyecciones::Lee_Dir_Projections(const char* folder) {
+    int code = PROY_FirstOfFile;
+    for (const TProyeccionVirtual& p : *this) code = std::max(code, p.codigo + 1);
+    const auto files = [folder](const char* pattern) {
         TStringNomFitx t = TStringNomFitx::Ret_Path_Exe();
-        return TIteradorFitx(t << carpeta << patron);
+        return TIteradorFitx(t << folder << pattern);
     };
     bool has = false;
     for (TIteradorFitx f = files("VarnoTMProy_*.dat"); f.Siguiente(); has = true) {
-        auto p = std::make_unique<TProyeccion_TM_File>(static_cast<EProyeccion>(codigo));
+        auto p = std::make_unique<TProyeccion_TM_File>(static_cast<EProyeccion>(code));
         DString error;
         if (p->Lee(f, error)) {
             Anyade(p.release());
-            codigo++;
+            code++;
             continue;
         }
         DString notice = "Error reading TM proy:  ";
@@ -104,9 +104,9 @@ bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
     }
     for (TIteradorFitx f = files("VarnoProy_*.dat"); f.Siguiente(); has = true) {
         DString error;
-        if (TProyeccionVirtual* p = ReadDefinition(*this, f, static_cast<EProyeccion>(codigo), error)) {
+        if (TProyeccionVirtual* p = ReadDefinition(*this, f, static_cast<EProyeccion>(code), error)) {
             Anyade(p);
-            codigo++;
+            code++;
             continue;
         }
         DString notice = "Error reading projection: ";
@@ -115,19 +115,19 @@ bool TListaProyecciones::Lee_Dir_Projections(const char* carpeta) {
     return has;
 }
 
-const TProyeccionVirtual* TListaProyecciones::Proyeccion_Nombre(const char* nombre) const {
-    if (!*nombre) return nullptr;
+const TProyeccionVirtual* TListaProyecciones::Proyeccion_Nombre(const char* name) const {
+    if (!*name) return nullptr;
     for (const TProyeccionVirtual& p : *this) {
-        if (Dstrcmpi(p.Nombre_ID(), nombre) == 0 || Dstrcmpi(p.Nombre_Trad(), nombre) == 0) return &p;
+        if (Dstrcmpi(p.Nombre_ID(), name) == 0 || Dstrcmpi(p.Nombre_Trad(), name) == 0) return &p;
         const TPalabrasStr others(p.otherNames, ";");
         for (int i = 0; i < others.Numero; i++)
-            if (Dstrcmpi(others[i], nombre) == 0) return &p;
+            if (Dstrcmpi(others[i], name) == 0) return &p;
     }
     return nullptr;
 }
 
-const TProyeccionVirtual* TListaProyecciones::Proyeccion_Tipo(EProyeccion codigo) const {
-    const int i = PosVec_EProyeccion(codigo);
+const TProyeccionVirtual* TListaProyecciones::Proyeccion_Tipo(EProyeccion code) const {
+    const int i = PosVec_EProyeccion(code);
     return i < 0 ? nullptr : &(*this)[i];
 }
 
@@ -135,9 +135,9 @@ const TProyeccionVirtual* TListaProyecciones::Proyeccion_Config() const {
     return Proyeccion_Tipo(static_cast<EProyeccion>(GeoHooks.Sistema.load()));
 }
 
-int TListaProyecciones::PosVec_EProyeccion(EProyeccion codigo) const {
+int TListaProyecciones::PosVec_EProyeccion(EProyeccion code) const {
     for (int i = 0; i < Numero(); i++)
-        if ((*this)[i].codigo == codigo) return i;
+        if ((*this)[i].codigo == code) return i;
     return -1;
 }
 

@@ -10,13 +10,13 @@ class TListaProyecciones : public VectorP<TProyeccionVirtual> {
 public:
     TListaProyecciones() : VectorP(20, 20) {}
 
-    bool Init(DString& error);                      // false: two projections of one name
-    bool Lee_Dir_Projections(const char* carpeta);  // false: no definition file there
+    bool Init(DString& error);                     // false: two projections of one name
+    bool Lee_Dir_Projections(const char* folder);  // false: no definition file there
 
-    const TProyeccionVirtual* Proyeccion_Nombre(const char* nombre) const;  // or null
-    const TProyeccionVirtual* Proyeccion_Tipo(EProyeccion codigo) const;    // or null
+    const TProyeccionVirtual* Proyeccion_Nombre(const char* name) const;  // or null
+    const TProyeccionVirtual* Proyeccion_Tipo(EProyeccion code) const;    // or null
     const TProyeccionVirtual* Proyeccion_Config() const;  // the one in which the user sees points, or null
-    int PosVec_EProyeccion(EProyeccion codigo) const;     // or -1
+    int PosVec_EProyeccion(EProyeccion code) const;       // or -1
 
     // By position.
     const char* NomProyeccion(int n) const;

@@ -18,17 +18,17 @@ TProyeccion& TProyeccion::operator=(const TProyeccion& p) {
     return *this;
 }
 
-void TProyeccion::Set(std::unique_ptr<TProyeccionVirtual> nueva) {
-    own_ = std::move(nueva);
+void TProyeccion::Set(std::unique_ptr<TProyeccionVirtual> fresh) {
+    own_ = std::move(fresh);
     def_ = own_.get();
     key_ = 0;
 }
 
 void TProyeccion::Vacia() { Set(nullptr); }
 
-void TProyeccion::UseShared(unsigned short clave) {
-    def_ = GestorProyecciones.See(clave);
-    key_ = clave;
+void TProyeccion::UseShared(unsigned short key) {
+    def_ = GestorProyecciones.See(key);
+    key_ = key;
 }
 
 TProyeccionVirtual* TProyeccion::Own() {
@@ -57,34 +57,34 @@ const TOffsetsProyeccion& TProyeccion::Offsets() const {
 
 // Which projection
 
-bool TProyeccion::Set_Proyeccion(EProyeccion codigo) {
-    if (def_ && def_->codigo == codigo) return true;
-    std::unique_ptr<TProyeccionVirtual> nueva;
-    switch (codigo) {
+bool TProyeccion::Set_Proyeccion(EProyeccion code) {
+    if (def_ && def_->codigo == code) return true;
+    std::unique_ptr<TProyeccionVirtual> fresh;
+    switch (code) {
         case PROY_UTM:
-            nueva = std::make_unique<TProyeccionUTM>(GeoHooks.Default_UTM_Zone);
+            fresh = std::make_unique<TProyeccionUTM>(GeoHooks.Default_UTM_Zone);
             break;
         case PROY_LatLon:
         case PROY_LatLonDegrees:
-            nueva = std::make_unique<TProyeccionLatLon>();
+            fresh = std::make_unique<TProyeccionLatLon>();
             break;
         case PROY_Mercator:
-            nueva = std::make_unique<TProyeccionMercator>();
+            fresh = std::make_unique<TProyeccionMercator>();
             break;
         case PROY_TransverseMercator:
-            nueva = std::make_unique<TProyeccionTransversalMercator>();
+            fresh = std::make_unique<TProyeccionTransversalMercator>();
             break;
         case PROY_Automatic:
-            nueva = std::make_unique<TProyeccionDefault>();
+            fresh = std::make_unique<TProyeccionDefault>();
             break;
         case PROY_Mercator_Elliptical:
-            nueva = std::make_unique<TProyeccionMercatorElliptical>();
+            fresh = std::make_unique<TProyeccionMercatorElliptical>();
             break;
         default:
-            if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(codigo))
-                nueva.reset(p->CreaCopia());
+            if (const TProyeccionVirtual* p = ListaProyecciones->Proyeccion_Tipo(code))
+                fresh.reset(p->CreaCopia());
     }
-    Set(std::move(nueva));
+    Set(std::move(fresh));
     return def_;
 }
 
@@ -96,20 +96,20 @@ std::unique_ptr<TProyeccionVirtual> New(Args... args) {
 }
 
 // What files call projections that have another name here.
-std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
-    const auto es = [&nombre](auto... names) { return ((nombre == names) || ...); };
+std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& name) {
+    const auto es = [&name](auto... names) { return ((name == names) || ...); };
     if (es("(UTM) Universal Transverse Mercator", "Universal Transverse Mercator", "UTM") ||
-        nombre.strncmp("(UTM)") == 0)
+        name.strncmp("(UTM)") == 0)
         return New<TProyeccionUTM>();
-    if (nombre.strncmp("UTM") == 0) {
+    if (name.strncmp("UTM") == 0) {
         auto utm = std::make_unique<TProyeccionUTM>();
-        if (!utm->Lee_TXT(nombre.c_str() + 3)) return nullptr;
+        if (!utm->Lee_TXT(name.c_str() + 3)) return nullptr;
         return utm;
     }
-    for (const auto& [prefijo, norte] : {std::pair("NUTM", true), {"SUTM", false}, {"MGA", false}}) {
-        if (nombre.strncmp(prefijo) != 0) continue;
-        const int zona = nombre.SubString(static_cast<int>(std::strlen(prefijo))).atoi();
-        return zona >= 1 && zona <= 60 ? New<TProyeccionUTM>(zona, norte) : nullptr;
+    for (const auto& [prefix, north] : {std::pair("NUTM", true), {"SUTM", false}, {"MGA", false}}) {
+        if (name.strncmp(prefix) != 0) continue;
+        const int zone = name.SubString(static_cast<int>(std::strlen(prefix))).atoi();
+        return zone >= 1 && zone <= 60 ? New<TProyeccionUTM>(zone, north) : nullptr;
     }
     if (es("Latitude/Longitude", "geographic", "GEOGRAPHIC", "GEODETIC")) return New<TProyeccionLatLon>();
     if (es("Mercator", "MERCATOR")) return New<TProyeccionMercator>();
@@ -119,16 +119,16 @@ std::unique_ptr<TProyeccionVirtual> ByForeignName(const CDString& nombre) {
 
 }  // namespace
 
-bool TProyeccion::Set_Proyeccion(const char* texto) {
-    const DString nombre(texto);  // it may be a part of what goes now
-    const TProyeccionVirtual* known = ListaProyecciones->Proyeccion_Nombre(nombre);
-    Set(known ? std::unique_ptr<TProyeccionVirtual>(known->CreaCopia()) : ByForeignName(nombre));
+bool TProyeccion::Set_Proyeccion(const char* text) {
+    const DString name(text);  // it may be a part of what goes now
+    const TProyeccionVirtual* known = ListaProyecciones->Proyeccion_Nombre(name);
+    Set(known ? std::unique_ptr<TProyeccionVirtual>(known->CreaCopia()) : ByForeignName(name));
     return def_;
 }
 
-void TProyeccion::Set_Proyeccion_TM_en(double longitud) {
+void TProyeccion::Set_Proyeccion_TM_en(double longitude) {
     auto tm = std::make_unique<TProyeccionTransversalMercator>();
-    tm->datos.originLon = longitud;
+    tm->datos.originLon = longitude;
     Set(std::move(tm));
 }
 
@@ -137,35 +137,35 @@ void TProyeccion::Verifica_TM_a_UTM() {
     if (!tm) return;
     const auto equal = [](double a, double b) { return std::fabs(a - b) < 1e-7; };
     const TDatosProyTransversalMercator& d = tm->datos;
-    const double zona = (d.originLon + 3) / 6 + 30;
-    const int numero = static_cast<int>(std::lround(std::fmax(0, std::fmin(zona, 100))));
-    const bool norte = equal(d.falseNorthing, 0);
+    const double zone = (d.originLon + 3) / 6 + 30;
+    const int number = static_cast<int>(std::lround(std::fmax(0, std::fmin(zone, 100))));
+    const bool north = equal(d.falseNorthing, 0);
     if (!equal(d.originLat, 0) || !equal(d.falseEasting, 500000) || !equal(d.escala, 0.9996) ||
-        !(norte || equal(d.falseNorthing, 10000000)) || !equal(zona, numero) || numero < 1 || numero > 60)
+        !(north || equal(d.falseNorthing, 10000000)) || !equal(zone, number) || number < 1 || number > 60)
         return;
-    auto utm = std::make_unique<TProyeccionUTM>(numero, norte);
+    auto utm = std::make_unique<TProyeccionUTM>(number, north);
     utm->offsets = tm->offsets;
     Set(std::move(utm));
 }
 
 // Its parameters
 
-void TProyeccion::Set_Zona_UTM(const TZona& zona) {
-    if (TProyeccionVirtual* p = Own()) p->Set_Zona_UTM(zona);
+void TProyeccion::Set_Zona_UTM(const TZona& zone) {
+    if (TProyeccionVirtual* p = Own()) p->Set_Zona_UTM(zone);
 }
 
 TZona TProyeccion::Get_Zona_UTM() const {
-    TZona zona;
-    if (def_) def_->Get_Zona_UTM(zona);
-    return zona;
+    TZona zone;
+    if (def_) def_->Get_Zona_UTM(zone);
+    return zone;
 }
 
-void TProyeccion::SetZonaOptima(const TPuntoCoord& punto) {
-    if (TProyeccionVirtual* p = Own()) p->SetZonaOptima(punto);
+void TProyeccion::SetZonaOptima(const TPuntoCoord& point) {
+    if (TProyeccionVirtual* p = Own()) p->SetZonaOptima(point);
 }
 
-void TProyeccion::SetUnidadMetros(bool metros) {
-    if (Get_Proyeccion() == PROY_LatLon) Own()->SetUnidadMetros(metros);
+void TProyeccion::SetUnidadMetros(bool metres) {
+    if (Get_Proyeccion() == PROY_LatLon) Own()->SetUnidadMetros(metres);
 }
 
 void TProyeccion::ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& change) {
@@ -178,11 +178,11 @@ void TProyeccion::ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& 
 void TProyeccion::Set_propz(double factor_z) {
     ChangeOffsets([=](TOffsetsProyeccion& o) { o.factor_z = static_cast<float>(factor_z); });
 }
-void TProyeccion::Set_unidad_z(TEnumUnidades unidad) {
-    ChangeOffsets([=](TOffsetsProyeccion& o) { o.zUnit = unidad; });
+void TProyeccion::Set_unidad_z(TEnumUnidades unit) {
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.zUnit = unit; });
 }
-void TProyeccion::Set_unidad_xy(TEnumUnidades unidad) {
-    ChangeOffsets([=](TOffsetsProyeccion& o) { o.xyUnit = unidad; });
+void TProyeccion::Set_unidad_xy(TEnumUnidades unit) {
+    ChangeOffsets([=](TOffsetsProyeccion& o) { o.xyUnit = unit; });
 }
 void TProyeccion::Set_offsets(const vector3D& v) {
     ChangeOffsets([=](TOffsetsProyeccion& o) { o.offsets = v; });
@@ -194,8 +194,8 @@ void TProyeccion::ForgetOffsets() {
     ChangeOffsets([](TOffsetsProyeccion& o) { o = {}; });
 }
 
-void TProyeccion::GetParams(TParamsProy& parametros) {
-    if (TProyeccionVirtual* p = Own()) p->GetParams(parametros, true);
+void TProyeccion::GetParams(TParamsProy& parameters) {
+    if (TProyeccionVirtual* p = Own()) p->GetParams(parameters, true);
 }
 
 bool TProyeccion::Calculos() {
@@ -203,7 +203,7 @@ bool TProyeccion::Calculos() {
     return p && p->Calculos();
 }
 
-bool TProyeccion::Verifica(DString& texto) const { return def_ && def_->Verifica(texto); }
+bool TProyeccion::Verifica(DString& text) const { return def_ && def_->Verifica(text); }
 bool TProyeccion::Proy_a_Str(const TPuntoProyZona& p, DString& t) const {
     return def_ && def_->Proy_a_Str(p, t);
 }

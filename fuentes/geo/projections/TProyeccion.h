@@ -46,26 +46,26 @@ public:
     const TOffsetsProyeccion& Offsets() const;
 
     // These put another definition in place. False: there is none of that code or name, and it is empty now.
-    bool Set_Proyeccion(EProyeccion codigo);  // stays as it is when it has the code already
-    bool Set_Proyeccion(const char* nombre);  // also "UTM 31N", "SUTM33" and what map files call them
+    bool Set_Proyeccion(EProyeccion code);  // stays as it is when it has the code already
+    bool Set_Proyeccion(const char* name);  // also "UTM 31N", "SUTM33" and what map files call them
     bool Set_Proyeccion(int) = delete;
-    void Set_Proyeccion_TM_en(double longitud);  // transverse Mercator with that central meridian
-    void Verifica_TM_a_UTM();                    // a transverse Mercator that equals a UTM zone becomes it
+    void Set_Proyeccion_TM_en(double longitude);  // transverse Mercator with that central meridian
+    void Verifica_TM_a_UTM();                     // a transverse Mercator that equals a UTM zone becomes it
 
-    void Set_Zona_UTM(const TZona& zona);
+    void Set_Zona_UTM(const TZona& zone);
     TZona Get_Zona_UTM() const;
     void SetZonaOptima(const TPuntoCoord& p);  // the UTM zone of the point
-    void SetUnidadMetros(bool metros);         // latitude and longitude only
+    void SetUnidadMetros(bool metres);         // latitude and longitude only
     void Set_propz(double factor_z);
-    void Set_unidad_z(TEnumUnidades unidad);
-    void Set_unidad_xy(TEnumUnidades unidad);
+    void Set_unidad_z(TEnumUnidades unit);
+    void Set_unidad_xy(TEnumUnidades unit);
     void Set_offsets(const vector3D& v);
     void UseMetresForAltitudes();
     void ForgetOffsets();  // and the units: plain metres
     // Its parameters, to be edited in place; Calculos() then, which is false when they make no sense.
-    void GetParams(TParamsProy& parametros);
+    void GetParams(TParamsProy& parameters);
     bool Calculos();
-    bool Verifica(DString& texto) const;
+    bool Verifica(DString& text) const;
 
     // z is the altitude, in the projection's unit and with its shift. -9999 stays: none.
     bool Coords_a_Proyeccion(const TPuntoCoord& p, vector3D& v, int datum) const;
@@ -75,7 +75,7 @@ public:
     bool Coords_a_Proyeccion(const TRectCoord& r, TRectIGd& v, int datum) const;
     double AltitudeInMetres(double stated) const;  // of a file that states its own beside x and y
     // Many points at once, several times as fast. Those without a place become NaN, and the answer false.
-    bool Coords_a_Proyeccion(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
+    bool Coords_a_Proyeccion(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const;
     bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoord& p, int datum) const;
     bool Proyeccion_a_Coords(const vector2D& v, TPuntoCoord& p, int datum) const;
     bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const;
@@ -83,8 +83,8 @@ public:
     // With the text of the zone or grid square, as the user reads and types them: in metres, without a shift.
     bool Coords_a_ProyZona(const TPuntoCoord& p, TPuntoProyZona& v, int datum) const;
     bool ProyZona_a_Coords(const TPuntoProyZona& v, TPuntoCoord& p, int datum) const;
-    bool Proy_a_Str(const TPuntoProyZona& p, DString& texto) const;  // as one text, where it has that form
-    bool Str_a_Proy(const char* texto, TPuntoProyZona& p) const;
+    bool Proy_a_Str(const TPuntoProyZona& p, DString& text) const;  // as one text, where it has that form
+    bool Str_a_Proy(const char* text, TPuntoProyZona& p) const;
 
     void Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const;  // ground metres per projected unit
     bool Corta_Rect_Rejilla(TRectCoord& r) const;  // to where its coordinate grid is drawn; false: no limit
@@ -93,29 +93,29 @@ public:
     bool Proyeccion_Publica(bool b) const { return def_ && def_->Proyeccion_Publica(b); }
 
     // In map files. Readers answer false with the reason. Guarda_IMP appends.
-    void Guarda_IMP(DString& texto) const;
-    bool Lee_IMP(const char* texto, DString& error);
-    bool Guarda_Ozi(DString& nombre, DString& parametros, DString& error) const;
-    bool Lee_OZI(const char* proyeccion, const char* parametros, DString& error);
-    void Guarda_ZNA(TFicheroZKV& fichero) const;
-    void Lee_ZNA(TFicheroZKV& fichero);
-    bool Grava_PRJ(const TStringNomFitx& nombre, DString& error, int datum) const;  // becomes NAME.PRJ
-    bool Grava_PRJ(TFicheroZKV& fichero, DString& error, int datum) const;
-    bool Lee_PRJ(const TStringNomFitx& nombre, DString& error, int& datum);
-    bool Lee_PRJ(TFicheroZKV& fichero, DString& error, int& datum);
-    bool Lee_PRJ_DEM(TFicheroZKV& fichero, DString& error, int& datum);  // lines of a key and its value
-    bool Lee_PRJ_SHP(TFicheroZKV& fichero, DString& error, int& datum);  // well-known text
+    void Guarda_IMP(DString& text) const;
+    bool Lee_IMP(const char* text, DString& error);
+    bool Guarda_Ozi(DString& name, DString& parameters, DString& error) const;
+    bool Lee_OZI(const char* projection, const char* parameters, DString& error);
+    void Guarda_ZNA(TFicheroZKV& file) const;
+    void Lee_ZNA(TFicheroZKV& file);
+    bool Grava_PRJ(const TStringNomFitx& name, DString& error, int datum) const;  // becomes NAME.PRJ
+    bool Grava_PRJ(TFicheroZKV& file, DString& error, int datum) const;
+    bool Lee_PRJ(const TStringNomFitx& name, DString& error, int& datum);
+    bool Lee_PRJ(TFicheroZKV& file, DString& error, int& datum);
+    bool Lee_PRJ_DEM(TFicheroZKV& file, DString& error, int& datum);  // lines of a key and its value
+    bool Lee_PRJ_SHP(TFicheroZKV& file, DString& error, int& datum);  // well-known text
     // As other headers name them.
-    bool Lee_ECW(const char* nombre, DString& error);
-    bool Lee_DEM_HDR(const char* nombre, DString& error);
-    bool Lee_DEM_AUX(const char* texto, DString& error);
+    bool Lee_ECW(const char* name, DString& error);
+    bool Lee_DEM_HDR(const char* name, DString& error);
+    bool Lee_DEM_AUX(const char* text, DString& error);
 
 protected:
     // A definition of the registry, which stays there: it is copied before the first change.
-    void UseShared(unsigned short clave);
+    void UseShared(unsigned short key);
 
 private:
-    void Set(std::unique_ptr<TProyeccionVirtual> nueva);
+    void Set(std::unique_ptr<TProyeccionVirtual> fresh);
     void ChangeOffsets(const std::function<void(TOffsetsProyeccion&)>& change);
     TProyeccionVirtual* Own();  // to change it; null when empty
 
@@ -127,7 +127,7 @@ private:
 // The projection behind a number that GetHandle gave.
 class TProyeccionStock : public TProyeccion {
 public:
-    explicit TProyeccionStock(unsigned short clave) { UseShared(clave); }
+    explicit TProyeccionStock(unsigned short key) { UseShared(key); }
 };
 
 // The same projection. Unless `strict`, degrees and metres of latitude and longitude are the same.
@@ -135,8 +135,8 @@ bool Misma_Proy(const TProyeccion& a, const TProyeccion& b, bool strict);
 
 // The matrix that takes a rectangle from one projection and datum to another, as well as a matrix can:
 // an affine one, or one through all four corners.
-bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& de, int datum_de, const TProyeccion& a,
-                              int datum_a, TMatriz3& m, bool fourPoints);
+bool Crea_Matriz_Transf_Proys(const TRectIGd& r, const TProyeccion& from, int fromDatum,
+                              const TProyeccion& to, int toDatum, TMatriz3& m, bool fourPoints);
 
 // In what exported coordinates are written; the user chooses it before an export.
 extern TProyeccion ProyeccionExport;

@@ -31,32 +31,32 @@ bool TParamProy::operator==(const TParamProy& p) const {
     return false;
 }
 
-void TParamsProy::Anyade_Coord(double& valor, const char* nombre, bool isLatitude) {
-    TParamProy& p = Nuevo(TParamProy::Angulo, nombre);
-    p.valor = &valor, p.isLatitude = isLatitude;
+void TParamsProy::Anyade_Coord(double& value, const char* name, bool isLatitude) {
+    TParamProy& p = Nuevo(TParamProy::Angulo, name);
+    p.valor = &value, p.isLatitude = isLatitude;
 }
 
-void TParamsProy::Anyade_Double(double& valor, const char* nombre) {
-    Nuevo(TParamProy::Real, nombre).valor = &valor;
+void TParamsProy::Anyade_Double(double& value, const char* name) {
+    Nuevo(TParamProy::Real, name).valor = &value;
 }
 
-void TParamsProy::Anyade_int(int& valor, const char* nombre, int minimo, int maximo) {
-    TParamProy& p = Nuevo(TParamProy::Integer, nombre);
-    p.whole = &valor, p.minimo = minimo, p.maximo = maximo;
+void TParamsProy::Anyade_int(int& value, const char* name, int least, int most) {
+    TParamProy& p = Nuevo(TParamProy::Integer, name);
+    p.whole = &value, p.minimo = least, p.maximo = most;
 }
 
-void TParamsProy::Anyade_char(char& valor, const char* nombre, int minimo, int maximo) {
-    TParamProy& p = Nuevo(TParamProy::Character, nombre);
-    p.character = &valor, p.minimo = minimo, p.maximo = maximo;
+void TParamsProy::Anyade_char(char& value, const char* name, int least, int most) {
+    TParamProy& p = Nuevo(TParamProy::Character, name);
+    p.character = &value, p.minimo = least, p.maximo = most;
 }
 
-void TParamsProy::Anyade_NS(bool& norte, const char* nombre) {
-    Nuevo(TParamProy::NorteSur, nombre).norte = &norte;
+void TParamsProy::Anyade_NS(bool& north, const char* name) {
+    Nuevo(TParamProy::NorteSur, name).norte = &north;
 }
 
-TParamProy& TParamsProy::Nuevo(TParamProy::Tipo tipo, const char* nombre) {
+TParamProy& TParamsProy::Nuevo(TParamProy::Tipo type, const char* name) {
     TParamProy* p = new TParamProy;
-    p->tipo = tipo, p->nombre = nombre;
+    p->tipo = type, p->nombre = name;
     Anyade(p);
     return *p;
 }
@@ -80,24 +80,24 @@ bool TProyeccionVirtual::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p,
     return true;
 }
 
-bool TProyeccionVirtual::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+bool TProyeccionVirtual::Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy,
                                  int datum) const {
     bool all = true;
-    for (size_t i = 0; i < puntos.size(); i++) {
+    for (size_t i = 0; i < points.size(); i++) {
         vector3D v;
         const bool ok =
-            puntos[i].Rellenado() && Grados_a_Proyeccion({puntos[i].Lon(), puntos[i].Lat()}, v, datum);
+            points[i].Rellenado() && Grados_a_Proyeccion({points[i].Lon(), points[i].Lat()}, v, datum);
         xy[i] = ok ? v.vec2D() : vector2D(NAN, NAN);
         all = all && ok;
     }
     return all;
 }
 
-void TProyeccionVirtual::Get_Zona_UTM(TZona& zona) const { zona.numero = 0; }
+void TProyeccionVirtual::Get_Zona_UTM(TZona& zone) const { zone.numero = 0; }
 
-bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString&) {
+bool TProyeccionVirtual::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode, DString&) {
     codigo = newCode;
-    idName = datos.nombre;
+    idName = data.nombre;
     return true;
 }
 
@@ -116,7 +116,7 @@ bool TProyeccionVirtual::ProyZona_a_Coords(const TPuntoProyZona& p, TPuntoCoordE
     return ProyZona_a_Proyeccion(p, v) && Proyeccion_a_Coords(v, c, datum);
 }
 
-bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& puntos,
+bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& points,
                                                  int& datum) const {
     if (preferredDatum < 0) return false;
     datum = preferredDatum;
@@ -127,7 +127,7 @@ bool TProyeccionVirtual::Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees,
         DString error;
         if (!g.Lee_X_Y(t[i], t[i + 1], error)) return false;
         degrees.Anyade(g);
-        puntos.Anyade(vector2D(t[i + 2].atof(), t[i + 3].atof()));
+        points.Anyade(vector2D(t[i + 2].atof(), t[i + 3].atof()));
     }
     return t.Numero() >= 4;
 }
@@ -151,42 +151,42 @@ bool TProyeccionVirtual::operator==(const TProyeccionVirtual& p) const {
     return true;
 }
 
-bool TProyeccionVirtual::Verifica(DString& texto) const {
+bool TProyeccionVirtual::Verifica(DString& text) const {
     VectorS<TPuntoGrados> degrees;
-    VectorS<vector2D> puntos;
+    VectorS<vector2D> points;
     int datum;
-    if (!Get_Puntos_Comprovacion(degrees, puntos, datum) || degrees.Numero() != puntos.Numero()) {
-        texto = "Projection has no test points";
+    if (!Get_Puntos_Comprovacion(degrees, points, datum) || degrees.Numero() != points.Numero()) {
+        text = "Projection has no test points";
         return false;
     }
     for (int i = 0; i < degrees.Numero(); i++) {
         vector3D v;
         TPuntoGrados g;
         if (!Grados_a_Proyeccion(degrees[i], v, datum)) {
-            texto = "Error en Grados_a_Proyeccion ";
+            text = "Error en Grados_a_Proyeccion ";
             return false;
         }
-        if (!Proyeccion_a_Grados(vector3D(puntos[i], 0), g, datum)) {
-            texto = "Error en Proyeccion_a_Grados";
+        if (!Proyeccion_a_Grados(vector3D(points[i], 0), g, datum)) {
+            text = "Error en Proyeccion_a_Grados";
             return false;
         }
     }
-    texto = "_!!!!";
+    text = "_!!!!";
     return true;
 }
 
-bool TProyeccionVirtual::MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) {
+bool TProyeccionVirtual::MarkEmpty(std::span<const TPuntoCoord> points, std::span<vector2D> xy) {
     bool all = true;
-    for (size_t i = 0; i < puntos.size(); i++) {
-        if (puntos[i].Rellenado()) continue;
+    for (size_t i = 0; i < points.size(); i++) {
+        if (points[i].Rellenado()) continue;
         xy[i] = {NAN, NAN};
         all = false;
     }
     return all;
 }
 
-void TProyeccionVirtual::SaveValues(DString& texto, std::initializer_list<double> values) {
-    for (const double v : values) texto << v << ",";
+void TProyeccionVirtual::SaveValues(DString& text, std::initializer_list<double> values) {
+    for (const double v : values) text << v << ",";
 }
 
 bool TProyeccionVirtual::ReadValues(const TPalabrasStr& words, std::initializer_list<double*> values) {
@@ -196,15 +196,15 @@ bool TProyeccionVirtual::ReadValues(const TPalabrasStr& words, std::initializer_
     return Calculos();
 }
 
-bool TProyeccionVirtual::ReadShared(const TDatosProyeccion& datos, EProyeccion newCode, int keys,
+bool TProyeccionVirtual::ReadShared(const TDatosProyeccion& data, EProyeccion newCode, int keys,
                                     DString& error) {
-    if (datos.keys != keys) {
+    if (data.keys != keys) {
         error = "parameter mask error";
         return false;
     }
     codigo = newCode;
-    idName = datos.nombre;
-    preferredDatum = datos.preferredDatum;
+    idName = data.nombre;
+    preferredDatum = data.preferredDatum;
     publicSystem = true;
     return true;
 }

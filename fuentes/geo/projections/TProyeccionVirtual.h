@@ -49,14 +49,14 @@ struct TParamProy {
 class TParamsProy : public VectorP<TParamProy> {
 public:
     TParamsProy() = default;
-    void Anyade_Coord(double& valor, const char* nombre, bool isLatitude);
-    void Anyade_Double(double& valor, const char* nombre);
-    void Anyade_int(int& valor, const char* nombre, int minimo, int maximo);
-    void Anyade_char(char& valor, const char* nombre, int minimo, int maximo);
-    void Anyade_NS(bool& norte, const char* nombre);
+    void Anyade_Coord(double& value, const char* name, bool isLatitude);
+    void Anyade_Double(double& value, const char* name);
+    void Anyade_int(int& value, const char* name, int least, int most);
+    void Anyade_char(char& value, const char* name, int least, int most);
+    void Anyade_NS(bool& north, const char* name);
 
 private:
-    TParamProy& Nuevo(TParamProy::Tipo tipo, const char* nombre);
+    TParamProy& Nuevo(TParamProy::Tipo type, const char* name);
 };
 
 // The definition of a projection: names, parameters, and the way between degrees on a
@@ -68,7 +68,7 @@ private:
 // while nobody changes the definition.
 class TProyeccionVirtual {
 public:
-    explicit TProyeccionVirtual(EProyeccion codigo) : codigo(codigo) {}
+    explicit TProyeccionVirtual(EProyeccion code) : codigo(code) {}
     virtual ~TProyeccionVirtual() = default;
 
     EProyeccion codigo;
@@ -90,7 +90,7 @@ public:
     virtual bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const = 0;
     virtual bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const = 0;
     // Many points at once. Those that have no place there become NaN, and the answer false.
-    virtual bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const;
+    virtual bool Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const;
 
     virtual const char* Nombre_ID() const { return idName; }
     virtual const char* Nombre_Trad() const { return idName; }
@@ -100,9 +100,9 @@ public:
     virtual bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const;
     virtual bool Calculos() { return true; }  // after a change of the parameters
     virtual void Set_Zona_UTM(const TZona&) {}
-    virtual void Get_Zona_UTM(TZona& zona) const;
+    virtual void Get_Zona_UTM(TZona& zone) const;
     virtual void SetUnidadMetros(bool) {}
-    virtual bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error);
+    virtual bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion code, DString& error);
     virtual bool Proyeccion_Con_Sistema_Publico() const { return false; }
     virtual bool Proyeccion_Publica(bool) const { return false; }  // offered to the user
     virtual bool Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona& p) const;
@@ -118,19 +118,19 @@ public:
     virtual bool Proy_a_Str(const TPuntoProyZona&, DString&) const { return false; }
     virtual bool Str_a_Proy(const char*, TPuntoProyZona&) const { return false; }
     virtual void GetFalseNE(vector2D& v) const { v = {0, 0}; }
-    virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& puntos,
+    virtual bool Get_Puntos_Comprovacion(VectorS<TPuntoGrados>& degrees, VectorS<vector2D>& points,
                                          int& datum) const;
     virtual TProyeccionVirtual* Crea_Copia() const = 0;
 
     TProyeccionVirtual* CreaCopia() const;  // with units, offsets and check points; the caller's
     bool operator==(const TProyeccionVirtual& p) const;
-    bool Verifica(DString& texto) const;  // the self-test with the check points
+    bool Verifica(DString& text) const;  // the self-test with the check points
 
 protected:
-    static bool MarkEmpty(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy);  // for Proyecta
-    static void SaveValues(DString& texto, std::initializer_list<double> values);
+    static bool MarkEmpty(std::span<const TPuntoCoord> points, std::span<vector2D> xy);  // for Proyecta
+    static void SaveValues(DString& text, std::initializer_list<double> values);
     // The words behind the first one; false when one is missing or the projection can't be worked out.
     bool ReadValues(const TPalabrasStr& words, std::initializer_list<double*> values);
     // What all definition files have in common. False: the file hasn't just these keys.
-    bool ReadShared(const TDatosProyeccion& datos, EProyeccion codigo, int keys, DString& error);
+    bool ReadShared(const TDatosProyeccion& data, EProyeccion code, int keys, DString& error);
 };

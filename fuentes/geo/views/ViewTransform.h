@@ -95,7 +95,7 @@ public:
 
     TMatriz3 world_to_screen, screen_to_world;
     TPilaMatrices stack, stack_inv;
-    bool use4_for_3d = false;  // points with a z go through the 4 x 4 matrix whatever modo is
+    bool use4_for_3d = false;  // points with a z go through the 4 x 4 matrix whatever mode is
 
     // Screen rows of the horizon, of the farthest ground, and of the two sky bands above.
     int horizon_row = 0, far_row = 1, stratosphere_row = -1, space_row = -1;

@@ -53,9 +53,9 @@ bool TProyeccionAlbers::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, 
     if (!c) return false;
     const double s = c->n < 0 ? -1 : 1, x = s * (v.x - falseEasting), y = s * (c->r0 - (v.y - falseNorthing));
     const double r = std::hypot(x, y) * c->n / c->a;
-    double fi;
-    if (!phi1z(c->e, (c->C - r * r) / c->n, fi)) return false;
+    double phi;
+    if (!phi1z(c->e, (c->C - r * r) / c->n, phi)) return false;
     g.x = originLon + std::atan2(x, y) / c->n / kRadiansPerDegree;
-    g.y = fi / kRadiansPerDegree;
+    g.y = phi / kRadiansPerDegree;
     return true;
 }

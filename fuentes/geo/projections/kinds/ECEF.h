@@ -5,7 +5,7 @@
 // or on the sphere of its major axis with the code PROY_ECEF_Sphere. Altitudes count from there.
 class TProyeccionECEF : public TProyeccionVirtual {
 public:
-    explicit TProyeccionECEF(EProyeccion codigo = PROY_ECEF);
+    explicit TProyeccionECEF(EProyeccion code = PROY_ECEF);
 
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int) const override;  // false on the axis

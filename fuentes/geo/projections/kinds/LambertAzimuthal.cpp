@@ -21,13 +21,13 @@ const Azimuthal::AuthalicSphere* Azimuthal::Esfera(int datum) const {
 }
 
 bool Azimuthal::ComputeSphere(const TDatum& d, AuthalicSphere& s) const {
-    const double fi0 = originLat * kRadiansPerDegree, sine = std::sin(fi0);
+    const double phi0 = originLat * kRadiansPerDegree, sine = std::sin(phi0);
     s.e = d.e;
     s.qP = qsfnz(d.e, 1);
     s.Rq = d.a * std::sqrt(s.qP / 2);
     s.sin_beta0 = qsfnz(d.e, sine) / s.qP;
     s.cos_beta0 = std::sqrt(1 - s.sin_beta0 * s.sin_beta0);
-    s.D = d.a * std::cos(fi0) / (std::sqrt(1 - d.e2 * sine * sine) * s.Rq * s.cos_beta0);
+    s.D = d.a * std::cos(phi0) / (std::sqrt(1 - d.e2 * sine * sine) * s.Rq * s.cos_beta0);
     return std::fabs(s.sin_beta0) < 0.9999999999999;
 }
 
@@ -55,10 +55,10 @@ bool Azimuthal::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datu
     }
     if (!(r <= 2 * s->Rq)) return false;
     const double C = 2 * std::asin(r / (2 * s->Rq)), sC = std::sin(C), cC = std::cos(C);
-    double fi;
-    if (!phi1z(s->e, s->qP * (cC * s->sin_beta0 + y * sC * s->cos_beta0 / r), fi)) return false;
+    double phi;
+    if (!phi1z(s->e, s->qP * (cC * s->sin_beta0 + y * sC * s->cos_beta0 / r), phi)) return false;
     g.x = originLon + std::atan2(x * sC, r * s->cos_beta0 * cC - y * s->sin_beta0 * sC) / kRadiansPerDegree;
-    g.y = fi / kRadiansPerDegree;
+    g.y = phi / kRadiansPerDegree;
     return true;
 }
 
@@ -69,8 +69,8 @@ void Azimuthal::GetParams(TParamsProy& p, bool) {
     p.Anyade_Double(falseNorthing, "False Northing");
 }
 
-void Azimuthal::Guarda_IMP(DString& texto) const {
-    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing});
+void Azimuthal::Guarda_IMP(DString& text) const {
+    SaveValues(text, {originLat, originLon, falseEasting, falseNorthing});
 }
 
 bool Azimuthal::Lee_IMP(const TPalabrasStr& words) {
@@ -82,9 +82,9 @@ bool Azimuthal::Lee_OZI(const TPalabrasStr& words) {
     return ReadValues(words, {&originLat, &originLon});
 }
 
-bool Azimuthal::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString& error) {
-    if (!ReadShared(datos, newCode, TDatosProyeccion::CL_All, error)) return false;
-    originLon = datos.originLon, originLat = datos.originLat;
-    falseEasting = datos.falseEasting, falseNorthing = datos.falseNorthing;
+bool Azimuthal::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode, DString& error) {
+    if (!ReadShared(data, newCode, TDatosProyeccion::CL_All, error)) return false;
+    originLon = data.originLon, originLat = data.originLat;
+    falseEasting = data.falseEasting, falseNorthing = data.falseNorthing;
     return Calculos();
 }

@@ -14,16 +14,16 @@ const TBaseLambert::Cone* TBaseLambert::GetCone(int datum) const {
     return cones_.See(datum, [this](const TDatum& d, Cone& c) { return ComputeCone(d, c); });
 }
 
-double TBaseLambert::Calcula_m(double fi, double e2) {
-    const double s = std::sin(fi);
-    return std::cos(fi) / std::sqrt(1 - e2 * s * s);
+double TBaseLambert::Calcula_m(double phi, double e2) {
+    const double s = std::sin(phi);
+    return std::cos(phi) / std::sqrt(1 - e2 * s * s);
 }
 
 // m and t are those of a parallel that the cone touches or, with the scale, cuts.
-bool TBaseLambert::SetCone(const TDatum& d, Cone& c, double n, double m, double t, double escala) const {
+bool TBaseLambert::SetCone(const TDatum& d, Cone& c, double n, double m, double t, double scale) const {
     c.e = d.e;
     c.n = n;
-    c.k = d.a * escala * m / (n * std::pow(t, n));
+    c.k = d.a * scale * m / (n * std::pow(t, n));
     c.r0 = c.Calcula_r(Calcula_t(originLat * kRadiansPerDegree, d.e));
     return std::fabs(n) > 1e-8 && m > 0 && t > 1e-5 && std::isfinite(c.k) && std::fabs(c.k) > 1e-3 &&
            std::isfinite(c.r0);
@@ -45,10 +45,10 @@ bool TBaseLambert::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int d
     const Cone* c = GetCone(datum);
     if (!c) return false;
     const double s = c->n < 0 ? -1 : 1, x = s * (v.x - falseEasting), y = s * (c->r0 - (v.y - falseNorthing));
-    double fi;
-    if (!LatitudeOfT(std::pow(std::hypot(x, y) / (s * c->k), 1 / c->n), c->e, fi)) return false;
+    double phi;
+    if (!LatitudeOfT(std::pow(std::hypot(x, y) / (s * c->k), 1 / c->n), c->e, phi)) return false;
     g.x = originLon + std::atan2(x, y) / c->n / kRadiansPerDegree;
-    g.y = fi / kRadiansPerDegree;
+    g.y = phi / kRadiansPerDegree;
     g.alt = static_cast<float>(v.z);
     return true;
 }
@@ -60,12 +60,12 @@ TProyeccionLambert_1SP::TProyeccionLambert_1SP() : TBaseLambert(PROY_Lambert_1SP
 }
 
 bool TProyeccionLambert_1SP::ComputeCone(const TDatum& d, Cone& c) const {
-    const double fi = originLat * kRadiansPerDegree;
-    return SetCone(d, c, std::sin(fi), Calcula_m(fi, d.e2), Calcula_t(fi, d.e), escala);
+    const double phi = originLat * kRadiansPerDegree;
+    return SetCone(d, c, std::sin(phi), Calcula_m(phi, d.e2), Calcula_t(phi, d.e), escala);
 }
 
-void TProyeccionLambert_1SP::Guarda_IMP(DString& texto) const {
-    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing, escala});
+void TProyeccionLambert_1SP::Guarda_IMP(DString& text) const {
+    SaveValues(text, {originLat, originLon, falseEasting, falseNorthing, escala});
 }
 
 bool TProyeccionLambert_1SP::Lee_IMP(const TPalabrasStr& words) {
@@ -80,12 +80,12 @@ void TProyeccionLambert_1SP::GetParams(TParamsProy& p, bool) {
     p.Anyade_Double(escala, "Scale Factor");
 }
 
-bool TProyeccionLambert_1SP::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
+bool TProyeccionLambert_1SP::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode,
                                               DString& error) {
-    if (!ReadShared(datos, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
-    originLon = datos.originLon, originLat = datos.originLat;
-    falseEasting = datos.falseEasting, falseNorthing = datos.falseNorthing;
-    escala = datos.escala;
+    if (!ReadShared(data, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
+    originLon = data.originLon, originLat = data.originLat;
+    falseEasting = data.falseEasting, falseNorthing = data.falseNorthing;
+    escala = data.escala;
     return Calculos();
 }
 
@@ -95,11 +95,11 @@ TProyeccionLambert_2SP::TProyeccionLambert_2SP() : TwoParallels(PROY_Lambert_2SP
 }
 
 bool TProyeccionLambert_2SP::ComputeCone(const TDatum& d, Cone& c) const {
-    const double fi1 = parallel1 * kRadiansPerDegree, fi2 = parallel2 * kRadiansPerDegree;
-    const double m1 = Calcula_m(fi1, d.e2), m2 = Calcula_m(fi2, d.e2);
-    const double t1 = Calcula_t(fi1, d.e), t2 = Calcula_t(fi2, d.e);
-    const double n = std::fabs(fi1 - fi2) < 1e-10
-                         ? std::sin(fi1)
+    const double phi1 = parallel1 * kRadiansPerDegree, phi2 = parallel2 * kRadiansPerDegree;
+    const double m1 = Calcula_m(phi1, d.e2), m2 = Calcula_m(phi2, d.e2);
+    const double t1 = Calcula_t(phi1, d.e), t2 = Calcula_t(phi2, d.e);
+    const double n = std::fabs(phi1 - phi2) < 1e-10
+                         ? std::sin(phi1)
                          : (std::log(m1) - std::log(m2)) / (std::log(t1) - std::log(t2));
     c.t_min = 1e-8;
     return m2 > 0 && t2 > 0 && SetCone(d, c, n, m1, t1, 1);
@@ -114,9 +114,9 @@ bool TProyeccionLambert_2SP::Lee_OZI(const TPalabrasStr& words) {
     return Calculos();
 }
 
-bool TProyeccionLambert_2SP::LeeParametros_E00(const DString& texto, DString&) {
+bool TProyeccionLambert_2SP::LeeParametros_E00(const DString& text, DString&) {
     double* const values[] = {&parallel1, &parallel2, &originLon, &originLat, &falseEasting, &falseNorthing};
-    const TPalabrasStr words(texto, "|", -1, true);
+    const TPalabrasStr words(text, "|", -1, true);
     for (int i = 0; i < words.Numero && i < 6; i++) *values[i] = Datof(words[i]);  // up to the "/"
     return Calculos();
 }
@@ -129,15 +129,15 @@ void TProyeccionLambert_2SP::GetParams(TParamsProy& p, bool isPublic) {
     if (!isPublic || !publicSystem) TwoParallels::GetParams(p, isPublic);
 }
 
-LambertFranceProjection::LambertFranceProjection(EProyeccion newCode, const char* nombre, const char* datum,
-                                                 const FrenchZone& zona)
-    : name_(nombre) {
+LambertFranceProjection::LambertFranceProjection(EProyeccion newCode, const char* name, const char* datum,
+                                                 const FrenchZone& zone)
+    : name_(name) {
     codigo = newCode;
-    idName = nombre;
+    idName = name;
     preferredDatum = Datums->Obten_Datum_Str(datum);
-    parallel1 = zona.parallel1, parallel2 = zona.parallel2;
-    originLat = zona.originLat, originLon = zona.originLon;
-    falseEasting = zona.falseEasting, falseNorthing = zona.falseNorthing;
+    parallel1 = zone.parallel1, parallel2 = zone.parallel2;
+    originLat = zone.originLat, originLon = zone.originLon;
+    falseEasting = zone.falseEasting, falseNorthing = zone.falseNorthing;
 }
 
 TProyeccionLambert_I::TProyeccionLambert_I()

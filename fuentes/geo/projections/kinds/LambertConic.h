@@ -22,9 +22,9 @@ protected:
         double t_min = 0;  // what lies nearer to the north pole has no place
         double Calcula_r(double t) const { return k * std::pow(t, n); }
     };
-    static double Calcula_m(double fi, double e2);  // radius of a parallel, with the semi-major axis 1
+    static double Calcula_m(double phi, double e2);  // radius of a parallel, with the semi-major axis 1
     virtual bool ComputeCone(const TDatum& d, Cone& c) const = 0;
-    bool SetCone(const TDatum& d, Cone& c, double n, double m, double t, double escala) const;
+    bool SetCone(const TDatum& d, Cone& c, double n, double m, double t, double scale) const;
 
 private:
     const Cone* GetCone(int datum) const;
@@ -36,10 +36,10 @@ public:
     TProyeccionLambert_1SP();
     double escala = 1;
 
-    void Guarda_IMP(DString& texto) const override;
+    void Guarda_IMP(DString& text) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
     void GetParams(TParamsProy& p, bool) override;
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion code, DString& error) override;
     void GetFalseNE(vector2D& v) const override { v = {falseEasting, falseNorthing}; }
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_1SP(*this); }
 
@@ -52,7 +52,7 @@ public:
     TProyeccionLambert_2SP();
 
     bool Lee_OZI(const TPalabrasStr& words) override;
-    bool LeeParametros_E00(const DString& texto, DString& error);  // "49/1|44/1|3/1|..."
+    bool LeeParametros_E00(const DString& text, DString& error);  // "49/1|44/1|3/1|..."
     const char* Nombre_Trad() const override;
     void GetParams(TParamsProy& p, bool isPublic) override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionLambert_2SP(*this); }
@@ -76,8 +76,7 @@ protected:
     struct FrenchZone {
         double parallel1, parallel2, originLat, originLon, falseEasting, falseNorthing;
     };
-    LambertFranceProjection(EProyeccion codigo, const char* nombre, const char* datum,
-                            const FrenchZone& zona);
+    LambertFranceProjection(EProyeccion code, const char* name, const char* datum, const FrenchZone& zone);
 
     DString name_;  // as shown
 };

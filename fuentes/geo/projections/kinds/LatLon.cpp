@@ -5,9 +5,9 @@
 #include "geo/positions/TPuntoCoord.h"
 #include "geo/projections/kinds/ProjectionFormulas.h"
 
-TProyeccionLatLon::TProyeccionLatLon(bool metros) : TProyeccionVirtual(PROY_LatLon) {
+TProyeccionLatLon::TProyeccionLatLon(bool metres) : TProyeccionVirtual(PROY_LatLon) {
     idName = "Lat/Long";
-    usesMetres = metros;
+    usesMetres = metres;
 }
 
 // "Latitude/Longitude"
@@ -29,13 +29,13 @@ bool TProyeccionLatLon::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, 
     return k > 0;
 }
 
-bool TProyeccionLatLon::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+bool TProyeccionLatLon::Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy,
                                 int datum) const {
     const double k = Unit(datum);
     bool all = true;
-    for (size_t i = 0; i < puntos.size(); i++) {
-        const bool ok = puntos[i].Rellenado();
-        xy[i] = ok ? vector2D(puntos[i].Lon() * k, puntos[i].Lat() * k) : vector2D(NAN, NAN);
+    for (size_t i = 0; i < points.size(); i++) {
+        const bool ok = points[i].Rellenado();
+        xy[i] = ok ? vector2D(points[i].Lon() * k, points[i].Lat() * k) : vector2D(NAN, NAN);
         all &= ok;
     }
     return all;

@@ -10,9 +10,9 @@ namespace {
 constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ";
 constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";
 
-int Place(std::string_view lista, char c) {
-    const size_t i = lista.find(c);
-    return i == lista.npos ? -1 : static_cast<int>(i);
+int Place(std::string_view list, char c) {
+    const size_t i = list.find(c);
+    return i == list.npos ? -1 : static_cast<int>(i);
 }
 
 int Modulo(int a, int b) { return (a % b + b) % b; }
@@ -24,15 +24,15 @@ TProyeccionMGRS::TProyeccionMGRS() {
     idName = "MGRS";
 }
 
-void TProyeccionMGRS::MGRSdigits(double v, int& hundreds, int& metros) {
+void TProyeccionMGRS::MGRSdigits(double v, int& hundreds, int& metres) {
     const int m = TruncInt(v);
     hundreds = m / 100000;
-    metros = m % 100000;
+    metres = m % 100000;
 }
 
-void TProyeccionMGRS::MGRSletters(int zona, int este, int norte, char& columna, char& fila) {
-    columna = kLetters[Modulo(este + 8 * zona - 9, 24)];
-    fila = kLetters[Modulo(norte + (zona % 2 ? 0 : 5), 20)];
+void TProyeccionMGRS::MGRSletters(int zone, int east, int north, char& column, char& row) {
+    column = kLetters[Modulo(east + 8 * zone - 9, 24)];
+    row = kLetters[Modulo(north + (zone % 2 ? 0 : 5), 20)];
 }
 
 double TProyeccionMGRS::zdlMedianLat(char band) {
@@ -40,26 +40,26 @@ double TProyeccionMGRS::zdlMedianLat(char band) {
     return band == 'X' ? 78 : i < 0 ? -2000 : i * 8 - 76;
 }
 
-bool TProyeccionMGRS::Proy_a_Str(const TPuntoProyZona& p, DString& texto) const {
-    int este, northKm, x, y;
-    char columna, fila;
-    MGRSdigits(p.x, este, x);
+bool TProyeccionMGRS::Proy_a_Str(const TPuntoProyZona& p, DString& text) const {
+    int east, northKm, x, y;
+    char column, row;
+    MGRSdigits(p.x, east, x);
     MGRSdigits(p.y, northKm, y);
-    MGRSletters(TZona(p.zona).numero, este, northKm, columna, fila);
-    texto.Dsprintf("%s%c%c%05d%05d", p.zona.c_str(), columna, fila, x, y);
+    MGRSletters(TZona(p.zona).numero, east, northKm, column, row);
+    text.Dsprintf("%s%c%c%05d%05d", p.zona.c_str(), column, row, x, y);
     return true;
 }
 
-bool TProyeccionMGRS::Str_a_Proy(const char* texto, TPuntoProyZona& p) const {
-    DString t(texto);
+bool TProyeccionMGRS::Str_a_Proy(const char* text, TPuntoProyZona& p) const {
+    DString t(text);
     t.Elimina_Caracteres_Todos(" \t");
     t.A_Mayusculas();
-    int i = 0, numero = 0;
-    while (i < 2 && Disdigit(t[i])) numero = numero * 10 + (t[i++] - '0');
-    const char band = t[i], columna = t[i ? i + 1 : 0], fila = t[i ? i + 2 : 0];
+    int i = 0, number = 0;
+    while (i < 2 && Disdigit(t[i])) number = number * 10 + (t[i++] - '0');
+    const char band = t[i], column = t[i ? i + 1 : 0], row = t[i ? i + 2 : 0];
     const double latitude = zdlMedianLat(band);
-    const int c = Place(kLetters, columna), f = Place(kLetters.substr(0, 20), fila);
-    if (numero < 1 || numero > 60 || latitude < -90 || c < 0 || f < 0 || c / 8 != (numero - 1) % 3)
+    const int c = Place(kLetters, column), f = Place(kLetters.substr(0, 20), row);
+    if (number < 1 || number > 60 || latitude < -90 || c < 0 || f < 0 || c / 8 != (number - 1) % 3)
         return false;
 
     const DString digits = t.SubString(i + 3);
@@ -67,15 +67,15 @@ bool TProyeccionMGRS::Str_a_Proy(const char* texto, TPuntoProyZona& p) const {
     if (n < 2 || n > 10 || n % 2) return false;
     for (int k = 0; k < n; k++)
         if (!Disdigit(digits[k])) return false;
-    const double unidad = std::pow(10, 5 - n / 2);
+    const double unit = std::pow(10, 5 - n / 2);
 
     // Rows repeat every 2000 km: the one nearest to the middle of the band.
-    const int square = Modulo(f - (numero % 2 ? 0 : 5), 20);
+    const int square = Modulo(f - (number % 2 ? 0 : 5), 20);
     const double turn = std::round((latitude / 0.9 - square) / 20);
-    p.zona.Dsprintf("%02d%c", numero, band);
+    p.zona.Dsprintf("%02d%c", number, band);
     p.norte = latitude > 0;
-    p.x = (c % 8 + 1) * 100000 + digits.SubString(0, n / 2).atoi() * unidad;
-    p.y = (square + 20 * turn) * 100000 + digits.SubString(n / 2).atoi() * unidad;
+    p.x = (c % 8 + 1) * 100000 + digits.SubString(0, n / 2).atoi() * unit;
+    p.y = (square + 20 * turn) * 100000 + digits.SubString(n / 2).atoi() * unit;
     if (!p.norte) p.y += 10000000;
     return true;
 }

@@ -11,8 +11,8 @@ namespace {
 constexpr double kEccentricity = 0.08181919084262188;  // WGS 84
 
 // False at the poles, which lie endlessly far.
-bool SphereY(double fi, double& y) {
-    const double t = std::tan(fi / 2 + kPi / 4);
+bool SphereY(double phi, double& y) {
+    const double t = std::tan(phi / 2 + kPi / 4);
     y = std::log(t);
     return t >= 1e-9;
 }
@@ -22,10 +22,10 @@ double EccentricityOf(const TDatum& datum) {
     return std::sqrt(flattening * (2 - flattening));
 }
 
-double EllipticalNorthing(double fi, double radius, double eccentricity) {
+double EllipticalNorthing(double phi, double radius, double eccentricity) {
     double y = 0;
-    SphereY(fi, y);
-    return radius * (y - eccentricity * std::atanh(eccentricity * std::sin(fi)));
+    SphereY(phi, y);
+    return radius * (y - eccentricity * std::atanh(eccentricity * std::sin(phi)));
 }
 
 // The northing of the same parallel on an ellipsoid of another eccentricity.
@@ -37,11 +37,11 @@ double Exchanged(double northing, const TProyeccion& projection, int datum, bool
     const TOffsetsProyeccion& units = projection.Offsets();
     const double metres = Unidades.Convierte(1, MAG_Distance, units.xyUnit, UNI_Metre);
     const double usual = EccentricityOf(d);
-    double fi = 0;
+    double phi = 0;
     if (!LatitudeOfT(std::exp(-(northing + units.offsets.y) * metres / d.a),
-                     fromUsual ? usual : kEccentricity, fi))
+                     fromUsual ? usual : kEccentricity, phi))
         return northing;
-    return EllipticalNorthing(fi, d.a, fromUsual ? kEccentricity : usual) / metres - units.offsets.y;
+    return EllipticalNorthing(phi, d.a, fromUsual ? kEccentricity : usual) / metres - units.offsets.y;
 }
 
 }  // namespace
@@ -80,14 +80,14 @@ bool TProyeccionMercator::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g
     return true;
 }
 
-bool TProyeccionMercator::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+bool TProyeccionMercator::Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy,
                                   int datum) const {
     const double a = Datums->See(datum).a;
     bool all = true;
-    for (size_t i = 0; i < puntos.size(); i++) {
+    for (size_t i = 0; i < points.size(); i++) {
         double y;
-        const bool ok = puntos[i].Rellenado() && SphereY(puntos[i].Lat() * kRadiansPerDegree, y);
-        xy[i] = ok ? vector2D(a * puntos[i].Lon() * kRadiansPerDegree, a * y) : vector2D(NAN, NAN);
+        const bool ok = points[i].Rellenado() && SphereY(points[i].Lat() * kRadiansPerDegree, y);
+        xy[i] = ok ? vector2D(a * points[i].Lon() * kRadiansPerDegree, a * y) : vector2D(NAN, NAN);
         all &= ok;
     }
     return all;
@@ -103,10 +103,10 @@ TProyeccionMercatorElliptical::TProyeccionMercatorElliptical()
 }
 
 bool TProyeccionMercatorElliptical::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->See(datum).a, fi = g.y * kRadiansPerDegree;
+    const double a = Datums->See(datum).a, phi = g.y * kRadiansPerDegree;
     double y;
-    if (!SphereY(fi, y)) return false;
-    v = {a * g.x * kRadiansPerDegree, a * (y - kEccentricity * std::atanh(kEccentricity * std::sin(fi))),
+    if (!SphereY(phi, y)) return false;
+    v = {a * g.x * kRadiansPerDegree, a * (y - kEccentricity * std::atanh(kEccentricity * std::sin(phi))),
          g.alt};
     return true;
 }
@@ -114,9 +114,9 @@ bool TProyeccionMercatorElliptical::Grados_a_Proyeccion(const TPuntoGrados& g, v
 bool TProyeccionMercatorElliptical::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
     const double a = Datums->See(datum).a, y = v.y / a;
     if (!(std::fabs(y) <= 500)) return false;
-    double fi;
-    if (!LatitudeOfT(std::exp(-y), kEccentricity, fi)) return false;
-    g = TPuntoGrados(v.x / a / kRadiansPerDegree, fi / kRadiansPerDegree, static_cast<float>(v.z));
+    double phi;
+    if (!LatitudeOfT(std::exp(-y), kEccentricity, phi)) return false;
+    g = TPuntoGrados(v.x / a / kRadiansPerDegree, phi / kRadiansPerDegree, static_cast<float>(v.z));
     return true;
 }
 

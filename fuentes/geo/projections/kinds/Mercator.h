@@ -17,7 +17,7 @@ public:
 
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
+    bool Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const override;
     const char* Nombre_Trad() const override { return "Mercator (Spherical)"; }
     void Calcula_K(const TPuntoCoord& p, double& kx, double& ky) const override;
     bool Proyeccion_Con_Sistema_Publico() const override { return true; }

@@ -9,11 +9,11 @@ namespace {
 // From south to north, each from west to east.
 constexpr const char* kLetters[] = {"VWXYZ", "QRSTU", "LMNOP", "FGHJK", "ABCDE"};
 
-bool Busca(char letter, int columns, int& fila, int& columna) {
+bool Busca(char letter, int columns, int& row, int& column) {
     if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 32);
-    for (fila = 0; fila < 5; fila++)
-        for (columna = 0; columna < columns; columna++)
-            if (kLetters[fila][columna] == letter) return true;
+    for (row = 0; row < 5; row++)
+        for (column = 0; column < columns; column++)
+            if (kLetters[row][column] == letter) return true;
     return false;
 }
 
@@ -54,10 +54,10 @@ bool TProyeccion_TM_BNG::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZona
 }
 
 bool TProyeccion_TM_BNG::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
-    int fila, columna;
+    int row, column;
     v.x = p.x, v.y = p.y;
-    if (Busca(p.zona[0], 5, fila, columna)) v.x += (columna - 2) * 500000, v.y += (fila - 1) * 500000;
-    if (Busca(p.zona[1], 5, fila, columna)) v.x += columna * 100000, v.y += fila * 100000;
+    if (Busca(p.zona[0], 5, row, column)) v.x += (column - 2) * 500000, v.y += (row - 1) * 500000;
+    if (Busca(p.zona[1], 5, row, column)) v.x += column * 100000, v.y += row * 100000;
     return true;
 }
 
@@ -79,8 +79,8 @@ bool TProyeccion_TM_Irish::Proyeccion_a_ProyZona(const vector3D& v, TPuntoProyZo
 }
 
 bool TProyeccion_TM_Irish::ProyZona_a_Proyeccion(const TPuntoProyZona& p, vector3D& v) const {
-    int fila, columna;
+    int row, column;
     v.x = p.x, v.y = p.y;
-    if (Busca(p.zona[0], 4, fila, columna)) v.x += columna * 100000, v.y += fila * 100000;
+    if (Busca(p.zona[0], 4, row, column)) v.x += column * 100000, v.y += row * 100000;
     return true;
 }

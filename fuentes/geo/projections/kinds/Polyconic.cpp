@@ -12,13 +12,13 @@ TProyeccionPolyconic::TProyeccionPolyconic() : TProyeccionVirtual(PROY_Polyconic
 }
 
 bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const {
-    const double a = Datums->See(datum).a, fi = g.y * kRadiansPerDegree,
+    const double a = Datums->See(datum).a, phi = g.y * kRadiansPerDegree,
                  la = LongitudeDifference(g.x, originLon);
     v.x = la, v.y = kPi;
-    if (std::fabs(fi) > 1e-10) {
-        const double E = la * std::sin(fi), t = std::tan(fi);
+    if (std::fabs(phi) > 1e-10) {
+        const double E = la * std::sin(phi), t = std::tan(phi);
         v.x = std::sin(E) / t;
-        v.y += (1 - std::cos(E)) / t + fi;
+        v.y += (1 - std::cos(E)) / t + phi;
     }
     v.x *= a, v.y *= a;
     return true;
@@ -26,24 +26,24 @@ bool TProyeccionPolyconic::Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& 
 
 bool TProyeccionPolyconic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
     const double a = Datums->See(datum).a, A = v.y / a - kPi, B = v.x / a;
-    double fi = A, la = B;
+    double phi = A, la = B;
     if (std::fabs(A) <= 1e-10) {
-        fi = 0;
+        phi = 0;
     } else {
         double change = 1;
         for (int i = 0; i < 10 && std::fabs(change) > 1e-10; i++) {
-            const double t = std::tan(fi);
-            change = (A * (fi * t + 1) - fi - 0.5 * (B * B + A * A + fi * fi) * t) / ((fi - A) / t - 1);
-            fi -= change;
+            const double t = std::tan(phi);
+            change = (A * (phi * t + 1) - phi - 0.5 * (B * B + A * A + phi * phi) * t) / ((phi - A) / t - 1);
+            phi -= change;
         }
-        if (!(std::fabs(change) <= 1e-10 && std::fabs(fi) < kPi / 2 + 1e-10)) return false;
-        la = std::asin(B * std::tan(fi)) / std::sin(fi);
+        if (!(std::fabs(change) <= 1e-10 && std::fabs(phi) < kPi / 2 + 1e-10)) return false;
+        la = std::asin(B * std::tan(phi)) / std::sin(phi);
     }
-    g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
+    g.x = originLon + la / kRadiansPerDegree, g.y = phi / kRadiansPerDegree;
     return std::isfinite(la);
 }
 
-void TProyeccionPolyconic::Guarda_IMP(DString& texto) const { SaveValues(texto, {originLon}); }
+void TProyeccionPolyconic::Guarda_IMP(DString& text) const { SaveValues(text, {originLon}); }
 
 bool TProyeccionPolyconic::Lee_IMP(const TPalabrasStr& words) { return ReadValues(words, {&originLon}); }
 
@@ -55,11 +55,11 @@ bool TProyeccionPolyconic::Lee_OZI(const TPalabrasStr& words) {
 
 void TProyeccionPolyconic::GetParams(TParamsProy& p, bool) { p.Anyade_Coord(originLon, "Lon Origin", false); }
 
-bool TProyeccionPolyconic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
+bool TProyeccionPolyconic::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode,
                                             DString& error) {
-    originLon = datos.originLon;
-    preferredDatum = datos.preferredDatum;
-    return TProyeccionVirtual::LeeDatosStandard(datos, newCode, error);
+    originLon = data.originLon;
+    preferredDatum = data.preferredDatum;
+    return TProyeccionVirtual::LeeDatosStandard(data, newCode, error);
 }
 
 bool TProyeccionPolyconic::Corta_Rect_Rejilla(TRectCoord& r) const {

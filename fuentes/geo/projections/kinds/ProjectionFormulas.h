@@ -14,9 +14,9 @@ inline double LongitudeDifference(double lon, double meridian) {
 }
 
 // Conformal projections see a latitude as t: 1 on the equator, 0 at the north pole.
-double Calcula_t(double fi, double e);
-bool LatitudeOfT(double t, double e, double& fi);
+double Calcula_t(double phi, double e);
+bool LatitudeOfT(double t, double e, double& phi);
 
 // Equal-area projections see it as q: the area between the equator and the parallel.
 double qsfnz(double e, double sine);
-bool phi1z(double e, double q, double& fi);
+bool phi1z(double e, double q, double& phi);

@@ -6,9 +6,9 @@
 
 namespace {
 
-// The plane that touches a sphere of radius 1 at latitude fi0.
-bool SphereToPlane(double fi0, double fi, double la, double& x, double& y) {
-    const double s0 = std::sin(fi0), c0 = std::cos(fi0), s = std::sin(fi), c = std::cos(fi),
+// The plane that touches a sphere of radius 1 at latitude phi0.
+bool SphereToPlane(double phi0, double phi, double la, double& x, double& y) {
+    const double s0 = std::sin(phi0), c0 = std::cos(phi0), s = std::sin(phi), c = std::cos(phi),
                  cl = std::cos(la);
     const double D = 1 + s0 * s + c0 * c * cl;
     x = 2 / D * c * std::sin(la);
@@ -16,12 +16,12 @@ bool SphereToPlane(double fi0, double fi, double la, double& x, double& y) {
     return D > 1e-10;  // else the other side of the sphere
 }
 
-void PlaneToSphere(double fi0, double x, double y, double& fi, double& la) {
-    const double s0 = std::sin(fi0), c0 = std::cos(fi0), r = std::hypot(x, y);
-    fi = fi0, la = 0;
+void PlaneToSphere(double phi0, double x, double y, double& phi, double& la) {
+    const double s0 = std::sin(phi0), c0 = std::cos(phi0), r = std::hypot(x, y);
+    phi = phi0, la = 0;
     if (r <= 1e-16) return;
     const double c = 2 * std::atan(r / 2), sc = std::sin(c), cc = std::cos(c);
-    fi = std::asin(std::fmax(-1, std::fmin(1, cc * s0 + y * sc * c0 / r)));
+    phi = std::asin(std::fmax(-1, std::fmin(1, cc * s0 + y * sc * c0 / r)));
     la = std::atan2(x * sc, r * c0 * cc - y * s0 * sc);
 }
 
@@ -43,14 +43,15 @@ bool TProyeccionStereographic::Grados_a_Proyeccion(const TPuntoGrados& g, vector
 
 bool TProyeccionStereographic::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const {
     const double a = Datums->See(datum).a;
-    double fi, la;
-    PlaneToSphere(originLat * kRadiansPerDegree, (v.x - falseEasting) / a, (v.y - falseNorthing) / a, fi, la);
-    g.x = originLon + la / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
+    double phi, la;
+    PlaneToSphere(originLat * kRadiansPerDegree, (v.x - falseEasting) / a, (v.y - falseNorthing) / a, phi,
+                  la);
+    g.x = originLon + la / kRadiansPerDegree, g.y = phi / kRadiansPerDegree;
     return true;
 }
 
-void TProyeccionStereographic::Guarda_IMP(DString& texto) const {
-    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing});
+void TProyeccionStereographic::Guarda_IMP(DString& text) const {
+    SaveValues(text, {originLat, originLon, falseEasting, falseNorthing});
 }
 
 bool TProyeccionStereographic::Lee_IMP(const TPalabrasStr& words) {
@@ -65,11 +66,11 @@ void TProyeccionStereographic::GetParams(TParamsProy& p, bool isPublic) {
     p.Anyade_Double(falseNorthing, "False Northing");
 }
 
-bool TProyeccionStereographic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
+bool TProyeccionStereographic::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode,
                                                 DString& error) {
-    if (!ReadShared(datos, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
-    originLat = datos.originLat, originLon = datos.originLon;
-    falseEasting = datos.falseEasting, falseNorthing = datos.falseNorthing;
+    if (!ReadShared(data, newCode, TDatosProyeccion::CL_WithoutParallels, error)) return false;
+    originLat = data.originLat, originLon = data.originLon;
+    falseEasting = data.falseEasting, falseNorthing = data.falseNorthing;
     return Calculos();
 }
 
@@ -86,12 +87,12 @@ bool TProyeccionObliqueStereographic::Calculos() {
 const TProyeccionObliqueStereographic::AuthalicSphere* TProyeccionObliqueStereographic::Esfera(
     int datum) const {
     return spheres_.See(datum, [this](const TDatum& d, AuthalicSphere& s) {
-        const double fi0 = originLat * kRadiansPerDegree, sine = std::sin(fi0), c2 = 1 - sine * sine;
+        const double phi0 = originLat * kRadiansPerDegree, sine = std::sin(phi0), c2 = 1 - sine * sine;
         s.e = d.e;
         s.R = escala * d.a * std::sqrt(1 - d.e2) / (1 - d.e2 * sine * sine);
         s.n = std::sqrt(1 + d.e2 * c2 * c2 / (1 - d.e2));
         s.chi0 = std::asin(sine / s.n);
-        s.c = std::tan(s.chi0 / 2 + kPi / 4) * std::pow(Calcula_t(fi0, d.e), s.n);
+        s.c = std::tan(s.chi0 / 2 + kPi / 4) * std::pow(Calcula_t(phi0, d.e), s.n);
         return s.R > 0 && s.c > 1e-9 && s.c < 1e9;
     });
 }
@@ -112,15 +113,15 @@ bool TProyeccionObliqueStereographic::Proyeccion_a_Grados(const vector3D& v, TPu
                                                           int datum) const {
     const AuthalicSphere* s = Esfera(datum);
     if (!s) return false;
-    double chi, la, fi;
+    double chi, la, phi;
     PlaneToSphere(s->chi0, (v.x - falseEasting) / s->R, (v.y - falseNorthing) / s->R, chi, la);
-    if (!LatitudeOfT(std::pow(s->c / std::tan(chi / 2 + kPi / 4), 1 / s->n), s->e, fi)) return false;
-    g.x = originLon + la / s->n / kRadiansPerDegree, g.y = fi / kRadiansPerDegree;
+    if (!LatitudeOfT(std::pow(s->c / std::tan(chi / 2 + kPi / 4), 1 / s->n), s->e, phi)) return false;
+    g.x = originLon + la / s->n / kRadiansPerDegree, g.y = phi / kRadiansPerDegree;
     return true;
 }
 
-void TProyeccionObliqueStereographic::Guarda_IMP(DString& texto) const {
-    SaveValues(texto, {originLat, originLon, falseEasting, falseNorthing, escala});
+void TProyeccionObliqueStereographic::Guarda_IMP(DString& text) const {
+    SaveValues(text, {originLat, originLon, falseEasting, falseNorthing, escala});
 }
 
 bool TProyeccionObliqueStereographic::Lee_IMP(const TPalabrasStr& words) {
@@ -133,8 +134,8 @@ void TProyeccionObliqueStereographic::GetParams(TParamsProy& p, bool isPublic) {
     p.Anyade_Double(escala, "Scale Factor");
 }
 
-bool TProyeccionObliqueStereographic::LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode,
+bool TProyeccionObliqueStereographic::LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode,
                                                        DString& error) {
-    escala = datos.escala;
-    return TProyeccionStereographic::LeeDatosStandard(datos, newCode, error);
+    escala = data.escala;
+    return TProyeccionStereographic::LeeDatosStandard(data, newCode, error);
 }

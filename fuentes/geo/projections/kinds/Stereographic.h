@@ -10,12 +10,12 @@ public:
     double originLat = 0, originLon = 0;                   // degrees
     double falseEasting = 250000, falseNorthing = 150000;  // metres
 
-    void Guarda_IMP(DString& texto) const override;
+    void Guarda_IMP(DString& text) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     void GetParams(TParamsProy& p, bool isPublic) override;
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion code, DString& error) override;
     bool Proyeccion_Con_Sistema_Publico() const override { return publicSystem; }
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionStereographic(*this); }
 };
@@ -27,13 +27,13 @@ public:
 
     double escala = 0.9995341;
 
-    void Guarda_IMP(DString& texto) const override;
+    void Guarda_IMP(DString& text) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
     void GetParams(TParamsProy& p, bool isPublic) override;
     bool Calculos() override;
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion code, DString& error) override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionObliqueStereographic(*this); }
 
 private:

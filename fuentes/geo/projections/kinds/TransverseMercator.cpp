@@ -6,8 +6,8 @@
 #include "geo/positions/TRectCoord.h"
 #include "geo/projections/TDatosProyeccion.h"
 
-TProyeccionTransversalMercator::TProyeccionTransversalMercator(EProyeccion codigo)
-    : TProyeccionVirtual(codigo), datos{3, 0, 0, 500000, 0.9996} {
+TProyeccionTransversalMercator::TProyeccionTransversalMercator(EProyeccion code)
+    : TProyeccionVirtual(code), datos{3, 0, 0, 500000, 0.9996} {
     idName = "Transversal Mercator";
     otherNames = "Transverse Mercator;Gauss Kruger";
 }
@@ -22,8 +22,8 @@ bool TProyeccionTransversalMercator::Calculos() {
 }
 
 const TransverseMercatorPlane* TProyeccionTransversalMercator::Plain(int datum) const {
-    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& nuevo) {
-        nuevo.emplace(d, datos);
+    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& fresh) {
+        fresh.emplace(d, datos);
         return datos.escala != 0;
     });
     return plain ? &**plain : nullptr;
@@ -43,16 +43,16 @@ bool TProyeccionTransversalMercator::Proyeccion_a_Grados(const vector3D& v, TPun
     return plain && plain->A_Grados(v.x, v.y, g.x, g.y);
 }
 
-bool TProyeccionTransversalMercator::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy,
+bool TProyeccionTransversalMercator::Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy,
                                              int datum) const {
     const TransverseMercatorPlane* plain = Plain(datum);
-    return plain && plain->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
-                                               : TProyeccionVirtual::Project(puntos, xy, datum);
+    return plain && plain->ToPlane(points, xy) ? MarkEmpty(points, xy)
+                                               : TProyeccionVirtual::Project(points, xy, datum);
 }
 
-void TProyeccionTransversalMercator::Guarda_IMP(DString& texto) const {
-    texto.SetPrecision_Floats(8);
-    SaveValues(texto,
+void TProyeccionTransversalMercator::Guarda_IMP(DString& text) const {
+    text.SetPrecision_Floats(8);
+    SaveValues(text,
                {datos.originLon, datos.originLat, datos.falseNorthing, datos.falseEasting, datos.escala});
 }
 
@@ -70,24 +70,24 @@ bool TProyeccionTransversalMercator::Lee_Params_WKT(TItemXML& node, DString& err
     const struct {
         const char* nombre;
         double* valor;
-    } parametros[] = {{"latitude_of_origin", &datos.originLat},
+    } parameters[] = {{"latitude_of_origin", &datos.originLat},
                       {"central_meridian", &datos.originLon},
                       {"scale_factor", &datos.escala},
                       {"false_easting", &datos.falseEasting},
                       {"false_northing", &datos.falseNorthing}};
-    unsigned leidos = 0;
+    unsigned read = 0;
     for (int i = 0; i < node.Numero(); i++) {
-        TItemXML& hijo = node[i];
-        if (hijo.Nombre != "PARAMETER" || hijo.Numero() != 1) continue;
-        DString nombre = hijo.Value;
-        nombre.A_Minusculas();
-        for (unsigned k = 0; k < std::size(parametros); k++) {
-            if (nombre != parametros[k].nombre) continue;
-            *parametros[k].valor = hijo[0].Value.atof();
-            leidos |= 1u << k;
+        TItemXML& child = node[i];
+        if (child.Nombre != "PARAMETER" || child.Numero() != 1) continue;
+        DString name = child.Value;
+        name.A_Minusculas();
+        for (unsigned k = 0; k < std::size(parameters); k++) {
+            if (name != parameters[k].nombre) continue;
+            *parameters[k].valor = child[0].Value.atof();
+            read |= 1u << k;
         }
     }
-    if (leidos == 31) return Calculos();
+    if (read == 31) return Calculos();
     error = "WKT parameters needed for projection TM";
     return false;
 }
@@ -113,32 +113,32 @@ bool TProyeccionTransversalMercator::Corta_Rect_Rejilla(TRectCoord& r) const {
     return true;
 }
 
-TProyeccion_TM_File::TProyeccion_TM_File(EProyeccion codigo) : FixedTransverseMercator(codigo) {
+TProyeccion_TM_File::TProyeccion_TM_File(EProyeccion code) : FixedTransverseMercator(code) {
     otherNames = "";
     datos = {5.38763, 0, -5316592, 155000, 0.9999079};
 }
 
-bool TProyeccion_TM_File::Lee(const TStringNomFitx& nombre, DString& error) {
+bool TProyeccion_TM_File::Lee(const TStringNomFitx& name, DString& error) {
     TFicheroZKV f;
-    if (!f.Abre(nombre, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
-    fichero = nombre.nom_fitx_ext();
+    if (!f.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text, &error)) return false;
+    fichero = name.nom_fitx_ext();
     int keys = 0;
-    for (DString linea; f.get_linea_CR(linea);)
-        if (linea.strlen() && !ReadLine(linea, keys, error)) return false;
+    for (DString line; f.get_linea_CR(line);)
+        if (line.strlen() && !ReadLine(line, keys, error)) return false;
     if (keys) return Calculos();
     error = "Error, some fields missing";
     return false;
 }
 
-bool TProyeccion_TM_File::ReadLine(const DString& linea, int& keys, DString& error) {
-    DString clave, valor;
-    const auto fail = [&error](const char* reason, const char* texto = "") {
+bool TProyeccion_TM_File::ReadLine(const DString& line, int& keys, DString& error) {
+    DString key, value;
+    const auto fail = [&error](const char* reason, const char* text = "") {
         error = reason;
-        error << texto;
+        error << text;
         return false;
     };
-    if (!linea.Separa_Por_Asignacion(clave, valor)) return fail("Error in ", linea);
-    clave.A_Mayusculas();
+    if (!line.Separa_Por_Asignacion(key, value)) return fail("Error in ", line);
+    key.A_Mayusculas();
     const struct {
         const char* clave;
         double* valor;
@@ -148,26 +148,26 @@ bool TProyeccion_TM_File::ReadLine(const DString& linea, int& keys, DString& err
                    {"FN", &datos.falseNorthing},
                    {"FE", &datos.falseEasting}};
     for (const auto& n : numbers) {
-        if (clave != n.clave) continue;
-        *n.valor = valor.atof(true);
+        if (key != n.clave) continue;
+        *n.valor = value.atof(true);
         keys++;
         return true;
     }
-    if (clave == "PREFERED_DATUM") {
-        preferredDatum = Datums->Obten_Datum_Str(valor);
+    if (key == "PREFERED_DATUM") {
+        preferredDatum = Datums->Obten_Datum_Str(value);
         return true;
     }
-    if (clave == "OTHER_NAMES") {
-        otherNames << valor << ";";
+    if (key == "OTHER_NAMES") {
+        otherNames << value << ";";
         return true;
     }
-    if (clave == "VERSION") {
-        if (valor.atoi() != 1) return fail("Error in 'VERSION'");
-    } else if (clave == "PROJECTION") {
-        if (valor != "Transversal Mercator" && valor != "Transveral Mercator")
+    if (key == "VERSION") {
+        if (value.atoi() != 1) return fail("Error in 'VERSION'");
+    } else if (key == "PROJECTION") {
+        if (value != "Transversal Mercator" && value != "Transveral Mercator")
             return fail("Error in 'PROJECTION'");
-    } else if (clave == "NAME") {
-        idName = valor;
+    } else if (key == "NAME") {
+        idName = value;
     } else {
         return false;
     }

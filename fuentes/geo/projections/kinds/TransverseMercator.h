@@ -8,21 +8,21 @@ class TStringNomFitx;
 // Transverse Mercator with any parameters.
 class TProyeccionTransversalMercator : public TProyeccionVirtual {
 public:
-    explicit TProyeccionTransversalMercator(EProyeccion codigo = PROY_TransverseMercator);
+    explicit TProyeccionTransversalMercator(EProyeccion code = PROY_TransverseMercator);
 
     TDatosProyTransversalMercator datos;
 
     const char* Nombre_Trad() const override;
-    void Guarda_IMP(DString& texto) const override;
+    void Guarda_IMP(DString& text) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
     bool Lee_OZI(const TPalabrasStr& words) override;
     bool Lee_Params_WKT(TItemXML& node, DString& error) override;
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
+    bool Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const override;
     void GetParams(TParamsProy& p, bool isPublic) override;
     bool Calculos() override;
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion codigo, DString& error) override;
+    bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion code, DString& error) override;
     bool Proyeccion_Con_Sistema_Publico() const override { return publicSystem; }
     bool Proyeccion_Publica(bool) const override { return true; }
     bool Corta_Rect_Rejilla(TRectCoord& r) const override;
@@ -49,13 +49,13 @@ public:
 // As a file "VarnoTMProy_*.dat" defines it. Lines are KEY=VALUE; what it leaves out keeps its default.
 class TProyeccion_TM_File : public FixedTransverseMercator {
 public:
-    explicit TProyeccion_TM_File(EProyeccion codigo);
+    explicit TProyeccion_TM_File(EProyeccion code);
 
-    bool Lee(const TStringNomFitx& nombre, DString& error);
+    bool Lee(const TStringNomFitx& name, DString& error);
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccion_TM_File(*this); }
 
 private:
-    bool ReadLine(const DString& linea, int& keys, DString& error);
+    bool ReadLine(const DString& line, int& keys, DString& error);
 };
 
 // The British National Grid. Squares of 100 km have two letters: "TG", 51409, 13177.

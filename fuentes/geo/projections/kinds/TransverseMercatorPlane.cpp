@@ -19,8 +19,8 @@ double NextTo(double lon, double meridian) {
 }
 
 // Of a latitude, to the last digits, without a call or a branch: Taylor series of half the angle.
-inline void SineCosine(double fi, double& s, double& c) {
-    const double h = fi / 2, q = -h * h;
+inline void SineCosine(double phi, double& s, double& c) {
+    const double h = phi / 2, q = -h * h;
     double sh = 1, ch = 1;
     for (double k : {1 / 210.0, 1 / 156.0, 1 / 110.0, 1 / 72.0, 1 / 42.0, 1 / 20.0, 1 / 6.0})
         sh = 1 + q * k * sh;
@@ -55,25 +55,25 @@ inline void Sum(const double (&p)[4], double s, double c, double sh, double ch, 
 
 }  // namespace
 
-void TDatosProyTransversalMercator::Set_UTM(const TZona& zona) {
-    originLon = zona.numero * 6 - 183;
+void TDatosProyTransversalMercator::Set_UTM(const TZona& zone) {
+    originLon = zone.numero * 6 - 183;
     originLat = 0;
-    falseNorthing = zona.Es_Sur() ? 10000000 : 0;
+    falseNorthing = zone.Es_Sur() ? 10000000 : 0;
     falseEasting = 500000;
     escala = 0.9996;
 }
 
 TransverseMercatorPlane::TransverseMercatorPlane(const TDatum& datum,
-                                                 const TDatosProyTransversalMercator& datos)
+                                                 const TDatosProyTransversalMercator& data)
     : valid_(datum.Valido()),
       series_(datum.tm),
-      originLon_(datos.originLon),
-      x0_(datos.falseEasting),
-      y0_(datos.falseNorthing),
-      radio_(datos.escala * datum.tm.radio) {
-    if (datos.originLat == 0) return;
+      originLon_(data.originLon),
+      x0_(data.falseEasting),
+      y0_(data.falseNorthing),
+      radio_(data.escala * datum.tm.radio) {
+    if (data.originLat == 0) return;
     double x, y;
-    Plain<true>(0, datos.originLat * kRadiansPerDegree, x, y);
+    Plain<true>(0, data.originLat * kRadiansPerDegree, x, y);
     y0_ -= y - y0_;
 }
 
@@ -81,15 +81,15 @@ TransverseMercatorPlane::TransverseMercatorPlane(const TDatum& datum,
 // plane, and by a series to the one that is true along the meridian. la: from the central meridian, in
 // radians.
 template <bool Near>
-inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, double& y) const {
+inline bool TransverseMercatorPlane::Plain(double la, double phi, double& x, double& y) const {
     double s, c, sl, kl;  // kl: 1 - cosine
     if constexpr (Near) {
-        SineCosine(fi, s, c);
+        SineCosine(phi, s, c);
         const double q = la * la;
         sl = la * (1 - q / 6 * (1 - q / 20 * (1 - q / 42 * (1 - q / 72))));
         kl = q / 2 * (1 - q / 12 * (1 - q / 30 * (1 - q / 56)));
     } else {
-        s = std::sin(fi), c = std::cos(fi), sl = std::sin(la);
+        s = std::sin(phi), c = std::cos(phi), sl = std::sin(la);
         kl = 2 * std::sin(la / 2) * std::sin(la / 2);
     }
     const double d = Sum(series_.conformal, s, c);  // below a fifth of a degree
@@ -100,13 +100,13 @@ inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, doub
     double u, v;
     if constexpr (Near) {
         const double r = side / front, q = r * r;
-        u = fi + d + r * (1 - q * (1 / 3.0 - q * (1 / 5.0 - q / 7)));
+        u = phi + d + r * (1 - q * (1 / 3.0 - q * (1 / 5.0 - q / 7)));
         v = 1 / 15.0;
         for (double k : {1 / 13.0, 1 / 11.0, 1 / 9.0, 1 / 7.0, 1 / 5.0, 1 / 3.0, 1.0}) v = k + b2 * v;
         v *= b;
     } else {
         if (!(h > 1e-9)) return false;
-        u = fi + d + std::atan2(side, front);
+        u = phi + d + std::atan2(side, front);
         v = std::atanh(b);
     }
     double du, dv;
@@ -121,31 +121,31 @@ inline bool TransverseMercatorPlane::Plain(double la, double fi, double& x, doub
 bool TransverseMercatorPlane::ToPlane(double lon, double lat, double& x, double& y) const {
     if (!valid_) return false;
     const double la = (NextTo(lon, originLon_) - originLon_) * kRadiansPerDegree,
-                 fi = lat * kRadiansPerDegree;
-    return std::fabs(la) <= kNear && std::fabs(lat) <= 90 ? Plain<true>(la, fi, x, y)
-                                                          : Plain<false>(la, fi, x, y);
+                 phi = lat * kRadiansPerDegree;
+    return std::fabs(la) <= kNear && std::fabs(lat) <= 90 ? Plain<true>(la, phi, x, y)
+                                                          : Plain<false>(la, phi, x, y);
 }
 
 // In blocks that the compiler computes several points at a time, four where the processor has AVX2.
 CPU_CLONES("avx2")
-bool TransverseMercatorPlane::ToPlane(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const {
+bool TransverseMercatorPlane::ToPlane(std::span<const TPuntoCoord> points, std::span<vector2D> xy) const {
     if (!valid_) return false;
     const TransverseMercatorPlane plain = *this;  // which no result can overwrite
     constexpr size_t kBlockSize = 64;
-    double la[kBlockSize] = {}, fi[kBlockSize] = {}, x[kBlockSize], y[kBlockSize];
-    for (size_t i = 0; i < puntos.size(); i += kBlockSize) {
-        const size_t n = std::min(kBlockSize, puntos.size() - i);
+    double la[kBlockSize] = {}, phi[kBlockSize] = {}, x[kBlockSize], y[kBlockSize];
+    for (size_t i = 0; i < points.size(); i += kBlockSize) {
+        const size_t n = std::min(kBlockSize, points.size() - i);
         double far = 0;
         for (size_t j = 0; j < n; j++) {
-            la[j] = (NextTo(puntos[i + j].Lon(), originLon_) - originLon_) * kRadiansPerDegree;
-            fi[j] = puntos[i + j].Lat() * kRadiansPerDegree;
+            la[j] = (NextTo(points[i + j].Lon(), originLon_) - originLon_) * kRadiansPerDegree;
+            phi[j] = points[i + j].Lat() * kRadiansPerDegree;
             far = std::max(far, std::fabs(la[j]));
         }
         if (far <= kNear) {
-            for (size_t j = 0; j < kBlockSize; j++) plain.Plain<true>(la[j], fi[j], x[j], y[j]);
+            for (size_t j = 0; j < kBlockSize; j++) plain.Plain<true>(la[j], phi[j], x[j], y[j]);
         } else {
             for (size_t j = 0; j < n; j++)
-                if (!Plain<false>(la[j], fi[j], x[j], y[j])) x[j] = y[j] = NAN;
+                if (!Plain<false>(la[j], phi[j], x[j], y[j])) x[j] = y[j] = NAN;
         }
         for (size_t j = 0; j < n; j++) xy[i + j].x = x[j], xy[i + j].y = y[j];
     }
@@ -165,24 +165,24 @@ bool TransverseMercatorPlane::A_Grados(double x, double y, double& lon, double& 
 }
 
 bool Grados_a_TM(const TPuntoGrados& degrees, vector2D& xy, int datum,
-                 const TDatosProyTransversalMercator& datos) {
-    return TransverseMercatorPlane(Datums->See(datum), datos).ToPlane(degrees.x, degrees.y, xy.x, xy.y);
+                 const TDatosProyTransversalMercator& data) {
+    return TransverseMercatorPlane(Datums->See(datum), data).ToPlane(degrees.x, degrees.y, xy.x, xy.y);
 }
 
 bool TM_a_Grados(const vector2D& xy, TPuntoGrados& degrees, int datum,
-                 const TDatosProyTransversalMercator& datos) {
-    return TransverseMercatorPlane(Datums->See(datum), datos).A_Grados(xy.x, xy.y, degrees.x, degrees.y);
+                 const TDatosProyTransversalMercator& data) {
+    return TransverseMercatorPlane(Datums->See(datum), data).A_Grados(xy.x, xy.y, degrees.x, degrees.y);
 }
 
-double Calcula_M(double fi, int datum) {
+double Calcula_M(double phi, int datum) {
     const double(&p)[4] = Datums->See(datum).arc;
-    if (std::fabs(fi) < 1e-10) return 0;
-    return p[0] * fi - p[1] * std::sin(2 * fi) + p[2] * std::sin(4 * fi) - p[3] * std::sin(6 * fi);
+    if (std::fabs(phi) < 1e-10) return 0;
+    return p[0] * phi - p[1] * std::sin(2 * phi) + p[2] * std::sin(4 * phi) - p[3] * std::sin(6 * phi);
 }
 
-bool Calcula_vnu(double fi, double& nu, int datum) {
+bool Calcula_vnu(double phi, double& nu, int datum) {
     const TDatum& d = Datums->See(datum);
-    const double s = std::sin(fi), w = 1 - d.e2 * s * s;
+    const double s = std::sin(phi), w = 1 - d.e2 * s * s;
     if (w < 0 || !d.Valido()) return false;
     nu = d.a / std::sqrt(w);
     return true;

@@ -18,24 +18,24 @@ struct TDatosProyTransversalMercator {
     double falseEasting = 0;
     double escala = 1;
 
-    void Set_UTM(const TZona& zona);
+    void Set_UTM(const TZona& zone);
 };
 
 // One plane on one ellipsoid with everything worked out beforehand: for many points.
 // Never changes after construction, so threads may share it.
 class TransverseMercatorPlane {
 public:
-    TransverseMercatorPlane(const TDatum& datum, const TDatosProyTransversalMercator& datos);
+    TransverseMercatorPlane(const TDatum& datum, const TDatosProyTransversalMercator& data);
 
     bool ToPlane(double lon, double lat, double& x, double& y) const;
     // as many as there are points
-    bool ToPlane(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy) const;
+    bool ToPlane(std::span<const TPuntoCoord> points, std::span<vector2D> xy) const;
     // Writes its values also when it answers false: the point then lies beyond the pole.
     bool A_Grados(double x, double y, double& lon, double& lat) const;
 
 private:
     template <bool Near>
-    bool Plain(double la, double fi, double& x, double& y) const;
+    bool Plain(double la, double phi, double& x, double& y) const;
 
     bool valid_;
     TSeriesTM series_;
@@ -45,12 +45,12 @@ private:
 
 // datum -1: the internal one
 bool Grados_a_TM(const TPuntoGrados& degrees, vector2D& xy, int datum,
-                 const TDatosProyTransversalMercator& datos);
+                 const TDatosProyTransversalMercator& data);
 bool TM_a_Grados(const vector2D& xy, TPuntoGrados& degrees, int datum,
-                 const TDatosProyTransversalMercator& datos);
+                 const TDatosProyTransversalMercator& data);
 
 // The terms of the series; angles in radians.
-double Calcula_M(double fi, int datum);              // meridian arc from the equator, metres
-bool Calcula_vnu(double fi, double& nu, int datum);  // radius of curvature across the meridian
-double Calcula_u1(double M, int datum);              // rectifying latitude of an arc
-double Calcula_CasiniProj(double mu, int datum);     // footpoint latitude
+double Calcula_M(double phi, int datum);              // meridian arc from the equator, metres
+bool Calcula_vnu(double phi, double& nu, int datum);  // radius of curvature across the meridian
+double Calcula_u1(double M, int datum);               // rectifying latitude of an arc
+double Calcula_CasiniProj(double mu, int datum);      // footpoint latitude

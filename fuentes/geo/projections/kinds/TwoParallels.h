@@ -20,9 +20,9 @@ class TwoParallels : public Conic {
 public:
     double parallel1 = 10, parallel2 = 20;  // degrees
 
-    void Guarda_IMP(DString& texto) const override {
-        this->SaveValues(texto, {parallel1, parallel2, this->originLat, this->originLon, this->falseEasting,
-                                 this->falseNorthing});
+    void Guarda_IMP(DString& text) const override {
+        this->SaveValues(text, {parallel1, parallel2, this->originLat, this->originLon, this->falseEasting,
+                                this->falseNorthing});
     }
 
     bool Lee_IMP(const TPalabrasStr& words) override {
@@ -39,11 +39,11 @@ public:
         p.Anyade_Double(this->falseNorthing, "False Northing");
     }
 
-    bool LeeDatosStandard(const TDatosProyeccion& datos, EProyeccion newCode, DString& error) override {
-        if (!this->ReadShared(datos, newCode, TDatosProyeccion::CL_All, error)) return false;
-        this->originLon = datos.originLon, this->originLat = datos.originLat;
-        this->falseEasting = datos.falseEasting, this->falseNorthing = datos.falseNorthing;
-        parallel1 = datos.lat1, parallel2 = datos.lat2;
+    bool LeeDatosStandard(const TDatosProyeccion& data, EProyeccion newCode, DString& error) override {
+        if (!this->ReadShared(data, newCode, TDatosProyeccion::CL_All, error)) return false;
+        this->originLon = data.originLon, this->originLat = data.originLat;
+        this->falseEasting = data.falseEasting, this->falseNorthing = data.falseNorthing;
+        parallel1 = data.lat1, parallel2 = data.lat2;
         return this->Calculos();
     }
 

@@ -13,26 +13,26 @@ constexpr double kFalseNorthingSouth = 10000000;
 const char* ZoneText() { return PtrIdiomaDef->DudazUZI[12]; }  // "Zone"
 
 // The same place as the zone counts it.
-bool InZone(TPuntoUTM& u, const TZona& zona) {
+bool InZone(TPuntoUTM& u, const TZona& zone) {
     DString error;
-    if (!(u.zona == zona)) return Convierte_Zona__UTM(u, zona, error);
-    u.y += (zona.Es_Sur() - u.zona.Es_Sur()) * kFalseNorthingSouth;
-    u.zona = zona;
+    if (!(u.zona == zone)) return Convierte_Zona__UTM(u, zone, error);
+    u.y += (zone.Es_Sur() - u.zona.Es_Sur()) * kFalseNorthingSouth;
+    u.zona = zone;
     return true;
 }
 
 }  // namespace
 
-TProyeccionUTM::TProyeccionUTM(int numero, bool norte)
-    : TProyeccionVirtual(PROY_UTM), zona(numero, norte ? 'T' : 'D'), norte(norte) {
+TProyeccionUTM::TProyeccionUTM(int number, bool north)
+    : TProyeccionVirtual(PROY_UTM), zona(number, north ? 'T' : 'D'), norte(north) {
     idName = "UTM";
 }
 
 const TransverseMercatorPlane* TProyeccionUTM::Plain(int datum) const {
-    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& nuevo) {
-        TDatosProyTransversalMercator datos;
-        datos.Set_UTM(zona);
-        nuevo.emplace(d, datos);
+    const auto* plain = planes_.See(datum, [this](const TDatum& d, auto& fresh) {
+        TDatosProyTransversalMercator data;
+        data.Set_UTM(zona);
+        fresh.emplace(d, data);
         return zona.numero != 0;
     });
     return plain ? &**plain : nullptr;
@@ -49,10 +49,10 @@ bool TProyeccionUTM::Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int
     return plain && plain->A_Grados(v.x, v.y, g.x, g.y);
 }
 
-bool TProyeccionUTM::Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const {
+bool TProyeccionUTM::Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const {
     const TransverseMercatorPlane* plain = Plain(datum);
-    return plain && plain->ToPlane(puntos, xy) ? MarkEmpty(puntos, xy)
-                                               : TProyeccionVirtual::Project(puntos, xy, datum);
+    return plain && plain->ToPlane(points, xy) ? MarkEmpty(points, xy)
+                                               : TProyeccionVirtual::Project(points, xy, datum);
 }
 
 bool TProyeccionUTM::Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const {
@@ -68,8 +68,8 @@ bool TProyeccionUTM::Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int
     return true;
 }
 
-void TProyeccionUTM::Guarda_IMP(DString& texto) const {
-    texto << static_cast<int>(zona.numero) << (norte ? ",N," : ",S,");
+void TProyeccionUTM::Guarda_IMP(DString& text) const {
+    text << static_cast<int>(zona.numero) << (norte ? ",N," : ",S,");
 }
 
 bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& words) {
@@ -83,16 +83,16 @@ bool TProyeccionUTM::Lee_IMP(const TPalabrasStr& words) {
 }
 
 // The letter after the number: N and S are hemispheres, any other one is a latitude band.
-bool TProyeccionUTM::Lee_TXT(const char* texto) {
-    DString t(texto);
+bool TProyeccionUTM::Lee_TXT(const char* text) {
+    DString t(text);
     t.A_Mayusculas();
     t.Elimina_Frase("ZONE");
     t.Elimina_Caracteres_Todos(" _\t");
-    int numero = 0, i = 0;
+    int number = 0, i = 0;
     while (t[i] && !Disdigit(t[i])) i++;
-    for (; Disdigit(t[i]) && numero < 100; i++) numero = numero * 10 + (t[i] - '0');
-    if (numero < 1 || numero > 60) return false;
-    zona = TZona(numero, t[i]);
+    for (; Disdigit(t[i]) && number < 100; i++) number = number * 10 + (t[i] - '0');
+    if (number < 1 || number > 60) return false;
+    zona = TZona(number, t[i]);
     norte = t[i] != 'S' && !zona.Es_Sur();
     return Calculos();
 }

@@ -7,17 +7,17 @@
 // One UTM zone. With number 0 it has none yet and converts nothing: see SetZonaOptima.
 class TProyeccionUTM : public TProyeccionVirtual {
 public:
-    explicit TProyeccionUTM(int numero = 0, bool norte = true);
+    explicit TProyeccionUTM(int number = 0, bool north = true);
 
     TZona zona;
     bool norte;  // goes with the zone's letter
 
-    void Guarda_IMP(DString& texto) const override;
+    void Guarda_IMP(DString& text) const override;
     bool Lee_IMP(const TPalabrasStr& words) override;
-    bool Lee_TXT(const char* texto);  // "31N", "zone 23 S", "31T"
+    bool Lee_TXT(const char* text);  // "31N", "zone 23 S", "31T"
     bool Grados_a_Proyeccion(const TPuntoGrados& g, vector3D& v, int datum) const override;
     bool Proyeccion_a_Grados(const vector3D& v, TPuntoGrados& g, int datum) const override;
-    bool Project(std::span<const TPuntoCoord> puntos, std::span<vector2D> xy, int datum) const override;
+    bool Project(std::span<const TPuntoCoord> points, std::span<vector2D> xy, int datum) const override;
     bool Coords_a_Proyeccion(const TPuntoCoordE& p, vector3D& v, int datum) const override;
     bool Proyeccion_a_Coords(const vector3D& v, TPuntoCoordE& p, int datum) const override;
     const char* Nombre_Trad() const override;
@@ -69,12 +69,12 @@ public:
 
     const char* Nombre_Trad() const override { return "MGRS"; }
     bool Usa_Coords_Str() const override { return true; }
-    bool Proy_a_Str(const TPuntoProyZona& p, DString& texto) const override;
+    bool Proy_a_Str(const TPuntoProyZona& p, DString& text) const override;
     // Blanks don't matter; 1 to 5 digits for each coordinate, whose square's south-west corner it gives.
-    bool Str_a_Proy(const char* texto, TPuntoProyZona& p) const override;
+    bool Str_a_Proy(const char* text, TPuntoProyZona& p) const override;
     TProyeccionVirtual* Crea_Copia() const override { return new TProyeccionMGRS(*this); }
 
-    static void MGRSdigits(double v, int& hundreds, int& metros);  // whole 100 km, and the metres left
-    static void MGRSletters(int zona, int este, int norte, char& columna, char& fila);  // este, norte: 100 km
+    static void MGRSdigits(double v, int& hundreds, int& metres);  // whole 100 km, and the metres left
+    static void MGRSletters(int zone, int east, int north, char& column, char& row);  // east, north: 100 km
     static double zdlMedianLat(char band);  // the middle of a latitude band; -2000: no such band
 };
