@@ -80,7 +80,7 @@ bool IsRubbish(const TStringNomFitx& name, bool holdsPositions) {
                own = IsOneOf(name, {"trk", "rte", "wpt", "mrk"}), cmp = name.es_extension("cmp"),
                text = cmp || IsOneOf(name, {"aprs", "hrm", "log", "nmea", "plt"});
     TFicheroZKV file;
-    if (!(igc || loc || own || text) || (holdsPositions && !cmp) ||
+    if (!(igc || loc || own || text) || (holdsPositions && (loc || (text && !cmp))) ||
         !file.Abre(name, TFicheroZKV::MF_Read | TFicheroZKV::MF_Text))
         return false;
     file.Lee_BOM();
@@ -89,6 +89,7 @@ bool IsRubbish(const TStringNomFitx& name, bool holdsPositions) {
         const std::string_view line = read.View();
         if (line.empty()) continue;
         if (first && !loc && line.starts_with('<')) return true;
+        if (holdsPositions && !cmp) return false;
         if (text || (loc   ? line.find("<loc") != line.npos
                      : igc ? IsIgcRecord(line, first)
                            : IsOwnRecord(line, first)))

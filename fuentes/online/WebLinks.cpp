@@ -105,16 +105,18 @@ DString WithSmallScheme(const DString& link) {
 
 DString PlainMail(const DString& link) {
     constexpr std::string_view kKept[] = {"to", "subject", "body"};
-    std::string_view rest = link.View().substr(link.View().find(':') + 1);
+    std::string plain(link.View().substr(link.View().find(':') + 1));
+    std::erase_if(plain, [](unsigned char c) { return c < ' '; });  // desktops read it line by line
+    std::string_view rest = plain;
     std::string mail = "mailto:";
-    const auto next = [&](char end) {
-        const std::string_view part = rest.substr(0, rest.find(end));
+    const auto next = [&](const char* ends) {
+        const std::string_view part = rest.substr(0, rest.find_first_of(ends));
         rest.remove_prefix(std::min(part.size() + 1, rest.size()));
         return part;
     };
-    mail += next('?');
+    mail += next("?&");
     for (char before = '?'; !rest.empty();) {
-        const std::string_view part = next('&');
+        const std::string_view part = next("&");
         std::string name(part.substr(0, part.find('=')));
         std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
         if (std::ranges::find(kKept, name) == std::end(kKept)) continue;

@@ -201,6 +201,7 @@ TEST_F(Collections, RubbishIsNoTrackButAnEmptyOneIs) {
                                             {"page.loc", kPage, false},
                                             {"page.aprs", kPage, false},
                                             {"page.hrm", kPage, false},
+                                            {"row.trk", "<html>\nThe page isn't here\n</html>\n", false},
                                             {"told.igc", kMessage, false},
                                             {"told.trk", kMessage, false},
                                             {"told.rte", kMessage, false},

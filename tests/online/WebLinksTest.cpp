@@ -47,6 +47,8 @@ TEST_F(WebLinks, MailTakesNoFilesAlong) {
              {"mailto:hut@example.org", "mailto:hut@example.org"},
              {"mailto:a@b?Subject=Beds%20&body=1&body=x=2", "mailto:a@b?Subject=Beds%20&body=1&body=x=2"},
              {"mailto:a@b?attach=/etc/passwd&subject=s&cc=c@d&Attachment=/x", "mailto:a@b?subject=s"},
+             {"mailto:a@b&attach=/x?subject=s", "mailto:a@b"},
+             {"mailto:a@b?subject=s\nattach=/x\r\n&body=c", "mailto:a@b?subject=sattach=/x&body=c"},
              {"mailto:a@b?&amp;attach=/x&%61ttach=/x&", "mailto:a@b"}})
         EXPECT_STREQ(PlainMail(link), mail);
 }

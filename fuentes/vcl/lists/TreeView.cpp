@@ -112,6 +112,15 @@ TvclObject* TTreeView::Creat(TControl* parent) {
         const std::set folding{int('*'), int('-'), int(WXK_MULTIPLY), int(WXK_SUBTRACT)};
         e.Skip(GetFocusedItem() != GetRootItem() || !folding.contains(e.GetKeyCode()));
     });
+    // The toolkit's tree has the mouse only while it drags, and doesn't notice that another window takes it.
+    Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) {
+        CallAfter([this] {
+            CaptureMouse();
+            wxMouseEvent nowhere(wxEVT_LEFT_UP);
+            nowhere.SetPosition({-10000, -10000});
+            ProcessWindowEvent(nowhere);
+        });
+    });
     return this;
 }
 
