@@ -533,6 +533,16 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
     }
 }
 
+TEST_F(Figures, APauseLongerThanALegEndsOne) {
+    Config->Tracks.TrackLegMode = TVolGPS::kTimeLegs, Config->Tracks.TrackLegTimeInterval = 60;
+    FillStraight(track, 20);
+    for (int i = 10; i < 20; i++) track.puntos[i].Temps += 600;
+    track.TeModifique();
+    std::string names;
+    for (TTramoTrack& leg : *track.tramos) names += Text(leg, CAMPO_ShownName) + " ";
+    EXPECT_EQ(names, "00:01:00 00:11:00 00:12:00 00:13:00 ");
+}
+
 TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {
     const auto degrees = [](double lon, double lat) { return TPuntoCoord(TPuntoGrados(lon, lat)); };
     const TPuntoCoord nowhere;
