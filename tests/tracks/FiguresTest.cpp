@@ -299,6 +299,9 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     EXPECT_EQ(listed.valor, *track.PointValue(CAMPO_GroundSpeed, 123));
     track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
     EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
+    for (int i = 0; i < 12; i++) track.puntos.Anyade(Point(At(0, 590), 581));
+    track.RecalculateTodo();
+    EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
 }
 
 TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
@@ -326,6 +329,12 @@ TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
             EXPECT_EQ(StoredAltitude(t->puntos[0], AltitudeSource::Gps), c.altitudes[0]);
         }
     }
+    FillStraight(track, 40, 10);
+    for (int i = 0; i < 40; i++) track.puntos[i].SetAlturaGPS(i < 12 ? 0 : 700.f + float(i));
+    track.TeModifique();
+    EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 5), 0.1, 0.001);
+    TTramoTrackPerdo whole(track, 0, 39, 1);
+    EXPECT_EQ(Field(whole, CAMPO_TrackAltitudeFromStartToEnd).valor, 27);
 }
 
 TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {
@@ -522,6 +531,16 @@ TEST_F(Figures, LegsCarryTheirRemainder) {
         track.FF_Next(time);
         EXPECT_EQ(time.Segs1970(), kNoon + next);
     }
+}
+
+TEST_F(Figures, APauseLongerThanALegEndsOne) {
+    Config->Tracks.TrackLegMode = TVolGPS::kTimeLegs, Config->Tracks.TrackLegTimeInterval = 60;
+    FillStraight(track, 20);
+    for (int i = 10; i < 20; i++) track.puntos[i].Temps += 600;
+    track.TeModifique();
+    std::string names;
+    for (TTramoTrack& leg : *track.tramos) names += Text(leg, CAMPO_ShownName) + " ";
+    EXPECT_EQ(names, "00:01:00 00:11:00 00:12:00 00:13:00 ");
 }
 
 TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {

@@ -138,6 +138,17 @@ TEST_F(FastMap, ARoadComesBackWholeAndRunsTheSameWay) {
     }
 }
 
+TEST_F(FastMap, ARoadForCarsIsFoundBehindAPath) {
+    set.capas.Busca(Towns)->clase_ruta = ROAD_Walking;
+    Line({{-900, 20}, {900, 20}}, Roads), Line({{-900, 30}, {900, 30}}, Towns);
+    TMapaVectorialFast& fast = Converted();
+    for (const auto& [which, north] : {std::pair(fast.ROADS_All, 30), {fast.ROADS_ForCars, 20}}) {
+        TMapaVectorialFast::RoadHit hit;
+        ASSERT_TRUE(fast.NearestRoad(At(100, 40), 50, -1, hit, which));
+        EXPECT_NEAR(SpotOf(hit.place).second, north, 1);
+    }
+}
+
 TEST_F(FastMap, AMapInLatitudeAndLongitudeComesBackInItsPlace) {
     Line({{1700, 1650}, {-1800, 300}}, Roads, "Long Lane");
     TProyeccion degrees;

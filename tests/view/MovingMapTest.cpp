@@ -4,6 +4,7 @@
 #include "base/TRegistroUsuario.h"
 #include "devices/TListaProtocolos.h"
 #include "document/TPerfil.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/GroundHeights.h"
 #include "elements/fields/Fields.h"
 #include "elements/lifetime/TThreadBlockElem.h"
@@ -177,6 +178,13 @@ TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
     TBalizas* const peaks = open("peaks.wpt", "PEAK");
     EXPECT_THAT(sent(&(*peaks)[0]), AllOf(HasSubstr("PEAK"), Not(HasSubstr("LAKE"))));
     EXPECT_THAT(messages, tells("Sent to the GPS: peaks.wpt"));
+    std::ofstream(docs / "trip.gpx") << R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+<wpt lat="41" lon="2"><name>CAVE</name></wpt>
+<rte><name>Plan</name><rtept lat="41" lon="2"/><rtept lat="41.1" lon="2"/></rte></gpx>)";
+    auto& both = Show<TConjuntoElemsGPS>((docs / "trip.gpx").c_str());
+    EXPECT_THAT(sent(&both), AllOf(HasSubstr("CAVE"), Not(HasSubstr("LAKE"))));
+    EXPECT_THAT(messages, tells("Sent to the GPS: trip.gpx"));
+    view->CloseFile(both);
     EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE")));
     EXPECT_THAT(messages,
                 testing::ElementsAre(HasSubstr("Several files"), HasSubstr("lakes.wpt, peaks.wpt")));

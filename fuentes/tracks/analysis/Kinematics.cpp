@@ -298,8 +298,11 @@ float TVolGPS::Calcula_Fineza_Punto_Media(int i, int reach) const {
 
 float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource source) {
     constexpr int kFewMissing = 8;
-    while (back > 0 && points[back].Estado.joined && points.IsInvalidFix(points[back]))
-        back--;  // it has the distance of the one before
+    const auto skip_back = [&](int& i, int first) {  // such a row has the distance of the one before
+        while (i > first && points[i].Estado.joined && points.IsInvalidFix(points[i])) i--;
+    };
+    skip_back(back, 0), skip_back(ahead, back);
+    back = std::clamp(points.unknown_altitudes, back, ahead);
     double low = points.AltitudeOf(points[back], source), high = points.AltitudeOf(points[ahead], source);
     for (int k = 0; k < kFewMissing && low < -1000 && back < ahead; k++)
         low = points.AltitudeOf(points[++back], source);

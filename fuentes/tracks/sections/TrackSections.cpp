@@ -142,8 +142,10 @@ void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
         if (!puntos[i].Estado.leg_end) continue;
         TTramoTrack& leg = maker.Add(start, i);
         leg.kind = kind, leg.bits.solo_lectura = true;
-        leg.remainder = carried = amount - size;
-        NameLeg(leg, std::min(leg.number * size, measure(i) - measure(0)));
+        // A pause or gap may be longer than several legs: it ends one, and the next goes on from there.
+        leg.remainder = carried = amount > size ? std::fmod(amount, size) : amount - size;
+        const double gone = measure(i) - measure(0);
+        NameLeg(leg, amount > size ? std::round((gone - carried) / size) * size : gone);
         start = i;
     }
 }

@@ -109,7 +109,7 @@ bool TMapaVectorialFast::RoadAddress(const TPuntoCoord& point, double radius, do
     if (f.nameOffset >= 0) return AddArea(hit, address), true;
     // The index knows only roads with a name.
     TGeoCode beside;
-    if (!NearestRoad(hit.place, kPlaceRadius, -1, hit, true))
+    if (!NearestRoad(hit.place, kPlaceRadius, -1, hit, ROADS_WithName))
         return addressIndex->Coord_a_Geocode(hit.place, address), true;
     DescribeFeature(hit.cell->content, hit.feature, beside);
     AddArea(hit, beside);

@@ -157,15 +157,20 @@ void TMapaVectorialFast::PolilineaFast_to_PolilineaCoord(const TDibVect& cell, i
 // ---- Roads
 
 bool TMapaVectorialFast::NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit,
-                                     bool withName) {
+                                     WhichRoads which) {
     const MapPlane plane = Plane();
     vector2D p;
     if (levels_.empty() || !plane.Project(point, p)) return false;
-    const Found found =
-        FindNearest(*levels_[0], p, std::max(radius, kLeastRadius) * plane.UnitsPerMetre(point),
-                    heading * 180 / std::numbers::pi, [&](const Feature& f) {
-                        return f.IsLine() && f.IdPoly != Feature::kNoId && (!withName || f.nameOffset >= 0);
-                    });
+    const auto for_cars = [&](const Feature& f) {
+        const TCapaPolilineas* const layer = std::as_const(*layers_).Busca(f.TipoCapa);
+        return !layer || layer->clase_ruta != ROAD_Walking;
+    };
+    const Found found = FindNearest(
+        *levels_[0], p, std::max(radius, kLeastRadius) * plane.UnitsPerMetre(point),
+        heading * 180 / std::numbers::pi, [&](const Feature& f) {
+            return f.IsLine() && f.IdPoly != Feature::kNoId &&
+                   (which != ROADS_WithName || f.nameOffset >= 0) && (which != ROADS_ForCars || for_cars(f));
+        });
     hit = {found.cell, found.nearest.feature, found.nearest.segment, {}};
     return found.cell && plane.Unproject(found.nearest.place, hit.place);
 }

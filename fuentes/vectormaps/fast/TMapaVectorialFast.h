@@ -17,6 +17,7 @@ struct MapPlane;
 // while it is painted.
 class TMapaVectorialFast : public TMapaVectorialBase {
 public:
+    enum WhichRoads { ROADS_All, ROADS_WithName, ROADS_ForCars };
     struct RoadHit {
         HeldCell cell;
         int feature = -1, segment = 0;
@@ -90,7 +91,7 @@ public:
     void PolilineaFast_to_PolilineaCoord(const TDibVect& cell, int feature, TPolilineaCoords& out) const;
     // Over all cells within the radius. `heading`: radians, negative for none.
     bool NearestRoad(const TPuntoCoord& point, double radius, double heading, RoadHit& hit,
-                     bool withName = false);
+                     WhichRoads which = ROADS_All);
     // The whole road of that id, followed from cell to cell from those between a and b.
     bool Extract_PolylineId(int level, const TPuntoCoord& a, const TPuntoCoord& b, int id,
                             TPolilineaCoords& road);

@@ -9,6 +9,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "dialogs/tracks/TForm_Select_Track_Descargar.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
@@ -114,13 +115,21 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     }
 }
 
-// The file that is selected, or in which a waypoint is; else the document finds out which.
+// The file that is selected, which may have tracks, too, or in which a waypoint is; else the document finds
+// out which.
 void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
-    const auto* const file =
-        call.element ? dynamic_cast<TBalizas*>(call.element->GetPadreTipo(OBJ_WaypointFile)) : nullptr;
-    if (!file || !file->Numero()) return call.view.Datos().Enviar_Balizas();
+    TElementoGPS* file = call.element;
+    VectorP<TElementoGPS> lists(1, 1, false);
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file); set && set->IsFile())
+        set->GetElementosTipo(OBJ_WaypointFile, lists);
+    else if (file && (file = file->GetPadreTipo(OBJ_WaypointFile)))
+        lists.Anyade(*file);
+    TBalizas waypoints;
+    for (const TElementoGPS& list : lists)
+        for (const TBaliza& waypoint : static_cast<const TBalizas&>(list)) waypoints.Anyade() = waypoint;
+    if (!waypoints.Numero()) return call.view.Datos().Enviar_Balizas();
     TellWhen(
-        Protocolo.Enviar_Balizas(*file),
+        Protocolo.Enviar_Balizas(waypoints),
         WithName(PtrIdiomaDef->Comunicaciones[22135], file->nombre.nom_fitx_ext()));  // "Sent to the GPS: %s"
 }
 

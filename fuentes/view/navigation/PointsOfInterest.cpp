@@ -8,6 +8,7 @@
 #include "geocoding/TGeoCode.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/layers/TCapasPolilineas.h"
+#include "vectormaps/fast/TMapaVectorialFast.h"
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
 
@@ -86,10 +87,14 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
     return next;
 }
 
+// No camera watches a path.
 bool StandsAtARoad(TVisor_VarnoGPS& view, const TBaliza& camera) {
-    TGeoCode road;
-    return view.Datos().Coords_a_Geocode(camera.Coord, float(kAtItsRoad), road) && road.bearing >= 0 &&
-           Distancia(road.position, camera.Coord) < kAtItsRoad;
+    return std::ranges::any_of(view.Datos().Mapas().DisplayOrder(), [&](const TMapa* map) {
+        auto* const roads = dynamic_cast<TMapaVectorialFast*>(map->vectorMap.get());
+        TMapaVectorialFast::RoadHit hit;
+        return roads && roads->NearestRoad(camera.Coord, kAtItsRoad, -1, hit, roads->ROADS_ForCars) &&
+               Distancia(hit.place, camera.Coord) < kAtItsRoad;
+    });
 }
 
 }  // namespace
