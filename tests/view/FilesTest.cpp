@@ -269,6 +269,7 @@ TEST_F(ViewFiles, AChangeInASetOfTracksComesBackUnsaved) {
         auto& set = Show<TConjuntoElemsGPS>(name);
         auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
         track.nombre_corto = title;
+        track.puntos[0].Vario = 1;  // which GPX can't hold: all else comes back
         track.TeModifique();
         EXPECT_TRUE(set.Modificado());
         SaveAutomaticWorkspace(*view);
