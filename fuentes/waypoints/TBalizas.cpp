@@ -9,6 +9,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TCamposXML.h"
 #include "elements/fields/TValCampo.h"
+#include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "settings/TConfig.h"
 #include "waypoints/WaypointTexts.h"
@@ -157,6 +158,9 @@ void TBalizas::Set_Nombre_Altura_Brauniger() {
 
 TStringNomFitx TBalizas::Get_Nom_Guardar_Como() const {
     TStringNomFitx name = nombre;
+    const bool onlyRead =
+        name.es_extension("LOC") || name.es_extension("MRK") || PlugInFormats.EsFicheroWpts(name);
+    if (onlyRead) name.Cambia_Ext("wpt");
     if (LostInWaypointFile(*this, name).strlen()) name.Cambia_Ext("WPT");
     if (LostInWaypointFile(*this, name).strlen()) name.Cambia_Ext("GPX");
     return name;

@@ -7,6 +7,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "formats/FileReading.h"
+#include "formats/gpx/KeptGpx.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
 #include "view/ViewAnimator.h"
@@ -191,6 +192,14 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     }
 
     Launch();
+    const auto unsaved = std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) / "unsaved";
+    // One that can't be written keeps its former copy, and only that one.
+    std::filesystem::create_directory(unsaved / (std::to_string(getpid()) + "-4.gpx"));
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    std::filesystem::remove(unsaved / (std::to_string(getpid()) + "-4.gpx"));
+
+    Launch();
     ASSERT_EQ(Names(document->Tracks()), "Over the pass|By the river|drawn.trk");
     EXPECT_EQ(document->Tracks().ElemN(1)->nombre.nom_fitx_ext(), "walk-2.gpx");
     for (int i = 0; i < 3; i++) {
@@ -200,8 +209,7 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
         ASSERT_TRUE(ElemsIO.Guarda_Elemento_Directo(TStringNomFitx(track.nombre), track));
     }
     DropSavedCopies(*view);
-    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
-                                          "unsaved"));
+    EXPECT_TRUE(std::filesystem::is_empty(unsaved));
     EXPECT_TRUE(messages.empty());
 }
 
@@ -213,19 +221,39 @@ TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
         << "OziExplorer Track Point File Version 2.1\nWGS 84\nAltitude is in Feet\n"
            "Reserved 3\n0,4,255,Walk,1,1,2,8421376\n2\n45.1,7.2,0,-777,45245.5\n"
            "45.2,7.2,0,1000,45245.75\n";
+    std::ofstream(docs / "caches.loc")
+        << R"(<loc><waypoint><name id="Oak"/><coord lat="45.5" lon="6.25"/></waypoint></loc>)";
+    std::ofstream(docs / "signed.igc") << "AXXX001\r\nHFDTE010112\r\nB1000004200000N00100000EA0050000500\r\n"
+                                          "B1001004200100N00100000EA0051000510\r\nG0123456789\r\n";
     Show<TRuta>((docs / "ozi.rte").c_str()).TeModifique();
     Show<TVolGPS>((docs / "ozi.plt").c_str()).TeModifique();
+    auto& caches = Show<TBalizas>((docs / "caches.loc").c_str());
+    caches[0].nombre = "Old oak";
+    caches.TeModifique();
+    auto& flight = Show<TVolGPS>((docs / "signed.igc").c_str());
+    ASSERT_EQ(flight.Tipo_Firma(), TVolGPS::kForeignSignature);
+    flight.Cancela_Firma(TVolGPS::kDropAnySignature);  // as the user has agreed
+    flight.nombre_corto = "Over the pass";
+    flight.TeModifique();
+    const TStringNomFitx grown = SavedTrack("grown.gpx");
+    Show<TVolGPS>(grown).TeModifique();
     SaveAutomaticWorkspace(*view);
     KeepUnsavedChanges(*view);
+    const std::string trk =
+        R"(<trk><trkseg><trkpt lat="41" lon="2"/><trkpt lat="42" lon="2"/></trkseg></trk>)";
+    std::ofstream(grown.c_str()) << R"(<gpx version="1.1">)" << trk << trk << "</gpx>";  // by another program
 
     Launch();
-    const auto* const route = dynamic_cast<TRuta*>(view->Busca_Elemento_GPS_nom((docs / "ozi.rte").c_str()));
-    ASSERT_TRUE(route && route->Modificado());
-    EXPECT_TRUE(route->Get_Nom_Guardar_Como().es_extension("gpx"));
-    const auto* const track =
-        dynamic_cast<TVolGPS*>(view->Busca_Elemento_GPS_nom((docs / "ozi.plt").c_str()));
-    ASSERT_TRUE(track && track->Modificado());
-    EXPECT_THAT(track->ozi_atributos, testing::ElementsAre(1, 2, 8421376));
+    const auto back = [&](const char* name) { return view->Busca_Elemento_GPS_nom((docs / name).c_str()); };
+    for (const char* name : {"ozi.rte", "ozi.plt", "caches.loc", "signed.igc", "grown-2.gpx"})
+        ASSERT_TRUE(back(name) && back(name)->Modificado()) << name;
+    const auto& route = dynamic_cast<TRuta&>(*back("ozi.rte"));
+    EXPECT_TRUE(route.Get_Nom_Guardar_Como().es_extension("gpx"));
+    EXPECT_FALSE(KeptGpx(route, "name"));  // that of its copy
+    EXPECT_THAT(dynamic_cast<TVolGPS&>(*back("ozi.plt")).ozi_atributos, testing::ElementsAre(1, 2, 8421376));
+    EXPECT_EQ(dynamic_cast<TBalizas&>(*back("caches.loc"))[0].nombre, "Old oak");
+    EXPECT_EQ(TitleOrGpxName(dynamic_cast<TVolGPS&>(*back("signed.igc"))), "Over the pass");
+    EXPECT_TRUE(messages.empty());
 }
 
 TEST_F(ViewFiles, AChangeInASetOfTracksComesBackUnsaved) {
@@ -241,6 +269,7 @@ TEST_F(ViewFiles, AChangeInASetOfTracksComesBackUnsaved) {
         auto& set = Show<TConjuntoElemsGPS>(name);
         auto& track = dynamic_cast<TVolGPS&>(*document->Tracks().ElemN(0));
         track.nombre_corto = title;
+        track.puntos[0].Vario = 1;  // which GPX can't hold: all else comes back
         track.TeModifique();
         EXPECT_TRUE(set.Modificado());
         SaveAutomaticWorkspace(*view);

@@ -151,7 +151,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
         EXPECT_TRUE(read[0].Coord.alt == 0 || !read[0].HasAltitude());
         EXPECT_FALSE(read[0].Fuente);  // a size of 0 is the usual one
         // Who saves it over itself is told first that more stands there.
-        EXPECT_TRUE(read.Get_Nom_Guardar_Como().es_extension(read.readFromOzi ? "gpx" : "loc"));
+        EXPECT_TRUE(read.Get_Nom_Guardar_Como().es_extension(read.readFromOzi ? "gpx" : "wpt"));
     }
 }
 

@@ -221,8 +221,12 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     return all;
 }
 
+void BringBackChanged(TVisor_VarnoGPS& view) {
+    AddAgain(view, std::exchange(view.Tool<ClosedForNow>().changed, {}));
+}
+
 bool TVisor_VarnoGPS::Clear_All_b(bool closing) {
-    if (closing) AddAgain(*this, std::exchange(Tool<ClosedForNow>().changed, {}));  // to be asked about
+    if (closing) BringBackChanged(*this);  // to be asked about
     // At the end the panels have asked already.
     if (!closing && !GivesUpCalibration(Datos().Mapas().Primario())) return false;
     if (!AskToStopMovingMap(*this, closing) || !SaveAllToClose(*this)) return false;

@@ -25,6 +25,7 @@ constexpr const char* kOpenAgain = "open-again.cjt";  // how the names of such w
 // Closes all that is open as Clear_All_b does; `workspace` then lists it, for OpenAgain. What the user
 // doesn't save meanwhile comes back with its changes.
 bool CloseForNow(TVisor_VarnoGPS& view, TStringNomFitx& workspace);
+void BringBackChanged(TVisor_VarnoGPS& view);  // those alone, as the program ends
 // The maps alone and the view, for Abrir_Perfil.
 TPerfil OpenMaps(TVisor_VarnoGPS& view);
 // The view goes back to where it was, or to the map that was made meanwhile. `wasOpen`: that is one of those,

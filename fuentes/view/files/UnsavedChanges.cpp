@@ -20,11 +20,14 @@
 #include "formats/FileReading.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/gpx/KeptGpx.h"
+#include "formats/gpx/XmlNames.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
+#include "view/files/Saving.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -55,9 +58,15 @@ TStringNomFitx Folder() {
     return folder;
 }
 
-// Others save themselves, or have more in their files than the program holds.
+bool HoldsMoreThanMaps(TElementoGPS& set) {
+    bool any = false;
+    for (int i = 0; i < set.Numero(); i++) any |= set.ElemN(i) && set.ElemN(i)->Tipo() != OBJ_Map;
+    return any;
+}
+
+// Others save themselves.
 bool NeedsCopy(TElementoGPS& e) {
-    if (e.Tipo() == OBJ_ElementSet) return !LostInFile(e, "copy.gpx").strlen();
+    if (e.Tipo() == OBJ_ElementSet) return HoldsMoreThanMaps(e);
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (e.bits.autoguardar && !e.bits.nuevo) return false;
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
@@ -78,6 +87,7 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     if (!clone || !e.Clonate(cloning)) return false;
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
+    if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
@@ -132,14 +142,56 @@ void TakeWhatOnlyFileTells(TElementoGPS& changed, const TElementoGPS& file) {
     take(&TVolGPS::ozi_atributos);
 }
 
-// A file of several tracks, routes or lists takes all that the copy holds. Undo does not take that back.
+TElementoGPS* OpenFile(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
+    TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
+    return open ? open : view.Abre_Archivo(name);
+}
+
+// As the list for new waypoints is at each start.
+bool IsOpenAndEmpty(TVisor_VarnoGPS& view, const TStringNomFitx& name) {
+    const TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
+    return open && open->Tipo() == OBJ_WaypointFile && !open->Numero();
+}
+
+// Another program may have made something else of it.
+bool IsStillOne(TVisor_VarnoGPS& view, const Note& note) {
+    const TElementoGPS* const file = OpenFile(view, note.file);
+    return file && file->Tipo() == note.kind;
+}
+
+// Which a line without a name of its own has in there.
+void ForgetNameOfCopy(TElementoGPS& file, const TStringNomFitx& copy) {
+    auto* const line = dynamic_cast<TBalizasBase*>(&file);
+    if (line && GivenGpxName(*line, copy) == NameForFile(copy)) ForgetGpxName(*line);
+}
+
+// Not by ChangeElement: whether the signature of a flight may go the user has said before.
+void PutBack(TVisor_VarnoGPS& view, TElementoGPS& file, TElementoGPS& changed, const TStringNomFitx& copy) {
+    TUndoEditElementoGPS& undo = view.Datos().undo;
+    const CompleteEdit complete(undo, file);
+    undo.Empila(file, TUndoEditElementoGPS::MODIFIES, false);
+    const TStringNomFitx name = file.nombre;
+    // Only a copy in the file's own format tells whether it is still signed.
+    const bool mayBeSigned =
+        file.Tipo_Firma() == TVolGPS::kForeignSignature && !copy.es_extension(name.extension());
+    const bool asks = file.bits.nuevo || file.EsSoloLectura() || mayBeSigned;
+    TElementoGPS::TParamsClonate cloning{changed.Tipo(), &file, true};
+    changed.Clonate(cloning);
+    file.nombre = name;
+    file.bits.nuevo = asks;
+    file.TeModifique();
+    view.Modificado_Objetos(false, &file);
+}
+
+// A file of several tracks, routes or lists takes all that the copy holds, but for one with more than that:
+// then the copy becomes a file of its own. Undo does not take that back.
 TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
     VectorP<TElementoGPS> read;
     DString error;
-    TElementoGPS* file = intoFile ? view.Busca_Elemento_GPS_nom(note.file) : nullptr;
-    if (intoFile && !file) file = view.Abre_Archivo(note.file);
+    TElementoGPS* file = intoFile ? OpenFile(view, note.file) : nullptr;
     if (!ReadFile(OBJ_Exchange, note.copy, nullptr, read, error, nullptr)) return nullptr;
-    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file)) {
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file);
+        set && !LostInFile(*set, note.copy).strlen()) {
         set->InsertaElems(read);
     } else {
         const TStringNomFitx name = UnusedName(view, note.file);
@@ -166,44 +218,37 @@ TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
 }  // namespace
 
 TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name, const TStringNomFitx& copy) {
-    TElementoGPS* const open = view.Busca_Elemento_GPS_nom(name);
-    TElementoGPS* const file = open ? open : view.Abre_Archivo(name);
+    TElementoGPS* const file = OpenFile(view, name);
     VectorP<TElementoGPS> read;
     if (DString error; file && !ReadFile(file->Tipo(), copy, nullptr, read, error, nullptr))
         view.ShowError(error);
     for (TElementoGPS& changed : read) {
-        TElementoGPS::TParamsClonate cloning{changed.Tipo(), file, true};
         if (changed.Tipo() != file->Tipo()) continue;
         TakeWhatOnlyFileTells(changed, *file);
-        ChangeElement(view, *file, [&] {
-            const bool asks = file->bits.nuevo;
-            if (!changed.Clonate(cloning)) return false;
-            file->nombre = name;
-            file->bits.nuevo = asks;
-            file->TeModifique();
-            return true;
-        });
+        PutBack(view, *file, changed, copy);
         break;
     }
     return file;
 }
 
 void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
+    BringBackChanged(view);
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
     // They are written anew, and stay when the program closes its files.
-    const auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
-    bool all = true;
+    auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     for (int n = 1; TElementoGPS & e : changed) {
         if (!NeedsCopy(e)) continue;
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
         do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;
         while (TFitxUtils::Verifica_Existencia_Archivo(name));
-        if (DString error; !Keep(e, name, error)) all = false, Warning_VarnoGPS(kWarningNotKept, error, 1);
+        if (DString error; !Keep(e, name, error)) {
+            Warning_VarnoGPS(kWarningNotKept, error, 1);
+            std::erase_if(former, [&](const auto& entry) { return entry.element == &e; });  // it has to do
+        }
     }
-    for (const auto& entry : former)
-        if (all) Delete(entry);
+    for (const auto& entry : former) Delete(entry);
 }
 
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
@@ -211,6 +256,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
     returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
+    const RefElemento selected = view.GetObjetoSeleccionado();
     for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
         Note note;
         if (!ReadNote(name, note)) continue;
@@ -220,17 +266,22 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
             continue;
         }
         // Two copies of the program may have changed the same file: the later change is a file of its own.
-        const bool first = exists && std::ranges::none_of(returned.entries, [&](const auto& entry) {
+        const bool first = (exists || IsOpenAndEmpty(view, note.file)) &&
+                           std::ranges::none_of(returned.entries, [&](const auto& entry) {
                                return entry.element && entry.element->nombre == note.file;
                            });
         TElementoGPS* const file = note.kind == OBJ_ElementSet ? PutBackSet(view, note, first)
-                                   : first                     ? OpenChangedFile(view, note.file, note.copy)
-                                                               : AddAsNew(view, note);
-        if (!file) continue;
+                                   : first && IsStillOne(view, note)
+                                       ? OpenChangedFile(view, note.file, note.copy)
+                                       : AddAsNew(view, note);
+        if (!file || !file->Modificado()) continue;  // its copy stays
         if (note.asks) file->bits.nuevo = true;
-        if (first && IsNewer(note.file, note.copy)) FileStamps::Outdate(note.file);  // saving it will ask
+        ForgetNameOfCopy(*file, note.copy);
+        if (file->nombre == note.file && IsNewer(note.file, note.copy))
+            FileStamps::Outdate(note.file);  // saving it will ask
         returned.entries.push_back({file, name, note.copy});
     }
+    if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
 }
 
 void DropSavedCopies(TVisor_VarnoGPS& view) {

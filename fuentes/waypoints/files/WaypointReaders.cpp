@@ -157,11 +157,18 @@ bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
     reader.merge = false;
     if (!reader.Lee(file, file, elements, error, monitor)) return false;
     int lists = 0;
-    for (TElementoGPS& e : elements)
-        if (e.Tipo() == OBJ_WaypointFile) Devora(static_cast<TBalizas&>(e)), lists++;
+    bool withoutSymbols = true;  // which the reader has given them since
+    for (TElementoGPS& e : elements) {
+        if (e.Tipo() != OBJ_WaypointFile) continue;
+        auto& list = static_cast<TBalizas&>(e);
+        withoutSymbols &= list.defaultSymbols;
+        Devora(list);
+        lists++;
+    }
     // "No waypoints sections in this file!"
     if (!lists) return Fail(error, PtrIdiomaDef->Balizas[20320]);
     EndReadGPX();
+    defaultSymbols |= withoutSymbols;
     TeGuarde();
     bits.nuevo = !file.es_extension("gpx") || elements.Numero() > 1 || reader.damaged;
     return true;
