@@ -105,14 +105,19 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
+    constexpr double kOtherPorto = 30000;  // a town of the same name, with the same street
+    Node({kOtherPorto, 100}, "place=village name=Porto");
+    Way({Node({kOtherPorto, 0}), Node({kOtherPorto + 300, 0})}, "highway=residential name=Rua+das+Flores");
+    house("12", "street=Rua+das+Flores addr:city=Porto", {kOtherPorto + 200, 10});
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 7, towns: 2"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 9, towns: 3"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
         Spot at;
     } houses[] = {{"city=Porto;street=Rua das Flores;streetnum=2", {100, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {500, 0}},
+                  {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}}};
@@ -122,8 +127,9 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         VectorP<TGeoCode> results;
         query.Lee_StrParams(address);
         map->Geocode_a_Coords(query, results, SEARCH_Positions, 10, error, At(at));
-        ASSERT_EQ(results.Numero(), 1);
-        EXPECT_LT(Distancia(results[0].position, At(at)), 40);
+        int there = 0;
+        for (const TGeoCode& result : results) there += Distancia(result.position, At(at)) < 40;
+        EXPECT_EQ(there, 1);
     }
 }
 

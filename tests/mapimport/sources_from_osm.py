@@ -440,6 +440,17 @@ class Districts:
         bounded = next((district for district in self.boundaries.around(cell, 0) if district.prepared.Contains(spot)), None)
         return bounded or min(self.settlements_near(cell), key=lambda settlement: math.hypot(*offset(at, settlement[0])))[1]
 
+    def apart(self, by_district):
+        """A town's pieces, each district's together; those far from one another are of several towns of that name."""
+        towns = []  # the corners of the cells in which their pieces lie, and the pieces
+        for pieces in by_district.values():
+            cells = {self.boundaries.cell(piece.middle) for piece in pieces}
+            corners = {(x + i, y + k) for x, y in cells for i in (0, 1) for k in (0, 1)}
+            near = [town for town in towns if not corners.isdisjoint(town[0])]
+            towns = [town for town in towns if corners.isdisjoint(town[0])]
+            towns.append((corners.union(*(own for own, _ in near)), [*chain(*(own for _, own in near)), *pieces]))
+        return [pieces for _, pieces in towns]
+
 
 class Country:
     """All that the formats are written from."""
@@ -527,7 +538,7 @@ class Country:
 
     def find_towns(self):
         """A street is listed in the town of its houses, and in that of the boundary around it."""
-        streets = defaultdict(list)
+        streets = defaultdict(lambda: defaultdict(list))
         for piece in self.pieces:
             if piece.name:
                 district = self.districts.around(piece.middle)
@@ -536,18 +547,26 @@ class Country:
                     names.append(district.name)
                 piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
                 for name in piece.towns:
-                    streets[name].append(piece)
-        outlines = {town.name: town.outline for level in reversed(TOWN_LEVELS) for town in self.things.boundaries[level]}
-        self.towns = [Town(name, outlines.get(name) or box(*bounds(pieces, 0)), number)  # 1 and 2 are the country and its one region
-                      for number, (name, pieces) in enumerate((streets or {"Town": self.pieces}).items(), 3)]
-        self.town_numbers = {town.name: town.number for town in self.towns}
-        for piece in self.pieces:
-            piece.towns = tuple(self.town_numbers.get(name, 0) for name in piece.towns)
+                    streets[name][district].append(piece)
+        outlines = defaultdict(list)
+        for town in (town for level in TOWN_LEVELS for town in self.things.boundaries[level]):
+            outlines[town.name].append(town.outline)
+        self.towns, self.towns_called = [], defaultdict(list)
+        for name, by_district in (streets or {"Town": {None: self.pieces}}).items():
+            for pieces in self.districts.apart(by_district):
+                area = box(*bounds(pieces, 1e-6))
+                outline = next((outline for outline in outlines[name] if outline.Intersects(area)), area)
+                town = Town(name, outline, len(self.towns) + 3)  # 1 and 2 are the country and its one region
+                self.towns.append(town)
+                self.towns_called[name].append(town)
+                for piece in pieces:
+                    piece.towns = tuple(town.number if own == name else own for own in piece.towns)
 
     def town_of(self, settlement):
         """The number of that whose streets lie around it."""
         around = self.districts.around(settlement.geometry.GetPoint_2D())
-        return self.town_numbers.get(settlement.name) or self.town_numbers.get(around.usual)
+        towns = self.towns_called[settlement.name] or self.towns_called[around.usual]
+        return min(towns, key=lambda town: town.outline.Distance(settlement.geometry)).number if towns else None
 
     def turns(self, node):
         """By car."""
