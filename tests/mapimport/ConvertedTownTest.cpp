@@ -105,12 +105,17 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
-    constexpr double kOtherPorto = 30000;  // a town of the same name, with the same street
-    Node({kOtherPorto, 100}, "place=village name=Porto");
-    Way({Node({kOtherPorto, 0}), Node({kOtherPorto + 300, 0})}, "highway=residential name=Rua+das+Flores");
-    house("12", "street=Rua+das+Flores addr:city=Porto", {kOtherPorto + 200, 10});
+    constexpr double kOtherPorto = 30000,
+                     kThirdPorto = 32000;  // towns of the same name, with the same street
+    for (const double west : {kOtherPorto, kThirdPorto}) {
+        const int corner = Node({west - 500, -500});
+        Way({corner, Node({west + 1000, -500}), Node({west + 1000, 500}), Node({west - 500, 500}), corner},
+            "boundary=administrative admin_level=8 name=Porto");
+        Way({Node({west, 0}), Node({west + 300, 0})}, "highway=residential name=Rua+das+Flores");
+        house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
+    }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 9, towns: 3"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 11, towns: 4"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -118,6 +123,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     } houses[] = {{"city=Porto;street=Rua das Flores;streetnum=2", {100, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {500, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
+                  {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}}};

@@ -440,16 +440,24 @@ class Districts:
         bounded = next((district for district in self.boundaries.around(cell, 0) if district.prepared.Contains(spot)), None)
         return bounded or min(self.settlements_near(cell), key=lambda settlement: math.hypot(*offset(at, settlement[0])))[1]
 
-    def apart(self, by_district):
-        """A town's pieces, each district's together; those far from one another are of several towns of that name."""
-        towns = []  # the corners of the cells in which their pieces lie, and the pieces
-        for pieces in by_district.values():
+    def apart(self, name, by_district):
+        """A town's pieces and its boundary, if it has one; those far from one another are of several towns of that name.
+
+        So are neighbours that have a boundary each."""
+        own = lambda district: district.outline if district and district.name == name else None
+        towns = []  # the corners of the cells in which their pieces lie, the pieces, and the boundary
+        for district, pieces in sorted(by_district.items(), key=lambda item: own(item[0]) is None):
             cells = {self.boundaries.cell(piece.middle) for piece in pieces}
-            corners = {(x + i, y + k) for x, y in cells for i in (0, 1) for k in (0, 1)}
-            near = [town for town in towns if not corners.isdisjoint(town[0])]
-            towns = [town for town in towns if corners.isdisjoint(town[0])]
-            towns.append((corners.union(*(own for own, _ in near)), [*chain(*(own for _, own in near)), *pieces]))
-        return [pieces for _, pieces in towns]
+            corners, outline = {(x + i, y + k) for x, y in cells for i in (0, 1) for k in (0, 1)}, own(district)
+            near = [town for town in towns if not outline and not corners.isdisjoint(town[0])]
+            bounded = [town for town in near if town[2]]
+            if bounded:
+                area = box(*bounds(pieces))
+                nearest = min(bounded, key=lambda town: town[2].Distance(area))
+                near, outline = [town for town in near if not town[2] or town is nearest], nearest[2]
+            towns = [town for town in towns if not any(town is other for other in near)]
+            towns.append((corners.union(*(town[0] for town in near)), [*chain(*(town[1] for town in near)), *pieces], outline))
+        return [(pieces, outline) for _, pieces, outline in towns]
 
 
 class Country:
@@ -553,9 +561,9 @@ class Country:
             outlines[town.name].append(town.outline)
         self.towns, self.towns_called = [], defaultdict(list)
         for name, by_district in (streets or {"Town": {None: self.pieces}}).items():
-            for pieces in self.districts.apart(by_district):
+            for pieces, outline in self.districts.apart(name, by_district):
                 area = box(*bounds(pieces, 1e-6))
-                outline = next((outline for outline in outlines[name] if outline.Intersects(area)), area)
+                outline = outline or next((outline for outline in outlines[name] if outline.Intersects(area)), area)
                 town = Town(name, outline, len(self.towns) + 3)  # 1 and 2 are the country and its one region
                 self.towns.append(town)
                 self.towns_called[name].append(town)
