@@ -47,6 +47,7 @@
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/WindowCallbacks.h"
 #include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/LiveInput.h"
 #include "view/tools/LineEditor.h"
 
@@ -746,6 +747,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
     if (!e.CanVeto() && View()->Tool<AutomaticSaving>().started) {
         StopMovingMapUnasked(*View());
         View()->Guarda_Elementos_autoguardar();
+        RenewKeptCopies();
     }
     if (!panelsAside_) SavePanels();  // some close with the data that they show
     if ((!frames_->QueryClose() || !core_->MayClose()) && e.CanVeto()) return e.Veto();

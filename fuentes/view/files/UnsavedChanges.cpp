@@ -251,6 +251,16 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     for (const auto& entry : former) Delete(entry);
 }
 
+void RenewKeptCopies() {
+    for (TIteradorFitx name(DString(Folder()) << "/" << int(getpid()) << "-*." << kNote); name.Siguiente();) {
+        Note note;
+        std::error_code ignored;
+        if (ReadNote(name, note))
+            std::filesystem::last_write_time(DiskPath(note.copy),
+                                             std::filesystem::file_time_type::clock::now(), ignored);
+    }
+}
+
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
     ReturnedChanges& returned = view.Tool<ReturnedChanges>();
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;

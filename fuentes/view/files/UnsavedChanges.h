@@ -9,7 +9,8 @@ class TVisor_VarnoGPS;
 // "unsaved" beside the automatic workspace, and the next start puts the changes back as unsaved ones. A copy
 // goes once its file is saved or closed.
 
-void KeepUnsavedChanges(TVisor_VarnoGPS& view);     // before the program ends
+void KeepUnsavedChanges(TVisor_VarnoGPS& view);  // before the program ends
+void RenewKeptCopies();  // after what the program saved by itself since: that is no change by others
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 
