@@ -119,6 +119,7 @@ TvclObject* TTreeView::Creat(TControl* parent) {
             wxMouseEvent nowhere(wxEVT_LEFT_UP);
             nowhere.SetPosition({-10000, -10000});
             ProcessWindowEvent(nowhere);
+            if (HasCapture()) ReleaseMouse();  // the drag had ended already
         });
     });
     return this;
