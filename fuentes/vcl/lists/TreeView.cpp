@@ -2,7 +2,9 @@
 
 #include <wx/imaglist.h>
 
+#include <memory>
 #include <set>
+#include <utility>
 
 #include "vcl/forms/Forms.h"
 
@@ -112,16 +114,19 @@ TvclObject* TTreeView::Creat(TControl* parent) {
         const std::set folding{int('*'), int('-'), int(WXK_MULTIPLY), int(WXK_SUBTRACT)};
         e.Skip(GetFocusedItem() != GetRootItem() || !folding.contains(e.GetKeyCode()));
     });
-    // The toolkit's tree has the mouse only while it drags, and doesn't notice that another window takes it.
-    Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) {
-        CallAfter([this] {
+    // The toolkit's tree releases the mouse at the end of a drag, also when another window has taken it
+    // since.
+    const auto taken = std::make_shared<bool>(false);
+    Bind(wxEVT_MOUSE_CAPTURE_LOST, [taken](wxMouseCaptureLostEvent&) { *taken = true; });
+    for (const auto& released : {wxEVT_LEFT_UP, wxEVT_RIGHT_UP})
+        Bind(released, [this, taken](wxMouseEvent& e) {
+            e.Skip();
+            if (!std::exchange(*taken, false) || HasCapture()) return;
             CaptureMouse();
-            wxMouseEvent nowhere(wxEVT_LEFT_UP);
-            nowhere.SetPosition({-10000, -10000});
-            ProcessWindowEvent(nowhere);
-            if (HasCapture()) ReleaseMouse();  // the drag had ended already
+            CallAfter([this] {
+                if (HasCapture()) ReleaseMouse();
+            });
         });
-    });
     return this;
 }
 
