@@ -39,11 +39,13 @@ void TMapa::Pinta_Marcos(IDCcoord& idc, int selectionMask) {
 void TMapa::Pinta_Punto_Chart_Ex(IDCcoord& idc, int index, bool byCoordinates) {
     constexpr int kFontSize = 25, kBold = 33, kWithBackground = 5;
     constexpr TPointIG kNumberOffset(17, -10);
+    constexpr double kFar = 1e6;  // pixels: beyond any window, and less than a whole number holds
     if (!points.Existe(index) || points[index].pixel.x < -0.5 || points[index].pixel.y < -0.5) return;
     TPuntoCoord coord = points[index].coord.coord(datum);
     coord.Convierte_Datum(datum, -1);
     vector2D window;
     if (!(byCoordinates ? idc.cvar(coord, window) : CVar_BMP_a_WIN(idc, points[index].pixel, window))) return;
+    if (!(std::abs(window.x) < kFar && std::abs(window.y) < kFar)) return;
 
     const TPointIG at(window);
     const char* symbol = index == selectedPoint ? "punto_cal_select.bmp" : "punto_cal.bmp";
