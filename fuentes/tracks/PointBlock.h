@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <functional>
 #include <span>
 #include <vector>
@@ -66,14 +67,16 @@ public:
         return (p.Estado.valid_fix || all_fixes_count || !p.Coord.Rellenado()) &&
                (p.Estado.valid_altitude || all_altitudes_count);
     }
-    bool IsAltitudeKnown(const TPuntVol& p) const {
-        return IsAltitudeValid(p) && !(passes_some_over && IndexOf(p) < size_t(unknown_altitudes));
+    // So many points at the start say 0 m until that height is known.
+    int UnknownAltitudes(AltitudeSource source) const { return unknown_altitudes[size_t(source)]; }
+    bool IsAltitudeUnknown(const TPuntVol& p, AltitudeSource source) const {
+        return passes_some_over && IndexOf(p) < size_t(UnknownAltitudes(source));
     }
-    bool AltitudeCounts(const TPuntVol& p) const {
-        return IsAltitudeKnown(p) && !(passes_some_over && IsSensorRow(p));
+    bool AltitudeCounts(const TPuntVol& p, AltitudeSource source) const {
+        return IsAltitudeValid(p) && !IsAltitudeUnknown(p, source) && !(passes_some_over && IsSensorRow(p));
     }
     float AltitudeOf(const TPuntVol& p, AltitudeSource source) const {  // -999 or less is none
-        return AltitudeCounts(p) ? p.Altura(source) : TPuntVol::kNoAltitude;
+        return AltitudeCounts(p, source) ? p.Altura(source) : TPuntVol::kNoAltitude;
     }
     float AltitudeOf(const TPuntVol& p) const { return AltitudeOf(p, ChosenAltitudeSource()); }
     // Whether no step from the one to the other is a break. False when one of them lies outside.
@@ -120,7 +123,7 @@ private:
 public:
     // The track's recalculation finds that out.
     bool all_fixes_count = false, all_altitudes_count = false;
-    bool passes_some_over = false;  // there are some of these:
-    int unknown_altitudes = 0;      // so many points at the start say 0 m until the height is known
-    std::vector<bool> sensor_rows;  // empty: there are none
+    bool passes_some_over = false;           // there are some of these:
+    std::array<int, 2> unknown_altitudes{};  // for each AltitudeSource
+    std::vector<bool> sensor_rows;           // empty: there are none
 };

@@ -79,6 +79,8 @@ int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwar
 bool CatchUp(TVolGPS& track);
 void NotifyLater(TVolGPS& track);     // its points have changed; it is recalculated by the caller
 void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
+// What says 0 m until the height is known gets none. Only at the start of a track it is seen to be unknown.
+void ForgetUnknownAltitudes(PointBlock& points);
 // Of files that mark every point as a start. It also finds out whether any fix and altitude is valid.
 void MendStructure(PointBlock& points);
 void ExtendThermals(TVolGPS& track);  // over appended points
@@ -89,7 +91,8 @@ bool IsEndMark(const TPuntVol& point);                  // its waypoint is only 
 void MoveWaypointToPoint(TPuntVol& point);
 // False: the recorder marked it invalid, but not those of all points.
 bool IsAltitudeValid(const TPuntVol& point);
-bool IsAltitudeKnown(const TPuntVol& point);  // ... nor is it the 0 m of who doesn't know it yet
+// It says 0 m, as its recorder didn't know that height yet.
+bool IsAltitudeUnknown(const TPuntVol& point, AltitudeSource source);
 // For a point without an altitude: that of the line between those before and after it in its stretch, or with
 // `over_breaks` in the track.
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks = false);

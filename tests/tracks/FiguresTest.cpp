@@ -335,6 +335,33 @@ TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 5), 0.1, 0.001);
     TTramoTrackPerdo whole(track, 0, 39, 1);
     EXPECT_EQ(Field(whole, CAMPO_TrackAltitudeFromStartToEnd).valor, 27);
+
+    for (const bool reversed : {true, false}) {  // nor is it one where that start lies elsewhere
+        TVolGPS longer;
+        longer.Importa_Puntos(track, 0, 39, true, reversed, false);
+        longer.Importa_Puntos(track, 0, 39, true, reversed, false);
+        EXPECT_EQ(Field(longer, CAMPO_TrackLowestAltitude).valor, 712);
+        EXPECT_NEAR(Field(longer, CAMPO_TrackTotalClimb).valor, reversed ? 0 : 54, 0.1);
+    }
+
+    // Each kind of altitude is known since when it is.
+    enum { kBarometric, kGps };
+    for (const int shown : {kGps, kBarometric}) {
+        Config->Tracks.Altitude_Mode_Baro_GPS_2 = shown;
+        for (const int late : {kGps, kBarometric}) {
+            for (int i = 0; i < 40; i++) {
+                const float metres = 700.f + float(i), known = i < 12 ? 0 : metres;
+                track.puntos[i].SetAlturaGPSBaro(late == kGps ? known : metres,
+                                                 late == kGps ? metres + 5 : known + 5 * (i >= 12));
+            }
+            track.TeModifique();
+            EXPECT_NEAR(Field(track, CAMPO_TrackTotalClimb).valor, late == shown ? 27 : 39, 0.1);
+            EXPECT_EQ(track.PointValue(CAMPO_Altitude, 5).has_value(), late != shown);
+            EXPECT_EQ(track.PointValue(CAMPO_GpsAltitude, 5).has_value(), late != kGps);
+            EXPECT_EQ(track.PointValue(CAMPO_BarometricAltitude, 5).has_value(), late != kBarometric);
+            EXPECT_EQ(Text(track.puntos[5], CAMPO_BarometricAltitude) == "-", late == kBarometric);
+        }
+    }
 }
 
 TEST_F(Figures, TheNoiseOfAltitudesMakesNoTrackLonger) {

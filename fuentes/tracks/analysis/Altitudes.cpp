@@ -38,9 +38,9 @@ bool IsAltitudeValid(const TPuntVol& point) {
     return !track || track->recalcular || track->puntos.IsAltitudeValid(point);
 }
 
-bool IsAltitudeKnown(const TPuntVol& point) {
+bool IsAltitudeUnknown(const TPuntVol& point, AltitudeSource source) {
     const TVolGPS* track = TrackOf(point);
-    return !track || track->recalcular || track->puntos.IsAltitudeKnown(point);
+    return track && !track->recalcular && track->puntos.IsAltitudeUnknown(point, source);
 }
 
 std::optional<float> AltitudeFromOthers(const TPuntVol& point, bool over_breaks) {

@@ -302,7 +302,7 @@ float SlopeBetween(const PointBlock& points, int back, int ahead, AltitudeSource
         while (i > first && points[i].Estado.joined && points.IsInvalidFix(points[i])) i--;
     };
     skip_back(back, 0), skip_back(ahead, back);
-    back = std::clamp(points.unknown_altitudes, back, ahead);
+    back = std::clamp(points.UnknownAltitudes(source), back, ahead);
     double low = points.AltitudeOf(points[back], source), high = points.AltitudeOf(points[ahead], source);
     for (int k = 0; k < kFewMissing && low < -1000 && back < ahead; k++)
         low = points.AltitudeOf(points[++back], source);

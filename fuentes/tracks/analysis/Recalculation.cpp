@@ -71,22 +71,28 @@ std::vector<bool> FindSensorRows(const PointBlock& points) {
 
 // Phones write 0 m until they know the height. Then the first other one is far, and nobody climbs there so
 // steeply; between the points of a drawn way he may.
-int CountUnknownAltitudes(const PointBlock& points) {
+int CountUnknownAltitudes(const PointBlock& points, AltitudeSource source) {
     constexpr double kFar = 100, kLongestWay = 2;  // metres, and for each metre of height
     int zeros = 0;
     for (int i = 0; i < points.Numero(); i++) {
-        const float gps = points[i].Altura(AltitudeSource::Gps),
-                    barometric = points[i].Altura(AltitudeSource::Barometric);
-        if (std::min(gps, barometric) <= -999) continue;
-        if (gps == 0 && barometric == 0) {
+        const float altitude = points[i].Altura(source);
+        if (altitude <= -999) continue;
+        if (altitude == 0) {
             zeros = i + 1;
             continue;
         }
-        const double height = std::min(std::abs(gps), std::abs(barometric));
+        const double height = std::abs(altitude);
         const bool far = zeros && height > kFar;
         return far && Distancia(points[zeros - 1].Coord, points[i].Coord) < kLongestWay * height ? zeros : 0;
     }
     return 0;
+}
+
+std::array<int, 2> CountUnknownAltitudes(const PointBlock& points) {
+    std::array<int, 2> counts;
+    for (const AltitudeSource source : {AltitudeSource::Barometric, AltitudeSource::Gps})
+        counts[size_t(source)] = CountUnknownAltitudes(points, source);
+    return counts;
 }
 
 // Whether these new points leave it as it was what counts in the others, which had those sums.
@@ -255,6 +261,17 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 
 }  // namespace
 
+void ForgetUnknownAltitudes(PointBlock& points) {
+    const auto [barometric, gps] = CountUnknownAltitudes(points);
+    for (int i = 0; i < std::max(barometric, gps); i++) {
+        TPuntVol& point = points[i];
+        if (i < gps) point.AlturaGPS = TPuntVol::kNoAltitude;
+        if (i < barometric) point.AlturaBaro = TPuntVol::kNoAltitude;
+        point.Coord.alt = TBaliza::kNoAltitude;
+        point.Coord.alt = point.Altura();
+    }
+}
+
 void MendStructure(PointBlock& points) {
     int joined = 0, section_starts = 0;
     bool times_rise = true;
@@ -276,7 +293,7 @@ void MendStructure(PointBlock& points) {
     std::vector<bool> rows;
     if (!times_rise) rows = FindSensorRows(points);
     if (rows != points.sensor_rows) points.sensor_rows = std::move(rows);  // else others may be reading them
-    points.passes_some_over = points.unknown_altitudes || !points.sensor_rows.empty();
+    points.passes_some_over = std::ranges::max(points.unknown_altitudes) > 0 || !points.sensor_rows.empty();
 }
 
 void TrackCache::Changed(bool only_appended) {

@@ -73,8 +73,9 @@ void TVolGPS::Calcula_Vueltas(int first, int last, int& left, int& right, bool& 
 
 float TVolGPS::Calcula_Potencia_Tramo(int first, int last) const {
     if (!puntos.Existe(first) || !puntos.Existe(last)) return 0;
-    while (first < last && !puntos.AltitudeCounts(puntos[first])) first++;
-    while (first < last && !puntos.AltitudeCounts(puntos[last])) last--;
+    const AltitudeSource source = ChosenAltitudeSource();
+    while (first < last && !puntos.AltitudeCounts(puntos[first], source)) first++;
+    while (first < last && !puntos.AltitudeCounts(puntos[last], source)) last--;
     const double seconds = puntos[last].Temps - puntos[first].Temps;
     const float low = puntos.AltitudeOf(puntos[first]), high = puntos.AltitudeOf(puntos[last]);
     if (seconds < 0.5 || low < -1000 || high < -1000) return 0;

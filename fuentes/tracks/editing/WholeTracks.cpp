@@ -75,6 +75,7 @@ void Reverse(TVolGPS& track) {
     TThreadBlockElem block(track, true, "TVolGPS::Invertir");
     track.recalcular = true;
     track.distancias_leidas = false;
+    ForgetUnknownAltitudes(track.puntos);
     ReverseMarks(track);
     const double start = track.puntos[0].Temps, end = track.puntos.Last().Temps;
     track.puntos.Invierte();
@@ -209,6 +210,7 @@ void ImportPoints(TVolGPS& track, const TVolGPS& other, int first, int last, boo
     TThreadBlockElem block(track, true, "TVolGPS::Importa_Puntos");
     PointBlock& later = at_end ? copy.puntos : track.puntos;
     if (later.Numero()) later[0].Estado.joined = false;
+    ForgetUnknownAltitudes(later);
     track.puntos.Insert(at_end ? -1 : 0, copy.puntos.Block());
     for (const TCampoPuntVol& field : other.campos_punto)
         track.campos_punto.Anyade(field.Campo, field.ColFin - field.ColIni + 1);
@@ -297,6 +299,7 @@ void TVolGPS::Cambiar_Punto_Inicio(int i) {
     if (section && !puntos[i].DatosTramo())
         puntos[i].SetSectionData(std::make_unique<TDatosTramoTrack>(*section));
     for (TPuntVol& point : puntos.Block().first(i)) point.Temps += duration;
+    ForgetUnknownAltitudes(puntos);
     puntos[0].Estado.joined = true;  // it closes the round
     puntos.Rotate(i);
     distancias_leidas = false;

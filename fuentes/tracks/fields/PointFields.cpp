@@ -29,18 +29,21 @@ bool IsOfWaypoint(TEnumCampo field) {
 
 // False: it is no number that a point keeps. `number` stays empty when this one has none.
 bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
-    const auto altitude = [&](double metres) {
-        return Unless(metres < kNoAltitude || !IsAltitudeKnown(point), metres);
+    const auto altitude = [&](double metres, AltitudeSource source) {
+        const bool known = IsAltitudeValid(point) && !IsAltitudeUnknown(point, source);
+        return Unless(metres < kNoAltitude || !known, metres);
     };
     const bool has_both = point.AlturaGPS > -8000;
     // Without satellites a fix is invalid, but a barometer beside them still tells the altitude.
     const auto barometric = [&](double metres) {
-        const bool measured = has_both && point.AlturaBaro > -999 && point.AlturaBaro != point.AlturaGPS;
-        return measured ? Number(point.AlturaBaro) : altitude(metres);
+        const bool measured = has_both && point.AlturaBaro > -999 && point.AlturaBaro != point.AlturaGPS &&
+                              !IsAltitudeUnknown(point, AltitudeSource::Barometric);
+        return measured ? Number(point.AlturaBaro) : altitude(metres, AltitudeSource::Barometric);
     };
     const auto shown_altitude = [&] {
-        const bool by_barometer = ChosenAltitudeSource() == AltitudeSource::Barometric;
-        return by_barometer ? barometric(point.Altura()) : altitude(point.Altura());
+        const AltitudeSource source = ChosenAltitudeSource();
+        const double metres = point.Altura(source);
+        return source == AltitudeSource::Barometric ? barometric(metres) : altitude(metres, source);
     };
     switch (field) {
         case CAMPO_AirSpeed:
@@ -75,7 +78,7 @@ bool StoredNumber(const TPuntVol& point, TEnumCampo field, Number& number) {
             number = point.Estado.valid_fix;
             break;
         case CAMPO_GpsAltitude:
-            number = altitude(has_both ? point.AlturaGPS : point.Altura());
+            number = altitude(has_both ? point.AlturaGPS : point.Altura(), AltitudeSource::Gps);
             break;
         case CAMPO_BarometricAltitude:
             number = barometric(has_both ? point.AlturaBaro : point.Altura());
@@ -322,11 +325,14 @@ bool EditStored(TPuntVol& point, TEnumCampo field, const TValCampo& value) {
 // What doesn't follow from an invalid fix, nor speeds from a point without a place.
 bool IsUnknown(const TVolGPS& track, const TPuntVol& point, TEnumCampo field) {
     const PointBlock& points = track.puntos;
-    if (points.IsFix(point) && points.AltitudeCounts(point)) [[likely]]
+    if (points.IsFix(point) && points.IsAltitudeValid(point) && !points.passes_some_over) [[likely]]
         return false;
+    const AltitudeSource source = field == CAMPO_GpsAltitude          ? AltitudeSource::Gps
+                                  : field == CAMPO_BarometricAltitude ? AltitudeSource::Barometric
+                                                                      : ChosenAltitudeSource();
     if (IsOneOf(field, {CAMPO_Altitude, CAMPO_GpsAltitude, CAMPO_BarometricAltitude, CAMPO_HeightAboveGround,
                         CAMPO_VerticalSpeed}))
-        return !points.AltitudeCounts(point);
+        return !points.AltitudeCounts(point, source);
     const bool moves =
         IsOneOf(field, {CAMPO_GroundSpeed, CAMPO_Heading, CAMPO_SignedTurningRadius, CAMPO_AccelerationVector,
                         CAMPO_SidewaysAcceleration, CAMPO_Power, CAMPO_GlideRatio, CAMPO_SpeedToFly,

@@ -79,7 +79,8 @@ SectionFigures TTramoTrack::Figures() const {
     while (to > from && points.IsInvalidFix(points[to])) to--;
     const TPuntVol &a = points[from], &b = points[to];
     f.start = a.Coord;
-    f.start.alt = points.AltitudeOf(points[std::clamp(points.unknown_altitudes, from, to)]);
+    const int unknown = points.UnknownAltitudes(ChosenAltitudeSource());
+    f.start.alt = points.AltitudeOf(points[std::clamp(unknown, from, to)]);
     f.end = b.Coord, f.end.alt = points.AltitudeOf(b);
     f.duration = b.Temps - a.Temps;
     f.length = b.DistAcum - a.DistAcum;
