@@ -18,13 +18,22 @@ int FirstPoint(const PointBlock& points, bool in_order, Test passes) {
     return int(found - points.begin());
 }
 
-float GpsAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaGPS : p.Altura(); }
-float BaroAltitude(const TPuntVol& p) { return p.AlturaGPS > -8000 ? p.AlturaBaro : p.Altura(); }
+// Until a height is known it is taken to be the first that is, as in the 3D view.
+float KnownAltitude(const TPuntVol& p, float own, AltitudeSource source) {
+    return own == 0 && IsAltitudeUnknown(p, source) ? AltitudeFromOthers(p).value_or(own) : own;
+}
+float ShownAltitude(const TPuntVol& p) { return KnownAltitude(p, p.Altura(), ChosenAltitudeSource()); }
+float GpsAltitude(const TPuntVol& p) {
+    return KnownAltitude(p, p.AlturaGPS > -8000 ? p.AlturaGPS : p.Altura(), AltitudeSource::Gps);
+}
+float BaroAltitude(const TPuntVol& p) {
+    return KnownAltitude(p, p.AlturaGPS > -8000 ? p.AlturaBaro : p.Altura(), AltitudeSource::Barometric);
+}
 
 void FillAtStart(const TVolGPS& track, Data& data) {
     const TPuntVol& point = track.puntos[track.puntos.FirstFix()];
     data.position = point.Coord;
-    data.position.alt = point.Altura();
+    data.position.alt = ShownAltitude(point);
     data.distance = 0;
     data.gps_altitude = GpsAltitude(point), data.baro_altitude = BaroAltitude(point);
     data.ground_altitude = point.AlturaSuelo;
@@ -82,7 +91,7 @@ Moment Moment::BetweenFixes() const {
 void Moment::FillPosition(Data& data) const {
     const TPuntVol &from = Point(a), &to = Point(b);
     data.position = Between(from.Coord, to.Coord, fraction);
-    data.position.alt = MixKnown([](const TPuntVol& p) { return p.Altura(); }, -999);
+    data.position.alt = MixKnown(ShownAltitude, -999);
     double length = to.DistAcum - from.DistAcum;
     if (length == 0 && track.puntos.AreJoined(a, b)) length = std::max(Distancia(from.Coord, to.Coord), 0.0);
     data.distance = from.DistAcum + length * fraction;

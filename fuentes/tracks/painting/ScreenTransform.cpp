@@ -168,7 +168,10 @@ double ScreenTransform::Height(const TPuntVol& point) const {
     const bool in_vain = point.AlturaSuelo == -2, ground_known = point.AlturaSuelo != -1 && !in_vain;
     if (on_plain_ || (over_land_ && in_vain)) return kAboveRoads;
     if (ground_mode_ == kOnGround) return point.AlturaSuelo;
-    if (point.Altura() > -999) return std::max(point.AlturaSuelo, point.Altura());
+    const AltitudeSource source = ChosenAltitudeSource();
+    const float own = point.Altura(source);
+    if (own > -999 && (own != 0 || !IsAltitudeUnknown(point, source)))
+        return std::max(point.AlturaSuelo, own);
     return std::max(point.AlturaSuelo, AltitudeFromOthers(point, !ground_known).value_or(point.AlturaSuelo));
 }
 
