@@ -79,6 +79,9 @@ int FindPoint(const TVolGPS& track, int flags, int first, int last, bool backwar
 bool CatchUp(TVolGPS& track);
 void NotifyLater(TVolGPS& track);     // its points have changed; it is recalculated by the caller
 void UpdateAppended(TVolGPS& track);  // ... only by new ones at the end: marks it and catches up
+// Watches write the readings of the pulse so, in a burst after each fix: such a point is a sensor row.
+bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix);
+std::vector<bool> FindSensorRows(const PointBlock& points);  // empty: there are none
 // What says 0 m until the height is known gets none. Only at the start of a track it is seen to be unknown.
 void ForgetUnknownAltitudes(PointBlock& points);
 // Of files that mark every point as a start. It also finds out whether any fix and altitude is valid.

@@ -304,6 +304,42 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
 }
 
+TEST_F(Figures, RowsOfThePulseAreKnownAfterEveryEdit) {
+    for (int i = 0; i < 60; i++)
+        for (const int earlier : {0, 9, 6, 3}) {
+            track.puntos.Anyade() = Point(At(0, 10.0 * i), 10 * i - earlier, 500.f + 5 * float(i));
+            track.puntos.Last().SetHRMPulso(earlier ? 150 : 90);
+        }
+    track.puntos[80].Estado.joined = false;
+    track.TeModifique();
+    const auto expect = [](TVolGPS& t, double metres, double seconds, const char* edit) {
+        EXPECT_NEAR(t.Velocidad_Maxima(), 1, 0.01) << edit;
+        EXPECT_NEAR(t.distancia, metres, 0.1) << edit;
+        EXPECT_EQ(t.Duracion(), seconds) << edit;
+        EXPECT_EQ(t.pulso_max, 150) << edit;
+    };
+    expect(track, 580, 590, "none");
+    for (const int times : {1, 2}) {
+        track.Invertir();
+        expect(track, 580, 590, "reversing");
+        EXPECT_FALSE(track.puntos[times == 1 ? 160 : 80].Estado.joined);
+    }
+    for (int i = 120; i < 124; i++) {
+        TVolGPS start, end, thinned;
+        start.Asigna_Vuelo(track);
+        start.Corta_Track(i, end);
+        expect(start, 290, 300, "cutting");
+        expect(end, 290, 290, "cutting");
+        start.Importa_Puntos(end, 0, INT_MAX, true, false, false);
+        expect(start, 580, 590, "joining");
+        thinned.Asigna_Vuelo(track);
+        thinned.Elimina_SubObjeto(i);
+        expect(thinned, 580, 590, "deleting a point");
+        thinned.Elimina_Inicio(121);
+        expect(thinned, 290, 290, "deleting the start");
+    }
+}
+
 TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
     const struct {
         double step;  // metres

@@ -50,25 +50,6 @@ bool HasValidAltitude(const TPuntVol& p) {
     return p.Estado.valid_altitude && (p.Estado.valid_fix || !p.Coord.Rellenado());
 }
 
-// Watches write the readings of the pulse so, in a burst after each fix.
-bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
-    return point.Temps < fix.Temps && point.Coord == fix.Coord && point.Coord.Rellenado() &&
-           point.Estado.joined;
-}
-
-std::vector<bool> FindSensorRows(const PointBlock& points) {
-    std::vector<bool> rows;
-    for (int i = 1, fix = 0; i < points.Numero(); i++) {
-        if (!RepeatsPlaceEarlier(points[i], points[fix])) {
-            fix = i;
-            continue;
-        }
-        rows.resize(points.Numero());
-        rows[i] = true;
-    }
-    return rows;
-}
-
 // Phones write 0 m until they know the height. Then the first other one is far, and nobody climbs there so
 // steeply; between the points of a drawn way he may.
 int CountUnknownAltitudes(const PointBlock& points, AltitudeSource source) {
@@ -260,6 +241,24 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 }
 
 }  // namespace
+
+bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
+    return point.Temps < fix.Temps && point.Coord == fix.Coord && point.Coord.Rellenado() &&
+           point.Estado.joined;
+}
+
+std::vector<bool> FindSensorRows(const PointBlock& points) {
+    std::vector<bool> rows;
+    for (int i = 1, fix = 0; i < points.Numero(); i++) {
+        if (!RepeatsPlaceEarlier(points[i], points[fix])) {
+            fix = i;
+            continue;
+        }
+        rows.resize(points.Numero());
+        rows[i] = true;
+    }
+    return rows;
+}
 
 void ForgetUnknownAltitudes(PointBlock& points) {
     const auto [barometric, gps] = CountUnknownAltitudes(points);

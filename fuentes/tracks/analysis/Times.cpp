@@ -156,6 +156,13 @@ void Moment::FillCourse(Data& data) const {
         float(data.wanted & Data::kAsBearing ? Normaliza_AnguloRad(AnguloMat_a_Rumbo(course)) : course);
 }
 
+// The last point but for sensor rows, whose times are earlier.
+int Arrival(const PointBlock& points) {
+    int i = points.Numero() - 1;
+    while (i > 0 && points.IsSensorRow(points[i])) i--;
+    return i;
+}
+
 }  // namespace
 
 TTempsUTC TVolGPS::Hora__Salida() const {
@@ -163,7 +170,7 @@ TTempsUTC TVolGPS::Hora__Salida() const {
 }
 
 TTempsUTC TVolGPS::Hora__Llegada() const {
-    return puntos.Numero() ? Temps_Punt_UTC(puntos.Numero() - 1) : llegada_resumen;
+    return puntos.Numero() ? Temps_Punt_UTC(Arrival(puntos)) : llegada_resumen;
 }
 
 TTempsUTC TVolGPS::Temps_Punt_UTC(int i) const {
@@ -172,7 +179,7 @@ TTempsUTC TVolGPS::Temps_Punt_UTC(int i) const {
 }
 
 TDifTemps TVolGPS::Duracion() const {
-    if (puntos.Numero()) return puntos.Last().Temps - puntos[0].Temps;
+    if (puntos.Numero()) return puntos[Arrival(puntos)].Temps - puntos[0].Temps;
     return llegada_resumen.Es_Valido() ? llegada_resumen - salida_resumen : TDifTemps();
 }
 

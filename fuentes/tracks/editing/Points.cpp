@@ -65,12 +65,22 @@ double TimeOfInserted(const TVolGPS& track, int at, const TPuntoCoord& position)
 struct Inheritance {
     bool gap = false;
     std::unique_ptr<TDatosTramoTrack> section;
+    TPuntVol fix;  // the last one, for its place and time
+    bool fix_goes = false;
 
+    bool IsFix(const TPuntVol& point, bool goes) {
+        if (RepeatsPlaceEarlier(point, fix)) return false;
+        fix.Coord = point.Coord, fix.Temps = point.Temps, fix_goes = goes;
+        return true;
+    }
     void From(TPuntVol& point) {
+        IsFix(point, true);
         gap |= !point.Estado.joined;
         if (point.DatosTramo()) section = point.TakeSectionData();
     }
     void To(TPuntVol& point) {
+        // A row of sensors stands for its fix.
+        if (!IsFix(point, false) && std::exchange(fix_goes, false)) point.Temps = fix.Temps;
         if (std::exchange(gap, false)) point.Estado.joined = false;
         if (section && !point.DatosTramo()) point.SetSectionData(std::move(section));
         section.reset();

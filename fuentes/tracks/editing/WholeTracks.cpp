@@ -32,6 +32,8 @@ void CopyTrack(TVolGPS& track, const TVolGPS& other, int first, int last) {
     if (!other.PuntoExiste(last)) last = other.NumeroPuntos() - 1;
     first = std::max(std::min(first, last), 0);
     track.puntos.Insert(0, other.puntos.Block().subspan(first, last + 1 - first));
+    if (first > 0)  // a sensor row there stands for its fix
+        track.puntos[0].Temps = other.puntos[other.puntos.RowBeside(first + 1, -1)].Temps;
 
     CopyFlags(track.bits, other.bits);
     track.nombre = other.nombre;
@@ -47,7 +49,8 @@ void CopyTrack(TVolGPS& track, const TVolGPS& other, int first, int last) {
 }
 
 bool IsLongPause(const PointBlock& points, int i) {
-    return std::abs(points[i].Temps - points[i - 1].Temps) > kLongPause;
+    return !points.IsSensorRow(points[i]) &&
+           std::abs(points[i].Temps - points[points.RowBeside(i, -1)].Temps) > kLongPause;
 }
 
 bool IsInterruption(const PointBlock& points, int i) {
@@ -69,15 +72,32 @@ void ReverseMarks(TVolGPS& track) {
     }
 }
 
+// So that once all is reversed, each of them stands behind its fix again, and is as much earlier.
+void TurnSensorRows(PointBlock& points) {
+    const std::vector<bool> rows = FindSensorRows(points);
+    for (int fix = 0, end = 0; fix < std::ssize(rows); fix = end) {
+        const double time = points[fix].Temps;
+        for (end = fix + 1; end < std::ssize(rows) && rows[end]; end++)
+            points[end].Temps = time + (time - points[end].Temps);
+        if (end == fix + 1) continue;
+        std::reverse(points.begin() + fix, points.begin() + end);
+        TPuntVol &start = points[fix], &turned = points[end - 1];
+        start.Estado.joined = turned.Estado.joined, turned.Estado.joined = true;
+        if (turned.DatosTramo()) start.SetSectionData(turned.TakeSectionData());
+    }
+}
+
 void Reverse(TVolGPS& track) {
     constexpr int kHalfTurn = 90;  // in the steps of a heading
     if (track.NumeroPuntos() < 2) return;
     TThreadBlockElem block(track, true, "TVolGPS::Invertir");
     track.recalcular = true;
     track.distancias_leidas = false;
+    const double start = track.puntos[0].Temps;
     ForgetUnknownAltitudes(track.puntos);
+    TurnSensorRows(track.puntos);
     ReverseMarks(track);
-    const double start = track.puntos[0].Temps, end = track.puntos.Last().Temps;
+    const double end = track.puntos.Last().Temps;
     track.puntos.Invierte();
     for (TPuntVol& point : track.puntos) {
         point.Temps = start + (end - point.Temps);
