@@ -236,6 +236,12 @@ TEST_F(Figures, NoReadingCountsForAPause) {
         EXPECT_NEAR(Field(*told, CAMPO_TrackAverageHeartRate).valor, 148, 0.1);
         EXPECT_NEAR(Field(*told, CAMPO_TrackAverageCadence).valor, 78.33, 0.1);
     }
+    for (int i = 40; i < 60; i++) track.puntos[i].SetRPMCadencia(0);  // without pedalling
+    track.TeModifique();
+    TTramoTrackPerdo downhill(track, 40, 59, 2);
+    EXPECT_NEAR(Field(track, CAMPO_TrackAverageCadence).valor, 77.5, 0.1);
+    EXPECT_NEAR(Field(whole, CAMPO_TrackAverageCadence).valor, 77.5, 0.1);
+    EXPECT_EQ(Field(downhill, CAMPO_TrackAverageCadence).valor, 0);
 }
 
 TEST_F(Figures, ASteadyWalkHasNoStopAndKeepsItsLength) {

@@ -533,17 +533,23 @@ bool TVolGPS::Retorna_Extremos_Campo(TEnumCampo field, double& min, double& max,
 
 bool TVolGPS::Retorna_Valor_Tramo(int first, int last, TEnumCampo field, TValCampo& value,
                                   TParamsRetValCampo& p, bool by_time) {
+    const bool of_sensor = by_time;
     by_time &= !duracion_nula;
     double sum = 0, weights = 0;
+    bool rests = false;  // such readings are left out, as in the mean of the whole track
     for (int i = std::max(first, 0); i < last && puntos.Existe(i + 1); i++) {
         const TPuntVol &a = puntos[i], &b = puntos[i + 1];
         const Number number = b.Estado.joined ? PointValue(field, by_time ? i + 1 : i) : Number();
         if (!number) continue;
+        if (of_sensor && *number <= 1) {
+            rests = true;
+            continue;
+        }
         const double weight = by_time ? SecondsOfReading(a, b) : b.DistAcum - a.DistAcum;
         sum += weight * *number, weights += weight;
     }
-    if (weights < 0.000001) return false;
-    value.valor = sum / weights;
+    if (weights < 0.000001 && !rests) return false;
+    value.valor = weights < 0.000001 ? 0 : sum / weights;
     Prepara_String_Campo(field, value, p);
     return true;
 }
