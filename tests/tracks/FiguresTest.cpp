@@ -143,12 +143,15 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
 }
 
 TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
-    for (const int start : {0, 30}) {
-        TVolGPS walk;
-        for (int i = 0; i < 60; i++) walk.puntos.Anyade(Point(At(i == start ? 11 : 0, i), i));
-        walk.puntos[start].Estado.joined = false;
-        walk.TeModifique();
-        EXPECT_NEAR(walk.Velocidad_Maxima(), 1, 0.1) << start;
+    const struct { double speed, off; } cases[] = {{1, 11}, {8, 13}, {28, 46}};
+    for (const auto& c : cases) {
+        for (const int start : {0, 30}) {
+            TVolGPS way;
+            for (int i = 0; i < 60; i++) way.puntos.Anyade(Point(At(i == start ? c.off : 0, c.speed * i), i));
+            way.puntos[start].Estado.joined = false;
+            way.TeModifique();
+            EXPECT_NEAR(way.Velocidad_Maxima(), c.speed, 0.1) << start;
+        }
     }
 }
 

@@ -90,6 +90,12 @@ bool StandsOut(const PointBlock& points, int i, float speed) {
            faster(points[i], points[std::min(i + kLeapReach, points.Numero() - 1)]);
 }
 
+// There the speed holds a step that nothing before it tells to be wild, mixed with the next one.
+bool IsBesideStart(const PointBlock& points, int i) {
+    const int from = points.FixBefore(i);
+    return points.FixBefore(from) == from;
+}
+
 // A wild fix, or one that catches up after a rest, isn't what was ridden: then the usual speed around it.
 float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
     std::array<float, 2 * kLeapReach + 1> around;
@@ -123,7 +129,7 @@ float SpeedWithoutLeap(const PointBlock& points, int i, float speed) {
 float TVolGPS::Velocidad_Punto(int i) const {
     if (!puntos.Existe(i) || puntos.IsInvalidFix(puntos[i])) return 0;
     const float speed = puntos[i].VelSuelo > 0 ? puntos[i].VelSuelo : Velocidad_Punto_Inst(i, 1);
-    if (speed <= kHighestGain || !StandsOut(puntos, i, speed)) return speed;
+    if (speed <= kHighestGain || !(StandsOut(puntos, i, speed) || IsBesideStart(puntos, i))) return speed;
     return SpeedWithoutLeap(puntos, i, speed);
 }
 
