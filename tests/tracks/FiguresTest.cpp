@@ -306,11 +306,16 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     TParamsRetValCampo request{.internacional = true};
     EXPECT_TRUE(track.Retorna_Val_Campo_Punto(CAMPO_GroundSpeed, 123, listed, request));
     EXPECT_EQ(listed.valor, *track.PointValue(CAMPO_GroundSpeed, 123));
-    track.Anyade_Punto_cp(Point(At(0, 590), 580));  // one more
+    TPuntVol row = Point(At(0, 590), 580);
+    row.SetHRMPulso(150);
+    track.Anyade_Punto_cp(row);  // one more
     EXPECT_NEAR(track.Velocidad_Maxima(), 1, 0.01);
-    for (int i = 0; i < 12; i++) track.puntos.Anyade(Point(At(0, 590), 581));
+    for (int i = 0; i < 12; i++) track.puntos.Anyade(TPuntVol(row));
     track.RecalculateTodo();
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
+    row.Pulso = TPuntVol::kNoReading;  // who stands, in a file that begins with the newest point
+    track.Anyade_Punto_cp(row);
+    EXPECT_FALSE(track.puntos.IsSensorRow(track.puntos.Last()));
 }
 
 TEST_F(Figures, RowsOfThePulseAreKnownAfterEveryEdit) {

@@ -243,8 +243,8 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 }  // namespace
 
 bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
-    return point.Temps < fix.Temps && point.Coord == fix.Coord && point.Coord.Rellenado() &&
-           point.Estado.joined;
+    return point.Temps < fix.Temps && point.TieneHRMPulso() && point.Coord == fix.Coord &&
+           point.Coord.Rellenado() && point.Estado.joined;
 }
 
 std::vector<bool> FindSensorRows(const PointBlock& points) {
