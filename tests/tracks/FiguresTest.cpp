@@ -392,6 +392,9 @@ TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
         longer.Importa_Puntos(track, 0, 39, true, reversed, false);
         EXPECT_EQ(Field(longer, CAMPO_TrackLowestAltitude).valor, 712);
         EXPECT_NEAR(Field(longer, CAMPO_TrackTotalClimb).valor, reversed ? 0 : 54, 0.1);
+        longer.Asigna_Vuelo(track);
+        longer.Desplaza_Todo(vector2D(0, 0), 47, 0, 0);
+        EXPECT_EQ(Field(longer, CAMPO_TrackLowestAltitude).valor, 759);
     }
 
     // Each kind of altitude is known since when it is.

@@ -328,6 +328,7 @@ void TVolGPS::Cambiar_Punto_Inicio(int i) {
 }
 
 bool TVolGPS::Desplaza_Todo(const vector2D& metres, float gps, float baro, const TDifTemps& time) {
+    if (gps != 0 || baro != 0) ForgetUnknownAltitudes(puntos);
     for (TPuntVol& point : puntos) point.Desplaza_Todo(metres, gps, con_altura_baro ? baro : 0, time);
     tiempos_reales = false;
     CancelaFirmaIGC_ModifPuntos();
