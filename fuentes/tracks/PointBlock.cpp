@@ -196,7 +196,8 @@ bool PointBlock::IsSensorRow(const TPuntVol& p) const {
 int PointBlock::RowBeside(int i, int steps) const {
     if (!passes_some_over) return i + steps;
     const int step = steps < 0 ? -1 : 1;
-    for (int left = std::abs(steps); left > 0 && Existe(i); left -= !Existe(i) || !IsSensorRow(points_[i]))
+    for (int left = std::abs(steps); left > 0 && (Existe(i) || Existe(i + step));
+         left -= !Existe(i) || !IsSensorRow(points_[i]))
         i += step;
     return i;
 }

@@ -333,6 +333,16 @@ TEST_F(Figures, RowsOfThePulseAreKnownAfterEveryEdit) {
         EXPECT_EQ(t.pulso_max, 150) << edit;
     };
     expect(track, 580, 590, "none");
+    TVolGPS last;
+    last.Asigna_Vuelo(track, 239);
+    EXPECT_EQ(last.puntos[0].Temps.segs, kNoon + 590);
+    Config->Tracks.TrackLegMode = TVolGPS::kTimeLegs;
+    for (const auto& [seconds, legs, name] : {std::tuple(200, 3, "00:09:50"), {585, 1, "00:09:45"}}) {
+        Config->Tracks.TrackLegTimeInterval = seconds;
+        track.TeModifique();
+        ASSERT_EQ(track.tramos->Numero(), legs);
+        EXPECT_EQ(Text((*track.tramos)[legs - 1], CAMPO_CurrentSectionName), name);
+    }
     for (const int times : {1, 2}) {
         track.Invertir();
         expect(track, 580, 590, "reversing");

@@ -129,18 +129,21 @@ void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
     const double size = std::max<double>(
         by_time ? float(Config->Tracks.TrackLegTimeInterval) : float(Config->Tracks.TrackLegDistanceInterval),
         1);
-    const auto measure = [&](int i) { return by_time ? puntos[i].Temps.segs : puntos[i].DistAcum; };
+    const auto measure = [&](int i) {  // a sensor row has an earlier time than its fix
+        return by_time ? puntos[puntos.RowBeside(i + 1, -1)].Temps.segs : puntos[i].DistAcum;
+    };
 
     const int changed = FirstChanged(*this, kind, extend);
     const int kept = changed ? tramos->Numero() - 1 : 0;
     int start = kept ? (*tramos)[kept - 1].last : 0;
     double carried = kept ? (*tramos)[kept - 1].remainder : 0;
     SectionMaker maker(*this, kept);
+    const int end = puntos.RowBeside(puntos.Numero(), -1);  // sensor rows behind it make no leg
     for (int i = changed; i < puntos.Numero(); i++) {
         const double amount = carried + measure(i) - measure(start);
-        puntos[i].Estado.leg_end = amount > size || i == puntos.Numero() - 1;
+        puntos[i].Estado.leg_end = i <= end && (amount > size || i == end);
         if (!puntos[i].Estado.leg_end) continue;
-        TTramoTrack& leg = maker.Add(start, i);
+        TTramoTrack& leg = maker.Add(start, i == end ? puntos.Numero() - 1 : i);
         leg.kind = kind, leg.bits.solo_lectura = true;
         // A pause or gap may be longer than several legs: it ends one, and the next goes on from there.
         leg.remainder = carried = amount > size ? std::fmod(amount, size) : amount - size;
