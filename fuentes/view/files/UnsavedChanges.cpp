@@ -88,6 +88,8 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
     if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
+    if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
+    copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
