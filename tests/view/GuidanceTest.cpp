@@ -17,6 +17,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/commands/Edits.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
@@ -888,9 +889,17 @@ TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {
     ASSERT_TRUE(navigated && planned);
     EXPECT_EQ(Own().Ruta_Nav, navigated);
 
+    for (TElementoGPS& route : document->Rutas()) route.TeModifique();
+    KeepUnsavedChanges(*view);  // the user's session ends
     Run(CMD_EndNavigation);
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_EQ(&document->Rutas()[0], planned);
+    const int points = planned->Numero();
+    document->Rutas().Vacia();
+    PutBackUnsavedChanges(*view);
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    EXPECT_EQ(document->Rutas()[0].nombre, PtrIdiomaDef->Rutas[38]);  // "Simulate the route"
+    EXPECT_EQ(document->Rutas()[0].Numero(), points);
 }
 
 TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {

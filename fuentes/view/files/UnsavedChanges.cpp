@@ -28,6 +28,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/files/Saving.h"
+#include "view/navigation/Guidance.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -240,7 +241,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     // They are written anew, and stay when the program closes its files.
     auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     for (int n = 1; TElementoGPS & e : changed) {
-        if (!NeedsCopy(e)) continue;
+        if (!NeedsCopy(e) || GoesWithNavigation(view, e)) continue;
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
         do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;
