@@ -242,6 +242,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     for (int n = 1; TElementoGPS & e : changed) {
         if (!NeedsCopy(e) || GoesWithNavigation(view, e)) continue;
+        DetailWhole(view, e);
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
         do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;
