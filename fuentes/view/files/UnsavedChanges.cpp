@@ -20,6 +20,7 @@
 #include "formats/FileReading.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "settings/TConfig.h"
@@ -227,6 +228,8 @@ TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name,
         view.ShowError(error);
     for (TElementoGPS& changed : read) {
         if (changed.Tipo() != file->Tipo()) continue;
+        if (auto* const track = dynamic_cast<TVolGPS*>(&changed); track && !track->SoportaCategorias())
+            GuessActivity(*track, copy);  // as of every track that is opened
         TakeWhatOnlyFileTells(changed, *file);
         PutBack(view, *file, changed, copy);
         break;
