@@ -333,6 +333,7 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
     const auto read = Open(files / "flight.igc");
     ASSERT_EQ(read->NumeroPuntos(), 3);
     read->puntos[2].Set_Pos(read->puntos[0].Coord);
+    read->comentarios = "FLAt land";
     read->TeModifique();
     const std::string saved = Save(*read, "copy.igc");
     for (size_t at = before.find('\n') + 1, end; at < before.size(); at = end) {
@@ -343,6 +344,8 @@ TEST_F(TrackFiles, KeepTheRecordsOfAFlightWhosePointWasMoved) {
     EXPECT_THAT(saved, HasSubstr("B1109584959230N01138790EA005300053001300412346-0600\r\n"));
     EXPECT_THAT(saved, Not(HasSubstr("GABC")));
     EXPECT_STREQ(LostInTrackFile(*read, "a.trk"), "what other programs have written");
+    EXPECT_STREQ(Open(files / "copy.igc")->comentarios,
+                 "FLAt land");  // the recorder's are no notes here either
 }
 
 TEST_F(TrackFiles, WindsThatTheProgramWorksOutAreNoLoss) {

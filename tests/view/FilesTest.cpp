@@ -7,6 +7,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
 #include "formats/FileReading.h"
+#include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
@@ -252,7 +253,9 @@ TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
     EXPECT_FALSE(KeptGpx(route, "name"));  // that of its copy
     EXPECT_THAT(dynamic_cast<TVolGPS&>(*back("ozi.plt")).ozi_atributos, testing::ElementsAre(1, 2, 8421376));
     EXPECT_EQ(dynamic_cast<TBalizas&>(*back("caches.loc"))[0].nombre, "Old oak");
-    EXPECT_EQ(TitleOrGpxName(dynamic_cast<TVolGPS&>(*back("signed.igc"))), "Over the pass");
+    auto& flown = dynamic_cast<TVolGPS&>(*back("signed.igc"));
+    EXPECT_EQ(TitleOrGpxName(flown), "Over the pass");
+    EXPECT_EQ(SportOf(flown), "flying");
     EXPECT_TRUE(messages.empty());
 }
 

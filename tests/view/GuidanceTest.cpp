@@ -17,6 +17,7 @@
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/commands/Edits.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/Guidance.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
@@ -852,15 +853,37 @@ protected:
 TEST_F(DrivingFar, AFileHasTheTurnsThatWereNotYetInSight) {
     TGeoCode from, to;
     from.position = At({0, 10}), to.position = At(Streets()[0].back());
-    auto made = std::make_unique<TRuta>();
-    ASSERT_TRUE(Crea_Ruta_Routing(*view, from, to, *made, 3));
-    TRuta& way = AddRoadRoute(*view, std::move(made), (docs / "way.rte").c_str(), false);
-    way.bits.nuevo = false;
-    ASSERT_LT(way.roadPath->detailedLegs, way.Numero());
-    EXPECT_TRUE(view->SaveFile(way));
-    const TRuta& saved = Show<TRuta>((docs / "way.rte").c_str());
-    ASSERT_GT(saved.Numero(), kTurns);
-    for (int i = 1; i < saved.Numero() - 1; i++) EXPECT_TRUE(IsTurn(saved[i])) << i;
+    enum { Alone, WithAll, ByClosing, AtLogOut };
+    for (const int how : {Alone, WithAll, ByClosing, AtLogOut}) {
+        SCOPED_TRACE(how);
+        auto made = std::make_unique<TRuta>();
+        ASSERT_TRUE(Crea_Ruta_Routing(*view, from, to, *made, 3));
+        TRuta& way = AddRoadRoute(*view, std::move(made), (docs / "way.rte").c_str(), false);
+        way.bits.nuevo = false;
+        way.bits.autoguardar = how == WithAll || how == ByClosing;  // without a question
+        way.TeModifique();
+        ASSERT_LT(way.roadPath->detailedLegs, way.Numero());
+        switch (how) {
+            case Alone:
+                ASSERT_TRUE(view->SaveFile(way));
+                break;
+            case WithAll:
+                ASSERT_TRUE(view->GuardarTodo(false));
+                break;
+            case ByClosing:
+                ASSERT_TRUE(view->CloseFile(way));
+                break;
+            default:
+                KeepUnsavedChanges(*view);
+        }
+        document->Rutas().Vacia();
+        if (how == AtLogOut) PutBackUnsavedChanges(*view);
+        const TRuta& saved = Show<TRuta>((docs / "way.rte").c_str());
+        ASSERT_GT(saved.Numero(), kTurns);
+        for (int i = 1; i < saved.Numero() - 1; i++) EXPECT_TRUE(IsTurn(saved[i])) << i;
+        document->Rutas().Vacia();
+        std::filesystem::remove(docs / "way.rte");
+    }
 }
 
 TEST_F(DrivingFar, AGapInThePositionsIsNoArrival) {
@@ -888,9 +911,17 @@ TEST_F(Driving, OnlyNavigationsOwnRoutesGo) {
     ASSERT_TRUE(navigated && planned);
     EXPECT_EQ(Own().Ruta_Nav, navigated);
 
+    for (TElementoGPS& route : document->Rutas()) route.TeModifique();
+    KeepUnsavedChanges(*view);  // the user's session ends
     Run(CMD_EndNavigation);
     ASSERT_EQ(document->Rutas().Numero(), 1);
     EXPECT_EQ(&document->Rutas()[0], planned);
+    const int points = planned->Numero();
+    document->Rutas().Vacia();
+    PutBackUnsavedChanges(*view);
+    ASSERT_EQ(document->Rutas().Numero(), 1);
+    EXPECT_EQ(document->Rutas()[0].nombre, PtrIdiomaDef->Rutas[38]);  // "Simulate the route"
+    EXPECT_EQ(document->Rutas()[0].Numero(), points);
 }
 
 TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {

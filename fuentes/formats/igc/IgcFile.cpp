@@ -334,6 +334,7 @@ private:
 
     void ReadTrackNote(const DString& line) {
         const std::string_view text = line.View(), value = AfterColon(text);
+        afterOwn_ |= !OwnPart(text).empty();
         if (text.starts_with("LXVG FIELD")) {
             TCamposPuntVol::Lee_Field_CampoI_IGC(line, declared_);
         } else if (text.starts_with("LXVG POINTSCOUNT")) {
@@ -350,9 +351,13 @@ private:
     }
 
     // Its settings, under its maker's code: they go back into the file, but are no notes of the pilot.
+    // In a file that this program has written that code follows ours, and the notes follow our records.
     bool IsRecordersOwn(std::string_view text) const {
-        const std::string_view maker = From(track_.extra.a_record.View(), 1, 3);
-        return OwnPart(text).empty() && maker.size() == 3 && maker != "XVG" && From(text, 1, 3) == maker;
+        const std::string_view recorder = track_.extra.a_record.View();
+        const bool rewritten = recorder.starts_with("AXVG");
+        const std::string_view maker = From(recorder, rewritten ? 4 : 1, 3);
+        return !(rewritten && afterOwn_) && OwnPart(text).empty() && maker.size() == 3 &&
+               From(text, 1, 3) == maker;
     }
 
     bool ReadOwnSetting(std::string_view own, std::string_view value) {
@@ -422,7 +427,7 @@ private:
     IgcPointReader points_;
     TCampos declared_;
     const bool headerOnly_;
-    bool afterFix_ = false, inTask_ = false;
+    bool afterFix_ = false, inTask_ = false, afterOwn_ = false;
     size_t shortest_ = SIZE_MAX, longest_ = 0;  // of the B records
     int skipped_ = 0;
 };

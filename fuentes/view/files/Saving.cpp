@@ -171,6 +171,7 @@ bool TVisor_VarnoGPS::GuardarTodo(bool offerNo) {
     bool ask = false;
     for (const TElementoGPS& file : changed) ask |= !file.bits.autoguardar;
     if (ask && !TForm_Guardar_Todo().Ejecuta(changed, offerNo)) return false;
+    for (TElementoGPS& file : changed) DetailWhole(*this, file);
     const bool saved = !changed.Numero() || Datos().Guarda_Elementos(changed, true);
     Modificado_Objetos(false, nullptr);
     return saved;
@@ -191,11 +192,16 @@ bool TVisor_VarnoGPS::Guarda_Elementos_autoguardar() {
 
 // ---- Closing
 
+static bool MayClose(TVisor_VarnoGPS& view, TElementoGPS& file) {
+    if (file.Modificado()) DetailWhole(view, file);
+    return SavedOrGivenUp(file);
+}
+
 bool TVisor_VarnoGPS::CloseFile(TElementoGPS& e, bool ignoreMap) {
     if (&e == &Datos().selection) return CloseFiles(Datos().selection.elems);
     const RefElemento file = e.IsFile() ? &e : e.GetPersistentElem();
     Tool<Removals>().Finish();
-    return file && SavedOrGivenUp(*file) && Elimina_Objeto(*file, false, ignoreMap);
+    return file && MayClose(*this, *file) && Elimina_Objeto(*file, false, ignoreMap);
 }
 
 // All questions come before the first file is closed: who cancels one keeps all.
@@ -209,7 +215,7 @@ bool TVisor_VarnoGPS::CloseFiles(const VectorP<TElementoGPS>& list) {
     {
         const QuietChanges quiet(*this);
         all = std::ranges::all_of(files, [this](const RefElemento& file) {
-            return !Verifica_Objeto(file) || SavedOrGivenUp(*file);
+            return !Verifica_Objeto(file) || MayClose(*this, *file);
         });
         if (all)
             for (const RefElemento& file : files) {

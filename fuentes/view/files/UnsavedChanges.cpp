@@ -20,6 +20,7 @@
 #include "formats/FileReading.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
+#include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "settings/TConfig.h"
@@ -28,6 +29,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
 #include "view/files/Saving.h"
+#include "view/navigation/Guidance.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -88,6 +90,8 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
     if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
+    if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
+    copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
@@ -224,6 +228,8 @@ TElementoGPS* OpenChangedFile(TVisor_VarnoGPS& view, const TStringNomFitx& name,
         view.ShowError(error);
     for (TElementoGPS& changed : read) {
         if (changed.Tipo() != file->Tipo()) continue;
+        if (auto* const track = dynamic_cast<TVolGPS*>(&changed); track && !track->SoportaCategorias())
+            GuessActivity(*track, copy);  // as of every track that is opened
         TakeWhatOnlyFileTells(changed, *file);
         PutBack(view, *file, changed, copy);
         break;
@@ -238,7 +244,8 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     // They are written anew, and stay when the program closes its files.
     auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     for (int n = 1; TElementoGPS & e : changed) {
-        if (!NeedsCopy(e)) continue;
+        if (!NeedsCopy(e) || GoesWithNavigation(view, e)) continue;
+        DetailWhole(view, e);
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
         do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;

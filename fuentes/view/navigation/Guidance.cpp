@@ -560,6 +560,13 @@ TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> made, const ch
     return route;
 }
 
+bool GoesWithNavigation(TVisor_VarnoGPS& view, const TElementoGPS& e) {
+    return std::ranges::any_of(view.Tool<GuidanceState>().ownRoutes, [&](const auto& own) {
+        const TRuta* const route = own.first;
+        return route == &e && route->nombre == own.second;
+    });
+}
+
 // When it can't be told what lies behind him, as after the route was turned round, he keeps to his stop.
 void KeepStep(TVisor_VarnoGPS& view) {
     Mobile* const mobile = SelectedMobile(view);

@@ -53,6 +53,8 @@ bool GetHomePosition(TVisor_VarnoGPS& view, TGeoCode& address);
 
 // Into the document, where it needs no saving. `ofNavigation`: it goes when the navigation ends.
 TRuta& AddRoadRoute(TVisor_VarnoGPS& view, std::unique_ptr<TRuta> route, const char* name, bool ofNavigation);
+// Such a route, until the user has saved it under a name of his own.
+bool GoesWithNavigation(TVisor_VarnoGPS& view, const TElementoGPS& e);
 void Start_Thread_Detallado(TVisor_VarnoGPS& view, TRuta& route);  // details the rest of it in the background
 void Stop_Thread_Detallado(TVisor_VarnoGPS& view);
 // A file needs all turns of a road route, also of what hasn't been in sight. Does nothing with other
