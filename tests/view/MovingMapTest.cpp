@@ -154,6 +154,9 @@ TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
     device = &again;
     EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() > before + 5; }, [&] { Send(1); }));
     EXPECT_THAT(messages, testing::IsEmpty());
+
+    Run(CMD_LiveGpsPosition), Run(CMD_LiveGpsPosition);  // off and on
+    EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
 }
 
 TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
