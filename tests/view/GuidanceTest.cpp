@@ -828,6 +828,18 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     EXPECT_EQ(log.find(end), log.rfind(end));
 }
 
+TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
+    Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    TContenedor& words = *way[way.Numero() - 1].GetContenedor();
+    words.avisos[words.avisos.Numero() - 1].distancia = 100;  // as there
+    Go({0, 1760}, 11);
+    EXPECT_FALSE(words.ya_ejecutado);
+    Go({0, 1793}, 11);
+    EXPECT_TRUE(words.ya_ejecutado);
+}
+
 // One street turns eight times, and then passes many others.
 TEST_F(Driving, AfterUndoANewRoadRouteTakesAnotherDestination) {
     view->idc.Posiciona_Centro_y_Escala(At({1000, 1000}), 0.2f);
