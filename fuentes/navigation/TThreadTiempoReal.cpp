@@ -5,6 +5,7 @@
 #include "base/Platform.h"
 #include "base/SerialDevices.h"
 #include "base/TRegistra.h"
+#include "base/threads/MainThread.h"
 #include "devices/Autodetection.h"
 #include "devices/TListaProtocolos.h"
 #include "devices/TProtocoloGlobal.h"
@@ -55,6 +56,7 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     settings_ = Config->puertos[Num_Puerto];
     heardOn_ = "";
     besideSince_ = -INFINITY;
+    knownPort_ = settings_.puerto, moved_ = false;
     othersNumbers_ = NumbersOfOthers(Num_Puerto);
     others_.clear();
     for (const int number : othersNumbers_) others_.push_back(SerialDeviceName(number));
@@ -154,7 +156,18 @@ void TThreadTiempoReal::NoteHeard(const TPuertoCom& port) {
     if (now - besideSince_ < kListEveryMs) return;
     besideSince_ = now;
     beside_ = SerialDevices();
+    if (const auto own = std::ranges::find(beside_, heardOn_.View()); moved_ && own != beside_.end())
+        TellPort(int(own - beside_.begin()));
     std::erase_if(beside_, [](const std::string& path) { return !IsThere(path); });
+}
+
+// Jobs and the next start find it there, until the program ends: then it mostly has its old port again.
+void TThreadTiempoReal::TellPort(int number) {
+    if (number == knownPort_ || std::ranges::count(othersNumbers_, number)) return;
+    RunOnMainThread([index = Num_Puerto, before = std::exchange(knownPort_, number), number] {
+        TConfigPuerto& port = Config->puertos[index];
+        if (port.puerto == before) port.puerto = number;  // else the user has chosen another one
+    });
 }
 
 // While a device is unplugged, the number of its port may stand for another one. After a sleep, or in another
@@ -177,7 +190,7 @@ bool TThreadTiempoReal::IsPortBack(TEventoGPSMonitor& monitor) {
             std::ranges::count(othersNumbers_, number) || !IsThere(path.c_str()) ||
             !LProtocolos->Answers(monitor, moved))
             continue;
-        settings_ = moved, heardOn_ = path, besideSince_ = -INFINITY;
+        settings_ = moved, heardOn_ = path, besideSince_ = -INFINITY, moved_ = true;
         return true;
     }
     return false;

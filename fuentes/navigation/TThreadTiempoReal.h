@@ -44,6 +44,7 @@ public:
 private:
     bool Searches() const;
     void NoteHeard(const TPuertoCom& port);
+    void TellPort(int number);
     bool IsPortBack(TEventoGPSMonitor& monitor);
     void ReadOnce();
     void Read(TPuertoCom& port);
@@ -63,6 +64,8 @@ private:
     DString heardOn_;                  // the path of the serial port that has brought data; "" before
     std::vector<std::string> beside_;  // the ports that were there then
     double besideSince_ = -INFINITY;   // tick count
+    int knownPort_ = -1;               // the number that the settings have for it
+    bool moved_ = false;               // to a port of another name
     std::vector<int> othersNumbers_;   // of the ports that are set up for something else,
     std::vector<std::string> others_;  // ... and their paths
     TProtocolo* Protocolo = nullptr;

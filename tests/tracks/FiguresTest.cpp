@@ -631,6 +631,11 @@ TEST_F(Figures, APauseLongerThanALegEndsOne) {
     std::string names;
     for (TTramoTrack& leg : *track.tramos) names += Text(leg, CAMPO_ShownName) + " ";
     EXPECT_EQ(names, "00:01:00 00:11:00 00:12:00 00:13:00 ");
+    for (TPuntVol& point : track.puntos) point.Coord = At(0, 0);
+    track.TeModifique();
+    TValCampo pace;
+    (*track.tramos)[1].Retorna_Val_Campo_Global1(CAMPO_CurrentSectionAveragePace, pace, false, true);
+    EXPECT_STREQ(pace.texto, "-");  // he stood
 }
 
 TEST_F(Figures, OddTracksAnswerEveryFieldAndEdit) {

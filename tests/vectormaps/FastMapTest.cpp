@@ -138,11 +138,11 @@ TEST_F(FastMap, ARoadComesBackWholeAndRunsTheSameWay) {
     }
 }
 
-TEST_F(FastMap, ARoadForCarsIsFoundBehindAPath) {
+TEST_F(FastMap, ABusyRoadIsFoundBehindAPath) {
     set.capas.Busca(Towns)->clase_ruta = ROAD_Walking;
     Line({{-900, 20}, {900, 20}}, Roads), Line({{-900, 30}, {900, 30}}, Towns);
     TMapaVectorialFast& fast = Converted();
-    for (const auto& [which, north] : {std::pair(fast.ROADS_All, 30), {fast.ROADS_ForCars, 20}}) {
+    for (const auto& [which, north] : {std::pair(fast.ROADS_All, 30), {fast.ROADS_Busy, 20}}) {
         TMapaVectorialFast::RoadHit hit;
         ASSERT_TRUE(fast.NearestRoad(At(100, 40), 50, -1, hit, which));
         EXPECT_NEAR(SpotOf(hit.place).second, north, 1);

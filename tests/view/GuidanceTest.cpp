@@ -14,6 +14,7 @@
 #include "routing/network/TRedesMapa.h"
 #include "routing/search/TThreadRouting.h"
 #include "vectormaps/TMapaVectorial.h"
+#include "vectormaps/writer/TMapaVectorialFastCreator.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
 #include "view/commands/Edits.h"
@@ -722,14 +723,45 @@ TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
 }
 
 TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
-    Cameras({{"Ahead", {0, 1300}}, {"On a bridge", {-90, 1300}}, {"Beside", {200, 800}}});
+    Cameras({{"Ahead", {0, 1300}},
+             {"On a bridge", {-90, 1300}},
+             {"At a path", {-90, 1200}},
+             {"At a driveway", {-90, 1100}},
+             {"At another street", {-90, 1000}},
+             {"Beside", {200, 800}}});
+    TMapaVectorialFastCreator map;
+    TParamsCreateVect grid;
+    grid.Anyade(0, 100, 1, 1);
+    const struct {
+        double north;
+        int category;
+        float speed;
+    } roads[] = {{1200, ROAD_Walking, 0}, {1100, ROAD_Street, 20 / 3.6F}, {1000, ROAD_Street, 30 / 3.6F}};
+    for (const auto& [north, category, speed] : roads) {
+        TCapaPolilineas& layer = map.layers.AddLayer(int(north));
+        layer.clase_ruta = uint8_t(category), layer.velocidad = speed;
+    }
+    TProyeccion mercator;
+    mercator.Set_Proyeccion(PROY_Mercator);
+    ASSERT_TRUE(
+        map.Crea((docs / "beside.mpvf").c_str(), {At({-500, 500}), At({0, 1500})}, mercator, error, grid));
+    for (const auto& [north, category, speed] : roads) {
+        TPolilineaCoords road;
+        road.SetVertices(std::array{At({-200, north + 10}), At({-70, north + 10})});
+        road.capa_id = int(north);
+        ASSERT_TRUE(map.Anyade_Poly_a_MPVF(TCjtoPolilineasCoords(), road, int(north), {}, error));
+    }
+    ASSERT_TRUE(map.Cierra(nullptr, error)) << error.c_str();
+    Show<TMapa>((docs / "beside.mpvf").c_str());
+
     Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
     for (const auto& [north, told] : {std::pair(290.0, 0), {320.0, 1}, {1400.0, 1}}) {
         Go({0, north}, 10);
         EXPECT_EQ(Alerted("Ahead"), told) << north;
         EXPECT_EQ(Alerted("On a bridge"), told) << north;
     }
-    EXPECT_EQ(Alerted("Beside"), 0);
+    for (const char* own : {"At a path", "At a driveway"}) EXPECT_EQ(Alerted(own), 1) << own;
+    for (const char* other : {"At another street", "Beside"}) EXPECT_EQ(Alerted(other), 0) << other;
     Run(CMD_EndNavigation);
     Stand({0, 100}), Stand({0, 100}), Go({0, 200}, 10);
     EXPECT_EQ(Alerted("Beside"), 1);
@@ -795,6 +827,18 @@ TEST_F(Driving, OnlyTheEndItselfIsTheEnd) {
     const std::string log = JourneyLog(), end = " E ";  // written as it is spoken
     EXPECT_NE(log.find(end), std::string::npos);
     EXPECT_EQ(log.find(end), log.rfind(end));
+}
+
+TEST_F(Driving, WordsThatComeEarlyOnAFastRoadArentSaidAgainAtTheEnd) {
+    Moving_Map_Goto_Coords(*view, At({0, 1900}), "Shop");
+    ASSERT_TRUE(Own().Ruta_Nav);
+    TBalizasBase& way = *Own().Ruta_Nav->waypoint_holder;
+    TContenedor& words = *way[way.Numero() - 1].GetContenedor();
+    words.avisos[words.avisos.Numero() - 1].distancia = 100;  // as there
+    Go({0, 1760}, 11);
+    EXPECT_FALSE(words.ya_ejecutado);
+    Go({0, 1793}, 11);
+    EXPECT_TRUE(words.ya_ejecutado);
 }
 
 // One street turns eight times, and then passes many others.

@@ -154,6 +154,9 @@ TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
     device = &again;
     EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() > before + 5; }, [&] { Send(1); }));
     EXPECT_THAT(messages, testing::IsEmpty());
+
+    Run(CMD_LiveGpsPosition), Run(CMD_LiveGpsPosition);  // off and on
+    EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
 }
 
 TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
@@ -185,6 +188,13 @@ TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
     EXPECT_THAT(sent(&both), AllOf(HasSubstr("CAVE"), Not(HasSubstr("LAKE"))));
     EXPECT_THAT(messages, tells("Sent to the GPS: trip.gpx"));
     view->CloseFile(both);
+    std::ofstream(docs / "walk.gpx") << R"(<gpx version="1.1" xmlns="http://www.topografix.com/GPX/1/1">
+<wpt lat="41.1" lon="2"><name>FORD</name></wpt>
+<trk><trkseg><trkpt lat="41" lon="2"/><trkpt lat="41.1" lon="2"/><trkpt lat="41.2" lon="2"/></trkseg></trk></gpx>)";
+    auto& walk = Show<TVolGPS>((docs / "walk.gpx").c_str());
+    EXPECT_THAT(sent(&walk), AllOf(HasSubstr("FORD"), Not(HasSubstr("LAKE"))));
+    EXPECT_THAT(messages, tells("Sent to the GPS: walk.gpx"));
+    view->CloseFile(walk);
     EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE")));
     EXPECT_THAT(messages,
                 testing::ElementsAre(HasSubstr("Several files"), HasSubstr("lakes.wpt, peaks.wpt")));

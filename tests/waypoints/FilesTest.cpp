@@ -141,6 +141,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
          "1,Caf\xE9,45.5,6.25,,0,1,3,0,65535,,0,0,0,-777,0,0\n"},
         {"cache.loc",
          R"(<loc><waypoint><name id="Café">Oak</name><coord lat="45.5" lon="6.25"/></waypoint></loc>)"},
+        {"marks.mrk", "G  WGS 84\r\nU  1\r\nW  Caf\xE9 A 45.5ºN 6.25ºE 01-JAN-70 00:00:00 -9999 \r\n"},
     };
     for (const auto& [name, bytes] : files) {
         TBalizas read;
@@ -150,6 +151,7 @@ TEST_F(WaypointFiles, ForeignFormatsAreRead) {
         EXPECT_LT(Distancia(read[0].Coord, Place(6.25, 45.5)), 0.1);
         EXPECT_TRUE(read[0].Coord.alt == 0 || !read[0].HasAltitude());
         EXPECT_FALSE(read[0].Fuente);  // a size of 0 is the usual one
+        EXPECT_TRUE(read.bits.nuevo);  // saving asks for a name
         // Who saves it over itself is told first that more stands there.
         EXPECT_TRUE(read.Get_Nom_Guardar_Como().es_extension(read.readFromOzi ? "gpx" : "wpt"));
     }

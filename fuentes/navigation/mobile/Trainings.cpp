@@ -133,6 +133,7 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
         float warnedAt = float(distance);
         if (!attached || !attached->Avisar_Proximidad(warnedAt, near, Velocidad)) return;
         if (warnedAt > kAtTheTurn) GetDistanceSounds(warnedAt, sounds);
+        distance = std::min<double>(distance, warnedAt);  // it comes early, the faster the earlier
     }
 
     TStringNomFitx own = SoundOf(waypoint);

@@ -208,7 +208,8 @@ bool TTramoTrack::Retorna_Val_Campo_Global2(TEnumCampo field, TValCampo& value, 
     }
     const std::optional<double> figure = Number(field);
     if (!figure) return false;
-    if (!p.internacional && *figure == 0 && LacksAltitudes(Figures(), field)) return value.texto = "-", true;
+    const bool untold = IsPace(value.unidad) || LacksAltitudes(Figures(), field);
+    if (!p.internacional && *figure == 0 && untold) return value.texto = "-", true;
     value.valor = *figure;
     value.texto << TruncInt(*figure);
     Prepara_String_Campo(field, value, p);

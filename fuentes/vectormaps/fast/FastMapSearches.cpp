@@ -17,6 +17,7 @@ using FeatureTest = std::function<bool(const Feature&)>;
 
 constexpr int kLevelBits = 8, kColumnBits = 16, kKeyBits = 32;
 constexpr double kLeastRadius = 2;  // metres
+constexpr double kBusyFrom = 6;     // metres a second. Service roads and car parks have less
 
 long long IndexOf(const TDatosBuscarPunto& search) {
     return search.idx_poli < 0 ? -1 : static_cast<long long>(search.idx_poli2) << kKeyBits | search.idx_poli;
@@ -161,15 +162,16 @@ bool TMapaVectorialFast::NearestRoad(const TPuntoCoord& point, double radius, do
     const MapPlane plane = Plane();
     vector2D p;
     if (levels_.empty() || !plane.Project(point, p)) return false;
-    const auto for_cars = [&](const Feature& f) {
+    const auto is_busy = [&](const Feature& f) {
         const TCapaPolilineas* const layer = std::as_const(*layers_).Busca(f.TipoCapa);
-        return !layer || layer->clase_ruta != ROAD_Walking;
+        return !layer || (layer->clase_ruta != ROAD_Walking &&
+                          (layer->velocidad <= 0 || layer->velocidad >= kBusyFrom));
     };
     const Found found = FindNearest(
         *levels_[0], p, std::max(radius, kLeastRadius) * plane.UnitsPerMetre(point),
         heading * 180 / std::numbers::pi, [&](const Feature& f) {
             return f.IsLine() && f.IdPoly != Feature::kNoId &&
-                   (which != ROADS_WithName || f.nameOffset >= 0) && (which != ROADS_ForCars || for_cars(f));
+                   (which != ROADS_WithName || f.nameOffset >= 0) && (which != ROADS_Busy || is_busy(f));
         });
     hit = {found.cell, found.nearest.feature, found.nearest.segment, {}};
     return found.cell && plane.Unproject(found.nearest.place, hit.place);

@@ -17,7 +17,7 @@ struct MapPlane;
 // while it is painted.
 class TMapaVectorialFast : public TMapaVectorialBase {
 public:
-    enum WhichRoads { ROADS_All, ROADS_WithName, ROADS_ForCars };
+    enum WhichRoads { ROADS_All, ROADS_WithName, ROADS_Busy };
     struct RoadHit {
         HeldCell cell;
         int feature = -1, segment = 0;

@@ -16,6 +16,7 @@
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TProtocolo_cPosServer.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPSwx.h"
 #include "view/commands/DeviceCommands.h"
@@ -115,18 +116,38 @@ void Click_Command_Popup_Waypoints_SendGPS(CommandCall& call) {
     }
 }
 
-// The file that is selected, which may have tracks, too, or in which a waypoint is; else the document finds
-// out which.
-void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
-    TElementoGPS* file = call.element;
+// The one that is selected, or in which a waypoint or a part of a track is; null: another or none.
+TElementoGPS* SelectedFile(Call call) {
+    const auto* const set = dynamic_cast<TConjuntoElemsGPS*>(call.element);
+    if (!call.element || (set && set->IsFile())) return call.element;
+    TElementoGPS* const track = call.element->GetPadreTipo(OBJ_Track);
+    return track ? track : call.element->GetPadreTipo(OBJ_WaypointFile);
+}
+
+// Those of a track hang on its points. The flags at its start and end are none.
+std::vector<const TBaliza*> WaypointsIn(TElementoGPS* file) {
     VectorP<TElementoGPS> lists(1, 1, false);
-    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file); set && set->IsFile())
-        set->GetElementosTipo(OBJ_WaypointFile, lists);
-    else if (file && (file = file->GetPadreTipo(OBJ_WaypointFile)))
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file))
+        set->GetElementosTipo(OBJ_WaypointFile, lists), set->GetElementosTipo(OBJ_Track, lists);
+    else if (file)
         lists.Anyade(*file);
+    std::vector<const TBaliza*> waypoints;
+    for (const TElementoGPS& list : lists) {
+        const auto* const track = dynamic_cast<const TVolGPS*>(&list);
+        const auto isFlag = [&](int point) {
+            return track->puntos.Existe(point) && IsEndMark(track->puntos[point]);
+        };
+        for (const TBaliza& waypoint : static_cast<const TBalizasBase&>(list))
+            if (!track || !isFlag(waypoint.Codigo)) waypoints.push_back(&waypoint);
+    }
+    return waypoints;
+}
+
+// If nothing that has any is selected, the document finds out which.
+void Click_Command_Comm_Enviar_Waypoints(CommandCall& call) {
+    TElementoGPS* const file = SelectedFile(call);
     TBalizas waypoints;
-    for (const TElementoGPS& list : lists)
-        for (const TBaliza& waypoint : static_cast<const TBalizas&>(list)) waypoints.Anyade() = waypoint;
+    for (const TBaliza* waypoint : WaypointsIn(file)) waypoints.Anyade() = *waypoint;
     if (!waypoints.Numero()) return call.view.Datos().Enviar_Balizas();
     TellWhen(
         Protocolo.Enviar_Balizas(waypoints),
@@ -240,7 +261,10 @@ CommandRows ReceiverCommands() {
             [](Call call) { call.view.Datos().Enviar_Tracks(); },
             [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
         JobRow(CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints, Click_Command_Comm_Enviar_Waypoints,
-               [](Call call) { return call.view.Datos().Balizas().Numero() > 0; }),
+               [](Call call) {
+                   return call.view.Datos().Balizas().Numero() > 0 ||
+                          !WaypointsIn(SelectedFile(call)).empty();
+               }),
         JobRow(
             CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,
             [](Call call) { call.view.Datos().Enviar_Rutas(); },

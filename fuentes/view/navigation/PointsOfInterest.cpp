@@ -87,12 +87,12 @@ TWptOverRoute NextAhead(TVisor_VarnoGPS& view, const Mobile& mobile, const char*
     return next;
 }
 
-// No camera watches a path.
+// No camera watches a path, a driveway or a car park.
 bool StandsAtARoad(TVisor_VarnoGPS& view, const TBaliza& camera) {
     return std::ranges::any_of(view.Datos().Mapas().DisplayOrder(), [&](const TMapa* map) {
         auto* const roads = dynamic_cast<TMapaVectorialFast*>(map->vectorMap.get());
         TMapaVectorialFast::RoadHit hit;
-        return roads && roads->NearestRoad(camera.Coord, kAtItsRoad, -1, hit, roads->ROADS_ForCars) &&
+        return roads && roads->NearestRoad(camera.Coord, kAtItsRoad, -1, hit, roads->ROADS_Busy) &&
                Distancia(hit.place, camera.Coord) < kAtItsRoad;
     });
 }

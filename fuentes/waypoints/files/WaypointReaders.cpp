@@ -49,8 +49,9 @@ bool TBalizas::LeeEx2(const TStringNomFitx& file, DString& error, TMonitorProc* 
                       const char*) {
     readFromOzi = false;
     nombre = file;
-    if (file.es_extension("WPT") || file.es_extension("MRK"))
-        return Lee_WPT(file, error, monitor, headerOnly);
+    if (file.es_extension("WPT")) return Lee_WPT(file, error, monitor, headerOnly);
+    if (file.es_extension("MRK"))  // is only read
+        return Lee_WPT(file, error, monitor, headerOnly) && ReadAsForeign(*this);
     if (file.es_extension("BWPT")) return Lee_BWPT(file, error, monitor, headerOnly);
     if (file.es_extension("GPX") || file.es_extension("KMZ") || file.es_extension("KML"))
         return Lee_GPX(file, error, monitor);
