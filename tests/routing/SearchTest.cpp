@@ -158,6 +158,11 @@ TEST_F(Search, AnEndOnARoadThatIsCutOffGoesToTheNextOne) {
     Road("Yard", {{50, 50}, {50, 80}, {60, 80}});
     Road("Way in", {{1160, 1000}, {1100, 1000}}, Street, 1);
     Road("Island", {{-2000, 0}, {-2100, 0}});
+    TExtRoutingInfo& lane = Road("Lane", {{-60, 500}, {0, 500}}).RoutingInfo();
+    TExtRoutingInfo& tunnel = Road("Tunnel", {{-60, 600}, {-60, 500}}, Street, 1).RoutingInfo();
+    TExtRoutingInfo& ramp = Road("Ramp", {{-60, 500}, {-60, 400}}, Street, 1).RoutingInfo();
+    lane.id = 1, tunnel.id = 2, ramp.id = 3;
+    tunnel.end_restrict_1 = lane.id, tunnel.end_restrict_2 = lane.start_restrict_1 = ramp.id;  // no turn
     Build();
     EXPECT_NEAR(Metres({45, 52}, {0, 1000}), 45 + 948, 3);
     EXPECT_NEAR(Metres({0, 1000}, {45, 52}), 45 + 948, 3);
@@ -165,6 +170,8 @@ TEST_F(Search, AnEndOnARoadThatIsCutOffGoesToTheNextOne) {
     EXPECT_NEAR(Metres({45, 52}, {1145, 1002}), 48 + 1055 + 902 + 45, 3);
     EXPECT_NEAR(Metres({1145, 1002}, {0, 1000}), 1145, 3);
     EXPECT_NEAR(Metres({50, 55}, {58, 80}), 33, 2);  // both in the yard
+    EXPECT_NEAR(Metres({-65, 560}, {0, 1000}), 65 + 440, 3);
+    EXPECT_NEAR(Metres({0, 1000}, {-65, 440}), 560 + 65, 3);
     EXPECT_FALSE(Find(Spot(-2050, 0), Spot(0, 0)));
     EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[129]);
 }
