@@ -87,7 +87,10 @@ TEST_F(Guidance, NothingIsSaidWhereTheRoadGoesOnPastItsExitsAndSideStreets) {
                  {30, {{-95, Street}}, {}},
                  {30, {{-95, MainRoad}}, {NAV_BearRight}},
                  {-1, {{-28, MainRoad}, {80, MainRoad}}, {NAV_BearRight}},
-                 {2, {{-28, MainRoad}, {30, MainRoad}}, {}}};
+                 {2, {{-28, MainRoad}, {30, MainRoad}}, {}},
+                 {1, {{44, Footpath}, {-89, MainRoad}}, {}},
+                 {30, {{5, Footpath}}, {}},
+                 {-60, {{5, Footpath}}, {}}};
     for (int i = 0; const auto& [bend, others, said] : cases) {
         const Spot node(i++ * 2000, 0);
         Road("", {node + Spot(0, -300), node}, MainRoad);
@@ -119,14 +122,15 @@ TEST_F(Guidance, ARoadThatOnlyBeginsWithABendIsNoTurn) {
 }
 
 TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
-    for (const bool renamed : {false, true}) {
+    for (const auto& [renamed, lane] :
+         {std::pair(false, Street), {true, Street}, {false, Footpath}, {true, Footpath}}) {
         Maps().Vacia(), map = nullptr;
         Road("High Road", {{0, -300}, {0, 0}}, MainRoad);
         Road(renamed ? "Mill Road" : "High Road", {{0, 0}, Towards(70, 300)}, MainRoad);
-        Road("Lane", {{0, 0}, Towards(-10, 300)});
+        Road("Lane", {{0, 0}, Towards(-10, 300)}, lane);
         Build();
         ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
-        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{});
+        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{}) << lane;
     }
 }
 
@@ -166,6 +170,7 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
         Road("", ring, Roundabout, 1);
         for (const int arm : {0, 90, 180, 270}) Road(DString() << arm, {Towards(arm, 25), Towards(arm, 300)});
         Road("Only in", {Towards(180 + sense * 30, 300), Towards(180 + sense * 30, 25)}, Street, 1);
+        Road("For walkers", {Towards(180 + sense * 60, 25), Towards(180 + sense * 60, 300)}, Footpath);
         Build();
         const int first = sense < 0 ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1;
         const std::vector<int> ways =
