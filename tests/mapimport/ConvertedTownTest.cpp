@@ -72,9 +72,14 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         Way({corner, Node({300, north + 300}), east}, "highway=secondary");
         north += kBlock;
     }
+    const int fork = Node({-400, 0});
+    Way({Node({-700, 0}), fork, Node({-100, 5})}, "highway=primary");
+    Way({fork, Node({-130, -130})}, "highway=primary_link");
     ASSERT_THAT(Convert("shp mp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
     for (const auto& [format, extension] : kFormats) {
         MakeMap(format, extension);
+        EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
+        EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
         for (double north = 0; const auto& [street, middle, open] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};

@@ -29,7 +29,7 @@ TRACK, FOOTPATH = RoadKind(25, 15, 0x0A, 5), RoadKind(12, 5, 0x0E, 5)
 ROADS = {
     "motorway": RoadKind(0, 120, 0x01, 1), "motorway_link": RoadKind(0, 60, 0x09, 1),
     "trunk": RoadKind(1, 100, 0x02, 2), "trunk_link": RoadKind(1, 50, 0x08, 2),
-    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x02, 2),
+    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(2, 40, 0x03, 3),
     "secondary": RoadKind(2, 70, 0x03, 3), "secondary_link": RoadKind(2, 40, 0x03, 3),
     "tertiary": RoadKind(3, 60, 0x05, 4), "tertiary_link": RoadKind(3, 40, 0x05, 4),
     "unclassified": RoadKind(4, 50, 0x00, 5), "residential": RoadKind(6, 30, 0x06, 5),
