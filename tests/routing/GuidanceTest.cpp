@@ -116,8 +116,16 @@ TEST_F(Guidance, ARoadThatOnlyBeginsWithABendIsNoTurn) {
     // One way only, and its bend before a traffic island is soon undone.
     Road("Far", {{0, 300}, bulge + Spot(0, 300), {0, 330}, {0, 600}});
     Road("Contrary", {{0, 600}, {-5, 320}, {0, 300}}, Street, 1);
+    // Or it begins straight, and bends to the side of another one.
+    const Spot fork(2000, 0), corner = fork + Towards(-5, 8);
+    Road("From", {fork + Spot(0, -300), fork});
+    Road("Right branch", {fork, corner, corner + Towards(-70, 300)});
+    Road("Left branch", {fork, fork + Towards(-55, 5), fork + Towards(-80, 300)});
+    Road("Contrary", {fork + Towards(100, 300), fork}, Street, 1);
     Build();
     ASSERT_TRUE(Find(Spot(0, -200), Spot(0, 500)));
+    EXPECT_THAT(Instructions(), ElementsAre());
+    ASSERT_TRUE(Find(fork + Spot(0, -200), corner + Towards(-70, 200)));
     EXPECT_THAT(Instructions(), ElementsAre());
 }
 

@@ -37,7 +37,7 @@ public:
         if (node_.Numero() <= 2 || in_ < 0 || out_ < 0 || in_ == out_) return NAV_None;
         const TEnumSymbolsNav symbol =
             obtener_datos_senyalizacion() && calcular_angulos() ? tratar_alternativas() : NAV_None;
-        return symbol == NAV_None && doubtful_ ? NAV_Doubtful : symbol;
+        return symbol == NAV_None && doubtful_ && !BendsAfterAnother() ? NAV_Doubtful : symbol;
     }
 
     bool AnotherAhead() const {
@@ -197,6 +197,14 @@ private:
                 i != in_ && i != out_ && Open(i) && turn < straightest)
                 straightest = turn, reference = Angle(i);
         return Angle(out_) > reference;
+    }
+
+    // Straight on at first, and only then to a side on which another street has left: no turn.
+    bool BendsAfterAnother() const {
+        const double later = TurnDegrees(ways_[in_].heading + std::numbers::pi, ways_[out_].farHeading);
+        return std::abs(Angle(out_)) < kStraightDegrees && AnyOther([&](int i) {
+                   return Open(i) && std::abs(Angle(i)) >= kStraightDegrees && Angle(i) * later > 0;
+               });
     }
 
     // The straightest way, with others on both sides.
