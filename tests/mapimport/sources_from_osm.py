@@ -15,6 +15,7 @@ from dataclasses import dataclass, field, replace
 from functools import cached_property, lru_cache
 from itertools import chain, count, filterfalse, groupby, pairwise
 from pathlib import Path
+from statistics import median
 from sys import intern
 from xml.sax.saxutils import quoteattr
 
@@ -478,7 +479,7 @@ class Country:
         self.find_towns()
         self.set_islands_apart()
         self.chance.shuffle(self.pieces)
-        self.pieces.sort(key=lambda piece: (not any(piece.houses), spread_of_numbers(piece)))  # the first that may have a house gets it
+        self.sort_by_houses()
         self.at_node, self.places = defaultdict(list), {}
         for piece, number in zip(self.pieces, self.chance.sample(range(1, 9 * len(self.pieces)), len(self.pieces))):
             piece.id = number
@@ -569,6 +570,18 @@ class Country:
                 self.towns_called[name].append(town)
                 for piece in pieces:
                     piece.towns = tuple(town.number if own == name else own for own in piece.towns)
+
+    def sort_by_houses(self):
+        """The first piece of a street that may have a house gets it; of two alike the one nearer to where the street has its houses."""
+        places = defaultdict(list)
+        for piece in self.pieces:
+            places[piece.name, piece.towns] += [piece.middle] * sum(map(len, piece.houses))
+        centres = {street: tuple(map(median, zip(*some))) for street, some in places.items() if some}
+
+        def off_centre(piece):
+            return any(piece.houses) and math.hypot(*offset(piece.middle, centres[piece.name, piece.towns]))
+
+        self.pieces.sort(key=lambda piece: (not any(piece.houses), spread_of_numbers(piece), off_centre(piece)))
 
     def town_of(self, settlement):
         """The number of that whose streets lie around it."""
