@@ -107,6 +107,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
     street("residential name=Rua+de+Miguel+Bombarda", 1000);
     house("7", "street=R.+Miguel+Bombarda", {700, 1010});
+    street("residential name=Тверская+улица", 1200);
+    house("9", "street=Тверская", {700, 1210});
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
@@ -126,7 +128,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 23, towns: 4"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 25, towns: 4"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -137,6 +139,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
+                  {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},
+                  {"city=Gaia;street=Тверская улица;streetnum=9", {700, 1200}},
                   {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}},
                   {"city=Gaia;street=Oben;streetnum=1", {100, 3000}},
                   {"city=Gaia;street=Mitten;streetnum=1", {100, 4000}},

@@ -393,7 +393,8 @@ def are_alike(street, other, least=4):
 def known_name(piece):
     """That by which its houses are looked for, where the road has none or one that doesn't fit."""
     street = Counter(house.street for houses in piece.houses for house in houses).most_common(1)[0][0]
-    fits = lambda short, long: begins(short, long) and long[-1].startswith(short[-1])
+    goes_on = lambda short, long: all(a == b for a, b in zip(short, long))  # either of the two: "Mill" and "Mill Lane"
+    fits = lambda short, long: long and (goes_on(short, long) or begins(short, long) and long[-1].startswith(short[-1]))
     return next((name for name in re.split(r"; *", piece.name) if fits(words(street), words(name))), street)
 
 
