@@ -185,6 +185,25 @@ TEST_F(Search, AFastNetworkThatLeadsNowhereDoesNotFailTheRequest) {
     EXPECT_EQ(route.roadPath->statistics.retriesPartial, 1);
 }
 
+TEST_F(Search, AWalkerIsNotLedRoundByTheMainRoads) {
+    constexpr int kStreets = 33;
+    constexpr double kBlock = 200, kSide = (kStreets - 1) * kBlock;
+    std::vector<Spot> path;
+    for (int i = 0; i < kStreets; i++) {
+        path.push_back(Spot(i, i) * kBlock);
+        for (const bool column : {false, true}) {
+            std::vector<Spot> spots;
+            for (int k = 0; k < kStreets; k++) spots.push_back((column ? Spot(i, k) : Spot(k, i)) * kBlock);
+            TPolilineaCoords& street = Road("", spots, MainRoad);
+            street.nivel = 1, street.RoutingInfo().flags |= kInFastNetwork;
+        }
+    }
+    Road("Path", path, Footpath);
+    Build(), Build({.level = 1, .useIntersections = true});
+    Config->Rutas.Params_Shortest_Route = kByCar | ROUTE_OnFoot;
+    EXPECT_NEAR(Metres({0, 0}, {kSide, kSide}), kSide * std::numbers::sqrt2, 20);
+}
+
 TEST_F(Search, MapsOfOneSeriesAreJoinedAtTheirBorder) {
     struct WithBorder : TRedCreator {
         void Calcula_Extremos_Frontera(LineEnds& ends, RoadPieces&, TMonitorProc&) override {
