@@ -135,6 +135,9 @@ TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
     Road("Alley", {{200, 100}, {800, 100}}, Footpath);
     Road("Gate", {{400, 0}, {400, -60}}, Footpath);
     Road("Yard", {{400, -60}, {800, -60}});  // one comes there only by the gate
+    Road("Steps", {{1000, 500}, {1000, 505}}, Footpath);
+    Road("Upper street", {{1000, 505}, {1000, 600}, {1000, 1800}});
+    Road("Round the steps", {{1000, 600}, {1100, 600}, {1100, 500}, {1000, 500}});
     Build();
     enum { OnFoot, Bicycle, Car };
     const struct {
@@ -142,10 +145,16 @@ TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
         Spot spot;
         int vehicle;
         double metres;
-    } trips[] = {{"alley", {500, 95}, Car, 95 + 1000}, {"alley", {500, 95}, Bicycle, 95 + 1000},
-                 {"alley", {500, 95}, OnFoot, 1700},   {"far path", {500, 295}, Car, 1900},
-                 {"yard", {500, -65}, Car, 65 + 1000}, {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
-                 {"street", {500, 5}, Car, 1000}};
+    } trips[] = {{"alley", {500, 95}, Car, 95 + 1000},
+                 {"alley", {500, 95}, Bicycle, 95 + 1000},
+                 {"alley", {500, 95}, OnFoot, 1700},
+                 {"far path", {500, 295}, Car, 1900},
+                 {"yard", {500, -65}, Car, 65 + 1000},
+                 {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
+                 {"street", {500, 5}, Car, 1000},
+                 {"far above the steps", {1000, 1800}, Bicycle, 1500},
+                 {"far above the steps", {1000, 1800}, OnFoot, 1300},
+                 {"above the steps", {1000, 550}, Bicycle, 50}};
     for (const auto& trip : trips) {
         Config->TiempoReal.Vehicle_Type = trip.vehicle;
         Config->Rutas.Params_Shortest_Route = trip.vehicle ? kByCar : kByCar | ROUTE_OnFoot;

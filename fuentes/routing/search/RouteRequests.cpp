@@ -73,19 +73,25 @@ public:
             request_.Tiempos.failedPasses = 1;  // all that as a whole
             if (!Search(onlyMeasured)) return false;
         }
-        return !request_.onFootpaths || !rules.ByCar() || KeepOffFootpaths(ends, onlyMeasured);
+        return !request_.onFootpaths || rules.options & ROUTE_OnFoot ||
+               KeepOffFootpaths(ends, rules.ByCar(), onlyMeasured);
     }
 
 private:
-    // A route that leads over footpaths gives way to one that doesn't.
-    bool KeepOffFootpaths(RouteEnds& ends, bool onlyMeasured) {
+    // A route that leads over footpaths gives way to one that doesn't. Cyclists rather push than begin or end
+    // elsewhere, or go much further.
+    bool KeepOffFootpaths(RouteEnds& ends, bool byCar, bool onlyMeasured) {
+        constexpr double kMuchFurther = 1.25;
         const TLocalizedRedNodoCarret start = request_.Localizado_Inicio, end = request_.Localizado_Fin;
-        const bool moved = ends.LeaveCutOffRoads(true);
-        request_.offFootpaths = ends.JoinedForCars();
-        if ((!moved && !request_.offFootpaths) || Search(onlyMeasured)) return true;
+        const double most = byCar ? HUGE_VAL : kMuchFurther * request_.Ruta->Distancia_Total();
+        const bool moved = ends.LeaveCutOffRoads(true), stays = moved && !byCar;
+        request_.offFootpaths = ends.JoinedForCars() && !stays;
+        if ((!moved && !request_.offFootpaths) ||
+            (!stays && Search(onlyMeasured) && request_.Ruta->Distancia_Total() <= most))
+            return true;
         request_.offFootpaths = false;
         request_.Localizado_Inicio = start, request_.Localizado_Fin = end;
-        return Search(onlyMeasured);
+        return stays || Search(onlyMeasured);
     }
 
     bool Search(bool onlyMeasured) {
