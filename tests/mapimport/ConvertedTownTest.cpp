@@ -72,9 +72,14 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         Way({corner, Node({300, north + 300}), east}, "highway=secondary");
         north += kBlock;
     }
+    const int fork = Node({-400, 0});
+    Way({Node({-700, 0}), fork, Node({-100, 5})}, "highway=primary");
+    Way({fork, Node({-130, -130})}, "highway=primary_link");
     ASSERT_THAT(Convert("shp mp navteq teleatlas"), testing::StartsWith("Wrote the sources"));
     for (const auto& [format, extension] : kFormats) {
         MakeMap(format, extension);
+        EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
+        EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
         for (double north = 0; const auto& [street, middle, open] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
@@ -102,9 +107,17 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
     street("residential name=Rua+de+Miguel+Bombarda", 1000);
     house("7", "street=R.+Miguel+Bombarda", {700, 1010});
+    street("residential name=Тверская+улица", 1200);
+    house("9", "street=Тверская", {700, 1210});
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
+    // The farm far off has a number that its hamlet has, too.
+    for (const auto& [hamlet, north] : {std::pair("Oben", 3000), {"Mitten", 4000}, {"Unten", 5000}})
+        for (const auto& [number, east] : {std::pair("1", 100), {"5", 300}, {"9", 500}, {"1", 2000}}) {
+            Way({Node({east * 1.0, north * 1.0}), Node({east + 90.0, north * 1.0})}, "highway=service");
+            house(number, std::string("street=") + hamlet + " addr:city=Gaia", {east * 1.0, north + 10.0});
+        }
     constexpr double kOtherPorto = 30000,
                      kThirdPorto = 32000;  // towns of the same name, with the same street
     for (const double west : {kOtherPorto, kThirdPorto}) {
@@ -115,7 +128,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 11, towns: 4"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 25, towns: 4"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -126,7 +139,12 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
-                  {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}}};
+                  {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},
+                  {"city=Gaia;street=Тверская улица;streetnum=9", {700, 1200}},
+                  {"city=Gaia;street=Haselhof;streetnum=3", {300, 2000}},
+                  {"city=Gaia;street=Oben;streetnum=1", {100, 3000}},
+                  {"city=Gaia;street=Mitten;streetnum=1", {100, 4000}},
+                  {"city=Gaia;street=Unten;streetnum=1", {100, 5000}}};
     for (const auto& [address, at] : houses) {
         SCOPED_TRACE(address);
         TGeoCode query;

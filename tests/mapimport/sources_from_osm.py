@@ -15,6 +15,7 @@ from dataclasses import dataclass, field, replace
 from functools import cached_property, lru_cache
 from itertools import chain, count, filterfalse, groupby, pairwise
 from pathlib import Path
+from statistics import median
 from sys import intern
 from xml.sax.saxutils import quoteattr
 
@@ -29,7 +30,7 @@ TRACK, FOOTPATH = RoadKind(25, 15, 0x0A, 5), RoadKind(12, 5, 0x0E, 5)
 ROADS = {
     "motorway": RoadKind(0, 120, 0x01, 1), "motorway_link": RoadKind(0, 60, 0x09, 1),
     "trunk": RoadKind(1, 100, 0x02, 2), "trunk_link": RoadKind(1, 50, 0x08, 2),
-    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(1, 40, 0x02, 2),
+    "primary": RoadKind(1, 80, 0x02, 2), "primary_link": RoadKind(2, 40, 0x03, 3),
     "secondary": RoadKind(2, 70, 0x03, 3), "secondary_link": RoadKind(2, 40, 0x03, 3),
     "tertiary": RoadKind(3, 60, 0x05, 4), "tertiary_link": RoadKind(3, 40, 0x05, 4),
     "unclassified": RoadKind(4, 50, 0x00, 5), "residential": RoadKind(6, 30, 0x06, 5),
@@ -392,7 +393,8 @@ def are_alike(street, other, least=4):
 def known_name(piece):
     """That by which its houses are looked for, where the road has none or one that doesn't fit."""
     street = Counter(house.street for houses in piece.houses for house in houses).most_common(1)[0][0]
-    fits = lambda short, long: begins(short, long) and long[-1].startswith(short[-1])
+    goes_on = lambda short, long: all(a == b for a, b in zip(short, long))  # either of the two: "Mill" and "Mill Lane"
+    fits = lambda short, long: long and (goes_on(short, long) or begins(short, long) and long[-1].startswith(short[-1]))
     return next((name for name in re.split(r"; *", piece.name) if fits(words(street), words(name))), street)
 
 
@@ -478,7 +480,7 @@ class Country:
         self.find_towns()
         self.set_islands_apart()
         self.chance.shuffle(self.pieces)
-        self.pieces.sort(key=lambda piece: (not any(piece.houses), spread_of_numbers(piece)))  # the first that may have a house gets it
+        self.sort_by_houses()
         self.at_node, self.places = defaultdict(list), {}
         for piece, number in zip(self.pieces, self.chance.sample(range(1, 9 * len(self.pieces)), len(self.pieces))):
             piece.id = number
@@ -569,6 +571,18 @@ class Country:
                 self.towns_called[name].append(town)
                 for piece in pieces:
                     piece.towns = tuple(town.number if own == name else own for own in piece.towns)
+
+    def sort_by_houses(self):
+        """The first piece of a street that may have a house gets it; of two alike the one nearer to where the street has its houses."""
+        places = defaultdict(list)
+        for piece in self.pieces:
+            places[piece.name, piece.towns] += [piece.middle] * sum(map(len, piece.houses))
+        centres = {street: tuple(map(median, zip(*some))) for street, some in places.items() if some}
+
+        def off_centre(piece):
+            return any(piece.houses) and math.hypot(*offset(piece.middle, centres[piece.name, piece.towns]))
+
+        self.pieces.sort(key=lambda piece: (not any(piece.houses), spread_of_numbers(piece), off_centre(piece)))
 
     def town_of(self, settlement):
         """The number of that whose streets lie around it."""

@@ -87,7 +87,10 @@ TEST_F(Guidance, NothingIsSaidWhereTheRoadGoesOnPastItsExitsAndSideStreets) {
                  {30, {{-95, Street}}, {}},
                  {30, {{-95, MainRoad}}, {NAV_BearRight}},
                  {-1, {{-28, MainRoad}, {80, MainRoad}}, {NAV_BearRight}},
-                 {2, {{-28, MainRoad}, {30, MainRoad}}, {}}};
+                 {2, {{-28, MainRoad}, {30, MainRoad}}, {}},
+                 {1, {{44, Footpath}, {-89, MainRoad}}, {}},
+                 {30, {{5, Footpath}}, {}},
+                 {-60, {{5, Footpath}}, {}}};
     for (int i = 0; const auto& [bend, others, said] : cases) {
         const Spot node(i++ * 2000, 0);
         Road("", {node + Spot(0, -300), node}, MainRoad);
@@ -113,20 +116,29 @@ TEST_F(Guidance, ARoadThatOnlyBeginsWithABendIsNoTurn) {
     // One way only, and its bend before a traffic island is soon undone.
     Road("Far", {{0, 300}, bulge + Spot(0, 300), {0, 330}, {0, 600}});
     Road("Contrary", {{0, 600}, {-5, 320}, {0, 300}}, Street, 1);
+    // Or it begins straight, and bends to the side of another one.
+    const Spot fork(2000, 0), corner = fork + Towards(-5, 8);
+    Road("From", {fork + Spot(0, -300), fork});
+    Road("Right branch", {fork, corner, corner + Towards(-70, 300)});
+    Road("Left branch", {fork, fork + Towards(-55, 5), fork + Towards(-80, 300)});
+    Road("Contrary", {fork + Towards(100, 300), fork}, Street, 1);
     Build();
     ASSERT_TRUE(Find(Spot(0, -200), Spot(0, 500)));
+    EXPECT_THAT(Instructions(), ElementsAre());
+    ASSERT_TRUE(Find(fork + Spot(0, -200), corner + Towards(-70, 200)));
     EXPECT_THAT(Instructions(), ElementsAre());
 }
 
 TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
-    for (const bool renamed : {false, true}) {
+    for (const auto& [renamed, lane] :
+         {std::pair(false, Street), {true, Street}, {false, Footpath}, {true, Footpath}}) {
         Maps().Vacia(), map = nullptr;
         Road("High Road", {{0, -300}, {0, 0}}, MainRoad);
         Road(renamed ? "Mill Road" : "High Road", {{0, 0}, Towards(70, 300)}, MainRoad);
-        Road("Lane", {{0, 0}, Towards(-10, 300)});
+        Road("Lane", {{0, 0}, Towards(-10, 300)}, lane);
         Build();
         ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
-        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{});
+        EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{}) << lane;
     }
 }
 
@@ -166,6 +178,7 @@ TEST_F(Guidance, RoundaboutExitsAreCountedWithTrafficOnEitherSide) {
         Road("", ring, Roundabout, 1);
         for (const int arm : {0, 90, 180, 270}) Road(DString() << arm, {Towards(arm, 25), Towards(arm, 300)});
         Road("Only in", {Towards(180 + sense * 30, 300), Towards(180 + sense * 30, 25)}, Street, 1);
+        Road("For walkers", {Towards(180 + sense * 60, 25), Towards(180 + sense * 60, 300)}, Footpath);
         Build();
         const int first = sense < 0 ? NAV_RoundaboutExit1 : NAV_LeftRoundaboutExit1;
         const std::vector<int> ways =

@@ -135,6 +135,9 @@ TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
     Road("Alley", {{200, 100}, {800, 100}}, Footpath);
     Road("Gate", {{400, 0}, {400, -60}}, Footpath);
     Road("Yard", {{400, -60}, {800, -60}});  // one comes there only by the gate
+    Road("Steps", {{1000, 500}, {1000, 505}}, Footpath);
+    Road("Upper street", {{1000, 505}, {1000, 600}, {1000, 1800}});
+    Road("Round the steps", {{1000, 600}, {1100, 600}, {1100, 500}, {1000, 500}});
     Build();
     enum { OnFoot, Bicycle, Car };
     const struct {
@@ -142,10 +145,16 @@ TEST_F(Search, WhoDrivesEndsOnTheNextRoadWhereTheNearestHelpsOnlyWalkers) {
         Spot spot;
         int vehicle;
         double metres;
-    } trips[] = {{"alley", {500, 95}, Car, 95 + 1000}, {"alley", {500, 95}, Bicycle, 95 + 1000},
-                 {"alley", {500, 95}, OnFoot, 1700},   {"far path", {500, 295}, Car, 1900},
-                 {"yard", {500, -65}, Car, 65 + 1000}, {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
-                 {"street", {500, 5}, Car, 1000}};
+    } trips[] = {{"alley", {500, 95}, Car, 95 + 1000},
+                 {"alley", {500, 95}, Bicycle, 95 + 1000},
+                 {"alley", {500, 95}, OnFoot, 1700},
+                 {"far path", {500, 295}, Car, 1900},
+                 {"yard", {500, -65}, Car, 65 + 1000},
+                 {"yard", {500, -65}, Bicycle, 100 + 60 + 1100},
+                 {"street", {500, 5}, Car, 1000},
+                 {"far above the steps", {1000, 1800}, Bicycle, 1500},
+                 {"far above the steps", {1000, 1800}, OnFoot, 1300},
+                 {"above the steps", {1000, 550}, Bicycle, 50}};
     for (const auto& trip : trips) {
         Config->TiempoReal.Vehicle_Type = trip.vehicle;
         Config->Rutas.Params_Shortest_Route = trip.vehicle ? kByCar : kByCar | ROUTE_OnFoot;
@@ -158,6 +167,11 @@ TEST_F(Search, AnEndOnARoadThatIsCutOffGoesToTheNextOne) {
     Road("Yard", {{50, 50}, {50, 80}, {60, 80}});
     Road("Way in", {{1160, 1000}, {1100, 1000}}, Street, 1);
     Road("Island", {{-2000, 0}, {-2100, 0}});
+    TExtRoutingInfo& lane = Road("Lane", {{-60, 500}, {0, 500}}).RoutingInfo();
+    TExtRoutingInfo& tunnel = Road("Tunnel", {{-60, 600}, {-60, 500}}, Street, 1).RoutingInfo();
+    TExtRoutingInfo& ramp = Road("Ramp", {{-60, 500}, {-60, 400}}, Street, 1).RoutingInfo();
+    lane.id = 1, tunnel.id = 2, ramp.id = 3;
+    tunnel.end_restrict_1 = lane.id, tunnel.end_restrict_2 = lane.start_restrict_1 = ramp.id;  // no turn
     Build();
     EXPECT_NEAR(Metres({45, 52}, {0, 1000}), 45 + 948, 3);
     EXPECT_NEAR(Metres({0, 1000}, {45, 52}), 45 + 948, 3);
@@ -165,6 +179,8 @@ TEST_F(Search, AnEndOnARoadThatIsCutOffGoesToTheNextOne) {
     EXPECT_NEAR(Metres({45, 52}, {1145, 1002}), 48 + 1055 + 902 + 45, 3);
     EXPECT_NEAR(Metres({1145, 1002}, {0, 1000}), 1145, 3);
     EXPECT_NEAR(Metres({50, 55}, {58, 80}), 33, 2);  // both in the yard
+    EXPECT_NEAR(Metres({-65, 560}, {0, 1000}), 65 + 440, 3);
+    EXPECT_NEAR(Metres({0, 1000}, {-65, 440}), 560 + 65, 3);
     EXPECT_FALSE(Find(Spot(-2050, 0), Spot(0, 0)));
     EXPECT_STREQ(error, PtrIdiomaDef->MovingMap[129]);
 }
@@ -176,6 +192,25 @@ TEST_F(Search, AFastNetworkThatLeadsNowhereDoesNotFailTheRequest) {
     Build({.level = 0}), Build({.level = 1});
     EXPECT_NEAR(Metres({0, 0}, {20000, 0}), 20000, 10);
     EXPECT_EQ(route.roadPath->statistics.retriesPartial, 1);
+}
+
+TEST_F(Search, AWalkerIsNotLedRoundByTheMainRoads) {
+    constexpr int kStreets = 33;
+    constexpr double kBlock = 200, kSide = (kStreets - 1) * kBlock;
+    std::vector<Spot> path;
+    for (int i = 0; i < kStreets; i++) {
+        path.push_back(Spot(i, i) * kBlock);
+        for (const bool column : {false, true}) {
+            std::vector<Spot> spots;
+            for (int k = 0; k < kStreets; k++) spots.push_back((column ? Spot(i, k) : Spot(k, i)) * kBlock);
+            TPolilineaCoords& street = Road("", spots, MainRoad);
+            street.nivel = 1, street.RoutingInfo().flags |= kInFastNetwork;
+        }
+    }
+    Road("Path", path, Footpath);
+    Build(), Build({.level = 1, .useIntersections = true});
+    Config->Rutas.Params_Shortest_Route = kByCar | ROUTE_OnFoot;
+    EXPECT_NEAR(Metres({0, 0}, {kSide, kSide}), kSide * std::numbers::sqrt2, 20);
 }
 
 TEST_F(Search, MapsOfOneSeriesAreJoinedAtTheirBorder) {

@@ -37,7 +37,7 @@ public:
         if (node_.Numero() <= 2 || in_ < 0 || out_ < 0 || in_ == out_) return NAV_None;
         const TEnumSymbolsNav symbol =
             obtener_datos_senyalizacion() && calcular_angulos() ? tratar_alternativas() : NAV_None;
-        return symbol == NAV_None && doubtful_ ? NAV_Doubtful : symbol;
+        return symbol == NAV_None && doubtful_ && !BendsAfterAnother() ? NAV_Doubtful : symbol;
     }
 
     bool AnotherAhead() const {
@@ -48,7 +48,11 @@ private:
     bool OnRamp(int i) const { return node_.vecinos_cat(i) == ROAD_Ramp; }
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
     bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::kJunction && node_.Link(i).pj; }
-    bool Drivable(int i) const { return ignoreRestrictions_ || node_.vecinos_speed(i); }
+    bool IsFootpath(int i) const {  // beside the way of who drives on streets
+        return !ignoreRestrictions_ && node_.vecinos_cat(i) == ROAD_Walking &&
+               node_.vecinos_cat(out_) != ROAD_Walking;
+    }
+    bool Drivable(int i) const { return ignoreRestrictions_ || (node_.vecinos_speed(i) && !IsFootpath(i)); }
     bool Open(int i) const {
         return Drivable(i) && (ignoreRestrictions_ || node_.GetPermisos(in_, i) != TURN_Forbidden);
     }
@@ -65,9 +69,9 @@ private:
     TEnumSymbolsNav comprobar_rotondas_PJs() const {
         if (node_.id == TPseudoRed::kJunction) return NAV_Undecided;
         if (OnRoundabout(in_))
-            return !OnRoundabout(out_)          ? NAV_RoundaboutExitTaken
-                   : node_.Numero_Salidas() < 2 ? NAV_RoundaboutNoExit
-                                                : NAV_RoundaboutExitPassed;
+            return !OnRoundabout(out_)                             ? NAV_RoundaboutExitTaken
+                   : node_.Numero_Salidas(ignoreRestrictions_) < 2 ? NAV_RoundaboutNoExit
+                                                                   : NAV_RoundaboutExitPassed;
         if (OnRoundabout(out_)) return TurnsClockwise() ? NAV_LeftRoundaboutEntry : NAV_RoundaboutEntry;
         if (InJunction(out_)) return InJunction(in_) ? NAV_JunctionInside : NAV_JunctionFirst;
         return InJunction(in_) ? NAV_JunctionLast : NAV_Undecided;
@@ -113,10 +117,12 @@ private:
         const auto motorwayRamp = [&](int i) {
             return Type(i) == kMotorwayType && node_.vecinos_cat(i) == ROAD_Ramp;
         };
+        const bool renamed = !(ways_[in_].name == ways_[out_].name);
         int preferred = -1;
         for (int i = 0; i < node_.Numero(); i++) {
             if (i == in_ || i == out_ || node_.entries[i].otherMap) continue;
-            doubtful_ |= !Drivable(i);
+            // A street that takes another name as it bends, while a footpath goes on straighter, is a turn.
+            doubtful_ |= IsFootpath(i) ? renamed && std::abs(Angle(i)) < std::abs(Angle(out_)) : !Drivable(i);
             if (!Open(i)) continue;
             if (node_.GetPermisos(in_, i) == TURN_Preferred) preferred = i;
             amongMainRoads_ |=
@@ -191,6 +197,14 @@ private:
                 i != in_ && i != out_ && Open(i) && turn < straightest)
                 straightest = turn, reference = Angle(i);
         return Angle(out_) > reference;
+    }
+
+    // Straight on at first, and only then to a side on which another street has left: no turn.
+    bool BendsAfterAnother() const {
+        const double later = TurnDegrees(ways_[in_].heading + std::numbers::pi, ways_[out_].farHeading);
+        return std::abs(Angle(out_)) < kStraightDegrees && AnyOther([&](int i) {
+                   return Open(i) && std::abs(Angle(i)) >= kStraightDegrees && Angle(i) * later > 0;
+               });
     }
 
     // The straightest way, with others on both sides.

@@ -24,9 +24,10 @@ int TNodoMapa3::vecinos_node_tramo(int segment) const {
     return kNoNode;
 }
 
-int TNodoMapa3::Numero_Salidas() const {
+int TNodoMapa3::Numero_Salidas(bool withFootpaths) const {
     int count = 0;
-    for (int i = 0; i < Numero(); i++) count += vecinos_speed(i) > 0;
+    for (int i = 0; i < Numero(); i++)
+        count += vecinos_speed(i) > 0 && (withFootpaths || vecinos_cat(i) != ROAD_Walking);
     return count;
 }
 

@@ -23,8 +23,8 @@ struct TNodoMapa3 {
     int vecinos_speed(int i) const { return entries[i].allowed ? Link(i).speed : 0; }  // 0: not that way
     int vecinos_dist(int i) const { return Link(i).Metres(); }
     int vecinos_cat(int i) const { return Link(i).category; }
-    int vecinos_node_tramo(int segment) const;  // kNoNode: no link of that line
-    int Numero_Salidas() const;                 // that may be driven
+    int vecinos_node_tramo(int segment) const;     // kNoNode: no link of that line
+    int Numero_Salidas(bool withFootpaths) const;  // that may be driven
 
     int GetPermisos(int arrival, int departure) const;  // a TurnRule
     bool TieneManiobrasX() const;

@@ -1,5 +1,7 @@
 #include "routing/search/RouteEnds.h"
 
+#include <set>
+
 #include "geo/positions/Distances.h"
 
 namespace {
@@ -54,21 +56,25 @@ void RouteEnds::LeaveFootpaths() {
 auto RouteEnds::Around(int node, bool leadingThere, bool forCars) -> Nodes {
     constexpr size_t kFew = 1000;
     const bool ignoreOneWay = rules_.options & ROUTE_AgainstOneWay;
+    using Stop = std::pair<int, int>;  // a node, and its entry by which one came there, or goes on
+    std::set<Stop> stops;
     Nodes known{node};
-    for (std::vector<int> waiting{node}; !waiting.empty();) {
-        TNodoMapa3 view, other;
-        networks_.GetNodo3(node = waiting.back(), view);
+    for (std::vector<Stop> waiting{{node, -1}}; !waiting.empty();) {
+        const auto [at, entry] = waiting.back();
         waiting.pop_back();
+        TNodoMapa3 view, other;
+        networks_.GetNodo3(at, view);
         for (int i = 0; i < view.Numero(); i++) {
-            const int next = networks_.vecinos_nodeEx(view, i);
-            if (next == kNoNode || known.contains(next) || (forCars && !IsForCars(view.Link(i)))) continue;
-            bool open = ignoreOneWay || (!leadingThere && view.vecinos_speed(i));
-            if (!open && leadingThere) {
-                networks_.GetNodo3(next, other);
-                const int back = networks_.EntryTo(other, node, int(view.Link(i).segment));
-                open = back >= 0 && other.vecinos_speed(back);
-            }
-            if (open) known.insert(next), waiting.push_back(next);
+            const int next = networks_.vecinos_nodeEx(view, i),
+                      turn = leadingThere ? view.GetPermisos(i, entry) : view.GetPermisos(entry, i);
+            if (next == kNoNode || i == entry || turn == TURN_Forbidden ||
+                (forCars && !IsForCars(view.Link(i))))
+                continue;
+            networks_.GetNodo3(next, other);
+            const int back = networks_.EntryTo(other, at, int(view.Link(i).segment));
+            const bool open = leadingThere ? back >= 0 && other.vecinos_speed(back) : view.vecinos_speed(i);
+            if ((open || ignoreOneWay) && stops.emplace(next, back).second)
+                known.insert(next), waiting.emplace_back(next, back);
         }
         if (known.size() > kFew) return {};
     }

@@ -21,7 +21,7 @@ namespace {
 
 constexpr double kRoadDistance2 = 0.0008952466;  // squared degrees: some 3 km
 constexpr double kMainRoadDistance2 = 0.1;
-constexpr double kGuideFromMetres = 1000;
+constexpr double kGuideFromMetres = 1000, kLongWalkMetres = 10000;
 constexpr int kAllSteps = 1000;
 
 // The maps around the point are asked first, then those of the index, then those that only come near it. A
@@ -73,29 +73,37 @@ public:
             request_.Tiempos.failedPasses = 1;  // all that as a whole
             if (!Search(onlyMeasured)) return false;
         }
-        return !request_.onFootpaths || !rules.ByCar() || KeepOffFootpaths(ends, onlyMeasured);
+        return !request_.onFootpaths || rules.options & ROUTE_OnFoot ||
+               KeepOffFootpaths(ends, rules.ByCar(), onlyMeasured);
     }
 
 private:
-    // A route that leads over footpaths gives way to one that doesn't.
-    bool KeepOffFootpaths(RouteEnds& ends, bool onlyMeasured) {
+    // A route that leads over footpaths gives way to one that doesn't. Cyclists rather push than begin or end
+    // elsewhere, or go much further.
+    bool KeepOffFootpaths(RouteEnds& ends, bool byCar, bool onlyMeasured) {
+        constexpr double kMuchFurther = 1.25;
         const TLocalizedRedNodoCarret start = request_.Localizado_Inicio, end = request_.Localizado_Fin;
-        const bool moved = ends.LeaveCutOffRoads(true);
-        request_.offFootpaths = ends.JoinedForCars();
-        if ((!moved && !request_.offFootpaths) || Search(onlyMeasured)) return true;
+        const double most = byCar ? HUGE_VAL : kMuchFurther * request_.Ruta->Distancia_Total();
+        const bool moved = ends.LeaveCutOffRoads(true), stays = moved && !byCar;
+        request_.offFootpaths = ends.JoinedForCars() && !stays;
+        if ((!moved && !request_.offFootpaths) ||
+            (!stays && Search(onlyMeasured) && request_.Ruta->Distancia_Total() <= most))
+            return true;
         request_.offFootpaths = false;
         request_.Localizado_Inicio = start, request_.Localizado_Fin = end;
-        return Search(onlyMeasured);
+        return stays || Search(onlyMeasured);
     }
 
     bool Search(bool onlyMeasured) {
         TRuta guide;
-        const bool guided =
-            (onlyMeasured || Distancia(request_.Punto_Inicio, request_.Punto_Fin) > kGuideFromMetres) &&
-            CalculaRutaRed1(guide);
+        const double metres = Distancia(request_.Punto_Inicio, request_.Punto_Fin);
+        // A guide would lead walkers round by the main roads.
+        bool found = !onlyMeasured && metres > kGuideFromMetres && metres < kLongWalkMetres &&
+                     RoutingRules().options & ROUTE_OnFoot && SearchDetailed(nullptr, false);
+        const bool guided = !found && (onlyMeasured || metres > kGuideFromMetres) && CalculaRutaRed1(guide);
         if (guided && onlyMeasured) return request_.Ruta->Swap(guide), true;
         const unsigned guideFound = GetTickCount();
-        bool found = guided && SearchDetailed(&guide, false);
+        found = found || (guided && SearchDetailed(&guide, false));
         request_.Tiempos.withoutGuide = triedFast_ && !found;
         found = found || SearchDetailed(nullptr, onlyMeasured);
         if (found && request_.Ruta->roadPath) NoteStatistics(guideFound);
