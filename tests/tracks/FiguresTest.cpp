@@ -313,9 +313,16 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     for (int i = 0; i < 12; i++) track.puntos.Anyade(TPuntVol(row));
     track.RecalculateTodo();
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
-    row.Pulso = TPuntVol::kNoReading;  // who stands, in a file that begins with the newest point
-    track.Anyade_Punto_cp(row);
-    EXPECT_FALSE(track.puntos.IsSensorRow(track.puntos.Last()));
+}
+
+TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {
+    for (const auto& [times, has_row] :
+         {std::pair(std::array{0, 30, 20, 40}, true), {{40, 30, 20, 0}, false}}) {
+        TVolGPS standing;
+        for (const int time : times) standing.puntos.Anyade() = Point(At(0, 0), time);
+        standing.RecalculateTodo();
+        EXPECT_EQ(standing.puntos.IsSensorRow(standing.puntos[2]), has_row);
+    }
 }
 
 TEST_F(Figures, RowsOfThePulseAreKnownAfterEveryEdit) {

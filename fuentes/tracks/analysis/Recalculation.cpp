@@ -76,6 +76,11 @@ std::array<int, 2> CountUnknownAltitudes(const PointBlock& points) {
     return counts;
 }
 
+bool StandsThereEarlier(const TPuntVol& point, const TPuntVol& fix) {
+    return point.Temps < fix.Temps && point.Coord == fix.Coord && point.Coord.Rellenado() &&
+           point.Estado.joined;
+}
+
 // Whether these new points leave it as it was what counts in the others, which had those sums.
 bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first, int end) {
     if (!points.sensor_rows.empty()) return false;
@@ -89,7 +94,7 @@ bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first
         keeps_start &= !all_at_zero || point.Altura() == 0;
     }
     for (int i = std::max(first, 1); i <= end && points.Existe(i); i++)
-        if (RepeatsPlaceEarlier(points[i], points[i - 1])) return false;
+        if (StandsThereEarlier(points[i], points[i - 1])) return false;
     return keeps_start || CountUnknownAltitudes(points) == points.unknown_altitudes;
 }
 
@@ -243,19 +248,21 @@ void RunEnergy(TVolGPS& track, TMonitorProc* outer) {
 }  // namespace
 
 bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
-    return point.Temps < fix.Temps && point.TieneHRMPulso() && point.Coord == fix.Coord &&
-           point.Coord.Rellenado() && point.Estado.joined;
+    return point.TieneHRMPulso() && StandsThereEarlier(point, fix);
 }
 
+// In a track that is written newest first, no later fix follows who stands somewhere.
 std::vector<bool> FindSensorRows(const PointBlock& points) {
     std::vector<bool> rows;
-    for (int i = 1, fix = 0; i < points.Numero(); i++) {
-        if (!RepeatsPlaceEarlier(points[i], points[fix])) {
-            fix = i;
-            continue;
-        }
-        rows.resize(points.Numero());
-        rows[i] = true;
+    const int count = points.Numero();
+    for (int fix = 0, end = 0; fix < count; fix = end) {
+        for (end = fix + 1; end < count && StandsThereEarlier(points[end], points[fix]);) end++;
+        if (end == fix + 1) continue;
+        const bool time_goes_on =
+            end < count ? points[end].Temps >= points[fix].Temps : points[fix + 1].TieneHRMPulso();
+        if (!time_goes_on) continue;
+        rows.resize(count);
+        std::fill(rows.begin() + fix + 1, rows.begin() + end, true);
     }
     return rows;
 }
