@@ -13,6 +13,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/LiveModes.h"
+#include "settings/PassingPort.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -166,7 +167,7 @@ void TThreadTiempoReal::TellPort(int number) {
     if (number == knownPort_ || std::ranges::count(othersNumbers_, number)) return;
     RunOnMainThread([index = Num_Puerto, before = std::exchange(knownPort_, number), number] {
         TConfigPuerto& port = Config->puertos[index];
-        if (port.puerto == before) port.puerto = number;  // else the user has chosen another one
+        if (port.puerto == before) UsePortMeanwhile(port, index, number);  // else the user has chosen one
     });
 }
 

@@ -1,10 +1,12 @@
 #include "settings/TConfigPuertos.h"
 
+#include <map>
 #include <memory>
 
 #include "base/SerialDevices.h"
 #include "files/ini/TConfiguracion.h"
 #include "files/translations/TIdiomaDef.h"
+#include "settings/PassingPort.h"
 #include "settings/ProtocolNames.h"
 
 static constexpr int kMaxPorts = 4;
@@ -53,7 +55,21 @@ bool TConfigPuerto::Lee(int i) {
     return chosen;
 }
 
+// By the number of the settings.
+struct PassingPort {
+    int usual, now;
+};
+static std::map<int, PassingPort> passing_ports;
+
+void UsePortMeanwhile(TConfigPuerto& settings, int i, int port) {
+    const auto known = passing_ports.find(i);
+    const bool goes_on = known != passing_ports.end() && known->second.now == settings.puerto;
+    passing_ports[i] = {goes_on ? known->second.usual : settings.puerto, port};
+    settings.puerto = port;
+}
+
 void TConfigPuerto::Guarda(int i) {
+    passing_ports.erase(i);
     DString line("1,"), name(protocolName), height;
     name.Sustituye(',', ' ');
     height.Print_Float_NoZeros(altitudeOffset);
@@ -108,7 +124,12 @@ void TConfigPuertos::Guarda() {
     for (int i = 0; i < total_puertos; ++i) {
         if (ports_.Existe(i)) {
             ports_[i].store = &store_;
+            const auto passing = passing_ports.extract(i);
+            const int port = ports_[i].puerto;
+            const bool passes = passing && passing.mapped().now == port;
+            if (passes) ports_[i].puerto = passing.mapped().usual;
             ports_[i].Guarda(i);
+            if (passes) UsePortMeanwhile(ports_[i], i, port);
         } else {
             store_.SetValorStr("Com", Key(i), "");
         }

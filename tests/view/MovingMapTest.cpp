@@ -155,8 +155,13 @@ TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
     EXPECT_TRUE(Until([&] { return Recording().NumeroPuntos() > before + 5; }, [&] { Send(1); }));
     EXPECT_THAT(messages, testing::IsEmpty());
 
+    Config->puertos.Guarda();
     Run(CMD_LiveGpsPosition), Run(CMD_LiveGpsPosition);  // off and on
     EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
+    TConfigPuerto stored = Config->puertos[0];
+    EXPECT_NE(stored.puerto, 0);
+    EXPECT_TRUE(stored.Lee(0));
+    EXPECT_EQ(stored.puerto, 0) << "at the next start it has its usual port again";
 }
 
 TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
