@@ -251,15 +251,15 @@ bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
     return point.TieneHRMPulso() && StandsThereEarlier(point, fix);
 }
 
-// In a track that is written newest first, no later fix follows who stands somewhere.
+// In a track that is written newest first, who stands somewhere has no such rows.
 std::vector<bool> FindSensorRows(const PointBlock& points) {
     std::vector<bool> rows;
     const int count = points.Numero();
     for (int fix = 0, end = 0; fix < count; fix = end) {
         for (end = fix + 1; end < count && StandsThereEarlier(points[end], points[fix]);) end++;
         if (end == fix + 1) continue;
-        const bool time_goes_on =
-            end < count ? points[end].Temps >= points[fix].Temps : points[fix + 1].TieneHRMPulso();
+        const bool time_goes_on = end < count ? points[end].Temps >= points[fix].Temps
+                                              : fix > 0 && points[fix].Temps >= points[fix - 1].Temps;
         if (!time_goes_on) continue;
         rows.resize(count);
         std::fill(rows.begin() + fix + 1, rows.begin() + end, true);
