@@ -56,6 +56,7 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
                   {"highway=primary motor_vehicle=no", "", false},
                   {"highway=primary access=destination", "", true},
                   {"highway=primary access=no motorcar=yes foot=yes", "", true},
+                  {"highway=primary foot=no", "", true},
                   {"highway=residential junction=roundabout oneway=no access=private foot=yes", "", false},
                   {"highway=residential", "barrier=bollard", false},
                   {"highway=residential", "barrier=gate", true},
@@ -83,7 +84,10 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         for (double north = 0; const auto& [street, middle, open] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
-            EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
+            for (const int options : {kByCar, kByCar & ~ROUTE_Tolls}) {
+                Config->Rutas.Params_Shortest_Route = options;
+                EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
+            }
             Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
             EXPECT_NEAR(Metres(from, to), kStraight, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;

@@ -262,10 +262,11 @@ class Extract(osmium.SimpleHandler):
         kind = tags.get("highway")
         if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
+            for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
             # Walkers avoid toll roads, and so they do those that are closed to all.
-            toll = tags.get("toll") == "yes" or told(tags, WALKING) in ("no", "private")
+            toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
-                                    kind not in ROADS or not is_open(tags, kind != "track"), toll))
+                                    for_walkers, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
                        for (key, value), kind in LINES.items() if tags.get(key) == value]
         self.take_spot(tags, tuple(sum(values) / len(points) for values in zip(*points)))
