@@ -264,7 +264,7 @@ class Extract(osmium.SimpleHandler):
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
             # Walkers avoid toll roads, and so they do those that are closed to all.
-            toll = tags.get("toll") == "yes" or (for_walkers and not CLOSED.isdisjoint(told(tags, WALKING).split(";")))
+            toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
                                     for_walkers, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
