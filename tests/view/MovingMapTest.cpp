@@ -199,10 +199,9 @@ TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
     auto& walk = Show<TVolGPS>((docs / "walk.gpx").c_str());
     EXPECT_THAT(sent(&walk), AllOf(HasSubstr("FORD"), Not(HasSubstr("LAKE"))));
     EXPECT_THAT(messages, tells("Sent to the GPS: walk.gpx"));
-    view->CloseFile(walk);
-    EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE")));
-    EXPECT_THAT(messages,
-                testing::ElementsAre(HasSubstr("Several files"), HasSubstr("lakes.wpt, peaks.wpt")));
+    EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE"), HasSubstr("FORD")));
+    EXPECT_THAT(messages, testing::ElementsAre(HasSubstr("Several files"),
+                                               HasSubstr("lakes.wpt, peaks.wpt, walk.gpx")));
     answer = ANSWER_No;
     EXPECT_EQ(sent(nullptr), "");
 }

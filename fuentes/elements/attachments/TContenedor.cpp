@@ -241,7 +241,7 @@ bool TContenedor::Avisar_Proximidad(float& distance, bool& told, float speed) {
         if (avisos.Numero() == 1) ahead = anticipated();
     }
     if (!reached || !speedKnown) return reached.has_value();
-    if (ahead < *reached - margin) return false;
+    if (ahead < *reached - margin && avisos.Numero()) return false;  // too late, but for the last one
     distance = *reached;
     return true;
 }
