@@ -444,6 +444,10 @@ TEST_F(MovingMap, WhatNoUndoBringsBackGoesOnlyAfterAQuestion) {
     Go({0, 200});
     const int recorded = Recording().NumeroPuntos();
     const double total = Own().Odometros[ODO_Total].GetValue();
+    Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;  // a lap isn't a part of its own
+    Run(CMD_DeleteLastSection);
+    EXPECT_EQ(Recording().NumeroPuntos(), recorded);
+    Config->Tracks.TrackLegMode = TVolGPS::kUserSections;
     for (const int reply : {ANSWER_No, ANSWER_Yes}) {
         answer = reply;
         messages.clear();
