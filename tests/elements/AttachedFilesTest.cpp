@@ -93,6 +93,12 @@ TEST_F(AttachedFiles, WarningsComeEarlyBySpeed) {
     EXPECT_TRUE(distance == 800 && !near);
     EXPECT_FALSE(files.Avisar_Proximidad(distance = 150, near, 10));  // long past the second one
     EXPECT_EQ(files.avisos.Numero(), 1);
+    EXPECT_TRUE(files.Avisar_Proximidad(distance = 30, near, 10));  // the last one better late than never
+    EXPECT_TRUE(distance == 60 && near);
+    EXPECT_FALSE(files.Avisar_Proximidad(distance = 10, near, 10));
+    files.avisos.Anyade(-1).setAviso(60, true);
+    EXPECT_FALSE(files.Avisar_Proximidad(distance = 5, near, 10));  // it may be past the turn
+    files.avisos.Anyade(-1).setAviso(300, true);
     EXPECT_TRUE(files.Avisar_Proximidad(50));
     EXPECT_FALSE(files.Avisar_Proximidad(0));
 }

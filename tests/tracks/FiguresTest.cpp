@@ -317,7 +317,7 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
 
 TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {
     for (const auto& [times, has_row] :
-         {std::pair(std::array{0, 30, 20, 40}, true), {{40, 30, 20, 0}, false}}) {
+         {std::pair(std::vector{0, 30, 20, 40}, true), {{40, 30, 20, 0}, false}, {{40, 30, 20, 99}, false}}) {
         TVolGPS standing;
         for (const int time : times) standing.puntos.Anyade() = Point(At(0, 0), time);
         standing.RecalculateTodo();
@@ -376,15 +376,17 @@ TEST_F(Figures, ZeroAtTheStartIsNoAltitudeWhenTheHeightsBeginFarFromIt) {
         double step;  // metres
         std::vector<float> altitudes;
         double climb, lowest;
+        int interval = 20;
     } cases[] = {{10, {0, 0, 700, 710, 720}, 20, 700},
+                 {270, {0, 0, 120, 120, 130}, 10, 120, 10},  // a car
                  {10, {0, 0, 50, 60, 70}, 70, 0},
                  {10, {5, 0, 700, 710, 720}, 720, 0},
-                 {900, {0, 120, 240, 360}, 360, 0}};  // drawn from the beach up
+                 {900, {0, 120, 240, 360}, 360, 0, 600}};  // drawn from the beach up
     for (const auto& c : cases) {
         TVolGPS whole, live;
         for (const float altitude : c.altitudes) {
             const TPuntVol point =
-                Point(At(0, c.step * whole.NumeroPuntos()), 20 * whole.NumeroPuntos(), altitude);
+                Point(At(0, c.step * whole.NumeroPuntos()), c.interval * whole.NumeroPuntos(), altitude);
             whole.puntos.Anyade(TPuntVol(point));
             live.Anyade_Punto_cp(point);
         }

@@ -874,6 +874,12 @@ TEST_F(Driving, MapsThatAWayIsLookedForInStayInTheIndex) {
     CreaRutaOnRoadVer(*view, from, to, true, true, false);
     EXPECT_EQ(index.BuscaChartNom(file), entry);
     EXPECT_TRUE(document->Mapas().Busca_Mapa(file));  // it was opened
+
+    ASSERT_TRUE(view->CloseFile(*document->Mapas().Busca_Mapa(file)));
+    auto& route = dynamic_cast<TRuta&>(*document->Rutas().begin());
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, &route);
+    EXPECT_TRUE(route.roadPath);
+    EXPECT_LT(Distancia(route[0].Coord, to.position), 20);
 }
 
 class DrivingFar : public Driving {

@@ -199,10 +199,9 @@ TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {
     auto& walk = Show<TVolGPS>((docs / "walk.gpx").c_str());
     EXPECT_THAT(sent(&walk), AllOf(HasSubstr("FORD"), Not(HasSubstr("LAKE"))));
     EXPECT_THAT(messages, tells("Sent to the GPS: walk.gpx"));
-    view->CloseFile(walk);
-    EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE")));
-    EXPECT_THAT(messages,
-                testing::ElementsAre(HasSubstr("Several files"), HasSubstr("lakes.wpt, peaks.wpt")));
+    EXPECT_THAT(sent(nullptr), AllOf(HasSubstr("PEAK"), HasSubstr("LAKE"), HasSubstr("FORD")));
+    EXPECT_THAT(messages, testing::ElementsAre(HasSubstr("Several files"),
+                                               HasSubstr("lakes.wpt, peaks.wpt, walk.gpx")));
     answer = ANSWER_No;
     EXPECT_EQ(sent(nullptr), "");
 }
@@ -365,6 +364,18 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
     counted.StartCronos(5, TOdometros::Way::WithGap);  // the cable was pulled
     EXPECT_NEAR(moving.Seconds(), before, 0.05);
 
+    // Whether he rested while the receiver was silent depends on how fast the whole way is by now.
+    using enum TOdometros::Way;
+    const RestRule slowWay{60, 1}, fastWay{60, 2};
+    const double known = moving.before;
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    counted.StartCronos(5, Whole, {.seconds = 70, .speed = 1.5}, slowWay);
+    EXPECT_GE(moving.before, known + 0.1);
+    counted.StartCronos(5, Known, {}, fastWay);
+    EXPECT_NEAR(moving.before, known, 0.001);
+    counted.StartCronos(5, Known, {}, slowWay);
+    EXPECT_GE(moving.before, known + 0.1);
+
     TOdometro& times = counted[ODO_Times];
     for (const float speed : {5.0f, 0.0f}) {
         counted.StartCronos(speed);
@@ -433,6 +444,10 @@ TEST_F(MovingMap, WhatNoUndoBringsBackGoesOnlyAfterAQuestion) {
     Go({0, 200});
     const int recorded = Recording().NumeroPuntos();
     const double total = Own().Odometros[ODO_Total].GetValue();
+    Config->Tracks.TrackLegMode = TVolGPS::kDistanceLegs;  // a lap isn't a part of its own
+    Run(CMD_DeleteLastSection);
+    EXPECT_EQ(Recording().NumeroPuntos(), recorded);
+    Config->Tracks.TrackLegMode = TVolGPS::kUserSections;
     for (const int reply : {ANSWER_No, ANSWER_Yes}) {
         answer = reply;
         messages.clear();

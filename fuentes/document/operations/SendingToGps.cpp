@@ -1,13 +1,18 @@
 // Sends all open waypoints, routes or tracks to the GPS.
+#include "document/operations/SendingToGps.h"
+
 #include "base/MessageBoxCodes.h"
 #include "devices/DeviceOrders.h"
 #include "devices/TProtocolos.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TConjuntoElemsGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
+#include "document/collections/TVecVuelos.h"
 #include "document/operations/RouteLine.h"
 #include "files/translations/TIdiomaDef.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/TrackCache.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -29,10 +34,40 @@ void TellWhenSent(TDatos_VarnoGPS& document, bool sent) {
 
 }  // namespace
 
+std::vector<const TBaliza*> WaypointsIn(TElementoGPS* file) {
+    VectorP<TElementoGPS> lists(1, 1, false);
+    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file))
+        set->GetElementosTipo(OBJ_WaypointFile, lists), set->GetElementosTipo(OBJ_Track, lists);
+    else if (file)
+        lists.Anyade(*file);
+    std::vector<const TBaliza*> waypoints;
+    for (const TElementoGPS& list : lists) {
+        const auto* const track = dynamic_cast<const TVolGPS*>(&list);
+        const auto isFlag = [&](int point) {
+            return track->puntos.Existe(point) && IsEndMark(track->puntos[point]);
+        };
+        for (const TBaliza& waypoint : static_cast<const TBalizasBase&>(list))
+            if (!track || !isFlag(waypoint.Codigo)) waypoints.push_back(&waypoint);
+    }
+    return waypoints;
+}
+
+std::vector<FileWithWaypoints> FilesWithWaypoints(TDatos_VarnoGPS& document) {
+    std::vector<FileWithWaypoints> files;
+    const auto add = [&](TElementoGPS& list) {
+        const std::vector<const TBaliza*> waypoints = WaypointsIn(&list);
+        if (waypoints.empty()) return;
+        TElementoGPS* const file = IsMemberOfSet(list) ? list.GetPersistentElem() : &list;
+        auto known = std::ranges::find(files, file, &FileWithWaypoints::file);
+        if (known == files.end()) known = files.insert(known, {file, {}});
+        known->waypoints.insert(known->waypoints.end(), waypoints.begin(), waypoints.end());
+    };
+    document.Balizas().ForEach(add), document.Tracks().ForEach(add);
+    return files;
+}
+
 void TDatos_VarnoGPS::Enviar_Balizas() {
-    std::vector<const TBalizas*> files;
-    for (const TBalizas& file : Balizas())
-        if (file.Numero()) files.push_back(&file);
+    const std::vector<FileWithWaypoints> files = FilesWithWaypoints(*this);
     const auto& texts = PtrIdiomaDef->Comunicaciones;
     if (files.empty())  // "There are no waypoints"
         return void(MessageBoxGPS(PtrIdiomaDef->Balizas[1], PtrIdiomaDef->ProgramName(), MB_Error));
@@ -40,10 +75,10 @@ void TDatos_VarnoGPS::Enviar_Balizas() {
     if (!MaySendAll(*this, int(files.size()), texts[22133], texts[22134])) return;
     TBalizas all;
     DString names;
-    for (const TBalizas* file : files) {
-        for (const TBaliza& waypoint : *file) all.Anyade() = waypoint;
+    for (const FileWithWaypoints& one : files) {
+        for (const TBaliza* waypoint : one.waypoints) all.Anyade() = *waypoint;
         names.AddCommaSical(", ");
-        names << file->nombre.nom_fitx_ext();
+        names << one.file->nombre.nom_fitx_ext();
     }
     if (!Protocolo.Enviar_Balizas(all)) return;
     DString text = texts[22135];  // "Sent to the GPS: %s"

@@ -223,7 +223,7 @@ DString TContenedor::Comentario() const {
 // ---- Warnings
 
 bool TContenedor::Avisar_Proximidad(float& distance, bool& told, float speed) {
-    constexpr float kLeastMargin = 5;  // metres
+    constexpr float kLeastMargin = 5, kStillAhead = 8;  // metres
     const bool speedKnown = speed >= 0;
     const float margin = speedKnown ? std::max(speed / 2, kLeastMargin) : 0;
     // Warnings come some seconds early, the last one a single second.
@@ -241,7 +241,8 @@ bool TContenedor::Avisar_Proximidad(float& distance, bool& told, float speed) {
         if (avisos.Numero() == 1) ahead = anticipated();
     }
     if (!reached || !speedKnown) return reached.has_value();
-    if (ahead < *reached - margin) return false;
+    // Late, only the last one is told.
+    if (ahead < *reached - margin && (avisos.Numero() || distance < kStillAhead)) return false;
     distance = *reached;
     return true;
 }

@@ -236,10 +236,14 @@ void TDatosMovilMovingMap::UpdateMotion(bool hadPosition, bool merged) {
     using enum TOdometros::Way;
     const int last = Trail.NumeroPuntos() - 1;
     const float speed = last > 0 ? SpeedOfWay(Trail.puntos[last - 1], Trail.puntos[last]) : Velocidad;
-    const bool rested = last > 0 && Track_Grabacion &&
-                        RestRule::Of(*Track_Grabacion).IsRest(Trail.puntos[last - 1], Trail.puntos[last]);
     if (Counts(*this))
-        Odometros.StartCronos(speed, merged ? Known : rested || IsAfterGap(UltimoV()) ? WithGap : Whole);
+        Odometros.StartCronos(
+            speed,
+            merged                  ? Known
+            : IsAfterGap(UltimoV()) ? WithGap
+                                    : Whole,
+            last > 0 ? RestRule::StepOf(Trail.puntos[last - 1], Trail.puntos[last]) : RestRule::Step(),
+            Track_Grabacion ? RestRule::Of(*Track_Grabacion) : RestRule());
     else
         Odometros.StopCronos();
     Parado = hadPosition && Velocidad < kSlowestMoving;

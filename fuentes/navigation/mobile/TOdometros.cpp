@@ -82,6 +82,14 @@ void TOdometro::Incre(double distance, double climb, double seconds, float speed
     if (std::abs(saved_ - value) > (co2 ? kSaveCo2Every : kSaveEvery)) Guarda();
 }
 
+void TOdometro::Judge(const RestRule& rests) {
+    for (Silence& silence : silences) {
+        if (rests.IsRest(silence.step) == silence.rested) continue;
+        silence.rested = !silence.rested;
+        moving.before += silence.rested ? -silence.seconds : silence.seconds;
+    }
+}
+
 void TOdometro::Show(const JourneyTotals& journey) {
     switch (kind_) {
         case ODO_Climb:
@@ -107,6 +115,7 @@ void TOdometro::Show(const JourneyTotals& journey) {
     value = run;
     total = {.watch = TCronometro(), .before = journey.seconds};
     moving = {.watch = TCronometro(), .before = journey.moving};
+    silences.clear();
 }
 
 void TOdometro::Reset(double unit, int timeUnitMs) {
@@ -121,6 +130,7 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
     total = {.watch = TCronometro(),
              .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
     moving = Clock();
+    silences.clear();
     countingDown = false;
     Guarda();
 }
@@ -162,7 +172,7 @@ void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section
 }
 
 // Many receivers tell the place first, and then the speed there.
-void TOdometros::StartCronos(float speed, Way way) {
+void TOdometros::StartCronos(float speed, Way way, const RestRule::Step& step, const RestRule& rests) {
     constexpr double kLongestSilence = 3;  // then nobody knows whether he still moves
     if (way != Way::Known) {
         seconds_ = way == Way::WithGap ? 0 : sinceLastFix_.TiempoPasado();
@@ -176,9 +186,13 @@ void TOdometros::StartCronos(float speed, Way way) {
     const TCronometro fromNowOn(moving);
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
+        const double before = odometer.moving.before;
         odometer.moving = {.watch = fromNowOn,
-                           .before = std::min(odometer.moving.before + seconds, odometer.total.Seconds()),
+                           .before = std::min(before + seconds, odometer.total.Seconds()),
                            .longest = kLongestSilence};
+        if (seconds > 0 && step.seconds > RestRule::kShortest)
+            odometer.silences.push_back({step, odometer.moving.before - before});
+        odometer.Judge(rests);
         odometer.sinceFix = sinceLastFix_;
         if (metres > 0 && !odometer.CountsClimb()) odometer.Incre(metres, 0, 0, speed, uncountedJoules_);
     }

@@ -46,27 +46,24 @@ RestRule RestRule::Of(const TrackTotals& way) {
             kShareOfMeanSpeed * way.distancia_media / way.intervalo_medio};
 }
 
-static double StraightSpeed(const TPuntVol& from, const TPuntVol& to) {
-    return std::max(Distancia(from.Coord, to.Coord), 0.0) / (to.Temps - from.Temps);
-}
-
-bool RestRule::IsRest(const TPuntVol& from, const TPuntVol& to) const {
-    return to.Temps - from.Temps > longer_than && StraightSpeed(from, to) < slower_than;
+RestRule::Step RestRule::StepOf(const TPuntVol& from, const TPuntVol& to) {
+    const double seconds = to.Temps - from.Temps;
+    if (seconds <= kShortest) return {seconds};  // it is none
+    return {seconds, std::max(Distancia(from.Coord, to.Coord), 0.0) / seconds};
 }
 
 // It notes how near to the rule the step was.
 bool EnergyPass::IsRest(const TPuntVol& from, const TPuntVol& to) {
-    const double seconds = to.Temps - from.Temps;
-    if (seconds <= RestRule::kShortest) return false;
-    const double speed = StraightSpeed(from, to);
-    const bool rests = rests_.IsRest(from, to);
+    const RestRule::Step step = RestRule::StepOf(from, to);
+    if (step.seconds <= RestRule::kShortest) return false;
+    const bool rests = rests_.IsRest(step);
     if (rests)
-        highest_.longer_than = std::min(highest_.longer_than, seconds),
-        lowest_.slower_than = std::max(lowest_.slower_than, speed);
-    else if (seconds <= rests_.longer_than)
-        lowest_.longer_than = std::max(lowest_.longer_than, seconds);
+        highest_.longer_than = std::min(highest_.longer_than, step.seconds),
+        lowest_.slower_than = std::max(lowest_.slower_than, step.speed);
+    else if (step.seconds <= rests_.longer_than)
+        lowest_.longer_than = std::max(lowest_.longer_than, step.seconds);
     else
-        highest_.slower_than = std::min(highest_.slower_than, speed);
+        highest_.slower_than = std::min(highest_.slower_than, step.speed);
     return rests;
 }
 

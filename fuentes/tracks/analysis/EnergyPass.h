@@ -1,22 +1,10 @@
 #pragma once
 #include "tracks/TPuntVol.h"
 #include "tracks/analysis/PowerModel.h"
-
-struct TrackTotals;
+#include "tracks/analysis/RestRule.h"
 
 // Unseen, but not at rest: for all that anybody knows he went straight there. `slowest`: m/s that count.
 bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest);
-
-// Which long steps are rests: who goes on elsewhere has rested there, unless he came at a fair part of the
-// way's mean speed.
-struct RestRule {
-    static constexpr double kShortest = 60;  // seconds
-
-    static RestRule Of(const TrackTotals& way);
-    bool IsRest(const TPuntVol& from, const TPuntVol& to) const;
-
-    double longer_than = kShortest, slower_than = 0;  // seconds, m/s
-};
 
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.

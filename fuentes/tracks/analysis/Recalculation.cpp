@@ -51,9 +51,10 @@ bool HasValidAltitude(const TPuntVol& p) {
 }
 
 // Phones write 0 m until they know the height. Then the first other one is far, and nobody climbs there so
-// steeply; between the points of a drawn way he may.
+// steeply or so fast; between the points of a drawn way he may.
 int CountUnknownAltitudes(const PointBlock& points, AltitudeSource source) {
-    constexpr double kFar = 100, kLongestWay = 2;  // metres, and for each metre of height
+    constexpr double kFar = 100;                           // metres
+    constexpr double kLongestWay = 2, kLongestTime = 0.2;  // metres and seconds for each metre of height
     int zeros = 0;
     for (int i = 0; i < points.Numero(); i++) {
         const float altitude = points[i].Altura(source);
@@ -63,8 +64,11 @@ int CountUnknownAltitudes(const PointBlock& points, AltitudeSource source) {
             continue;
         }
         const double height = std::abs(altitude);
-        const bool far = zeros && height > kFar;
-        return far && Distancia(points[zeros - 1].Coord, points[i].Coord) < kLongestWay * height ? zeros : 0;
+        if (!zeros || height <= kFar) return 0;
+        const TPuntVol& last = points[zeros - 1];
+        const double seconds = points[i].Temps - last.Temps;
+        const bool fast = seconds > 0 && seconds < kLongestTime * height;
+        return fast || Distancia(last.Coord, points[i].Coord) < kLongestWay * height ? zeros : 0;
     }
     return 0;
 }
@@ -251,13 +255,15 @@ bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
     return point.TieneHRMPulso() && StandsThereEarlier(point, fix);
 }
 
-// In a track that is written newest first, who stands somewhere has no such rows.
+// In a track that is written newest first, who stands somewhere has no such rows: they go on in time.
 std::vector<bool> FindSensorRows(const PointBlock& points) {
     std::vector<bool> rows;
     const int count = points.Numero();
     for (int fix = 0, end = 0; fix < count; fix = end) {
         for (end = fix + 1; end < count && StandsThereEarlier(points[end], points[fix]);) end++;
-        if (end == fix + 1) continue;
+        int falls = 0;
+        for (int i = fix + 2; i < end; i++) falls += points[i].Temps < points[i - 1].Temps;
+        if (end == fix + 1 || 2 * falls >= std::max(end - fix - 2, 1)) continue;
         const bool time_goes_on = end < count ? points[end].Temps >= points[fix].Temps
                                               : fix > 0 && points[fix].Temps >= points[fix - 1].Temps;
         if (!time_goes_on) continue;

@@ -13,6 +13,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
+#include "document/operations/SendingToGps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "online/friends/TProtocolo_cPosServer.h"
 #include "tracks/TVolGPS.h"
@@ -122,25 +123,6 @@ TElementoGPS* SelectedFile(Call call) {
     if (!call.element || (set && set->IsFile())) return call.element;
     TElementoGPS* const track = call.element->GetPadreTipo(OBJ_Track);
     return track ? track : call.element->GetPadreTipo(OBJ_WaypointFile);
-}
-
-// Those of a track hang on its points. The flags at its start and end are none.
-std::vector<const TBaliza*> WaypointsIn(TElementoGPS* file) {
-    VectorP<TElementoGPS> lists(1, 1, false);
-    if (auto* const set = dynamic_cast<TConjuntoElemsGPS*>(file))
-        set->GetElementosTipo(OBJ_WaypointFile, lists), set->GetElementosTipo(OBJ_Track, lists);
-    else if (file)
-        lists.Anyade(*file);
-    std::vector<const TBaliza*> waypoints;
-    for (const TElementoGPS& list : lists) {
-        const auto* const track = dynamic_cast<const TVolGPS*>(&list);
-        const auto isFlag = [&](int point) {
-            return track->puntos.Existe(point) && IsEndMark(track->puntos[point]);
-        };
-        for (const TBaliza& waypoint : static_cast<const TBalizasBase&>(list))
-            if (!track || !isFlag(waypoint.Codigo)) waypoints.push_back(&waypoint);
-    }
-    return waypoints;
 }
 
 // If nothing that has any is selected, the document finds out which.
@@ -262,8 +244,9 @@ CommandRows ReceiverCommands() {
             [](Call call) { return call.view.Datos().Tracks().Numero() > 0; }),
         JobRow(CMD_SendWaypointsToGps, kGlobal, ORDER_SendWaypoints, Click_Command_Comm_Enviar_Waypoints,
                [](Call call) {
-                   return call.view.Datos().Balizas().Numero() > 0 ||
-                          !WaypointsIn(SelectedFile(call)).empty();
+                   TDatos_VarnoGPS& document = call.view.Datos();
+                   return document.Balizas().Numero() > 0 || !WaypointsIn(SelectedFile(call)).empty() ||
+                          !FilesWithWaypoints(document).empty();
                }),
         JobRow(
             CMD_SendRoutesToGps, kGlobal, ORDER_SendRoute,

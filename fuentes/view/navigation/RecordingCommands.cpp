@@ -82,12 +82,17 @@ CommandRow SectionRow(TComandasVarnoGPS id, void (Mobile::*change)()) {
     return MobileRow(id, run, HasRecording);
 }
 
+// Laps, thermals and glides follow from the points: to delete one would take the whole recording along.
+bool HasOwnSections(Mobile& mobile) {
+    return HasRecording(mobile) && Config->Tracks.TrackLegMode == TVolGPS::kUserSections;
+}
+
 // No undo brings back what the receiver has recorded.
 void DeleteLastSection(CommandCall& call, Mobile&) {
     // "Delete the last section of the recording, with its points? This cannot be undone."
     if (!IsForced(call.param) && !AskCarefully(PtrIdiomaDef->Menu[40060])) return;
     Mobile* const mobile = SelectedMobile(call.view);  // the receiver may have gone meanwhile
-    if (!mobile || !HasRecording(*mobile)) return;
+    if (!mobile || !HasOwnSections(*mobile)) return;
     mobile->Elimina_Ultimo_Tramo();
     call.view.RefrescaElementoGPS(mobile->Track_Grabacion);
 }
@@ -303,7 +308,7 @@ CommandRows RecordingCommands() {
 
         MobileRow(CMD_NewSection, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
         MobileRow(CMD_NewSectionWithProperties, Click_Command_MovingMap_Cambiar_Tramo, HasRecording),
-        MobileRow(CMD_DeleteLastSection, DeleteLastSection, HasRecording),
+        MobileRow(CMD_DeleteLastSection, DeleteLastSection, HasOwnSections),
         SectionRow(CMD_NextColourOfSection, &Mobile::Incre_Color_Tramo),
         SectionRow(CMD_NextWidthOfSection, &Mobile::Incre_Grosor_Tramo),
         MobileRow(CMD_NewLap, Click_Command_MovingMap_Lap_Change, HasRecording),

@@ -102,7 +102,7 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
 bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route) {
     const Mobile* const mobile = SelectedMobile(view);
     const bool isFollowed = mobile && (mobile->Ruta_Nav == &route || mobile->Itinerario == &route);
-    if (isFollowed || route.Numero() < 2 || !view.Datos().Mapas().HayMapasParaRouting(ROUTING_Roads) ||
+    if (isFollowed || route.Numero() < 2 ||
         (!route.roadPath && StopsAfter(route, 0) == route.Numero() - 1 && !IsTurn(route[0])))
         return false;
     const RefElemento alive = &route;
