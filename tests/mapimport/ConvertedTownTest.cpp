@@ -47,11 +47,11 @@ private:
 };
 
 // In each block a street of 300 m leads straight on, and another way round it.
-TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
+TEST_F(ConvertedTown, CarsGoRoundAStreetThatIsClosedToThemAndWalkersRoundOneThatIsClosedToAll) {
     constexpr double kBlock = 1000, kStraight = 400, kRound = 800;
     const struct {
         std::string street, middle;
-        bool open;
+        bool open, openToWalkers = true;
     } blocks[] = {{"highway=primary", "", true},
                   {"highway=primary motor_vehicle=no", "", false},
                   {"highway=primary access=destination", "", true},
@@ -62,10 +62,13 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
                   {"highway=residential", "barrier=gate", true},
                   {"highway=residential", "barrier=gate locked=yes", false},
                   {"highway=pedestrian", "", false},
+                  {"highway=pedestrian access=delivery", "", false, false},
+                  {"highway=track access=forestry;agricultural", "", false, false},
+                  {"highway=track access=forestry foot=yes", "", false},
                   {"highway=steps", "", false},
                   {"highway=track", "", false},
                   {"highway=track vehicle=yes", "", true}};
-    for (double north = 0; const auto& [street, middle, open] : blocks) {
+    for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
         const int west = Node({0, north}), east = Node({300, north});
         Way({west, Node({100, north}, middle), east}, street);
         const int corner = Node({0, north + 300});
@@ -81,7 +84,7 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         MakeMap(format, extension);
         EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
         EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
-        for (double north = 0; const auto& [street, middle, open] : blocks) {
+        for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
             for (const int options : {kByCar, kByCar & ~ROUTE_Tolls}) {
@@ -89,7 +92,7 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
                 EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
             }
             Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
-            EXPECT_NEAR(Metres(from, to), kStraight, 20);
+            EXPECT_NEAR(Metres(from, to), openToWalkers ? kStraight : kRound, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;
             north += kBlock;
         }
