@@ -112,6 +112,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
          {std::pair{"2", 100}, {"12", 500}, {"12A", 503}, {"12/2", 506}, {"14", 560}})
         house(number, "street=Rua+das+Flores addr:city=Porto", {double(east), 10});
     house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
+    street("residential name=Rua+Nova", 500);
+    house("4", "street=Rua+Nova addr:city=Matosinhos", {200, 510});  // another town
     street("residential name=Rua+de+Miguel+Bombarda", 1000);
     house("7", "street=R.+Miguel+Bombarda", {700, 1010});
     street("residential name=Тверская+улица", 1200);
@@ -135,7 +137,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 25, towns: 4"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 27, towns: 5"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -145,6 +147,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
+                  {"city=Matosinhos;street=Rua Nova;streetnum=4", {200, 500}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},
                   {"city=Gaia;street=Тверская улица;streetnum=9", {700, 1200}},
