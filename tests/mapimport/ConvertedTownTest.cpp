@@ -47,11 +47,11 @@ private:
 };
 
 // In each block a street of 300 m leads straight on, and another way round it.
-TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
+TEST_F(ConvertedTown, CarsGoRoundAStreetThatIsClosedToThemAndWalkersRoundOneThatIsClosedToAll) {
     constexpr double kBlock = 1000, kStraight = 400, kRound = 800;
     const struct {
         std::string street, middle;
-        bool open;
+        bool open, openToWalkers = true;
     } blocks[] = {{"highway=primary", "", true},
                   {"highway=primary motor_vehicle=no", "", false},
                   {"highway=primary access=destination", "", true},
@@ -62,10 +62,13 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
                   {"highway=residential", "barrier=gate", true},
                   {"highway=residential", "barrier=gate locked=yes", false},
                   {"highway=pedestrian", "", false},
+                  {"highway=pedestrian access=delivery", "", false, false},
+                  {"highway=track access=forestry;agricultural", "", false, false},
+                  {"highway=track access=forestry foot=yes", "", false},
                   {"highway=steps", "", false},
                   {"highway=track", "", false},
                   {"highway=track vehicle=yes", "", true}};
-    for (double north = 0; const auto& [street, middle, open] : blocks) {
+    for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
         const int west = Node({0, north}), east = Node({300, north});
         Way({west, Node({100, north}, middle), east}, street);
         const int corner = Node({0, north + 300});
@@ -81,7 +84,7 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         MakeMap(format, extension);
         EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
         EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
-        for (double north = 0; const auto& [street, middle, open] : blocks) {
+        for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
             for (const int options : {kByCar, kByCar & ~ROUTE_Tolls}) {
@@ -89,7 +92,7 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
                 EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
             }
             Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
-            EXPECT_NEAR(Metres(from, to), kStraight, 20);
+            EXPECT_NEAR(Metres(from, to), openToWalkers ? kStraight : kRound, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;
             north += kBlock;
         }
@@ -109,6 +112,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
          {std::pair{"2", 100}, {"12", 500}, {"12A", 503}, {"12/2", 506}, {"14", 560}})
         house(number, "street=Rua+das+Flores addr:city=Porto", {double(east), 10});
     house("30", "street=Rua+das+Flores addr:city=Prto", {900, 10});
+    street("residential name=Rua+Nova", 500);
+    house("4", "street=Rua+Nova addr:city=Matosinhos", {200, 510});  // another town
     street("residential name=Rua+de+Miguel+Bombarda", 1000);
     house("7", "street=R.+Miguel+Bombarda", {700, 1010});
     street("residential name=Тверская+улица", 1200);
@@ -132,7 +137,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 25, towns: 4"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 27, towns: 5"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -142,6 +147,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
+                  {"city=Matosinhos;street=Rua Nova;streetnum=4", {200, 500}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},
                   {"city=Gaia;street=Тверская улица;streetnum=9", {700, 1200}},

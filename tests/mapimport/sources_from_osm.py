@@ -12,6 +12,7 @@ import unicodedata
 from array import array
 from collections import Counter, defaultdict, namedtuple
 from dataclasses import dataclass, field, replace
+from difflib import SequenceMatcher
 from functools import cached_property, lru_cache
 from itertools import chain, count, filterfalse, groupby, pairwise
 from pathlib import Path
@@ -218,9 +219,8 @@ def told(tags, keys):
     return next((tags[key] for key in keys if key in tags), "")
 
 
-def is_open(tags, usually=True):
-    """To cars."""
-    access = told(tags, DRIVING)
+def is_open(tags, usually=True, to=DRIVING):
+    access = told(tags, to)
     return not CLOSED.issuperset(access.split(";")) if access else usually
 
 
@@ -263,8 +263,8 @@ class Extract(osmium.SimpleHandler):
         if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
-            # Walkers avoid toll roads, and so they do those that are closed to all.
-            toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
+            # Walkers avoid toll roads, and so they do those that are closed to them as well.
+            toll = tags.get("toll") == "yes" or (for_walkers and not is_open(tags, to=WALKING))
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
                                     for_walkers, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
@@ -391,6 +391,13 @@ def are_alike(street, other, least=4):
     return len(letters) >= least and ("".join(long).startswith(letters) or begins(short, long))
 
 
+def is_spelling(name, other, least=5):
+    """Whether both are one town: "Porto (PT)", "Prto"."""
+    a, b = ("".join(words(some)) for some in (name, other))
+    alike = sum(block.size for block in SequenceMatcher(None, a, b).get_matching_blocks())
+    return are_alike(name, other) or (len(b) >= least and len(a) + len(b) - 2 * alike <= 2)  # a letter
+
+
 def known_name(piece):
     """That by which its houses are looked for, where the road has none or one that doesn't fit."""
     street = Counter(house.street for houses in piece.houses for house in houses).most_common(1)[0][0]
@@ -413,16 +420,19 @@ class District:
     def usual(self):
         return max(self.cities, key=self.cities.get, default=self.name)
 
-    def city(self, name):
-        """A rare spelling counts as the usual one."""
+    def city(self, named, towns):
+        """That of an address which names this one, or none: a rare spelling counts as the usual one, but another town doesn't."""
+        name = named or self.name
         own, most = self.cities[name], self.cities[self.usual]
-        return self.usual if own < most and own <= max(most / 20, 2) else name
+        is_rare = own < most and own <= max(most / 20, 2)
+        return self.usual if is_rare and (not named or (named not in towns and is_spelling(named, self.usual))) else name
 
 
 class Districts:
     def __init__(self, boundaries, settlements, latitude, metres=5000):
         self.boundaries, self.settlements, self.near = Cells(metres, latitude), Cells(metres, latitude), {}
         self.elsewhere = [((0, 0), District("Town"))]
+        self.names = {place.name for place in chain(settlements, *(boundaries[level] for level in TOWN_LEVELS))}
         for town in (town for level in TOWN_LEVELS for town in boundaries[level]):
             west, east, south, north = town.outline.GetEnvelope()
             self.boundaries.add(District(town.name, town.outline), [(west, south), (east, north)])
@@ -501,6 +511,7 @@ class Country:
         districts = [self.districts.around(address.at) for address in self.things.addresses]
         for address, district in zip(self.things.addresses, districts):
             district.cities[address.city or district.name] += 1
+        towns = self.districts.names.union(district.usual for district in districts)
 
         def pieces_of(street, near):
             yield near[street]
@@ -518,7 +529,7 @@ class Country:
                     found = ((nearest_on(piece, address.at), piece) for piece in pieces)
                     (distance, along, side), piece = min(found, key=lambda pair: pair[0], default=((math.inf, 0, 0), None))
                     if distance < farthest:
-                        city = district.city(address.city or district.name)
+                        city = district.city(address.city, towns)
                         houses[piece][side].append(House(along, address.number, address.postcode, address.street, city))
                         break
         spellings = {tuple(words(piece.name)): piece.name for piece in self.pieces}

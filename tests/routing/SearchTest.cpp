@@ -65,6 +65,26 @@ TEST_F(Search, EachWishGetsItsOwnRoad) {
     }
 }
 
+TEST_F(Search, ATollDrawsNobodyToARoad) {
+    enum Vehicle : int { Foot, Bicycle };
+    const auto pair = [&](double north, double tollBow, double freeBow) {
+        TExtRoutingInfo& toll =
+            Road("Toll", {{0, north}, {500, north + tollBow}, {1000, north}}, Footpath).RoutingInfo();
+        toll.flags = toll.Toll;
+        Road("Free", {{0, north}, {500, north - freeBow}, {1000, north}}, Footpath);
+        for (const double west : {-200, 1000}) Road("End", {{west, north}, {west + 200, north}});
+    };
+    pair(0, 0, 300), pair(5000, 300, 0);
+    Build();
+    Config->Rutas.Algorithm_Shortest_Route = 1;
+    Config->TiempoReal.Vehicle_Type = Foot;
+    Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay;
+    EXPECT_NEAR(Metres({-200, 0}, {1200, 0}), 1566, 5);
+    Config->TiempoReal.Vehicle_Type = Bicycle;
+    Config->Rutas.Params_Shortest_Route = 0;
+    EXPECT_NEAR(Metres({-200, 5000}, {1200, 5000}), 1400, 5);
+}
+
 TEST_F(Search, AShortPieceOfAnAvoidedRoadSparesALongWayRound) {
     Grid(12, 100);
     Road("Bridge", {{1100, 500}, {1300, 500}}, Motorway);

@@ -155,9 +155,9 @@ int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int l
     if (!speedCode && !(rules_.options & ROUTE_AgainstOneWay)) return Forbidden;
     speedCode = std::max(speedCode, 1);
     if (pass_.relaxed) return kHighestRank - layerCategory;
+    if (OptionFor(category) & ~rules_.options) return Avoided;
     if (toll && !(rules_.options & ROUTE_Tolls) && networks_.StartNetwork().hasRestrictions)
         return AvoidedToll;
-    if (OptionFor(category) & ~rules_.options) return Avoided;
     if ((rules_.vehicle == OnFoot || rules_.vehicle == Bicycle) &&
         (category == ROAD_Ramp || category == ROAD_Highway || category == ROAD_Toll))
         return Unsuitable;
@@ -176,7 +176,9 @@ int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int pe
         return permission < 0 ? int(metres * kPenalties[permission - Avoided].onDistance) : metres;
     int cost;
     if (permission < 0) {
-        cost = int(metres * kPenalties[permission - Avoided].onTime);
+        // Any street costs a walker about its length, so that the factors for distances keep him off.
+        const Penalty& penalty = kPenalties[permission - Avoided];
+        cost = int(metres * (rules_.vehicle == OnFoot ? penalty.onDistance : penalty.onTime));
     } else if (pass_.byTimeAlone) {
         cost = metres / speedCode;
     } else {
