@@ -728,7 +728,8 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
              {"At a path", {-90, 1200}},
              {"At a driveway", {-90, 1100}},
              {"At another street", {-90, 1000}},
-             {"Beside", {200, 800}}});
+             {"Beside", {200, 800}},
+             {"Beyond", {100, 1950}}});
     TMapaVectorialFastCreator map;
     TParamsCreateVect grid;
     grid.Anyade(0, 100, 1, 1);
@@ -763,6 +764,10 @@ TEST_F(Driving, OnlyCamerasOnTheWayWarn) {
     for (const char* own : {"At a path", "At a driveway"}) EXPECT_EQ(Alerted(own), 1) << own;
     for (const char* other : {"At another street", "Beside"}) EXPECT_EQ(Alerted(other), 0) << other;
     Run(CMD_EndNavigation);
+    for (const auto& [north, told] : {std::pair(1410.0, 0), {1600.0, 1}}) {
+        Go({0, north}, 10);
+        EXPECT_EQ(Alerted("Beyond"), told) << north;
+    }
     Stand({0, 100}), Stand({0, 100}), Go({0, 200}, 10);
     EXPECT_EQ(Alerted("Beside"), 1);
 }

@@ -84,9 +84,20 @@ static bool IsGuidedByRoad(const Mobile& mobile) {
            mobile.Cuenta_Fuera_Ruta < kFixesToNewRoute;
 }
 
-// While he is guided, those count that his route passes.
+double ProximityAlarms::MetresWhenPassedOver(const TBaliza& camera) const {
+    const auto it =
+        std::ranges::find_if(passedOver_, [&](const PassedOver& one) { return one.camera.get() == &camera; });
+    return it == passedOver_.end() ? INFINITY : it->metres;
+}
+
+// While he is guided, those count that his route passes. Of the others he hears once he has arrived and then
+// drives on towards them.
 bool ProximityAlarms::MayWarn(const Mobile& mobile, const TBaliza& camera) const {
+    constexpr double kMuchNearer = 0.75;
     if (AwaitsRoads(view_)) return false;
+    if (!mobile.Ruta_Nav &&
+        Distancia(mobile.UltimoV().Coord, camera.Coord) > kMuchNearer * MetresWhenPassedOver(camera))
+        return false;
     if (!IsGuidedByRoad(mobile) || (mobile.Ruta_Nav == way_ && IsAmong(near_, camera))) return true;
     const double ahead = DistanceAhead(view_, mobile, camera),
                  reach = std::max(std::abs(Config->TiempoReal.DefaultRADAR_radius), camera.Radio.AsFloat());
@@ -98,15 +109,20 @@ std::vector<TBaliza*> ProximityAlarms::Search(const TPuntoCoord& place, Mobile& 
     VectorS<TBaliza*> found;
     view_.Datos().Busca_Proximidad(place, mobile.Rumbo_Real, mobile.Velocidad, mobile.Dist_Proximidad, found);
     std::vector<TBaliza*> inRange;
+    std::vector<PassedOver> passedOver;
     for (const bool cameras : {true, false})
         for (TBaliza* waypoint : found) {
             const auto isIt = [&](TBaliza* other) { return IsSamePlace(*other, *waypoint); };
             if (IsCamera(*waypoint) != cameras || std::ranges::any_of(inRange, isIt)) continue;
-            if (!cameras || MayWarn(mobile, *waypoint))
+            if (!cameras || MayWarn(mobile, *waypoint)) {
                 inRange.push_back(waypoint);
-            else
-                mobile.Dist_Proximidad = -1;
+                continue;
+            }
+            mobile.Dist_Proximidad = -1;
+            passedOver.push_back({waypoint, mobile.Ruta_Nav ? Distancia(place, waypoint->Coord)
+                                                            : MetresWhenPassedOver(*waypoint)});
         }
+    passedOver_ = std::move(passedOver);
     way_ = mobile.Ruta_Nav;
     return inRange;
 }

@@ -33,13 +33,20 @@ public:
 private:
     std::vector<TBaliza*> Search(const TPuntoCoord& place, TDatosMovilMovingMap& mobile);
     bool MayWarn(const TDatosMovilMovingMap& mobile, const TBaliza& camera) const;
+    double MetresWhenPassedOver(const TBaliza& camera) const;  // infinite: it wasn't
     // Without a mobile there is nothing in range.
     void Update(const std::vector<TBaliza*>& inRange, const TDatosMovilMovingMap* mobile);
     void Entra_Proximidad_Moving_Map(const TDatosMovilMovingMap& mobile, TBaliza& waypoint);
     void AskAndPlay(TContenedor& attached, bool withoutSounds, bool camera);
 
     TVisor_VarnoGPS& view_;
+    struct PassedOver {
+        ElementRef<TBaliza> camera;
+        double metres;  // away, when the guidance ended
+    };
+
     std::vector<ElementRef<TBaliza>> near_;
-    ElementRef<TTrackRutaBase> way_;  // that he was on then
-    bool live_ = false;               // positions come
+    std::vector<PassedOver> passedOver_;  // in range, but not on the way that he was guided
+    ElementRef<TTrackRutaBase> way_;      // that he was on then
+    bool live_ = false;                   // positions come
 };
