@@ -90,13 +90,14 @@ double ProximityAlarms::MetresWhenPassedOver(const TBaliza& camera) const {
     return it == passedOver_.end() ? INFINITY : it->metres;
 }
 
-// While he is guided, those count that his route passes. Of the others he hears once he has arrived and then
-// drives on towards them.
+// While he is guided, those count that his route passes. Once he has arrived, he hears of the others if they
+// are close, or when he drives on towards them.
 bool ProximityAlarms::MayWarn(const Mobile& mobile, const TBaliza& camera) const {
-    constexpr double kMuchNearer = 0.75;
+    constexpr double kClose = 200, kMuchNearer = 0.75;  // metres, and a share of them
     if (AwaitsRoads(view_)) return false;
-    if (!mobile.Ruta_Nav &&
-        Distancia(mobile.UltimoV().Coord, camera.Coord) > kMuchNearer * MetresWhenPassedOver(camera))
+    if (const double metres = MetresWhenPassedOver(camera);
+        !mobile.Ruta_Nav &&
+        Distancia(mobile.UltimoV().Coord, camera.Coord) > std::max(kClose, kMuchNearer * metres))
         return false;
     if (!IsGuidedByRoad(mobile) || (mobile.Ruta_Nav == way_ && IsAmong(near_, camera))) return true;
     const double ahead = DistanceAhead(view_, mobile, camera),
