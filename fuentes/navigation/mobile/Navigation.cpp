@@ -329,7 +329,6 @@ bool TDatosMovilMovingMap::Calcula_Navegacion(int skip) {
 
 void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& progress) {
     const auto& live = Config->TiempoReal;
-    const bool awaitsRoads = resumes && IsOnRoad() && !line.EsRutaOnRoad();
     StayOnLeg();
     const double away = std::exchange(Dist_A_Ruta, -1);
     const bool near = away >= 0 && away <= kNearRadius;
@@ -396,7 +395,6 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     if (TBaliza* next = WaypointAhead()) {
         progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);
         MeasureAgainstLine(line, *next, progress);
-        if (awaitsRoads) Dist_A_Ruta = -1;  // whether he is on his way is known once it is planned
         if (passed && leg > 0 && !line.EsRutaOnRoad()) Alarma_Pasando_Baliza(*passed, true, 0);
         if (!passed) Sonido_Siguiente_Maniobra(false);
         if (live.Future_Extrapolating && Tipo_Movil != MOBILE_Player && line.EsRutaOnRoad() &&
