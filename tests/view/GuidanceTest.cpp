@@ -1125,11 +1125,15 @@ TEST_F(Driving, AnItineraryIsDrivenLegByLeg) {
     Run(CMD_EndNavigation);
     Config->TiempoReal.IsRoutingNow = written;  // as after a kill
     answer = ANSWER_Yes;
+    Own().Tiene_Posicion = false;
+    TAlarmaCampo& astray = Fleet().Busca_o_Crea_Alarma(CAMPO_NavDistanceToRoute);
+    astray.Rearm();
     ContinueInterruptedNavigation(*view);
-    Go({0, 810}, 10);
+    Go({0, 820}, 10);
+    EXPECT_FALSE(astray.WasToldWithin(10));  // though he is far from the line of the stops
     EXPECT_EQ(Own().Itinerario_Paso, 1);
-    EXPECT_NEAR(Own().Dist_Destino, 500, 15);
-    EXPECT_NEAR(toEnd(), 500, 15);
+    EXPECT_NEAR(Own().Dist_Destino, 490, 15);
+    EXPECT_NEAR(toEnd(), 490, 15);
 }
 
 // From the farther place the way to it has no length: the same end of a road is nearest to both.

@@ -395,6 +395,7 @@ void TDatosMovilMovingMap::FollowLine(TTrackRutaBase& line, int skip, Progress& 
     if (TBaliza* next = WaypointAhead()) {
         progress.beyondTarget = std::max(line.Distancia_desde_wpt(leg + 1), 0.0);
         MeasureAgainstLine(line, *next, progress);
+        if (std::exchange(awaitsRoads, false)) Dist_A_Ruta = -1;  // of the line he may be far
         if (passed && leg > 0 && !line.EsRutaOnRoad()) Alarma_Pasando_Baliza(*passed, true, 0);
         if (!passed) Sonido_Siguiente_Maniobra(false);
         if (live.Future_Extrapolating && Tipo_Movil != MOBILE_Player && line.EsRutaOnRoad() &&

@@ -39,6 +39,7 @@ struct MobileNavigation {
 
     bool joinsAnyLeg = false;                        // else he begins at the first waypoint
     bool resumes = false;                            // he may have passed waypoints since the last fix
+    bool awaitsRoads = false;                        // the way there is planned after the first fix
     bool comesNear = false;                          // the next waypoint wasn't left behind at the last fix
     TPuntoCoord placeBefore;                         // at the last fix on the line
     ContentState lineState = 0;                      // of the line, when it was last remembered

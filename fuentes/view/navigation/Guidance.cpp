@@ -720,8 +720,10 @@ bool Ini_Navegacion_Ruta(TVisor_VarnoGPS& view, TTrackRutaBase& line, int waypoi
         Fleet(view).Ini_Navegacion(&line, waypoint, IsOwnRoadRoute(view, line));
         if (Mobile* mobile = SelectedMobile(view)) mobile->joinsAnyLeg = joins;
         Fleet(view).CreaNuevoWptHistorico(address);
-        const Mobile* const mobile = SelectedMobile(view);
-        view.Tool<GuidanceState>().repeatGoto = wantsRoads && mobile && !mobile->Posicion_Ok();
+        Mobile* const mobile = SelectedMobile(view);
+        const bool later = wantsRoads && mobile && !mobile->Posicion_Ok();
+        view.Tool<GuidanceState>().repeatGoto = later;
+        if (mobile) mobile->awaitsRoads = later;
     }
     ShowOverview(view, line);
     StartVirtualPartner(view, line);
