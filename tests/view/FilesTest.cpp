@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
 
+#include "base/threads/TProcesosLentos.h"
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -11,6 +13,7 @@
 #include "formats/gpx/KeptGpx.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
+#include "support/TestServer.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/commands/Edits.h"
@@ -727,6 +730,22 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
     view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
     EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
     EXPECT_EQ(document->Tracks().Numero(), 1);
+}
+
+TEST_F(ViewFiles, WhatAnOpeningStillUsesStaysWhenItIsGivenUp) {
+    Start();
+    std::promise<void> ended;
+    const TcpServer silent([&](Connection& connection) {
+        connection.ReadUntil("an end that never comes");
+        ended.set_value();
+    });
+    SetCallbackProcesosLentos([](void*, TMonitorProc&, const char*, const char*, bool& notResponding,
+                                 EModoProcesosLentos, bool) { return notResponding = true; },
+                              nullptr, nullptr);
+    EXPECT_FALSE(view->Abre_Archivo(DString().Dsprintf("http://127.0.0.1:%d/a.trk", silent.Port()).c_str()));
+    SetCallbackProcesosLentos(nullptr, nullptr, nullptr);
+    EXPECT_TRUE(messages.empty());
+    ended.get_future().wait();
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {

@@ -190,14 +190,14 @@ int ImportThatAsks(const FileToOpen& file) {
                : 0;
 }
 
-// One call of Abre_Archivos.
-class TDatosAbreArchivos {
+// One call of Abre_Archivos, which shares it with its worker.
+class TDatosAbreArchivos : public std::enable_shared_from_this<TDatosAbreArchivos> {
 public:
     TDatosAbreArchivos(TVisor_VarnoGPS& view, ETipoArchivo type, const char* options)
         : view_(view), type_(type), options_(options ? options : ""), readerOptions_(options_) {}
 
     void Prepare(const VectorS<TStringNomFitx>& names);
-    void Read();
+    bool Read();  // false: the worker no longer responds, and what it reads is its own
     TElementoGPS* AddAll(const TPointIG* drop);
     void Show(TElementoGPS* first, EOpenFileZoomToParam zoom);
     void Report();
@@ -215,7 +215,7 @@ private:
     TVisor_VarnoGPS& view_;
     const ETipoArchivo type_;
     const DString options_;
-    DString readerOptions_, runError_;
+    DString readerOptions_;
     std::deque<FileToOpen> files_;
 };
 
@@ -258,16 +258,25 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         readerOptions_ << " /forcetiles";
 }
 
-void TDatosAbreArchivos::Read() {
-    if (std::ranges::none_of(files_, &FileToOpen::toRead)) return;
+bool TDatosAbreArchivos::Read() {
+    struct Share : DeletableObject {
+        explicit Share(std::shared_ptr<TDatosAbreArchivos> it) : job(std::move(it)) {}
+        const std::shared_ptr<TDatosAbreArchivos> job;
+    };
+    if (std::ranges::none_of(files_, &FileToOpen::toRead)) return true;
     const bool inMemory =
         std::ranges::any_of(files_, [](auto& file) { return file.name.View().starts_with("ISTREAM:"); });
+    TProcesosLentos process;
+    process.Func = func_abre_archivos;
+    process.Datos = this;
+    process.Borrar = std::make_unique<Share>(shared_from_this()).release();
     // "Opening %s"
-    const DString text = files_.size() == 1
-                             ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
-                             : DString(PtrIdiomaDef->Menu[769]);  // "Opening files"
-    Ejecuta_Proceso_Lento(func_abre_archivos, this, runError_, text, PtrIdiomaDef->ProgramName(),
-                          !Has("/nothread") && !inMemory);
+    process.Texto = files_.size() == 1
+                        ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
+                        : DString(PtrIdiomaDef->Menu[769]);  // "Opening files"
+    process.Titulo = PtrIdiomaDef->ProgramName();
+    process.InThread = !Has("/nothread") && !inMemory;
+    return process.Ejecuta();
 }
 
 bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* monitor) {
@@ -395,8 +404,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Object3D) {
         // "%s is an object for the 3D view, such as an..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
-    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.View()) &&
-               !Has("/passive")) {
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !Has("/passive")) {
         Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.name.es_extension("PBF")) {
         // "%s is a packed extract of OpenStreetMap. Unpack..."
@@ -497,13 +505,13 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& name
         Post([task] { (*task)(); });
         return opened.get();
     }
-    TDatosAbreArchivos job(*this, type, options);
-    job.Prepare(names);
-    job.Read();
-    const RefElemento first = job.AddAll(drop);
-    job.Show(first, zoom);
-    job.Report();
-    job.AskForTheRest();
+    const auto job = std::make_shared<TDatosAbreArchivos>(*this, type, options);
+    job->Prepare(names);
+    if (!job->Read()) return nullptr;
+    const RefElemento first = job->AddAll(drop);
+    job->Show(first, zoom);
+    job->Report();
+    job->AskForTheRest();
     return first;
 }
 
