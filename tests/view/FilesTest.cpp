@@ -3,6 +3,7 @@
 
 #include <fstream>
 #include <future>
+#include <sstream>
 
 #include "base/threads/TProcesosLentos.h"
 #include "document/TPerfil.h"
@@ -730,6 +731,13 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
     view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
     EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
     EXPECT_EQ(document->Tracks().Numero(), 1);
+
+    answer = ANSWER_Yes;
+    std::ostringstream workspace;
+    workspace << std::ifstream(docs / "a.cjt").rdbuf();
+    const HttpServer server([&](const HttpRequest&) { return HttpReply{workspace.str()}; });
+    view->Abre_Archivo(server.Url("/a.cjt?day=2").c_str(), nullptr, "/mayrun");
+    EXPECT_EQ(document->Tracks().Numero(), 0);  // it closes what is open
 }
 
 TEST_F(ViewFiles, WhatAnOpeningStillUsesStaysWhenItIsGivenUp) {

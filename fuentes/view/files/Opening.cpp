@@ -24,6 +24,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/Leftovers.h"
@@ -33,6 +34,8 @@
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "net/TDownloadData.h"
+#include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
@@ -367,9 +370,23 @@ bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
     return AskCarefully(WithName(question, IsWebAddress(file.name.View()) ? file.name : name));
 }
 
+// What runs comes whole from the web, behind the wait window.
+bool IsHere(TStringNomFitx& source, DString& error) {
+    if (!IsWebAddress(source.View())) return true;
+    TDownloadData request;
+    request.url = source;
+    const TStringNomFitx name = PlainFileName(source.View().substr(0, source.View().find('?')));
+    request.file = source = GestorArchivosTemporales.Nuevo(name);
+    // "Opening %s"
+    return Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
+                                 WithName(PtrIdiomaDef->DudazUZI[82], request.url),
+                                 PtrIdiomaDef->ProgramName());
+}
+
 // A file that is no data: it is run or shown.
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
+    TStringNomFitx source = file.name;
     if (RunsSomething(file.kind) && !Has("/mayrun")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
@@ -377,12 +394,12 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         // "%s works on the files beside it. Save..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[21061], name);
     } else if (RunsSomething(file.kind) && (IsWebAddress(file.name.View()) || Has("/fromweb")) &&
-               !WantsFromWeb(file)) {
+               !(WantsFromWeb(file) && IsHere(source, file.error))) {
         return;
     } else if (file.kind == OBJ_Workspace) {
-        view_.Abrir_Perfil(file.name, file.error, nullptr, true);
+        view_.Abrir_Perfil(source, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
-        view_.Window().OnAbreScript(file.name, options_, nullptr);
+        view_.Window().OnAbreScript(source, options_, nullptr);
     } else if (file.kind == OBJ_Sound && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
