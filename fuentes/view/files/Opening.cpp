@@ -378,9 +378,11 @@ bool IsHere(TStringNomFitx& source, DString& error) {
     const TStringNomFitx name = PlainFileName(source.View().substr(0, source.View().find('?')));
     request.file = source = GestorArchivosTemporales.Nuevo(name);
     // "Opening %s"
-    return Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
-                                 WithName(PtrIdiomaDef->DudazUZI[82], request.url),
-                                 PtrIdiomaDef->ProgramName());
+    const bool done =
+        Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
+                              WithName(PtrIdiomaDef->DudazUZI[82], request.url), PtrIdiomaDef->ProgramName());
+    if (error == PtrIdiomaDef->DudazUZI[81]) error = "";  // "Cancelled by the user": he knows
+    return done;
 }
 
 // A file that is no data: it is run or shown.
