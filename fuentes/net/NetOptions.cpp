@@ -5,6 +5,7 @@
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
 #include "net/TInternetZKV.h"
+#include "net/http/HttpTransfer.h"
 
 // Files name pictures and objects that are read while they are painted. Whoever wants something from the web
 // has a thread for it, or at least a monitor.
@@ -21,6 +22,7 @@ void InstallNetHooks() {
     };
     DrawingHooks.HttpDownload = [](const char* url, const TStringNomFitx& file, DString& error,
                                    TMonitorProc* m) {
+        ShowTransferProgress(m, 0, -1);  // from now on the wait window lets it be cancelled
         if (MayWait(m)) return TInternetZKV().DescargaHTTP_ZKV_File(url, file, error, m);
         error.Dsprintf(PtrIdiomaDef->Mapas[26], url);  // "Can't open %s."
         return false;

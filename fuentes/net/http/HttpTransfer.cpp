@@ -246,7 +246,6 @@ bool HttpTransfer::Run(DString& error) {
         return false;
     }
     if (LeadsNowhere(HostOf(url), &error) || Unreachable::Knows(url, error)) return false;
-    if (monitor && monitor->Position < 0) monitor->Position = 0;  // the wait window lets it be cancelled
 
     Connections connections;
     const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
