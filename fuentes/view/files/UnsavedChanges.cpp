@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/FolderServices.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -15,7 +14,6 @@
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
-#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "formats/FileReading.h"
 #include "formats/FileWork.h"
@@ -52,6 +50,7 @@ struct Note {
     TTipoObjetoGPS kind = OBJ_None;
     bool asks = false;  // for a name, when it is saved
     TStringNomFitx copy, file;
+    DString stamp;  // of the file as the changes know it: others may have saved into it before or since
 };
 
 TStringNomFitx Folder() {
@@ -95,15 +94,20 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
+bool WriteNote(const TStringNomFitx& name, const Note& note, DString& error) {
+    RecordText text;
+    text << int(note.kind) << "\n"
+         << int(note.asks) << "\n"
+         << note.copy.nom_fitx_ext().View() << "\n"
+         << note.file.View() << "\n"
+         << note.stamp.View() << "\n";
+    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
+}
+
 bool Keep(TElementoGPS& e, const TStringNomFitx& name, DString& error) {
     TStringNomFitx copy = name;
-    if (!WriteCopy(e, copy, error)) return false;
-    RecordText note;
-    note << int(e.Tipo()) << "\n"
-         << int(e.bits.nuevo) << "\n"
-         << copy.nom_fitx_ext().View() << "\n"
-         << e.nombre.View() << "\n";
-    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return note.WriteTo(f); });
+    return WriteCopy(e, copy, error) &&
+           WriteNote(name, {e.Tipo(), bool(e.bits.nuevo), copy, e.nombre, FileStamps::Note(e.nombre)}, error);
 }
 
 bool ReadNote(const TStringNomFitx& name, Note& note) {
@@ -112,19 +116,14 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
     if (!file.Abre(name, kReadText) || !file.get_linea_CR(kind) || !file.get_linea_CR(asks) ||
         !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
         return false;
-    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, Folder() << "/" << copy, whose};
+    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, Folder() << "/" << copy, whose, {}};
+    file.get_linea_CR(note.stamp);
     return TFitxUtils::Verifica_Existencia_Archivo(note.copy);
 }
 
 void Delete(const ReturnedChanges::Entry& entry) {
     TFitxUtils::Delete_File(entry.note);
     TFitxUtils::Delete_File(entry.copy);
-}
-
-bool IsNewer(const TStringNomFitx& file, const TStringNomFitx& than) {
-    std::error_code error;
-    const auto written = std::filesystem::last_write_time(DiskPath(file), error);
-    return !error && written > std::filesystem::last_write_time(DiskPath(than), error) && !error;
 }
 
 // Guidance keeps a line that was never saved, too, and opens it by itself.
@@ -261,10 +260,10 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
 void RenewKeptCopies() {
     for (TIteradorFitx name(DString(Folder()) << "/" << int(getpid()) << "-*." << kNote); name.Siguiente();) {
         Note note;
-        std::error_code ignored;
-        if (ReadNote(name, note))
-            std::filesystem::last_write_time(DiskPath(note.copy),
-                                             std::filesystem::file_time_type::clock::now(), ignored);
+        if (!ReadNote(name, note)) continue;
+        note.stamp = FileStamps::Note(note.file);
+        DString ignored;  // then saving asks once too often
+        WriteNote(name, note, ignored);
     }
 }
 
@@ -294,8 +293,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         if (!file || !file->Modificado()) continue;  // its copy stays
         if (note.asks) file->bits.nuevo = true;
         ForgetNameOfCopy(*file, note.copy);
-        if (file->nombre == note.file && IsNewer(note.file, note.copy))
-            FileStamps::Outdate(note.file);  // saving it will ask
+        if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
         returned.entries.push_back({file, name, note.copy});
     }
     if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
