@@ -366,7 +366,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         returned.entries.push_back({file, name, note.copy});
     }
     if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
-    // "The session ended before these changes were..."
+    // "The session ended before these files were saved...."
     if (!lost.empty()) ShowMessage(DString(PtrIdiomaDef->DudazUZI[20815]) << FirstLines(lost), MB_Warning);
 }
 
