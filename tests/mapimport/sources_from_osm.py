@@ -219,8 +219,9 @@ def told(tags, keys):
     return next((tags[key] for key in keys if key in tags), "")
 
 
-def is_open(tags, usually=True, to=DRIVING):
-    access = told(tags, to)
+def is_open(tags, usually=True):
+    """To cars."""
+    access = told(tags, DRIVING)
     return not CLOSED.issuperset(access.split(";")) if access else usually
 
 
@@ -263,8 +264,8 @@ class Extract(osmium.SimpleHandler):
         if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
-            # Walkers avoid toll roads, and so they do those that are closed to them as well.
-            toll = tags.get("toll") == "yes" or (for_walkers and not is_open(tags, to=WALKING))
+            # Walkers avoid toll roads, and so they do those that are closed to all.
+            toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
                                     for_walkers, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
