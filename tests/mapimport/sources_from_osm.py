@@ -412,21 +412,25 @@ class District:
     """What lies within a boundary, or else nearer to this city, town or village than to others."""
     name: str
     outline: ogr.Geometry = None
-    cities: Counter = field(default_factory=Counter)  # which the addresses there name
+    cities: Counter = field(default_factory=Counter)  # which the addresses there name; "": none
 
     def __post_init__(self):
         self.prepared = self.outline and self.outline.CreatePreparedGeometry()
 
     @cached_property
     def usual(self):
-        return max(self.cities, key=self.cities.get, default=self.name)
+        return max(filter(None, self.cities), key=self.cities.get, default=self.name)
+
+    @property
+    def is_named(self):
+        """Whether people look for its houses by its own name."""
+        return bool(self.outline) or not {"", self.name}.isdisjoint(self.cities)
 
     def city(self, named, towns):
         """That of an address which names this one, or none: a rare spelling counts as the usual one, but another town doesn't."""
-        name = named or self.name
-        own, most = self.cities[name], self.cities[self.usual]
+        own, most = self.cities[named], self.cities[self.usual]
         is_rare = own < most and own <= max(most / 20, 2)
-        return self.usual if is_rare and (not named or (named not in towns and is_spelling(named, self.usual))) else name
+        return self.usual if not named or (is_rare and named not in towns and is_spelling(named, self.usual)) else named
 
 
 class Districts:
@@ -511,7 +515,7 @@ class Country:
                 streets.add(piece, piece.points)
         districts = [self.districts.around(address.at) for address in self.things.addresses]
         for address, district in zip(self.things.addresses, districts):
-            district.cities[address.city or district.name] += 1
+            district.cities[address.city] += 1
         towns = self.districts.names.union(district.usual for district in districts)
 
         def pieces_of(street, near):
@@ -566,7 +570,7 @@ class Country:
             if piece.name:
                 district = self.districts.around(piece.middle)
                 names = [city for city, _ in Counter(house.city for side in piece.houses for house in side).most_common()] or [district.usual]
-                if district.outline or district.name in district.cities:
+                if district.is_named:
                     names.append(district.name)
                 piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
                 for name in piece.towns:
