@@ -233,6 +233,7 @@ class Extract(osmium.SimpleHandler):
         self.roads, self.restrictions, self.addresses, self.barriers = [], [], [], set()
         self.areas, self.lines, self.places, self.settlements = [], [], [], []
         self.boundaries = defaultdict(list)
+        self.name = path.name.partition(".osm")[0]
         self.shapes = osmium.geom.WKBFactory()
         self.apply_file(str(path), locations=True)
 
@@ -489,7 +490,7 @@ class Country:
         close_at_barriers(self.pieces, extract.barriers)
         zone = bounds(self.pieces)
         self.latitude = max(map(abs, zone[1::2]))
-        self.country = max(extract.boundaries["2"] or [Town("Country", box(*zone))], key=lambda country: country.outline.GetArea())
+        self.country = max(extract.boundaries["2"] or [Town(extract.name, box(*zone))], key=lambda country: country.outline.GetArea())
         self.districts = Districts(extract.boundaries, extract.settlements, self.latitude)
         self.place_houses()
         self.pieces = [part for piece in self.pieces for part in cut_at_houses(piece)]
