@@ -97,6 +97,17 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
     }
 }
 
+TEST_F(ConvertedTown, AnExtractHasToBeSorted) {
+    const std::string node = "<node id='1' version='1' lon='9' lat='47'/>",
+                      way = "<way id='2' version='1'><nd ref='1'/></way>",
+                      earlier = "<way id='1' version='1'><nd ref='1'/></way>",
+                      area = "<relation id='1' version='1'><member type='way' ref='1' role=''/></relation>";
+    for (const std::string& all : {way + node, node + way + earlier + area}) {
+        Write("town.osm", "<osm version='0.6'>" + all + "</osm>");
+        EXPECT_THAT(Shell(CONVERTER " town.osm ."), testing::StartsWith("The extract isn't sorted."));
+    }
+}
+
 TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     const auto street = [&](const std::string& tags, double north) {
         Way({Node({0, north}), Node({1000, north})}, "highway=" + tags);

@@ -71,6 +71,7 @@ WITHOUT_HOUSES = "motorway", "motorway_link", "trunk", "trunk_link"
 TOWN_LEVELS = "8", "7", "6"  # the admin_level of towns, the one that counts first in front
 METRES_PER_DEGREE = 111195
 EDITION = "ed1"
+OUT_OF_ORDER = "out of order"  # as osmium says it
 new_nodes = count(10**12)  # that the extract doesn't have
 
 Address = namedtuple("Address", "number street postcode city at")
@@ -235,7 +236,13 @@ class Extract(osmium.SimpleHandler):
         self.boundaries = defaultdict(list)
         self.name = path.name.partition(".osm")[0]
         self.shapes = osmium.geom.WKBFactory()
-        self.apply_file(str(path), locations=True)
+        self.has_ways = False
+        try:
+            self.apply_file(str(path), locations=True)
+        except RuntimeError as error:
+            if OUT_OF_ORDER not in str(error):
+                raise
+            raise SystemExit('The extract isn\'t sorted. Convert what "osmium sort" makes of it (Debian\'s package osmium-tool).') from None
 
     def take_spot(self, tags, at):
         number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
@@ -246,6 +253,8 @@ class Extract(osmium.SimpleHandler):
                 self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), bytes(point(at).ExportToWkb())))
 
     def node(self, node):
+        if self.has_ways:  # which need their nodes first
+            raise RuntimeError(OUT_OF_ORDER)
         if not node.tags:
             return
         tags, at = node.tags, (node.location.lon, node.location.lat)
@@ -256,6 +265,7 @@ class Extract(osmium.SimpleHandler):
             self.barriers.add(node.id)
 
     def way(self, way):
+        self.has_ways = True
         tags = way.tags
         known = [node for node in way.nodes if node.location.valid()]
         points = [(node.lon, node.lat) for node in known]
