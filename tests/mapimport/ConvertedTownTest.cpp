@@ -130,6 +130,13 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
+    // A part of Porto, as most of its houses tell.
+    Node({500, -3000}, "place=village name=Foz");
+    street("residential name=Rua+do+Farol", -3000);
+    house("1", "street=Rua+do+Farol addr:city=Porto", {0, -2990});
+    street("residential name=Rua+do+Mar", -3300);
+    for (const auto& [number, east] : {std::pair("1", 0), {"3", 500}, {"5", 1000}})
+        house(number, "street=Rua+do+Mar", {double(east), -3290});
     // The farm far off has a number that its hamlet has, too.
     for (const auto& [hamlet, north] : {std::pair("Oben", 3000), {"Mitten", 4000}, {"Unten", 5000}})
         for (const auto& [number, east] : {std::pair("1", 100), {"5", 300}, {"9", 500}, {"1", 2000}}) {
@@ -146,7 +153,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 27, towns: 5"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 29, towns: 6"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -156,6 +163,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
+                  {"city=Porto;street=Rua do Mar;streetnum=3", {500, -3300}},
+                  {"city=Foz;street=Rua do Mar;streetnum=3", {500, -3300}},
                   {"city=Matosinhos;street=Rua Nova;streetnum=4", {200, 500}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},
