@@ -1,6 +1,7 @@
 // What the converter of OpenStreetMap extracts makes of closed streets, paths and addresses.
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
+#include "navigation/LiveModes.h"
 
 namespace {
 
@@ -47,26 +48,31 @@ private:
 };
 
 // In each block a street of 300 m leads straight on, and another way round it.
-TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
+TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereTheyMayRide) {
     constexpr double kBlock = 1000, kStraight = 400, kRound = 800;
     const struct {
         std::string street, middle;
-        bool open;
+        bool open, openToCyclists = open;
     } blocks[] = {{"highway=primary", "", true},
-                  {"highway=primary motor_vehicle=no", "", false},
+                  {"highway=primary motor_vehicle=no", "", false, true},
                   {"highway=primary access=destination", "", true},
                   {"highway=primary access=no motorcar=yes foot=yes", "", true},
                   {"highway=primary foot=no", "", true},
                   {"highway=residential junction=roundabout oneway=no access=private foot=yes", "", false},
-                  {"highway=residential", "barrier=bollard", false},
+                  {"highway=residential", "barrier=bollard", false, true},
                   {"highway=residential", "barrier=gate", true},
-                  {"highway=residential", "barrier=gate locked=yes", false},
+                  {"highway=residential", "barrier=gate locked=yes", false, true},
                   {"highway=pedestrian", "", false},
                   {"highway=pedestrian access=delivery", "", false},  // it tells who may drive there
                   {"highway=steps", "", false},
-                  {"highway=track", "", false},
+                  {"highway=path", "", false},
+                  {"highway=path bicycle=designated", "", false, true},
+                  {"highway=cycleway", "", false, true},
+                  {"highway=cycleway access=private foot=yes", "", false},
+                  {"highway=track", "", false, true},
+                  {"highway=track tracktype=grade5", "", false},
                   {"highway=track vehicle=yes", "", true}};
-    for (double north = 0; const auto& [street, middle, open] : blocks) {
+    for (double north = 0; const auto& [street, middle, open, openToCyclists] : blocks) {
         const int west = Node({0, north}), east = Node({300, north});
         Way({west, Node({100, north}, middle), east}, street);
         const int corner = Node({0, north + 300});
@@ -82,12 +88,17 @@ TEST_F(ConvertedTown, CarsGoRoundAClosedStreetAndWalkersDoNot) {
         MakeMap(format, extension);
         EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
         EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
-        for (double north = 0; const auto& [street, middle, open] : blocks) {
+        for (double north = 0; const auto& [street, middle, open, openToCyclists] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
             for (const int options : {kByCar, kByCar & ~ROUTE_Tolls}) {
                 Config->Rutas.Params_Shortest_Route = options;
                 EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
+            }
+            if (format != std::string("navteq")) {  // whose roads for walkers are all slow
+                Config->TiempoReal.Vehicle_Type = VEHICLE_Bicycle;
+                EXPECT_NEAR(Metres(from, to), openToCyclists ? kStraight : kRound, 20);
+                Config->TiempoReal.Vehicle_Type = VEHICLE_Car;
             }
             Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
             EXPECT_NEAR(Metres(from, to), kStraight, 20);

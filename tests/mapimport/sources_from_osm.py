@@ -40,9 +40,10 @@ ROADS = {
 PATHS = {  # for walkers
     "pedestrian": RoadKind(8, 5, 0x0D, 5), "footway": FOOTPATH, "path": FOOTPATH, "bridleway": FOOTPATH,
     "steps": RoadKind(13, 2, 0x0F, 5), "cycleway": RoadKind(14, 18, 0x10, 5), "track": FOOTPATH}
+SHARED = {PATHS["pedestrian"]: RoadKind(9, 18, 0x0D, 5), FOOTPATH: RoadKind(10, 18, 0x0E, 5)}  # with cyclists
 # Who may use a road: of these tags the first that is there counts.
-DRIVING, WALKING = ("motorcar", "motor_vehicle", "vehicle", "access"), ("foot", "access")
-CLOSED = {"no", "private", "agricultural", "forestry", "delivery", "customers", "permit", "emergency"}
+DRIVING, CYCLING, WALKING = ("motorcar", "motor_vehicle", "vehicle", "access"), ("bicycle", "vehicle", "access"), ("foot", "access")
+CLOSED = {"no", "private", "agricultural", "forestry", "delivery", "customers", "permit", "emergency", "dismount"}
 BARRIERS = {"bollard", "block", "cycle_barrier", "stile", "kissing_gate", "turnstile", "jersey_barrier"}
 Kind = namedtuple("Kind", "layer mp navteq teleatlas")
 WATER, FOREST, RAILWAY = Kind(7171, 0x3C, 500421, 4310), Kind(7173, 0x50, 900202, 7120), Kind(7937, 0x14, 0, 4210)
@@ -99,6 +100,7 @@ class Piece:
     nodes: array
     places: array  # longitude and latitude in turn: a list of points takes seven times the memory
     for_walkers: bool
+    for_cyclists: bool  # they may ride there, too
     toll: bool
     id: int = 0
     towns: tuple = (0, 0)  # the numbers of those that list it
@@ -106,7 +108,6 @@ class Piece:
     houses: tuple = ((), ())  # left and right
 
     points = property(lambda self: list(zip(self.places[::2], self.places[1::2])))
-    kind = property(lambda self: PATHS.get(self.tags["highway"], PATHS["pedestrian"]) if self.for_walkers else ROADS[self.tags["highway"]])
     name = property(lambda self: self.tags.get("name", ""))
     roundabout = property(lambda self: not self.for_walkers and self.tags.get("junction") == "roundabout")
     ramp = property(lambda self: not self.for_walkers and self.tags["highway"] in ("motorway_link", "trunk_link"))
@@ -115,6 +116,14 @@ class Piece:
     ends = property(lambda self: (self.nodes[0], self.nodes[-1]))
     middle = property(lambda self: self.points[len(self.nodes) // 2])
     metres = property(lambda self: sum(math.hypot(*offset(a, b)) for a, b in pairwise(self.points)))
+
+    @property
+    def kind(self):
+        highway = self.tags["highway"]
+        if not self.for_walkers:
+            return ROADS[highway]
+        kind = PATHS.get(highway, PATHS["pedestrian"])
+        return SHARED.get(kind, kind) if self.for_cyclists else FOOTPATH if highway == "cycleway" else kind
 
     @property
     def oneway(self):
@@ -150,7 +159,7 @@ def leading_number(text):
 
 def speed_limit(piece):
     """In km/h; 0: the map doesn't tell."""
-    text = piece.tags.get("maxspeed", "")
+    text = "" if piece.for_walkers else piece.tags.get("maxspeed", "")
     return round(leading_number(text) * (1.609344 if text.endswith("mph") else 1))
 
 
@@ -220,9 +229,8 @@ def told(tags, keys):
     return next((tags[key] for key in keys if key in tags), "")
 
 
-def is_open(tags, usually=True):
-    """To cars."""
-    access = told(tags, DRIVING)
+def is_open(tags, usually=True, to=DRIVING):
+    access = told(tags, to)
     return not CLOSED.issuperset(access.split(";")) if access else usually
 
 
@@ -277,8 +285,10 @@ class Extract(osmium.SimpleHandler):
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
             # Walkers avoid toll roads, and so they do those that are closed to all.
             toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
+            own_way = kind == "cycleway" or (kind in ROADS and tags.get("tracktype") != "grade5")  # which is soft ground
+            may_ride = is_open(tags, to=CYCLING) if own_way else tags.get("bicycle") in ("yes", "designated", "permissive")
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
-                                    for_walkers, toll))
+                                    for_walkers, may_ride, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
                        for (key, value), kind in LINES.items() if tags.get(key) == value]
         self.take_spot(tags, tuple(sum(values) / len(points) for values in zip(*points)))
