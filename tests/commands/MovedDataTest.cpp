@@ -141,14 +141,19 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     }
 }
 
-TEST_F(MovedData, OfShapefilesHasItsRow) {
-    const std::string inFolder = "cd " + docs.string() + " && ogr2ogr ";
-    const auto put = [&](const std::string& name, const char* rows) {
+class MovedShapes : public MovedData {
+protected:
+    TCjtoPolilineasCoords& Put(const std::string& name, const char* rows) {
         std::ofstream(docs / (name + ".csv")) << rows;
         Output(inFolder + "-overwrite " + name + ".shp " + name +
                ".csv -oo KEEP_GEOM_COLUMNS=NO -oo AUTODETECT_TYPE=YES -a_srs EPSG:4326 2>&1");
-        return Show<TMapa>(File(name + ".shp")).vectorMap->GetPolilineas();
-    };
+        return *Show<TMapa>(File(name + ".shp")).vectorMap->GetPolilineas();
+    }
+    const std::string inFolder = "cd " + docs.string() + " && ogr2ogr ";
+    const char* const kHut = "WKT,NAME,HEIGHT,KEEPER\nPOINT(2 41),Hut,2215.5,Zoë\n";
+};
+
+TEST_F(MovedShapes, HaveTheirRowInTheTable) {
     const auto layerDragged = [this](TElementoGPS& e, TElementoGPS& target) {
         Drag(*static_cast<TPolilineaCoords&>(e).capa, FeaturesOf(&target)->capas.lista[0], true);
     };
@@ -157,11 +162,19 @@ TEST_F(MovedData, OfShapefilesHasItsRow) {
     for (const auto& [way, go] : doors) {
         SCOPED_TRACE(way);
         Start();
-        TPolilineaCoords& hut = (*put("from", "WKT,NAME,HEIGHT,KEEPER\nPOINT(2 41),Hut,2215.5,Zoë\n"))[0];
-        TCjtoPolilineasCoords& there = *put("to", "WKT,KEEPER,NAME,HEIGHT\nPOINT(3 41),,Inn,7\n");
+        TPolilineaCoords& hut = Put("from", kHut)[0];
+        TCjtoPolilineasCoords& there = Put("to", "WKT,KEEPER,NAME,HEIGHT\nPOINT(3 41),,Inn,7\n");
         go(hut, *there.GetPadreTipo(OBJ_Map));
         EXPECT_THAT(Output(inFolder + "-f CSV /vsistdout/ to.shp"), testing::HasSubstr("\nZoë,Hut,2215.5"));
     }
+}
+
+TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    Cut(Put("from", kHut)[0]);
+    Paste(*Put("to", "WKT,NAME,HEIGHT\nPOINT(3 41),Inn,7\n").GetPadreTipo(OBJ_Map));
+    EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
 }
 
 }  // namespace

@@ -159,6 +159,18 @@ std::unique_ptr<TDatosShapeDBF> TDatosShapeDBF::Detached(TElementoGPS* feature) 
     return row;
 }
 
+DString TDatosShapeDBF::WithoutColumnIn(const TShapesDBFParser* table, const DString& name) const {
+    DString missing, column;
+    for (const auto& [field, text] : detached_) {
+        const bool hasPlace = table && table->Busca_Campo(field) >= 0;
+        if (!text.strlen() || hasPlace || name.strstr(text) >= 0) continue;
+        Nombre_Campo(field, column);
+        missing.AddCommaSical(", ");
+        missing << column << " " << text;
+    }
+    return missing;
+}
+
 double TDatosShapeDBF::EvalQuery(TLectorFormulas& formula) {
     DString text;
     for (TLectorFormulas::Var& variable : formula.Vars) {

@@ -29,6 +29,8 @@ public:
     void Asigna(TDatosShapeDBF& other);  // the cells that the other shows, by the names of their columns
     // All cells, in no table: for a feature that goes into another one, whose row takes them by Asigna.
     std::unique_ptr<TDatosShapeDBF> Detached(TElementoGPS* feature) const;
+    // Of such a row, the values that a table has no column for, but for the name. Null: there is no table.
+    DString WithoutColumnIn(const TShapesDBFParser* table, const DString& name) const;
     // notes the day, and the square metres as hectares, where it is asked to
     void Elem_Modificado(double area);
     double EvalQuery(TLectorFormulas& formula);  // whose variables know their columns

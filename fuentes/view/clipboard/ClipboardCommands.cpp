@@ -10,6 +10,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/CommandRow.h"
 #include "view/tools/Insertion.h"
@@ -76,15 +77,26 @@ void NameAsCopy(TElementoGPS& e) {
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
 }
 
+// Of a shape from a shapefile, whose columns the map lacks.
+DString ValuesWithoutPlace(TElementoGPS& target, const TElementoGPS& e) {
+    const auto* const shape = dynamic_cast<const TPolilineaCoords*>(&e);
+    const TCjtoPolilineasCoords* const set = FeaturesOf(&target);
+    if (!shape || !shape->datos_dbf || !set) return {};
+    return shape->datos_dbf->WithoutColumnIn(set->dbf.get(), shape->nombre);
+}
+
 // The new child, or the target that merged it. Null: it was refused, and is still the caller's.
 TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
     if (target.EsSoloLectura()) return nullptr;
     DString error;
+    const DString lost = ValuesWithoutPlace(target, *e);
     const bool taken = TakesOver(target, *e);
     TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
     if (!child) return nullptr;
     taken ? static_cast<void>(e.release()) : e.reset();
     if (child != &target) MarkAsUnsaved(*child);
+    // "That map has no place for these values..."
+    if (lost.strlen()) view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[22401], lost), true);
     return child;
 }
 
