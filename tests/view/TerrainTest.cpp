@@ -399,6 +399,20 @@ TEST_F(OverTerrain, RoadsLieBeforeTheReliefInWhateverOrderAllIsOpened) {
     EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SwapMaps).enabled);
 }
 
+TEST_F(OverTerrain, TwoModelsOfOnePlaceShadeTheMapOnce) {
+    // Its eastern slopes lie in the shade.
+    const Terrain slope{
+        .west = 2, .north = 41.1, .height = [](int column, int) { return 4000 - 30 * column; }};
+    std::vector<TColorIG> seen;
+    for (const char* const name : {"one", "two"}) {
+        Show<TRelieve>(slope.ByGdal(docs / name));
+        view->idc.Posiciona_Centro_y_Escala(Place(2.05, 41.05), 0.2f);
+        for (int i = 0; i < 20; i++) Paint(name), std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        seen.push_back(picture.GetPixel(kWidth / 2, kHeight / 2));
+    }
+    EXPECT_EQ(seen[0], seen[1]);
+}
+
 TEST_F(OverTerrain, TheNextStartShowsWhatTheUserBroughtToTheFront) {
     TMapa& world = Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
     Show<TRelieve>(Model());
