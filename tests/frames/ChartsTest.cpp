@@ -11,6 +11,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "frames/WithMapFrame.h"
 #include "frames/graphs/TCFrame_Graficas_2011.h"
+#include "frames/graphs/TForm_Graficas.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
 #include "frames/photos/TFrame_Lista_Fotos.h"
 #include "frames/photos/TFrame_Media.h"
@@ -134,6 +135,23 @@ TEST_F(Charts, OfATrackWithoutAltitudesTheGroundIsShownAndTheTrackStaysAsItWas) 
     EXPECT_NEAR(curve.y[30], 7 * 30 + 70 - 50, 1);
     EXPECT_FALSE(track.Vuelo_con_Alturas());
     for (const TPuntVol& point : track.puntos) ASSERT_EQ(point.AlturaSuelo, -1);
+}
+
+TEST_F(Charts, WithoutTracksARouteShowsItsProfileOrSaysWhatIsMissing) {
+    const std::string point = "<rtept lat='41' lon='2'>", next = "<rtept lat='41.1' lon='2'/></rte></gpx>";
+    const auto graphs = [&] { TCFrame_Graficas_2011::EvMuestraGraficas(*panels, *view, nullptr); };
+    graphs();
+    std::ofstream(folder + "flat.gpx") << "<gpx><rte>" << point << "</rtept>" << next;
+    view->Abre_Archivo((folder + "flat.gpx").c_str());
+    graphs();
+    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("choose \"Download elevations (30 m)\"")));
+    std::ofstream(folder + "hill.gpx") << "<gpx><rte>" << point << "<ele>700</ele></rtept>" << next;
+    view->Abre_Archivo((folder + "hill.gpx").c_str());
+    view->SetObjetoSeleccionado(nullptr, -1, true);  // as when a model was opened
+    int shown = 0;
+    InForm<TForm_Graficas>([&](TForm_Graficas& form) { shown = form.Frame_Graficas1->model.Numero(); });
+    graphs();
+    EXPECT_EQ(shown, 1);
 }
 
 TEST_F(Charts, AnEmptyGraphOffersOtherFieldsToWhoClicksIt) {

@@ -92,14 +92,15 @@ TEST_F(TiffPixels, SmallZonesComeFromOverviews) {
     EXPECT_EQ(image.Read(0, 0, 99, 99, 99, 99, &cancel).answer, 0);
 }
 
-TEST_F(TiffPixels, ThinLinesOfTilesStayWhenSeenFromFar) {
+TEST_F(TiffPixels, ThinLinesStayWhenSeenFromFar) {
     std::string picture = "P6 90 50 255\n";
     for (int i = 0; i < 90 * 50; i++) picture += i % 90 % 4 == 1 ? std::string(3, '\0') : "\xFF\xFF\xFF";
     folder.Set("lines.ppm", picture);
-    const std::string tiles = " -define tiff:tile-geometry=32x16 a.tif";
-    for (const char* const kind : {"-type TrueColor", "-type Bilevel", "-type TrueColorAlpha"}) {
+    const std::string tiles = " -define tiff:tile-geometry=32x16 a.tif", strips = " a.tif";
+    for (const std::string& kind : {"-type TrueColor" + tiles, "-type Bilevel" + tiles,
+                                    "-type TrueColorAlpha" + tiles, "-type Palette" + strips}) {
         SCOPED_TRACE(kind);
-        Shell(folder.Ruta(), "convert lines.ppm " + std::string(kind) + tiles);
+        Shell(folder.Ruta(), "convert lines.ppm " + kind);
         OpenRaster image(plugIn, folder / "a.tif");
         const Zone zone = image.Read(0, 0, 128, 64, 32, 16);
         for (const int x : {0, 7, 8, 21}) EXPECT_EQ(zone.Colour(x, 12), 0xFFBFBFBF) << x;  // 3 of 4 are white

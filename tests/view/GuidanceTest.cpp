@@ -1040,6 +1040,20 @@ TEST_F(Driving, TheWayBackIsPlannedAnew) {
     TRuta* route = CreaRutaOnRoadVer(*view, from, to, true, true, false);
     ASSERT_TRUE(route);
     EXPECT_EQ(turns(*route), there);
+    const auto expectOwn = [&](TBaliza& end, int code) {
+        EXPECT_STREQ(end.nombre, "Hotel Sol");
+        EXPECT_STREQ(end.GetSubString(TBaliza::Description), "Room 7");
+        EXPECT_EQ(end.Codigo, code);
+        EXPECT_TRUE(IsTurn(end));
+        EXPECT_EQ(route->width, 9);
+        EXPECT_EQ((*route)[0].Polilinea->Act_AttrLines().ancho_pix, 9);
+    };
+    (*route)[0].SetSubString(TBaliza::Name, "Hotel Sol");
+    (*route)[0].SetSubString(TBaliza::Description, "Room 7");
+    route->width = 9;
+    view->SetObjetoSeleccionado(route, -1, true);
+    Run(CMD_OnFoot), Run(CMD_ByCar);
+    expectOwn((*route)[0], NAV_Start);
     ASSERT_TRUE(route->GravateComo((docs / "saved.rte").c_str(), error)) << error.c_str();
     for (const bool fromFile : {false, true}) {
         if (fromFile) document->Rutas().Vacia(), route = &Show<TRuta>((docs / "saved.rte").c_str());
@@ -1047,11 +1061,19 @@ TEST_F(Driving, TheWayBackIsPlannedAnew) {
         view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
         EXPECT_EQ(turns(*route), back);
         EXPECT_STREQ((*route)[0].nombre, "Start");
+        expectOwn((*route)[2], NAV_End);
         EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
         EXPECT_EQ(document->undo.Numero(), steps + 1);
         Run(CMD_Undo);
         EXPECT_LT(Distancia((*route)[0].Coord, from.position), 20);
     }
+    const TPuntoCoord corner = std::exchange((*route)[1].Coord, At({450, 300}));
+    view->Ejecuta_Comanda_Obj(CMD_ReverseRoute, route);
+    EXPECT_FALSE(route->roadPath) << "a walk is no drive";
+    EXPECT_EQ((*route)[1].Coord, At({450, 300}));
+    Run(CMD_Undo);
+    (*route)[1].Coord = corner;
+
     long long index = 0;
     TPuntoCoord shop = At({500, 990});
     route->Click_Edit(shop, index, nullptr, error, 0);
@@ -1061,9 +1083,11 @@ TEST_F(Driving, TheWayBackIsPlannedAnew) {
     ASSERT_TRUE(stop > 0 && route->roadPath);
     EXPECT_EQ(route->roadPath->Numero(), route->Numero());
     EXPECT_EQ((*route)[stop].Coord, shop);
+    Run(CMD_OnFoot), Run(CMD_ByCar);
+    EXPECT_EQ(route->Busca(name), stop);
     EXPECT_NEAR(route->Distancia_Total(), 400 + 490 + 500 + 890, 25);
     EXPECT_LT(Distancia((*route)[route->Numero() - 1].Coord, from.position), 20);
-    Run(CMD_Undo);
+    for (int step = 0; step < 3; step++) Run(CMD_Undo);
     route->Elimina_Baliza(1);
 
     document->Mapas().Vacia();  // without roads it is only turned round
@@ -1071,6 +1095,8 @@ TEST_F(Driving, TheWayBackIsPlannedAnew) {
     ASSERT_EQ(route->Numero(), 3);
     EXPECT_STREQ((*route)[0].nombre, "Start");
     EXPECT_FALSE(IsTurn((*route)[1]) || (*route)[1].Contenedor);
+    EXPECT_STREQ((*route)[2].nombre, "Hotel Sol");
+    EXPECT_STREQ((*route)[2].GetSubString(TBaliza::Description), "Room 7");
     EXPECT_TRUE((*route)[0].Polilinea);
     EXPECT_LT(Distancia((*route)[0].Coord, to.position), 20);
 }

@@ -27,6 +27,12 @@ protected:
     static double Slope(const TPuntoCoord& p) {
         return 7000 * (p.Lon() - 1.95) + 1000 * (41.07 - p.Lat()) - 50;
     }
+    std::string FrontToBack() const {
+        std::string all;
+        for (const TMapa* map : document->Mapas().DisplayOrder())
+            all += map->nombre.nom_fitx_ext().c_str(), all += '|';
+        return all;
+    }
     void Settle() {
         bool repaint;
         for (int i = 0; i < 50; i++) view->Tool<ViewAnimator>().EvTimer(100, repaint);
@@ -419,21 +425,48 @@ TEST_F(OverTerrain, AModelKeepsItsPlaceAmongTheMaps) {
     EXPECT_EQ(document->Mapas().DisplayOrder(), (std::vector<TMapa*>{&second, &first}));
 }
 
+TEST_F(OverTerrain, RoadsLieBeforeTheReliefInWhateverOrderAllIsOpened) {
+    view->Ejecuta_Comanda(CMD_NewVectorMap, false, (docs / "own.mpv").c_str());
+    ASSERT_TRUE(view->GuardarTodo(false));
+    std::vector<std::string> files{BUILD_DATA "/maps/OpenStreetMap.vosm", BUILD_DATA "/maps/World.mpvf",
+                                   Model().c_str(), (docs / "own.mpv").string()};
+    std::ranges::sort(files);
+    do {
+        Start();
+        for (const std::string& file : files) view->Abre_Archivo(file.c_str());
+        EXPECT_EQ(FrontToBack(), "own.mpv|OpenStreetMap.vosm|dem.hdr|World.mpvf|")
+            << testing::PrintToString(files);
+    } while (std::ranges::next_permutation(files).found);
+    for (const char* const name : {"own.mpv", "dem.hdr"}) {
+        view->Ejecuta_Comanda_Obj(CMD_SendToBack, document->Busca_Elemento_GPS_nom((docs / name).c_str()));
+        EXPECT_EQ(FrontToBack(), "own.mpv|OpenStreetMap.vosm|dem.hdr|World.mpvf|") << name;
+    }
+    EXPECT_FALSE(view->Obten_Estado_Boton_2(CMD_SwapMaps).enabled);
+}
+
+TEST_F(OverTerrain, TwoModelsOfOnePlaceShadeTheMapOnce) {
+    // Its eastern slopes lie in the shade.
+    const Terrain slope{
+        .west = 2, .north = 41.1, .height = [](int column, int) { return 4000 - 30 * column; }};
+    std::vector<TColorIG> seen;
+    for (const char* const name : {"one", "two"}) {
+        Show<TRelieve>(slope.ByGdal(docs / name));
+        view->idc.Posiciona_Centro_y_Escala(Place(2.05, 41.05), 0.2f);
+        for (int i = 0; i < 20; i++) Paint(name), std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        seen.push_back(picture.GetPixel(kWidth / 2, kHeight / 2));
+    }
+    EXPECT_EQ(seen[0], seen[1]);
+}
+
 TEST_F(OverTerrain, TheNextStartShowsWhatTheUserBroughtToTheFront) {
-    const auto names = [&] {
-        std::string all;
-        for (const TMapa* map : document->Mapas().DisplayOrder())
-            all += map->nombre.nom_fitx_ext().c_str(), all += '|';
-        return all;
-    };
     TMapa& world = Show<TMapa>(BUILD_DATA "/maps/World.mpvf");
     Show<TRelieve>(Model());
-    EXPECT_EQ(names(), "dem.hdr|World.mpvf|");
+    EXPECT_EQ(FrontToBack(), "dem.hdr|World.mpvf|");
     view->Ejecuta_Comanda_Obj(CMD_BringToFront, &world);
     ASSERT_TRUE(view->Guarda_Perfil((docs / "w.cjt").c_str(), error)) << error.c_str();
     Start();
     ASSERT_TRUE(view->Abrir_Perfil((docs / "w.cjt").c_str(), error, nullptr, true)) << error.c_str();
-    EXPECT_EQ(names(), "World.mpvf|dem.hdr|");
+    EXPECT_EQ(FrontToBack(), "World.mpvf|dem.hdr|");
 }
 
 TEST_F(OverTerrain, LongSidesOfLinesFollowTheHills) {

@@ -3,6 +3,7 @@
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
+#include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
 #include "files/Warning_VarnoGPS.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
@@ -17,6 +18,14 @@ namespace {
 constexpr int kWarningNotGraphed = 19002;
 constexpr int kHeight = 250;  // leaves room for the X title, by which one switches the axis
 
+// The selection may have gone to the elevation model that was opened for it.
+TElementoGPS* SelectedOrLastRoute(TVisor_VarnoGPS& view) {
+    TElementoGPS* const selected = view.GetObjetoSeleccionado();
+    TElementoGPS* const route = selected ? selected->GetPadreTipo(OBJ_Route) : nullptr;
+    TVecRutas& routes = view.Datos().Rutas();
+    return route ? route : routes.ElemN(routes.Numero() - 1);
+}
+
 bool WantsGround() { return Config->Tracks.Draw_LandAltitude_Graph || Registro.EsVarnoGPS_Ulsen(); }
 }  // namespace
 
@@ -29,6 +38,8 @@ void TCFrame_Graficas_2011::EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_V
         if (WantsGround()) Carga_DEM_Para_Altura_Suelo_Track(view);
         if (panel || panels.Muestra_Frame(panel = new TCFrame_Graficas_2011(view), CMD_Graphs))
             panel->Activate(element);
+    } else if (TElementoGPS* const route = SelectedOrLastRoute(view)) {
+        view.Ejecuta_Comanda_Obj(CMD_GraphsOfRoute, route);
     }
     view.Actu_Checks_Global();
 }

@@ -8,7 +8,7 @@ class TVisor_VarnoGPS;
 // The panel of graphs. It shows all open tracks that are visible, and closes with the last one.
 class TCFrame_Graficas_2011 : public TFrameFlotante {
 public:
-    // Without an element, an open panel is closed.
+    // Without an element, an open panel is closed. Without tracks a route shows its profile.
     static void EvMuestraGraficas(TGestorFormsPpal& panels, TVisor_VarnoGPS& view, TElementoGPS* element);
 
     explicit TCFrame_Graficas_2011(TVisor_VarnoGPS& view);

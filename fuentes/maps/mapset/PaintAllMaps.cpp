@@ -119,14 +119,38 @@ private:
         paintedRasters_ |= painted && !map.Es_Vectorial() && !map.Es_Dem();
     }
 
+    // Of the part that is in sight; empty: they can't be told.
+    std::vector<TPuntoCoord> CornersOf(const TMapa& model) const {
+        std::vector<TPuntoCoord> corners;
+        TRectIGd extent;
+        if (!model.Incre_Extremos(extent, idc_, true)) return corners;
+        const TRectIG view = idc_.GetClientRect();
+        for (const double x : {extent.left, extent.right})
+            for (const double y : {extent.top, extent.bottom})
+                if (!idc_.cvar_inv(vector2D(std::clamp<double>(x, view.left, view.right),
+                                            std::clamp<double>(y, view.top, view.bottom)),
+                                   corners.emplace_back()))
+                    return {};
+        return corners;
+    }
+
     void PaintShading() {
+        constexpr float kEdgeOfCells = 200;  // metres
+        std::vector<TMapa*> shaded;
         for (TMapa* map : maps_) {
             if (!map->Es_Dem()) continue;
+            // Where another one has shaded the map, it would only darken it again.
+            const std::vector<TPuntoCoord> corners = CornersOf(*map);
+            const auto holdsAll = [&](TMapa* other) {
+                return std::ranges::all_of(
+                    corners, [&](const TPuntoCoord& p) { return other->Punto_Interior(p, kEdgeOfCells); });
+            };
+            if (!corners.empty() && std::ranges::any_of(shaded, holdsAll)) continue;
             TParamsSubTDib request = NewRequest();
             request.tipo_filtro = TCeldaRaster_BASE::kReliefShading;
             request.usar_madre = false;
             const int opacity = std::exchange(map->opacity, TMapa::kMultiply);
-            map->Pinta(idc_, params_.halftone, nullptr, &request);
+            if (map->Pinta(idc_, params_.halftone, nullptr, &request)) shaded.push_back(map);
             map->opacity = opacity;
             Account(request);
         }

@@ -36,12 +36,12 @@ void AppendReliefLayers(TMapa& map, std::vector<TRelieve*>& layers) {
         layer.AsRelieve() ? layers.push_back(layer.AsRelieve()) : AppendReliefLayers(layer, layers);
 }
 
-// A new one comes behind the user's maps, the finest first; the world that came with the program doesn't hide
-// it. Later it stays where the user puts it.
+// A new one comes behind the user's maps and the web maps, the finest first; only the offline world doesn't
+// hide it. Later it stays where the user puts it.
 void PlaceRelief(TRelieve& relief, std::vector<TMapa*>& order) {
     if (std::ranges::find(order, &relief) != order.end()) return;
     auto place = order.end();
-    while (place != order.begin() && place[-1]->backdrop) --place;
+    while (place != order.begin() && place[-1]->backdrop && !place[-1]->ModoChartRemoto()) --place;
     const auto isCoarser = [&](TMapa* map) {
         return map->AsRelieve() && map->AsRelieve()->MeanCell() > relief.MeanCell();
     };

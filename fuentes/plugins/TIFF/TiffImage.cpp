@@ -127,7 +127,7 @@ TiffImage::Source TiffImage::SourceOf(const Rectangle& zone, int width, int heig
     const double stepX = double(zone.right - zone.left) / width,
                  stepY = double(zone.bottom - zone.top) / height;
     TiffLevel& level = LevelFor(std::min(stepX, stepY));
-    if (!mixes || !level.tiled || Full().Pixels() > kMostWholePixels) return {level, 1, 1};
+    if (!mixes || Full().Pixels() > kMostWholePixels) return {level, 1, 1};
     const auto samples = [](double step, uint32_t side, uint32_t fullSide) {
         return std::clamp(int(step * side / fullSide + kRounded), 1, int(side));
     };

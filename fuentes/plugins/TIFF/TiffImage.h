@@ -27,10 +27,9 @@ public:
     int DepthOf(const Rectangle& zone, int width, int height);  // that of a bitmap for Read
     const std::vector<uint32_t>& Palette() const { return converter_->Palette(); }
 
-    // The nearest pixels of the smallest overview that is fine enough; zeros outside the picture. Where a
-    // tiled picture has none, each pixel is the mean of all that it stands for, so that thin lines stay,
-    // unless `mixes` is off.
-    // False without a text after a cancel.
+    // The nearest pixels of the smallest overview that is fine enough; zeros outside the picture. Where
+    // there is none, each pixel is the mean of all that it stands for, so that thin lines stay, unless
+    // `mixes` is off or the picture is huge. False without a text after a cancel.
     bool mixes = true;
     bool Read(const Rectangle& zone, const Bitmap& bitmap, Progress progress, std::string& error);
 

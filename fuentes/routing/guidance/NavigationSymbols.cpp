@@ -159,6 +159,10 @@ bool GetNavigateSound(int symbol, TStringNomFitx& file) {
     return name.strlen();
 }
 
+bool IsNavigationSound(const TStringNomFitx& file) {
+    return file.View().find(".tar/") != std::string_view::npos;
+}
+
 bool GetNavigateSounds(int symbol, VectorS<TStringNomFitx>& files, int second) {
     constexpr const char* kTurns[] = {"straight", "turnright", "turnleft", "takethe"};
     const DString name = NameOf(symbol, &SymbolFiles::words);

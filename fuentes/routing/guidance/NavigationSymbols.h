@@ -83,6 +83,7 @@ int StopsAfter(const TBalizasBase& route, int index);  // how many
 
 void Set_Voice_Sound_Path(const char* name, TStringNomFitx& file, bool extract);  // extract: a temporary copy
 bool GetNavigateSound(int symbol, TStringNomFitx& file);
+bool IsNavigationSound(const TStringNomFitx& file);  // a word of a voice pack
 // These append what is to be played in a row.
 bool GetNavigateSounds(int symbol, VectorS<TStringNomFitx>& files, int second);
 bool GetDistanceSounds(float metres, VectorS<TStringNomFitx>& files);

@@ -146,8 +146,15 @@ void NewHyperMap(CommandCall& call) {
     call.view.Modificado_Objetos(false, call.made);
 }
 
+// Backdrops stay behind, and the elevation models behind them.
 CommandState WithTwoMaps(Call call) {
-    return {std::ranges::count(call.view.Datos().Mapas().DisplayOrder(), false, &TMapa::backdrop) >= 2};
+    int count = 0;
+    bool behind = false;
+    for (const TMapa* map : call.view.Datos().Mapas().DisplayOrder()) {
+        behind |= map->backdrop;
+        count += !map->backdrop && !(behind && map->Es_Dem());
+    }
+    return {count >= 2};
 }
 
 }  // namespace

@@ -19,8 +19,28 @@ TRuta* RouteOf(const CommandCall& call) {
     return call.element ? dynamic_cast<TRuta*>(call.element->GetPadreTipo(OBJ_Route)) : nullptr;
 }
 
+bool HasAltitudes(const TRuta& route) {
+    for (const TBaliza& waypoint : route)
+        if (waypoint.HasAltitude()) return true;
+    return false;
+}
+
+bool HasModelOf(TVisor_VarnoGPS& view, TElementoGPS& line) {
+    TRectCoord extent;
+    if (!line.Incre_Extremos(extent)) return false;
+    if (Carga_Mejor_DEM_Aqui(view, extent, false)) return true;
+    // "There is no elevation model of this place. To..."
+    DString advice = PtrIdiomaDef->Relieves[1], entry;
+    NomComanda(CMD_DownloadElevations30M, entry);
+    entry.Elimina_Frase("...");
+    advice.Sustituye("%s", entry);
+    return ShowMessage(advice, MB_Error), false;
+}
+
 void Click_Command_Popup_Rutas_Graficas(CommandCall& call) {
-    if (TRuta* route = RouteOf(call)) TForm_Graficas().Ejecuta(*route, call.view);
+    TRuta* const route = RouteOf(call);
+    if (route && (HasAltitudes(*route) || HasModelOf(call.view, *route)))
+        TForm_Graficas().Ejecuta(*route, call.view);
 }
 
 CommandState WithMeasuredLine(const CommandCall& call) {
@@ -29,12 +49,8 @@ CommandState WithMeasuredLine(const CommandCall& call) {
 
 void Click_Command_Vistas_Corte_Altimetrico(CommandCall& call) {
     auto& line = call.view.Tool<TLineaMedicionDistancia>();
-    TRectCoord extent;
-    if (!WithMeasuredLine(call).enabled || !line.Incre_Extremos(extent)) return;
-    // "There is no elevation model of this place."
-    if (!Carga_Mejor_DEM_Aqui(call.view, extent, false))
-        ShowMessage(PtrIdiomaDef->Relieves[1], MB_Error);
-    else if (call.view.Datos().Calcula_Alturas_Ruta(*line.route))
+    if (WithMeasuredLine(call).enabled && HasModelOf(call.view, line) &&
+        call.view.Datos().Calcula_Alturas_Ruta(*line.route))
         TForm_Graficas().Ejecuta(*line.route, call.view);
 }
 

@@ -2,11 +2,9 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecRutas.h"
 #include "document/collections/TVecVuelos.h"
-#include "elements/attachments/TContenedor.h"
 #include "elements/filetypes/FileTypes.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/mapset/TCjtoCharts.h"
-#include "routing/guidance/NavigationSymbols.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
@@ -112,35 +110,6 @@ void Click_Command_Popup_Rutas_Empezar_Nueva_Aqui(CommandCall& call) {
     Crea_Nueva_Ruta(call, std::move(first));
 }
 
-// Those of the way there are wrong on the way back.
-void ForgetTurns(TRuta& route) {
-    for (TBaliza& waypoint : route) {
-        if (!IsTurn(waypoint)) continue;
-        for (const int text : {TBaliza::Description, TBaliza::Overlay}) waypoint.SetSubString(text, "");
-        waypoint.SetSubString(TBaliza::Symbol, SymbolOfNewRoutePoints());
-        waypoint.Codigo = TBaliza::kPlainCode, waypoint.SubCodigo = 0;
-        if (!waypoint.Contenedor) continue;
-        waypoint.Contenedor->Elimina_Tipo(TipoCont_Sonido), waypoint.Contenedor->avisos.Vacia();
-        if (!waypoint.Contenedor->fitxers.Numero()) waypoint.DeleteContenedor();
-    }
-}
-
-void ReverseRoute(TRuta& route) {
-    const char* const names[] = {PtrIdiomaDef->OLC[21],
-                                 PtrIdiomaDef->MovingMap[191]};  // "Start", "Destination"
-    const int last = route.Numero() - 1;
-    const bool named = last > 0 && route[0].nombre == names[0] && route[last].nombre == names[1];
-    ForgetTurns(route);
-    route.Inversion_Total();
-    if (named)
-        route[0].SetSubString(TBaliza::Name, names[0]), route[last].SetSubString(TBaliza::Name, names[1]);
-}
-
-void Click_Command_Popup_Rutas_Invertir(CommandCall& call, TRuta& route) {
-    if (!PlanWayBack(call.view, route))
-        ChangeElement(call.view, route, [&] { return ReverseRoute(route), true; });
-}
-
 void Click_Command_Popup_Rutas_Guardar_Como(CommandCall& call, TRuta& route) { call.view.SaveFileAs(route); }
 
 void Click_Command_Popup_Rutas_Convert_a_Track(CommandCall& call, TRuta& route) {
@@ -169,7 +138,7 @@ CommandRows RouteCommands() {
         {CMD_NewRouteFromHere, TABLE_Desktop, Click_Command_Popup_Rutas_Empezar_Nueva_Aqui, WithMap},
         {CMD_EditRoute, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
         {CMD_EditRouteOfWaypoint, TABLE_Element, Click_Command_Popup_Rutas_Editar, editable},
-        RouteRow(CMD_ReverseRoute, Click_Command_Popup_Rutas_Invertir),
+        RouteRow(CMD_ReverseRoute, [](CommandCall& call, TRuta& route) { ReverseRoute(call.view, route); }),
         RouteRow(CMD_SaveRouteAs, Click_Command_Popup_Rutas_Guardar_Como),
         RouteRow(CMD_ConvertIntoTrack, Click_Command_Popup_Rutas_Convert_a_Track),
     };

@@ -421,10 +421,16 @@ bool TVisor_VarnoGPS::Abrir_Perfil(const TPerfil& workspace, TMonitorProc*) {
 void KeepBackdropsBehind(TVisor_VarnoGPS& view, const TMapa* main) {
     TCjtoCharts& maps = view.Datos().Mapas();
     const std::string programData = ResolvedPath(TStringNomFitx::Ret_Path_Exe()) + "/";
-    for (TMapa* map : std::vector(maps.DisplayOrder())) {
+    std::vector<TMapa*> order = maps.DisplayOrder();
+    for (TMapa* map : order)
         map->backdrop = map->nombre.strlen() && ResolvedPath(map->nombre).starts_with(programData);
-        if (map->backdrop) maps.Pon_Detras(map);
-    }
+    // The user's, then web maps and elevation models as they lie, then the offline world.
+    const auto depth = [](const TMapa* map) {
+        return map->backdrop && !map->ModoChartRemoto() ? 2 : int(map->backdrop || map->Es_Dem());
+    };
+    const std::ranges::subrange moved(std::ranges::find(order, true, &TMapa::backdrop), order.end());
+    std::ranges::stable_sort(moved, {}, depth);
+    for (TMapa* map : moved) maps.Pon_Detras(map);
     KeepBackdropsFromLeading(view, main);
 }
 

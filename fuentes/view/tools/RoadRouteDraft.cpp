@@ -1,8 +1,12 @@
 #include "view/tools/RoadRouteDraft.h"
 
+#include <algorithm>
+
 #include "canvas/IDC_VarnoGPS.h"
 #include "commands/Commands.h"
+#include "elements/attachments/TContenedor.h"
 #include "files/translations/TIdiomaDef.h"
+#include "geo/positions/Distances.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "routing/guidance/NavigationSymbols.h"
@@ -11,13 +15,14 @@
 #include "view/commands/Edits.h"
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
 
+// In the colour and width that `found` has.
 bool FindWay(TVisor_VarnoGPS& view, const TBaliza& from, const TBaliza& to, TRuta& found,
              DString* failure = nullptr) {
-    SetRoadRouteStyle(found);
     TDadesCamiCurt request;
     request.Punto_Inicio = from.Coord, request.Punto_Fin = to.Coord;
     request.Puntos_Detalle = 0;
@@ -27,11 +32,43 @@ bool FindWay(TVisor_VarnoGPS& view, const TBaliza& from, const TBaliza& to, TRut
     return true;
 }
 
-// What the user has placed stays as it is.
+// The names that the program gives to places of a way, each with the one that it has on the way back.
+void TurnNameRound(TBaliza& waypoint) {
+    constexpr LanguageText kNames[][2] = {
+        {TIdiomaDefGPS::OLC(21), TIdiomaDefGPS::MovingMap(191)},          // "Start", "Destination"
+        {TIdiomaDefGPS::MovingMap(211), TIdiomaDefGPS::MovingMap(214)}};  // "Join the road", "Leave the road"
+    for (const auto& [there, back] : kNames)
+        if (waypoint.nombre == there.c_str())
+            return waypoint.SetSubString(TBaliza::Name, back);
+        else if (waypoint.nombre == back.c_str())
+            return waypoint.SetSubString(TBaliza::Name, there);
+}
+
+// What the program says of a turn: its picture and its words.
+void ForgetTurn(TBaliza& waypoint) {
+    waypoint.SetSubString(TBaliza::Overlay, "");
+    waypoint.SetSubString(TBaliza::Symbol, SymbolOfNewRoutePoints());
+    waypoint.Codigo = TBaliza::kPlainCode, waypoint.SubCodigo = 0;
+    TContenedor* const attached = waypoint.Contenedor.get();
+    if (!attached) return;
+    attached->avisos.Vacia();
+    for (int i = attached->fitxers.Numero(); i-- > 0;)
+        if (IsNavigationSound(attached->fitxers[i].nombre)) attached->fitxers.Elimina(i);
+    if (!attached->fitxers.Numero() && !attached->extensiones) waypoint.DeleteContenedor();
+}
+
+// It stays as the user has made it, but for what the program says of the turn there.
 void TakeStop(TBaliza& end, const TBaliza& stop) {
-    if (IsTurn(stop)) return;
+    TBaliza kept = stop;
+    if (IsTurn(stop)) {
+        ForgetTurn(kept);
+        kept.Coord = end.Coord;
+        kept.Codigo = end.Codigo;
+        SetNavigationSymbolWpt(kept);
+        if (!kept.Contenedor && end.Contenedor) *kept.CreateContenedor() = *end.Contenedor;
+    }
     std::unique_ptr<TPolilineaCoords> path = std::move(end.Polilinea);
-    end = stop;
+    end = kept;
     end.Polilinea = std::move(path);
 }
 
@@ -49,10 +86,78 @@ void AddLeg(TRuta& way, TRuta& leg) {
     way.roadPath = std::move(path);
 }
 
+void TakeStyle(TRuta& route, const TRuta& other) {
+    route.color = other.color, route.width = other.width, route.widthMetres = other.widthMetres;
+}
+
+std::vector<TBaliza> StopsOf(const TRuta& route) {
+    std::vector<TBaliza> stops;
+    for (int i = 0; route.Existe(i); i = StopFrom(route, i + 1)) stops.push_back(route[i]);
+    return stops;
+}
+
+// In the colour and width that `way` has.
+bool FindWayBy(TVisor_VarnoGPS& view, const std::vector<TBaliza>& stops, TRuta& way,
+               DString* failure = nullptr) {
+    for (size_t i = 1; i < stops.size(); i++) {
+        TRuta leg;
+        TakeStyle(leg, way);
+        if (!FindWay(view, stops[i - 1], stops[i], leg, failure)) return false;
+        TakeStop(leg[0], stops[i - 1]), TakeStop(leg[leg.Numero() - 1], stops[i]);
+        AddLeg(way, leg);
+    }
+    return true;
+}
+
 void TakeWay(TRuta& route, TRuta& found) {
     route.Swap(found);
-    route.color = found.color, route.width = found.width, route.widthMetres = found.widthMetres;
+    TakeStyle(route, found);
     route.TeModifique();
+}
+
+double BetweenTurns(const TRuta& route) {
+    double metres = 0;
+    for (int i = 1; i < route.Numero(); i++) metres += Distancia(route[i - 1].Coord, route[i].Coord);
+    return metres;
+}
+
+// Done: the way back is planned, or he has cancelled it.
+bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route) {
+    constexpr double kSameWay = 0.01;
+    const Mobile* const mobile = SelectedMobile(view);
+    const bool isFollowed = mobile && (mobile->Ruta_Nav == &route || mobile->Itinerario == &route);
+    std::vector<TBaliza> stops = StopsOf(route);
+    if (isFollowed || route.Numero() < 2 ||
+        (!route.roadPath && std::ssize(stops) == route.Numero() && !IsTurn(route[0])))
+        return false;
+    const RefElemento alive = &route;
+    const double length = BetweenTurns(route);
+    TRuta there, back;
+    TakeStyle(back, route);
+    DString failure;
+    // For whom it was planned isn't known, and a walk is no drive.
+    if (stops.size() == 2) {
+        if (!FindWayBy(view, stops, there, &failure)) return !alive || !failure.strlen();
+        if (!alive) return true;
+        if (std::abs(BetweenTurns(there) - length) > kSameWay * length) return false;
+    }
+    std::ranges::reverse(stops);
+    for (TBaliza& stop : stops) TurnNameRound(stop);
+    if (!FindWayBy(view, stops, back, &failure)) return !alive || !failure.strlen();
+    if (!alive) return true;
+    view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
+    ChangeElement(view, route, [&] { return TakeWay(route, back), true; });
+    return true;
+}
+
+// Notes stay: nothing tells them from signposts.
+bool TurnRound(TRuta& route) {
+    for (TBaliza& waypoint : route) {
+        if (IsTurn(waypoint)) ForgetTurn(waypoint);
+        TurnNameRound(waypoint);
+    }
+    route.Inversion_Total();
+    return true;
 }
 
 }  // namespace
@@ -62,6 +167,7 @@ void RoadRouteDraft::WaypointAdded(TElementoGPS& edited) {
     if (&edited != route || edited.Numero() < 2) return;
     auto& draft = static_cast<TRuta&>(edited);
     TRuta found;
+    SetRoadRouteStyle(found);
     TellWayOfTravelling(view_);  // it may be why there is no way
     const bool arrived = FindWay(view_, draft[0], draft[draft.Numero() - 1], found);
     if (!route) return;
@@ -92,34 +198,14 @@ void PlanSelectedRouteAgain(TVisor_VarnoGPS& view) {
     const Mobile* const mobile = SelectedMobile(view);
     if (!route || !route->roadPath || route->Numero() < 2 || (mobile && mobile->Ruta_Nav == route)) return;
     TRuta found;
-    if (!FindWay(view, (*route)[0], (*route)[route->Numero() - 1], found) || !alive) return;
+    TakeStyle(found, *route);
+    if (!FindWayBy(view, StopsOf(*route), found) || !alive) return;
     view.SetObjetoSeleccionado(route, -1, true);  // a selected waypoint goes
     if (ChangeElement(view, *route, [&] { return TakeWay(*route, found), true; }))
         // "The route has been planned anew for this..."
         view.Tool<StatusTexts>().Tell(PtrIdiomaDef->Rutas[22302], true);
 }
 
-bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route) {
-    const Mobile* const mobile = SelectedMobile(view);
-    const bool isFollowed = mobile && (mobile->Ruta_Nav == &route || mobile->Itinerario == &route);
-    if (isFollowed || route.Numero() < 2 ||
-        (!route.roadPath && StopsAfter(route, 0) == route.Numero() - 1 && !IsTurn(route[0])))
-        return false;
-    const RefElemento alive = &route;
-    std::vector<TBaliza> stops;
-    for (int i = route.Numero() - 1; i >= 0; i = StopFrom(route, i - 1, -1)) stops.push_back(route[i]);
-    TRuta back;
-    SetRoadRouteStyle(back);
-    for (size_t i = 1; i < stops.size(); i++) {
-        TRuta leg;
-        DString failure;
-        const bool found = FindWay(view, stops[i - 1], stops[i], leg, &failure);
-        if (!alive || (!found && !failure.strlen())) return true;  // he has cancelled it
-        if (!found) return false;
-        TakeStop(leg[0], stops[i - 1]), TakeStop(leg[leg.Numero() - 1], stops[i]);
-        AddLeg(back, leg);
-    }
-    view.SetObjetoSeleccionado(&route, -1, true);  // a selected waypoint goes
-    ChangeElement(view, route, [&] { return TakeWay(route, back), true; });
-    return true;
+void ReverseRoute(TVisor_VarnoGPS& view, TRuta& route) {
+    if (!PlanWayBack(view, route)) ChangeElement(view, route, [&] { return TurnRound(route); });
 }

@@ -20,9 +20,11 @@ private:
     RefElemento planned_;
 };
 
-// The selected road route is planned anew from its start to its destination, as one step of undo. One that
-// is being navigated stays.
+// Both are one step of undo. The ends and stops keep what the user has made of them, the route its colour and
+// width.
+//
+// The selected road route is planned anew, unless it is being navigated.
 void PlanSelectedRouteAgain(TVisor_VarnoGPS& view);
-// The same for the way back along a road route, also one from a file. False: it isn't one, no way leads back,
-// or it is being navigated.
-bool PlanWayBack(TVisor_VarnoGPS& view, TRuta& route);
+// The way back along a road route, also one from a file, is planned; it is turned round as it is where the
+// way there isn't found again, as it may have been planned for another way of travelling.
+void ReverseRoute(TVisor_VarnoGPS& view, TRuta& route);
