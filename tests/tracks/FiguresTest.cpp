@@ -142,6 +142,27 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     EXPECT_NEAR(track.Velocidad_Maxima(), 30, 0.1);
 }
 
+TEST_F(Figures, ASpeedCountsOnceItIsHeld) {
+    const struct {
+        double seconds;  // between the fixes
+        int fast;        // so many steps of 6 m/s in a run at 3 m/s
+        float recorded;
+        double highest;
+    } cases[] = {{1, 1, 0, 3}, {1, 6, 0, 6}, {1, 1, 6, 6}, {5, 2, 0, 6}};
+    for (const auto& c : cases) {
+        TVolGPS run;
+        double way = 0;
+        for (int i = 0; i < 60; i++) {
+            const bool fast = i >= 30 && i < 30 + c.fast;
+            way += (fast ? 6 : 3) * c.seconds;
+            run.puntos.Anyade(Point(At(0, way), c.seconds * i));
+            if (c.recorded) run.puntos.Last().VelSuelo = fast ? c.recorded : 3;
+        }
+        run.TeModifique();
+        EXPECT_NEAR(run.Velocidad_Maxima(), c.highest, 0.01) << c.seconds << " " << c.fast;
+    }
+}
+
 TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
     const struct { double speed, off; } cases[] = {{1, 11}, {8, 13}, {28, 46}};
     for (const auto& c : cases) {

@@ -83,9 +83,27 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     latest_ = std::max<double>(latest_, point.Temps);
 }
 
+// The fixes jitter: only a speed that was held for some seconds counts, unless the recorder measured it.
+void EnergyPass::NoteSpeed(const PointBlock& points, int i) {
+    constexpr double kHeld = 3;
+    const TPuntVol& fix = points[i];
+    if (fix.VelSuelo > 0) top_speed_ = std::max(top_speed_, speed_);
+    const int from = points.FixBefore(i);
+    if (from < i && fix.DistAcum == points[from].DistAcum) return;  // some repeat a place for a while
+    if (speed_ <= top_speed_) {
+        slower_at_ = fix.Temps, faster_.clear();
+        return;
+    }
+    while (!faster_.empty() && faster_.back().speed >= speed_) faster_.pop_back();
+    faster_.push_back({fix.Temps, speed_});
+    std::erase_if(faster_, [&](const Moment& m) { return m.time < fix.Temps - kHeld; });
+    if (slower_at_ < fix.Temps - kHeld) top_speed_ = std::max(top_speed_, faster_.front().speed);
+}
+
 // Who rests, or has nothing on record, isn't moving.
 void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     before_ = -1;
+    slower_at_ = -INFINITY, faster_.clear();
     if (i == 0) return;
     const double time = track.puntos[i].Temps;
     stopped_ += std::max(time - std::max<double>(track.puntos[i - 1].Temps, latest_), 0.0);
@@ -124,7 +142,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
         if (track.puntos.IsFix(track.puntos[i]))
-            speed_ = track.Velocidad_Punto(i), top_speed_ = std::max(top_speed_, speed_);
+            speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);
         if (before_ >= 0)
             AddStep(track, i,
                     slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)

@@ -1,5 +1,7 @@
 #pragma once
-#include "tracks/TPuntVol.h"
+#include <vector>
+
+#include "tracks/PointBlock.h"
 #include "tracks/analysis/PowerModel.h"
 #include "tracks/analysis/RestRule.h"
 
@@ -31,6 +33,7 @@ private:
     void AddMotion(const TVolGPS& track, int from, int i);
     bool IsRest(const TPuntVol& from, const TPuntVol& to);
     void PassBreak(const TVolGPS& track, int i);
+    void NoteSpeed(const PointBlock& points, int i);
     void AddStep(const TVolGPS& track, int i, float slope);
 
     Inputs inputs_;
@@ -41,6 +44,12 @@ private:
     int before_ = -1;           // the last point that counts; -1: a stretch begins
     float speed_ = 0;           // at the last fix
     float top_speed_ = 0;
+    struct Moment {
+        double time;
+        float speed;
+    };
+    double slower_at_ = -INFINITY;  // the last fix that wasn't faster than the top speed
+    std::vector<Moment> faster_;    // those since then after which none was slower, so the speeds rise
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;
