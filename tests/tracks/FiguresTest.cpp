@@ -247,6 +247,11 @@ TEST_F(Figures, WhoGoesOnElsewhereAfterAPauseHasRestedThere) {
         EXPECT_NEAR(ride.distancia, 998 * 5 + c.metres, 1);
         EXPECT_NEAR(ride.tiempo_parado.segs, c.rests ? c.seconds : 0, 0.01) << c.seconds;
     }
+    // A swim with a fix now and then, and a fast ride behind it.
+    for (int i = 0; i < 40; i++) track.puntos.Anyade(Point(At(0, 70.0 * i), 95 * i));
+    for (int i = 1; i < 3000; i++) track.puntos.Anyade(Point(At(0, 2730 + 9.0 * i), 3705 + i));
+    track.TeModifique();
+    EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:00");
 }
 
 TEST_F(Figures, NoReadingCountsForAPause) {

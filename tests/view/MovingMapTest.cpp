@@ -361,20 +361,8 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
 
     const double before = moving.Seconds();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    counted.StartCronos(5, TOdometros::Way::WithGap);  // the cable was pulled
+    counted.StartCronos(5, TOdometros::Way::Rested);  // the cable was pulled
     EXPECT_NEAR(moving.Seconds(), before, 0.05);
-
-    // Whether he rested while the receiver was silent depends on how fast the whole way is by now.
-    using enum TOdometros::Way;
-    const RestRule slowWay{60, 1}, fastWay{60, 2};
-    const double known = moving.before;
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    counted.StartCronos(5, Whole, {.seconds = 70, .speed = 1.5}, slowWay);
-    EXPECT_GE(moving.before, known + 0.1);
-    counted.StartCronos(5, Known, {}, fastWay);
-    EXPECT_NEAR(moving.before, known, 0.001);
-    counted.StartCronos(5, Known, {}, slowWay);
-    EXPECT_GE(moving.before, known + 0.1);
 
     TOdometro& times = counted[ODO_Times];
     for (const float speed : {5.0f, 0.0f}) {

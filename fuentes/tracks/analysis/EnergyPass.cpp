@@ -11,18 +11,7 @@ constexpr float kLeastClimb = 0.01f;  // m/s
 
 EnergyPass::EnergyPass(const TVolGPS& track)
     : inputs_{PowerModel(track), Config->TiempoReal.MinSpeed_Moving2, Config->Tracks.Slope_Distance_To_Use,
-              ChosenAltitudeSource()},
-      rests_(RestRule::Of(track)) {}
-
-bool EnergyPass::GoesOnAs(const EnergyPass& fresh) {
-    const RestRule& rule = fresh.rests_;
-    if (inputs_ != fresh.inputs_ || rule.longer_than < lowest_.longer_than ||
-        rule.longer_than >= highest_.longer_than || rule.slower_than <= lowest_.slower_than ||
-        rule.slower_than > highest_.slower_than)
-        return false;
-    rests_ = rule;
-    return true;
-}
+              ChosenAltitudeSource()} {}
 
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
@@ -39,32 +28,16 @@ bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest) {
     return Distancia(from.Coord, to.Coord) >= std::max(slowest * (to.Temps - from.Temps), kWandering);
 }
 
-RestRule RestRule::Of(const TrackTotals& way) {
-    constexpr double kIntervals = 20, kShareOfMeanSpeed = 0.25;
-    if (way.intervalo_medio <= 0) return {};
-    return {std::max(kShortest, kIntervals * way.intervalo_medio),
-            kShareOfMeanSpeed * way.distancia_media / way.intervalo_medio};
-}
-
-RestRule::Step RestRule::StepOf(const TPuntVol& from, const TPuntVol& to) {
+bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, int last) {
+    constexpr double kLongStep = 60, kReach = 600, kIntervals = 20, kShareOfMeanSpeed = 0.25;
     const double seconds = to.Temps - from.Temps;
-    if (seconds <= kShortest) return {seconds};  // it is none
-    return {seconds, std::max(Distancia(from.Coord, to.Coord), 0.0) / seconds};
-}
-
-// It notes how near to the rule the step was.
-bool EnergyPass::IsRest(const TPuntVol& from, const TPuntVol& to) {
-    const RestRule::Step step = RestRule::StepOf(from, to);
-    if (step.seconds <= RestRule::kShortest) return false;
-    const bool rests = rests_.IsRest(step);
-    if (rests)
-        highest_.longer_than = std::min(highest_.longer_than, step.seconds),
-        lowest_.slower_than = std::max(lowest_.slower_than, step.speed);
-    else if (step.seconds <= rests_.longer_than)
-        lowest_.longer_than = std::max(lowest_.longer_than, step.seconds);
-    else
-        highest_.slower_than = std::min(highest_.slower_than, step.speed);
-    return rests;
+    if (seconds <= kLongStep || !way.Existe(last)) return false;
+    const auto ago = [&](int i) { return std::abs(way[last].Temps - way[i].Temps); };
+    int first = last, steps = 0;
+    for (int i; (i = way.FixBefore(first)) < first && ago(i) <= kReach; first = i) steps++;
+    return seconds * steps > kIntervals * ago(first) &&
+           Distancia(from.Coord, to.Coord) * ago(first) <
+               kShareOfMeanSpeed * (way[last].DistAcum - way[first].DistAcum) * seconds;
 }
 
 // Where speeds are on record, none is one of 0.
@@ -78,7 +51,8 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
-    if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) || IsRest(previous, point))
+    if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) ||
+        HasRested(previous, point, track.puntos, from))
         stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
 }
