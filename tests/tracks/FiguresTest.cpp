@@ -342,8 +342,11 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
 }
 
 TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {
-    for (const auto& [times, has_row] :
-         {std::pair(std::vector{0, 30, 20, 40}, true), {{40, 30, 20, 0}, false}, {{40, 30, 20, 99}, false}}) {
+    for (const auto& [times, has_row] : {std::pair(std::vector{0, 30, 20, 40}, true),
+                                         {{0, 30, 10, 20, 40}, true},
+                                         {{40, 30, 20, 0}, false},
+                                         {{99, 40, 30, 20, 0}, false},
+                                         {{40, 30, 20, 99}, true}}) {
         TVolGPS standing;
         for (const int time : times) standing.puntos.Anyade() = Point(At(0, 0), time);
         standing.RecalculateTodo();

@@ -255,18 +255,17 @@ bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
     return point.TieneHRMPulso() && StandsThereEarlier(point, fix);
 }
 
-// In a track that is written newest first, who stands somewhere has no such rows: they go on in time.
+// Time goes on from fix to fix. In a track that is written newest first, who stands somewhere has no such
+// rows.
 std::vector<bool> FindSensorRows(const PointBlock& points) {
     std::vector<bool> rows;
     const int count = points.Numero();
-    for (int fix = 0, end = 0; fix < count; fix = end) {
+    for (int before = 0, fix = 0, end = 0; fix < count; before = fix, fix = end) {
         for (end = fix + 1; end < count && StandsThereEarlier(points[end], points[fix]);) end++;
-        int falls = 0;
-        for (int i = fix + 2; i < end; i++) falls += points[i].Temps < points[i - 1].Temps;
-        if (end == fix + 1 || 2 * falls >= std::max(end - fix - 2, 1)) continue;
-        const bool time_goes_on = end < count ? points[end].Temps >= points[fix].Temps
-                                              : fix > 0 && points[fix].Temps >= points[fix - 1].Temps;
-        if (!time_goes_on) continue;
+        const bool alone = fix == 0 && end == count;
+        if (end == fix + 1 || alone || points[fix].Temps < points[before].Temps ||
+            (end < count && points[end].Temps < points[fix].Temps))
+            continue;
         rows.resize(count);
         std::fill(rows.begin() + fix + 1, rows.begin() + end, true);
     }
