@@ -219,6 +219,20 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     EXPECT_EQ(all.distancia, 0);
 }
 
+TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
+    for (int i = 0; i < 60; i++) {
+        track.puntos.Anyade(Point(TPuntoCoord(), 10 * i));
+        track.puntos.Last().DistAcum = 25.0 * i;
+    }
+    track.puntos[30].Estado.joined = false;
+    track.puntos[40].DistAcum = -1;  // that one doesn't
+    track.TeModifique();
+    EXPECT_EQ(track.distancia, 59 * 25);
+    EXPECT_EQ(track.puntos[20].DistAcum, 500);
+    track.Elimina_Inicio(20);
+    EXPECT_EQ(track.distancia, 39 * 25);
+}
+
 TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
     FillStraight(track, 20, 5);
     for (int i = 0; i < 20; i++) {
