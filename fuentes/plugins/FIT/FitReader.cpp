@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -134,6 +135,8 @@ private:
         auto altitude = layout.Value<Altitude>(message);
         if (!altitude) altitude = layout.Value<EnhancedAltitude>(message);
 
+        // A date for which the way doesn't wait is wrong.
+        if (last_ && last_->time > time_ && former_ <= time_) last_->time = former_;
         HandOver();
         last_ = TDataPointPlugIn{
             .longitude = double(*longitude) / kSemicirclesPerDegree,
@@ -159,7 +162,9 @@ private:
     }
 
     void HandOver() {
-        if (last_) loader_.NewPoint(&loader_, &header_, &*last_);
+        if (!last_) return;
+        former_ = last_->time;
+        loader_.NewPoint(&loader_, &header_, &*last_);
         last_.reset();
     }
 
@@ -170,6 +175,7 @@ private:
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
+    double former_ = INFINITY;  // of the record before `last_`
 };
 
 // The messages of each of the chained files; empty when one is damaged. What follows them is ignored.
