@@ -115,7 +115,9 @@ TEST_F(Fit, AFileWithoutItsEndGivesThePointsBefore) {
     const size_t all = points.size();
     std::string unfinished = whole;  // the device writes the size last
     unfinished.replace(4, 4, 4, '\0');
-    for (const std::string& file : {unfinished, whole.substr(0, whole.size() - 3)}) {
+    std::string crashed = whole.substr(0, whole.size() - 3);  // ... that of the file as it is
+    crashed.replace(4, 4, Little(uint32_t(kMessages.size() - 3), 4));
+    for (const std::string& file : {unfinished, whole.substr(0, whole.size() - 3), crashed}) {
         EXPECT_FALSE(Read(folder.Set("a.fit", file)));
         EXPECT_THAT(err.text, StartsWith("FIT file integrity failed"));
         EXPECT_GE(points.size() + 1, all);

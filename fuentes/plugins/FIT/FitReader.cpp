@@ -101,6 +101,8 @@ public:
         return whole;
     }
 
+    bool ranOut = false;  // the last message was incomplete
+
 private:
     bool DecodeMessages(std::string_view messages, std::string& reason) {
         for (ByteReader in(messages); !in.AtEnd();) {
@@ -119,7 +121,8 @@ private:
                 if (layout.message == Record) OnRecord(layout, message);
                 if (layout.sport >= 0) OnSession(layout, message);
             }
-            if (!in.Ok()) return Fail(reason, "incomplete message at byte " + std::to_string(place));
+            ranOut = !in.Ok();
+            if (ranOut) return Fail(reason, "incomplete message at byte " + std::to_string(place));
         }
         return true;
     }
@@ -178,8 +181,18 @@ private:
     double former_ = INFINITY;  // of the record before `last_`
 };
 
+bool EndsWithinMessage(std::string_view messages) {
+    TDataLoaderPlugIn nobody;
+    const char* sport = nullptr;
+    std::string reason;
+    Listener listener(nobody, sport);
+    listener.Decode(messages, reason);
+    return listener.ranOut;
+}
+
 // The messages of each of the chained files; empty when one is damaged. What follows them is ignored.
-// cut: the last lacks its end, or tells no size, as when the device ran out of power.
+// cut: the last lacks its end, or tells no size, as when the device ran out of power. After a crash the size
+// may be right, but a message stands in the place of the checksum.
 std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
     constexpr size_t kVersionBytes = 3;
     std::vector<std::string_view> files;
@@ -192,7 +205,7 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
         const size_t end = start + size + kChecksumSize;
         if (start < kShortHeaderSize || start > bytes.size()) return {};
         const bool whole = end <= bytes.size() && Checksum(bytes.substr(0, end)) == 0;
-        cut = !whole && (end > bytes.size() || size == 0);
+        cut = !whole && (end > bytes.size() || size == 0 || EndsWithinMessage(bytes.substr(start, size)));
         if (!whole && !cut) return {};
         files.push_back(bytes.substr(start, cut ? std::string_view::npos : size));
         if (cut) return files;
