@@ -10,6 +10,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"
+#include "tracks/fields/FieldTexts.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
 #include "view/PendingDialogs.h"
@@ -479,6 +480,23 @@ TEST_F(MovingMap, ATrainingEndsAtItsGoal) {
     Go({0, 550});
     EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_FALSE(Fleet().Is_Training());
+}
+
+TEST_F(MovingMap, ByCarATripIsAWalkUntilItIsFast) {
+    const auto activity = [&] { return Recording().Category(CAMPO_CategoryActivity)->valor; };
+    Stand({0, 0});
+    Run(CMD_StartRecording);
+    Go({0, 400}, 8);
+    EXPECT_EQ(activity(), kActivityWalking);
+    const double spent = Field(CAMPO_NavEnergySpent).valor;
+    EXPECT_GT(spent, 0);
+    EXPECT_TRUE(Own().SaveRecording());
+    Go({0, 800}, 9);
+    EXPECT_EQ(activity(), kActivityCar);
+    Go({0, 1000}, 2);  // to the parking space
+    EXPECT_NEAR(Field(CAMPO_NavEnergySpent).valor, spent, spent / 10);
+    Run(CMD_StopRecording);
+    EXPECT_EQ(Read(Recording().nombre)->Category(CAMPO_CategoryActivity)->valor, kActivityCar);
 }
 
 TEST_F(MovingMap, ASenderChoosesNoFile) {
