@@ -55,7 +55,8 @@ unsigned ContentOf(const TVolGPS& track) {
         if (!placed && ofPoint & ~unsigned(HasTimes)) content |= HasUnplaced;
         content |= ofPoint | (i > 0 && !point.Estado.joined ? unsigned(HasBreaks) : 0);
     }
-    return content | (track.NumeroPuntos() > 0 && !anyPlaced ? unsigned(HasUnplaced) : 0);
+    if (track.NumeroPuntos() == 0 || anyPlaced) return content;
+    return content | HasUnplaced | (track.distancia > 0 ? unsigned(HasDistances) : 0);
 }
 
 DString NamesOf(unsigned content) {
@@ -63,7 +64,7 @@ DString NamesOf(unsigned content) {
     // "times", "altitudes", "heart rates, cadences and temperatures", "speeds and headings",
     // "airspeeds and winds", "sections", "waypoints", "details of waypoints", "attached files",
     // "notes and titles", "what other programs have written", "points without a position",
-    // "climb rates"
+    // "climb rates", "distances"
     constexpr std::pair<unsigned, LanguageText> kNames[] = {{HasTimes, kTexts(20212)},
                                                             {HasAltitudes, kTexts(20213)},
                                                             {HasSensors, kTexts(20214)},
@@ -76,7 +77,8 @@ DString NamesOf(unsigned content) {
                                                             {HasNotes, kTexts(20221)},
                                                             {HasGpxTexts | HasIgcTexts, kTexts(20222)},
                                                             {HasUnplaced, kTexts(20225)},
-                                                            {HasClimbRates, kTexts(20230)}};
+                                                            {HasClimbRates, kTexts(20230)},
+                                                            {HasDistances, kTexts(20239)}};
     DString names;
     for (const auto& [part, text] : kNames) {
         if (!(content & part)) continue;

@@ -21,6 +21,7 @@ enum TrackContent : unsigned {
     HasIgcTexts = 1 << 12,
     HasUnplaced = 1 << 13,  // points without a position
     HasClimbRates = 1 << 14,
+    HasDistances = 1 << 15,  // that don't follow from positions
 };
 
 unsigned ContentOf(const TVolGPS& track);

@@ -85,7 +85,8 @@ struct Writer {
 };
 
 constexpr unsigned kProfile = HasTimes | HasAltitudes, kSports = kProfile | HasSensors;
-constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | HasIgcTexts);
+constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | HasIgcTexts | HasDistances);
+constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances;
 
 constexpr Writer kWriters[] = {
     {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs, true},
@@ -97,8 +98,8 @@ constexpr Writer kWriters[] = {
     {"LOG", IntoOpenFile<Guarda_LOG_Magellan, kWritePlainText>, kProfile, true},
     {"KML", SaveKml, HasAltitudes | HasBreaks | HasNotes},
     {"KMZ", SaveKml, HasAltitudes | HasBreaks | HasNotes},
-    {"TCX", IntoOpenFile<WriteCourse, kWritePlainText>, kSports | HasUnplaced},
-    {"CRS", IntoOpenFile<WriteCourse, kWritePlainText>, kSports | HasUnplaced},
+    {"TCX", IntoOpenFile<WriteCourse, kWritePlainText>, kCourse},
+    {"CRS", IntoOpenFile<WriteCourse, kWritePlainText>, kCourse},
     {"NMEA", IntoOpenFile<Guarda_NMEA, kWritePlainText>, kProfile},
     {"JSON", IntoOpenFile<Guarda_JSON, kWriteText>},
     {"BORDER", IntoOpenFile<Guarda_BORDER, kWriteText>},

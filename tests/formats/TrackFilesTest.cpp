@@ -398,6 +398,11 @@ TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) 
         Save(track, name);
         EXPECT_EQ(Open(files / name)->puntos[2].GetHRMPulso(), 100) << name;
     }
+    for (int i = 0; i < 3; i++) track.puntos[i].Coord = TPuntoCoord(), track.puntos[i].DistAcum = 50 * i;
+    track.TeModifique();
+    Save(track, "b.tcx");
+    EXPECT_EQ(Open(files / "b.tcx")->distancia, 100);
+    EXPECT_STREQ(LostInTrackFile(track, "b.trk"), "distances");
 }
 
 TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {

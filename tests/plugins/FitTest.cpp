@@ -57,6 +57,17 @@ TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
                 ElementsAre(4, testing::Lt(-1000), 0, -5));
 }
 
+TEST_F(Fit, AWrongDateBetweenOthersIsThatOfTheRecordBefore) {
+    std::string messages = "\x40\0\0\x14\0\x03\xFD\x04\x86\0\x04\x85\x01\x04\x85"s;
+    const auto times = {0, 1, 900'000'000, 2, 3, 1, 2};  // at last a clock was set
+    for (const uint32_t time : times)
+        messages += "\0"s + Little(kStart + time, 4) + Little(kDegrees45, 4) + Little(kDegrees45, 4);
+    ASSERT_TRUE(Read(folder.Set("a.fit", FitFile(messages)))) << err.text;
+    std::vector<double> read;
+    for (const TDataPointPlugIn& point : points) read.push_back(point.time - points[0].time);
+    EXPECT_THAT(read, ElementsAre(0, 1, 1, 2, 3, 1, 2));
+}
+
 TEST_F(Fit, TheSportIsThatOfItsSessions) {
     const auto withSession = [](const std::string& sport) {
         return FitFile(kMessages + "\x42\0\0\x12\0\x02\x05\x01\0\x06\x01\0\x02"s + sport);
@@ -104,7 +115,9 @@ TEST_F(Fit, AFileWithoutItsEndGivesThePointsBefore) {
     const size_t all = points.size();
     std::string unfinished = whole;  // the device writes the size last
     unfinished.replace(4, 4, 4, '\0');
-    for (const std::string& file : {unfinished, whole.substr(0, whole.size() - 3)}) {
+    std::string crashed = whole.substr(0, whole.size() - 3);  // ... that of the file as it is
+    crashed.replace(4, 4, Little(uint32_t(kMessages.size() - 3), 4));
+    for (const std::string& file : {unfinished, whole.substr(0, whole.size() - 3), crashed}) {
         EXPECT_FALSE(Read(folder.Set("a.fit", file)));
         EXPECT_THAT(err.text, StartsWith("FIT file integrity failed"));
         EXPECT_GE(points.size() + 1, all);

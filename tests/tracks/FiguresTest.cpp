@@ -142,6 +142,27 @@ TEST_F(Figures, AWildFixSetsNoTopSpeed) {
     EXPECT_NEAR(track.Velocidad_Maxima(), 30, 0.1);
 }
 
+TEST_F(Figures, ASpeedCountsOnceItIsHeld) {
+    const struct {
+        double seconds;  // between the fixes
+        int fast;        // so many steps of 6 m/s in a run at 3 m/s
+        float recorded;
+        double highest;
+    } cases[] = {{1, 1, 0, 3}, {1, 6, 0, 6}, {1, 1, 6, 6}, {5, 2, 0, 6}};
+    for (const auto& c : cases) {
+        TVolGPS run;
+        double way = 0;
+        for (int i = 0; i < 60; i++) {
+            const bool fast = i >= 30 && i < 30 + c.fast;
+            way += (fast ? 6 : 3) * c.seconds;
+            run.puntos.Anyade(Point(At(0, way), c.seconds * i));
+            if (c.recorded) run.puntos.Last().VelSuelo = fast ? c.recorded : 3;
+        }
+        run.TeModifique();
+        EXPECT_NEAR(run.Velocidad_Maxima(), c.highest, 0.01) << c.seconds << " " << c.fast;
+    }
+}
+
 TEST_F(Figures, AFirstFixThatLiesOffSetsNoTopSpeed) {
     const struct { double speed, off; } cases[] = {{1, 11}, {8, 13}, {28, 46}};
     for (const auto& c : cases) {
@@ -198,6 +219,20 @@ TEST_F(Figures, InvalidFixesAndAltitudesCountNowhere) {
     EXPECT_EQ(all.distancia, 0);
 }
 
+TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
+    for (int i = 0; i < 60; i++) {
+        track.puntos.Anyade(Point(TPuntoCoord(), 10 * i));
+        track.puntos.Last().DistAcum = 25.0 * i;
+    }
+    track.puntos[30].Estado.joined = false;
+    track.puntos[40].DistAcum = -1;  // that one doesn't
+    track.TeModifique();
+    EXPECT_EQ(track.distancia, 59 * 25);
+    EXPECT_EQ(track.puntos[20].DistAcum, 500);
+    track.Elimina_Inicio(20);
+    EXPECT_EQ(track.distancia, 39 * 25);
+}
+
 TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
     FillStraight(track, 20, 5);
     for (int i = 0; i < 20; i++) {
@@ -226,6 +261,11 @@ TEST_F(Figures, WhoGoesOnElsewhereAfterAPauseHasRestedThere) {
         EXPECT_NEAR(ride.distancia, 998 * 5 + c.metres, 1);
         EXPECT_NEAR(ride.tiempo_parado.segs, c.rests ? c.seconds : 0, 0.01) << c.seconds;
     }
+    // A swim with a fix now and then, and a fast ride behind it.
+    for (int i = 0; i < 40; i++) track.puntos.Anyade(Point(At(0, 70.0 * i), 95 * i));
+    for (int i = 1; i < 3000; i++) track.puntos.Anyade(Point(At(0, 2730 + 9.0 * i), 3705 + i));
+    track.TeModifique();
+    EXPECT_EQ(Text(track, CAMPO_TrackStoppedTime), "00:00:00");
 }
 
 TEST_F(Figures, NoReadingCountsForAPause) {
@@ -316,8 +356,11 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
 }
 
 TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {
-    for (const auto& [times, has_row] :
-         {std::pair(std::vector{0, 30, 20, 40}, true), {{40, 30, 20, 0}, false}, {{40, 30, 20, 99}, false}}) {
+    for (const auto& [times, has_row] : {std::pair(std::vector{0, 30, 20, 40}, true),
+                                         {{0, 30, 10, 20, 40}, true},
+                                         {{40, 30, 20, 0}, false},
+                                         {{99, 40, 30, 20, 0}, false},
+                                         {{40, 30, 20, 99}, true}}) {
         TVolGPS standing;
         for (const int time : times) standing.puntos.Anyade() = Point(At(0, 0), time);
         standing.RecalculateTodo();

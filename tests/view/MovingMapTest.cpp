@@ -10,6 +10,7 @@
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "formats/sentences/TComandaNMEA.h"
 #include "support/PseudoTerminal.h"
+#include "tracks/fields/FieldTexts.h"
 #include "tracks/sections/TListaTramosVol.h"
 #include "view/CameraFollow.h"
 #include "view/PendingDialogs.h"
@@ -361,20 +362,8 @@ TEST_F(MovingMap, TheTimeOfTheWayToAFixCountsAsMovingWithIt) {
 
     const double before = moving.Seconds();
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    counted.StartCronos(5, TOdometros::Way::WithGap);  // the cable was pulled
+    counted.StartCronos(5, TOdometros::Way::Rested);  // the cable was pulled
     EXPECT_NEAR(moving.Seconds(), before, 0.05);
-
-    // Whether he rested while the receiver was silent depends on how fast the whole way is by now.
-    using enum TOdometros::Way;
-    const RestRule slowWay{60, 1}, fastWay{60, 2};
-    const double known = moving.before;
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    counted.StartCronos(5, Whole, {.seconds = 70, .speed = 1.5}, slowWay);
-    EXPECT_GE(moving.before, known + 0.1);
-    counted.StartCronos(5, Known, {}, fastWay);
-    EXPECT_NEAR(moving.before, known, 0.001);
-    counted.StartCronos(5, Known, {}, slowWay);
-    EXPECT_GE(moving.before, known + 0.1);
 
     TOdometro& times = counted[ODO_Times];
     for (const float speed : {5.0f, 0.0f}) {
@@ -491,6 +480,23 @@ TEST_F(MovingMap, ATrainingEndsAtItsGoal) {
     Go({0, 550});
     EXPECT_EQ(Told("reached your goal"), 1);
     EXPECT_FALSE(Fleet().Is_Training());
+}
+
+TEST_F(MovingMap, ByCarATripIsAWalkUntilItIsFast) {
+    const auto activity = [&] { return Recording().Category(CAMPO_CategoryActivity)->valor; };
+    Stand({0, 0});
+    Run(CMD_StartRecording);
+    Go({0, 400}, 8);
+    EXPECT_EQ(activity(), kActivityWalking);
+    const double spent = Field(CAMPO_NavEnergySpent).valor;
+    EXPECT_GT(spent, 0);
+    EXPECT_TRUE(Own().SaveRecording());
+    Go({0, 800}, 9);
+    EXPECT_EQ(activity(), kActivityCar);
+    Go({0, 1000}, 2);  // to the parking space
+    EXPECT_NEAR(Field(CAMPO_NavEnergySpent).valor, spent, spent / 10);
+    Run(CMD_StopRecording);
+    EXPECT_EQ(Read(Recording().nombre)->Category(CAMPO_CategoryActivity)->valor, kActivityCar);
 }
 
 TEST_F(MovingMap, ASenderChoosesNoFile) {

@@ -236,14 +236,12 @@ void TDatosMovilMovingMap::UpdateMotion(bool hadPosition, bool merged) {
     using enum TOdometros::Way;
     const int last = Trail.NumeroPuntos() - 1;
     const float speed = last > 0 ? SpeedOfWay(Trail.puntos[last - 1], Trail.puntos[last]) : Velocidad;
+    const TVolGPS* const track = Track_Grabacion;
+    const bool rested =
+        last > 0 && track &&
+        HasRested(Trail.puntos[last - 1], Trail.puntos[last], track->puntos, track->NumeroPuntos() - 1);
     if (Counts(*this))
-        Odometros.StartCronos(
-            speed,
-            merged                  ? Known
-            : IsAfterGap(UltimoV()) ? WithGap
-                                    : Whole,
-            last > 0 ? RestRule::StepOf(Trail.puntos[last - 1], Trail.puntos[last]) : RestRule::Step(),
-            Track_Grabacion ? RestRule::Of(*Track_Grabacion) : RestRule());
+        Odometros.StartCronos(speed, merged ? Known : rested || IsAfterGap(UltimoV()) ? Rested : Whole);
     else
         Odometros.StopCronos();
     Parado = hadPosition && Velocidad < kSlowestMoving;

@@ -4,12 +4,15 @@
 #include "base/TRegistroUsuario.h"
 #include "document/logbook/TLibro_de_Vuelos.h"
 #include "elements/attachments/TContenedor.h"
+#include "elements/fields/Fields.h"
+#include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
 #include "formats/TrackNames.h"
 #include "navigation/mobile/MobileParts.h"
 #include "tracks/analysis/EnergyPass.h"
+#include "tracks/fields/FieldTexts.h"
 
 namespace {
 
@@ -25,6 +28,7 @@ constexpr float kLowestCountedAltitude = -555;
 constexpr int kSparePoints = 4;
 constexpr int kNamedById = 4;  // "Default_Naming_Track"
 constexpr int kWidestLine = 10;
+constexpr float kSlowestDrive = 30 / kKmhPerMs;
 
 int ContinuityWindow() {
     const auto& live = Config->TiempoReal;
@@ -54,6 +58,12 @@ void TakeUser(TVolGPS& trail, const TVolGPS& from) {
     trail.categorias = from.categorias;
     trail.peso = from.peso, trail.coef_arrastre = from.coef_arrastre;
     trail.edad = from.edad, trail.sexo = from.sexo, trail.vo2max = from.vo2max;
+}
+
+// Who travels by car also walks, and only his speed tells it.
+bool MayDrive(TVolGPS& track, int activity) {
+    return TCategoria::Get_Default_Value(CAMPO_CategoryActivity) == kActivityCar &&
+           track.Category(CAMPO_CategoryActivity)->valor == activity;
 }
 
 }  // namespace
@@ -114,6 +124,8 @@ void TDatosMovilMovingMap::Configura_Vuelo_Moving_Map(TVolGPS* track) {
     if (Tipo_Movil == MOBILE_Player) return;
     if (Track_Grabacion) Track_Grabacion->datos_movil = nullptr;
     Track_Grabacion = track;
+    if (track && !track->NumeroPuntos() && Tipo_Movil == MOBILE_Receiver && MayDrive(*track, kActivityCar))
+        track->Category(CAMPO_CategoryActivity)->valor = kActivityWalking;
     const TVolGPS asHeIsNow;
     TakeUser(Trail, track ? *track : asHeIsNow);
     head_.reset();
@@ -165,6 +177,12 @@ void TDatosMovilMovingMap::Anyadir_y_Grabar_Track_MovingMap(const TPuntVol& poin
     Verifica_Track_Logbook_Flotas(point.Temps);
     TVolGPS& track = *Track_Grabacion;
     if (usable) TakeReceiversDate(track, point);
+    if (usable && Velocidad > kSlowestDrive && MayDrive(track, kActivityWalking)) {
+        DString error;
+        TValCampo car(kActivityCar, "", nullptr);
+        track.Modifica_Campo_Global2(CAMPO_CategoryActivity, car, error);
+        TakeUser(Trail, track);
+    }
     if (usable && IsDueToBeKept(track, point)) {
         if (interrupted_ || (head_ && point.Temps - head_->Temps >= ContinuityWindow())) TrackWithHead();
         Keep(track, point);

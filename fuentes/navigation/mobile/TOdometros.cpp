@@ -82,14 +82,6 @@ void TOdometro::Incre(double distance, double climb, double seconds, float speed
     if (std::abs(saved_ - value) > (co2 ? kSaveCo2Every : kSaveEvery)) Guarda();
 }
 
-void TOdometro::Judge(const RestRule& rests) {
-    for (Silence& silence : silences) {
-        if (rests.IsRest(silence.step) == silence.rested) continue;
-        silence.rested = !silence.rested;
-        moving.before += silence.rested ? -silence.seconds : silence.seconds;
-    }
-}
-
 void TOdometro::Show(const JourneyTotals& journey) {
     switch (kind_) {
         case ODO_Climb:
@@ -115,7 +107,6 @@ void TOdometro::Show(const JourneyTotals& journey) {
     value = run;
     total = {.watch = TCronometro(), .before = journey.seconds};
     moving = {.watch = TCronometro(), .before = journey.moving};
-    silences.clear();
 }
 
 void TOdometro::Reset(double unit, int timeUnitMs) {
@@ -130,7 +121,6 @@ void TOdometro::Reset(double unit, int timeUnitMs) {
     total = {.watch = TCronometro(),
              .before = timeUnitMs > 0 ? std::fmod(total.Seconds(), timeUnitMs / 1000.0) : 0};
     moving = Clock();
-    silences.clear();
     countingDown = false;
     Guarda();
 }
@@ -172,10 +162,10 @@ void TOdometros::Show(const JourneyTotals& journey, const JourneyTotals& section
 }
 
 // Many receivers tell the place first, and then the speed there.
-void TOdometros::StartCronos(float speed, Way way, const RestRule::Step& step, const RestRule& rests) {
+void TOdometros::StartCronos(float speed, Way way) {
     constexpr double kLongestSilence = 3;  // then nobody knows whether he still moves
     if (way != Way::Known) {
-        seconds_ = way == Way::WithGap ? 0 : sinceLastFix_.TiempoPasado();
+        seconds_ = way == Way::Rested ? 0 : sinceLastFix_.TiempoPasado();
         sinceLastFix_ = TCronometro(true);
         counted_ = false, uncountedMetres_ = uncountedJoules_ = 0;
     }
@@ -186,13 +176,9 @@ void TOdometros::StartCronos(float speed, Way way, const RestRule::Step& step, c
     const TCronometro fromNowOn(moving);
     for (TOdometro& odometer : all_) {
         odometer.total.watch.Start();
-        const double before = odometer.moving.before;
         odometer.moving = {.watch = fromNowOn,
-                           .before = std::min(before + seconds, odometer.total.Seconds()),
+                           .before = std::min(odometer.moving.before + seconds, odometer.total.Seconds()),
                            .longest = kLongestSilence};
-        if (seconds > 0 && step.seconds > RestRule::kShortest)
-            odometer.silences.push_back({step, odometer.moving.before - before});
-        odometer.Judge(rests);
         odometer.sinceFix = sinceLastFix_;
         if (metres > 0 && !odometer.CountsClimb()) odometer.Incre(metres, 0, 0, speed, uncountedJoules_);
     }

@@ -1,10 +1,8 @@
 #pragma once
 #include <array>
-#include <vector>
 
 #include "base/TTemps.h"
 #include "tracks/analysis/ClimbSum.h"
-#include "tracks/analysis/RestRule.h"
 
 // The counters of a mobile: distances, climbs, energies and CO2, each with its total and its moving time.
 //
@@ -50,19 +48,11 @@ public:
     bool countingDown = false;
     Clock total, moving;
     TCronometro sinceFix;
-    // Long steps of the way. Its mean speed decides, as it is by now, whether he moved or rested.
-    struct Silence {
-        RestRule::Step step;
-        double seconds;  // of `moving`, unless he rested
-        bool rested = false;
-    };
-    std::vector<Silence> silences;
 
     // `kept`: the totals are those of the settings, and go there. `entry` is its part of the stored list.
     void Init(ETiposOdometro kind, bool kept, const char* entry = "");
     void Guarda();
     void Incre(double distance, double climb, double seconds, float speed, double energy);
-    void Judge(const RestRule& rests);                // its silences
     void Show(const JourneyTotals& journey);          // in the place of what it has counted
     void Reset(double unit = 0, int timeUnitMs = 0);  // with a unit only whole ones are taken off
 
@@ -97,10 +87,9 @@ public:
     bool AreKept() const { return kept_; }
     void Incre(double distance, double climb, double seconds, float speed, double energy);
     void Show(const JourneyTotals& journey, const JourneyTotals& section);
-    // A fix has told that speed. If it counts as moving, so does the way to it.
-    enum class Way { Whole, WithGap, Known };  // Known: one more sentence of the same fix
-    void StartCronos(float speed, Way way = Way::Whole, const RestRule::Step& step = {},
-                     const RestRule& rests = {});
+    // A fix has told that speed. If it counts as moving, so does the way to it, but for a gap or a rest.
+    enum class Way { Whole, Rested, Known };  // Known: one more sentence of the same fix
+    void StartCronos(float speed, Way way = Way::Whole);
     void StopCronos();
 
 private:

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -100,6 +101,8 @@ public:
         return whole;
     }
 
+    bool ranOut = false;  // the last message was incomplete
+
 private:
     bool DecodeMessages(std::string_view messages, std::string& reason) {
         for (ByteReader in(messages); !in.AtEnd();) {
@@ -118,7 +121,8 @@ private:
                 if (layout.message == Record) OnRecord(layout, message);
                 if (layout.sport >= 0) OnSession(layout, message);
             }
-            if (!in.Ok()) return Fail(reason, "incomplete message at byte " + std::to_string(place));
+            ranOut = !in.Ok();
+            if (ranOut) return Fail(reason, "incomplete message at byte " + std::to_string(place));
         }
         return true;
     }
@@ -134,6 +138,8 @@ private:
         auto altitude = layout.Value<Altitude>(message);
         if (!altitude) altitude = layout.Value<EnhancedAltitude>(message);
 
+        // A date for which the way doesn't wait is wrong.
+        if (last_ && last_->time > time_ && former_ <= time_) last_->time = former_;
         HandOver();
         last_ = TDataPointPlugIn{
             .longitude = double(*longitude) / kSemicirclesPerDegree,
@@ -159,7 +165,9 @@ private:
     }
 
     void HandOver() {
-        if (last_) loader_.NewPoint(&loader_, &header_, &*last_);
+        if (!last_) return;
+        former_ = last_->time;
+        loader_.NewPoint(&loader_, &header_, &*last_);
         last_.reset();
     }
 
@@ -170,10 +178,21 @@ private:
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
+    double former_ = INFINITY;  // of the record before `last_`
 };
 
+bool EndsWithinMessage(std::string_view messages) {
+    TDataLoaderPlugIn nobody;
+    const char* sport = nullptr;
+    std::string reason;
+    Listener listener(nobody, sport);
+    listener.Decode(messages, reason);
+    return listener.ranOut;
+}
+
 // The messages of each of the chained files; empty when one is damaged. What follows them is ignored.
-// cut: the last lacks its end, or tells no size, as when the device ran out of power.
+// cut: the last lacks its end, or tells no size, as when the device ran out of power. After a crash the size
+// may be right, but a message stands in the place of the checksum.
 std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
     constexpr size_t kVersionBytes = 3;
     std::vector<std::string_view> files;
@@ -186,7 +205,7 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
         const size_t end = start + size + kChecksumSize;
         if (start < kShortHeaderSize || start > bytes.size()) return {};
         const bool whole = end <= bytes.size() && Checksum(bytes.substr(0, end)) == 0;
-        cut = !whole && (end > bytes.size() || size == 0);
+        cut = !whole && (end > bytes.size() || size == 0 || EndsWithinMessage(bytes.substr(start, size)));
         if (!whole && !cut) return {};
         files.push_back(bytes.substr(start, cut ? std::string_view::npos : size));
         if (cut) return files;

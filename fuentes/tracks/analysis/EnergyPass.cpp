@@ -11,18 +11,7 @@ constexpr float kLeastClimb = 0.01f;  // m/s
 
 EnergyPass::EnergyPass(const TVolGPS& track)
     : inputs_{PowerModel(track), Config->TiempoReal.MinSpeed_Moving2, Config->Tracks.Slope_Distance_To_Use,
-              ChosenAltitudeSource()},
-      rests_(RestRule::Of(track)) {}
-
-bool EnergyPass::GoesOnAs(const EnergyPass& fresh) {
-    const RestRule& rule = fresh.rests_;
-    if (inputs_ != fresh.inputs_ || rule.longer_than < lowest_.longer_than ||
-        rule.longer_than >= highest_.longer_than || rule.slower_than <= lowest_.slower_than ||
-        rule.slower_than > highest_.slower_than)
-        return false;
-    rests_ = rule;
-    return true;
-}
+              ChosenAltitudeSource()} {}
 
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
@@ -39,32 +28,16 @@ bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest) {
     return Distancia(from.Coord, to.Coord) >= std::max(slowest * (to.Temps - from.Temps), kWandering);
 }
 
-RestRule RestRule::Of(const TrackTotals& way) {
-    constexpr double kIntervals = 20, kShareOfMeanSpeed = 0.25;
-    if (way.intervalo_medio <= 0) return {};
-    return {std::max(kShortest, kIntervals * way.intervalo_medio),
-            kShareOfMeanSpeed * way.distancia_media / way.intervalo_medio};
-}
-
-RestRule::Step RestRule::StepOf(const TPuntVol& from, const TPuntVol& to) {
+bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, int last) {
+    constexpr double kLongStep = 60, kReach = 600, kIntervals = 20, kShareOfMeanSpeed = 0.25;
     const double seconds = to.Temps - from.Temps;
-    if (seconds <= kShortest) return {seconds};  // it is none
-    return {seconds, std::max(Distancia(from.Coord, to.Coord), 0.0) / seconds};
-}
-
-// It notes how near to the rule the step was.
-bool EnergyPass::IsRest(const TPuntVol& from, const TPuntVol& to) {
-    const RestRule::Step step = RestRule::StepOf(from, to);
-    if (step.seconds <= RestRule::kShortest) return false;
-    const bool rests = rests_.IsRest(step);
-    if (rests)
-        highest_.longer_than = std::min(highest_.longer_than, step.seconds),
-        lowest_.slower_than = std::max(lowest_.slower_than, step.speed);
-    else if (step.seconds <= rests_.longer_than)
-        lowest_.longer_than = std::max(lowest_.longer_than, step.seconds);
-    else
-        highest_.slower_than = std::min(highest_.slower_than, step.speed);
-    return rests;
+    if (seconds <= kLongStep || !way.Existe(last)) return false;
+    const auto ago = [&](int i) { return std::abs(way[last].Temps - way[i].Temps); };
+    int first = last, steps = 0;
+    for (int i; (i = way.FixBefore(first)) < first && ago(i) <= kReach; first = i) steps++;
+    return seconds * steps > kIntervals * ago(first) &&
+           Distancia(from.Coord, to.Coord) * ago(first) <
+               kShareOfMeanSpeed * (way[last].DistAcum - way[first].DistAcum) * seconds;
 }
 
 // Where speeds are on record, none is one of 0.
@@ -78,14 +51,33 @@ void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
     const double later = point.Temps - std::max<double>(previous.Temps, latest_);
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
-    if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) || IsRest(previous, point))
+    if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) ||
+        HasRested(previous, point, track.puntos, from))
         stopped_ += std::max(later, 0.0);
     latest_ = std::max<double>(latest_, point.Temps);
+}
+
+// The fixes jitter: only a speed that was held for some seconds counts, unless the recorder measured it.
+void EnergyPass::NoteSpeed(const PointBlock& points, int i) {
+    constexpr double kHeld = 3;
+    const TPuntVol& fix = points[i];
+    if (fix.VelSuelo > 0) top_speed_ = std::max(top_speed_, speed_);
+    const int from = points.FixBefore(i);
+    if (from < i && fix.DistAcum == points[from].DistAcum) return;  // some repeat a place for a while
+    if (speed_ <= top_speed_) {
+        slower_at_ = fix.Temps, faster_.clear();
+        return;
+    }
+    while (!faster_.empty() && faster_.back().speed >= speed_) faster_.pop_back();
+    faster_.push_back({fix.Temps, speed_});
+    std::erase_if(faster_, [&](const Moment& m) { return m.time < fix.Temps - kHeld; });
+    if (slower_at_ < fix.Temps - kHeld) top_speed_ = std::max(top_speed_, faster_.front().speed);
 }
 
 // Who rests, or has nothing on record, isn't moving.
 void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     before_ = -1;
+    slower_at_ = -INFINITY, faster_.clear();
     if (i == 0) return;
     const double time = track.puntos[i].Temps;
     stopped_ += std::max(time - std::max<double>(track.puntos[i - 1].Temps, latest_), 0.0);
@@ -124,7 +116,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
         if (track.puntos.IsFix(track.puntos[i]))
-            speed_ = track.Velocidad_Punto(i), top_speed_ = std::max(top_speed_, speed_);
+            speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);
         if (before_ >= 0)
             AddStep(track, i,
                     slides ? SlopeBetween(track.puntos, back_, ahead_, inputs_.source)

@@ -1,10 +1,17 @@
 #pragma once
-#include "tracks/TPuntVol.h"
+#include <vector>
+
+#include "tracks/PointBlock.h"
 #include "tracks/analysis/PowerModel.h"
-#include "tracks/analysis/RestRule.h"
+
+struct TrackTotals;
 
 // Unseen, but not at rest: for all that anybody knows he went straight there. `slowest`: m/s that count.
 bool HasMovedOn(const TPuntVol& from, const TPuntVol& to, float slowest);
+
+// Whether a long step was a rest: who goes on elsewhere has rested there, unless he came at a fair part of
+// his mean speed in the ten minutes before. `last`: the fix up to which the way is known.
+bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, int last);
 
 // The second pass of a recalculation: top speed, stopped time, energy and slopes. It needs the distances of
 // the first. A copy can go on from where this one stands.
@@ -12,8 +19,8 @@ class EnergyPass {
 public:
     explicit EnergyPass(const TVolGPS& track);
 
-    // False: a new pass would come to something else. Else this one goes on by the new one's inputs.
-    bool GoesOnAs(const EnergyPass& fresh);
+    // False: a new pass would come to something else.
+    bool GoesOnAs(const EnergyPass& fresh) const { return inputs_ == fresh.inputs_; }
     int Next() const { return next_; }
     // Goes on up to before point `end`; with `settled_only` it stops where points still to come would count.
     void Run(const TVolGPS& track, int end, bool settled_only);
@@ -29,18 +36,22 @@ private:
 
     void SlideWindow(const TVolGPS& track, int i);
     void AddMotion(const TVolGPS& track, int from, int i);
-    bool IsRest(const TPuntVol& from, const TPuntVol& to);
     void PassBreak(const TVolGPS& track, int i);
+    void NoteSpeed(const PointBlock& points, int i);
     void AddStep(const TVolGPS& track, int i, float slope);
 
     Inputs inputs_;
-    RestRule rests_;                                        // as far as the way is known
-    RestRule lowest_{0, -1}, highest_{INFINITY, INFINITY};  // others up to these judge all steps alike
     int next_ = 0;
     int back_ = 0, ahead_ = 0;  // the ends of the slope's window
     int before_ = -1;           // the last point that counts; -1: a stretch begins
     float speed_ = 0;           // at the last fix
     float top_speed_ = 0;
+    struct Moment {
+        double time;
+        float speed;
+    };
+    double slower_at_ = -INFINITY;  // the last fix that wasn't faster than the top speed
+    std::vector<Moment> faster_;    // those since then after which none was slower, so the speeds rise
     double stopped_ = 0, climbing_ = 0;
     double energy_ = 0, energy_climbing_ = 0, estimated_ = 0, estimated_climbing_ = 0;
     float slope_min_ = 0, slope_max_ = 0;

@@ -108,8 +108,10 @@ bool AllStartSections(int points, int section_starts) { return points * 10LL < s
 bool RunSteps(TVolGPS& track, const StepSums start, TMonitorProc* monitor) {
     TrackCache& cache = track.Cache();
     const int count = track.NumeroPuntos();
+    // Of a treadmill the points themselves know how far it was.
+    const bool placed = std::ranges::any_of(track.puntos, &TPuntoCoord::Rellenado, &TPuntVol::Coord);
     for (;;) {
-        StepPass pass(track.puntos, track.distancias_leidas);
+        StepPass pass(track.puntos, track.distancias_leidas || !placed);
         StepSums settled = start;
         std::vector<StepSums> runs;
         const auto go_on = [&](int end) {
@@ -217,6 +219,9 @@ void PublishSteps(TVolGPS& track) {
     const bool timed = !track.sin_fecha && !track.duracion_nula;
     track.distancia = timed ? sums.moving : sums.plain;
     track.distancia_3d = (timed ? sums.moving_3d : sums.plain_3d).Total();
+    if (count && !track.con_posiciones)
+        track.distancia = track.distancia_3d =
+            std::abs(track.puntos.Last().DistAcum - track.puntos[0].DistAcum);
     track.intervalo_medio = sums.steps ? float(sums.time / sums.steps) : -1;
     track.distancia_media = sums.steps ? float(track.distancia / sums.steps) : 0;
     track.cadencia_media = sums.cadence.Mean(), track.cadencia_max = sums.cadence.max;
@@ -255,18 +260,17 @@ bool RepeatsPlaceEarlier(const TPuntVol& point, const TPuntVol& fix) {
     return point.TieneHRMPulso() && StandsThereEarlier(point, fix);
 }
 
-// In a track that is written newest first, who stands somewhere has no such rows: they go on in time.
+// Time goes on from fix to fix. In a track that is written newest first, who stands somewhere has no such
+// rows.
 std::vector<bool> FindSensorRows(const PointBlock& points) {
     std::vector<bool> rows;
     const int count = points.Numero();
-    for (int fix = 0, end = 0; fix < count; fix = end) {
+    for (int before = 0, fix = 0, end = 0; fix < count; before = fix, fix = end) {
         for (end = fix + 1; end < count && StandsThereEarlier(points[end], points[fix]);) end++;
-        int falls = 0;
-        for (int i = fix + 2; i < end; i++) falls += points[i].Temps < points[i - 1].Temps;
-        if (end == fix + 1 || 2 * falls >= std::max(end - fix - 2, 1)) continue;
-        const bool time_goes_on = end < count ? points[end].Temps >= points[fix].Temps
-                                              : fix > 0 && points[fix].Temps >= points[fix - 1].Temps;
-        if (!time_goes_on) continue;
+        const bool alone = fix == 0 && end == count;
+        if (end == fix + 1 || alone || points[fix].Temps < points[before].Temps ||
+            (end < count && points[end].Temps < points[fix].Temps))
+            continue;
         rows.resize(count);
         std::fill(rows.begin() + fix + 1, rows.begin() + end, true);
     }
