@@ -47,6 +47,14 @@ std::vector<int> NumbersOfOthers(int own) {
     return numbers;
 }
 
+// An old receiver counts the weeks in ten bits, and after the last one tells a date of long ago.
+void MendWeek(TTempsUTC& time) {
+    constexpr double kDay = 24 * 3600, kCycle = 1024 * 7 * kDay;
+    TTempsUTC now;
+    now.Set_Ahora();
+    if (std::abs((now - time).segs - kCycle) < kDay) time += kCycle;
+}
+
 }  // namespace
 
 TThreadTiempoReal::TThreadTiempoReal(int port) : TThreadZKV("TThreadTiempoReal"), Num_Puerto(port) {}
@@ -133,6 +141,7 @@ void TThreadTiempoReal::PostState(TDatosGPSActual record, int state) {
 void TThreadTiempoReal::PostMessagePunt(TVecDatosGPSActual& fixes) {
     for (TDatosGPSActual& fix : fixes) {
         fix.Estado = TDatosGPSActual::kDataReceived;
+        MendWeek(fix.Hora);
         if (const bool last = &fix == &fixes.Ultimo(); last || fix.Valido) Queue({fix, last});
     }
 }
