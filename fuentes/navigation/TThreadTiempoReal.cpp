@@ -75,6 +75,10 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     Protocolo = &LProtocolos->Of(settings_);
     // Until the user has chosen a port, the GPS may be on any.
     if (Searches() && !TConfigPuerto(settings_).Lee(Num_Puerto)) settings_.puerto = PORT_Automatic;
+    // Without its port it may have come back on another one, before the program was started.
+    if (const std::string port = SerialDeviceName(settings_.puerto);
+        settings_.puerto >= 0 && Protocolo->UsarPuertoSerie() && !IsThere(port))
+        heardOn_ = port.c_str();
     Sink = sink;
     Parar = false;
     stop_.Reset();

@@ -163,6 +163,13 @@ TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
     EXPECT_NE(stored.puerto, 0);
     EXPECT_TRUE(stored.Lee(0));
     EXPECT_EQ(stored.puerto, 0) << "at the next start it has its usual port again";
+
+    Run(CMD_LiveGpsPosition);
+    Config->puertos.Lee();
+    plug({&cable, &again});  // that start comes, but the port hasn't
+    Run(CMD_LiveGpsPosition);
+    EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
+    EXPECT_THAT(messages, testing::IsEmpty());
 }
 
 TEST_F(Receiver, TellsTheDateOfTodayAlsoWhenItHasCountedItsWeeksRound) {
