@@ -60,7 +60,7 @@ TEST_F(TheProgramItself, StartsTakesCommandsAndEnds) {
 
 TEST_F(TheProgramItself, StartsWhereTheGraphicsDriverDoesNotLoadAndSaysWhyThereIsNo3DView) {
     PutFile(kAppdata / "gps.ini", "[General]\nView2DOpenGL=1\n");
-    RunningProgram p({}, "", {{"LIBGL_DRIVERS_PATH", "/nonexistent"}});
+    RunningProgram p({}, "", {{"GALLIUM_DRIVER", "nonexistent"}});
     ASSERT_TRUE(p.WaitForWindows(1));
     const RunningProgram::Place v = p.Windows()[0];
     const auto colours = [&] { return RunningProgram::Colours(v.x + 300, v.y + 150, 300, 300); };
