@@ -18,7 +18,7 @@ object Form_wizard_fotos: TForm_wizard_fotos
       end
       object TabSheet3: TColumnPanel
         object Label2: TLabel { Caption = '{F13}'; WordWrap = True }
-        object RadioButton3: TRadioButton { Caption = '{F10}' }
+        object RadioButton3: TRadioButton { }
         object RadioButton4: TRadioButton { Caption = '{F11}' }
       end
       object TabSheet4: TColumnPanel

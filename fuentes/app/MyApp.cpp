@@ -46,6 +46,7 @@
 #include "settings/TConfig.h"
 #include "vcl/dialogs/MessageBox.h"
 #include "vcl/forms/Forms.h"
+#include "vcl/toolkit/LostDisplay.h"
 #include "vcl/toolkit/MenuKeys.h"
 #include "vcl/toolkit/TopWindows.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -145,10 +146,17 @@ void CancelAndClose() {
         main->Close(true);
 }
 
-// The toolkit calls it from its loop.
-void EndWithoutQuestions(int) {
-    static bool ending = false;
-    if (std::exchange(ending, true)) return;
+enum { Runs, Keeps, HasKept } ending = Runs;
+bool displayIsLost = false;
+
+// Kept or not, what saves itself is still to be saved. The window can't close any more.
+[[noreturn]] void EndAtOnce() {
+    if (auto* const window = dynamic_cast<MyFrame*>(MainWindow)) window->SaveUnasked();
+    std::_Exit(EXIT_FAILURE);
+}
+
+void KeepToEnd() {
+    ending = Keeps;
     std::thread([] {  // whatever hangs
         constexpr std::chrono::seconds kPatience(60);
         std::this_thread::sleep_for(kPatience);
@@ -156,7 +164,23 @@ void EndWithoutQuestions(int) {
     })
         .detach();
     KeepWhatIsOpen();
+    ending = HasKept;
+    if (displayIsLost) EndAtOnce();
+}
+
+// The toolkit calls it from its loop.
+void EndWithoutQuestions(int) {
+    if (ending != Runs) return;
+    KeepToEnd();
     wxTheApp->CallAfter([] { CancelAndClose(); });
+}
+
+// Before a signal came, or after it.
+void EndWithoutDisplay() {
+    displayIsLost = true;
+    if (ending == Keeps) return;  // it goes on where it was
+    if (ending == Runs) KeepToEnd();
+    EndAtOnce();
 }
 
 // The services end in this order, after all windows. Each function also bears a service that never started.
@@ -227,6 +251,7 @@ bool MyApp::OnInit() {
     window_->ActivateSplash();
     for (const int signal : {SIGTERM, SIGHUP, SIGINT}) SetSignalHandler(signal, EndWithoutQuestions);
     Bind(wxEVT_END_SESSION, [](wxCloseEvent&) { EndWithoutQuestions(SIGTERM); });
+    WhenDisplayIsLost(EndWithoutDisplay);
     if (!writable) {
         DString notice;
         // "The folder %s can't be written. The..."

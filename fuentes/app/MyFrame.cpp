@@ -736,6 +736,13 @@ void MyFrame::OnBeat(wxTimerEvent&) {
 
 // The end
 
+void MyFrame::SaveUnasked() {
+    if (!View()->Tool<AutomaticSaving>().started) return;
+    StopMovingMapUnasked(*View());
+    View()->Guarda_Elementos_autoguardar();
+    RenewKeptCopies();
+}
+
 void MyFrame::OnClose(wxCloseEvent& e) {
     if (Procesos_Lentos_On() && e.CanVeto()) {  // the job is cancelled; the window goes once it has ended
         TForm_Esperar_Proceso::CancelCurrent();
@@ -743,12 +750,7 @@ void MyFrame::OnClose(wxCloseEvent& e) {
         return e.Veto();
     }
     closesLater_ = false;
-    // The session may end before a question about unsaved data is answered.
-    if (!e.CanVeto() && View()->Tool<AutomaticSaving>().started) {
-        StopMovingMapUnasked(*View());
-        View()->Guarda_Elementos_autoguardar();
-        RenewKeptCopies();
-    }
+    if (!e.CanVeto()) SaveUnasked();  // the session may end before a question about unsaved data is answered
     if (!panelsAside_) SavePanels();  // some close with the data that they show
     if ((!frames_->QueryClose() || !core_->MayClose()) && e.CanVeto()) return e.Veto();
     beat_.Stop();

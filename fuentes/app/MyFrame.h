@@ -65,6 +65,7 @@ public:
     void DevicesChanged();
     void LayPanelsAside();  // remembers those that are open
     void PutBackPanels();   // opens them again
+    void SaveUnasked();     // what saves itself: the recorded track, new waypoints
 
 private:
     wxStatusBar* OnCreateStatusBar(int fields, long style, wxWindowID id, const wxString& name) override;

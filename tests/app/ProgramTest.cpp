@@ -245,6 +245,29 @@ TEST_F(TheProgramItself, EndsWhateverStandsOpenAndKeepsItsWorkspace) {
     }
 }
 
+TEST_F(TheProgramItself, KeepsWhatIsUnsavedWhenItsDisplayEndsFirst) {
+    const fs::path home = getenv("HOME"), huts = home / "huts.gpx", script = home / "rename.vgs",
+                   done = home / "renamed";
+    PutFile(huts, "<gpx version='1.1'><wpt lat='47' lon='9'><name>Hut</name></wpt></gpx>");
+    PutFile(script, "huts = VarnoGPS.Open('" + huts.string() +
+                        "'); hut = huts[0]; hut.shortname = 'Upper hut';" + "VarnoScript.CreateDirectory('" +
+                        done.string() + "');");
+    FILE* const server =
+        popen("echo $$; exec Xvfb -displayfd 1 -screen 0 1280x900x24 +extension GLX 2>/dev/null", "r");
+    int pid = 0, display = 0;
+    ASSERT_EQ(fscanf(server, "%d %d", &pid, &display), 2);
+    RunningProgram p({script}, "", {{"DISPLAY", ":" + std::to_string(display)}});
+    EXPECT_TRUE(RunningProgram::WaitUntil([&] { return fs::exists(done); }));
+    usleep(500000);
+    kill(pid, SIGKILL);
+    pclose(server);
+    EXPECT_EQ(p.WaitForExit(), EXIT_FAILURE);
+    std::string kept;
+    for (const auto& file : fs::directory_iterator(kAppdata / "unsaved")) kept += Lee(file.path());
+    EXPECT_NE(kept.find("Upper hut"), std::string::npos);
+    EXPECT_NE(Lee(kAppdata / "default.cjt").find("huts.gpx"), std::string::npos);
+}
+
 TEST_F(TheProgramItself, SpeaksTheDesktopsLanguageUntilOneIsChosen) {
     const fs::path home = getenv("HOME"), script = home / "tell.vgs", told = home / "language ";
     PutFile(script,

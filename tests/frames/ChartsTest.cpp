@@ -14,6 +14,7 @@
 #include "frames/photos/TFrame_Lista_Fotos.h"
 #include "frames/photos/TFrame_Media.h"
 #include "tracks/TVolGPS.h"
+#include "vcl/controls/Buttons.h"
 #include "vcl/controls/TextControls.h"
 
 namespace {
@@ -138,8 +139,11 @@ TEST_F(Charts, AnEmptyGraphOffersOtherFieldsToWhoClicksIt) {
 
 TEST_F(Charts, TheWizardCorrectsTheCamerasClock) {
     TVolGPS& track = TimedTrack(5);
+    track.Set_Hora_Local(0.0, false);
     TFotos& photos = OpenPhotos(7);
-    InForm<TForm_wizard_fotos>([](TForm_wizard_fotos& form) {
+    InForm<TForm_wizard_fotos>([&](TForm_wizard_fotos& form) {
+        EXPECT_EQ(form.GetVCL_control<TRadioButton>("RadioButton3")->Caption,
+                  "Yes, it showed the time of UTC+00:00");
         for (const char* button : {"Siguiente", "Siguiente", "RadioButton4", "Siguiente"})
             Press(form, button);
         // The first is refused, the second places nothing and asks again.

@@ -151,6 +151,28 @@ TEST_F(WithFeatures, EachKindOfShapeGetsAShapefileOfItsOwn) {
     EXPECT_FALSE(again.GetMapaVectorialEd()->features.dbf);
 }
 
+TEST_F(WithFeatures, RoadsOfASavedShapefileHaveThePartsThatTheyHad) {
+    files.Set(
+        "roads.csv",
+        "WKT,NAME\n\"MULTILINESTRING((9.5 47.5,9.5 48.5),(9.7 47.5,9.7 48.5),(9.2 47.5,9.2 48.5))\",parts\n"
+        "\"LINESTRING(9.5 47.5,9.7 47.5,9.7 48.5,9.5 47.5,9.2 46.5)\",loop\n");
+    const std::string folder = files.Ruta();
+    Output("cd " + folder + " && ogr2ogr roads.shp roads.csv -oo KEEP_GEOM_COLUMNS=NO -a_srs EPSG:4326 2>&1");
+    const auto roads = [&](const char* name) {
+        return Output("ogrinfo -q -al " + folder + "/" + name + " --config OGR_WKT_PRECISION 6 | grep LINE");
+    };
+    ListaMapasPlugIn->Init("", "", error);
+    for (const auto& [from, to] :
+         {std::pair("roads.shp", "copy.shp"), {"roads.shp", "copy.mpv"}, {"copy.mpv", "back.shp"}}) {
+        TMapa map;
+        ASSERT_TRUE(map.Lee(files / from, error, nullptr) && map.Crea__TDib(error, false, nullptr, nullptr) &&
+                    map.GravateComo(files / to, error, nullptr, nullptr))
+            << error.c_str();
+    }
+    EXPECT_THAT(roads("roads.shp"), testing::HasSubstr("MULTILINESTRING"));
+    for (const char* copy : {"copy.shp", "back.shp"}) EXPECT_EQ(roads(copy), roads("roads.shp")) << copy;
+}
+
 TEST_F(WithFeatures, AMapThatWasOnlyOpenedHasNotChanged) {
     const std::string object = "[POLYLINE]\nType=0x1\nData0=(41.0,2.0),(41.1,2.1)\n[END]\n";
     files.Set("town.mp", "[IMG ID]\nID=1\nName=Town\n[END-IMG ID]\n" + object);

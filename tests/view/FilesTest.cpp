@@ -214,6 +214,39 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, WhatOthersSaveRoundALogOutIsNotReplacedWithoutAQuestion) {
+    enum { Never, Before, After };
+    for (const int when : {Never, Before, After}) {
+        SCOPED_TRACE(when);
+        Start();
+        const TStringNomFitx name = SavedTrack("walk.gpx");
+        const auto date = std::filesystem::last_write_time(name.c_str());
+        TVolGPS& walk = Show<TVolGPS>(name);
+        walk.nombre_corto = "Over the pass";
+        walk.TeModifique();
+        const auto saveElsewhere = [&] {  // a synchronised folder brings the date along
+            std::ofstream(name.c_str(), std::ios::app) << "<!-- theirs -->";
+            std::filesystem::last_write_time(name.c_str(), date);
+        };
+        if (when == Before) saveElsewhere();
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        if (when == After) saveElsewhere();
+        for (int logOuts = 0; logOuts < 2; logOuts++) {
+            Launch();
+            SaveAutomaticWorkspace(*view);
+            KeepUnsavedChanges(*view);
+        }
+        Launch();
+        messages.clear();
+        answer = ANSWER_Cancel;
+        EXPECT_EQ(view->SaveFile(*view->Busca_Elemento_GPS_nom(name)), when == Never);
+        EXPECT_EQ(messages.size(), when == Never ? 0u : 1u);
+        document->Tracks().Vacia();
+        DropSavedCopies(*view);
+    }
+}
+
 TEST_F(ViewFiles, WhatComesBackIsStillKnownAsAnotherProgramsFile) {
     std::ofstream(docs / "ozi.rte") << "OziExplorer Route File Version 1.0\nWGS 84\nReserved 1\nReserved 2\n"
                                        "R,0,R0,,255\nW,0,1,1,A,41.0,2.0\nW,0,2,2,B,41.1,2.0\n";

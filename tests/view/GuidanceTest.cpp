@@ -6,6 +6,7 @@
 #include "base/TRegistroUsuario.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
+#include "files/io/FileStamps.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "navigation/services/TKelmLogger.h"
@@ -614,7 +615,9 @@ TEST_F(Guidance, ANavigationCutShortIsOfferedOnceAtTheNextStart) {
             return saved.Anyade_coord(At({0, -400}), "Pier"), saved.TeModifique(), true;
         });
         Go({290, 700});
+        if (reply == ANSWER_Yes) std::ofstream(name.c_str(), std::ios::app) << "\n";  // by another program
         startAgainWithout(saved);
+        EXPECT_EQ(FileStamps::ChangedElsewhere(name.c_str()), reply == ANSWER_Yes);
         EXPECT_EQ(Own().Navegacion_Activada(), reply == ANSWER_Yes);
         ASSERT_EQ(document->Rutas().Numero(), 1);
         TRuta& back = document->Rutas()[0];

@@ -18,6 +18,8 @@
 #include "view/MapScales.h"
 #include "view/NorthUp.h"
 #include "view/attachments/Attachments.h"
+#include "view/files/AutomaticWorkspace.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
 
@@ -237,6 +239,33 @@ TEST_F(MapCommands, AMapThatWasClosedUnsavedComesBackWithItsChanges) {
         features.push_back(map ? map->vectorMap->GetPolilineas()->Numero() : -1);
     }
     EXPECT_EQ(features, (std::vector{1, 1, 0}));
+}
+
+TEST_F(MapCommands, WhatWasDrawnOnAMapComesBackAfterALogOut) {
+    EditNewMap();
+    Run(CMD_NewLine);
+    for (const int x : {100, 200, 300}) Click({x, 100 + x % 200});
+    view->Aborta2();
+    document->Mapas().Busca_Mapa(File("sheet.imp"))->TeModifique();
+    for (int logOuts = 0; logOuts < 2; logOuts++) {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        Start();
+        bool close = false;
+        view->Carga_AutoOpen(close);
+    }
+    TMapa* const map = document->Mapas().Busca_Mapa(File("plots.mpv"));
+    ASSERT_TRUE(map && map->Modificado());
+    ASSERT_EQ(map->vectorMap->GetPolilineas()->Numero(), 1);
+    EXPECT_EQ((*map->vectorMap->GetPolilineas())[0].puntos.Numero(), 3);
+    EXPECT_THAT(messages, testing::ElementsAre(testing::EndsWith("/sheet.imp")));  // once
+    ASSERT_TRUE(view->SaveFile(*map));
+    DropSavedCopies(*view);
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) /
+                                          "unsaved"));
+    TMapa saved;
+    ASSERT_TRUE(saved.LeeTot(File("plots.mpv"), nullptr));
+    EXPECT_EQ(saved.vectorMap->GetPolilineas()->Numero(), 1);
 }
 
 TEST_F(MapCommands, AnRmapIsSavedAtHalfItsSize) {

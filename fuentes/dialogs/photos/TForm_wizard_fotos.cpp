@@ -35,6 +35,14 @@ DString DateText(const TTemps& time) {
     return text;
 }
 
+// "+02:00": the user can't know which zone the track has, mostly the computer's.
+DString ZoneOf(const TVolGPS& track) {
+    const TDifTemps ahead = -track.Hora_Local_Vol();
+    DString text;
+    ahead.A_str_Hora(text, true, true, false, false);
+    return DString(ahead < 0 ? "" : "+") << text;
+}
+
 // With the time at which it was taken, by the track's clock.
 DString Dated(const TFoto& photo, const TDifTemps& offset) {
     TTempsLocal taken;
@@ -63,7 +71,7 @@ void AddReasons(DString& note, const TDades& run) {
 TForm_wizard_fotos::TForm_wizard_fotos(TControl* owner) : TForm(owner) {
     Create_wx();
     place_->Checked = true;
-    GetVCL_control<TRadioButton>("RadioButton3")->Checked = true;
+    clockRight_->Checked = true;
     difference_->Text = DString("00:00:00");
     ShowPage(Welcome);
 }
@@ -74,6 +82,7 @@ void TForm_wizard_fotos::DeclareControls() {
     Find(Atras, "Atras");
     Find(attach_, "track");
     Find(place_, "foto");
+    Find(clockRight_, "RadioButton3");
     Find(clockWrong_, "RadioButton4");
     Find(clockBehind_, "CheckBox1");
     Find(now_, "Edit1");
@@ -101,6 +110,8 @@ bool TForm_wizard_fotos::Wizard_Importar_Coords_Track_a_Foto(TVolGPS& track, TFo
 
 bool TForm_wizard_fotos::Run(TVolGPS& track, std::vector<TFoto*> photos) {
     run_ = {&track, std::move(photos)};
+    // "Yes, it showed the time of UTC%s"
+    clockRight_->Caption = DString().Dsprintf(PtrIdiomaDef->Fotos[10], ZoneOf(track).c_str());
     ShowPage(Welcome);
     return Ask();
 }

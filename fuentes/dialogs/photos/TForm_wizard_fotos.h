@@ -40,7 +40,7 @@ private:
     std::array<TControl*, kPages> pages_{};
     TButton *Siguiente = nullptr, *Atras = nullptr;
     TCheckBox *attach_ = nullptr, *place_ = nullptr, *clockBehind_ = nullptr;
-    TRadioButton* clockWrong_ = nullptr;
+    TRadioButton *clockRight_ = nullptr, *clockWrong_ = nullptr;
     TEdit *now_ = nullptr, *camera_ = nullptr, *difference_ = nullptr;
     TPaintBox* Image = nullptr;
     TTimer* Timer = nullptr;

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <sstream>
 #include <tuple>
 #include <unordered_map>
 
@@ -53,6 +54,27 @@ void FileStamps::Outdate(const TStringNomFitx& file) {
     const std::string path = RealPath(DiskPath(file));
     const std::lock_guard guard(lock);
     stamps[path] = Stamp();
+}
+
+DString FileStamps::Note(const TStringNomFitx& file) {
+    const std::string path = RealPath(DiskPath(file));
+    const std::lock_guard guard(lock);
+    const auto known = stamps.find(path);
+    const Stamp stamp = known != stamps.end() ? known->second : StampOf(path);
+    if (!stamp) return {};
+    const auto [size, seconds, nanoseconds] = *stamp;
+    return DString() << size << " " << seconds << " " << nanoseconds;
+}
+
+void FileStamps::Recall(const TStringNomFitx& file, const DString& note) {
+    const std::string path = RealPath(DiskPath(file));
+    long long size, seconds;
+    long nanoseconds;
+    Stamp stamp;
+    if (std::istringstream(note.c_str()) >> size >> seconds >> nanoseconds)
+        stamp = {size, seconds, nanoseconds};
+    const std::lock_guard guard(lock);
+    stamps[path] = stamp;
 }
 
 bool FileStamps::ChangedElsewhere(const TStringNomFitx& file) {

@@ -1,6 +1,8 @@
 #pragma once
 #include <string>
 
+#include "base/DString.h"
+
 class TStringNomFitx;
 
 // How the open files were when the program last read or wrote them, to notice that another copy of it,
@@ -11,5 +13,10 @@ void Remember(const TStringNomFitx& file);  // call it before the file is read
 void Renew(const std::string& path);        // this program has written it; does nothing for others than these
 bool ChangedElsewhere(const TStringNomFitx& file);
 void Outdate(const TStringNomFitx& file);  // what was remembered last isn't what is open: it is older
+
+// What is remembered, as a text beside a copy of unsaved changes: the next start of the program goes on from
+// there.
+DString Note(const TStringNomFitx& file);
+void Recall(const TStringNomFitx& file, const DString& note);
 
 }  // namespace FileStamps

@@ -52,6 +52,7 @@ std::vector<TVectorPointPlugIn> PointsOf(const TPolilinea9& line) {
         if (hasRings && !starts && v.x == points[ringStart].x && v.y == points[ringStart].y)
             ringStart = points.size();
     }
+    for (const size_t start : line.partStarts) points[start].id = PLUGIN_POINT_StartsPart;
     return points;
 }
 

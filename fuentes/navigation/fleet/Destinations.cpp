@@ -3,6 +3,7 @@
 #include "elements/ElementFactory.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "navigation/GuidanceMark.h"
 #include "navigation/mobile/MobileParts.h"
@@ -87,6 +88,7 @@ void RememberPath(TTrackRutaBase& line, int waypoint) {
     if (line.waypoint_holder->Existe(waypoint)) what << ">" << NameOf((*line.waypoint_holder)[waypoint]);
     Config->SetValorStr("TiempoReal", "IsRoutingNow_Waypoint", DString() << waypoint);
     Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFile", file == line.nombre ? "" : line.nombre);
+    Config->SetValorStr("TiempoReal", "IsRoutingNow_ChangedFileStamp", FileStamps::Note(line.nombre));
     RememberNavigation(what);
 }
 

@@ -121,13 +121,13 @@ void Orient(std::vector<Part>& rings) {
     }
 }
 
-// A part ends before a marked point, and where it comes back to its start. Rings are closed.
+// A part ends before a marked point, and a ring also where it comes back to its start. Rings are closed.
 Parts SplitIntoParts(ShapePoints points, bool rings) {
     constexpr size_t kFewestOfRing = 4;
     std::vector<Part> parts;
     const auto closed = [&] {
         const Part& part = parts.back();
-        return part.size() >= (rings ? kFewestOfRing : 2) && SamePlace(part.front(), part.back());
+        return rings && part.size() >= kFewestOfRing && SamePlace(part.front(), part.back());
     };
     for (const TVectorPointPlugIn& point : points) {
         const bool marked = point.id == PLUGIN_POINT_StartsPart;

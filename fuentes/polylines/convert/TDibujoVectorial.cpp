@@ -63,6 +63,10 @@ bool WriteEntity(const TPolilineaCoords& feature, const TProyeccion& projection,
     };
     entity.color = colour(&TAttrLines::color);
     entity.color_relleno = colour(&TAttrLines::color_relleno);
+    if (entity.tipo == TPolilinea9::Line)
+        feature.ForEachRing([&](int first, int) {
+            if (first) entity.partStarts.push_back(size_t(first));
+        });
     for (TPuntoCoord p : feature.ClosedRings()) {
         if (datum != -1) p.Convierte_Datum(-1, datum);
         vector3D& point = entity.vertices.emplace_back();
@@ -91,10 +95,14 @@ void TPolilineaCoords::Importa_Polilinea9(const TPolilinea9& source, const TProy
     if (source.grosor > 0) style.ancho_pix = TruncInt(source.grosor);
 
     puntos.Num_Maximo(puntos.Numero() + int(source.vertices.size()), true);
-    for (const vector3D& point :
-         source.vertices)  // drawings leave the origin for a vertex that they don't know
+    auto partStart = source.partStarts.begin();
+    for (size_t i = 0; i < source.vertices.size(); i++) {
+        const vector3D& point = source.vertices[i];
+        if (partStart != source.partStarts.end() && *partStart == i) partStart++, PolyCounts_NewIsland();
+        // Drawings leave the origin for a vertex that they don't know.
         if (TPuntoCoord place; (point.x || point.y) && PlaceOf(point, projection, datum, place))
             AddVertex(place);
+    }
     VerticesChanged();
     UseProjection(static_cast<unsigned short>(projection.GetHandle()));
     CalculaPolyCounts();

@@ -15,6 +15,7 @@ struct TPolilinea9 {
     TColorIG color, color_relleno;
     uint8_t tipo = Line;
     std::vector<vector3D> vertices;  // a polygon's rings are closed, one after the other
+    std::vector<size_t> partStarts;  // the vertices with which further parts of a line begin
     int capa_id = 0;
     double grosor = -1;  // pixels; counts above 0
     DString nombre;

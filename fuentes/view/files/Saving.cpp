@@ -361,6 +361,7 @@ void Clear_All_2(TVisor_VarnoGPS& view, bool closing, std::vector<std::unique_pt
         if (const DString error = SaveAutomaticWorkspace(view);
             error.strlen())  // nobody will see the status line
             ElemsIO.MessageBoxIO(error, PtrIdiomaDef->ProgramName(), MB_Error);
+        view.Tool<AutomaticSaving>().started = false;  // nothing is open from here on
     }
     if (!closing) view.Aborta2();
     view.Tool<LineEditor>().lines = nullptr;  // they go with their map

@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/FolderServices.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -11,20 +10,24 @@
 #include "elements/ElementFactory.h"
 #include "elements/filetypes/FileTypes.h"
 #include "elements/filetypes/Losses.h"
+#include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
-#include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
+#include "files/translations/FirstLines.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
+#include "maps/element/TMapa.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "vectormaps/TMapaVectorial.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/commands/Edits.h"
@@ -50,8 +53,9 @@ struct ReturnedChanges {
 
 struct Note {
     TTipoObjetoGPS kind = OBJ_None;
-    bool asks = false;  // for a name, when it is saved
-    TStringNomFitx copy, file;
+    bool asks = false;          // for a name, when it is saved
+    TStringNomFitx copy, file;  // without a copy the changes are lost
+    DString stamp;  // of the file as the changes know it: others may have saved into it before or since
 };
 
 TStringNomFitx Folder() {
@@ -66,13 +70,40 @@ bool HoldsMoreThanMaps(TElementoGPS& set) {
     return any;
 }
 
+// The map on which lines were drawn. A shapefile has taken them at once.
+TMapaVectorial* DrawnOn(const TElementoGPS& e) {
+    const auto* const map = dynamic_cast<const TMapa*>(&e);
+    auto* const vectors = map ? dynamic_cast<TMapaVectorial*>(map->vectorMap.get()) : nullptr;
+    return vectors && vectors->Modificado() && !vectors->nombre.es_extension("shp") ? vectors : nullptr;
+}
+
+// No copy could hold them: what was changed of a picture's place, of heights, or of photos.
+bool AreChangesLost(TElementoGPS& e) {
+    const TTipoObjetoGPS kind = e.Tipo();
+    return kind == OBJ_Map ? !DrawnOn(e)
+                           : kind == OBJ_ElevationModel || kind == OBJ_Photo ||
+                                 (kind == OBJ_ElementSet && !HoldsMoreThanMaps(e));
+}
+
 // Others save themselves.
 bool NeedsCopy(TElementoGPS& e) {
     if (e.Tipo() == OBJ_ElementSet) return HoldsMoreThanMaps(e);
+    if (DrawnOn(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
     if (e.bits.autoguardar && !e.bits.nuevo) return false;
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
     return !track || !(track->en_vivo || track->puntos_guardados > 0 || track->Vuelo_De_Libro());
+}
+
+bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
+    const TStringNomFitx own = vectors.nombre;
+    const bool asks = vectors.bits.nuevo;
+    copy.Cambia_Ext("mpv");
+    const bool written = vectors.GravateComo(copy, error, nullptr, nullptr);
+    vectors.nombre = own;
+    vectors.bits.nuevo = asks;
+    vectors.bits.modificado = true;
+    return written;
 }
 
 // It keeps its name, and stays changed.
@@ -84,6 +115,7 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
         e.nombre = own;
         return written;
     }
+    if (TMapaVectorial* const vectors = DrawnOn(e)) return WriteDrawn(*vectors, copy, error);
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
     if (!clone || !e.Clonate(cloning)) return false;
@@ -95,15 +127,21 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     return clone->GravateComo(copy, error, nullptr, nullptr);
 }
 
+bool WriteNote(const TStringNomFitx& name, const Note& note, DString& error) {
+    RecordText text;
+    text << int(note.kind) << "\n"
+         << int(note.asks) << "\n"
+         << note.copy.nom_fitx_ext().View() << "\n"
+         << note.file.View() << "\n"
+         << note.stamp.View() << "\n";
+    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
+}
+
 bool Keep(TElementoGPS& e, const TStringNomFitx& name, DString& error) {
+    if (AreChangesLost(e)) return WriteNote(name, {e.Tipo(), false, {}, e.nombre, {}}, error);
     TStringNomFitx copy = name;
-    if (!WriteCopy(e, copy, error)) return false;
-    RecordText note;
-    note << int(e.Tipo()) << "\n"
-         << int(e.bits.nuevo) << "\n"
-         << copy.nom_fitx_ext().View() << "\n"
-         << e.nombre.View() << "\n";
-    return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return note.WriteTo(f); });
+    return WriteCopy(e, copy, error) &&
+           WriteNote(name, {e.Tipo(), bool(e.bits.nuevo), copy, e.nombre, FileStamps::Note(e.nombre)}, error);
 }
 
 bool ReadNote(const TStringNomFitx& name, Note& note) {
@@ -112,19 +150,19 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
     if (!file.Abre(name, kReadText) || !file.get_linea_CR(kind) || !file.get_linea_CR(asks) ||
         !file.get_linea_CR(copy) || !file.get_linea_CR(whose) || !whose.strlen())
         return false;
-    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, Folder() << "/" << copy, whose};
+    note = {TTipoObjetoGPS(kind.atoi()), asks.atoi() != 0, {}, whose, {}};
+    file.get_linea_CR(note.stamp);
+    if (!copy.strlen()) return true;
+    note.copy = Folder() << "/" << copy;
     return TFitxUtils::Verifica_Existencia_Archivo(note.copy);
 }
 
 void Delete(const ReturnedChanges::Entry& entry) {
     TFitxUtils::Delete_File(entry.note);
+    if (!entry.copy.strlen()) return;
     TFitxUtils::Delete_File(entry.copy);
-}
-
-bool IsNewer(const TStringNomFitx& file, const TStringNomFitx& than) {
-    std::error_code error;
-    const auto written = std::filesystem::last_write_time(DiskPath(file), error);
-    return !error && written > std::filesystem::last_write_time(DiskPath(than), error) && !error;
+    for (TIteradorFitx table(DString(entry.copy) << ".*"); table.Siguiente();)  // that of a drawn map
+        TFitxUtils::Delete_File(table);
 }
 
 // Guidance keeps a line that was never saved, too, and opens it by itself.
@@ -208,6 +246,29 @@ TElementoGPS* PutBackSet(TVisor_VarnoGPS& view, const Note& note, bool intoFile)
     return file;
 }
 
+// The lines take the place of those that the map's file holds. Undo does not take that back.
+TElementoGPS* PutBackDrawn(TVisor_VarnoGPS& view, const Note& note, bool intoFile) {
+    DString error;
+    auto* const map = intoFile ? dynamic_cast<TMapa*>(OpenFile(view, note.file)) : nullptr;
+    if (!map || !dynamic_cast<TMapaVectorial*>(map->vectorMap.get())) {
+        auto fresh = std::make_unique<TMapa>();
+        if (!fresh->LeeTot(note.copy, nullptr)) return nullptr;
+        TStringNomFitx wanted = note.file;
+        wanted.Cambia_Ext("mpv");
+        fresh->nombre = fresh->vectorFile = fresh->vectorMap->nombre = UnusedName(view, wanted);
+        return AddNewFile(view, std::move(fresh));
+    }
+    auto vectors = std::make_unique<TMapaVectorial>(map);
+    if (!vectors->Lee(note.copy, error, nullptr)) return nullptr;
+    vectors->nombre = map->vectorMap->nombre;
+    vectors->bits.nuevo = map->vectorMap->bits.nuevo;
+    map->vectorMap = std::move(vectors);
+    if (!map->imageFile.strlen()) map->Set_Extremos_Mapa_Vectorial();
+    map->vectorMap->TeModifique();
+    view.Modificado_Objetos(false, map);
+    return map;
+}
+
 TElementoGPS* AddAsNew(TVisor_VarnoGPS& view, const Note& note) {
     VectorP<TElementoGPS> read;
     DString error;
@@ -244,7 +305,7 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     // They are written anew, and stay when the program closes its files.
     auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
     for (int n = 1; TElementoGPS & e : changed) {
-        if (!NeedsCopy(e) || GoesWithNavigation(view, e)) continue;
+        if ((!NeedsCopy(e) && !AreChangesLost(e)) || GoesWithNavigation(view, e)) continue;
         DetailWhole(view, e);
         TStringNomFitx name = Folder();
         TFitxUtils::Verifica_Existencia_Carpeta(name, true);
@@ -261,10 +322,10 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
 void RenewKeptCopies() {
     for (TIteradorFitx name(DString(Folder()) << "/" << int(getpid()) << "-*." << kNote); name.Siguiente();) {
         Note note;
-        std::error_code ignored;
-        if (ReadNote(name, note))
-            std::filesystem::last_write_time(DiskPath(note.copy),
-                                             std::filesystem::file_time_type::clock::now(), ignored);
+        if (!ReadNote(name, note)) continue;
+        note.stamp = FileStamps::Note(note.file);
+        DString ignored;  // then saving asks once too often
+        WriteNote(name, note, ignored);
     }
 }
 
@@ -274,9 +335,15 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
     returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
     const RefElemento selected = view.GetObjetoSeleccionado();
+    std::vector<DString> lost;
     for (TIteradorFitx name(DString(Folder()) << "/*." << kNote); name.Siguiente();) {
         Note note;
         if (!ReadNote(name, note)) continue;
+        if (!note.copy.strlen()) {
+            lost.push_back(FriendlyNameFitx(note.file));
+            Delete({nullptr, name, {}});
+            continue;
+        }
         const bool exists = TFitxUtils::Verifica_Existencia_Archivo(note.file);
         if (!exists && ComesWithGuidance(note.file)) {
             Delete({nullptr, name, note.copy});
@@ -288,17 +355,19 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                                return entry.element && entry.element->nombre == note.file;
                            });
         TElementoGPS* const file = note.kind == OBJ_ElementSet ? PutBackSet(view, note, first)
+                                   : note.kind == OBJ_Map      ? PutBackDrawn(view, note, first)
                                    : first && IsStillOne(view, note)
                                        ? OpenChangedFile(view, note.file, note.copy)
                                        : AddAsNew(view, note);
         if (!file || !file->Modificado()) continue;  // its copy stays
         if (note.asks) file->bits.nuevo = true;
         ForgetNameOfCopy(*file, note.copy);
-        if (file->nombre == note.file && IsNewer(note.file, note.copy))
-            FileStamps::Outdate(note.file);  // saving it will ask
+        if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
         returned.entries.push_back({file, name, note.copy});
     }
     if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
+    // "The session ended before these files were saved...."
+    if (!lost.empty()) ShowMessage(DString(PtrIdiomaDef->DudazUZI[20815]) << FirstLines(lost), MB_Warning);
 }
 
 void DropSavedCopies(TVisor_VarnoGPS& view) {

@@ -2,6 +2,7 @@
 
 #include "elements/filetypes/FileTypes.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "geocoding/TListaGeoCodes.h"
@@ -71,10 +72,21 @@ bool WasNeverSaved(const TStringNomFitx& file) {
     return file == besideSettings;
 }
 
+TElementoGPS* ReopenChanged(TVisor_VarnoGPS& view, const TStringNomFitx& changed,
+                            const TStringNomFitx& copy) {
+    TElementoGPS* const open = view.Busca_Elemento_GPS_nom(changed);
+    if (open && open->Modificado()) return open;  // a log-out has kept it since
+    TElementoGPS* const file = OpenChangedFile(view, changed, copy);
+    DString stamp;
+    Config->GetValorStr("TiempoReal", "IsRoutingNow_ChangedFileStamp", stamp);
+    FileStamps::Recall(changed, stamp);
+    return file;
+}
+
 TElementoGPS* Reopen(TVisor_VarnoGPS& view, const Interrupted& was) {
     const TStringNomFitx changed = ChangedFile(was);
     TElementoGPS* const file =
-        changed.strlen() ? OpenChangedFile(view, changed, was.file) : OpenFile(view, was.file);
+        changed.strlen() ? ReopenChanged(view, changed, was.file) : OpenFile(view, was.file);
     if (file && WasNeverSaved(file->nombre)) {
         TStringNomFitx name = file->nombre;
         name.Set_Path(file->Tipo() == OBJ_Route ? Config->GetDirRutas() : Config->GetDirVuelos());
