@@ -167,7 +167,6 @@ void TForm_Esperar_Proceso::TimerVentanaEsperarTimer(TvclObject*) {
         change_ = now;
         position_ = posicion;
     } else if (now - change_ > LongestWait && monitor_->HayStop()) {
-        monitor_->Terminado = true;
         notResponding_ = true;
         Close();
     }
@@ -181,7 +180,7 @@ void TForm_Esperar_Proceso::BotCancelarClick(TvclObject*) {
 }
 
 void TForm_Esperar_Proceso::FormCloseQuery(TvclObject*, bool& may) {
-    if (!monitor_ || monitor_->Terminado) return;
+    if (!monitor_ || monitor_->Terminado || notResponding_) return;
     BotCancelarClick(nullptr);
     may = false;
 }

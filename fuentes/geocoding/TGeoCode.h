@@ -10,7 +10,10 @@ enum AddressSearchFlags : int {
     SEARCH_Positions = 2,    // all that is listed gets its position
     SEARCH_AroundQuery = 8,  // distances count from the query's position, not from the user's
     SEARCH_ByWords = 16,     // where no street is called as typed, its words may begin those of one
+    SEARCH_ByLetters = 32,   // and short ones may leave letters out: "Blvd"; apostrophes don't count
 };
+// How a street is sought by what people type: each way only where those before it have found nothing.
+inline constexpr int kWaysToFindStreets[] = {0, SEARCH_ByWords, SEARCH_ByLetters};
 // The `mode` of Coords_a_Geocode. Without any, the nearest road answers.
 enum ReverseSearchFlags : int {
     REVERSE_Alert = 4,      // the point of interest right at the position

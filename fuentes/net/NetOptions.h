@@ -20,5 +20,6 @@ struct TNetOptions {
 };
 inline TNetOptions NetOptions;
 
-// Lets files and pictures be opened by their address.
+// Lets files and pictures be opened by their address. The main thread can do so only with a monitor: nobody
+// who looks at something waits for a server.
 void InstallNetHooks();

@@ -308,6 +308,7 @@ bool TInternetZKV::FuncDownloadData(void* record, DString& error, TMonitorProc* 
     TDownloadData& d = *static_cast<TDownloadData*>(record);
     TInternetZKV client;
     bool done;
+    ShowTransferProgress(monitor, 0, -1);  // from now on the wait window lets it be cancelled
     if (!d.file.strlen()) {
         done = d.get ? client.DescargaHTTP_ZKV_Str(d.url, d.reply, error, monitor)
                      : client.Post_HTTP_ZKV_Str(d.url, d.form, d.reply, error, monitor);

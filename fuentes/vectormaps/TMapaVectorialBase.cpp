@@ -2,6 +2,7 @@
 
 #include "files/TFicheroZKV.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
@@ -69,6 +70,7 @@ bool Copia_Polilineas_Por_Capa(TMapaVectorialBase* map, TCapaPolilineas* source,
     TPolylineInterator walk;
     for (bool more = map->GetFirstPolyline(source, 0, walk); more; more = map->GetNextPolyline(walk)) {
         auto* copy = new TPolilineaCoords(*walk.polyline);
+        if (walk.polyline->datos_dbf) copy->datos_dbf = walk.polyline->datos_dbf->Detached(copy);
         if (!target->subcapas || !target->subcapas->Busca(copy->capa_id)) copy->capa_id = target->idcapa;
         set->Anyade(*copy);
     }

@@ -15,6 +15,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/index/BoxIndex.h"
 #include "polylines/convert/Conversions.h"
 #include "polylines/feature/TPolilineaCoords.h"
@@ -112,7 +113,7 @@ TBaliza& TBalizasBase::Anyade() { return waypoints_[Anyade(*new TBaliza(this))];
 
 void TBalizasBase::Anyade(const TBalizasBase& other) {
     const int count = other.Numero();
-    for (int i = 0; i < count; i++) Anyade(*new TBaliza(other[i]), -1, false);
+    for (int i = 0; i < count; i++) TakeNamespaces((*this)[Anyade(*new TBaliza(other[i]), -1, false)], other);
     if (count) MarkChanged();
 }
 
@@ -259,7 +260,7 @@ bool TBalizasBase::Elimina_SubObjeto(int i) {
 bool TBalizasBase::Saca_Hijo(TElementoGPS& child) {
     const int i = TBalizasBase::Indice_Subobjeto(&child);
     if (i < 0) return Contenedor && Contenedor->Saca_Hijo(child);
-    Take(i).release();
+    if (TBaliza* const waypoint = Take(i).release()) TakeNamespaces(*waypoint, *this);
     MarkChanged();
     return true;
 }

@@ -117,7 +117,7 @@ TEST_F(WaitWindow, CancelsByItsButtonAndByItsCloseBox) {
     }
 }
 
-TEST_F(WaitWindow, GivesUpAJobThatDoesNotRespond) {
+TEST_F(WaitWindow, GivesUpAJobThatDoesNotRespondIfItsDataStay) {
     TForm_Esperar_Proceso::LongestWait = 0.5;
     const SlowProcessFunction work = [](void*, DString&, TMonitorProc* m) {
         m->Start(100);
@@ -126,11 +126,25 @@ TEST_F(WaitWindow, GivesUpAJobThatDoesNotRespond) {
         return true;
     };
     When([](auto& v) { return v.BotCancelar->IsShown(); }, [](auto& v) { v.BotCancelarClick(nullptr); });
-    DString error;
-    EXPECT_FALSE(Ejecuta_Proceso_Lento(work, nullptr, error, "Working", ""));
-    EXPECT_GE(error.strstr("does not respond"), 0) << error.c_str();
+    TProcesosLentos process;
+    process.Func = work;
+    process.Borrar = new DeletableObject;
+    EXPECT_FALSE(process.Ejecuta());
+    EXPECT_GE(process.Error.strstr("does not respond"), 0) << process.Error.c_str();
     phase = 1;
     EXPECT_TRUE(WaitUntil([] { return phase == 2; }));
+
+    // Any other one is waited for: the window that gave it up comes again.
+    phase = 0;
+    When([](auto& v) { return v.BotCancelar->IsShown(); },
+         [=](auto& first) {
+             first.BotCancelarClick(nullptr);
+             When([](auto& v) { return v.BotCancelar->Enabled && v.BotCancelar->IsShown(); },
+                  [](auto&) { phase = 1; });
+         });
+    DString error;
+    EXPECT_TRUE(Ejecuta_Proceso_Lento(work, nullptr, error, "Working", ""));
+    EXPECT_EQ(phase, 2);
 }
 
 // The wait window for work of the main thread itself must not keep that from going on.

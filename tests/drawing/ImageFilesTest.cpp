@@ -263,6 +263,8 @@ TEST_F(ImageFiles, DownloadsOnce) {
         EXPECT_EQ(dib.GetPixel(0, 0), kRed);
     }
     EXPECT_EQ(downloads, 1);
+    EXPECT_FALSE(
+        TDibIGyMask().Lee("http://example.com/maps/a.png?size=3", error));  // no symbol comes from there
     TDibIGformat dib;
     ASSERT_TRUE(dib.Lee("http://example.com/others/a.png", error));
     EXPECT_EQ(downloads, 2);

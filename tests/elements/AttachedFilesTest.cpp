@@ -60,6 +60,7 @@ TEST_F(AttachedFiles, KindsComeFromSizeOrExtension) {
                                                      {Picture("c.bmp", 199, 100), TipoCont_Logo_Grande},
                                                      {Picture("d.bmp", 200, 100), TipoCont_Foto},
                                                      {raiz / "lost.JPG", TipoCont_Logo_Unknown},
+                                                     {"http://127.0.0.1:9/hut.jpg", TipoCont_Foto},
                                                      {raiz / "x.mp4", TipoCont_Externo},
                                                      {raiz / "b.ogg", TipoCont_Sonido},
                                                      {raiz / "a.wav", TipoCont_Sonido}};

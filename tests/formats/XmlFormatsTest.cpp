@@ -1,3 +1,4 @@
+#include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
@@ -21,7 +22,8 @@ protected:
     std::string Read(const TStringNomFitx& file) {
         elements.Vacia();
         error = "";
-        EXPECT_TRUE(TGestorGPXvarno().Lee(file, file, elements, error)) << error.c_str();
+        TMonitorProc monitor;
+        EXPECT_TRUE(TGestorGPXvarno().Lee(file, file, elements, error, &monitor)) << error.c_str();
         std::string kinds;
         for (const TElementoGPS& e : elements)
             kinds += e.Tipo() == OBJ_Track          ? 'T'
@@ -314,6 +316,25 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
         TPuntoCoord middle;
         ASSERT_TRUE(map.bitmap_a_Coord(vector2D(100, 50), middle));
         EXPECT_THAT(middle, LiesAt(50, 7.123456));
+    }
+}
+
+TEST_F(XmlFormats, ACancelEndsTheWaitForAnOverlaysServer) {
+    InstallNetHooks();
+    for (const int overlays : {1, 2}) {
+        TMonitorProc monitor;
+        TcpServer silent([&](Connection& connection) {
+            monitor.Cancelar();
+            connection.ReadUntil("an end that never comes");
+        });
+        std::string text;
+        for (int i = 0; i < overlays; i++)
+            text += "<GroundOverlay><Icon><href>http://127.0.0.1:" + std::to_string(silent.Port()) +
+                    "/a.png</href></Icon><LatLonBox><north>60</north><south>40</south><west>2</west>"
+                    "<east>12</east></LatLonBox></GroundOverlay>";
+        const TStringNomFitx file = files.Set("a.kml", "<kml><Folder>" + text + "</Folder></kml>");
+        EXPECT_FALSE(TGestorGPXvarno().Lee(file, file, elements, error, &monitor));
+        EXPECT_EQ(silent.Connections(), 1);
     }
 }
 

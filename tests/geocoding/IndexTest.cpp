@@ -134,30 +134,42 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     EXPECT_EQ(Find("city=escala;street=majo;streetnum=10")[0], "España,L'Escala,Carrer Major,10");
 }
 
-TEST_F(Index, FindsAStreetByTheBeginningsOfItsWords) {
+TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     Area(1, 0, 0, "Portugal"), Area(2, 1, 8, "Porto");
     for (int segment = 1; const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda",
-                                              "Avenida da Boavista", "улица Ленина", "Karl-Marx-Straße"})
+                                              "Avenida da Boavista", "улица Ленина", "Karl-Marx-Straße",
+                                              "Hayward's Place", "Broad Lane", "проспект Мира"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
     Street(2, "Major", 9, 3.1, {1, 9, 0, 0}, "Carrer");
     Finish();
-    const std::pair<const char*, const char*> cases[] = {{"Rua Miguel Bombarda", "Rua de Miguel Bombarda"},
-                                                         {"R. Miguel Bomb", "Rua de Miguel Bombarda"},
-                                                         {"Av. Boavista", "Avenida da Boavista"},
-                                                         {"ул. Ленина", "улица Ленина"},
-                                                         {"Karl Marx Str", "Karl-Marx-Straße"},
-                                                         {"C. Major", "Carrer Major"},
-                                                         {"Bombarda Miguel", nullptr},
-                                                         {"- .", nullptr}};
-    for (const auto& [typed, street] : cases) {
-        const TGeoCode query = Query(std::string("city=Porto;streetnum=3;street=") + typed);
-        EXPECT_THAT(Answer(*index, query, SEARCH_Place).texts, IsEmpty()) << typed;
-        const Answer found(*index, query, SEARCH_Place | SEARCH_ByWords);
-        ASSERT_EQ(found.results.Numero(), street != nullptr) << typed;
-        if (street) {
-            EXPECT_STREQ(found.results[0].street, street);
+    const struct {
+        const char *typed, *street;
+        int how;
+    } cases[] = {{"Rua Miguel Bombarda", "Rua de Miguel Bombarda", SEARCH_ByWords},
+                 {"R. Miguel Bomb", "Rua de Miguel Bombarda", SEARCH_ByWords},
+                 {"Av. Boavista", "Avenida da Boavista", SEARCH_ByWords},
+                 {"ул. Ленина", "улица Ленина", SEARCH_ByWords},
+                 {"Karl Marx Str", "Karl-Marx-Straße", SEARCH_ByWords},
+                 {"C. Major", "Carrer Major", SEARCH_ByWords},
+                 {"Haywards Place", "Hayward's Place", SEARCH_ByLetters},
+                 {"Broad Ln", "Broad Lane", SEARCH_ByLetters},
+                 {"пркт Мира", "проспект Мира", SEARCH_ByLetters},
+                 {"Trvss Miguel Bombarda", nullptr, SEARCH_ByLetters},  // no short word
+                 {"Bd Ln", nullptr, SEARCH_ByLetters},                  // it may be any
+                 {"Bombarda Miguel", nullptr, SEARCH_ByLetters},
+                 {"- .", nullptr, SEARCH_ByLetters}};
+    for (const auto& [typed, street, last] : cases)
+        for (const int how : kWaysToFindStreets) {
+            SCOPED_TRACE(typed);
+            const Answer found(*index, Query(std::string("city=Porto;streetnum=3;street=") + typed),
+                               SEARCH_Place | how);
+            ASSERT_EQ(found.results.Numero(), street && how == last);
+            if (how < last) continue;
+            if (street) {
+                EXPECT_STREQ(found.results[0].street, street);
+            }
+            break;
         }
-    }
     const auto find = [&](const char* typed, int limit) {
         return Answer(*index, Query(std::string("city=Porto;street=") + typed), SEARCH_ByWords, limit).texts;
     };

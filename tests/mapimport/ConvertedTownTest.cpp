@@ -1,6 +1,7 @@
 // What the converter of OpenStreetMap extracts makes of closed streets, paths and addresses.
 #include "WithFactory.h"
 #include "geocoding/TGeoCode.h"
+#include "navigation/LiveModes.h"
 
 namespace {
 
@@ -47,28 +48,31 @@ private:
 };
 
 // In each block a street of 300 m leads straight on, and another way round it.
-TEST_F(ConvertedTown, CarsGoRoundAStreetThatIsClosedToThemAndWalkersRoundOneThatIsClosedToAll) {
+TEST_F(ConvertedTown, CarsGoRoundAClosedStreetButWalkersDoNotNorCyclistsWhereTheyMayRide) {
     constexpr double kBlock = 1000, kStraight = 400, kRound = 800;
     const struct {
         std::string street, middle;
-        bool open, openToWalkers = true;
+        bool open, openToCyclists = open;
     } blocks[] = {{"highway=primary", "", true},
-                  {"highway=primary motor_vehicle=no", "", false},
+                  {"highway=primary motor_vehicle=no", "", false, true},
                   {"highway=primary access=destination", "", true},
                   {"highway=primary access=no motorcar=yes foot=yes", "", true},
                   {"highway=primary foot=no", "", true},
                   {"highway=residential junction=roundabout oneway=no access=private foot=yes", "", false},
-                  {"highway=residential", "barrier=bollard", false},
+                  {"highway=residential", "barrier=bollard", false, true},
                   {"highway=residential", "barrier=gate", true},
-                  {"highway=residential", "barrier=gate locked=yes", false},
+                  {"highway=residential", "barrier=gate locked=yes", false, true},
                   {"highway=pedestrian", "", false},
-                  {"highway=pedestrian access=delivery", "", false, false},
-                  {"highway=track access=forestry;agricultural", "", false, false},
-                  {"highway=track access=forestry foot=yes", "", false},
+                  {"highway=pedestrian access=delivery", "", false},  // it tells who may drive there
                   {"highway=steps", "", false},
-                  {"highway=track", "", false},
+                  {"highway=path", "", false},
+                  {"highway=path bicycle=designated", "", false, true},
+                  {"highway=cycleway", "", false, true},
+                  {"highway=cycleway access=private foot=yes", "", false},
+                  {"highway=track", "", false, true},
+                  {"highway=track tracktype=grade5", "", false},
                   {"highway=track vehicle=yes", "", true}};
-    for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
+    for (double north = 0; const auto& [street, middle, open, openToCyclists] : blocks) {
         const int west = Node({0, north}), east = Node({300, north});
         Way({west, Node({100, north}, middle), east}, street);
         const int corner = Node({0, north + 300});
@@ -84,18 +88,34 @@ TEST_F(ConvertedTown, CarsGoRoundAStreetThatIsClosedToThemAndWalkersRoundOneThat
         MakeMap(format, extension);
         EXPECT_NEAR(Metres({-700, 0}, {-100, 5}), 600, 5);
         EXPECT_THAT(Instructions(), ElementsAre()) << format << ": past a slip road";
-        for (double north = 0; const auto& [street, middle, open, openToWalkers] : blocks) {
+        for (double north = 0; const auto& [street, middle, open, openToCyclists] : blocks) {
             SCOPED_TRACE(std::string(format) + ": " + street + ", " + middle);
             const Spot from{0, north + 50}, to{300, north + 50};
             for (const int options : {kByCar, kByCar & ~ROUTE_Tolls}) {
                 Config->Rutas.Params_Shortest_Route = options;
                 EXPECT_NEAR(Metres(from, to), open ? kStraight : kRound, 20);
             }
+            if (format != std::string("navteq")) {  // whose roads for walkers are all slow
+                Config->TiempoReal.Vehicle_Type = VEHICLE_Bicycle;
+                EXPECT_NEAR(Metres(from, to), openToCyclists ? kStraight : kRound, 20);
+                Config->TiempoReal.Vehicle_Type = VEHICLE_Car;
+            }
             Config->Rutas.Params_Shortest_Route = ROUTE_OnFoot | ROUTE_AgainstOneWay | ROUTE_Backroads;
-            EXPECT_NEAR(Metres(from, to), openToWalkers ? kStraight : kRound, 20);
+            EXPECT_NEAR(Metres(from, to), kStraight, 20);
             Config->Rutas.Params_Shortest_Route = kByCar;
             north += kBlock;
         }
+    }
+}
+
+TEST_F(ConvertedTown, AnExtractHasToBeSorted) {
+    const std::string node = "<node id='1' version='1' lon='9' lat='47'/>",
+                      way = "<way id='2' version='1'><nd ref='1'/></way>",
+                      earlier = "<way id='1' version='1'><nd ref='1'/></way>",
+                      area = "<relation id='1' version='1'><member type='way' ref='1' role=''/></relation>";
+    for (const std::string& all : {way + node, node + way + earlier + area}) {
+        Write("town.osm", "<osm version='0.6'>" + all + "</osm>");
+        EXPECT_THAT(Shell(CONVERTER " town.osm ."), testing::StartsWith("The extract isn't sorted."));
     }
 }
 
@@ -121,6 +141,13 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
     Node({500, 1500}, "place=town name=Gaia");
     street("secondary", 2000);
     house("3", "street=Haselhof addr:city=Gaia", {300, 2010});
+    // A part of Porto, as most of its houses tell.
+    Node({500, -3000}, "place=village name=Foz");
+    street("residential name=Rua+do+Farol", -3000);
+    house("1", "street=Rua+do+Farol addr:city=Porto", {0, -2990});
+    street("residential name=Rua+do+Mar", -3300);
+    for (const auto& [number, east] : {std::pair("1", 0), {"3", 500}, {"5", 1000}})
+        house(number, "street=Rua+do+Mar", {double(east), -3290});
     // The farm far off has a number that its hamlet has, too.
     for (const auto& [hamlet, north] : {std::pair("Oben", 3000), {"Mitten", 4000}, {"Unten", 5000}})
         for (const auto& [number, east] : {std::pair("1", 100), {"5", 300}, {"9", 500}, {"1", 2000}}) {
@@ -137,7 +164,7 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
         house("12", "street=Rua+das+Flores addr:city=Porto", {west + 200, 10});
     }
     // Cut where a house would be found too far off, but not between the houses of one number.
-    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 27, towns: 5"));
+    EXPECT_THAT(Convert("shp"), HasSubstr("pieces of road: 29, towns: 6"));
     MakeMap("shp", "creator");
     const struct {
         const char* address;
@@ -147,6 +174,8 @@ TEST_F(ConvertedTown, HousesAreFoundByTheirOwnAddressAlsoWithoutABoundary) {
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kOtherPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=12", {kThirdPorto + 200, 0}},
                   {"city=Porto;street=Rua das Flores;streetnum=30", {900, 0}},
+                  {"city=Porto;street=Rua do Mar;streetnum=3", {500, -3300}},
+                  {"city=Foz;street=Rua do Mar;streetnum=3", {500, -3300}},
                   {"city=Matosinhos;street=Rua Nova;streetnum=4", {200, 500}},
                   {"city=Gaia;street=Rua de Miguel Bombarda;streetnum=7", {700, 1000}},
                   {"city=Gaia;street=Тверская;streetnum=9", {700, 1200}},

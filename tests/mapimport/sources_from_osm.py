@@ -40,9 +40,10 @@ ROADS = {
 PATHS = {  # for walkers
     "pedestrian": RoadKind(8, 5, 0x0D, 5), "footway": FOOTPATH, "path": FOOTPATH, "bridleway": FOOTPATH,
     "steps": RoadKind(13, 2, 0x0F, 5), "cycleway": RoadKind(14, 18, 0x10, 5), "track": FOOTPATH}
+SHARED = {PATHS["pedestrian"]: RoadKind(9, 18, 0x0D, 5), FOOTPATH: RoadKind(10, 18, 0x0E, 5)}  # with cyclists
 # Who may use a road: of these tags the first that is there counts.
-DRIVING, WALKING = ("motorcar", "motor_vehicle", "vehicle", "access"), ("foot", "access")
-CLOSED = {"no", "private", "agricultural", "forestry", "delivery", "customers", "permit", "emergency"}
+DRIVING, CYCLING, WALKING = ("motorcar", "motor_vehicle", "vehicle", "access"), ("bicycle", "vehicle", "access"), ("foot", "access")
+CLOSED = {"no", "private", "agricultural", "forestry", "delivery", "customers", "permit", "emergency", "dismount"}
 BARRIERS = {"bollard", "block", "cycle_barrier", "stile", "kissing_gate", "turnstile", "jersey_barrier"}
 Kind = namedtuple("Kind", "layer mp navteq teleatlas")
 WATER, FOREST, RAILWAY = Kind(7171, 0x3C, 500421, 4310), Kind(7173, 0x50, 900202, 7120), Kind(7937, 0x14, 0, 4210)
@@ -71,6 +72,7 @@ WITHOUT_HOUSES = "motorway", "motorway_link", "trunk", "trunk_link"
 TOWN_LEVELS = "8", "7", "6"  # the admin_level of towns, the one that counts first in front
 METRES_PER_DEGREE = 111195
 EDITION = "ed1"
+OUT_OF_ORDER = "out of order"  # as osmium says it
 new_nodes = count(10**12)  # that the extract doesn't have
 
 Address = namedtuple("Address", "number street postcode city at")
@@ -98,6 +100,7 @@ class Piece:
     nodes: array
     places: array  # longitude and latitude in turn: a list of points takes seven times the memory
     for_walkers: bool
+    for_cyclists: bool  # they may ride there, too
     toll: bool
     id: int = 0
     towns: tuple = (0, 0)  # the numbers of those that list it
@@ -105,7 +108,6 @@ class Piece:
     houses: tuple = ((), ())  # left and right
 
     points = property(lambda self: list(zip(self.places[::2], self.places[1::2])))
-    kind = property(lambda self: PATHS.get(self.tags["highway"], PATHS["pedestrian"]) if self.for_walkers else ROADS[self.tags["highway"]])
     name = property(lambda self: self.tags.get("name", ""))
     roundabout = property(lambda self: not self.for_walkers and self.tags.get("junction") == "roundabout")
     ramp = property(lambda self: not self.for_walkers and self.tags["highway"] in ("motorway_link", "trunk_link"))
@@ -114,6 +116,14 @@ class Piece:
     ends = property(lambda self: (self.nodes[0], self.nodes[-1]))
     middle = property(lambda self: self.points[len(self.nodes) // 2])
     metres = property(lambda self: sum(math.hypot(*offset(a, b)) for a, b in pairwise(self.points)))
+
+    @property
+    def kind(self):
+        highway = self.tags["highway"]
+        if not self.for_walkers:
+            return ROADS[highway]
+        kind = PATHS.get(highway, PATHS["pedestrian"])
+        return SHARED.get(kind, kind) if self.for_cyclists else FOOTPATH if highway == "cycleway" else kind
 
     @property
     def oneway(self):
@@ -149,7 +159,7 @@ def leading_number(text):
 
 def speed_limit(piece):
     """In km/h; 0: the map doesn't tell."""
-    text = piece.tags.get("maxspeed", "")
+    text = "" if piece.for_walkers else piece.tags.get("maxspeed", "")
     return round(leading_number(text) * (1.609344 if text.endswith("mph") else 1))
 
 
@@ -232,8 +242,15 @@ class Extract(osmium.SimpleHandler):
         self.roads, self.restrictions, self.addresses, self.barriers = [], [], [], set()
         self.areas, self.lines, self.places, self.settlements = [], [], [], []
         self.boundaries = defaultdict(list)
+        self.name = path.name.partition(".osm")[0]
         self.shapes = osmium.geom.WKBFactory()
-        self.apply_file(str(path), locations=True)
+        self.has_ways = False
+        try:
+            self.apply_file(str(path), locations=True)
+        except RuntimeError as error:
+            if OUT_OF_ORDER not in str(error):
+                raise
+            raise SystemExit('The extract isn\'t sorted. Convert what "osmium sort" makes of it (Debian\'s package osmium-tool).') from None
 
     def take_spot(self, tags, at):
         number, street = leading_number(tags.get("addr:housenumber", "")), tags.get("addr:street", "")
@@ -244,6 +261,8 @@ class Extract(osmium.SimpleHandler):
                 self.places.append(Thing(PLACES[tags[key]], tags.get("name", ""), bytes(point(at).ExportToWkb())))
 
     def node(self, node):
+        if self.has_ways:  # which need their nodes first
+            raise RuntimeError(OUT_OF_ORDER)
         if not node.tags:
             return
         tags, at = node.tags, (node.location.lon, node.location.lat)
@@ -254,6 +273,7 @@ class Extract(osmium.SimpleHandler):
             self.barriers.add(node.id)
 
     def way(self, way):
+        self.has_ways = True
         tags = way.tags
         known = [node for node in way.nodes if node.location.valid()]
         points = [(node.lon, node.lat) for node in known]
@@ -263,10 +283,12 @@ class Extract(osmium.SimpleHandler):
         if (kind in ROADS or kind in PATHS) and tags.get("area") != "yes":
             own = {key: intern(tags[key]) for key in self.ROAD_TAGS if key in tags}
             for_walkers = kind not in ROADS or not is_open(tags, kind != "track")
-            # Walkers avoid toll roads, and so they do those that are closed to them as well.
-            toll = tags.get("toll") == "yes" or (for_walkers and not is_open(tags, to=WALKING))
+            # Walkers avoid toll roads, and so they do those that are closed to all.
+            toll = tags.get("toll") == "yes" or (for_walkers and told(tags, WALKING) in ("no", "private"))
+            own_way = kind == "cycleway" or (kind in ROADS and tags.get("tracktype") != "grade5")  # which is soft ground
+            may_ride = is_open(tags, to=CYCLING) if own_way else tags.get("bicycle") in ("yes", "designated", "permissive")
             self.roads.append(Piece(way.id, own, array("q", (node.ref for node in known)), array("d", chain(*points)),
-                                    for_walkers, toll))
+                                    for_walkers, may_ride, toll))
         self.lines += [Thing(kind, tags.get("name", ""), bytes(line(points).ExportToWkb()))
                        for (key, value), kind in LINES.items() if tags.get(key) == value]
         self.take_spot(tags, tuple(sum(values) / len(points) for values in zip(*points)))
@@ -411,21 +433,25 @@ class District:
     """What lies within a boundary, or else nearer to this city, town or village than to others."""
     name: str
     outline: ogr.Geometry = None
-    cities: Counter = field(default_factory=Counter)  # which the addresses there name
+    cities: Counter = field(default_factory=Counter)  # which the addresses there name; "": none
 
     def __post_init__(self):
         self.prepared = self.outline and self.outline.CreatePreparedGeometry()
 
     @cached_property
     def usual(self):
-        return max(self.cities, key=self.cities.get, default=self.name)
+        return max(filter(None, self.cities), key=self.cities.get, default=self.name)
+
+    @property
+    def is_named(self):
+        """Whether people look for its houses by its own name."""
+        return bool(self.outline) or not {"", self.name}.isdisjoint(self.cities)
 
     def city(self, named, towns):
         """That of an address which names this one, or none: a rare spelling counts as the usual one, but another town doesn't."""
-        name = named or self.name
-        own, most = self.cities[name], self.cities[self.usual]
+        own, most = self.cities[named], self.cities[self.usual]
         is_rare = own < most and own <= max(most / 20, 2)
-        return self.usual if is_rare and (not named or (named not in towns and is_spelling(named, self.usual))) else name
+        return self.usual if not named or (is_rare and named not in towns and is_spelling(named, self.usual)) else named
 
 
 class Districts:
@@ -484,7 +510,7 @@ class Country:
         close_at_barriers(self.pieces, extract.barriers)
         zone = bounds(self.pieces)
         self.latitude = max(map(abs, zone[1::2]))
-        self.country = max(extract.boundaries["2"] or [Town("Country", box(*zone))], key=lambda country: country.outline.GetArea())
+        self.country = max(extract.boundaries["2"] or [Town(extract.name, box(*zone))], key=lambda country: country.outline.GetArea())
         self.districts = Districts(extract.boundaries, extract.settlements, self.latitude)
         self.place_houses()
         self.pieces = [part for piece in self.pieces for part in cut_at_houses(piece)]
@@ -510,7 +536,7 @@ class Country:
                 streets.add(piece, piece.points)
         districts = [self.districts.around(address.at) for address in self.things.addresses]
         for address, district in zip(self.things.addresses, districts):
-            district.cities[address.city or district.name] += 1
+            district.cities[address.city] += 1
         towns = self.districts.names.union(district.usual for district in districts)
 
         def pieces_of(street, near):
@@ -565,7 +591,7 @@ class Country:
             if piece.name:
                 district = self.districts.around(piece.middle)
                 names = [city for city, _ in Counter(house.city for side in piece.houses for house in side).most_common()] or [district.usual]
-                if district.outline or district.name in district.cities:
+                if district.is_named:
                     names.append(district.name)
                 piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
                 for name in piece.towns:

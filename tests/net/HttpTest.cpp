@@ -3,6 +3,8 @@
 
 #include <future>
 
+#include "base/TMonitorProc.h"
+#include "drawing/DrawingHooks.h"
 #include "files/TFicheroZKV.h"
 #include "net/NetOptions.h"
 #include "net/TInternetZKV.h"
@@ -45,8 +47,15 @@ TEST_F(Http, DownloadsOverOneConnectionAndTellsNameAndKind) {
 
     InstallNetHooks();
     TFicheroZKV file;
-    ASSERT_TRUE(file.Abre(server.Url("/four").c_str(), TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary));
+    const std::string address = server.Url("/four");
+    const int mode = TFicheroZKV::MF_Read | TFicheroZKV::MF_Binary;
+    TMonitorProc monitor;
+    ASSERT_TRUE(file.Abre(address.c_str(), mode, &error, &monitor));
     EXPECT_EQ(file.FileSize(), 5);
+    // The main thread has windows to serve.
+    EXPECT_FALSE(TFicheroZKV().Abre(address.c_str(), mode, &error));
+    EXPECT_FALSE(DrawingHooks.HttpDownload(address.c_str(), folder / "picture", error, nullptr));
+    EXPECT_EQ(server.Requests().size(), 2u);
     EXPECT_EQ(server.Connections(), 1);
 }
 

@@ -1,6 +1,7 @@
 #include "WithRoads.h"
 #include "elements/attachments/TContenedor.h"
 #include "files/TFicheroZKV.h"
+#include "navigation/LiveModes.h"
 #include "routing/guidance/TRedMapaRutas.h"
 
 namespace {
@@ -140,6 +141,15 @@ TEST_F(Guidance, AMainRoadThatBendsAwayIsSaidUnlessItKeepsItsName) {
         ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
         EXPECT_EQ(Instructions(), renamed ? std::vector<int>{NAV_TurnRight} : std::vector<int>{}) << lane;
     }
+}
+
+TEST_F(Guidance, ACyclistHearsWhereHeLeavesTheCycleway) {
+    Road("", {{0, -300}, {0, 0}, {0, 300}}, Footpath).RoutingInfo().speed = 18;
+    Road("", {{0, 0}, Towards(70, 300)});
+    Build();
+    Config->TiempoReal.Vehicle_Type = VEHICLE_Bicycle;
+    ASSERT_TRUE(Find(Spot(0, -200), Towards(70, 200)));
+    EXPECT_THAT(Instructions(), ElementsAre(NAV_TurnRight));
 }
 
 TEST_F(Guidance, ATurnHasItsRoadPictureArrowAndWords) {

@@ -85,6 +85,20 @@ TEST_F(Search, ATollDrawsNobodyToARoad) {
     EXPECT_NEAR(Metres({-200, 5000}, {1200, 5000}), 1400, 5);
 }
 
+TEST_F(Search, AFastRoadForWalkersIsAStreetToCyclistsAndItsTollKeepsOnlyWalkersOff) {
+    enum Vehicle : int { Foot, Bicycle, Car };
+    TExtRoutingInfo& cycleway = Road("Cycleway", {{0, 0}, {1000, 0}}, Footpath).RoutingInfo();
+    cycleway.speed = 18, cycleway.flags = cycleway.Toll;
+    Road("Street", {{-200, 0}, {0, 0}, {0, 300}, {1000, 300}, {1000, 0}, {1200, 0}});
+    Build();
+    for (const auto& [vehicle, options, metres] :
+         {std::tuple(Foot, +ROUTE_OnFoot, 2000), {Bicycle, 0, 1400}, {Car, 0, 2000}}) {
+        Config->TiempoReal.Vehicle_Type = vehicle;
+        Config->Rutas.Params_Shortest_Route = options;
+        EXPECT_NEAR(Metres({-200, 0}, {1200, 0}), metres, 5) << vehicle;
+    }
+}
+
 TEST_F(Search, AShortPieceOfAnAvoidedRoadSparesALongWayRound) {
     Grid(12, 100);
     Road("Bridge", {{1100, 500}, {1300, 500}}, Motorway);

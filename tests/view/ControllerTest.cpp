@@ -1,6 +1,8 @@
 // The camera, the mouse and the router of the map view.
+#include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "files/markup/TItemXML.h"
 #include "geo/positions/Distances.h"
 #include "support/GLContext.h"
 #include "tracks/TrackCache.h"
@@ -402,6 +404,13 @@ TEST_F(Controller, PaintsWithOpenGLWhenTheSettingAsksForIt) {
 TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
     track->nombre = TStringNomFitx("/walks/up, and down.trk");
     *track->Category(CAMPO_CategoryActivity) = kActivityWalking;
+    for (const char* tag : {"x:log", "x:listing"}) {
+        TItemXML item(tag);
+        item.Value = "found";
+        bool added = false;
+        DString symbol;
+        Waypoint(0).CreateContenedor()->Anyade_Extension_GPX(item, 0, 0, added, symbol);
+    }
     for (TElementoGPS* e : std::initializer_list<TElementoGPS*>{track, waypoints, &Waypoint(0)}) {
         bool hasData = false;
         std::string record = TClipboardObjsVarno::RecordOf(*e, "", hasData);
@@ -414,6 +423,9 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
             EXPECT_EQ(pasted->puntos[7].Coord, track->puntos[7].Coord);  // to the centimetre
             EXPECT_EQ(pasted->puntos[7].AlturaGPS, track->puntos[7].AlturaGPS);
             EXPECT_DOUBLE_EQ(pasted->distancia, track->distancia);
+        }
+        if (auto* pasted = dynamic_cast<TBaliza*>(read.get())) {
+            EXPECT_STREQ(pasted->Contenedor->GetExtensionsGPX(), "x:log;x:listing;");
         }
         record[0] = 'v';
         EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));

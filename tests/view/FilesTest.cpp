@@ -2,7 +2,10 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <future>
+#include <sstream>
 
+#include "base/threads/TProcesosLentos.h"
 #include "document/TPerfil.h"
 #include "document/collections/TConjuntoElemsGPS.h"
 #include "elements/filetypes/FileNameDialog.h"
@@ -11,6 +14,7 @@
 #include "formats/gpx/KeptGpx.h"
 #include "support/KillWriter.h"
 #include "support/Mutations.h"
+#include "support/TestServer.h"
 #include "view/ViewAnimator.h"
 #include "view/WithController.h"
 #include "view/commands/Edits.h"
@@ -760,6 +764,29 @@ TEST_F(ViewFiles, WhatTheWebOffersToRunSaysWhatItIs) {
     view->Abre_Archivo((docs / "a.cjt").c_str(), nullptr, "/mayrun /fromweb");
     EXPECT_THAT(messages, testing::ElementsAre(testing::StartsWith("a.cjt is a workspace")));
     EXPECT_EQ(document->Tracks().Numero(), 1);
+
+    answer = ANSWER_Yes;
+    std::ostringstream workspace;
+    workspace << std::ifstream(docs / "a.cjt").rdbuf();
+    const HttpServer server([&](const HttpRequest&) { return HttpReply{workspace.str()}; });
+    view->Abre_Archivo(server.Url("/a.cjt?day=2").c_str(), nullptr, "/mayrun");
+    EXPECT_EQ(document->Tracks().Numero(), 0);  // it closes what is open
+}
+
+TEST_F(ViewFiles, WhatAnOpeningStillUsesStaysWhenItIsGivenUp) {
+    Start();
+    std::promise<void> ended;
+    const TcpServer silent([&](Connection& connection) {
+        connection.ReadUntil("an end that never comes");
+        ended.set_value();
+    });
+    SetCallbackProcesosLentos([](void*, TMonitorProc&, const char*, const char*, bool& notResponding,
+                                 EModoProcesosLentos, bool) { return notResponding = true; },
+                              nullptr, nullptr);
+    EXPECT_FALSE(view->Abre_Archivo(DString().Dsprintf("http://127.0.0.1:%d/a.trk", silent.Port()).c_str()));
+    SetCallbackProcesosLentos(nullptr, nullptr, nullptr);
+    EXPECT_TRUE(messages.empty());
+    ended.get_future().wait();
 }
 
 TEST_F(ViewFiles, DamagedWorkspacesDoNoHarm) {

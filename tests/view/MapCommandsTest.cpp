@@ -591,6 +591,20 @@ TEST_F(MapCommands, TheDesktopOpensAttachmentsOnRequestAndNeverPrograms) {
     EXPECT_EQ(messages.size(), 2u);  // both are refused
 }
 
+TEST_F(MapCommands, AttachmentsOnTheWebWaitForARequestAndAreTheDesktops) {
+    TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
+    for (const char* address : {"http://127.0.0.1:9/hut.jpg", "HTTP://127.0.0.1:9/bell.wav"}) {
+        TContenedor& attached = *waypoint.CreateContenedor();
+        attached.fitxers.Vacia();
+        attached.Anyade_Archivo(address, nullptr, TipoCont_Default);
+        std::filesystem::remove(raiz / "opened");
+        for (const RunMode passing : {RUN_Proximity, RUN_Animation})
+            EXPECT_FALSE(Ejecuta_Contenedor(*view, attached, passing, error)) << address;
+        Run(CMD_OpenAttachment, nullptr, &attached.fitxers[0]);
+        EXPECT_EQ(Opened(), std::string(address) + "\n");
+    }
+}
+
 TEST_F(MapCommands, LinksOfElementsNeverLeadToTheProgramsOwnPages) {
     TBaliza& waypoint = Show<TBalizas>(SavedWaypoints("a.wpt"))[0];
     bool own = false;

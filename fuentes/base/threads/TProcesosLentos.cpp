@@ -79,8 +79,11 @@ bool WaitForWork(Work& work, const TProcesosLentos& p) {
         TRelojTierra clock;
         if (work.fin.WaitForSingleObject(p.WaitMs > 0 ? p.WaitMs : kWaitMs)) return true;
     }
-    bool notResponding = false;
-    CallWindow(work.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
+    bool notResponding;
+    do {
+        notResponding = false;
+        CallWindow(work.monitor, p.Texto.c_str(), p.Titulo.c_str(), notResponding, MPL_Show);
+    } while (notResponding && !work.borrar && !work.Terminado);  // it still uses what is the caller's
     if (!notResponding)
         while (!work.Terminado) work.fin.WaitForSingleObject(100);
     return !notResponding || work.Terminado;

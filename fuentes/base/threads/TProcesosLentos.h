@@ -27,8 +27,8 @@ struct DeletableObject {
 
 // The same with all its options.
 //
-// A job that no longer responds is left alone with its thread: give it its data as `Borrar`, on the heap,
-// when the caller may go on without it.
+// A job that no longer responds is left alone with its thread, if it has its data as `Borrar`, on the heap.
+// Any other is waited for, as it uses what is the caller's.
 class TProcesosLentos {
 public:
     SlowProcessFunction Func = nullptr;

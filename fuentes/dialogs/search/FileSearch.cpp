@@ -259,7 +259,7 @@ std::vector<TGeoCode> VillagesLikeStreets(TDatos_VarnoGPS& document, const TGeoC
 
 // The first reading that leads anywhere counts. A street alone is sought in the towns around the point.
 std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question,
-                                       int how = 0) {
+                                       int how) {
     const std::vector<TGeoCode> asTyped = ReadTypedAddress(question.name);
     std::vector<TGeoCode> readings = asTyped;
     for (TGeoCode& street : ReadTypedStreet(question.name))
@@ -285,7 +285,7 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
                           std::back_inserter(villages));
     }
     found.insert(found.begin(), villages.begin(), villages.end());
-    return found.empty() && !how ? FindTypedAddress(document, question, SEARCH_ByWords) : found;
+    return found;
 }
 
 // Reads it.
@@ -396,8 +396,12 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         });
     }
     KnownPlaces known;
-    if (question.kinds & FIND_Addresses)
-        AddAddresses(document, FindTypedAddress(document, question), FIND_Addresses, known, found);
+    if (question.kinds & FIND_Addresses) {
+        std::vector<TGeoCode> addresses;
+        for (const int how : kWaysToFindStreets)
+            if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
+        AddAddresses(document, addresses, FIND_Addresses, known, found);
+    }
     if (question.kinds & FIND_Places) {
         TGeoCode query;
         query.poi_name = question.name;

@@ -87,9 +87,8 @@ void TFrame_GeoCodes::BotCalculaSitiosClick(TvclObject*) {
 
     DString nextLetters;
     results_.Vacia();
-    Search(*document_, query, SEARCH_Positions, results_, nextLetters);
-    if (!results_.Numero())
-        Search(*document_, query, SEARCH_Positions | SEARCH_ByWords, results_, nextLetters);
+    for (const int how : kWaysToFindStreets)
+        if (!results_.Numero()) Search(*document_, query, SEARCH_Positions | how, results_, nextLetters);
     const bool hasTown = query.city.strlen() || query.postcode.strlen();
     DString note;
     const int last = results_.Numero() - 1;

@@ -25,9 +25,9 @@ bool TDibIGyMask::Crea(int width, int height, int bits, bool with_plane) {
 bool TDibIGyMask::Lee(const TStringNomFitx& name, DString& error) {
     TStringNomFitx wanted = name;
     nom_fitx = wanted;
-    bool elsewhere =
-        wanted.MainFile().es_extension("btrk") || !wanted.strncmp("http://") || !wanted.strncmp("https://");
-    if (!elsewhere && !TFitxUtils::Verifica_Existencia_Archivo(wanted)) {
+    const TStringNomFitx main = wanted.MainFile();
+    // Who looks at a symbol fetches nothing from the web: there its file doesn't exist.
+    if (!TFitxUtils::Verifica_Existencia_Archivo(main.es_extension("btrk") ? main : wanted)) {
         TFicheroZKV::ComposeStringError(error, TFicheroZKV::MF_Read, wanted);
         return false;
     }

@@ -9,6 +9,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "net/http/HttpTransfer.h"
 
 namespace {
 
@@ -78,6 +79,10 @@ ETiposFitxCont TFitxCont::CalculaTiposFitxCont() const {
 
 void TFitxCont::SmellFile() {
     int width = 0, height = 0, depth = 0;
+    if (IsWebAddress(nombre.View())) {  // nothing is fetched to know it better
+        tipo_fitx = CalculaTiposFitxCont();
+        return;
+    }
     if (TDibIGformat::Lee_Cabecera_File(nombre, width, height, depth)) {
         const long long size = width + std::abs(static_cast<long long>(height));
         tipo_fitx = size <= kLargestLogo     ? TipoCont_Logo

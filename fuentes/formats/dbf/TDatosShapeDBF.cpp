@@ -36,11 +36,14 @@ bool TDatosShapeDBF::CanHoldName(const DString& name, DString& error) const {
 }
 
 void TDatosShapeDBF::SetFirstName(const DString& name) {
-    if (!parser || !parser->table || SetName(name)) return;
+    if (!parser || !parser->table) return;
+    DString present;
+    if ((Cell(parser->NameField(), present) && present.strlen()) || SetName(name)) return;
     TParserDBF& table = *parser->table;
-    if (const int column = table.GetNumCampo("NAME");
-        column >= 0 && table.columns[column].type == TCampoDBF::kText)
-        table.MakeRoomFor(column, name) && table.SetValorCampo(record, column, name);
+    const int column = table.GetNumCampo("NAME");
+    if (column < 0 || table.columns[column].type != TCampoDBF::kText) return;
+    table.GetValorCampo(record, column, present);
+    if (!present.strlen()) table.MakeRoomFor(column, name) && table.SetValorCampo(record, column, name);
 }
 
 static char TypeOf(const TDatosShapeDBF& row, TEnumCampo field) {
@@ -143,7 +146,29 @@ void TDatosShapeDBF::Asigna(TDatosShapeDBF& other) {
     other.Obten_Campos_Props(shown);
     for (const TDatosCampo& field : shown)
         if (DString text; other.Cell(field.campo, text)) SetCell(field.campo, text);
+    for (const auto& [field, text] : other.detached_) SetCell(field, text);
     NoteChangeDate();
+}
+
+std::unique_ptr<TDatosShapeDBF> TDatosShapeDBF::Detached(TElementoGPS* feature) const {
+    auto row = std::make_unique<TDatosShapeDBF>(feature);
+    row->detached_ = detached_;
+    for (int i = 0; parser && i < parser->fields.Numero(); i++)
+        if (DString text; Cell(parser->fields[i].campo, text))
+            row->detached_.emplace_back(parser->fields[i].campo, text);
+    return row;
+}
+
+DString TDatosShapeDBF::WithoutColumnIn(const TShapesDBFParser* table, const DString& name) const {
+    DString missing, column;
+    for (const auto& [field, text] : detached_) {
+        const bool hasPlace = table && table->Busca_Campo(field) >= 0;
+        if (!text.strlen() || hasPlace || name.strstr(text) >= 0) continue;
+        Nombre_Campo(field, column);
+        missing.AddCommaSical(", ");
+        missing << column << " " << text;
+    }
+    return missing;
 }
 
 double TDatosShapeDBF::EvalQuery(TLectorFormulas& formula) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <span>
+#include <vector>
 
 #include "elements/TElementoGPS.h"
 
@@ -22,8 +24,13 @@ public:
     bool HoldsName() const;             // a column is the feature's name
     bool SetName(const DString& name);
     bool CanHoldName(const DString& name, DString& error) const;  // also true without such a column
-    void SetFirstName(const DString& name);  // of a new feature: there, or else in a column called NAME
-    void Asigna(TDatosShapeDBF& other);      // the cells that the other shows, by the names of their columns
+    // Of a new feature that has none there yet: in that column, or else in one called NAME.
+    void SetFirstName(const DString& name);
+    void Asigna(TDatosShapeDBF& other);  // the cells that the other shows, by the names of their columns
+    // All cells, in no table: for a feature that goes into another one, whose row takes them by Asigna.
+    std::unique_ptr<TDatosShapeDBF> Detached(TElementoGPS* feature) const;
+    // Of such a row, the values that a table has no column for, but for the name. Null: there is no table.
+    DString WithoutColumnIn(const TShapesDBFParser* table, const DString& name) const;
     // notes the day, and the square metres as hectares, where it is asked to
     void Elem_Modificado(double area);
     double EvalQuery(TLectorFormulas& formula);  // whose variables know their columns
@@ -78,4 +85,6 @@ private:
     template <class T>
     bool Numbers(std::initializer_list<std::pair<Relation, T*>> wanted) const;
     void NoteChangeDate();
+
+    std::vector<std::pair<TEnumCampo, DString>> detached_;
 };

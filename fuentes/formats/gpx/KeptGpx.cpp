@@ -213,6 +213,13 @@ bool HasKeptGpx(const TBalizasBase& element) {
     return any;
 }
 
+void TakeNamespaces(TBaliza& waypoint, const TBalizasBase& list) {
+    const TItemXML* const document = KeptGpx(list, "gpx");
+    if (!document || !waypoint.Contenedor || !waypoint.Contenedor->extensiones) return;
+    for (TExtensionGPXcont& kept : *waypoint.Contenedor->extensiones)
+        if (kept.Item()) DeclarePrefixes(*kept.Item(), document);
+}
+
 // ---- Waypoints of lines
 
 namespace {

@@ -32,6 +32,9 @@ void ForgetGpxName(TBalizasBase& element);
 void AddKeptGpx(TItemXML& parent, const TBalizasBase& element);  // all but the name and the root
 bool HasKeptGpx(const TBalizasBase& element);                    // ... there are some
 
+// What the list's document declares for the waypoint's extensions, which goes along into another one.
+void TakeNamespaces(TBaliza& waypoint, const TBalizasBase& list);
+
 // The waypoint of a line that its file lists among the waypoints, too. `order`: its place among these.
 //
 // That of a track's point may be listed with a place and time of its own. The stop of a route is two in the

@@ -3,7 +3,6 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "elements/EachOf.h"
-#include "elements/ElementFactory.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
@@ -371,13 +370,10 @@ bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& target, TElementoGPS& source, 
     }
     if (target.GetPadreTipo(OBJ_Device)) return true;  // devices make their own copies
     error = "";                                        // a copy made here may do
-    std::unique_ptr<TElementoGPS> copy(ElementFactory ? ElementFactory(source.Tipo(), &target) : nullptr);
-    if (copy) {
-        TElementoGPS::TParamsClonate clone{source.Tipo(), copy.get()};
-        if (!source.Clonate(clone)) copy.reset();
-    } else {
-        copy.reset(source.CreaElementoToCopy(nullptr));
-    }
-    if (copy && (done = Insert(target, *copy, false, error))) static_cast<void>(copy.release());
+    std::unique_ptr<TElementoGPS> copy = CopyOf(source);
+    if (!copy) copy.reset(source.CreaElementoToCopy(nullptr));
+    if (!copy || !(done = Insert(target, *copy, false, error))) return true;
+    static_cast<void>(copy.release());
+    if (done != &target) MarkAsUnsaved(*done);
     return true;
 }

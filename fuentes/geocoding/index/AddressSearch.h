@@ -57,7 +57,7 @@ private:
                       StreetMatches& matches);
     StreetMatches FindStreets(int town, std::string_view typed, int prefix, int suffix);
     StreetMatches FindStreetsWithType(int town, std::string_view typed);
-    StreetMatches FindStreetsByWords(int town, std::string_view typed);
+    StreetMatches FindStreetsByWords(int town, std::string typed, bool byLetters);
     TGeoCode StreetAddress(const TCalleCMP& street, int town);
     int Busca_Tramo_por_cruce(const TCalleCMP& street, int town);
 

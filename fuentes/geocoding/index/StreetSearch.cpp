@@ -1,4 +1,5 @@
 // The streets of one town by what has been typed of their names; their houses and crossings.
+#include "base/TCodePageHelper.h"
 #include "geo/positions/Distances.h"
 #include "geocoding/index/AddressSearch.h"
 #include "geocoding/index/RoadLookups.h"
@@ -31,16 +32,38 @@ std::string_view TakeWord(std::string_view& text) {
     return word;
 }
 
-// What follows when each typed word begins one of the name's, in order.
-std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed) {
-    std::optional<std::string_view> rest;
-    for (std::string_view wanted = TakeWord(typed); !wanted.empty(); wanted = TakeWord(typed)) {
-        std::string_view word = TakeWord(name);
-        while (!word.empty() && !word.starts_with(wanted)) word = TakeWord(name);
-        if (word.empty()) return {};
-        rest.emplace(word.begin() + wanted.size(), name.end());
+// Where the letters of a short word end in another that begins like it: "RD" in "ROAD". 0: they aren't there.
+size_t EndOfLetters(std::string_view word, std::string_view letters, int codepage) {
+    constexpr int kMostLetters = 4;
+    size_t end = 0;
+    for (int count = 0; !letters.empty(); count++) {
+        const std::string_view letter =
+            letters.substr(0, TCodePageHelper::CharacterBytes(letters.data(), int(letters.size()), codepage));
+        const size_t at = word.find(letter, end);
+        if (at == word.npos || (!count && at) || count == kMostLetters) return 0;
+        end = at + letter.size();
+        letters.remove_prefix(letter.size());
     }
-    return rest;
+    return end;
+}
+
+// What follows when each typed word begins one of the name's, in order. By letters one will do, and the short
+// ones may be abbreviations.
+std::optional<std::string_view> AfterWords(std::string_view name, std::string_view typed, bool byLetters,
+                                           int codepage) {
+    std::string_view rest;
+    bool anyBegins = false;
+    for (std::string_view wanted = TakeWord(typed); !wanted.empty(); wanted = TakeWord(typed)) {
+        for (size_t end = 0; !end;) {
+            const std::string_view word = TakeWord(name);
+            if (word.empty()) return {};
+            const bool begins = word.starts_with(wanted);
+            anyBegins |= begins;
+            end = begins ? wanted.size() : byLetters ? EndOfLetters(word, wanted, codepage) : 0;
+            rest = {word.begin() + end, name.end()};
+        }
+    }
+    return anyBegins ? std::optional(rest) : std::nullopt;
 }
 
 }  // namespace
@@ -111,9 +134,10 @@ auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> Str
     return {-1, -1, NextCharacters(index_.Codepage())};
 }
 
-// "R. Miguel Bombarda" is "Rua de Miguel Bombarda".
-auto AddressSearch::FindStreetsByWords(int town, std::string_view typed) -> StreetMatches {
+// "R. Miguel Bombarda" is "Rua de Miguel Bombarda", and by letters "Haywards Pl" is "Hayward's Place".
+auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLetters) -> StreetMatches {
     StreetMatches matches{-1, -1, NextCharacters(index_.Codepage())};
+    if (byLetters) std::erase(typed, '\'');
     const auto& [prefixes, suffixes] = tables_.Types();
     const auto [first, end] = tables_.GroupsOf(town);
     for (int number = first; number < end; number++) {
@@ -126,7 +150,9 @@ auto AddressSearch::FindStreetsByWords(int town, std::string_view typed) -> Stre
             name.append(" ").append(names + group->NameStart(street));
             name.append(" ").append(Folded(TypeText(suffixes, found.head.suffix)));
             while (name.ends_with(' ')) name.pop_back();
-            const std::optional<std::string_view> rest = AfterWords(name, typed);
+            if (byLetters) std::erase(name, '\'');
+            const std::optional<std::string_view> rest =
+                AfterWords(name, typed, byLetters, index_.Codepage());
             if (!rest) continue;
             matches.count++;
             if (!rest->empty()) matches.next.AddFirstOf(*rest);
@@ -197,7 +223,8 @@ int AddressSearch::Busca_Calles(int town) {
               suffix = FindType(tables_.Types().suffixes, query_.suffix);
     StreetMatches matches = FindStreets(town, typed, prefix, suffix);
     if (!matches.count && prefix < 0 && suffix < 0) matches = FindStreetsWithType(town, typed);
-    if (!matches.count && flags_ & SEARCH_ByWords) matches = FindStreetsByWords(town, typed);
+    if (!matches.count && flags_ & (SEARCH_ByWords | SEARCH_ByLetters))
+        matches = FindStreetsByWords(town, typed, flags_ & SEARCH_ByLetters);
     next = matches.next.Text();
     if (query_.crossing.strlen() && !matches.whole.empty())
         return Busca_Tramo_por_cruce(matches.whole[0], town);

@@ -103,7 +103,7 @@ bool TMapa::LeeImagen(bool force, DString& error, TMonitorProc* monitor, const c
 }
 
 bool TMapa::Click_Command_Popup_Mapas_Recargar(DString& error) {
-    return Crea__TDib(error, false, nullptr, "/forceReload");
+    return Crea__TDib(error, true, nullptr, "/forceReload");
 }
 
 bool TMapa::Crea__TDib(DString& error, bool inBackground, TMonitorProc* monitor, const char* options) {

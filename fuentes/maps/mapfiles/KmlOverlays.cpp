@@ -20,8 +20,9 @@ bool Lee_KML_LatLonBox(const TItemXML& box, TRectCoord& rect) {
     return true;
 }
 
-bool FitToPicture(TMapa& map, DString& error) {
-    return map.Crea__TDib(error, true, nullptr, nullptr) && map.image &&
+bool FitToPicture(TMapa& map, DString& error, TMonitorProc* monitor) {
+    TMonitorProcHijo part(monitor, 1);
+    return map.Crea__TDib(error, true, monitor ? &part : nullptr, nullptr) && map.image &&
            map.ResizeImage(map.image->Width(), std::abs(map.image->Height()), false, error);
 }
 
@@ -46,16 +47,17 @@ bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorP
         if (elements[i].Tipo() == OBJ_Map) maps.push_back(i);
     if (maps.size() < 2) {
         DString later;  // is told when the map is shown
-        for (const int i : maps) FitToPicture(static_cast<TMapa&>(elements[i]), later);
-        return true;
+        for (const int i : maps) FitToPicture(static_cast<TMapa&>(elements[i]), later, monitor);
+        return !TMonitorProc::HayStop(monitor) || FailAsCancelled(error);
     }
 
     auto all = std::make_unique<TMapa>();
     TMonitorProc::Start(monitor, int(maps.size()));
     for (const int i : maps) {
-        if (DString reason; !FitToPicture(static_cast<TMapa&>(elements[i]), reason))
-            return Fail(error, reason);
-        if (monitor && !monitor->Incre()) return FailAsCancelled(error);
+        DString reason;
+        const bool fits = FitToPicture(static_cast<TMapa&>(elements[i]), reason, monitor);
+        if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error);
+        if (!fits) return Fail(error, reason);
     }
     for (const int i : maps) {
         TParamsInsertaHijo atEnd;

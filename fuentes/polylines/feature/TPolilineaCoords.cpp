@@ -108,6 +108,7 @@ bool TPolilineaCoords::Clonate(TParamsClonate& p) const {
     auto& copy = static_cast<TPolilineaCoords&>(*p.destino);
     copy = *this;
     copy.tipo_dato_aux = tipo_dato_aux;
+    if (datos_dbf && !copy.datos_dbf) copy.datos_dbf = datos_dbf->Detached(&copy);
     return true;
 }
 

@@ -67,6 +67,8 @@ int TCjtoPolilineasCoords::Anyade(TPolilineaCoords& feature) {
     LayerOf(feature);
     feature.Incre_Extremos(extremos);
     if (dbf) AttachRow(feature, position);
+    // It was of another table, whose cells are in this one now.
+    if (feature.datos_dbf && (!dbf || feature.datos_dbf->parser != dbf.get())) feature.datos_dbf.reset();
     return position;
 }
 
@@ -74,12 +76,12 @@ void TCjtoPolilineasCoords::AttachRow(TPolilineaCoords& feature, int position) {
     auto row = std::make_unique<TDatosShapeDBF>(&feature);
     if (dbf->NuevoDatosShape(*row, rowsInOrder_ ? std::min(position, dbf->Numero()) : dbf->Numero()) < 0)
         return;
-    if (feature.datos_dbf && feature.datos_dbf->parser != dbf.get()) row->Asigna(*feature.datos_dbf);
-    if (!feature.datos_dbf && feature.nombre.strlen()) {
-        const int details = feature.nombre.strchr('|');
-        row->SetFirstName(details < 0 ? feature.nombre : feature.nombre.SubString(0, details));
-    }
-    feature.datos_dbf = std::move(row);
+    const std::unique_ptr<TDatosShapeDBF> former = std::exchange(feature.datos_dbf, std::move(row));
+    if (former && former->parser == dbf.get()) return;
+    if (former) feature.datos_dbf->Asigna(*former);
+    const int details = feature.nombre.strchr('|');
+    const DString name = details < 0 ? DString(feature.nombre) : feature.nombre.SubString(0, details);
+    if (name.strlen()) feature.datos_dbf->SetFirstName(name);
 }
 
 void TCjtoPolilineasCoords::AlignRows() {
@@ -131,7 +133,7 @@ bool TCjtoPolilineasCoords::Saca_Hijo(TElementoGPS& child) {
     if (position < linea_sel) linea_sel--;
     Uncount(feature);
     lineas.Eliminado_Objeto(position);
-    if (dbf) feature.datos_dbf.reset();
+    if (feature.datos_dbf) feature.datos_dbf = feature.datos_dbf->Detached(&feature);
     AlignRows();
     return true;
 }
@@ -326,7 +328,6 @@ bool TCjtoPolilineasCoords::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo
         if (!capas.Busca(feature.capa_id))
             capas.AddLayer(feature.capa_id).nombre = DString("Layer-") << feature.capa_id;
         Anyade(feature);
-        if (feature.datos_dbf && (!dbf || feature.datos_dbf->parser != dbf.get())) feature.datos_dbf.reset();
     };
     if (child.Tipo() == OBJ_Polyline) {
         auto& feature = static_cast<TPolilineaCoords&>(child);

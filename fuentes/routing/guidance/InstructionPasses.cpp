@@ -233,7 +233,7 @@ void AddWords(TRuta& route, int k) {
 
 }  // namespace
 
-void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool ignoreRestrictions) {
+void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, const RoutingRules& rules) {
     const TRutaOnRoad& path = *route.roadPath;
     for (int first = from; first <= to; first++) {
         if (route[first].Codigo != NAV_JunctionFirst) continue;
@@ -244,7 +244,7 @@ void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool i
         int previous = path[first].previousNode;
         if (previous == TPseudoRed::kStart) previous = networks.pseudo.BeyondStart(path[first].node);
         const int junction = networks.CreaPseudoNodoPJ(path[first].node, next, path[last].node);
-        route[first].Codigo = GetAccionEnNodo(networks, {junction, previous, next}, ignoreRestrictions);
+        route[first].Codigo = GetAccionEnNodo(networks, {junction, previous, next}, rules);
         if (Config->TiempoReal.DrawOnRoadRouteArrows && route[first].Codigo != NAV_None)
             route[first].Codigo += kJunctionMark, route[last].Codigo += kJunctionMark;
         first = last;

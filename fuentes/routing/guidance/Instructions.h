@@ -3,6 +3,7 @@
 
 class TRedMapaRedes;
 class TRuta;
+struct RoutingRules;
 
 // What the driver is told: first at each node alone, then along a stretch of the route.
 
@@ -15,11 +16,11 @@ struct Passage {
 double TurnDegrees(double fromHeading, double toHeading);  // of radians; positive to the right
 
 // ---- At a node (TurnInstruction.cpp) ----
-// `ignoreRestrictions`: one-way streets and forbidden turns are choices too.
-TEnumSymbolsNav GetAccionEnNodo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions);
+// On foot, one-way streets and forbidden turns are choices too.
+TEnumSymbolsNav GetAccionEnNodo(TRedMapaRedes& networks, const Passage& passage, const RoutingRules& rules);
 
 // ---- Along the waypoints `from` to `to`, in this order (InstructionPasses.cpp) ----
-void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, bool ignoreRestrictions);
+void Calcula_PJs(TRedMapaRedes& networks, TRuta& route, int from, int to, const RoutingRules& rules);
 void Calcula_Rotondas(TRuta& route, int from, int to);
 // These two delete waypoints, and lower `to` by as many.
 void Elimina_Balizas_Innecesarias(TRuta& route, int from, int& to);

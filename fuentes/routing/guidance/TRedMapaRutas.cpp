@@ -44,8 +44,7 @@ void AddOffRoadPoint(TRutaOnRoad& path, int fingerprint) {
 
 }  // namespace
 
-TRedMapaRutas::TRedMapaRutas(TRedMapaRedes& networks)
-    : networks_(networks), ignoreRestrictions_(Config->Rutas.Params_Shortest_Route & ROUTE_OnFoot) {}
+TRedMapaRutas::TRedMapaRutas(TRedMapaRedes& networks) : networks_(networks) {}
 
 // ---- Waypoints
 
@@ -147,7 +146,7 @@ bool TRedMapaRutas::DetailLeg(TRuta& route, int from) {
             symbol = GetAccionEnNodo(networks_,
                                      {node, path[from].previousNode, next,
                                       from ? path[from - 1].leg.link : -1, path[from].leg.link},
-                                     ignoreRestrictions_);
+                                     rules_);
         if (view.vecinos_cat(entry) != ROAD_Roundabout)
             route[from].SetSubString(TBaliza::Description, networks_.vecinos_signpost(view, entry));
     }
@@ -166,7 +165,7 @@ bool TRedMapaRutas::DetailUpTo(TRuta& route, int& upTo, TMonitorProc* monitor) {
         // A waypoint that is decided already doesn't wait for the next stretch.
         if (from + 1 == upTo && upTo < last && route[upTo].Polilinea) upTo++;
     }
-    Calcula_PJs(networks_, route, first, upTo, ignoreRestrictions_);
+    Calcula_PJs(networks_, route, first, upTo, rules_);
     Calcula_Rotondas(route, first, upTo);
     Elimina_Balizas_Innecesarias(route, first, upTo);
     Genera_Indicaciones(route, first, upTo);

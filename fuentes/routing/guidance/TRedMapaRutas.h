@@ -1,4 +1,5 @@
 #pragma once
+#include "routing/search/TArbolCamino2.h"
 
 class TAlternativasRuta;
 class TBaliza;
@@ -40,5 +41,5 @@ private:
     bool DetailLeg(TRuta& route, int from);
 
     TRedMapaRedes& networks_;
-    bool ignoreRestrictions_;
+    const RoutingRules rules_;
 };

@@ -2,6 +2,8 @@
 #include "geo/positions/Distances.h"
 #include "routing/guidance/Instructions.h"
 #include "routing/network/TRedMapaRedes.h"
+#include "routing/search/TArbolCamino2.h"
+#include "routing/search/TDadesCamiCurt.h"
 
 namespace {
 
@@ -24,8 +26,8 @@ TEnumSymbolsNav Turn(double degrees, bool right) {
 class Datos_Calculo {
 public:
     // `far`: by where the roads lead to, not by their first metres.
-    Datos_Calculo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions, bool far)
-        : networks_(networks), ignoreRestrictions_(ignoreRestrictions), far_(far) {
+    Datos_Calculo(TRedMapaRedes& networks, const Passage& passage, const RoutingRules& rules, bool far)
+        : networks_(networks), rules_(rules), ignoreRestrictions_(rules.options & ROUTE_OnFoot), far_(far) {
         networks.GetNodo3(passage.node, node_);
         in_ = networks.EntryTo(node_, passage.previous, passage.previousSegment);
         out_ = networks.EntryTo(node_, passage.next, passage.nextSegment);
@@ -49,8 +51,8 @@ private:
     bool OnRoundabout(int i) const { return i >= 0 && node_.vecinos_cat(i) == ROAD_Roundabout; }
     bool InJunction(int i) const { return i >= 0 && node_.id != TPseudoRed::kJunction && node_.Link(i).pj; }
     bool IsFootpath(int i) const {  // beside the way of who drives on streets
-        return !ignoreRestrictions_ && node_.vecinos_cat(i) == ROAD_Walking &&
-               node_.vecinos_cat(out_) != ROAD_Walking;
+        return !ignoreRestrictions_ && rules_.IsFootpath(node_.Link(i)) &&
+               !rules_.IsFootpath(node_.Link(out_));
     }
     bool Drivable(int i) const { return ignoreRestrictions_ || (node_.vecinos_speed(i) && !IsFootpath(i)); }
     bool Open(int i) const {
@@ -251,6 +253,7 @@ private:
     }
 
     TRedMapaRedes& networks_;
+    const RoutingRules& rules_;
     const bool ignoreRestrictions_, far_;
     TNodoMapa3 node_;
     int in_, out_;
@@ -266,9 +269,9 @@ double TurnDegrees(double fromHeading, double toHeading) {
     return std::remainder(toHeading - fromHeading, 2 * std::numbers::pi) * 180 / std::numbers::pi;
 }
 
-TEnumSymbolsNav GetAccionEnNodo(TRedMapaRedes& networks, const Passage& passage, bool ignoreRestrictions) {
-    Datos_Calculo near(networks, passage, ignoreRestrictions, false);
+TEnumSymbolsNav GetAccionEnNodo(TRedMapaRedes& networks, const Passage& passage, const RoutingRules& rules) {
+    Datos_Calculo near(networks, passage, rules, false);
     const TEnumSymbolsNav symbol = near.Decide();
     const bool byOwnBend = symbol >= NAV_BearRight && symbol <= NAV_SharpLeft && !near.AnotherAhead();
-    return byOwnBend ? Datos_Calculo(networks, passage, ignoreRestrictions, true).Decide() : symbol;
+    return byOwnBend ? Datos_Calculo(networks, passage, rules, true).Decide() : symbol;
 }

@@ -9,8 +9,6 @@ namespace {
 // Metres from an end to the road that it gets instead of the nearest one.
 constexpr double kFromFootpath = 150, kFromCutOffRoad = 500;
 
-bool IsForCars(const TUnion2& link) { return link.category != ROAD_Walking; }
-
 // On the nearest of those roads of its map. False: none is so near.
 bool PutOn(const TRedMapa::RoadTest& wanted, double metres, const TPuntoCoord& place,
            TLocalizedRedNodoCarret& end) {
@@ -27,12 +25,12 @@ bool PutOn(const TRedMapa::RoadTest& wanted, double metres, const TPuntoCoord& p
     return true;
 }
 
-bool IsOnFootpath(const TLocalizedRedNodoCarret& end) {
+bool IsOnFootpath(const TLocalizedRedNodoCarret& end, const RoutingRules& rules) {
     const bool atNode = end.node != kNoNode;
     TNodoMapa3 view;
     end.networks->GetRedFastTrack().GetNodo3(atNode ? end.node : end.onRoad.from, view);
     for (int i = 0; i < view.Numero(); i++)
-        if (IsForCars(view.Link(i)) && (atNode || int(view.Link(i).segment) == end.onRoad.segment))
+        if (!rules.IsFootpath(view.Link(i)) && (atNode || int(view.Link(i).segment) == end.onRoad.segment))
             return false;
     return true;
 }
@@ -46,10 +44,12 @@ TPuntoCoord PlaceOf(const TLocalizedRedNodoCarret& located) {
 
 void RouteEnds::LeaveFootpaths() {
     if (rules_.options & ROUTE_OnFoot) return;
-    const auto isForCars = [](int, const TVecinoCarrEx&, const TUnion2& link) { return IsForCars(link); };
+    const auto isForCars = [&](int, const TVecinoCarrEx&, const TUnion2& link) {
+        return !rules_.IsFootpath(link);
+    };
     for (const auto& [place, end] : {std::pair(&request_.Punto_Inicio, &request_.Localizado_Inicio),
                                      std::pair(&request_.Punto_Fin, &request_.Localizado_Fin)})
-        if (IsOnFootpath(*end)) PutOn(isForCars, kFromFootpath, *place, *end);
+        if (IsOnFootpath(*end, rules_)) PutOn(isForCars, kFromFootpath, *place, *end);
 }
 
 // The nodes that can be reached from one, or that lead there. None: there are more than a few.
@@ -68,7 +68,7 @@ auto RouteEnds::Around(int node, bool leadingThere, bool forCars) -> Nodes {
             const int next = networks_.vecinos_nodeEx(view, i),
                       turn = leadingThere ? view.GetPermisos(i, entry) : view.GetPermisos(entry, i);
             if (next == kNoNode || i == entry || turn == TURN_Forbidden ||
-                (forCars && !IsForCars(view.Link(i))))
+                (forCars && rules_.IsFootpath(view.Link(i))))
                 continue;
             networks_.GetNodo3(next, other);
             const int back = networks_.EntryTo(other, at, int(view.Link(i).segment));
@@ -120,7 +120,7 @@ bool RouteEnds::PutOnOther(const Nodes& cutOff, bool forCars, const TPuntoCoord&
                (way.otherMap || !cutOff.contains(TRedMapaRedes::SetMaskNodos(way.node, network)));
     };
     const auto isOtherForCars = [&](int node, const TVecinoCarrEx& way, const TUnion2& link) {
-        return IsForCars(link) && isOther(node, way, link);
+        return !rules_.IsFootpath(link) && isOther(node, way, link);
     };
     if (forCars) return PutOn(isOtherForCars, kFromFootpath, place, end);
     const bool onFoot = rules_.options & ROUTE_OnFoot;

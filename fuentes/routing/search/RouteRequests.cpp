@@ -21,7 +21,7 @@ namespace {
 
 constexpr double kRoadDistance2 = 0.0008952466;  // squared degrees: some 3 km
 constexpr double kMainRoadDistance2 = 0.1;
-constexpr double kGuideFromMetres = 1000, kLongWalkMetres = 10000;
+constexpr double kGuideFromMetres = 1000, kLongRideMetres = 10000;
 constexpr int kAllSteps = 1000;
 
 // The maps around the point are asked first, then those of the index, then those that only come near it. A
@@ -97,9 +97,9 @@ private:
     bool Search(bool onlyMeasured) {
         TRuta guide;
         const double metres = Distancia(request_.Punto_Inicio, request_.Punto_Fin);
-        // A guide would lead walkers round by the main roads.
-        bool found = !onlyMeasured && metres > kGuideFromMetres && metres < kLongWalkMetres &&
-                     RoutingRules().options & ROUTE_OnFoot && SearchDetailed(nullptr, false);
+        // A guide would lead walkers and cyclists round by the main roads.
+        bool found = !onlyMeasured && metres > kGuideFromMetres && metres < kLongRideMetres &&
+                     !RoutingRules().ByCar() && SearchDetailed(nullptr, false);
         const bool guided = !found && (onlyMeasured || metres > kGuideFromMetres) && CalculaRutaRed1(guide);
         if (guided && onlyMeasured) return request_.Ruta->Swap(guide), true;
         const unsigned guideFound = GetTickCount();

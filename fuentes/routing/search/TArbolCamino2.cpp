@@ -37,6 +37,12 @@ bool RoutingRules::ByCar() const {
     return !(options & ROUTE_OnFoot) && vehicle != OnFoot && vehicle != Bicycle;
 }
 
+bool RoutingRules::IsFootpath(const TUnion2& link) const {
+    constexpr int kFastestWalkKmh = 10;  // as maps tell it
+    return link.category == ROAD_Walking &&
+           (vehicle != Bicycle || int(link.speed) * kKmhPerSpeedCode <= kFastestWalkKmh);
+}
+
 // ---- The beginning
 
 bool TArbolCamino2::Box::Holds(TPointIG p) const {
@@ -218,8 +224,10 @@ bool TArbolCamino2::AddCandidate(int element, float cost, const TNodoMapa3& view
     const TElemArbolCamino2& from = elements_[element];
     Road road(view, entry);
     TUnion2& link = road.link;
-    // Who starts or ends on a road has chosen it.
-    if (view.id < 0 || neighbour < 0) link.category = ROAD_Street, link.toll = false;
+    const bool isFootpath = rules_.IsFootpath(link);
+    // Who starts or ends on a road has chosen it. The toll of a road for walkers keeps only them off.
+    if (view.id < 0 || neighbour < 0 || (link.category == ROAD_Walking && !isFootpath))
+        link.category = ROAD_Street, link.toll = false;
     if (pass_.offFootpaths && link.category == ROAD_Walking) return false;
     const Standing standing = pass_.corridor  ? WithinCorridor(neighbour, link, road.crossing)
                               : ellipseLimit_ ? WithinEllipse(from, neighbour, link)
@@ -345,7 +353,7 @@ int TArbolCamino2::Retorna_Camino_A(TRutaOnRoad& path, bool& onFootpaths) const 
                     std::min(kmh, rules_.topSpeedKmh) / kKmhPerMetreSecond, arrival.layerCategory,
                     fingerprint);
         lowest = std::min<int>(lowest, arrival.permissionCode);
-        onFootpaths |= road.link.category == ROAD_Walking;
+        onFootpaths |= rules_.IsFootpath(road.link);
     }
     path.Anyade(elements_[0].node, -1, 0, std::min(kUnknownSpeedKmh, rules_.topSpeedKmh) / kKmhPerMetreSecond,
                 0, fingerprint);

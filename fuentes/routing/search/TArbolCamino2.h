@@ -11,6 +11,9 @@ struct RoutingRules {
     RoutingRules();
 
     bool ByCar() const;  // not on foot, and not by bicycle, which can be pushed
+    // A road for walkers, which others avoid. Where one may go faster, as on cycleways, it is a street to
+    // cyclists.
+    bool IsFootpath(const TUnion2& link) const;
 
     int options = 0;  // RoutingOption
     bool fastest = true;

@@ -5,6 +5,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
 #include "tracks/editing/PointWaypoints.h"
@@ -296,7 +297,10 @@ bool TVolGPS::Saca_Hijo(TElementoGPS& child) {
         return files ? files->Saca_Hijo(child) : TBalizasBase::Saca_Hijo(child);
     }
     for (TPuntVol& point : puntos)
-        if (point.Baliza() == &child) return point.Saca_Hijo(child), TeModifique(), true;
+        if (point.Baliza() == &child) {
+            TakeNamespaces(*point.Baliza(), *this);
+            return point.Saca_Hijo(child), TeModifique(), true;
+        }
     return false;
 }
 

@@ -15,6 +15,7 @@
 #include "files/io/DiskPath.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "net/http/HttpTransfer.h"
 #include "settings/TConfig.h"
 #include "view/Messages.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -31,6 +32,7 @@ bool HasExtension(const TStringNomFitx& file, std::initializer_list<const char*>
 }
 
 Player PlayerOf(const TStringNomFitx& file) {
+    if (IsWebAddress(file.View())) return Player::Desktop;
     if (HasExtension(file, {"wav", "mp3", "ogg"})) return Player::Sound;
     if (HasExtension(file, {"jpg", "jpeg", "bmp", "vbmp", "png", "svg"})) return Player::Photo;
     return HasExtension(file, {"txt", "htm", "html", "xhtml"}) ? Player::Text : Player::Desktop;
@@ -134,7 +136,8 @@ bool Ejecuta_Adjunto(TVisor_VarnoGPS& view, TElementoGPS* owner, const TStringNo
 
 bool Ejecuta_Visor_Fotos_Contenedor(TVisor_VarnoGPS& view, TElementoGPS* owner, const TStringNomFitx& file,
                                     DString& error) {
-    const bool byDesktop = Config->Video.reproductor_defecto && !file.es_extension("vbmp");
+    const bool byDesktop =
+        IsWebAddress(file.View()) || (Config->Video.reproductor_defecto && !file.es_extension("vbmp"));
     if (byDesktop || !view.Window().onVisualizaMedia) return Ejecuta_Archivo_Externo(file, error);
     view.Window().onVisualizaMedia(owner, file);
     return true;
@@ -151,8 +154,7 @@ bool Ejecuta_Visor_Textos_Contenedor(const TStringNomFitx& file, DString& error)
 bool HasOwnViewer(const TStringNomFitx& file) { return PlayerOf(file) != Player::Desktop; }
 
 bool Ejecuta_Archivo_Externo(const TStringNomFitx& file, DString& error) {
-    if (file.View().starts_with("http://") || file.View().starts_with("https://"))
-        return Mac_ExecuteTask("", file, false);
+    if (IsWebAddress(file.View())) return Mac_ExecuteTask("", file, false);
     std::error_code failed;
     TStringNomFitx onDisk = file;
     if (!std::filesystem::exists(DiskPath(file), failed) && TFitxUtils::Verifica_Existencia_Archivo(file)) {

@@ -5,10 +5,12 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "elements/lifetime/RefElemento.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/dbf/TDatosShapeDBF.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "view/Messages.h"
+#include "view/StatusTexts.h"
 #include "view/clipboard/TClipboardObjsVarno.h"
 #include "view/commands/CommandRow.h"
 #include "view/tools/Insertion.h"
@@ -32,7 +34,9 @@ Owned MarkedPart(TVisor_VarnoGPS& view, TElementoGPS& selected) {
     if (!lines || lines->linea_sel < 0 || lines->linea_sel >= lines->Numero()) return nullptr;
     if (lines->punto_fin_sel < 0 || lines->punto_fin_sel == lines->punto_ini_sel) return nullptr;
     auto part = std::make_unique<TPolilineaCoords>();
-    part->Asigna((*lines)[lines->linea_sel], lines->punto_ini_sel, lines->punto_fin_sel);
+    const TPolilineaCoords& line = (*lines)[lines->linea_sel];
+    part->Asigna(line, lines->punto_ini_sel, lines->punto_fin_sel);
+    if (line.datos_dbf) part->datos_dbf = line.datos_dbf->Detached(part.get());
     return part;
 }
 
@@ -64,26 +68,35 @@ void Click_Command_Edit_Cut(CommandCall& call) {
         call.view.Elimina_Objeto(*e);
 }
 
-// A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from.
+// A pasted file gets a name of its own, so that saving it doesn't overwrite the one it was copied from. What
+// came from a set has none, and keeps the name that it has there.
 void NameAsCopy(TElementoGPS& e) {
     std::filesystem::path path = static_cast<const char*>(e.nombre);
-    if (!e.IsFile() || path.empty()) return;
+    if (!e.IsFile() || !path.is_absolute()) return;
     path.replace_filename(path.stem().string() + " (%d)" + path.extension().string());
     e.SetNewNameAutoNumeric(TStringNomFitx(path.c_str()));
+}
+
+// Of a shape from a shapefile, whose columns the map lacks.
+DString ValuesWithoutPlace(TElementoGPS& target, const TElementoGPS& e) {
+    const auto* const shape = dynamic_cast<const TPolilineaCoords*>(&e);
+    const TCjtoPolilineasCoords* const set = FeaturesOf(&target);
+    if (!shape || !shape->datos_dbf || !set) return {};
+    return shape->datos_dbf->WithoutColumnIn(set->dbf.get(), shape->nombre);
 }
 
 // The new child, or the target that merged it. Null: it was refused, and is still the caller's.
 TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, Owned& e, bool join) {
     if (target.EsSoloLectura()) return nullptr;
     DString error;
+    const DString lost = ValuesWithoutPlace(target, *e);
     const bool taken = TakesOver(target, *e);
     TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
     if (!child) return nullptr;
     taken ? static_cast<void>(e.release()) : e.reset();
-    if (child != &target && child->IsFile()) {
-        child->bits.nuevo = true;  // saving it asks for a name
-        child->TeModifique(nullptr);
-    }
+    if (child != &target) MarkAsUnsaved(*child);
+    // "That map has no place for these values..."
+    if (lost.strlen()) view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[22401], lost), true);
     return child;
 }
 
@@ -111,31 +124,19 @@ TElementoGPS* Click_Command_Edit_Paste_2(TVisor_VarnoGPS& view, TElementoGPS& ta
     return converted ? Insert(view, target, -1, converted, join) : nullptr;
 }
 
-std::vector<Owned> TakeApart(Owned pasted) {
-    std::vector<Owned> all;
-    if (pasted->Tipo() != OBJ_Multiple) return all.push_back(std::move(pasted)), std::move(all);
-    auto& several = static_cast<TElementoGPSMultipleProps&>(*pasted);
-    for (TElementoGPS& e : several.elems) {
-        e.SetPadre(nullptr);
-        all.emplace_back(&e);
-    }
-    several.elems.Vacia();
-    return all;
-}
-
 void Click_Command_Edit_Paste(CommandCall& call) {
     TVisor_VarnoGPS& view = call.view;
     const TRelojTierra busy;
     TElementoGPS* const selected = view.GetObjetoSeleccionado();
     TElementoGPS* const meant = call.element ? call.element : selected;
     const RefElemento target = meant && meant->Tipo() != OBJ_Multiple ? meant : &view;
-    Owned pasted = view.Tool<TClipboardObjsVarno>().Paste();
-    if (!pasted) return;
-    const int position = meant == selected && pasted->Tipo() != OBJ_Multiple ? int(view.selectedPart) : -1;
+    std::vector<Owned> pasted = view.Tool<TClipboardObjsVarno>().Paste();
+    if (pasted.empty()) return;
+    const int position = meant == selected && pasted.size() == 1 ? int(view.selectedPart) : -1;
     TElementoGPS* last = nullptr;
     {
         const QuietChanges quiet(view);
-        for (Owned& e : TakeApart(std::move(pasted))) {
+        for (Owned& e : pasted) {
             if (!target) break;
             if (TElementoGPS* child = Click_Command_Edit_Paste_2(view, *target, position, std::move(e), last))
                 last = child;

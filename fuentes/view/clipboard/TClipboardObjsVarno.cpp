@@ -6,9 +6,11 @@
 #include <array>
 
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/EachOf.h"
 #include "elements/filetypes/TFicheroStreamElementoGPS.h"
 #include "files/io/TFicheroZKVdatos.h"
 #include "vcl/toolkit/ClipboardWatch.h"
+#include "view/tools/Insertion.h"
 
 namespace {
 
@@ -57,12 +59,27 @@ bool TakeField(std::string_view& rest, std::string& field) {
     return false;
 }
 
-// With the identity: no two copies have the same.
-std::string_view HeadOf(std::string_view record) {
-    size_t end = 0;
-    for (int field = Mark; field <= Identity && end != std::string_view::npos; field++)
-        end = record.find(',', end + 1);
-    return record.substr(0, end);
+using Elements = std::vector<std::unique_ptr<TElementoGPS>>;
+
+// Empty when one of them can't be copied.
+Elements CopiesOf(const std::vector<TElementoGPS*>& all) {
+    Elements copies;
+    for (const TElementoGPS* e : all)
+        if (!copies.emplace_back(CopyOf(*e))) return {};
+    return copies;
+}
+
+// Of several elements, each by itself.
+Elements TakeApart(std::unique_ptr<TElementoGPS> read) {
+    Elements all;
+    if (!read) return all;
+    if (read->Tipo() != OBJ_Multiple) return all.push_back(std::move(read)), std::move(all);
+    for (TElementoGPS* e : EachOf(*read)) {
+        e->SetPadre(nullptr);
+        all.emplace_back(e);
+    }
+    read->Vacia();
+    return all;
 }
 
 DString TextOf(TElementoGPS& e) {
@@ -117,8 +134,10 @@ std::unique_ptr<TElementoGPS> TClipboardObjsVarno::ReadPasteElementoGPS(std::str
 int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS* source) {
     const OpenClipboard clipboard;
     if (!clipboard) return 0;
+    const std::unique_ptr<TElementoGPS> standAlone(e.CreaElementoToCopy(options));
+    TElementoGPS& placed = standAlone ? *standAlone : e;
     bool hasData = false;
-    const std::string record = RecordOf(e, options, hasData);
+    const std::string record = RecordOf(placed, options, hasData);
     const DString text = TextOf(e);
 
     auto* const forms = new wxDataObjectComposite;
@@ -129,19 +148,22 @@ int TClipboardObjsVarno::Copy(TElementoGPS& e, const char* options, TElementoGPS
     if (!wxTheClipboard->SetData(forms)) return 0;
     source_ = source ? source : &e;
     lastMade = {};
-    copied_ = HeadOf(record);
+    record_ = std::hash<std::string_view>()(record);
+    copies_ = hasData ? CopiesOf(EachOf(placed)) : Elements();
     ClipboardWatch::Get().Heard({kRecordFormat, text.strlen() ? ClipboardWatch::kText : ""});
     return PlacedRecord | (text.strlen() ? PlacedText : 0) | (hasData ? PlacedData : 0);
 }
 
-std::unique_ptr<TElementoGPS> TClipboardObjsVarno::Paste() {
+Elements TClipboardObjsVarno::Paste() {
     const OpenClipboard clipboard;
-    if (!clipboard.HoldsRecord()) return nullptr;
+    if (!clipboard.HoldsRecord()) return {};
     wxCustomDataObject record(RecordFormat());
-    if (!wxTheClipboard->GetData(record)) return nullptr;
+    if (!wxTheClipboard->GetData(record)) return {};
     const std::string_view bytes(static_cast<const char*>(record.GetData()), record.GetSize());
-    pastedIsOwn_ = HeadOf(bytes) == copied_;
-    return ReadPasteElementoGPS(bytes);
+    pastedIsOwn_ = std::hash<std::string_view>()(bytes) == record_;
+    std::vector<TElementoGPS*> kept;
+    for (const auto& copy : copies_) kept.push_back(copy.get());
+    return pastedIsOwn_ && !kept.empty() ? CopiesOf(kept) : TakeApart(ReadPasteElementoGPS(bytes));
 }
 
 bool TClipboardObjsVarno::Paste_Enabled() {

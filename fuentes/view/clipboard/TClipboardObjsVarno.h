@@ -2,21 +2,23 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "elements/lifetime/RefElemento.h"
 
 // Puts an element on the desktop's clipboard and takes it back, also in another copy of the program.
 //
 // Other programs get its name as text. The record is "VGCF01,kind,0,identity,file name,1," and the element's
-// stream with a zero; it ends in ",0,0" for an element that writes none. Main thread only.
+// stream with a zero; it ends in ",0,0" for an element that writes none. As that tells less than the element
+// holds, what was copied here is pasted from a copy that is kept in memory. Main thread only.
 class TClipboardObjsVarno {
 public:
     enum Placed : int { PlacedText = 0x02, PlacedRecord = 0x04, PlacedData = 0x10 };
 
     // Bits of Placed; 0: the clipboard can't be opened. `source`: the open element that `e` is a part of.
     int Copy(TElementoGPS& e, const char* options, TElementoGPS* source = nullptr);
-    int Cut(TElementoGPS& e) { return Copy(e, ""); }  // the caller removes it
-    std::unique_ptr<TElementoGPS> Paste();            // null: there is none that can be read
+    int Cut(TElementoGPS& e) { return Copy(e, ""); }     // the caller removes it
+    std::vector<std::unique_ptr<TElementoGPS>> Paste();  // none: there is nothing that can be read
     TElementoGPS* SourceOfPasted() const { return pastedIsOwn_ ? source_ : RefElemento(); }  // null: unknown
     bool Paste_Enabled();
     bool Paste_Enabled_Text();
@@ -27,7 +29,9 @@ public:
     static std::unique_ptr<TElementoGPS> ReadPasteElementoGPS(std::string_view record);
 
 private:
-    RefElemento source_;  // of what was copied last, whose record begins so:
-    std::string copied_;
+    // What was copied last.
+    RefElemento source_;
+    size_t record_ = 0;                                  // its hash
+    std::vector<std::unique_ptr<TElementoGPS>> copies_;  // empty: it is of a kind that only the record keeps
     bool pastedIsOwn_ = false;
 };

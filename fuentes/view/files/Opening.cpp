@@ -24,6 +24,7 @@
 #include "elements/lifetime/RefElemento.h"
 #include "files/folders/SafePaths.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/folders/TGestorArchivosTemporales.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/Leftovers.h"
@@ -33,6 +34,8 @@
 #include "maps/mapfiles/ImageMapFile.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TThreadPitidos.h"
+#include "net/TDownloadData.h"
+#include "net/TInternetZKV.h"
 #include "net/http/HttpTransfer.h"
 #include "polylines/convert/DrawingFiles.h"
 #include "settings/TConfig.h"
@@ -190,14 +193,14 @@ int ImportThatAsks(const FileToOpen& file) {
                : 0;
 }
 
-// One call of Abre_Archivos.
-class TDatosAbreArchivos {
+// One call of Abre_Archivos, which shares it with its worker.
+class TDatosAbreArchivos : public std::enable_shared_from_this<TDatosAbreArchivos> {
 public:
     TDatosAbreArchivos(TVisor_VarnoGPS& view, ETipoArchivo type, const char* options)
         : view_(view), type_(type), options_(options ? options : ""), readerOptions_(options_) {}
 
     void Prepare(const VectorS<TStringNomFitx>& names);
-    void Read();
+    bool Read();  // false: the worker no longer responds, and what it reads is its own
     TElementoGPS* AddAll(const TPointIG* drop);
     void Show(TElementoGPS* first, EOpenFileZoomToParam zoom);
     void Report();
@@ -215,7 +218,7 @@ private:
     TVisor_VarnoGPS& view_;
     const ETipoArchivo type_;
     const DString options_;
-    DString readerOptions_, runError_;
+    DString readerOptions_;
     std::deque<FileToOpen> files_;
 };
 
@@ -258,16 +261,25 @@ void TDatosAbreArchivos::Prepare(const VectorS<TStringNomFitx>& names) {
         readerOptions_ << " /forcetiles";
 }
 
-void TDatosAbreArchivos::Read() {
-    if (std::ranges::none_of(files_, &FileToOpen::toRead)) return;
+bool TDatosAbreArchivos::Read() {
+    struct Share : DeletableObject {
+        explicit Share(std::shared_ptr<TDatosAbreArchivos> it) : job(std::move(it)) {}
+        const std::shared_ptr<TDatosAbreArchivos> job;
+    };
+    if (std::ranges::none_of(files_, &FileToOpen::toRead)) return true;
     const bool inMemory =
         std::ranges::any_of(files_, [](auto& file) { return file.name.View().starts_with("ISTREAM:"); });
+    TProcesosLentos process;
+    process.Func = func_abre_archivos;
+    process.Datos = this;
+    process.Borrar = std::make_unique<Share>(shared_from_this()).release();
     // "Opening %s"
-    const DString text = files_.size() == 1
-                             ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
-                             : DString(PtrIdiomaDef->Menu[769]);  // "Opening files"
-    Ejecuta_Proceso_Lento(func_abre_archivos, this, runError_, text, PtrIdiomaDef->ProgramName(),
-                          !Has("/nothread") && !inMemory);
+    process.Texto = files_.size() == 1
+                        ? WithName(PtrIdiomaDef->DudazUZI[82], FriendlyNameFitx(files_[0].name))
+                        : DString(PtrIdiomaDef->Menu[769]);  // "Opening files"
+    process.Titulo = PtrIdiomaDef->ProgramName();
+    process.InThread = !Has("/nothread") && !inMemory;
+    return process.Ejecuta();
 }
 
 bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* monitor) {
@@ -358,9 +370,25 @@ bool TDatosAbreArchivos::WantsFromWeb(const FileToOpen& file) {
     return AskCarefully(WithName(question, IsWebAddress(file.name.View()) ? file.name : name));
 }
 
+// What runs comes whole from the web, behind the wait window.
+bool IsHere(TStringNomFitx& source, DString& error) {
+    if (!IsWebAddress(source.View())) return true;
+    TDownloadData request;
+    request.url = source;
+    const TStringNomFitx name = PlainFileName(source.View().substr(0, source.View().find('?')));
+    request.file = source = GestorArchivosTemporales.Nuevo(name);
+    // "Opening %s"
+    const bool done =
+        Ejecuta_Proceso_Lento(TInternetZKV::FuncDownloadData, &request, error,
+                              WithName(PtrIdiomaDef->DudazUZI[82], request.url), PtrIdiomaDef->ProgramName());
+    if (error == PtrIdiomaDef->DudazUZI[81]) error = "";  // "Cancelled by the user": he knows
+    return done;
+}
+
 // A file that is no data: it is run or shown.
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
+    TStringNomFitx source = file.name;
     if (RunsSomething(file.kind) && !Has("/mayrun")) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
@@ -368,12 +396,12 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
         // "%s works on the files beside it. Save..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[21061], name);
     } else if (RunsSomething(file.kind) && (IsWebAddress(file.name.View()) || Has("/fromweb")) &&
-               !WantsFromWeb(file)) {
+               !(WantsFromWeb(file) && IsHere(source, file.error))) {
         return;
     } else if (file.kind == OBJ_Workspace) {
-        view_.Abrir_Perfil(file.name, file.error, nullptr, true);
+        view_.Abrir_Perfil(source, file.error, nullptr, true);
     } else if (file.kind == OBJ_Script && view_.Window().OnAbreScript) {
-        view_.Window().OnAbreScript(file.name, options_, nullptr);
+        view_.Window().OnAbreScript(source, options_, nullptr);
     } else if (file.kind == OBJ_Sound && (file.name.es_extension("WAV") || file.name.es_extension("MP3"))) {
         ThreadPitidos->Ejecuta_WAV(file.name);
     } else if ((file.name.es_extension("ASC") || file.name.es_extension("AGR")) && !Has("/passive")) {
@@ -395,8 +423,7 @@ void TDatosAbreArchivos::Start(FileToOpen& file) {
     } else if (file.kind == OBJ_Object3D) {
         // "%s is an object for the 3D view, such as an..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[22620], name);
-    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !IsWebAddress(file.name.View()) &&
-               !Has("/passive")) {
+    } else if (file.kind == OBJ_None && HasOwnViewer(file.name) && !Has("/passive")) {
         Ejecuta_Adjunto(view_, nullptr, file.name, RUN_Asked, file.error);
     } else if (file.name.es_extension("PBF")) {
         // "%s is a packed extract of OpenStreetMap. Unpack..."
@@ -497,13 +524,13 @@ TElementoGPS* TVisor_VarnoGPS::Abre_Archivos(const VectorS<TStringNomFitx>& name
         Post([task] { (*task)(); });
         return opened.get();
     }
-    TDatosAbreArchivos job(*this, type, options);
-    job.Prepare(names);
-    job.Read();
-    const RefElemento first = job.AddAll(drop);
-    job.Show(first, zoom);
-    job.Report();
-    job.AskForTheRest();
+    const auto job = std::make_shared<TDatosAbreArchivos>(*this, type, options);
+    job->Prepare(names);
+    if (!job->Read()) return nullptr;
+    const RefElemento first = job->AddAll(drop);
+    job->Show(first, zoom);
+    job->Report();
+    job->AskForTheRest();
     return first;
 }
 

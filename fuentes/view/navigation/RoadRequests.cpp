@@ -208,8 +208,9 @@ bool ReCalcula_Coord_Geocode(TVisor_VarnoGPS& view, TGeoCode& address) {
     view.Datos().Geocode_a_Coords(asked, found, SEARCH_Place, 1, next);
     if (!found.Numero() && std::exchange(asked.streetnum, -1) >= 0)
         view.Datos().Geocode_a_Coords(asked, found, SEARCH_Place, 1, next);
-    if (!found.Numero() && !IsPlaced(address))
-        view.Datos().Geocode_a_Coords(address, found, SEARCH_Place | SEARCH_ByWords, 1, next);
+    for (const int how : kWaysToFindStreets)
+        if (!found.Numero() && !IsPlaced(address))
+            view.Datos().Geocode_a_Coords(address, found, SEARCH_Place | how, 1, next);
 
     // Another street of that name is no better than the place that was chosen.
     constexpr double kSameStreet = 2000;

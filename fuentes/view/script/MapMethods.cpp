@@ -186,8 +186,9 @@ void GeoCode_To_Coord(Call call) {
     address.Lee_StrParams(call.GetAsString(0));
     VectorP<TGeoCode> found(1, 1);
     DString ignored;
-    for (const int flags : {+SEARCH_Place, SEARCH_Place | SEARCH_ByWords})
-        if (!found.Numero()) Loaded(call).Geocode_a_Coords(address, found, flags, 1, ignored, TPuntoCoord());
+    for (const int how : kWaysToFindStreets)
+        if (!found.Numero())
+            Loaded(call).Geocode_a_Coords(address, found, SEARCH_Place | how, 1, ignored, TPuntoCoord());
     Verifica(found.Numero(), "GeoCode Not found!");
     call.Return(NewCoordinate(found[0].position));
 }

@@ -1,14 +1,43 @@
 #include "view/tools/Insertion.h"
 
 #include "document/TDatos_VarnoGPS.h"
+#include "elements/ElementFactory.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
+#include "formats/gpx/KeptGpx.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorialBase.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/LineEditor.h"
+
+std::unique_ptr<TElementoGPS> CopyOf(const TElementoGPS& e) {
+    std::unique_ptr<TElementoGPS> copy(CreateElement(e.Tipo(), nullptr));
+    TElementoGPS::TParamsClonate cloning{e.Tipo(), copy.get()};
+    if (!copy || !e.Clonate(cloning)) return nullptr;
+    copy->bits.solo_lectura = copy->bits.autoguardar = false;
+    copy->bits.visible = true;
+    auto* const waypoint = dynamic_cast<TBaliza*>(copy.get());
+    if (const auto* from = dynamic_cast<const TBalizasBase*>(e.padre); waypoint && from)
+        TakeNamespaces(*waypoint, *from);
+    if (auto* const list = dynamic_cast<TBalizasBase*>(copy.get())) {
+        list->isFile = true;
+        for (TBaliza& waypoint : *list) waypoint.bits.solo_lectura = false;
+    }
+    if (auto* const track = dynamic_cast<TVolGPS*>(copy.get())) {
+        track->Cancela_Firma(TVolGPS::kDropAnySignature);
+        track->num_vuelo = track->num_segundo = track->indice_libro = -1;
+        track->Anula_Nombre_Logbook();
+    }
+    return copy;
+}
+
+void MarkAsUnsaved(TElementoGPS& copy) {
+    if (!dynamic_cast<TBalizasBase*>(&copy) || !copy.IsFile()) return;
+    copy.bits.nuevo = true;  // saving it asks for a name
+    copy.TeModifique(nullptr);
+}
 
 // Then it is a change of the target, and makes no element that undo could take out.
 bool MergesInto(const TElementoGPS& target, const TElementoGPS& e) {

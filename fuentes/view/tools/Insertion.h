@@ -1,10 +1,18 @@
 #pragma once
 #include <functional>
+#include <memory>
 
 #include "elements/TElementoGPS.h"
 
 class TCjtoPolilineasCoords;
 class TVisor_VarnoGPS;
+
+// A copy that can be put elsewhere, with all that the user or other programs have written: whole, but for
+// what ties it to its place. It may be changed, saves itself nowhere, and is neither signed nor a flight of
+// the log book. Null: it is of a kind that can't be copied.
+std::unique_ptr<TElementoGPS> CopyOf(const TElementoGPS& e);
+// For one that has been put there: a file of tracks, routes or waypoints is then nowhere but in the window.
+void MarkAsUnsaved(TElementoGPS& copy);
 
 // Puts an element that has no parent into a target, as a step of undo; `join` adds it to the step before.
 // Without a view, which has the undo, it can't be undone.

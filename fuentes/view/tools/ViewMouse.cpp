@@ -19,6 +19,7 @@
 #include "view/terrain/CameraGlide.h"
 #include "view/tools/ClickedPlace.h"
 #include "view/tools/FoundPlace.h"
+#include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/NewDrawing.h"
 #include "view/tools/RoadRouteDraft.h"
@@ -356,15 +357,12 @@ void ViewMouse::DropDragged(const TPointIG& p) {
 
 void ViewMouse::DropCopy(TElementoGPS& original, TPuntoCoord& place) {
     TElementoGPS& parent = *original.GetPadre();
-    std::unique_ptr<TElementoGPS> copy(TDatos_VarnoGPS::CreaElementoGPS(original.Tipo(), nullptr));
+    std::unique_ptr<TElementoGPS> copy = CopyOf(original);
     if (!copy || parent.EsSoloLectura()) return;
-    TElementoGPS::TParamsClonate clone{original.Tipo(), copy.get()};
     TParamsInsertaHijo where{.pos = parent.Indice_Subobjeto(&original)};
     DString error;
     const CompleteEdit complete(view_.Datos().undo, parent);
-    if (!original.Clonate(clone) || !copy->Desplaza_a(place, -1, DESPL_Normal) ||
-        !parent.Inserta_Hijo(*copy, where, error))
-        return;
+    if (!copy->Desplaza_a(place, -1, DESPL_Normal) || !parent.Inserta_Hijo(*copy, where, error)) return;
     TElementoGPS* inserted = copy.release();
     if (where.copied) inserted = where.copied;
     view_.Datos().undo.Empila(*inserted, TUndoEditElementoGPS::CREATES, false);

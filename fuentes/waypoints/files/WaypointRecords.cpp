@@ -435,7 +435,7 @@ bool TBaliza::GravaStream(TFicheroStreamElementoGPS& s) {
 bool TBaliza::LeeStream(TFicheroStreamElementoGPS& s) {
     if (s.formato == StreamBinary) return ReadRecord(*this, s);
     bool found = false;
-    for (DString line; s.formato == StreamText && s.fichero->get_linea_CR(line) && line.strlen();)
+    for (DString line; s.formato == StreamText && s.fichero->get_linea_CR(line);)
         found |= Lee_Linea_WPT_W_w(line, *s.fichero, kWgs84, s.error, PROY_LatLon);
     return found;
 }

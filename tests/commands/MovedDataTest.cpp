@@ -1,0 +1,180 @@
+// Whatever way data takes to another place, it is saved there as it was.
+#include <wx/frame.h>
+
+#include "frames/shell/MainWindow.h"
+#include "frames/shell/TGestorFormsPpal.h"
+#include "frames/tree/TCFrame_Arbol_Datos.h"
+#include "frames/tree/TFrame_Arbol_Datos.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
+#include "support/EveryElement.h"
+#include "support/Output.h"
+#include "support/WithWindows.h"
+#include "vectormaps/TMapaVectorialBase.h"
+#include "view/WithSheet.h"
+#include "view/files/UnsavedChanges.h"
+#include "view/tools/Insertion.h"
+#include "view/tools/Removals.h"
+
+namespace {
+
+class MovedData : public WithSheet, public MainWindowBase {
+protected:
+    void SetUp() override {
+        WithSheet::SetUp();
+        MainWindow = this;
+        window_ = new wxFrame(nullptr, wxID_ANY, "Panels", {20, 20}, {400, 600});
+        panels_ = std::make_unique<TGestorFormsPpal>(*window_);
+        window_->Show();
+        tree_ = new TCFrame_Arbol_Datos;
+        ASSERT_TRUE(panels_->Muestra_Frame(tree_, CMD_DataTree));
+    }
+    void TearDown() override {
+        panels_.reset();
+        window_->Destroy();
+        WithWindows::Wait();
+        MainWindow = nullptr;
+        WithSheet::TearDown();
+    }
+
+    intptr_t Ejecuta_Comanda(int id, const char* param) override { return Run(id, param); }
+    intptr_t EvEjecutaComanda(int id, const char* param, DString&) override { return Run(id, param); }
+    void PostCommand(int, const char*) override {}
+    int GetCommandState(int, const char*) override { return CommandVisible; }
+    void Datos_Modificados(TElementoGPS*, EFlgaDatosModificados) override {}
+    void InvalidateAll(const TTipoInvalidate*) override {}
+    void Actu_Checks_Global() override {}
+    void Cambia_Objeto_Seleccionado() override {}
+    void Traduce_Todo() override {}
+    void Actu_Botones_Configurables() override {}
+    void Estado(int, const char*) override {}
+    void OpenFiles(VectorS<TStringNomFitx>&) override {}
+    TGestorFormsPpal& Frames() override { return *panels_; }
+    TDatos_VarnoGPS* Datos() override { return document.get(); }
+    TVisor_VarnoGPS* View() override { return view.get(); }
+
+    void Paste(TElementoGPS& target) {
+        WithWindows::Wait();
+        Run(CMD_Paste, nullptr, &target);
+    }
+    void Cut(TElementoGPS& e) {
+        Run(CMD_Cut, nullptr, &e);
+        view->Tool<Removals>().Finish();
+    }
+    void Drag(TElementoGPS& e, TElementoGPS& target, bool copy) {
+        tree_->copia = copy;
+        EXPECT_TRUE(tree_->frame->TreeViewDatosDragDrop2(target, e, false, error)) << error.c_str();
+    }
+
+    using Door = std::function<void(TElementoGPS& e, TElementoGPS& target)>;
+    const std::vector<std::pair<const char*, Door>> kDoors = {
+        {"copied", [this](auto& e, auto& target) { Run(CMD_Copy, nullptr, &e), Paste(target); }},
+        {"copied, and its file closed",
+         [this](auto& e, auto& target) {
+             Run(CMD_Copy, nullptr, &e);
+             view->Elimina_Objeto(e.IsFile() ? e : *e.GetPadre(), false, false);
+             view->Tool<Removals>().Finish();
+             Paste(target);
+         }},
+        {"cut", [this](auto& e, auto& target) { Cut(e), Paste(target); }},
+        {"cut, and the user logged out",
+         [this](auto& e, auto& target) {
+             Cut(e), Paste(target);
+             KeepUnsavedChanges(*view);
+             Start();
+             PutBackUnsavedChanges(*view);
+             document->undo.Clear();  // the cut can't be taken back any more
+         }},
+        {"dragged", [this](auto& e, auto& target) { Drag(e, target, false); }},
+        {"dragged with Ctrl", [this](auto& e, auto& target) { Drag(e, target, true); }},
+    };
+
+    wxFrame* window_ = nullptr;
+    std::unique_ptr<TGestorFormsPpal> panels_;
+    TCFrame_Arbol_Datos* tree_ = nullptr;
+};
+
+TEST_F(MovedData, OfGpxFilesHasAllThatTheyHeld) {
+    EveryElement every(false);
+    const auto points = [&](const char* tag) { return every.Point(tag, 41.003) + every.Point(tag, 41.005); };
+    const std::string hut = "<wpt lat='45' lon='7'><name>Hut</name></wpt>",
+                      walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
+    for (const auto& [tag, source, there] : std::vector<std::tuple<std::string, std::string, std::string>>{
+             {"wpt", every.Point("wpt", 41.003), hut},
+             {"trk", every.Line("trk", every.Segment(points("trkpt"))), hut + walk + walk},
+             {"rte", every.Line("rte", points("rtept")), hut + walk + walk}})
+        for (const auto& [way, go] : kDoors) {
+            SCOPED_TRACE(tag + " " + way);
+            const auto whole = [&](const char* file) {
+                const std::string text = CanonicalXml(docs / file), end = "</" + tag + ">";
+                const size_t from = text.find("<" + tag + (tag == "wpt" ? " " : ">")), last = text.rfind(end);
+                return last == text.npos ? "" : text.substr(from, last + end.size() - from);
+            };
+            std::filesystem::remove_all(appdata / "unsaved");
+            Start();
+            PutFile(docs / "source.gpx", every.Document(source));
+            PutFile(docs / "target.gpx", "<gpx xmlns:x='http://x.invalid/1'>" + there + "</gpx>");
+            const std::string before = whole("source.gpx");
+            TElementoGPS& opened = Show<TElementoGPS>(File("source.gpx"));
+            TElementoGPS& target = Show<TElementoGPS>(File("target.gpx"));
+            const auto savedAgain = [&](const char* file) {
+                TElementoGPS* const e = view->Busca_Elemento_GPS_nom(File(file));
+                return e && ElemsIO.Guarda_Elemento(*e) ? whole(file) : "It isn't open.";
+            };
+            go(tag == "wpt" ? *opened.ElemN(0) : opened, target);
+            EXPECT_THAT(savedAgain("target.gpx"), testing::HasSubstr(before));
+            if (!document->undo.Numero()) continue;
+            while (document->undo.Numero()) view->Tool<Removals>().Undo();
+            EXPECT_EQ(savedAgain("source.gpx"), before);
+        }
+}
+
+TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
+    const std::string walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
+    PutFile(docs / "set.gpx", "<gpx>" + walk + walk + "</gpx>");
+    TElementoGPS& first = *Children(Show<TElementoGPS>(File("set.gpx")))[0];
+    Drag(first, document->Tracks(), true);
+    Run(CMD_Copy, nullptr, &first), Paste(document->Tracks());
+    ASSERT_EQ(document->Tracks().Numero(), 4);
+    for (const int copy : {2, 3}) {
+        const TVolGPS& track = document->Tracks()[copy];
+        EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
+    }
+}
+
+class MovedShapes : public MovedData {
+protected:
+    TCjtoPolilineasCoords& Put(const std::string& name, const char* rows) {
+        std::ofstream(docs / (name + ".csv")) << rows;
+        Output(inFolder + "-overwrite " + name + ".shp " + name +
+               ".csv -oo KEEP_GEOM_COLUMNS=NO -oo AUTODETECT_TYPE=YES -a_srs EPSG:4326 2>&1");
+        return *Show<TMapa>(File(name + ".shp")).vectorMap->GetPolilineas();
+    }
+    const std::string inFolder = "cd " + docs.string() + " && ogr2ogr ";
+    const char* const kHut = "WKT,NAME,HEIGHT,KEEPER\nPOINT(2 41),Hut,2215.5,Zoë\n";
+};
+
+TEST_F(MovedShapes, HaveTheirRowInTheTable) {
+    const auto layerDragged = [this](TElementoGPS& e, TElementoGPS& target) {
+        Drag(*static_cast<TPolilineaCoords&>(e).capa, FeaturesOf(&target)->capas.lista[0], true);
+    };
+    std::vector<std::pair<const char*, Door>> doors(kDoors.begin(), kDoors.begin() + 3);
+    doors.emplace_back("its layer dragged", layerDragged);
+    for (const auto& [way, go] : doors) {
+        SCOPED_TRACE(way);
+        Start();
+        TPolilineaCoords& hut = Put("from", kHut)[0];
+        TCjtoPolilineasCoords& there = Put("to", "WKT,KEEPER,NAME,HEIGHT\nPOINT(3 41),,Inn,7\n");
+        go(hut, *there.GetPadreTipo(OBJ_Map));
+        EXPECT_THAT(Output(inFolder + "-f CSV /vsistdout/ to.shp"), testing::HasSubstr("\nZoë,Hut,2215.5"));
+    }
+}
+
+TEST_F(MovedShapes, TellWhatTheOtherTableCantHold) {
+    DString status;
+    view->Window().onStatusBar = [&](const DString& text) { status = text; };
+    Cut(Put("from", kHut)[0]);
+    Paste(*Put("to", "WKT,NAME,HEIGHT\nPOINT(3 41),Inn,7\n").GetPadreTipo(OBJ_Map));
+    EXPECT_THAT(status.c_str(), testing::HasSubstr("values of the shape: KEEPER Zoë."));
+}
+
+}  // namespace
