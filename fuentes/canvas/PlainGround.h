@@ -13,20 +13,27 @@ inline bool HasPlainGround(const IDCcoord& dc, const TPuntoCoord& place) {
     return dc.modo == VIEW_3D && dc.alt_server && !dc.alt_server->HasGroundAt(place);
 }
 
-// Where a waypoint or a photo is shown. Those of pilots keep their altitudes, beside their flights.
-inline TPuntoCoord ShownPlace(const IDCcoord& dc, TPuntoCoord place) {
-    if (place.alt != 0 && !Registro.EsVarnoGPS_Ulsen() && HasPlainGround(dc, place)) place.alt = 0;
-    return place;
-}
-
 // Less than this stands for none, too: many programs write 0 where they know no altitude.
 inline constexpr float kLowestOwnAltitude = 1;
 
-// The same for one that nobody lays on the ground, as lists of waypoints do with theirs: without an altitude
-// it lies there.
-inline TPuntoCoord ShownOverGround(const IDCcoord& dc, TPuntoCoord place) {
+// Where a 3D view shows a waypoint or a photo: never below the ground, and on it without an altitude, or when
+// it follows the ground, as the places of a route do. Painting needs this, and writes nothing into the data.
+// On the plain those of pilots keep their altitudes, beside their flights. `ground`: null where it isn't
+// known.
+inline TPuntoCoord ShownOver(const float* ground, const IDCcoord& dc, TPuntoCoord place, bool follows) {
+    if (ground) {
+        if (follows || place.alt < kLowestOwnAltitude || place.alt < *ground) place.alt = *ground;
+    } else if (place.alt != 0 && !Registro.EsVarnoGPS_Ulsen() && HasPlainGround(dc, place)) {
+        place.alt = 0;
+    }
+    return place;
+}
+
+// The same in any view, for what isn't kept.
+inline TPuntoCoord ShownOverGround(const IDCcoord& dc, const TPuntoCoord& place, bool follows = false) {
+    if (dc.modo != VIEW_3D || !dc.alt_server) return place;
+    TPuntoCoord ground = place;
     int pending = 0;
-    const bool laid = dc.modo == VIEW_3D && dc.alt_server && place.alt < kLowestOwnAltitude &&
-                      dc.alt_server->FillAltsCoord(place, pending);
-    return laid ? place : ShownPlace(dc, place);
+    const bool known = dc.alt_server->FillAltsCoord(ground, pending);
+    return ShownOver(known ? &ground.alt : nullptr, dc, place, follows);
 }

@@ -225,7 +225,6 @@ public:
     // Of a track's points; `message` tells the outcome. Other elements are set down on `server`.
     bool Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, DString& message, bool markChanged,
                               bool overwrite);
-    void Proyecta_Vuelos();                   // for all tracks that lack ground heights of the open models
     bool Calcula_Alturas_Ruta(TRuta& route);  // raises what lies below the ground; false: no elevation model
     bool CalculaAlturasWaypoints(TBalizasBase& file, DString&);
 

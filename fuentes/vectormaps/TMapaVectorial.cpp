@@ -7,7 +7,6 @@
 #include "base/TLectorFormulas.h"
 #include "base/TMonitorProc.h"
 #include "canvas/IDCcoord.h"
-#include "canvas/TAltServer.h"
 #include "canvas/ViewModes.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
@@ -410,29 +409,8 @@ bool TMapaVectorial::Punto_Interior(const TPuntoCoord& point, float tolerance) {
                                    : extent.filled && extent.Punto_Interior(point);
 }
 
-// Vertices without an altitude get the ground's, or the terrain would hide them. All others keep their own,
-// which is saved with them.
-void TMapaVectorial::RaiseToGround(TAltServer& heights) {
-    if (raised_ == features.Numero() || !heights.FillAltsHayDems() || !heights.RestartTimer()) return;
-    bool complete = true;
-    for (TPolilineaCoords& feature : features.lineas)
-        for (TPuntoCoord& vertex : feature.Vertices()) {
-            if (vertex.alt != 0) continue;
-            TPuntoCoord ground = vertex;
-            int pending = 0;
-            if (heights.FillAltsCoord(ground, pending) && pending <= 0) vertex.alt = ground.alt;
-            complete &= pending <= 0;
-        }
-    if (complete) raised_ = features.Numero();
-    heights.StopTimer();
-}
-
 void TMapaVectorial::Pinta(IDCcoord& idc, int what, int& level) {
     if (!(what & PAINT_Raster)) return;
-    if (idc.modo != VIEW_3D)
-        raised_ = 0;
-    else if (idc.alt_server)
-        RaiseToGround(*idc.alt_server);
     // A little nearer than the terrain, which would hide bits of the lines.
     const bool inScene = idc.modo == VIEW_3D && idc.InOpenGL();
     if (inScene) idc.Set_Z_Level_OpenGL(1, 1);

@@ -82,7 +82,4 @@ private:
     std::unique_ptr<TVectorMapLoader> loader_;  // only while it saves single features
     bool failedToSave_ = false;                 // ... one of which is still to be saved
     std::unique_ptr<TRedesMapa> networks_;
-
-    void RaiseToGround(TAltServer& heights);
-    int raised_ = 0;  // so many features stand on the ground of the 3D view, or above it
 };

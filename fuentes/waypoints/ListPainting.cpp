@@ -1,6 +1,5 @@
 // A waypoint file on the map and on paper.
 #include "canvas/IDCcoord.h"
-#include "canvas/PlainGround.h"
 #include "elements/fields/Fields.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/datums/TListaDatums.h"
@@ -42,8 +41,7 @@ std::vector<Shown> ShownAmong(const std::vector<TBaliza*>& candidates, const IDC
     shown.reserve(candidates.size());
     for (TBaliza* waypoint : candidates) {
         TPointIG at;
-        if (!waypoint->bits.visible || !dc.cvar(ShownPlace(dc, waypoint->Coord), at, dc.modo == View3D))
-            continue;
+        if (!waypoint->bits.visible || !dc.cvar(PlaceShown(dc, *waypoint), at, dc.modo == View3D)) continue;
         const double scale = dc.EscalaPuntY(at.y), radius = scale * waypoint->CalculaRadioPintar();
         if (!Reaches(at, radius, area)) continue;
         if (waypoint->VisibleNivZoom(scale) && !(hideFound && waypoint->IsGeocacheFound()))
@@ -158,7 +156,6 @@ bool TBalizas::VisibleNivZoom(double pixelsPerMetre) const {
 void TBalizas::Pinta_(IDCcoord& dc, bool namedOnly, TTElementoGPS_Sels* sels) {
     if (!bits.visible || !Numero() || !VisibleNivZoom(ScaleAtBottom(dc))) return;
     const bool in3D = dc.modo == View3D;
-    if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
     const bool pushed = dc.modo == kFlatView && !dc.miniature && !namedOnly && dc.IsPanning();
     if (!pushed || (dots_ && !dots_->Fit(dc))) dots_ = nullptr;
     if (dots_ && dots_->Paint(dc, sels)) {

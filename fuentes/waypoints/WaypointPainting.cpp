@@ -3,10 +3,12 @@
 #include <unordered_map>
 
 #include "base/DecimalMark.h"
+#include "base/Platform.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
 #include "canvas/PlainGround.h"
 #include "drawing/symbols/TCacheBMP.h"
+#include "elements/GroundHeights.h"
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
@@ -115,6 +117,31 @@ void Calc_Pinta_SelecSenyal_2D(TBaliza& w, float scale, int selection, Layout& l
 // Where names stand that had no room on their own side, as they were last painted. The mark of a selected
 // waypoint lies over that picture. The keys are only compared: one may be gone. Main thread only.
 std::unordered_map<const TBaliza*, unsigned> sidesOfMovedNames;
+
+// The ground below the waypoints that 3D views have shown. To ask for thousands in each picture would keep a
+// large model reading. Here, too, the keys are only compared.
+struct KnownGround {
+    int32_t lon, lat;
+    unsigned due;  // tick from which it is asked again, as not all was read; 0: never
+    float altitude;
+};
+std::unordered_map<const TBaliza*, KnownGround> knownGround;
+std::pair<const TAltServer*, unsigned> modelsOfKnownGround;
+
+float GroundBelow(const TBaliza& w, TAltServer& heights) {  // NaN: not known
+    const std::pair<const TAltServer*, unsigned> models(&heights, GroundHeights::Changes());
+    if (std::exchange(modelsOfKnownGround, models) != models) knownGround.clear();
+    const auto [at, isNew] = knownGround.try_emplace(&w);
+    KnownGround& known = at->second;
+    const bool moved = known.lon != w.Coord.lon || known.lat != w.Coord.lat;
+    if (!isNew && !moved && !(known.due && GetTickCountAdv() >= known.due)) return known.altitude;
+    TPuntoCoord ground = w.Coord;
+    int pending = 0;
+    const bool found = heights.FillAltsCoord(ground, pending);
+    known = {w.Coord.lon, w.Coord.lat, pending > 0 ? GetTickCountAdv() + kGroundRetryMs : 0,
+             found ? ground.alt : NAN};
+    return known.altitude;
+}
 
 unsigned SideOfName(const TBaliza& w) {
     const auto moved = sidesOfMovedNames.find(&w);
@@ -330,15 +357,22 @@ float TBaliza::CalculaRadioPintar() const {
     return Contenedor ? Config->Rutas.Radio_Default_Balizas_Ruta.GetValor() : 0;
 }
 
+TPuntoCoord PlaceShown(const IDCcoord& dc, const TBaliza& waypoint) {
+    if (dc.modo != View3D || !dc.alt_server) return waypoint.Coord;
+    const float ground = GroundBelow(waypoint, *dc.alt_server);
+    return ShownOver(std::isnan(ground) ? nullptr : &ground, dc, waypoint.Coord,
+                     waypoint.padre && waypoint.padre->Tipo() == OBJ_Route);
+}
+
 bool TBaliza::Visible(IDCcoord& dc) const {
     TPointIG at;
-    return VisibleNivZoom(dc.Escala()) && dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D) &&
+    return VisibleNivZoom(dc.Escala()) && dc.cvar(PlaceShown(dc, *this), at, dc.modo == View3D) &&
            dc.Punto_Visible(at, float(dc.Escala() * CalculaRadioPintar()) + kSymbolReach * dc.screen_scale);
 }
 
 void TBaliza::Pinta(IDCcoord& dc, bool name, bool description, int selection, bool whole) {
     TPointIG at;
-    if (Visible(dc) && dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D))
+    if (Visible(dc) && dc.cvar(PlaceShown(dc, *this), at, dc.modo == View3D))
         Pinta2w(dc, at, TruncInt(dc.Escala() * CalculaRadioPintar()), name, description, selection, !whole);
 }
 
@@ -407,7 +441,7 @@ std::vector<const TBaliza*> PaintNames(IDCcoord& dc, const std::vector<NamedWayp
 bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
     TPointIG at, test = pixel;
     distance = INT_MAX;
-    if (!dc.cvar(ShownOverGround(dc, Coord), at, dc.modo == View3D)) return false;
+    if (!dc.cvar(PlaceShown(dc, *this), at, dc.modo == View3D)) return false;
     const bool over = Pinta2w(dc, at, 0, true, true, 0, false, &test);
     distance = over ? 0 : TruncInt(std::abs(double(at.x) - pixel.x) + std::abs(double(at.y) - pixel.y));
     return over;
@@ -416,7 +450,7 @@ bool TBaliza::IsPointOver(IDCcoord& dc, const TPointIG& pixel, int& distance) {
 bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
     constexpr int kAsMark = 6;
     vector3D at;
-    if (!Verifica_Carga_DIB() || !dc.Coord_a_Proy(ShownOverGround(dc, Coord), at)) return false;
+    if (!Verifica_Carga_DIB() || !dc.Coord_a_Proy(PlaceShown(dc, *this), at)) return false;
     dc.PintaSenyal3D(at, *Icono, 0);
     TDibIG* mark = selection & Selected  ? CacheBMP->Carga_DIB_punt_track_selected(true)
                    : selection & Pointed ? CacheBMP->Carga_DIB_punt_track_signaled(true)
@@ -427,7 +461,7 @@ bool TBaliza::Pinta_Icono_3D(IDCcoord& dc, int selection) {
 
 void TBaliza::Pinta_Drag(IDCcoord& dc, const TPointIG& to, int, int) {
     dc.SetPen(RubberBandColour());
-    if (TPointIG at; dc.cvar(Coord, at)) dc.Line(at, to);
+    if (TPointIG at; dc.cvar(PlaceShown(dc, *this), at)) dc.Line(at, to);
 }
 
 void TBaliza::Hint_Elemento(THintElementoParams& p) {
@@ -446,7 +480,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (p.idc && p.idc->modo != View3D && MovesOnMap(*this)) hint << "\r\n" << PtrIdiomaDef->Menu[2462];
 
     TPointIG at;
-    if (!p.idc || !p.idc->cvar(ShownOverGround(*p.idc, Coord), at, p.idc->modo == View3D)) return;
+    if (!p.idc || !p.idc->cvar(PlaceShown(*p.idc, *this), at, p.idc->modo == View3D)) return;
     const Layout l = LayOut(*this, *p.idc, at, true, true, 0);
     const TRectIG& above = SideOfName(*this) == TextAbove && l.symbolShown ? l.symbolBox : l.labelBox;
     if (l.label.strlen()) p.screen = {above.left + kAnchorRight, above.bottom + kAnchorDown};

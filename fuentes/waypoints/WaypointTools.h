@@ -13,6 +13,7 @@ class TPolilineaCoords;
 class TValCampo;
 class TVectorComandas;
 enum TEnumCampo : int;
+struct TPuntoCoord;
 
 // What the sources of waypoints, their files and routes share.
 
@@ -20,6 +21,8 @@ enum TEnumCampo : int;
 enum : int { DragRefused = 0, DragCopies = 1, DragAsFile = 2, DragMoves = 3, AllEditCommands = 15 };
 
 bool MovesOnMap(TBaliza& waypoint);  // when it is dragged with Ctrl and Shift
+// Where a view shows it, and the mouse finds it: in 3D never below the ground. Its own altitude stays.
+TPuntoCoord PlaceShown(const IDCcoord& dc, const TBaliza& waypoint);
 
 // The field by which all waypoint files are sorted; CAMPO_None: each keeps its own order, as it does until
 // the user has chosen another.

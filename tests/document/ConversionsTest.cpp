@@ -85,10 +85,10 @@ TEST_F(Conversions, HeightsComeFromTheGroundWhereItIsKnown) {
         slope.OpenAnother(start);
         EXPECT_NEAR(ground(), start + 20, 0.1);
         EXPECT_NEAR(above(), 110 - start - 20, 0.1);
-        if (start == 700) document->Proyecta_Vuelos();
+        if (start == 700) document->Calcula_Altura_Suelo(&track, nullptr, error, false, false);
     }
     EXPECT_FALSE(track.PointValue(CAMPO_GroundAltitude, 4));
-    document->Proyecta_Vuelos();
+    document->Calcula_Altura_Suelo(&track, nullptr, error, false, false);
     EXPECT_NEAR(track.puntos[2].AlturaSuelo, 520, 0.1);
     EXPECT_EQ(track.puntos[2].Altura(), 110);
     EXPECT_TRUE(document->Calcula_Altura_Suelo(&track, nullptr, error, true, true));

@@ -5,6 +5,7 @@
 
 #include "charts/photos/TCjtoFotos.h"
 #include "commands/Commands.h"
+#include "dem3d/Terrains.h"
 #include "dialogs/choosers/TForm_Seleccion_Campos.h"
 #include "dialogs/photos/TForm_wizard_fotos.h"
 #include "drawing/imagefiles/TDibIGformat.h"
@@ -123,6 +124,16 @@ TEST_F(Charts, APlannedTrackBringsTheAxisOfDistances) {
     const TFrame_Graficas_2011B& frame = ShowGraphs();
     EXPECT_TRUE(frame.model.ShowsX1());
     EXPECT_EQ(int(Config->Graficas.ParamX_Graficas), -1);  // still automatic
+}
+
+TEST_F(Charts, OfATrackWithoutAltitudesTheGroundIsShownAndTheTrackStaysAsItWas) {
+    Config->Campos.Graficas = "6,";
+    auto& track = static_cast<TVolGPS&>(OpenTrack());
+    ASSERT_TRUE(view->Abre_Archivo(Terrain().ByGdal(folder + "dem"), nullptr, "/nothread"));
+    const Grafica& curve = ShowGraphs().model[0];
+    EXPECT_NEAR(curve.y[30], 7 * 30 + 70 - 50, 1);
+    EXPECT_FALSE(track.Vuelo_con_Alturas());
+    for (const TPuntVol& point : track.puntos) ASSERT_EQ(point.AlturaSuelo, -1);
 }
 
 TEST_F(Charts, AnEmptyGraphOffersOtherFieldsToWhoClicksIt) {

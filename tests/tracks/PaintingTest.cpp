@@ -293,11 +293,15 @@ TEST_F(Painting, InThreeDimensionsItFliesOverItsShadow) {
     for (const bool shown : {false, true}) {
         EXPECT_NE(bool(Looks(context.At(foot.x, foot.y - 6), TColoresIG::White)), shown);
         marked.CreateWaypoint().SetSubString(TBaliza::Name, "Hut");
+        marked.Baliza()->SetTextColour(TColoresIG::LtBlue);
+        marked.Baliza()->Modo.FondoTransp = false;
         track.TeModifique();
         track.Recalculate();
         context.gl().SetClearColor(TColoresIG::White);
         track.Pinta(view, request);
     }
+    EXPECT_GT(marked.Baliza()->TextColour().Blue(), 200);  // black only while it is painted
+    EXPECT_FALSE(marked.Baliza()->Modo.FondoTransp);
     marked.QuitaContenedor();
     modo_idc_opengl = mode;
 

@@ -5,8 +5,10 @@
 #include "dem3d/scene/TSimulador3D.h"
 #include "mapindex/index/TDemIndex.h"
 #include "mapindex/index/TIndiceMapas.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
 #include "support/TestServer.h"
 #include "tracks/sections/TTramoTrack.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "view/ViewAnimator.h"
 #include "view/charts/WithPhotos.h"
 #include "view/commands/Edits.h"
@@ -110,6 +112,49 @@ TEST_F(OverTerrain, WaypointsAndPhotosLieOnTheGroundWhereNothingElseIsKnown) {
         EXPECT_EQ(TCjtoFotos::Of(*document).Localiza_Foto(view->idc, Pixel(place)) == &photo, onGround);
         EXPECT_EQ(file[0].IsPointOver(view->idc, Pixel(place), distance), onGround);
     }
+}
+
+TEST_F(OverTerrain, ALookIn3DChangesNothingThatIsSaved) {
+    Show<TRelieve>(Model());
+    auto* planned = new TRuta;
+    for (const double latitude : {41.02, 41.04})
+        AddWaypoint(*planned, "Summit", 2.02, latitude).Coord.alt = 2500;
+    TBaliza& start = (*planned)[0];
+    start.Polilinea = std::make_unique<TPolilineaCoords>(&start);
+    for (const double latitude : {41.02, 41.03, 41.04}) start.Polilinea->AddVertex(Place(2.021, latitude));
+    start.Polilinea->VerticesChanged();
+    Save(planned, docs / "r.rte");
+    TRuta& route = Show<TRuta>((docs / "r.rte").c_str());
+    TBalizas& waypoints = Show<TBalizas>(SavedWaypoints("w.wpt"));
+    waypoints[0].Coord.alt = 10;  // below the ground
+    view->Ejecuta_Comanda(CMD_NewVectorMap, false, (docs / "m.mpv").c_str());
+    TMapa& map = *document->Mapas().MapaDelantero();
+    TCjtoPolilineasCoords& features = *map.vectorMap->GetPolilineas();
+    TPolilineaCoords& line = features.NewFeature();
+    for (const double latitude : {41.02, 41.03}) line.AddVertex(Place(2.02, latitude));
+    features.Crea_Rects();
+
+    const auto saved = [&] {
+        std::vector<std::string> files;
+        for (const auto& [e, name] : std::initializer_list<std::pair<TElementoGPS*, const char*>>{
+                 {&route, "1.rte"}, {&waypoints, "1.wpt"}, {map.vectorMap.get(), "1.mpv"}}) {
+            EXPECT_TRUE(e->GravateComo((docs / name).c_str(), error, nullptr, nullptr)) << error.c_str();
+            files.push_back(Bytes(docs / name));
+        }
+        return files;
+    };
+    const std::vector<std::string> before = saved();
+    view->Ejecuta_Comanda(CMD_View3D, false, "2");
+    Settle();
+    TPuntoCoord summit = route[0].Coord;
+    view->idc.Posiciona_Centro_y_Escala(summit, 0.1);
+    Paint("look");
+    EXPECT_EQ(saved(), before);
+
+    summit.alt = float(Slope(summit));  // there it is shown, and so is the line
+    int distance;
+    EXPECT_TRUE(route[0].IsPointOver(view->idc, Pixel(summit), distance));
+    EXPECT_NEAR(line.ShownAltitude(0), summit.alt, 1);
 }
 
 TEST_F(OverTerrain, ARemoteModelIsAskedTileByTile) {

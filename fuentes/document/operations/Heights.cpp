@@ -1,7 +1,6 @@
 // Heights from the open elevation models.
 #include "base/threads/TProcesosLentos.h"
 #include "document/TDatos_VarnoGPS.h"
-#include "document/collections/TVecVuelos.h"
 #include "document/operations/RouteLine.h"
 #include "elements/GroundHeights.h"
 #include "files/translations/TIdiomaDef.h"
@@ -76,16 +75,6 @@ bool TDatos_VarnoGPS::Calcula_Altura_Suelo(TElementoGPS* e, TAltServer* server, 
     // "The ground altitudes have been computed.", "No open elevation model covers this place."
     message = taken ? PtrIdiomaDef->Vuelos[117] : PtrIdiomaDef->Menu[1191];
     return taken > 0;
-}
-
-void TDatos_VarnoGPS::Proyecta_Vuelos() {
-    if (!HasGround() || !ground->Son_Todos_DEMS()) return;
-    DString message;
-    bool any = false;
-    for (TVolGPS& track : Tracks())
-        if (!track.Vuelo_con_TrackSuelo() || track.HasOldGround())
-            any |= Calcula_Altura_Suelo(&track, nullptr, message, false, false);
-    if (any) Modificado_Objetos(false, nullptr);
 }
 
 bool TDatos_VarnoGPS::Calcula_Alturas_Ruta(TRuta& route) {

@@ -13,6 +13,7 @@
 #include "polylines/feature/TPolilineaCoords.h"
 #include "settings/TConfig.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -72,12 +73,13 @@ private:
     float best_;
 };
 
-bool IsNearerLeg(LinePicker& picker, TRuta& route, int leg) {
+bool IsNearerLeg(LinePicker& picker, const IDCcoord& idc, TRuta& route, int leg) {
     const TPolilineaCoords* path = route[leg].Polilinea.get();
-    if (!path || path->puntos.Numero() < 2) return picker.IsNearer(route[leg].Coord, route[leg + 1].Coord);
+    if (!path || path->puntos.Numero() < 2)
+        return picker.IsNearer(PlaceShown(idc, route[leg]), PlaceShown(idc, route[leg + 1]));
     bool nearer = false;
-    const auto vertices = path->Vertices();
-    for (size_t i = 1; i < vertices.size(); i++) nearer |= picker.IsNearer(vertices[i - 1], vertices[i]);
+    for (int i = 1; i < path->puntos.Numero(); i++)
+        nearer |= picker.IsNearer(path->ShownVertex(i - 1), path->ShownVertex(i));
     return nearer;
 }
 
@@ -155,7 +157,7 @@ TRuta* TDatos_VarnoGPS::Localiza_Ruta(const TPuntoCoord& place, float& best, int
         LinePicker picker(idc, pixel, reach);
         for (TRuta* route : among | std::views::reverse)  // the last is on top
             for (int i = 0; i + 1 < route->Numero(); i++)
-                if (IsNearerLeg(picker, *route, i)) nearest = route, leg = i;
+                if (IsNearerLeg(picker, idc, *route, i)) nearest = route, leg = i;
         if (nearest) best = picker.Best();
         return nearest;
     };

@@ -4,7 +4,6 @@
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecVuelos.h"
-#include "elements/GroundHeights.h"
 #include "files/Warning_VarnoGPS.h"
 #include "frames/graphs/TFrame_Graficas_2011B.h"
 #include "settings/TConfig.h"
@@ -38,14 +37,7 @@ TCFrame_Graficas_2011::TCFrame_Graficas_2011(TVisor_VarnoGPS& view) : view_(view
     waypoints_.document = &view.Datos();
 }
 
-// Also when a model or a track is opened beside them.
-void TCFrame_Graficas_2011::TakeGround() {
-    const std::pair open(GroundHeights::Changes(), view_.Datos().Tracks().Numero());
-    if (WantsGround() && std::exchange(groundOf_, open) != open) view_.Datos().Proyecta_Vuelos();
-}
-
 void TCFrame_Graficas_2011::Activate(TElementoGPS* wanted) try {
-    TakeGround();
     std::vector<TTrackRutaBase*> tracks;
     for (TVolGPS& track : view_.Datos().Tracks()) tracks.push_back(&track);
     waypoints_.Recalculate();

@@ -30,9 +30,6 @@ public:
     TFrame_Graficas_2011B* frame = nullptr;
 
 private:
-    void TakeGround();
-
     TVisor_VarnoGPS& view_;
-    std::pair<unsigned, int> groundOf_;  // the elevation models and tracks for which that was done last
     TTablaProximidades waypoints_;
 };

@@ -69,7 +69,7 @@ void TPolilineaCoords::Pinta_Drag(IDCcoord& dc, const TPointIG& cursor, int vert
     if (!puntos.Existe(vertex)) return;
     dc.SetPen(TColoresIG::Black);
     const auto lineFrom = [&](int i) {
-        if (TPointIG p; puntos.Existe(i) && dc.cvar(puntos[i], p)) dc.Line(p, cursor);
+        if (TPointIG p; puntos.Existe(i) && dc.cvar(ShownVertex(i), p)) dc.Line(p, cursor);
     };
     lineFrom(vertex - 1);
     lineFrom(puntos.Numero() == 1 ? vertex : vertex + 1);

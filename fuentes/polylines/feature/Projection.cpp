@@ -1,3 +1,5 @@
+#include "canvas/TAltServer.h"
+#include "elements/GroundHeights.h"
 #include "geo/positions/Distances.h"
 #include "geo/positions/TRectCoordProy.h"
 #include "geo/projections/DateLine.h"
@@ -131,6 +133,29 @@ void TPolilineaCoords::GetPointXY(int i, vector2D& p, bool projected) const {
         p = puntos_proy[i];
     else
         puntos[i].Get_xy(p);
+}
+
+void TPolilineaCoords::ShowOnGround(TAltServer& heights, bool all, float lift) {
+    if (!heights.FillAltsHayDems()) return ground_.reset();
+    const std::span<const TPuntoCoord> vertices = Vertices();
+    const unsigned models = GroundHeights::Changes();
+    if (ground_ && ground_->models == models && ground_->altitudes.size() == vertices.size()) return;
+    bool complete = true;
+    std::vector<float> altitudes;
+    altitudes.reserve(vertices.size());
+    for (TPuntoCoord vertex : vertices) {
+        int pending = 0;
+        if ((all || vertex.alt == 0) && heights.FillAltsCoord(vertex, pending)) vertex.alt += lift;
+        complete &= pending <= 0;
+        altitudes.push_back(vertex.alt);
+    }
+    ground_ = std::make_unique<Ground>(complete ? models : 0, std::move(altitudes));
+}
+
+TPuntoCoord TPolilineaCoords::ShownVertex(int i) const {
+    TPuntoCoord vertex = puntos[i];
+    vertex.alt = ShownAltitude(i);
+    return vertex;
 }
 
 void TPolilineaCoords::GetPointXYZ(int i, vector3D& p, bool projected) const {

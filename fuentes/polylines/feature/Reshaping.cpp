@@ -204,6 +204,7 @@ void TPolilineaCoords::Cambia_Datums_Todo(int from, int to) {
 void TPolilineaCoords::Set_Altura_Todos(double altitude, double top) {
     if (altitude > -1) {
         for (TPuntoCoord& p : Vertices()) p.alt = float(altitude);
+        ground_.reset();
         if (attr_lines) attr_lines->altura = float(altitude);
     }
     if (attr_lines) attr_lines->altura_techo = float(top);
@@ -216,6 +217,7 @@ void TPolilineaCoords::ApoyaSuelo(TAltServer& heights, int* pending) {
         heights.FillAltsCoord(p, state);
         if (pending) *pending = std::max(*pending, state);
     }
+    ground_.reset();
 }
 
 bool TPolilineaCoords::Valida(DString& error) {

@@ -112,9 +112,9 @@ bool TPolilineaCoords::Clonate(TParamsClonate& p) const {
     return true;
 }
 
+// With what its first picture adds: files of maps tell it, and are the same before and after.
 size_t TPolilineaCoords::MemoriaUsada() {
-    return sizeof *this + puntos.Numero() * sizeof(TPuntoCoord) + puntos_proy.Numero() * sizeof(vector2D) +
-           (longitudes ? longitudes->Numero() * sizeof(float) : 0);
+    return sizeof *this + puntos.Numero() * (sizeof(TPuntoCoord) + sizeof(vector2D));
 }
 
 double TPolilineaCoords::Altura_Defecto() const {
@@ -127,6 +127,7 @@ TCjtoPolilineasCoords* TPolilineaCoords::OwnerSet() const { return list_ ? &list
 void TPolilineaCoords::VerticesChanged() {
     puntos_proy.Vacia();
     chunks_.reset();
+    ground_.reset();
     proy_error = false;
     polygon_gl = UnknownWinding;
     longitud = 0;

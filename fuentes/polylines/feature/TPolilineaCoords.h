@@ -172,6 +172,16 @@ public:
     bool KilometrePostAt(int vertex, int& post, double& metresPast) const;  // of a road, in prototype mode
     void SetTipoDatoAux(int kind);
 
+    // ---- On the ground of a 3D view (Projection.cpp). Its heights are kept beside the vertices, which are
+    // saved with their own altitudes ----
+    // Those without an altitude lie there; `all`: the others too. `lift`: so many metres above.
+    void ShowOnGround(TAltServer& heights, bool all, float lift = 0);
+    TPuntoCoord ShownVertex(int i) const;
+    float ShownAltitude(int i) const {
+        return ground_ && size_t(i) < ground_->altitudes.size() ? ground_->altitudes[size_t(i)]
+                                                                : puntos[i].alt;
+    }
+
     // ---- Changes of the whole line (Reshaping.cpp) ----
     void Invertir();
     void Quitar_Puntos_Repetidos();
@@ -259,7 +269,13 @@ private:
     bool ProjectNow(const TProyeccion& projection, unsigned short handle, bool force);
     void MeasureSegments();
 
+    struct Ground {
+        unsigned models;  // GroundHeights::Changes(); 0 while some are still being read
+        std::vector<float> altitudes;
+    };
+
     std::unique_ptr<std::vector<IndexBox>> chunks_;
+    std::unique_ptr<Ground> ground_;
     FeatureList* list_ = nullptr;
     int64_t order_ = 0;  // grows with its position in that list
 };

@@ -5,6 +5,8 @@
 #include "base/DecimalMark.h"
 #include "canvas/GroundLine.h"
 #include "canvas/IDCcoord.h"
+#include "canvas/TAltServer.h"
+#include "canvas/ViewModes.h"
 #include "drawing/MapNames.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
 #include "drawing/opengl/IDCOpenGL.h"
@@ -12,6 +14,7 @@
 #include "polylines/layers/TCapaPolilineas.h"
 #include "polylines/paint/RoadMarks.h"
 #include "polylines/paint/TurnedText.h"
+#include "polylines/set/TCjtoPolilineasCoords.h"
 #include "settings/TConfig.h"
 
 namespace {
@@ -38,6 +41,11 @@ TColorIG FirstSet(std::initializer_list<TColorIG> colours, TColorIG plain) {
     for (const TColorIG colour : colours)
         if (TAttrLines::IsSet(colour)) return colour;
     return plain;
+}
+
+bool IsOfMap(const TPolilineaCoords& feature) {
+    const TCjtoPolilineasCoords* const set = feature.OwnerSet();
+    return set && set->padre && set->padre->Tipo() == OBJ_VectorMap;
 }
 
 template <class T>
@@ -116,7 +124,7 @@ FeaturePainter::FeaturePainter(IDCcoord& dc)
 
 bool FeaturePainter::PixelOf(const TPolilineaCoords& feature, int vertex, TPointIG& pixel) const {
     return feature.puntos_proy.Existe(vertex) && feature.puntos.Existe(vertex) &&
-           dc_.cvar_matrix(vector3D(feature.puntos_proy[vertex], feature.puntos[vertex].alt), pixel);
+           dc_.cvar_matrix(vector3D(feature.puntos_proy[vertex], feature.ShownAltitude(vertex)), pixel);
 }
 
 bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerStyle, const Request& request) {
@@ -124,7 +132,9 @@ bool FeaturePainter::Paint(TPolilineaCoords& feature, const TAttrLines* layerSty
     if (!count || !feature.bits.visible || feature.puntos_proy.Numero() != count) return false;
     const Look look(feature, layerStyle);
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
-    const bool in3D = dc_.InOpenGL() && dc_.modo == 2;
+    const bool in3D = dc_.InOpenGL() && dc_.modo == VIEW_3D;
+    if (dc_.modo == VIEW_3D && dc_.alt_server && IsOfMap(feature))
+        feature.ShowOnGround(*dc_.alt_server, false);
     if (request.stroke == Stroke::Inside && (area || in3D || count == 1 || look.penStyle != kCasedRoad))
         return false;
 
@@ -404,7 +414,9 @@ void FeaturePainter::PaintIn3D(TPolilineaCoords& feature, const Look& look, int 
         dc_.InOpenGL()->DrawElementsV_c(points.data(), kDoubles, nullptr, int(points.size()), kind);
     };
     const double lift = mode == PAINT_Arrow ? 1 : 0;
-    const auto vertex = [&](int i) { return vector3D(feature.puntos_proy[i], feature.puntos[i].alt + lift); };
+    const auto vertex = [&](int i) {
+        return vector3D(feature.puntos_proy[i], feature.ShownAltitude(i) + lift);
+    };
     const bool area = feature.IsArea() || mode == PAINT_FillOnly;
     dc_.paint_count++;
 

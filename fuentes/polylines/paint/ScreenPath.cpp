@@ -160,8 +160,8 @@ void ScreenPath::AddLifted(const TPolilineaCoords& feature, int first, int count
     inFront_.resize(count);
     bool allInFront = true;
     for (int i = 0; i < count; i++) {
-        inFront_[i] = dc_.cvar_matrix(vector3D(feature.puntos_proy[first + i], feature.puntos[first + i].alt),
-                                      pixels_[i]);
+        inFront_[i] = dc_.cvar_matrix(
+            vector3D(feature.puntos_proy[first + i], feature.ShownAltitude(first + i)), pixels_[i]);
         allInFront &= inFront_[i];
     }
     AppendPixels(closed, allInFront);

@@ -44,7 +44,8 @@ void TVolGPS::BeginGroundOfModels() {
     const bool old = HasOldGround();
     ground_models = GroundHeights::Changes();
     if (!old) return;
-    for (TPuntVol& point : puntos) point.AlturaSuelo = kNotAsked;
+    for (TPuntVol& point : puntos)
+        if (con_suelo || point.Estado.painted_ground) point.AlturaSuelo = kNotAsked;
     NoteGround(*this, false);
 }
 

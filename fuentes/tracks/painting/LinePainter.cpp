@@ -16,13 +16,23 @@ constexpr int kMarkersWhereClimbing = 2;
 constexpr int kLabelReach = 200;          // pixels
 constexpr double kLongestOverHills = 24;  // pixels of a line that may miss the ground
 
-void Prepare(TBaliza& waypoint) {
-    waypoint.Modo.Show(ShowName, true);
-    waypoint.Modo.FondoTransp = true;
-    if (!waypoint.Icono) waypoint.Verifica_Carga_DIB();
-    if (!waypoint.Icono) waypoint.Icono = CacheBMP->Carga_DIB_shortcut();
-    waypoint.ColorTexto = 0;
-}
+// How a waypoint looks on its track. What the user has chosen is put back afterwards, as it is saved.
+class LookOnTrack {
+public:
+    explicit LookOnTrack(TBaliza& waypoint) : waypoint_(waypoint) {
+        if (!waypoint.Verifica_Carga_DIB()) waypoint.Icono = CacheBMP->Carga_DIB_shortcut();
+        own_ = waypoint.Modo, ownColour_ = waypoint.ColorTexto;
+        waypoint.Modo.Show(ShowName, true);
+        waypoint.Modo.FondoTransp = true;
+        waypoint.ColorTexto = 0;
+    }
+    ~LookOnTrack() { waypoint_.Modo = own_, waypoint_.ColorTexto = ownColour_; }
+
+private:
+    TBaliza& waypoint_;
+    TModoPresentacion own_;
+    uint16_t ownColour_;
+};
 
 }  // namespace
 
@@ -160,7 +170,7 @@ void LinePainter::Pinta_Dibs_Contenedor(int first, int last) {
     EachInSight(TrackBox::kWaypoint, first, last, [&](int i) {
         TBaliza* const waypoint = track_.puntos[i].Baliza();
         if (!waypoint || !waypoint->bits.visible) return;
-        Prepare(*waypoint);
+        const LookOnTrack look(*waypoint);
         if (!solid_) return waypoint->Pinta_Elemento(dc_, nullptr, nullptr);
         TPuntoCoord foot = waypoint->Coord;
         foot.alt = float(AlturaPunt3Dview(i, false));

@@ -49,10 +49,13 @@ bool LinePainter::HasShadow() const {
     return Config->_3D.Modo_Pintar_Track_Suelo_3D != kAltitudesOrGround && StandsAtAltitudes();
 }
 
-// Asks for the ground under the point unless it is known.
+// Asks for the ground under the point unless it is known. What its file tells stays, also below the sea.
 double LinePainter::AlturaPunt3Dview(int i, bool ask_again) {
+    constexpr float kLowestGround = -999;
     TPuntVol& point = track_.puntos[i];
-    if (dc_.alt_server && (point.AlturaSuelo <= -0.9 || (ask_again && point.Estado.painted_ground))) {
+    const float ground = point.AlturaSuelo;
+    const bool unknown = ground == kNoAnswerYet || ground == kNoAnswer || !(ground > kLowestGround);
+    if (dc_.alt_server && (unknown || (ask_again && point.Estado.painted_ground))) {
         TPuntoCoord place = point.Coord;
         int pending = 0;
         point.AlturaSuelo = dc_.alt_server->FillAltsCoord(place, pending) ? place.alt

@@ -41,9 +41,7 @@ bool Carga_Mejor_DEM_Aqui_I(TVisor_VarnoGPS& view) {
 
 void Carga_DEM_Para_Altura_Suelo_Track(TVisor_VarnoGPS& view) {
     TElementoGPS* const first = view.Datos().Tracks().ElemN(0);
-    if (TRectCoord extent;
-        first && first->Incre_Extremos(extent) && Carga_Mejor_DEM_Aqui(view, extent, false))
-        view.Datos().Proyecta_Vuelos();
+    if (TRectCoord extent; first && first->Incre_Extremos(extent)) Carga_Mejor_DEM_Aqui(view, extent, false);
 }
 
 bool IsReal3DPosible(TVisor_VarnoGPS& view) {

@@ -17,6 +17,7 @@
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBaliza.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/WaypointTools.h"
 #include "waypoints/routes/TRuta.h"
 
 namespace {
@@ -101,7 +102,8 @@ void SelectWaypointsIn(TVisor_VarnoGPS& view, const TRectIG& pixels,
         auto* file = dynamic_cast<TBalizas*>(&e);
         if (!file || !file->bits.visible) continue;
         for (TBaliza* waypoint : file->WaypointsIn(west, south, east, north))
-            if (TPointIG p; waypoint->bits.visible && view.idc.cvar(waypoint->Coord, p) && Inside(pixels, p))
+            if (TPointIG p; waypoint->bits.visible && view.idc.cvar(PlaceShown(view.idc, *waypoint), p) &&
+                            Inside(pixels, p))
                 view.Datos().selection.elems.Anyade(waypoint);
     }
 }

@@ -54,7 +54,7 @@ public:
             const TBaliza& w = route_[i];
             TPointIG at;
             if ((w.nombre.strlen() || *w.GetSubString(TBaliza::Symbol)) && NearWindow(w.Coord) &&
-                Pixel(w.Coord, at) && dc_.Punto_Visible(at, kSymbolReach))
+                dc_.cvar(OnTheMap(w.Coord, w), at, dc_.modo == View3D) && dc_.Punto_Visible(at, kSymbolReach))
                 shown.emplace_back(i, at);
         }
         const bool labels = shown.size() <= kMostWithLabels, dots = shown.size() > kMostWithSymbols;
@@ -86,12 +86,11 @@ public:
     }
 
 private:
-    TPuntoCoord OnTheMap(TPuntoCoord p) const {
-        if (!TAttrLines::IsAltitude(p.alt)) p.alt = 0;
-        return ShownPlace(dc_, p);
-    }
-    bool Pixel(const TPuntoCoord& p, TPointIG& at) const {
-        return dc_.cvar(OnTheMap(p), at, dc_.modo == View3D);
+    // A waypoint, or where the line to it crosses the 180th meridian.
+    TPuntoCoord OnTheMap(const TPuntoCoord& p, const TBaliza& w) const {
+        TPuntoCoord shown = p == w.Coord ? PlaceShown(dc_, w) : ShownOverGround(dc_, p, true);
+        if (!TAttrLines::IsAltitude(shown.alt)) shown.alt = 0;
+        return shown;
     }
     bool NearWindow(const TPuntoCoord& p) const {
         const TRectCoordf& seen = dc_.visible_rect;
@@ -118,7 +117,7 @@ private:
     void ForEachPart(int from, int to, Paint paint) const {
         const TPuntoCoord& end = route_[to].Coord;
         ForEachSideOfDateLine(route_[from].Coord, end, [&](const TPuntoCoord& p, const TPuntoCoord& q) {
-            Part part{OnTheMap(p), OnTheMap(q), {}, {}, q == end};
+            Part part{OnTheMap(p, route_[from]), OnTheMap(q, route_[to]), {}, {}, q == end};
             vector3D u, v;
             if ((!dc_.visible_rect.Lleno() || dc_.visible_rect.Linea_Contacto(p, q)) &&
                 dc_.cvarw(part.from, u) && dc_.cvarw(part.to, v) && dc_.ClipLineW(u, v, part.a, part.b))
@@ -154,9 +153,11 @@ private:
         });
     }
 
-    void Line(TPolilineaCoords& line, TColorIG colour, int pixels, float metres, int mode) {
-        TAttrLines& style = line.Act_AttrLines();
-        const TAttrLines own = style;
+    void Line(TPolilineaCoords& line, TColorIG colour, int pixels, float metres, int mode, float lift = 0) {
+        if (dc_.modo == View3D && dc_.alt_server) line.ShowOnGround(*dc_.alt_server, true, lift);
+        std::unique_ptr<TAttrLines> own = std::exchange(line.attr_lines, std::make_unique<TAttrLines>());
+        TAttrLines& style = *line.attr_lines;
+        if (own) style = *own;
         style.color = colour;
         style.ancho_pix = pixels;
         style.ancho_metros = metres;
@@ -165,7 +166,7 @@ private:
         const TStringNomFitx name = named ? std::exchange(line.nombre, {}) : TStringNomFitx();
         line.Pinta(dc_, mode, -1, -1, nullptr, false);
         if (named) line.nombre = name;
-        style = own;
+        line.attr_lines = std::move(own);
     }
 
     void Path(TPolilineaCoords& path) {
@@ -176,7 +177,7 @@ private:
         if (!MapNames::LinesAreNamed(dc_) || dc_.modo == View3D) return;
         MapNames::Path& pixels = named_.emplace_back();
         for (const TPuntoCoord& vertex : path.Vertices())
-            if (TPointIG at; Pixel(vertex, at)) pixels.push_back(at);
+            if (TPointIG at; dc_.cvar(vertex, at)) pixels.push_back(at);
     }
 
     // Where the line covers their letters.
@@ -192,10 +193,10 @@ private:
         constexpr float kInsideShare = 0.7f;
         if (!route_.roadPath->Existe(i)) return;
         TPuntRutaOnRoad& entry = (*route_.roadPath)[i];
-        if (!entry.geometry || dc_.EscalaPunt(route_[i].Coord) <= kScaleOfTurnArrows) return;
-        Line(*entry.geometry, kOutline, route_.width, route_.widthMetres, PAINT_Normal);
+        if (!entry.geometry || dc_.EscalaPunt(PlaceShown(dc_, route_[i])) <= kScaleOfTurnArrows) return;
+        Line(*entry.geometry, kOutline, route_.width, route_.widthMetres, PAINT_Normal, kArrowLiftMetres);
         Line(*entry.geometry, kInside, route_.width / 2, route_.widthMetres * kInsideShare,
-             entry.arrows ? PAINT_Arrow : PAINT_Normal);
+             entry.arrows ? PAINT_Arrow : PAINT_Normal, kArrowLiftMetres);
     }
 
     TRuta& route_;
@@ -207,7 +208,7 @@ private:
 };
 
 void BandTo(const TRuta& route, IDCcoord& dc, int i, const TPointIG& to) {
-    if (TPointIG from; route.Existe(i) && dc.cvar(route[i].Coord, from)) dc.Line(from, to);
+    if (TPointIG from; route.Existe(i) && dc.cvar(PlaceShown(dc, route[i]), from)) dc.Line(from, to);
 }
 
 }  // namespace
@@ -218,7 +219,6 @@ void TRuta::Pinta_(IDCcoord& dc, TTElementoGPS_Sels* sels, int first, int last, 
     first = std::max(first, 0);
     if (!Existe(last)) last = Numero() - 1;
     const bool in3D = dc.modo == View3D;
-    if (in3D && dc.alt_server) ApoyaSuelo(*dc.alt_server, nullptr);
     if (in3D) dc.Desactiva_Matrix4x4_OpenGL();
     RoutePainter painter(*this, dc, sels);
     painter.Legs(first, last);
@@ -241,10 +241,10 @@ void TRuta::Pinta_Linea_Over1(IDCcoord& dc, int index, const TPointIG& pointer, 
     dc.Borra_Over1();
     if (!show && !moving) return;
     TPointIG at = pointer;
-    if (moving && index >= 0 && dc.cvar((*this)[index].Coord, at) &&
+    if (moving && index >= 0 && dc.cvar(PlaceShown(dc, (*this)[index]), at) &&
         std::hypot(at.x - pointer.x, at.y - pointer.y) < kLeastMove)
         return;
-    if (!target || !dc.cvar(target->Coord, at)) at = pointer;
+    if (!target || !dc.cvar(PlaceShown(dc, *target), at)) at = pointer;
     dc.Init_Over1();
     dc.SetPen(RubberBandColour());
     BandTo(*this, dc, moving ? index - 1 : index, at);
@@ -257,7 +257,7 @@ void TRuta::Pinta_Linea_Over1(IDCcoord& dc, int index, const TPointIG& pointer, 
 void TRuta::Pinta_Cursor(IDCcoord& dc, int index, TAlternativasRuta*) {
     constexpr int kLegWidth = 3, kDotted = 2;
     TPointIG at;
-    if (!Existe(index) || !dc.cvar((*this)[index].Coord, at)) return;
+    if (!Existe(index) || !dc.cvar(PlaceShown(dc, (*this)[index]), at)) return;
     dc.SetPen(TColoresIG::LtRed);
     for (const int radius : {3, 6, 9}) dc.Circle(at, radius * dc.screen_scale);
     if (!index || (*this)[index].Polilinea) return;

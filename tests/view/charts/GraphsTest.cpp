@@ -308,7 +308,6 @@ TEST_F(Graphs, TheGroundIsShadedWhereAnOpenModelTellsItAndNowhereElse) {
          {std::pair(16, false), {35, true}, {65, false}, {100, true}, {135, false}})
         EXPECT_EQ(lowDown(point) != lowDown(10), shaded) << point;
 
-    document->Proyecta_Vuelos();
     view->Ejecuta_Comanda(CMD_CloseAllElevationModels);
     EXPECT_TRUE(chart.Follow());
     EXPECT_EQ(chart.getMinBound().y, 900);
