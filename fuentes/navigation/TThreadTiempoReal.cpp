@@ -47,6 +47,14 @@ std::vector<int> NumbersOfOthers(int own) {
     return numbers;
 }
 
+// An old receiver counts the weeks in ten bits, and after the last one tells a date of long ago.
+void MendWeek(TTempsUTC& time) {
+    constexpr double kDay = 24 * 3600, kCycle = 1024 * 7 * kDay;
+    TTempsUTC now;
+    now.Set_Ahora();
+    if (std::abs((now - time).segs - kCycle) < kDay) time += kCycle;
+}
+
 }  // namespace
 
 TThreadTiempoReal::TThreadTiempoReal(int port) : TThreadZKV("TThreadTiempoReal"), Num_Puerto(port) {}
@@ -67,6 +75,10 @@ bool TThreadTiempoReal::Inicia(TEventoGPS* sink) {
     Protocolo = &LProtocolos->Of(settings_);
     // Until the user has chosen a port, the GPS may be on any.
     if (Searches() && !TConfigPuerto(settings_).Lee(Num_Puerto)) settings_.puerto = PORT_Automatic;
+    // Without its port it may have come back on another one, before the program was started.
+    if (const std::string port = SerialDeviceName(settings_.puerto);
+        settings_.puerto >= 0 && Protocolo->UsarPuertoSerie() && !IsThere(port))
+        heardOn_ = port.c_str();
     Sink = sink;
     Parar = false;
     stop_.Reset();
@@ -133,6 +145,7 @@ void TThreadTiempoReal::PostState(TDatosGPSActual record, int state) {
 void TThreadTiempoReal::PostMessagePunt(TVecDatosGPSActual& fixes) {
     for (TDatosGPSActual& fix : fixes) {
         fix.Estado = TDatosGPSActual::kDataReceived;
+        MendWeek(fix.Hora);
         if (const bool last = &fix == &fixes.Ultimo(); last || fix.Valido) Queue({fix, last});
     }
 }

@@ -21,7 +21,8 @@ struct TEventoGPSMonitor;
 // reading. The port is closed however it ends. All calls here are the main thread's.
 //
 // With the automatic protocol no error ends it: it looks for a receiver until one is there. Any receiver on a
-// cable that has once been heard is looked for again when it is lost, also on a port that has appeared since.
+// cable that has once been heard is looked for again when it is lost, also on a port that has appeared since;
+// so is one whose port isn't there at the start.
 class TThreadTiempoReal : public TThreadZKV {
 public:
     explicit TThreadTiempoReal(int port);
@@ -61,7 +62,7 @@ private:
     }
 
     TConfigPuerto settings_;
-    DString heardOn_;                  // the path of the serial port that has brought data; "" before
+    DString heardOn_;                  // the path of the serial port that has brought data, or is missing
     std::vector<std::string> beside_;  // the ports that were there then
     double besideSince_ = -INFINITY;   // tick count
     int knownPort_ = -1;               // the number that the settings have for it

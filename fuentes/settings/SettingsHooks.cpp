@@ -142,6 +142,8 @@ static void ChangeDefaultsFor(TRegistroUsuario::Edition edition) {
     constexpr char kSection[] = "TiempoReal", kLiveData[] = "Campos_Status_MovingMap2";
     if (edition == TRegistroUsuario::Edition::Ulsen) {
         Config->ChangeDefault(kSection, kLiveData, Config->TiempoReal.Campos_Status_MovingMap2__Ulsen);
+        // Who flies a task is mostly far from its line: that alarm waits until he switches it on.
+        Config->ChangeDefault("Alarms", "317", "1,0,50,0,0,1,offroute.wav,60,0");
     } else if (edition == TRegistroUsuario::Edition::Vuz) {
         // Speed, course, position, depth, distances to the route and to the destination.
         Config->ChangeDefault(kSection, kLiveData, "21,22,19,2603,317,301,");

@@ -237,6 +237,11 @@ TEST_F(Dashboard, ATileIsRedBeyondItsLimitAndSoundsOnce) {
     }
     EXPECT_EQ(tile.alarmsSounded, 1);
     EXPECT_TRUE(WaitUntil([&] { return Color(tile, 150, 10) == TColoresIG::LtRed; }));
+
+    Config->SetValorStr(TAlarmaCampo::kSection, "21", "1,1,10,0,0,1,offroute.wav,60,0");  // each minute
+    board->Init();
+    EXPECT_TRUE(board->tiles[0]->InAlarm());
+    EXPECT_EQ(board->tiles[0]->alarmsSounded, 0) << "the fleet knows when it is due";
 }
 
 }  // namespace

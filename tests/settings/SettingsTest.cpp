@@ -166,7 +166,7 @@ TEST_F(Settings, ProfilesHaveValuesOfTheirOwn) {
     EXPECT_NE(ini.find("4.1599998,9.0000000,5.5500002,\r\n"), std::string::npos) << ini;
 }
 
-TEST_F(Settings, SailorsGoByBoatUnlessTheyHaveChosenOtherwise) {
+TEST_F(Settings, EachEditionBeginsAsItsUsersNeedIt) {
     enum { Car = 2, Boat = 3 };
     struct {
         const char* ini;
@@ -174,6 +174,7 @@ TEST_F(Settings, SailorsGoByBoatUnlessTheyHaveChosenOtherwise) {
     } const cases[] = {
         {"[General]\nEdition=Perdo\n", Car, Car},
         {"[General]\nEdition=Vuz\n", Boat, Car},
+        {"[General]\nEdition=Ulsen\n", Car, Car},
         {"[General]\nEdition=Vuz\n[TiempoReal]\nVehicle_Type=2,2,2,2,1,2,2,2,\n", Car, 1},
     };
     for (const auto& c : cases) {
@@ -183,6 +184,9 @@ TEST_F(Settings, SailorsGoByBoatUnlessTheyHaveChosenOtherwise) {
         EXPECT_EQ(live.Vehicle_Type, c.offRoad) << c.ini;
         EXPECT_FLOAT_EQ(live.CruiseSpeed, c.offRoad == Boat ? 5.55f : 22.22f);
         EXPECT_EQ(live.Campos_Status_MovingMap2.d_str().strstr("2603") > 0, Registro.EsVarnoGPS_Vuz());
+        DString astray;  // the alarm of who leaves his route
+        Config->GetValorStr("Alarms", "317", astray);
+        EXPECT_EQ(astray.View().starts_with("1,0,"), Registro.EsVarnoGPS_Ulsen()) << astray.c_str();
         live.XX_OffRoadOnRoadMode = 1;
         EXPECT_EQ(live.Vehicle_Type, c.onRoad) << c.ini;
     }

@@ -1001,6 +1001,7 @@ TEST_F(Driving, ThePlannedRouteThatIsSelectedFollowsTheWayOfTravelling) {
 TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
     TGeoCode from, to;
     from.position = At({0, 100}), to.position = At({1500, 1400});
+    answer = ANSWER_Yes;
     for (const char* file : {"saved.rte", "saved.gpx"})
         for (const bool withStop : {false, true}) {
             SCOPED_TRACE(file);
@@ -1017,7 +1018,11 @@ TEST_F(Driving, ARoadRouteFromAFileTellsItsTurns) {
             document->Rutas().Vacia();
             TRuta& saved = Show<TRuta>((docs / file).c_str());
             ASSERT_EQ(saved.Numero(), last + 1);
+            Run(CMD_ByCarOnRoads), Run(withStop ? CMD_ByBicycleOffRoads : CMD_ByCarOffRoads);
+            messages.clear();
             view->Ejecuta_Comanda_Obj(CMD_NavigateThisRoute, &saved);
+            EXPECT_EQ(Told("Follow the roads?"), 1);
+            EXPECT_EQ(Config->TiempoReal.Vehicle_Type, withStop ? VEHICLE_Bicycle : VEHICLE_Car);
             ASSERT_TRUE(Own().Ruta_Nav && Own().Ruta_Nav->EsRutaOnRoad());
             EXPECT_EQ(Own().Itinerario_Paso, withStop ? 1 : last);
             EXPECT_LT(Distancia(Own().Destino(), withStop ? At({500, 1000}) : to.position), 20);

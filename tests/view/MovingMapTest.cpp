@@ -59,8 +59,8 @@ protected:
     void Send(int count) {
         for (; count > 0; count--, sent++) {
             DString body;
-            body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,140721,,", sent / 60, sent % 60,
-                          4706 + sent / 360.0);
+            body.Dsprintf("GPRMC,10%02d%02d,A,%.4f,N,00930.0000,E,10.0,0.0,%s,,", sent / 60, sent % 60,
+                          4706 + sent / 360.0, date.c_str());
             device->Write(DString()
                               .Dsprintf("$%s*%02X\r\n", body.c_str(), TComandaNMEA::Calcula_Checksum(body))
                               .c_str());
@@ -80,6 +80,7 @@ protected:
     bool HasAll() { return Own().Ultimo_Fix.Hora.Segs1970() - now.Segs1970() >= sent - 2; }
 
     PseudoTerminal cable, *device = &cable;
+    DString date = "140721";
     int sent = 0;
 };
 
@@ -163,6 +164,27 @@ TEST_F(Receiver, AChosenOneIsHeardAgainOnANewPort) {
     EXPECT_NE(stored.puerto, 0);
     EXPECT_TRUE(stored.Lee(0));
     EXPECT_EQ(stored.puerto, 0) << "at the next start it has its usual port again";
+
+    Run(CMD_LiveGpsPosition);
+    Config->puertos.Lee();
+    plug({&cable, &again});  // that start comes, but the port hasn't
+    Run(CMD_LiveGpsPosition);
+    EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(Receiver, TellsTheDateOfTodayAlsoWhenItHasCountedItsWeeksRound) {
+    constexpr double kDay = 24 * 3600;
+    for (const auto& [weeksBehind, isMended] : {std::pair(1024, true), {1023, false}}) {
+        const TTempsUTC today = UtcNow();
+        TTempsUTC told = today;
+        told += -weeksBehind * 7 * kDay;
+        told.A_Str_dd_mm_aa(date);
+        Run(CMD_LiveGpsPosition);
+        EXPECT_TRUE(Until([&] { return Fleet().GetEstadoGPS() == GPS_Position; }, [&] { Send(1); }));
+        EXPECT_LT(std::abs((Own().Ultimo_Fix.Hora - (isMended ? today : told)).segs), kDay);
+        Run(CMD_LiveGpsPosition);
+    }
 }
 
 TEST_F(Receiver, GetsTheSelectedWaypointsOrAllAfterAQuestion) {

@@ -124,7 +124,10 @@ bool TFrame_Visor_Campo::FollowsMouse() const {
 void TFrame_Visor_Campo::Verifica_Alarma(const TValCampo& now) {
     const bool beyond = value_ && alarm_.Verifica(InInternationalUnit(field, now));
     if (std::exchange(inAlarm_, beyond) != beyond) PaintBoxCampo->Invalidate();
-    if (!beyond || !alarm_.soundOn || GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs) return;
+    // The fleet sounds those that repeat at intervals of their own.
+    if (!beyond || !alarm_.soundOn || alarm_.repeatSeconds > 0 ||
+        GetTickCountAdvD() - lastSound_ < kBetweenSoundsMs)
+        return;
     lastSound_ = GetTickCountAdvD();
     ThreadPitidos->Ejecuta_WAV(
         alarm_.sound.strlen() ? alarm_.sound : TStringNomFitx(TForm_Alarmas_Campos::kUsualSound), WAV_Alarm);

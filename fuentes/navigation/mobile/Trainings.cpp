@@ -17,6 +17,9 @@ TStringNomFitx SoundOf(TBaliza& waypoint) {
     return attached ? attached->Busca(ATTACHMENT_ArrivalSound) : TStringNomFitx();
 }
 
+// The voice's words, which a road route from a file still has.
+bool IsInstruction(const TStringNomFitx& sound) { return TStringNomFitx(sound.npath()).es_extension("tar"); }
+
 // "Then turn left".
 void AddFollowing(TBaliza& following, bool onRoad, VectorS<TStringNomFitx>& sounds) {
     VectorS<TStringNomFitx> more;
@@ -137,6 +140,9 @@ void TDatosMovilMovingMap::Alarma_Pasando_Baliza(TBaliza& waypoint, bool now, do
     }
 
     TStringNomFitx own = SoundOf(waypoint);
+    if (const bool isBehind = now && WaypointAhead() && WaypointAhead(-1) == &waypoint;
+        isBehind && IsInstruction(own))
+        own = "";  // "turn left" would mean the next street
     if (!own.strlen() && live.Change_Waypoint_Alarm) own = live.Nombre_Fitx_Alarma2.d_str();
     if (manoeuvre) {
         if (!GetNavigateSounds(manoeuvre, sounds, waypoint.SubCodigo)) return;

@@ -7,6 +7,7 @@
 #include "document/collections/TVecBalizas.h"
 #include "document/collections/TVecVuelos.h"
 #include "geocoding/TGeoCode.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/services/TKelmLogger.h"
 #include "routing/guidance/NavigationSymbols.h"
@@ -20,6 +21,7 @@
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
+#include "waypoints/routes/TRuta.h"
 
 namespace {
 
@@ -33,7 +35,8 @@ struct RoutingOptions {
     bool changed = false;  // since the route was computed
 };
 
-bool OfferRoads(TVisor_VarnoGPS& view);
+bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place);
+bool OfferRoadsAlong(TVisor_VarnoGPS& view, const TElementoGPS* line);
 
 // ---- Where to
 
@@ -46,15 +49,16 @@ void Click_Command_MovingMap_Navega_HaciaWP(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_MovingMap_Navega_Ruta(TVisor_VarnoGPS& view) {
-    auto* const chosen = dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view));
-    if (chosen && Ini_Navegacion_Ruta(view, *chosen)) GuidanceHasBegun(view);
+    const ElementRef<TTrackRutaBase> chosen =
+        dynamic_cast<TTrackRutaBase*>(TForm_Seleccion_Objetos().EjecutaTrackRutas(view));
+    if (OfferRoadsAlong(view, chosen) && chosen && Ini_Navegacion_Ruta(view, *chosen)) GuidanceHasBegun(view);
 }
 
 void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses);
     TGeoCode address;
     if (!TFrame_GeoCodes::Ejecuta(&view.Datos(), address)) return;
-    if (!OfferRoads(view)) return;
+    if (!Config->TiempoReal.Outdoor_Routing && !OfferRoads(view, address.position)) return;
     if (!Moving_Map_Goto_Geocode(view, address))
         return void(ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error));  // "The address wasn't found."
     GuidanceHasBegun(view);
@@ -68,15 +72,16 @@ void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
 }
 
 void Click_Command_Popup_Waypoints_Goto(CommandCall& call) {
-    auto* const waypoint = dynamic_cast<TBaliza*>(call.element);
-    if (!waypoint) return;
+    const ElementRef<TBaliza> waypoint = dynamic_cast<TBaliza*>(call.element);
+    if (!waypoint || !OfferRoadsAlong(call.view, waypoint->GetPadre()) || !waypoint) return;
     Moving_Map_Goto_Waypoint(call.view, *waypoint);
     GuidanceHasBegun(call.view);
 }
 
 void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
-    TTrackRutaBase* const line = call.view.Datos().Busca_TrackRuta(call.element);
-    if (line && Ini_Navegacion_Ruta(call.view, *line)) GuidanceHasBegun(call.view);
+    const ElementRef<TTrackRutaBase> line = call.view.Datos().Busca_TrackRuta(call.element);
+    if (OfferRoadsAlong(call.view, line) && line && Ini_Navegacion_Ruta(call.view, *line))
+        GuidanceHasBegun(call.view);
 }
 
 // ---- Home
@@ -165,17 +170,34 @@ void ChangeRoutingOptions(TVisor_VarnoGPS& view, const std::function<void()>& ch
 
 namespace {
 
+// An open one, or one that can be opened there.
+bool HasRoadMap(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    const TCjtoCharts& maps = view.Datos().Mapas();
+    return maps.HayMapasParaRouting(CONTENT_Roads) ||
+           maps.mapIndex->Busca_Mejor_Mapa_En(place, true, -1, BEST_Finest,
+                                              MAPKIND_Routable | MAPKIND_RoadNetwork) >= 0;
+}
+
 // Who goes to an address mostly goes by road, but the program begins off the roads. False: he doesn't go at
 // all.
-bool OfferRoads(TVisor_VarnoGPS& view) {
-    if (IsOnRoad() || Config->TiempoReal.Outdoor_Routing ||
-        !view.Datos().Mapas().HayMapasParaRouting(CONTENT_Roads))
-        return true;
+bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    if (IsOnRoad() || !HasRoadMap(view, place)) return true;
     // "Follow the roads?"
     const int answer = ShowMessage(PtrIdiomaDef->MovingMap[22211], MB_YesNoCancel | MB_Question);
     if (answer == ANSWER_Yes)
-        ChangeRoutingOptions(view, [] { Config->TiempoReal.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad; });
+        ChangeRoutingOptions(view, [&live = Config->TiempoReal] {
+            const int vehicle = live.Vehicle_Type;  // each mode has its own
+            live.XX_OffRoadOnRoadMode = NAVIGATION_OnRoad;
+            if (vehicle == VEHICLE_Foot || vehicle == VEHICLE_Bicycle) live.Vehicle_Type = vehicle;
+        });
     return answer != ANSWER_Cancel;
+}
+
+// The turns of a road route from a file are told in time once the way is planned anew.
+bool OfferRoadsAlong(TVisor_VarnoGPS& view, const TElementoGPS* line) {
+    const auto* const route = dynamic_cast<const TRuta*>(line);
+    const bool hasTurns = route && !route->roadPath && StopsAfter(*route, 0) < route->Numero() - 1;
+    return !hasTurns || OfferRoads(view, (*route)[0].Coord);
 }
 
 // Against the selected track, or one that he chooses. On the roads there is no rival.
