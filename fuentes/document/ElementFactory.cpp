@@ -18,7 +18,6 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
-#include "formats/SportNames.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "navigation/fleet/TControlFlota.h"
 #include "online/friends/TFriends.h"
@@ -109,7 +108,6 @@ DocumentCollection Maps(TElementoGPS* parent) {
 }
 
 bool AddTrack(TVecVuelos& all, TVolGPS& track, DString&) {
-    if (!track.SoportaCategorias()) GuessActivity(track, track.nombre);
     all.Anyade_Trk(track);
     return true;
 }

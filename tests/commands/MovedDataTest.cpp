@@ -1,6 +1,7 @@
 // Whatever way data takes to another place, it is saved there as it was.
 #include <wx/frame.h>
 
+#include "formats/SportNames.h"
 #include "frames/shell/MainWindow.h"
 #include "frames/shell/TGestorFormsPpal.h"
 #include "frames/tree/TCFrame_Arbol_Datos.h"
@@ -129,8 +130,9 @@ TEST_F(MovedData, OfGpxFilesHasAllThatTheyHeld) {
 }
 
 TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
-    const std::string walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
-    PutFile(docs / "set.gpx", "<gpx>" + walk + walk + "</gpx>");
+    const std::string ride =
+        "<trk><type>cycling</type><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
+    PutFile(docs / "set.gpx", "<gpx>" + ride + ride + "</gpx>");
     TElementoGPS& first = *Children(Show<TElementoGPS>(File("set.gpx")))[0];
     Drag(first, document->Tracks(), true);
     Run(CMD_Copy, nullptr, &first), Paste(document->Tracks());
@@ -138,6 +140,7 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     for (const int copy : {2, 3}) {
         const TVolGPS& track = document->Tracks()[copy];
         EXPECT_TRUE(track.IsFile() && track.Modificado() && track.bits.nuevo);
+        EXPECT_EQ(SportOf(track), "cycling");
     }
 }
 

@@ -282,6 +282,19 @@ TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
     EXPECT_EQ(ReductorTrack_DP(copy, -1, -1, remain), 3);
 }
 
+TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
+    for (const double later : {1000, -1000, 5}) {
+        TVolGPS walk, next;
+        FillStraight(walk, 3), FillStraight(next, 3, 100, 0, later);
+        TParamsInsertaHijo where;
+        DString message;
+        const bool overlap = later == 5;
+        EXPECT_EQ(walk.Inserta_Hijo(next, where, message), !overlap);
+        EXPECT_EQ(Shape(walk), overlap ? "0 1 2" : "S0 1 2|S0 1 2") << later;
+        EXPECT_EQ(walk.puntos[0].Temps.segs, kNoon + std::min(later, 0.0));
+    }
+}
+
 TEST_F(Editing, ADroppedWaypointGoesToItsPointAndIntoTheRoute) {
     FillStraight(track, 20);
     const auto drop = [&](const char* name, const TPuntoCoord& place, DString& message) {

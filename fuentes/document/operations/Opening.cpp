@@ -14,6 +14,7 @@
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
+#include "formats/SportNames.h"
 #include "mapindex/index/TIndiceMapas.h"
 #include "maps/mapset/TCjtoCharts.h"
 #include "net/TInternetZKV.h"
@@ -57,6 +58,8 @@ TElementoGPS* TDatos_VarnoGPS::AddReadFile(TTipoObjetoGPS kind, const TStringNom
     std::unique_ptr<TElementoGPS> file = kind == OBJ_Exchange
                                              ? ExchangeFileOf(name, read)
                                              : std::unique_ptr<TElementoGPS>(read.Eliminado_Objeto(0));
+    if (auto* track = dynamic_cast<TVolGPS*>(file.get()); track && !track->SoportaCategorias())
+        GuessActivity(*track, track->nombre);
     auto* map = dynamic_cast<TMapa*>(file.get());
     if (map && map->Tipo() == OBJ_Map ? !AddMap(*map, options, error, monitor)
                                       : !Anyade_Objeto(file.get(), error)) {

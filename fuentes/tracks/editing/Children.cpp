@@ -93,6 +93,9 @@ bool InsertPoint(TVolGPS& track, TPuntVol& point, TParamsInsertaHijo& p) {
 
 bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
+    track.Recalculate(), other.Recalculate();
+    if (track.NumeroPuntos() && other.NumeroPuntos() && !track.sin_fecha && !other.sin_fecha)
+        return AddRecording(track, other, message);
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
     const TStringNomFitx name = track.nombre;
