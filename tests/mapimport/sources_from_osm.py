@@ -771,6 +771,11 @@ def write_shp(country, part, folder):
     write_job(folder, part, "creator", "SHP", [f"{part.name}/1", f"{part.name}/2"])
 
 
+def speed_category(piece):
+    taken_off = 20 if piece.for_walkers and piece.kind.kmh > 10 else 0  # by the map factory, in streets of the last class
+    return 1 + sum(piece.kind.kmh + taken_off <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))
+
+
 def write_navteq(country, part, folder):
     things, home, land = country.things, folder / "sources" / part.name, country.country
     link, area = (lambda piece: 500_000_000 + piece.id), (lambda town: 20_000_000 + town if town else 0)
@@ -779,7 +784,7 @@ def write_navteq(country, part, folder):
            "LINK_ID ST_NAME:80 ST_NM_BASE:80 ST_TYP_BEF:5 ST_TYP_AFT:5 FUNC_CLASS:1 SPEED_CAT:1 FR_SPD_LIM TO_SPD_LIM DIR_TRAVEL:1 TOLLWAY:1 "
            "ROUNDABOUT:1 RAMP:1 TUNNEL:1 CONTRACC:1 URBAN:1 AR_AUTO:1 AR_TRAFF:1 AR_PEDEST:1 PAVED:1 DIVIDER:1 L_REFADDR L_NREFADDR R_REFADDR "
            "R_NREFADDR L_AREA_ID R_AREA_ID L_POSTCODE:10 R_POSTCODE:10",
-           ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(1 + sum(p.kind.kmh <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))),
+           ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(speed_category(p)),
              leading_number(p.tags.get("maxspeed", "")), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
              flag(p.kind.layer == 0), flag(p.kind.layer > 4), flag(not p.for_walkers), *"YY", flag(p.kind != TRACK), "N", *p.numbers(0), *p.numbers(1),
              *map(area, p.towns), p.postcode(0), p.postcode(1)) for p in part.pieces))
