@@ -144,6 +144,18 @@ TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     }
 }
 
+TEST_F(MovedData, StaysASetWhereItLiesTooFarFromTheTrack) {
+    const std::string walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";
+    PutFile(docs / "set.gpx", "<gpx><wpt lat='45' lon='7'/><wpt lat='47' lon='7'/>" + walk + walk + "</gpx>");
+    std::map<TTipoObjetoGPS, TElementoGPS*> parts;
+    for (TElementoGPS* part : Children(Show<TElementoGPS>(File("set.gpx")))) parts[part->Tipo()] = part;
+    Cut(*parts[OBJ_WaypointFile]);
+    Paste(*parts[OBJ_Track]);
+    EXPECT_EQ(static_cast<TVolGPS*>(parts[OBJ_Track])->Numero(), 2);
+    ASSERT_EQ(document->Balizas().Numero(), 1);
+    EXPECT_EQ(document->Balizas()[0].Numero(), 1);
+}
+
 class MovedShapes : public MovedData {
 protected:
     TCjtoPolilineasCoords& Put(const std::string& name, const char* rows) {

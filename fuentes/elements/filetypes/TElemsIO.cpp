@@ -193,7 +193,8 @@ int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* opti
 // ... and that the user hasn't agreed to.
 static DString LostInOwnFile(TElementoGPS& e) {
     // That of a new element may be another's.
-    const bool own = e.nombre.strlen() && (!e.bits.nuevo || TFitxUtils::Verifica_Existencia_Archivo(e.nombre));
+    const bool own =
+        e.nombre.strlen() && (!e.bits.nuevo || TFitxUtils::Verifica_Existencia_Archivo(e.nombre));
     const DString lost = own ? LostInFile(e, e.nombre) : DString();
     return AgreedLoss(e) == LossIn(e.nombre, lost) ? DString() : lost;
 }

@@ -372,8 +372,9 @@ bool TFrame_Arbol_Datos::InsertCopy(TElementoGPS& target, TElementoGPS& source, 
     error = "";                                        // a copy made here may do
     std::unique_ptr<TElementoGPS> copy = CopyOf(source);
     if (!copy) copy.reset(source.CreaElementoToCopy(nullptr));
+    const bool taken = copy && TakesOver(target, *copy);
     if (!copy || !(done = Insert(target, *copy, false, error))) return true;
-    static_cast<void>(copy.release());
+    if (taken) static_cast<void>(copy.release());
     if (done != &target) MarkAsUnsaved(*done);
     return true;
 }

@@ -63,13 +63,17 @@ bool InsertWaypoint(TVolGPS& track, TBaliza& waypoint, TParamsInsertaHijo& p, DS
     return true;
 }
 
+// The others stay in the set.
 bool InsertWaypoints(TVolGPS& track, TBalizas& set, DString& message) {
-    int attached = 0;
-    for (const TBaliza& waypoint : set) attached += AttachWaypoint(track, waypoint, message) >= 0;
-    if (!attached) return false;
+    const int count = set.Numero();
+    for (int i = 0; i < set.Numero();)
+        if (AttachWaypoint(track, set[i], message) >= 0)
+            set.Elimina(i);
+        else
+            i++;
+    if (set.Numero() == count) return false;
     // "The waypoints near the track have been attached to it."
     AddNote(message = "", PtrIdiomaDef->Menu[706]);
-    delete &set;
     track.TeModifique();
     return true;
 }

@@ -16,6 +16,7 @@
 #include "view/tools/Insertion.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/Removals.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -93,8 +94,11 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     const bool taken = TakesOver(target, *e);
     TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
     if (!child) return nullptr;
-    taken ? static_cast<void>(e.release()) : e.reset();
+    if (taken) static_cast<void>(e.release());
     if (child != &target) MarkAsUnsaved(*child);
+    // What lies too far from a track for it is a set of its own.
+    if (const auto* rest = dynamic_cast<TBalizas*>(e.get()); rest && rest->Numero())
+        Insert(view, view, -1, e, true);
     // "That map has no place for these values..."
     if (lost.strlen()) view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[22401], lost), true);
     return child;

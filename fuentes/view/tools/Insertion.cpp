@@ -89,7 +89,8 @@ TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int po
 }
 
 bool TakesOver(const TElementoGPS& target, const TElementoGPS& e) {
-    return target.Tipo() != OBJ_Track || e.Tipo() != OBJ_Track;  // tracks are joined point by point
+    // Tracks are joined point by point, and only the waypoints that lie near one are attached to it.
+    return target.Tipo() != OBJ_Track || (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_WaypointFile);
 }
 
 TCjtoPolilineasCoords* FeaturesOf(TElementoGPS* e) {
