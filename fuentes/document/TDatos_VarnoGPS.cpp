@@ -176,9 +176,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
         }
         // What can't be written back whole keeps its file, and its changes with it.
         const bool onlyMoves = nuevo.es_extension(old.extension()) && LostInFile(*e, old).strlen() > 0;
-        ok = onlyMoves
-                 ? TFitxUtils::Move_File(old, nuevo)
-                 : AskAboutLosses(*e, nuevo) == ANSWER_Yes && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+        ok = onlyMoves ? TFitxUtils::Move_File(old, nuevo)
+                       : AskToLose(*e, nuevo, LostInFile(*e, nuevo)) == ANSWER_Yes &&
+                             ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         e->nombre = ok ? nuevo : old;
         // On a card that knows no capitals both names may be one file: the new one.
         if (ok && old.View() != nuevo.View() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);

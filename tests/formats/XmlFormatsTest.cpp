@@ -102,6 +102,22 @@ const std::string kForeign[] = {
     R"(</gpxtpx:TrackPointExtension></extensions></trkpt>)",
     "</trkseg></trk><extensions><x:page>1</x:page></extensions></gpx>"};
 
+TEST_F(XmlFormats, GpxMayHaveAPrefixAndDecimalCommasButNoOtherRoot) {
+    const std::string far = "lat='10,5' lon='-20,25'", name = "<n:name>Far</n:name>";
+    EXPECT_EQ(Read(files.Set("a.gpx", "<n:gpx xmlns:n='http://x'><n:wpt " + far + ">" + name +
+                                          "</n:wpt><n:trk><n:trkseg><n:trkpt " + far +
+                                          "/></n:trkseg></n:trk></n:gpx>")),
+              "TW");
+    const TPuntoCoord& place = At<TBalizas>(1)[0].Coord;
+    EXPECT_NEAR(place.Lat(), 10.5, 0.01);
+    EXPECT_NEAR(place.Lon(), -20.25, 0.01);
+    EXPECT_EQ(At<TVolGPS>(0).puntos[0].Coord.lat, place.lat);
+    EXPECT_STREQ(At<TBalizas>(1)[0].GetSubString(TBaliza::Name), "Far");
+
+    const TStringNomFitx other = files.Set("b.gpx", "<kml><Document/></kml>");
+    EXPECT_FALSE(TGestorGPXvarno().Lee(other, other, elements, error, nullptr));
+}
+
 TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {
     std::string text;
     for (const std::string& piece : kForeign) {

@@ -244,7 +244,10 @@ private:
         Nivel& n = levels_[level_++];
         if (!n.item) n.item = std::make_unique<TItemXML>();
         TItemXML& item = *n.item;
-        Set(item.Nombre, name);
+        std::string_view tag = name;
+        if (manager_.DropPrefix && level_ == 1) prefix_ = tag.substr(0, tag.find(':') + 1);
+        if (tag.starts_with(prefix_)) tag.remove_prefix(prefix_.size());
+        Set(item.Nombre, tag);
         item.Value.Incre_A(0, false);
         item.children_.clear();
         n.texto.clear();
@@ -323,6 +326,7 @@ private:
     std::vector<Nivel> levels_;
     int level_ = 0;
     TItemXML attribute_;
+    std::string prefix_;  // that is dropped
     std::string reason_;
     std::exception_ptr exception_;
     long long given_ = 0;                          // bytes given to expat

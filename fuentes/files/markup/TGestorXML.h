@@ -21,6 +21,8 @@ public:
     bool MixedText = false;  // text before a child becomes an unnamed child there; what follows the last
                              // is the element's text
 
+    bool DropPrefix = false;  // of the document's element, from the names of all: "ns0:gpx" is "gpx"
+
     bool Lee(const TStringNomFitx& name, TItemXML& root, DString& error, TMonitorProc* = nullptr);
     bool Lee(TFicheroZKV& file, TItemXML& root, DString& error, TMonitorProc* = nullptr);
     bool Lee_Str(const DString& text, TItemXML& root, DString& error, TMonitorProc* = nullptr);

@@ -98,7 +98,8 @@ private:
     }
 
     void Place(TPuntVol& point, std::optional<double>& coordinate, std::string_view degrees) {
-        coordinate = ParseReal(degrees);
+        const bool comma = degrees.find(',') != degrees.npos;  // of a program that follows its country
+        coordinate = comma ? Datof(std::string(degrees).c_str(), true) : ParseReal(degrees);
         if (latitude_ && longitude_) ImportPosition(shift_, *longitude_, *latitude_, point.Coord);
     }
 
@@ -168,6 +169,8 @@ public:
         XmlOutcome outcome = XmlOutcome::Whole;
         try {
             outcome = ParseXml(parser, file, root, *rest, error, monitor);
+            // Of another format whatever can be read is shown, but nothing is saved over it.
+            if (outcome == XmlOutcome::Whole && Dstrcmpi(rest->Nombre, root)) outcome = XmlOutcome::Cut;
         } catch (const HeaderRead&) {
         }
         if (outcome != XmlOutcome::Failed) Finish(rest);
@@ -346,6 +349,7 @@ XmlOutcome ParseXml(TGestorXML& parser, const TStringNomFitx& name, const char* 
                     DString& error, TMonitorProc* monitor) {
     TFicheroZKV file;
     DString reason;
+    parser.DropPrefix = true;
     if (file.Abre(name, kReadText, &reason, monitor) && parser.Lee(file, tree, reason, monitor))
         return XmlOutcome::Whole;
     if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error), XmlOutcome::Failed;

@@ -70,7 +70,7 @@ DString Decimal(double number, int decimals) {
 
 // False for what is no such angle.
 bool TakeDegrees(const char* text, double limit, int32_t& units) {
-    const double degrees = Datof(text);
+    const double degrees = Datof(text, true);
     if (!std::strpbrk(text, "0123456789") || !(std::abs(degrees) <= limit)) return false;
     units = DegreesToUnits(degrees);
     return true;
