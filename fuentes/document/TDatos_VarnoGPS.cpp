@@ -25,6 +25,7 @@
 #include "elements/undo/MeasuredUndo.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/io/DiskPath.h"
+#include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/RelativeLinks.h"
 #include "formats/gpx/XmlNames.h"
@@ -174,12 +175,19 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
             if (ElemsIO.MessageBoxIO(question, PtrIdiomaDef->ProgramName(), MB_CarefulQuestion) != ANSWER_Yes)
                 return false;
         }
-        // What can't be written back whole keeps its file, and its changes with it.
-        const bool onlyMoves = nuevo.es_extension(old.extension()) && LostInFile(*e, old).strlen() > 0;
+        // What can't be written back whole keeps its file, and its changes with it; so does what others may
+        // have written into.
+        const bool untouched = dynamic_cast<TBalizasBase*>(e) &&
+                               TFitxUtils::Verifica_Existencia_Archivo(old) &&
+                               (!e->Modificado() || FileStamps::ChangedElsewhere(old));
+        const bool onlyMoves =
+            nuevo.es_extension(old.extension()) && (untouched || LostInFile(*e, old).strlen() > 0);
+        const DString stamp = FileStamps::Note(old);
         ok = onlyMoves ? TFitxUtils::Move_File(old, nuevo)
                        : AskToLose(*e, nuevo, LostInFile(*e, nuevo)) == ANSWER_Yes &&
                              ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         e->nombre = ok ? nuevo : old;
+        if (ok && onlyMoves) FileStamps::Recall(nuevo, stamp);
         // On a card that knows no capitals both names may be one file: the new one.
         if (ok && old.View() != nuevo.View() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
         auto step = std::make_unique<Renaming>(*this, *e, old);

@@ -10,6 +10,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "files/archives/TZipWrite.h"
+#include "files/io/FileStamps.h"
 #include "files/markup/TGestorXML.h"
 #include "formats/dbf/TShapesDBFParser.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -385,7 +386,7 @@ TEST_F(Savers, AskForAnotherNameBeforeAFileGetsPoorer) {
     FileDialog::Answer = nullptr;
 }
 
-TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
+TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     ASSERT_TRUE(SaveTrack((folder / "a.trk").c_str(), kSmall, error));
     auto& track = dynamic_cast<TVolGPS&>(
         *document->Abre_Archivo_pr(OBJ_Track, (folder / "a.trk").c_str(), nullptr, error, nullptr));
@@ -396,6 +397,17 @@ TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
     EXPECT_FALSE(document->Renombra_Elemento(&track, "a.kml"));
     EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("It would lose: times")));
     EXPECT_TRUE(std::filesystem::exists(folder / "a.trk"));
+
+    PutFile(folder / "a.trk", "another's work");
+    EXPECT_TRUE(document->Renombra_Elemento(&track, "b"));
+    EXPECT_EQ(Lee(folder / "b.trk"), "another's work");
+    EXPECT_TRUE(FileStamps::ChangedElsewhere(track.nombre));
+}
+
+TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {
+    ASSERT_TRUE(SaveTrack((folder / "a.trk").c_str(), kSmall, error));
+    auto& track = dynamic_cast<TVolGPS&>(
+        *document->Abre_Archivo_pr(OBJ_Track, (folder / "a.trk").c_str(), nullptr, error, nullptr));
     TPuntVol& indoors = track.puntos.Anyade();
     indoors.Set_Coord_PorDefecto();
     indoors.SetHRMPulso(100);

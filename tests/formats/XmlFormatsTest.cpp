@@ -104,14 +104,12 @@ const std::string kForeign[] = {
 
 TEST_F(XmlFormats, GpxMayHaveAPrefixAndDecimalCommasButNoOtherRoot) {
     const std::string far = "lat='10,5' lon='-20,25'", name = "<n:name>Far</n:name>";
-    EXPECT_EQ(Read(files.Set("a.gpx", "<n:gpx xmlns:n='http://x'><n:wpt " + far + ">" + name +
-                                          "</n:wpt><n:trk><n:trkseg><n:trkpt " + far +
-                                          "/></n:trkseg></n:trk></n:gpx>")),
-              "TW");
-    const TPuntoCoord& place = At<TBalizas>(1)[0].Coord;
-    EXPECT_NEAR(place.Lat(), 10.5, 0.01);
-    EXPECT_NEAR(place.Lon(), -20.25, 0.01);
-    EXPECT_EQ(At<TVolGPS>(0).puntos[0].Coord.lat, place.lat);
+    const std::string track = "<n:trk><n:trkseg><n:trkpt " + far + "/></n:trkseg></n:trk>";
+    const std::string waypoint = "<n:wpt lat='50,5' lon='1'>" + name + "</n:wpt>";
+    ASSERT_EQ(Read(files.Set("a.gpx", "<n:gpx xmlns:n='http://x'>" + waypoint + track + "</n:gpx>")), "TW");
+    EXPECT_NEAR(At<TVolGPS>(0).puntos[0].Coord.Lat(), 10.5, 0.01);
+    EXPECT_NEAR(At<TVolGPS>(0).puntos[0].Coord.Lon(), -20.25, 0.01);
+    EXPECT_NEAR(At<TBalizas>(1)[0].Coord.Lat(), 50.5, 0.01);
     EXPECT_STREQ(At<TBalizas>(1)[0].GetSubString(TBaliza::Name), "Far");
 
     const TStringNomFitx other = files.Set("b.gpx", "<kml><Document/></kml>");
