@@ -152,6 +152,16 @@ private:
     const TStringNomFitx former_, name_;
 };
 
+void FinishRenaming(TDatos_VarnoGPS& document, TElementoGPS& e, const TStringNomFitx& old,
+                    const TStringNomFitx& name) {
+    e.nombre = name;
+    if (old.View() == name.View()) return;
+    // On a card that knows no capitals both names may be one file: the new one.
+    if (!IsSameFile(name, old)) TFitxUtils::Delete_File(old);
+    auto step = std::make_unique<Renaming>(document, e, old);
+    if (document.undo.Empila_UndoV(step.get())) static_cast<void>(step.release());
+}
+
 }  // namespace
 
 bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
@@ -177,22 +187,21 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
         }
         // What can't be written back whole keeps its file, and its changes with it; so does what others may
         // have written into.
+        const bool converts = !nuevo.es_extension(old.extension());
         const bool untouched = dynamic_cast<TBalizasBase*>(e) &&
                                TFitxUtils::Verifica_Existencia_Archivo(old) &&
                                (!e->Modificado() || FileStamps::ChangedElsewhere(old));
-        const bool onlyMoves =
-            nuevo.es_extension(old.extension()) && (untouched || LostInFile(*e, old).strlen() > 0);
-        const DString stamp = FileStamps::Note(old);
-        ok = onlyMoves ? TFitxUtils::Move_File(old, nuevo)
-                       : AskToLose(*e, nuevo, LostInFile(*e, nuevo)) == ANSWER_Yes &&
-                             ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
-        e->nombre = ok ? nuevo : old;
-        if (ok && onlyMoves) FileStamps::Recall(nuevo, stamp);
-        // On a card that knows no capitals both names may be one file: the new one.
-        if (ok && old.View() != nuevo.View() && !IsSameFile(nuevo, old)) TFitxUtils::Delete_File(old);
-        auto step = std::make_unique<Renaming>(*this, *e, old);
-        if (ok && old.View() != nuevo.View() && undo.Empila_UndoV(step.get()))
-            static_cast<void>(step.release());
+        if (!converts && (untouched || LostInFile(*e, old).strlen() > 0)) {
+            const DString stamp = FileStamps::Note(old);
+            ok = TFitxUtils::Move_File(old, nuevo);
+            if (ok) FileStamps::Recall(nuevo, stamp);
+        } else {
+            ok = AskAboutLosses(*e, nuevo) == ANSWER_Yes && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
+        }
+        if (!ok)
+            e->nombre = old;
+        else if (!converts)  // another format may hold less than the old file, which stays
+            FinishRenaming(*this, *e, old, nuevo);
     }
     ClearManagerFiles();
     return ok;

@@ -390,13 +390,9 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     ASSERT_TRUE(SaveTrack((folder / "a.trk").c_str(), kSmall, error));
     auto& track = dynamic_cast<TVolGPS&>(
         *document->Abre_Archivo_pr(OBJ_Track, (folder / "a.trk").c_str(), nullptr, error, nullptr));
-    ElemsIO.SetCallbackMessageBox([this](const char* text, const char*, int) {
-        messages.push_back(text);
-        return ANSWER_No;
-    });
-    EXPECT_FALSE(document->Renombra_Elemento(&track, "a.kml"));
-    EXPECT_THAT(messages, testing::ElementsAre(testing::HasSubstr("It would lose: times")));
-    EXPECT_TRUE(std::filesystem::exists(folder / "a.trk"));
+    EXPECT_TRUE(document->Renombra_Elemento(&track, "a.kml"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "a.trk") && std::filesystem::exists(folder / "a.kml"));
+    EXPECT_EQ(track.nombre, (folder / "a.trk").c_str());
 
     PutFile(folder / "a.trk", "another's work");
     EXPECT_TRUE(document->Renombra_Elemento(&track, "b"));

@@ -106,7 +106,7 @@ TEST_F(XmlFormats, GpxMayHaveAPrefixAndDecimalCommasButNoOtherRoot) {
     const std::string far = "lat='10,5' lon='-20,25'", name = "<n:name>Far</n:name>";
     const std::string track = "<n:trk><n:trkseg><n:trkpt " + far + "/></n:trkseg></n:trk>";
     const std::string waypoint = "<n:wpt lat='50,5' lon='1'>" + name + "</n:wpt>";
-    ASSERT_EQ(Read(files.Set("a.gpx", "<n:gpx xmlns:n='http://x'>" + waypoint + track + "</n:gpx>")), "TW");
+    ASSERT_EQ(Read(files.Set("a.gpx", "<n:gpx xmlns:n='http://x'>" + track + waypoint + "</n:gpx>")), "TW");
     EXPECT_NEAR(At<TVolGPS>(0).puntos[0].Coord.Lat(), 10.5, 0.01);
     EXPECT_NEAR(At<TVolGPS>(0).puntos[0].Coord.Lon(), -20.25, 0.01);
     EXPECT_NEAR(At<TBalizas>(1)[0].Coord.Lat(), 50.5, 0.01);

@@ -23,9 +23,8 @@ inline DString LostInFile(TElementoGPS& e, const TStringNomFitx& file, const cha
 
 DString LossText(const TStringNomFitx& file, const DString& lost);  // the sentence for that
 
-// Answers ANSWER_Yes to write the file, also when nothing would be lost; ANSWER_No to choose another name.
-int AskToLose(TElementoGPS& e, const TStringNomFitx& file, const DString& lost);
-// The same for "Save as": nothing is lost where the element keeps the file that it has.
+// About a file that is to be the element's own. Answers ANSWER_Yes to write it, also when nothing would be
+// lost; ANSWER_No to choose another name.
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
 
 // Another open element that was read from the file into which `e` is to be saved. What it shows is in no file

@@ -178,7 +178,8 @@ static std::string LossIn(const TStringNomFitx& file, const DString& lost) {
     return std::string(file.View()) + '\n' + lost.c_str();
 }
 
-int AskToLose(TElementoGPS& e, const TStringNomFitx& file, const DString& lost) {
+int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
+    const DString lost = BecomesOwn(e, file) ? LostInFile(e, file, options) : DString();
     if (!lost.strlen()) return ANSWER_Yes;
     // "Save it all the same?..."
     const int answer =
@@ -187,10 +188,6 @@ int AskToLose(TElementoGPS& e, const TStringNomFitx& file, const DString& lost) 
                              PtrIdiomaDef->ProgramName(), MB_YesNoCancel | MB_Question | MB_NoFirst);
     if (answer == ANSWER_Yes) AgreedLoss(e) = LossIn(file, lost);
     return answer;
-}
-
-int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options) {
-    return AskToLose(e, file, BecomesOwn(e, file) ? LostInFile(e, file, options) : DString());
 }
 
 // ... and that the user hasn't agreed to.
