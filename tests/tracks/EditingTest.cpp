@@ -283,14 +283,13 @@ TEST_F(Editing, ReducingKeepsCornersAndWaypoints) {
 }
 
 TEST_F(Editing, ADroppedRecordingKeepsItsDirectionAndTimes) {
-    for (const double later : {1000, -1000, 5}) {
+    for (const double later : {1000, -1000}) {
         TVolGPS walk, next;
         FillStraight(walk, 3), FillStraight(next, 3, 100, 0, later);
         TParamsInsertaHijo where;
         DString message;
-        const bool overlap = later == 5;
-        EXPECT_EQ(walk.Inserta_Hijo(next, where, message), !overlap);
-        EXPECT_EQ(Shape(walk), overlap ? "0 1 2" : "S0 1 2|S0 1 2") << later;
+        ASSERT_TRUE(walk.Inserta_Hijo(next, where, message));
+        EXPECT_EQ(Shape(walk), "S0 1 2|S0 1 2");
         EXPECT_EQ(walk.puntos[0].Temps.segs, kNoon + std::min(later, 0.0));
     }
 }

@@ -711,7 +711,9 @@ TEST_F(ViewFiles, AWorkspaceThatListsItselfEnds) {
 
 TEST_F(ViewFiles, OnlyWhatTheUserHasChosenIsRun) {
     const TStringNomFitx script = (docs / "a.vgs").c_str(), workspace = (docs / "w.xcjt").c_str();
+    const TStringNomFitx track = (docs / "a.gpx").c_str();
     std::ofstream(docs / "a.vgs") << "";
+    std::ofstream(docs / "a.gpx") << "<gpx><wpt lat='41' lon='2'/></gpx>";
     TPerfil list;
     ASSERT_TRUE(list.GravateComo(workspace, error));
     list.tracks.push_back({script});
@@ -736,6 +738,13 @@ TEST_F(ViewFiles, OnlyWhatTheUserHasChosenIsRun) {
         {"link", [&] { OpenLink(*view, DString("file://") << script); }, 0},
         {"index", [&] { view->LoadElement(proxied, nullptr, nullptr, &document->Tracks()); }, 0},
         {"anything else", [&] { view->Abre_Archivo(script); }, 0},
+        {"all files of a folder",
+         [&] {
+             VectorS<TStringNomFitx> all;
+             all.Anyade(track), all.Anyade(script);
+             view->Abre_Archivos(all, nullptr, OPEN_MakeVisible, TA_None, "/mayrun");
+         },
+         0},
     };
     int runs = 0;
     view->Window().OnAbreScript = [&](const TStringNomFitx&, const char*, TMonitorProc*) { return ++runs; };

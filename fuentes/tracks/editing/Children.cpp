@@ -99,7 +99,7 @@ bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
     if (track.NumeroPuntos() && other.NumeroPuntos() && !track.sin_fecha && !other.sin_fecha)
-        return AddRecording(track, other, message);
+        return AddRecording(track, other), true;
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
     const TStringNomFitx name = track.nombre;

@@ -67,21 +67,18 @@ bool IsOneSignedRecording(const Tracks& in_order) {
     return true;
 }
 
-bool FollowsInTime(const TVolGPS& first, const TVolGPS& second, DString& error) {
-    if (first.puntos.Last().Temps <= second.puntos[0].Temps) return true;
-    error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
-                   first.nombre.nom_fitx_ext().c_str(), second.nombre.nom_fitx_ext().c_str());
-    return false;
-}
-
 bool JoinInTime(Tracks& tracks, bool keep_sections, DString& error) {
     std::vector<TVolGPS*> order;
     while (tracks.Numero()) order.push_back(tracks.Eliminado_Objeto(0));
     std::ranges::stable_sort(order, {}, [](const TVolGPS* track) { return track->puntos[0].Temps.segs; });
     for (TVolGPS* track : order) tracks.Anyade(track);
 
-    for (int i = 1; i < tracks.Numero(); i++)
-        if (!FollowsInTime(tracks[i - 1], tracks[i], error)) return false;
+    for (int i = 1; i < tracks.Numero(); i++) {
+        if (tracks[i - 1].puntos.Last().Temps <= tracks[i].puntos[0].Temps) continue;
+        error.Dsprintf(PtrIdiomaDef->Vuelos[234],  // "%s and %s overlap in time"
+                       tracks[i - 1].nombre.nom_fitx_ext().c_str(), tracks[i].nombre.nom_fitx_ext().c_str());
+        return false;
+    }
     const bool sign = IsOneSignedRecording(tracks);
     for (int i = 1; i < tracks.Numero(); i++) Append(tracks[0], tracks[i], true, false, keep_sections);
     if (sign) tracks[0].Firma_Vuelo_VarnoGPS();
@@ -132,12 +129,9 @@ bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool
     return true;
 }
 
-bool AddRecording(TVolGPS& track, const TVolGPS& other, DString& error) {
-    const bool goes_on = track.puntos[0].Temps <= other.puntos[0].Temps;
-    if (!(goes_on ? FollowsInTime(track, other, error) : FollowsInTime(other, track, error))) return false;
-    Append(track, other, goes_on, false, true);
+void AddRecording(TVolGPS& track, const TVolGPS& other) {
+    Append(track, other, track.puntos[0].Temps <= other.puntos[0].Temps, false, true);
     track.TeModifique();
-    return true;
 }
 
 TStringNomFitx NameOfPart(const TVolGPS& track) {

@@ -13,9 +13,9 @@ class TVolGPS;
 // `save_others` offers the other ones for saving.
 bool Une_Tracks(VectorP<TVolGPS>& tracks, DString& error, bool save_others, bool by_time, bool keep_sections);
 
-// Adds a recording to another, before or behind it as their times tell: none is turned round. False: they
-// overlap, and nothing has changed. Both have points with times.
-bool AddRecording(TVolGPS& track, const TVolGPS& other, DString& error);
+// Adds a recording to another, before or behind it as it began earlier or later: none is turned round. Both
+// have points with times.
+void AddRecording(TVolGPS& track, const TVolGPS& other);
 
 // For a file with a part of the track.
 TStringNomFitx NameOfPart(const TVolGPS& track);

@@ -389,7 +389,10 @@ bool IsHere(TStringNomFitx& source, DString& error) {
 void TDatosAbreArchivos::Start(FileToOpen& file) {
     const DString name = file.name.nom_fitx_ext();
     TStringNomFitx source = file.name;
-    if (RunsSomething(file.kind) && !Has("/mayrun")) {
+    // Who opens all files of a folder hasn't chosen the script among them.
+    const bool besideData =
+        std::ranges::any_of(files_, [](const FileToOpen& other) { return !RunsSomething(other.kind); });
+    if (RunsSomething(file.kind) && (!Has("/mayrun") || besideData)) {
         // "%s isn't started from a workspace or a..."
         file.error = WithName(PtrIdiomaDef->DudazUZI[20806], name);
     } else if (IsWebAddress(file.name.View()) && (file.kind == OBJ_MapCreation || file.kind == OBJ_Quality)) {
