@@ -33,6 +33,24 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
     for (const auto& [text, value] : cases) EXPECT_EQ(TextTable::Coordinate(text), value) << text;
 }
 
+TEST_F(TextImport, DatesAndHoursMayBeWrittenInManyWays) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"01.06.2024", "08:05:00"}, {"20240601", "080500"},      {"240601", "80500.000"},
+        {"2024-06-01", "08:05"},    {"01/06/24", "8:05 AM"},     {"2024-06-01T08:05:00Z", ""},
+        {"2024-06-01 08:05", ""},   {"2024-06-01", "8:05:00 am"}};
+    for (const auto& [date, hour] : cases) {
+        TTemps time;
+        EXPECT_TRUE(TextTable::ReadTime(date, true, time)) << date;
+        EXPECT_EQ(TextTable::ReadTime(hour, false, time), *hour != 0) << hour;
+        EXPECT_STREQ(Set_Temps_GPX(time), "2024-06-01T08:05:00Z") << date << hour;
+    }
+    for (const auto& [hour, expected] : {std::pair("8:05 PM", 20), {"12:05 AM", 0}, {"12:05:00 p.m.", 12}}) {
+        TTemps time;
+        EXPECT_TRUE(TextTable::ReadTime(hour, false, time));
+        EXPECT_EQ(int(time.Hora), expected) << hour;
+    }
+}
+
 TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
     struct Case {
         const char *headings, *values;

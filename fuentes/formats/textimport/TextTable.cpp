@@ -117,14 +117,42 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
     return TPuntoGrados::Lee_Coord(angle, latitude, degrees, error) ? std::optional(degrees) : std::nullopt;
 }
 
+// Loggers write "240601" and "080500": in pairs of digits, but for the first.
+static std::string WithMarks(std::string_view text, char mark, size_t fewest, size_t most) {
+    const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    std::string marked(text);
+    if (digits < fewest || digits > most || (digits < text.size() && !strchr(" .T", text[digits])))
+        return marked;
+    marked.insert(digits - 2, 1, mark);
+    marked.insert(digits - 4, 1, mark);
+    return marked;
+}
+
+// Also "8:05", and "8:05 PM" as tables write it in America.
+static bool ReadHour(std::string_view text, TTemps& time) {
+    std::string hour = WithMarks(text, ':', 5, 6);
+    const size_t colon = hour.find(':');
+    if (colon != hour.npos && hour.find(':', colon + 1) == hour.npos)
+        hour.insert(std::min(hour.find_first_not_of("0123456789", colon + 1), hour.size()), ":00");
+    TTemps read = time;
+    if (!read.Lee_Hora(hour.c_str())) return false;
+    const size_t half = hour.find_first_of("AaPp", colon);
+    if (half != hour.npos && hour.find_first_of("Mm", half) != hour.npos && read.Hora <= 12)
+        read.Hora = read.Hora % 12 + (hour[half] == 'P' || hour[half] == 'p' ? 12 : 0);
+    time = read;
+    return true;
+}
+
 bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
-    if (!isDate) return time.Lee_Hora(text);
-    if (!time.Lee_Fecha_X(text)) return false;
+    if (!isDate) return ReadHour(text.View(), time);
+    const std::string date = WithMarks(text.View(), '-', 6, 8);
+    if (!(date != text.View() ? time.Lee_Fecha_aaaa_mm_dd(date.c_str()) : time.Lee_Fecha_X(text)))
+        return false;
     const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
     TTemps withHour = time;
     // Midnight is what tables write where the hour has a column of its own.
-    if (end != std::string_view::npos && withHour.Lee_Hora(text.c_str() + end + 1) &&
+    if (end != std::string_view::npos && ReadHour(text.View().substr(end + 1), withHour) &&
         (withHour.Hora || withHour.Minuto || withHour.Segundo > 0))
         time = withHour;
     return true;

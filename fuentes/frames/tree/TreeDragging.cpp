@@ -282,9 +282,10 @@ bool TFrame_Arbol_Datos::TreeViewDatosDragDrop2(TElementoGPS& target, TElementoG
     // A hyper map's file only names those of its layers.
     if (!panel_.copia && target.Tipo() == OBJ_Map && source.IsFile() && !SavedOrGivenUp(source)) return false;
     const TRelojTierra clock;
-    const bool joinsTracks = source.Tipo() == OBJ_Track && target.Tipo() == OBJ_Track;
+    const bool joinsLines =
+        source.Tipo() == target.Tipo() && (source.Tipo() == OBJ_Track || source.Tipo() == OBJ_Route);
     const auto show = [&](TElementoGPS* e) {
-        if (joinsTracks && MainView())  // perhaps it was only to stand elsewhere in the list
+        if (joinsLines && MainView())  // perhaps it was only to stand elsewhere in the list
             // "The points were added to %s..."
             MainView()->Tool<StatusTexts>().Tell(
                 WithName(PtrIdiomaDef->Vuelos[22614], target.nombre.nom_fitx_ext()), true);

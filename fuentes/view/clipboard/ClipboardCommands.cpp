@@ -92,6 +92,8 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     DString error;
     const DString lost = ValuesWithoutPlace(target, *e);
     const bool taken = TakesOver(target, *e);
+    const bool joinsLines =
+        e->Tipo() == target.Tipo() && (target.Tipo() == OBJ_Track || target.Tipo() == OBJ_Route);
     TElementoGPS* const child = InsertWithUndo(&view, target, position, *e, join, error);
     if (!child) return nullptr;
     if (taken) static_cast<void>(e.release());
@@ -99,6 +101,10 @@ TElementoGPS* Insert(TVisor_VarnoGPS& view, TElementoGPS& target, int position, 
     // What lies too far from a track for it is a set of its own.
     if (const auto* rest = dynamic_cast<TBalizas*>(e.get()); rest && rest->Numero())
         Insert(view, view, -1, e, true);
+    // "The points were added to %s..."
+    if (joinsLines)
+        view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Vuelos[22614], target.nombre.nom_fitx_ext()),
+                                      true);
     // "That map has no place for these values..."
     if (lost.strlen()) view.Tool<StatusTexts>().Tell(WithName(PtrIdiomaDef->Mapas[22401], lost), true);
     return child;
