@@ -129,6 +129,20 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
     EXPECT_EQ(TextOf(here), "");
 }
 
+TEST_F(AddressMap, OnADrawnMapOnlyWhatHasANameIsAnAddress) {
+    Road("Waldweg", {{0, 0}, {400, 0}});
+    Road("", {{0, 200}, {400, 200}});
+    for (const auto& [name, north] : {std::pair("Forst", 400.), {"", 800.}})
+        Road(name, {{0, north}, {400, north}, {400, north + 300}, {0, north + 300}}).tipo = POLIL__POLIGONO;
+    Vectors().Crea_Rects(nullptr);
+    for (const auto& [north, expected] :
+         {std::pair(5., "Waldweg"), {205., ""}, {550., "Forst"}, {950., ""}}) {
+        TGeoCode here;
+        EXPECT_EQ(document->Coords_a_Geocode(At({200, north}), 20, here), *expected != 0) << north;
+        EXPECT_EQ(TextOf(here), expected);
+    }
+}
+
 TEST_F(AddressMap, ARoadThroughTwoTownsIsInTheTownOfItsNearestHouses) {
     NamedRoad("Landstrasse", 1, {{0, 0}, {0, 1000}}, {1, 11, 2, 12});
     NamedRoad("Landstrasse", 1, {{0, 1000}, {0, 1100}});
