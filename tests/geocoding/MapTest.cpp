@@ -6,6 +6,7 @@
 #include "base/TRegistroUsuario.h"
 #include "elements/TCoordsManager.h"
 #include "geocoding/index/TAreaElemGPS.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "vectormaps/writer/Conversion.h"
 
@@ -140,6 +141,29 @@ TEST_F(AddressMap, OnADrawnMapOnlyWhatHasANameIsAnAddress) {
         TGeoCode here;
         EXPECT_EQ(document->Coords_a_Geocode(At({200, north}), 20, here), *expected != 0) << north;
         EXPECT_EQ(TextOf(here), expected);
+    }
+}
+
+TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
+    for (const std::string town : {"Vaduz", "Schaan"}) {
+        NamedRoad("Landstrasse", 1, {{0, 0}, {400, 0}}, {1, 11, 2, 12});
+        WriteTowns({town});
+        BuildIndex();
+        const TStringNomFitx made = Convert(), region = (raiz / (town + ".mpvf")).c_str();
+        Maps().Vacia(), map = nullptr;
+        std::filesystem::rename(made.c_str(), region.c_str());
+        Maps().mapIndex->Anyade_Chart_Lista_Marcos(region, false);
+    }
+    using Self = decltype(this);
+    Maps().openMapContext = this;
+    Maps().openMap = [](void* test, const TStringNomFitx& file, const char*) {
+        static_cast<Self>(test)->OpenMap(file);
+        return static_cast<Self>(test)->map;
+    };
+    for (const std::string town : {"Schaan", "Vaduz"}) {
+        EXPECT_THAT(Answer(Maps(), Query("country=Liechtenstein;street=land;city=" + town)).texts,
+                    ElementsAre("Liechtenstein," + town + ",Landstrasse"));
+        Maps().Vacia();
     }
 }
 
