@@ -6,6 +6,7 @@
 #include "base/TRegistroUsuario.h"
 #include "elements/TCoordsManager.h"
 #include "geocoding/index/TAreaElemGPS.h"
+#include "mapindex/index/TIndiceMapas.h"
 #include "polylines/layers/TCapasPolilineasMain.h"
 #include "vectormaps/writer/Conversion.h"
 
@@ -127,6 +128,43 @@ TEST_F(AddressMap, APositionHasItsRoadsData) {
     EXPECT_EQ(TextOf(here), "Liechtenstein,Vaduz");
     EXPECT_FALSE(document->Coords_a_Geocode(At({100, 250}), 50, here));
     EXPECT_EQ(TextOf(here), "");
+}
+
+TEST_F(AddressMap, OnADrawnMapOnlyWhatHasANameIsAnAddress) {
+    Road("Waldweg", {{0, 0}, {400, 0}});
+    Road("", {{0, 200}, {400, 200}});
+    for (const auto& [name, north] : {std::pair("Forst", 400.), {"", 800.}})
+        Road(name, {{0, north}, {400, north}, {400, north + 300}, {0, north + 300}}).tipo = POLIL__POLIGONO;
+    Vectors().Crea_Rects(nullptr);
+    for (const auto& [north, expected] :
+         {std::pair(5., "Waldweg"), {205., ""}, {550., "Forst"}, {950., ""}}) {
+        TGeoCode here;
+        EXPECT_EQ(document->Coords_a_Geocode(At({200, north}), 20, here), *expected != 0) << north;
+        EXPECT_EQ(TextOf(here), expected);
+    }
+}
+
+TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
+    for (const std::string town : {"Vaduz", "Schaan"}) {
+        NamedRoad("Landstrasse", 1, {{0, 0}, {400, 0}}, {1, 11, 2, 12});
+        WriteTowns({town});
+        BuildIndex();
+        const TStringNomFitx made = Convert(), region = (raiz / (town + ".mpvf")).c_str();
+        Maps().Vacia(), map = nullptr;
+        std::filesystem::rename(made.c_str(), region.c_str());
+        Maps().mapIndex->Anyade_Chart_Lista_Marcos(region, false);
+    }
+    using Self = decltype(this);
+    Maps().openMapContext = this;
+    Maps().openMap = [](void* test, const TStringNomFitx& file, const char*) {
+        static_cast<Self>(test)->OpenMap(file);
+        return static_cast<Self>(test)->map;
+    };
+    for (const std::string town : {"Schaan", "Vaduz"}) {
+        EXPECT_THAT(Answer(Maps(), Query("country=Liechtenstein;street=land;city=" + town)).texts,
+                    ElementsAre("Liechtenstein," + town + ",Landstrasse"));
+        Maps().Vacia();
+    }
 }
 
 TEST_F(AddressMap, ARoadThroughTwoTownsIsInTheTownOfItsNearestHouses) {

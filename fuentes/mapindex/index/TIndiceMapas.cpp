@@ -285,11 +285,11 @@ void TIndiceMapas::GetCountryList(VectorS<DString>& names) const {
     for (const DString& name : sorted) names.Anyade(name);
 }
 
-bool TIndiceMapas::BuscaMapaPais(const char* name, TStringNomFitx& file) const {
+std::vector<TStringNomFitx> TIndiceMapas::BuscaMapaPais(const char* name) const {
+    std::vector<TStringNomFitx> files;
     for (const TPaisIndice& country : contents_.countries)
-        if (!country.name.Strcmpi(name) || !country.displayName.Strcmpi(name))
-            return file = country.file, true;
-    return false;
+        if (!country.name.Strcmpi(name) || !country.displayName.Strcmpi(name)) files.push_back(country.file);
+    return files;
 }
 
 bool TIndiceMapas::BuscaMapaPais_Ids(int internationalId, int seriesId, TStringNomFitx& file) const {

@@ -73,7 +73,7 @@ public:
 
     void GetCountryList(VectorS<DString>& names) const;  // sorted
     int GetCountryListCount() const { return int(contents_.countries.size()); }
-    bool BuscaMapaPais(const char* country, TStringNomFitx& file) const;
+    std::vector<TStringNomFitx> BuscaMapaPais(const char* country) const;  // regions have a map each
     bool BuscaMapaPais_Ids(int internationalId, int seriesId, TStringNomFitx& file) const;
     bool HayMapasRutablesOnRoad() const;
     long long Memoria_Total_Lista_Mapas() const;

@@ -36,6 +36,16 @@ bool Offers(const TMapa& map, int data) {
            (data == ROUTING_PoiIndex && vectors.HayPOIsIndex());
 }
 
+bool HasRoadsOf(const TMapa& map, const DString& country) {
+    if (!Offers(map, ROUTING_Roads)) return false;
+    for (const DString& name : map.vectorMap->countries) {
+        DString wanted = country;
+        wanted.ChangeCodepage(name.GetCodepage());
+        if (!name.Strcmpi(wanted)) return true;
+    }
+    return false;
+}
+
 TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& point,
                               unsigned short projection, bool byInside, float tolerance, float scale) {
     TDatosBuscarPunto search;
@@ -188,15 +198,7 @@ TMapaVectorialBase* TCjtoCharts::Busca_MapaRed_En(const TPuntoCoord& point, floa
 }
 
 TMapa* TCjtoCharts::GetRoutingMapM_byCountry(const DString& country) {
-    return FirstOf(displayOrder_, [&](const TMapa& map) {
-        if (!Offers(map, ROUTING_Roads)) return false;
-        for (const DString& name : map.vectorMap->countries) {
-            DString wanted = country;
-            wanted.ChangeCodepage(name.GetCodepage());
-            if (!name.Strcmpi(wanted)) return true;
-        }
-        return false;
-    });
+    return FirstOf(displayOrder_, [&](const TMapa& map) { return HasRoadsOf(map, country); });
 }
 
 TMapa* TCjtoCharts::GetDefaultRoutingMapM(int data) {
@@ -236,10 +238,13 @@ int TCjtoCharts::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& resu
     };
     if (address.source.strlen() && answers(Busca_Mapa_nomfitx(address.source))) return found;
     if (address.country.strlen()) {
-        TMapa* map = GetRoutingMapM_byCountry(address.country);
-        if (TStringNomFitx file; !map && mapIndex && mapIndex->BuscaMapaPais(address.country, file))
-            map = Busca_Mapa(file) ? Busca_Mapa(file) : CargaMapa(file);
-        if (answers(map)) return found;
+        const auto ofCountry = [&](TMapa* map) { return HasRoadsOf(*map, address.country) && answers(map); };
+        if (std::ranges::any_of(displayOrder_, ofCountry)) return found;
+        if (mapIndex)
+            for (const TStringNomFitx& file : mapIndex->BuscaMapaPais(address.country)) {
+                TMapa* const open = Busca_Mapa(file);
+                if (answers(open ? open : CargaMapa(file))) return found;
+            }
     }
     if (std::ranges::any_of(displayOrder_, answers)) return found;
     // The default country is only the first guess.

@@ -49,17 +49,21 @@ bool TZonaMapa::Coords_a_Geocode(const TPuntoCoord& asked, double radius, TGeoCo
     if (!onLine && !features.Localiza_Interior_Poligono(point, index)) return false;
 
     TPolilineaCoords& feature = features[int(index)];
-    address.Vacia();
-    feature.Nom__Elemento(address.street);
-    address.source = nombre.nom_fitx_ext();
-    address.segment_id = feature.id_origen;
-    address.position = onLine && search.punto.Rellenado() ? search.punto : point;
-    if (onLine) address.name = feature.nombre;
+    TGeoCode found;
+    if (feature.nombre.strlen()) feature.Nom__Elemento(found.street);  // else it tells the kind: "Line"
+    found.source = nombre.nom_fitx_ext();
+    found.segment_id = feature.id_origen;
+    found.position = onLine && search.punto.Rellenado() ? search.punto : point;
+    if (onLine) found.name = feature.nombre;
     if (double metres;
         onLine && feature.KilometrePostAt(search.idx_punto >= 0 ? search.idx_punto : search.idx_segmento,
-                                          address.pk, metres))
-        address.pk_metres = float(metres);
-    if (mode & REVERSE_WithArea && addressIndex) addressIndex->Coord_a_Geocode(point, address);
+                                          found.pk, metres))
+        found.pk_metres = float(metres);
+    const bool inArea =
+        mode & REVERSE_WithArea && addressIndex && addressIndex->Coord_a_Geocode(point, found);
+    if (!found.street.strlen() && !inArea) return false;
+    address.Vacia();
+    address = found;
     return true;
 }
 
