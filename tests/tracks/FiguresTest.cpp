@@ -224,6 +224,8 @@ TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
         track.puntos.Anyade(Point(TPuntoCoord(), 10 * i));
         track.puntos.Last().DistAcum = 25.0 * i;
     }
+    track.TeModifique();
+    EXPECT_EQ(track.Velocidad_Maxima(), 2.5);
     track.puntos[30].Estado.joined = false;
     track.puntos[40].DistAcum = -1;  // that one doesn't
     track.TeModifique();

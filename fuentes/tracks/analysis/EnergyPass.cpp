@@ -11,7 +11,7 @@ constexpr float kLeastClimb = 0.01f;  // m/s
 
 EnergyPass::EnergyPass(const TVolGPS& track)
     : inputs_{PowerModel(track), Config->TiempoReal.MinSpeed_Moving2, Config->Tracks.Slope_Distance_To_Use,
-              ChosenAltitudeSource()} {}
+              ChosenAltitudeSource(), track.con_posiciones} {}
 
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
@@ -115,7 +115,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (settled_only && !slides) return;
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
-        if (track.puntos.IsFix(track.puntos[i]))
+        if (!inputs_.placed || track.puntos.IsFix(track.puntos[i]))
             speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);
         if (before_ >= 0)
             AddStep(track, i,
