@@ -357,6 +357,29 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
 }
 
+TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
+    const struct {
+        std::vector<int> wrong;
+        bool starts;  // a stretch
+    } cases[] = {{{30}, false}, {{30}, true}, {{30, 31}, false}, {{58}, false}, {{20, 22, 40}, false}};
+    for (const auto& c : cases) {
+        TVolGPS run;
+        for (int i = 0; i < 60; i++) {
+            const bool wrong = std::ranges::count(c.wrong, i);
+            TPuntVol point = Point(At(0, 3 * i), i + (wrong ? 1e8 : 0));
+            point.Estado.joined = !(wrong && c.starts);
+            run.Anyade_Punto_cp(point);  // as it is recorded
+        }
+        const std::vector<double> recorded = AllFigures(run);
+        run.RecalculateTodo();
+        EXPECT_EQ(AllFigures(run), recorded);
+        EXPECT_EQ(run.Duracion().segs, 59);
+        EXPECT_EQ(run.tiempo_parado.segs, c.starts ? 2 : 0) << c.wrong[0];
+        EXPECT_NEAR(run.Velocidad_Maxima(), 3, 0.01);
+        EXPECT_NEAR(run.distancia, c.starts ? 171 : 177, 0.1);
+    }
+}
+
 TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {
     for (const auto& [times, has_row] : {std::pair(std::vector{0, 30, 20, 40}, true),
                                          {{0, 30, 10, 20, 40}, true},

@@ -78,9 +78,11 @@ void EnergyPass::NoteSpeed(const PointBlock& points, int i) {
 void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     before_ = -1;
     slower_at_ = -INFINITY, faster_.clear();
-    if (i == 0) return;
-    const double time = track.puntos[i].Temps;
-    stopped_ += std::max(time - std::max<double>(track.puntos[i - 1].Temps, latest_), 0.0);
+    const PointBlock& points = track.puntos;
+    const int last = points.RowBeside(i, -1);
+    if (last < 0) return;
+    const double time = points[points.IsSensorRow(points[i]) ? points.RowBeside(i, 1) : i].Temps;
+    stopped_ += std::max(time - std::max<double>(points[last].Temps, latest_), 0.0);
     latest_ = std::max(latest_, time);
 }
 
