@@ -89,7 +89,7 @@ constexpr unsigned kAllOfOurs = ~unsigned(HasWaypointDetails | HasGpxTexts | Has
 constexpr unsigned kCourse = kSports | HasUnplaced | HasDistances;
 
 constexpr Writer kWriters[] = {
-    {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs, true},
+    {"TRK", IntoOpenFile<WriteTrk, kWriteText>, kAllOfOurs | HasDistances, true},
     {"IGC", IntoOpenFile<WriteIgc, kWritePlainText>, kAllOfOurs | HasIgcTexts, true},
     {"BTRK", SaveBinary, kProfile | HasWaypoints | HasFiles | HasUnplaced, true},
     {"PLT", IntoOpenFile<Guarda_PLT, kWriteText>, kProfile | HasBreaks, true},

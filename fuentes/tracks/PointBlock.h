@@ -54,7 +54,7 @@ public:
 
     // ---- What counts in figures ----
     // What the recorder marked invalid counts nowhere, unless it marked all so. A sensor row repeats the
-    // place of the row before at an earlier time: only its sensors count.
+    // place of the row before at an earlier time, or has a wrong date: only its sensors count.
     bool IsFix(const TPuntVol& p) const {
         if (passes_some_over && IsSensorRow(p)) [[unlikely]]
             return false;

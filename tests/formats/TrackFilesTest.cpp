@@ -400,9 +400,12 @@ TEST_F(TrackFiles, OfATrackWithoutAnyPositionAreRefusedWhereNothingWouldBeLeft) 
     }
     for (int i = 0; i < 3; i++) track.puntos[i].Coord = TPuntoCoord(), track.puntos[i].DistAcum = 50 * i;
     track.TeModifique();
-    Save(track, "b.tcx");
-    EXPECT_EQ(Open(files / "b.tcx")->distancia, 100);
-    EXPECT_STREQ(LostInTrackFile(track, "b.trk"), "distances");
+    for (const std::string name : {"b.trk", "b.tcx"}) {
+        Save(track, name);
+        EXPECT_EQ(Open(files / name)->distancia, 100) << name;
+    }
+    EXPECT_EQ(LostInTrackFile(track, "b.trk"), "");
+    EXPECT_STREQ(LostInTrackFile(track, "b.igc"), "distances");
 }
 
 TEST_F(TrackFiles, GoOnGrowingWhenTheReceiversDateReplacesALaterOne) {

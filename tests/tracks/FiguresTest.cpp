@@ -224,6 +224,8 @@ TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
         track.puntos.Anyade(Point(TPuntoCoord(), 10 * i));
         track.puntos.Last().DistAcum = 25.0 * i;
     }
+    track.TeModifique();
+    EXPECT_EQ(track.Velocidad_Maxima(), 2.5);
     track.puntos[30].Estado.joined = false;
     track.puntos[40].DistAcum = -1;  // that one doesn't
     track.TeModifique();
@@ -353,6 +355,29 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
     for (int i = 0; i < 12; i++) track.puntos.Anyade(TPuntVol(row));
     track.RecalculateTodo();
     EXPECT_NEAR(*track.PointValue(CAMPO_LiveSlope, 59 * 4), 0.5, 0.01);
+}
+
+TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
+    const struct {
+        std::vector<int> wrong;
+        bool starts;  // a stretch
+    } cases[] = {{{30}, false}, {{30}, true}, {{30, 31}, false}, {{58}, false}, {{20, 22, 40}, false}};
+    for (const auto& c : cases) {
+        TVolGPS run;
+        for (int i = 0; i < 60; i++) {
+            const bool wrong = std::ranges::count(c.wrong, i);
+            TPuntVol point = Point(At(0, 3 * i), i + (wrong ? 1e8 : 0));
+            point.Estado.joined = !(wrong && c.starts);
+            run.Anyade_Punto_cp(point);  // as it is recorded
+        }
+        const std::vector<double> recorded = AllFigures(run);
+        run.RecalculateTodo();
+        EXPECT_EQ(AllFigures(run), recorded);
+        EXPECT_EQ(run.Duracion().segs, 59);
+        EXPECT_EQ(run.tiempo_parado.segs, c.starts ? 2 : 0) << c.wrong[0];
+        EXPECT_NEAR(run.Velocidad_Maxima(), 3, 0.01);
+        EXPECT_NEAR(run.distancia, c.starts ? 171 : 177, 0.1);
+    }
 }
 
 TEST_F(Figures, WhoStandsInATrackWrittenNewestFirstHasNoRowsOfThePulse) {

@@ -431,4 +431,12 @@ TEST_F(Controller, ElementsComeBackFromTheirClipboardRecord) {
         EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS(record));
     }
     EXPECT_FALSE(TClipboardObjsVarno::ReadPasteElementoGPS("VGCF01,0,0,1,"));
+
+    const double length = track->distancia;
+    for (TPuntVol& point : track->puntos) point.Coord = TPuntoCoord();  // as of a treadmill
+    track->TeModifique();
+    bool hasData = false;
+    const auto pasted =
+        TClipboardObjsVarno::ReadPasteElementoGPS(TClipboardObjsVarno::RecordOf(*track, "", hasData));
+    EXPECT_NEAR(static_cast<TVolGPS&>(*pasted).distancia, length, 0.01);
 }

@@ -66,8 +66,8 @@ bool WriteCategories(const TVolGPS& track, TFicheroZKV& file) {
     return (line << kLineEnd).WriteTo(file);
 }
 
-// Behind it: such files round places to 2 m, times to seconds and altitudes to metres. Who only reads IGC
-// passes these lines over.
+// Behind it: such files round places to 2 m, times to seconds and altitudes to metres, and have no distances.
+// Who only reads IGC passes these lines over.
 constexpr std::string_view kExactPoint = "LXVG     VERSION POINT:";
 
 bool WriteExactPoints(const TVolGPS& track, TFicheroZKV& file) {
@@ -77,7 +77,8 @@ bool WriteExactPoints(const TVolGPS& track, TFicheroZKV& file) {
         lines.Fixed(point.Coord.alt, 2) << ',';
         lines.Fixed(point.AlturaGPS, 2) << ',';
         lines.Fixed(point.AlturaBaro, 2) << ',';
-        lines.Fixed(point.Temps, 3) << kLineEnd;
+        lines.Fixed(point.Temps, 3) << ',';
+        lines.Fixed(point.DistAcum, 2) << kLineEnd;
         if (!lines.WriteWhenFull(file)) return false;
     }
     return lines.WriteTo(file);
@@ -89,7 +90,7 @@ void TakeExactPoints(TVolGPS& track, TFicheroZKV& file, long long start) {
     size_t at = text.find(kExactPoint);
     for (TPuntVol& point : track.puntos) {
         if (at == text.npos) return;
-        std::string_view words[6];
+        std::string_view words[7];
         const std::string_view line = std::string_view(text).substr(at + kExactPoint.size());
         if (SplitFields(line.substr(0, line.find('\r')), ',', words) < std::size(words)) return;
         const double time = ParseReal(words[5]);
@@ -97,6 +98,7 @@ void TakeExactPoints(TVolGPS& track, TFicheroZKV& file, long long start) {
         point.Coord.lon = ParseInt(words[0]), point.Coord.lat = ParseInt(words[1]);
         point.Coord.alt = float(ParseReal(words[2])), point.AlturaGPS = float(ParseReal(words[3]));
         point.AlturaBaro = float(ParseReal(words[4])), point.Temps = time;
+        point.DistAcum = ParseReal(words[6]);
         at = text.find(kExactPoint, at + 1);
     }
 }

@@ -13,7 +13,8 @@ namespace {
 // clang-format off
 enum Word : size_t {
     Letter, Zone, FirstCoordinate, SecondCoordinate, Date, Time, Joined, Altitude, GroundSpeed, AirSpeed, WindSpeed,
-    WindDirection, Vario, Temperature, Satellites, GroundAltitude, Heading, HeartRate, Cadence, WheelSpeed, WordCount
+    WindDirection, Vario, Temperature, Satellites, GroundAltitude, Heading, HeartRate, Cadence, WheelSpeed, Distance,
+    WordCount
 };
 // clang-format on
 
@@ -42,6 +43,7 @@ void ReadValues(std::span<const std::string_view> words, TPuntVol& point) {
     if (has(HeartRate)) point.SetHRMPulso(ParseInt(words[HeartRate]));
     if (has(Cadence)) point.SetRPMCadencia(ParseInt(words[Cadence]));
     if (has(WheelSpeed)) point.SetRPMVelocidad(real(WheelSpeed));
+    if (has(Distance)) point.DistAcum = ParseReal(words[Distance]);
 }
 
 }  // namespace
@@ -96,6 +98,7 @@ void TrkPointWriter::AddValues(RecordText& text, const TPuntVol& point) const {
     text << ' ' << (heading == TFlagsPunt::kNoHeading ? -1 : heading * kDegreesPerHeading);
     text << ' ' << point.GetHRMPulso() << ' ' << point.GetRPMCadencia();
     optional(point.TieneRPMVelocidad(), point.GetRPMVelocidad(), "-1");
+    if (distances_) real(point.DistAcum);
 }
 
 void TrkPointWriter::AddSection(RecordText& text, const TPuntVol& point) const {

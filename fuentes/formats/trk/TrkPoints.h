@@ -16,8 +16,9 @@ class TrkPointWriter {
 public:
     static constexpr int kDecimals = 6, kLiveDecimals = 1;
 
-    TrkPointWriter(const TStringNomFitx& file, EProyeccion form, int decimals)
-        : file_(file), form_(form), decimals_(decimals) {}
+    // `distances`: they don't follow from positions.
+    TrkPointWriter(const TStringNomFitx& file, EProyeccion form, int decimals, bool distances = false)
+        : file_(file), form_(form), decimals_(decimals), distances_(distances) {}
 
     // These append whole lines.
     void Crea_Str_TRK(RecordText& text, const TPuntVol& point) const;
@@ -30,6 +31,7 @@ private:
     const TStringNomFitx& file_;
     EProyeccion form_;
     int decimals_;
+    bool distances_;
     AltitudeSource source_ = ChosenAltitudeSource();
     std::string_view degreeSign_ = TPuntoGrados::CharGrados();
 };

@@ -11,7 +11,7 @@ constexpr float kLeastClimb = 0.01f;  // m/s
 
 EnergyPass::EnergyPass(const TVolGPS& track)
     : inputs_{PowerModel(track), Config->TiempoReal.MinSpeed_Moving2, Config->Tracks.Slope_Distance_To_Use,
-              ChosenAltitudeSource()} {}
+              ChosenAltitudeSource(), track.con_posiciones} {}
 
 void EnergyPass::SlideWindow(const TVolGPS& track, int i) {
     const PointBlock& points = track.puntos;
@@ -78,9 +78,11 @@ void EnergyPass::NoteSpeed(const PointBlock& points, int i) {
 void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     before_ = -1;
     slower_at_ = -INFINITY, faster_.clear();
-    if (i == 0) return;
-    const double time = track.puntos[i].Temps;
-    stopped_ += std::max(time - std::max<double>(track.puntos[i - 1].Temps, latest_), 0.0);
+    const PointBlock& points = track.puntos;
+    const int last = points.RowBeside(i, -1);
+    if (last < 0) return;
+    const double time = points[points.IsSensorRow(points[i]) ? points.RowBeside(i, 1) : i].Temps;
+    stopped_ += std::max(time - std::max<double>(points[last].Temps, latest_), 0.0);
     latest_ = std::max(latest_, time);
 }
 
@@ -115,7 +117,7 @@ void EnergyPass::Run(const TVolGPS& track, int end, bool settled_only) {
         if (settled_only && !slides) return;
         if (!track.puntos[i].Estado.joined) PassBreak(track, i);
         if (track.puntos.IsInvalidFix(track.puntos[i])) continue;
-        if (track.puntos.IsFix(track.puntos[i]))
+        if (!inputs_.placed || track.puntos.IsFix(track.puntos[i]))
             speed_ = track.Velocidad_Punto(i), NoteSpeed(track.puntos, i);
         if (before_ >= 0)
             AddStep(track, i,

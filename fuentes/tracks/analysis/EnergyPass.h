@@ -31,6 +31,7 @@ private:
         PowerModel power;
         float least_speed, slope_reach;
         AltitudeSource source;
+        bool placed;
         bool operator==(const Inputs&) const = default;
     };
 

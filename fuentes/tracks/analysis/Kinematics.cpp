@@ -133,10 +133,21 @@ float TVolGPS::Velocidad_Punto(int i) const {
     return SpeedWithoutLeap(puntos, i, speed);
 }
 
+// Of a track without any position the rows themselves tell how far it was.
+static float SpeedByDistances(const PointBlock& points, int i, int reach) {
+    int from = i, to = i;
+    while (from > std::max(i - reach, 0) && points[from].Estado.joined) from--;
+    while (to < i + reach && points.AreJoined(to, to + 1)) to++;
+    const double seconds = points[to].Temps - points[from].Temps;
+    return seconds < kSameMoment
+               ? 0
+               : PlausibleSpeed(std::max(points[to].DistAcum - points[from].DistAcum, 0.0), seconds);
+}
+
 float TVolGPS::Velocidad_Punto_Inst(int i, int reach) const {
     if (!puntos.Numero()) return 0;
     i = std::clamp(i, 0, puntos.Numero() - 1);
-    if (!puntos.IsFix(puntos[i])) return 0;
+    if (!puntos.IsFix(puntos[i])) return con_posiciones ? 0 : SpeedByDistances(puntos, i, reach);
     const TPuntVol& a = puntos[reach == 1 ? puntos.FixBefore(i) : puntos.FixBefore(i, reach)];
     const TPuntVol& b = puntos[reach == 1 ? puntos.FixAfter(i) : puntos.FixAfter(i, reach)];
     const double seconds = b.Temps - a.Temps;

@@ -85,6 +85,29 @@ bool StandsThereEarlier(const TPuntVol& point, const TPuntVol& fix) {
            point.Estado.joined;
 }
 
+constexpr double kWrongDate = 60;  // seconds: so far ahead of the others
+
+// Only the sensors count of a few rows that are dated ahead, when the way goes on at the time before them.
+void AddWrongDates(const PointBlock& points, std::vector<bool>& rows) {
+    constexpr int kMost = 5;
+    const auto is_row = [&](int i) { return !rows.empty() && rows[i]; };
+    const int count = points.Numero();
+    for (int i = 1, last = 0; i < count; i++) {
+        if (is_row(i)) continue;
+        const double before = points[last].Temps, earliest = points[i].Temps - kWrongDate;
+        int next = i;
+        if (before < earliest)
+            while (next < std::min(i + kMost, count - 1) && (is_row(next) || points[next].Temps >= earliest))
+                next++;
+        if (points[next].Temps >= earliest || points[next].Temps < before || is_row(next)) {
+            last = i;
+            continue;
+        }
+        rows.resize(size_t(count));
+        rows[i] = true;
+    }
+}
+
 // Whether these new points leave it as it was what counts in the others, which had those sums.
 bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first, int end) {
     if (!points.sensor_rows.empty()) return false;
@@ -98,7 +121,9 @@ bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first
         keeps_start &= !all_at_zero || point.Altura() == 0;
     }
     for (int i = std::max(first, 1); i <= end && points.Existe(i); i++)
-        if (StandsThereEarlier(points[i], points[i - 1])) return false;
+        if (StandsThereEarlier(points[i], points[i - 1]) ||
+            points[i].Temps < points[i - 1].Temps - kWrongDate)
+            return false;
     return keeps_start || CountUnknownAltitudes(points) == points.unknown_altitudes;
 }
 
@@ -307,7 +332,7 @@ void MendStructure(PointBlock& points) {
         for (TPuntVol& point : points) point.SetSectionData(nullptr);
     points.unknown_altitudes = CountUnknownAltitudes(points);
     std::vector<bool> rows;
-    if (!times_rise) rows = FindSensorRows(points);
+    if (!times_rise) rows = FindSensorRows(points), AddWrongDates(points, rows);
     if (rows != points.sensor_rows) points.sensor_rows = std::move(rows);  // else others may be reading them
     points.passes_some_over = std::ranges::max(points.unknown_altitudes) > 0 || !points.sensor_rows.empty();
 }
