@@ -193,8 +193,9 @@ bool TDatos_VarnoGPS::Renombra_Elemento(TElementoGPS* e, const char* nombre) {
                                (!e->Modificado() || FileStamps::ChangedElsewhere(old));
         if (!converts && (untouched || LostInFile(*e, old).strlen() > 0)) {
             const DString stamp = FileStamps::Note(old);
+            const ReplacedElement replaced(nuevo, *e);
             ok = TFitxUtils::Move_File(old, nuevo);
-            if (ok) FileStamps::Recall(nuevo, stamp);
+            if (ok) FileStamps::Recall(nuevo, stamp), replaced.FileWasReplaced();
         } else {
             ok = AskAboutLosses(*e, nuevo) == ANSWER_Yes && ElemsIO.Guarda_Elemento_Directo(nuevo, *e);
         }

@@ -35,9 +35,9 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
 
 TEST_F(TextImport, DatesAndHoursMayBeWrittenInManyWays) {
     const std::pair<const char*, const char*> cases[] = {
-        {"01.06.2024", "08:05:00"}, {"20240601", "080500"},      {"240601", "80500.000"},
-        {"2024-06-01", "08:05"},    {"01/06/24", "8:05 AM"},     {"2024-06-01T08:05:00Z", ""},
-        {"2024-06-01 08:05", ""},   {"2024-06-01", "8:05:00 am"}};
+        {"01.06.2024", "08:05:00"}, {"20240601", "080500"},   {"240601", "80500.000"},
+        {"2024-06-01", "08:05"},    {"01/06/24", "8:05 AM"},  {"2024-06-01T08:05:00Z", ""},
+        {"2024-06-01 08:05", ""},   {"20240601T080500Z", ""}, {"2024-06-01", "8:05:00 am"}};
     for (const auto& [date, hour] : cases) {
         TTemps time;
         EXPECT_TRUE(TextTable::ReadTime(date, true, time)) << date;

@@ -398,6 +398,14 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     EXPECT_TRUE(document->Renombra_Elemento(&track, "b"));
     EXPECT_EQ(Lee(folder / "b.trk"), "another's work");
     EXPECT_TRUE(FileStamps::ChangedElsewhere(track.nombre));
+
+    // In place of another open one, which is in no file then.
+    ASSERT_TRUE(SaveTrack((folder / "c.trk").c_str(), kSmall, error));
+    TElementoGPS* const other =
+        document->Abre_Archivo_pr(OBJ_Track, (folder / "c.trk").c_str(), nullptr, error, nullptr);
+    ElemsIO.SetCallbackMessageBox([](const char*, const char*, int) { return ANSWER_Yes; });
+    EXPECT_TRUE(document->Renombra_Elemento(&track, "c"));
+    EXPECT_TRUE(other->Modificado());
 }
 
 TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {

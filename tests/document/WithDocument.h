@@ -35,6 +35,9 @@ protected:
         }
         void Post_DatosModificados(TElementoGPS*) override { notices++; }
         GroundHeights* Ground() const override { return document->ground; }
+        TElementoGPS* Busca_Elemento_GPS_nom(const TStringNomFitx& name) override {
+            return document->Busca_Elemento_GPS_nom(name);
+        }
     } root;
     std::unique_ptr<TDatos_VarnoGPS> document;
     std::vector<std::string> messages;

@@ -121,7 +121,7 @@ std::optional<double> TextTable::Coordinate(std::string_view value) {
 static std::string WithMarks(std::string_view text, char mark, size_t fewest, size_t most) {
     const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
     std::string marked(text);
-    if (digits < fewest || digits > most || (digits < text.size() && !strchr(" .T", text[digits])))
+    if (digits < fewest || digits > most || (digits < text.size() && !strchr(" .TZ", text[digits])))
         return marked;
     marked.insert(digits - 2, 1, mark);
     marked.insert(digits - 4, 1, mark);
