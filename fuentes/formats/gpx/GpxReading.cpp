@@ -10,6 +10,7 @@
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/gpx/XmlNames.h"
 #include "formats/trk/TrkHeader.h"
 #include "formats/trk/TrkPoints.h"
 #include "tracks/TVolGPS.h"
@@ -23,7 +24,10 @@ namespace {
 // Fills a track with points, from the attributes and children of their items.
 class PointReader {
 public:
-    void StartSegment(const TVolGPS& track) { startsSegment_ = track.NumeroPuntos() > 0; }
+    // joined: the way goes on between the points, as from lap to lap.
+    void StartSegment(const TVolGPS& track, bool joined) {
+        startsSegment_ = track.NumeroPuntos() > 0, joined_ = joined;
+    }
 
     TPuntVol& Add(TVolGPS& track) {
         TPuntVol& point = track.puntos.Anyade();
@@ -33,7 +37,7 @@ public:
             const TColorIG colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
             point.CreateSectionData().Color = colour;
             kept_.AddColour(colour);
-            point.Estado.joined = false;
+            point.Estado.joined = joined_;
         }
         return point;
     }
@@ -75,6 +79,7 @@ public:
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
         const std::string_view name = item.Nombre.View(), value = item.Value.View();
+        if (name == "Extensions") return TakeRunCadence(point, item);
         if (value.empty()) return;
         if (name == "Time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "LatitudeDegrees") return Place(point, latitude_, value);
@@ -97,6 +102,16 @@ private:
         }
     }
 
+    // Of a run it stands apart from that of a ride.
+    static void TakeRunCadence(TPuntVol& point, const TItemXML& parent) {
+        for (int i = 0; i < parent.Numero(); i++) {
+            const TItemXML& item = parent[i];
+            if (WithoutPrefix(item.Nombre.View()) == "RunCadence" && item.Value.strlen())
+                point.SetRPMCadencia(ParseInt(item.Value.View()));
+            TakeRunCadence(point, item);
+        }
+    }
+
     void Place(TPuntVol& point, std::optional<double>& coordinate, std::string_view degrees) {
         const bool comma = degrees.find(',') != degrees.npos;  // of a program that follows its country
         coordinate = comma ? Datof(std::string(degrees).c_str(), true) : ParseReal(degrees);
@@ -106,7 +121,7 @@ private:
     const DatumShift shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
-    bool startsSegment_ = false;
+    bool startsSegment_ = false, joined_ = false;
 };
 
 // A track whose points all have a waypoint shows none: their texts stay in the file.
@@ -215,7 +230,7 @@ private:
     Role OpenGpx(Role parent, std::string_view name) {
         if (parent == Point || point_) return None;
         if ((parent == Track || parent == Segment) && name == "trkpt") return StartPoint();
-        if (parent == Track && name == "trkseg") return StartSegment(), Segment;
+        if (parent == Track && name == "trkseg") return StartSegment(false), Segment;
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
         if (name == "trk") return StartTrack();
         if (name == "rte") return route_ = &Append<TRuta>(), Route;
@@ -230,7 +245,7 @@ private:
         if (name == "Activity" || name == "Course") return StartTrack();
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
-        if (name == "Lap") return StartSegment();
+        if (name == "Lap") return StartSegment(true);
         if (name == "CoursePoint") return coursePoints_.push_back({track_, 0, {}, 0}), CoursePoint;
         return name == "Track" ? Track : None;
     }
@@ -276,10 +291,10 @@ private:
     Role StartTrack() {
         track_ = &Append<TVolGPS>();
         *track_->Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless its user has said more
-        return StartSegment();
+        return StartSegment(false);
     }
 
-    Role StartSegment() { return points_.StartSegment(*track_), Track; }
+    Role StartSegment(bool joined) { return points_.StartSegment(*track_, joined), Track; }
 
     Role StartPoint() {
         point_ = &points_.Add(*track_);
@@ -395,7 +410,7 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
     };
     for (int i = 0; i < trk.Numero(); i++) {
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;
-        reader.StartSegment(*this);
+        reader.StartSegment(*this, false);
         for (int k = 0; k < trk[i].Numero(); k++)
             trk[i][k].Nombre == "extensions" ? void(reader.EndSegment(*this, trk[i][k]))
                                              : readPoint(trk[i][k]);
