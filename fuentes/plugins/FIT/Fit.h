@@ -58,11 +58,13 @@ enum RecordField {
     CycleLength,
     Temperature,
     EnhancedAltitude,
+    Distance,
     RecordFieldCount
 };
 constexpr Field kRecordFields[RecordFieldCount] = {
-    {253, 4, Uint32}, {0, 4, Sint32}, {1, 4, Sint32}, {2, 2, Uint16}, {3, 1, Uint8},  {4, 1, Uint8},
-    {7, 2, Uint16},   {9, 2, Sint16}, {10, 1, Uint8}, {12, 1, Uint8}, {13, 1, Sint8}, {78, 4, Uint32}};
+    {253, 4, Uint32}, {0, 4, Sint32},  {1, 4, Sint32}, {2, 2, Uint16}, {3, 1, Uint8},
+    {4, 1, Uint8},    {7, 2, Uint16},  {9, 2, Sint16}, {10, 1, Uint8}, {12, 1, Uint8},
+    {13, 1, Sint8},   {78, 4, Uint32}, {5, 4, Uint32}};
 
 // CRC-16 with the reflected polynomial 0xA001. Over bytes and their checksum it gives 0.
 inline uint16_t Checksum(std::string_view bytes) {
@@ -80,7 +82,7 @@ inline uint16_t Checksum(std::string_view bytes) {
     return crc;
 }
 
-// Hands each record that has a position to the loader; none when a checksum is wrong.
+// Hands each record that has a position to the loader, or all when none has; none when a checksum is wrong.
 bool ReadTrack(std::string_view file, TDataLoaderPlugIn& loader, std::string& error);
 
 // Writes an activity. A file of that name stays as it is until Close has succeeded.
