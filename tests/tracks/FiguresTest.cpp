@@ -238,7 +238,7 @@ TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
     track.puntos.Last().DistAcum = track.puntos[39].DistAcum;
     track.TeModifique();
     track.UpdateEnergy();
-    EXPECT_EQ(track.tiempo_parado, 300);  // the recorder was halted
+    EXPECT_EQ(track.tiempo_parado, 10 + 300);  // at the break, and while the recorder was halted
 }
 
 TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {
