@@ -66,6 +66,15 @@ public:
 
     void EndPoint(TPuntVol& point) { SetKeptText(point, kept_.Take()); }
 
+    // Some watches write the whole recording into each lap. True: the last point has been read before.
+    bool Repeats(const TVolGPS& track) {
+        const int last = track.NumeroPuntos() - 1;
+        const TPuntVol &first = track.puntos[0], &point = track.puntos[last];
+        if (last > 0 && point.DatosTramo())
+            repeats_ = point.Temps > 0 && point.Temps == first.Temps && point.Coord == first.Coord;
+        return repeats_ && point.Temps <= track.puntos[last - 1].Temps;
+    }
+
     // Extensions of the segment, which follow its points. False: it has none.
     bool EndSegment(TVolGPS& track, const TItemXML& extensions) const {
         if (track.NumeroPuntos() == 0 || startsSegment_) return false;
@@ -121,7 +130,7 @@ private:
     const DatumShift shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
-    bool startsSegment_ = false, joined_ = false;
+    bool startsSegment_ = false, joined_ = false, repeats_ = false;
 };
 
 // A track whose points all have a waypoint shows none: their texts stay in the file.
@@ -261,6 +270,7 @@ private:
                     return;
                 if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
                 points_.EndPoint(*std::exchange(point_, nullptr));
+                if (dialect_ == XmlDialect::Tcx && points_.Repeats(*track_)) track_->puntos.EliminaUltim();
                 if (headerOnly_) throw HeaderRead();
                 return;
             case Route:
