@@ -42,7 +42,9 @@ bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
     SetHRMPulso(record.heartRate);
     if (record.cadence) SetRPMCadencia(record.cadence);
     if (record.temperature) SetTemperatura(float(record.temperature) + kZeroCelsius);
-    if (!placed && record.size > int(offsetof(TDataPointPlugIn, distance))) DistAcum = record.distance;
+    if (record.size <= int(offsetof(TDataPointPlugIn, speed))) return true;
+    if (!placed) DistAcum = record.distance;
+    if (record.speed > 0) VelSuelo = float(record.speed);
     return true;
 }
 

@@ -244,6 +244,7 @@ typedef struct TDataPointPlugIn {
     const char* igcText VARNO_INIT(NULL);  /* the next piece of a flight's file, in the place of a point */
     const char* timeText VARNO_INIT(NULL); /* "2024-03-05 08:05:09", in the place of `time` */
     double distance VARNO_INIT(-1);        /* so far, of a point without a position; -1: unknown */
+    double speed VARNO_INIT(-1);           /* over the ground, as measured, in m/s; -1: unknown */
 } TDataPointPlugIn;
 
 enum { PLUGIN_DATA_Tracks = 1, PLUGIN_DATA_Waypoints = 2, PLUGIN_DATA_Routes = 3 };

@@ -141,11 +141,14 @@ private:
     void OnRecord(const Layout& layout, const uint8_t* message) {
         if (timestamp_ > kLastDeviceTime) time_ = double(timestamp_ + kEpoch);
         const auto latitude = layout.Value<Latitude>(message), longitude = layout.Value<Longitude>(message);
-        const bool placed = latitude && longitude;
+        // Some write 0°, 0° until they have a fix.
+        const bool placed = latitude && longitude && (*latitude || *longitude);
         if (!loader_.NewPoint || (!placed && activity_.placed)) return;
         auto altitude = layout.Value<Altitude>(message);
         if (!altitude) altitude = layout.Value<EnhancedAltitude>(message);
         const auto distance = layout.Value<Distance>(message);
+        auto speed = layout.Value<EnhancedSpeed>(message);
+        if (!speed) speed = layout.Value<Speed>(message);
 
         const TDataPointPlugIn point{
             .longitude = placed ? double(*longitude) / kSemicirclesPerDegree : NAN,
@@ -161,6 +164,7 @@ private:
             .cycleLength = double(layout.Value<CycleLength>(message).value_or(0)) / kHundredths,
             .temperature = int32_t(layout.Value<Temperature>(message).value_or(0)),
             .distance = distance ? double(*distance) / kHundredths : -1,
+            .speed = speed ? double(*speed) / kThousandths : -1,
         };
         if (!placed) return activity_.unplaced.push_back(point);
         activity_.placed = true, activity_.unplaced.clear();
