@@ -396,6 +396,7 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         });
     }
     KnownPlaces known;
+    const auto asked = document.Mapas().KeepAskedMaps();
     if (question.kinds & FIND_Addresses) {
         std::vector<TGeoCode> addresses;
         for (const int how : kWaysToFindStreets)
