@@ -238,7 +238,8 @@ TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
         Open("a.tcx", "<TrainingCenterDatabase><Activities><Activity Sport='Running'>" + lap("41", "41.001") +
                           lap("41.002", "41.003") + "</Activity></Activities></TrainingCenterDatabase>");
     EXPECT_NEAR(track->distancia, 333, 1);
-    EXPECT_NE(track->puntos[2].DatosTramo(), nullptr);
+    ASSERT_EQ(track->tramos->Numero(), 2);
+    EXPECT_EQ((*track->tramos)[1].last - (*track->tramos)[1].first, 2);  // from where the first lap ends
     EXPECT_EQ(track->puntos[3].GetRPMCadencia(), 82);
 }
 

@@ -24,9 +24,10 @@ namespace {
 // Fills a track with points, from the attributes and children of their items.
 class PointReader {
 public:
-    // joined: the way goes on between the points, as from lap to lap.
-    void StartSegment(const TVolGPS& track, bool joined) {
-        startsSegment_ = track.NumeroPuntos() > 0, joined_ = joined;
+    void StartSegment(const TVolGPS& track) { startsSegment_ = track.NumeroPuntos() > 0; }
+    void StartLap(const TVolGPS& track) {
+        afterRest_ = startsLap_;  // the lap before has no points
+        startsLap_ = track.NumeroPuntos() > 0;
     }
 
     TPuntVol& Add(TVolGPS& track) {
@@ -37,7 +38,7 @@ public:
             const TColorIG colour = TColoresIG::Siguiente_Color_Predeterminado_NoW();
             point.CreateSectionData().Color = colour;
             kept_.AddColour(colour);
-            point.Estado.joined = joined_;
+            point.Estado.joined = false;
         }
         return point;
     }
@@ -66,13 +67,23 @@ public:
 
     void EndPoint(TPuntVol& point) { SetKeptText(point, kept_.Take()); }
 
-    // Some watches write the whole recording into each lap. True: the last point has been read before.
-    bool Repeats(const TVolGPS& track) {
+    // The last point is complete. A lap is a section that begins where the one before ends.
+    void EndTcxPoint(TVolGPS& track) {
         const int last = track.NumeroPuntos() - 1;
-        const TPuntVol &first = track.puntos[0], &point = track.puntos[last];
-        if (last > 0 && point.DatosTramo())
+        if (last < 1) return;
+        const TPuntVol &first = track.puntos[0], &before = track.puntos[last - 1];
+        TPuntVol& point = track.puntos[last];
+        if (startsLap_ && !repeats_)
             repeats_ = point.Temps > 0 && point.Temps == first.Temps && point.Coord == first.Coord;
-        return repeats_ && point.Temps <= track.puntos[last - 1].Temps;
+        // Some watches write the whole recording into each lap.
+        if (repeats_ && point.Temps <= before.Temps) return track.puntos.EliminaUltim();
+        repeats_ = false;
+        if (!std::exchange(startsLap_, false)) return;
+        TPuntVol copy(&track, before);
+        copy.QuitaContenedor();
+        TPuntVol& start = afterRest_ ? point : track.puntos[track.puntos.Anyade(std::move(copy), last)];
+        start.Estado.joined = false;
+        start.CreateSectionData().Color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
     }
 
     // Extensions of the segment, which follow its points. False: it has none.
@@ -130,7 +141,7 @@ private:
     const DatumShift shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
-    bool startsSegment_ = false, joined_ = false, repeats_ = false;
+    bool startsSegment_ = false, startsLap_ = false, afterRest_ = false, repeats_ = false;
 };
 
 // A track whose points all have a waypoint shows none: their texts stay in the file.
@@ -239,7 +250,7 @@ private:
     Role OpenGpx(Role parent, std::string_view name) {
         if (parent == Point || point_) return None;
         if ((parent == Track || parent == Segment) && name == "trkpt") return StartPoint();
-        if (parent == Track && name == "trkseg") return StartSegment(false), Segment;
+        if (parent == Track && name == "trkseg") return StartSegment(), Segment;
         if (parent == Route && name == "rtept") return StartWaypoint(*route_);
         if (name == "trk") return StartTrack();
         if (name == "rte") return route_ = &Append<TRuta>(), Route;
@@ -254,7 +265,7 @@ private:
         if (name == "Activity" || name == "Course") return StartTrack();
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
-        if (name == "Lap") return StartSegment(true);
+        if (name == "Lap") return points_.StartLap(*track_), Track;
         if (name == "CoursePoint") return coursePoints_.push_back({track_, 0, {}, 0}), CoursePoint;
         return name == "Track" ? Track : None;
     }
@@ -270,7 +281,7 @@ private:
                     return;
                 if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
                 points_.EndPoint(*std::exchange(point_, nullptr));
-                if (dialect_ == XmlDialect::Tcx && points_.Repeats(*track_)) track_->puntos.EliminaUltim();
+                if (dialect_ == XmlDialect::Tcx) points_.EndTcxPoint(*track_);
                 if (headerOnly_) throw HeaderRead();
                 return;
             case Route:
@@ -301,10 +312,10 @@ private:
     Role StartTrack() {
         track_ = &Append<TVolGPS>();
         *track_->Category(CAMPO_CategoryActivity) = kActivityWalking;  // unless its user has said more
-        return StartSegment(false);
+        return StartSegment();
     }
 
-    Role StartSegment(bool joined) { return points_.StartSegment(*track_, joined), Track; }
+    Role StartSegment() { return points_.StartSegment(*track_), Track; }
 
     Role StartPoint() {
         point_ = &points_.Add(*track_);
@@ -420,7 +431,7 @@ bool TVolGPS::Lee_GPX(TItemXML& trk, DString&) {
     };
     for (int i = 0; i < trk.Numero(); i++) {
         if (Lee_SubItem_XML(trk[i], XmlDialect::Gpx) || trk[i].Nombre != "trkseg") continue;
-        reader.StartSegment(*this, false);
+        reader.StartSegment(*this);
         for (int k = 0; k < trk[i].Numero(); k++)
             trk[i][k].Nombre == "extensions" ? void(reader.EndSegment(*this, trk[i][k]))
                                              : readPoint(trk[i][k]);
