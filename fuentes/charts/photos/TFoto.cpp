@@ -271,7 +271,7 @@ bool TFoto::Campo_Global_Editable(TEnumCampo field) const {
 bool TFoto::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (HeldNumberOf(field) != kComment.HeldNumber()) return false;
     if (value.texto.strlen())
-        exif.SetTag(TTifTag::Text(EXIF_Photo, TAG_UserComment, value.texto.View()));
+        exif.SetTag(TTifTag::Comment(value.texto.View()));
     else
         exif.RemoveTag(EXIF_Photo, TAG_UserComment);
     TeModifique();

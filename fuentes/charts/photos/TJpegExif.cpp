@@ -74,7 +74,7 @@ void AddRequiredTags(std::vector<TTifTag>& tags, const ExifSegment& file) {
 
 std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
     for (TTifTag& tag : tags) {
-        if (tag.data.size() > kLargestKept) {
+        if (tag.data.size() > kLargestKept && tag.number != TAG_UserComment) {
             tag.data.clear();
             tag.data.shrink_to_fit();
         }

@@ -75,6 +75,7 @@ struct TTifTag {
     bool changed = false;   // since it was read
 
     static TTifTag Text(ExifDirectory directory, ExifTag number, std::string_view text);
+    static TTifTag Comment(std::string_view text);
     static TTifTag Bytes(ExifDirectory directory, ExifTag number, std::initializer_list<char> values);
     static TTifTag Shorts(ExifDirectory directory, ExifTag number, std::initializer_list<uint16_t> values);
     static TTifTag Offset(ExifTag number, uint32_t value);

@@ -91,6 +91,25 @@ TEST_F(Exif, TagsAreFoundBehindXmpAndAFileWithoutAnyGetsThem) {
     EXPECT_FALSE(tags.Abre(file.c_str(), error) && tags.LeeMarkPoint(mark));
 }
 
+TEST_F(Exif, CommentsAreReadAndWrittenInTheCodesOfTheStandard) {
+    for (const char* order : {"II", "MM"})
+        for (const char* comment : {"The hut", "Die alte Brücke über den Fluß", "Приют"}) {
+            SCOPED_TRACE(std::string(order) + comment);
+            const Path file = Photo("a.jpg", std::string("-ExifByteOrder=") + order +
+                                                 " -Make=Maker '-UserComment=" + comment + "'");
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            EXPECT_STREQ(tags.BuscaTag(EXIF_Photo, TAG_UserComment)->StrDescriptDatos(), comment);
+            Exiftool("-UserComment=", file);
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            tags.SetTag(TTifTag::Comment(comment));
+            ASSERT_TRUE(tags.Guarda(file.c_str(), error));
+            EXPECT_EQ(Exiftool("-T -UserComment", file), std::string(comment) + "\n");
+            EXPECT_EQ(Exiftool("-T -validate -warning -UserComment", file).find("omment"), std::string::npos);
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            EXPECT_STREQ(tags.BuscaTag(EXIF_Photo, TAG_UserComment)->StrDescriptDatos(), comment);
+        }
+}
+
 TEST_F(Exif, WhatIsDamagedOrTooLargeIsNeverWritten) {
     using namespace std::string_literals;
     const std::string plain = Bytes(Photo("a.jpg"));
