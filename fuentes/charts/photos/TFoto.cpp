@@ -170,7 +170,8 @@ int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
 bool TFoto::GetElemTime(TTempsUTC& t) {
     TTempsLocal local;
     if (DString error; !exif.GetDate(local, error)) return false;
-    Pasa_a_UTC(local, t);
+    const auto zone = exif.GetTimeZone();
+    zone ? Pasa_a_UTC(local, t, *zone) : Pasa_a_UTC(local, t);
     return true;
 }
 

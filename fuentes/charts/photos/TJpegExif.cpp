@@ -34,14 +34,20 @@ std::string DateText(const TTemps& time) {
     return text.c_str();
 }
 
-bool DateOf(const std::vector<TTifTag>& tags, TTempsLocal& date) {
-    for (const ExifTag number : {TAG_DateTimeOriginal, TAG_DateTime}) {
-        const TTifTag* const tag = FindTag(tags, EXIF_Photo, number);
+struct DateTag {
+    ExifTag time, zone;
+};
+
+const DateTag* DateOf(const std::vector<TTifTag>& tags, TTempsLocal& date) {  // null: there is none
+    static constexpr DateTag kDates[] = {{TAG_DateTimeOriginal, TAG_OffsetTimeOriginal},
+                                         {TAG_DateTime, TAG_OffsetTime}};
+    for (const DateTag& which : kDates) {
+        const TTifTag* const tag = FindTag(tags, EXIF_Photo, which.time);
         if (TTemps read;
             tag && read.Lee_Fecha_aaaa_mm_dd_hora(tag->data.c_str(), " :") && read.Mes && read.Dia)
-            return date = read, true;
+            return date = read, &which;
     }
-    return false;
+    return nullptr;
 }
 
 // It means the same in another block.
@@ -150,6 +156,18 @@ bool TJpegExif::RemoveTag(ExifDirectory directory, uint16_t number) {
 bool TJpegExif::GetDate(TTempsLocal& date, DString& error) const {
     // "The photo has no date (0x3201)"
     return DateOf(tags_, date) || Fail(error, PtrIdiomaDef->DudazUZI[24271]);
+}
+
+std::optional<TDifTemps> TJpegExif::GetTimeZone() const {
+    TTempsLocal date;
+    const DateTag* const dated = DateOf(tags_, date);
+    const TTifTag* const zone = dated ? BuscaTag(EXIF_Photo, dated->zone) : nullptr;
+    int hours = 0, minutes = 0;
+    char side = 0;  // "+02:00"; blanks stand for an unknown one
+    if (!zone || std::sscanf(zone->data.c_str(), "%c%2d:%2d", &side, &hours, &minutes) != 3) return {};
+    if (side != '+' && side != '-') return {};
+    const double ahead = hours * 3600 + minutes * 60;
+    return TDifTemps(side == '+' ? -ahead : ahead);
 }
 
 bool TJpegExif::SetDate(const TTempsLocal& date, DString&) {

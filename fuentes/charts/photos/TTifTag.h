@@ -36,6 +36,8 @@ enum ExifTag : uint16_t {
     TAG_ExifVersion = 36864,
     TAG_DateTimeOriginal = 36867,
     TAG_Components = 37121,
+    TAG_OffsetTime = 36880,
+    TAG_OffsetTimeOriginal = 36881,
     TAG_MakerNote = 37500,
     TAG_UserComment = 37510,
     TAG_XPTitle = 40091,
