@@ -5,6 +5,7 @@
 #include "base/ErrorTexts.h"
 #include "base/TTemps.h"
 #include "charts/photos/ExifBlock.h"
+#include "charts/photos/XmpPosition.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "geo/datums/TListaDatums.h"
@@ -123,11 +124,25 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
     // "No room ..."
     if (!ExifSegment::Wrap(block.Serialize(), fresh)) return Fail(error, PtrIdiomaDef->Fotos[21701]);
 
-    const long long end = segment.start + segment.length, rest = old.FileSize64() - end;
+    // A former position that other programs have written twice.
+    const auto ofPosition = [](const TTifTag& tag) { return tag.changed && tag.directory == EXIF_Gps; };
+    const bool moved = std::ranges::any_of(tags_, ofPosition) ||
+                       std::ranges::any_of(removed_, [](auto& tag) { return tag.first == EXIF_Gps; });
+    const std::vector<FilePart> outdated = moved ? XmpPositions(old) : std::vector<FilePart>();
+    const auto copy = [&](TFicheroZKV& file, long long from, long long to) {
+        for (const auto& [start, length] : outdated) {
+            if (start < from || start >= to) continue;
+            if (!old.Posicionate64(from) || !old.CopyFileData(file, start - from) ||
+                !file.PonTokenBin(std::string(size_t(length), ' ').data(), length))
+                return false;
+            from = start + length;
+        }
+        return old.Posicionate64(from) && old.CopyFileData(file, to - from);
+    };
+    const long long end = segment.start + segment.length, size = old.FileSize64();
     const bool saved = SaveFile(target, kWrite, error, [&](TFicheroZKV& file) {
-        const bool copied = old.Posicionate64(0) && old.CopyFileData(file, segment.start) &&
-                            file.PonTokenBin(fresh.data(), std::ssize(fresh)) && old.Posicionate64(end) &&
-                            old.CopyFileData(file, rest);
+        const bool copied = copy(file, 0, segment.start) &&
+                            file.PonTokenBin(fresh.data(), std::ssize(fresh)) && copy(file, end, size);
         old.CierraEx();
         return copied;
     });
