@@ -14,6 +14,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "formats/gpx/KeptGpx.h"
@@ -492,10 +493,10 @@ void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& wayp
     waypoints.reserve(waypoints.size() + size_t(list->Numero()));
     for (const TBaliza& waypoint : *list) {
         DString text = waypoint.nombre;
-        const char* const description = waypoint.GetSubString(TBaliza::Description);
+        const DString description = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
         if (!text.strlen())
             text = description;
-        else if (*description && text.View() != description)
+        else if (description.strlen() && text != description)
             text << "  " << description;
         waypoints.push_back({std::move(text), waypoint.Coord});
     }
