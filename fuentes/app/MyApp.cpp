@@ -175,6 +175,7 @@ void KeepToEnd() {
 void EndWithoutQuestions(int) {
     if (ending != Runs) return;
     KeepToEnd();
+    TForm_Esperar_Proceso::CancelCurrent();  // at once: some jobs let nothing else through
     wxTheApp->CallAfter([] { CancelAndClose(); });
 }
 
