@@ -119,7 +119,11 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     EXPECT_THAT(streets("city=escala;street=m", 2), ElementsAre("..."));
     EXPECT_THAT(streets("city=pere;street=o"), ElementsAre("Nou"));  // not in Sant Pere
     EXPECT_EQ(Answer(*index, Query("country=France;city=escala;street=m")).matches, -1);
-    EXPECT_STREQ(Answer(*index, Query("city=escala;street=a")).next, "JN");
+    Answer following(*index, Query("city=escala;street=a"));
+    EXPECT_STREQ(following.next, "JN");
+    for (const char* typed : {"city=escala;street=m", "city=escala;street=a"})  // as also sought
+        index->Geocode_a_Coords(Query(typed), following.results, 0, 20, following.next, TPuntoCoord());
+    EXPECT_STREQ(following.next, "AJN");
 
     for (const auto& [number, segment] : {std::pair{7, 1}, {20, 1}, {22, 2}, {23, 2}, {550, 2}, {0, 1}}) {
         const Answer house(
