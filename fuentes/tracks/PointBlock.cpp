@@ -193,6 +193,11 @@ bool PointBlock::IsSensorRow(const TPuntVol& p) const {
     return i < sensor_rows.size() && sensor_rows[i];
 }
 
+const TPuntVol& PointBlock::TimedBy(const TPuntVol& p) const {
+    const size_t i = IndexOf(p);
+    return i < timed_by.size() && Existe(timed_by[i]) ? points_[timed_by[i]] : p;
+}
+
 int PointBlock::RowBeside(int i, int steps) const {
     if (!passes_some_over) return i + steps;
     const int step = steps < 0 ? -1 : 1;

@@ -79,6 +79,9 @@ public:
         return AltitudeCounts(p, source) ? p.Altura(source) : TPuntVol::kNoAltitude;
     }
     float AltitudeOf(const TPuntVol& p) const { return AltitudeOf(p, ChosenAltitudeSource()); }
+    // Of two points their difference tells how long it took: see timed_by.
+    double TimeOf(const TPuntVol& p) const { return (timed_by.empty() ? p : TimedBy(p)).Temps; }
+    double TimeAt(int i) const { return TimeOf((*this)[i]); }
     // Whether no step from the one to the other is a break. False when one of them lies outside.
     bool AreJoined(int first, int last) const {
         if (first < 0 || last >= count_) return false;
@@ -103,6 +106,7 @@ public:
 
 private:
     bool StepEndsAt(int i) const { return i > 0 && i < count_ && points_[i].Estado.joined; }
+    const TPuntVol& TimedBy(const TPuntVol& p) const;
     size_t IndexOf(const TPuntVol& p) const { return (uintptr_t(&p) - uintptr_t(points_)) / sizeof p; }
     int Checked(int i) const {
         if (!Existe(i)) [[unlikely]]
@@ -126,4 +130,8 @@ public:
     bool passes_some_over = false;           // there are some of these:
     std::array<int, 2> unknown_altitudes{};  // for each AltitudeSource
     std::vector<bool> sensor_rows;           // empty: there are none
+    // For each point the one whose time it has: of sensor rows, undated points, and a few at an end that are
+    // dated far from the others, that is the one before, or at the start the one after. Empty: all times
+    // count.
+    std::vector<int> timed_by;
 };

@@ -205,7 +205,7 @@ TColorIG TVolGPS::Set_Color_Aleatorio() {
 TDifTemps TVolGPS::Hora_Local_Vol() const {
     if (hora_local_fijada) return hora_local;
     double start = 0;
-    if (puntos.Numero()) start = puntos[0].Temps;
+    if (puntos.Numero()) start = puntos.TimeAt(0);
     if (salida_resumen.Es_Valido()) start = salida_resumen.Segs1970();
     // Graphs and lists ask for each point.
     thread_local struct { double start = 0, today = 0, offset = 0; } last;

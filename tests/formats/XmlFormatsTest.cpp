@@ -333,23 +333,40 @@ TEST_F(XmlFormats, OverlaysLieOnTheirBoxesWhateverTheirSize) {
     }
 }
 
-TEST_F(XmlFormats, ACancelEndsTheWaitForAnOverlaysServer) {
+TEST_F(XmlFormats, WhoCancelsTheWaitForAServerHasWhatTheFileItselfHolds) {
+    KmlOverlays = {Lee_KML_GroundOverlay, Post_Process_KMZ};
     InstallNetHooks();
-    for (const int overlays : {1, 2}) {
-        TMonitorProc monitor;
-        TcpServer silent([&](Connection& connection) {
-            monitor.Cancelar();
-            connection.ReadUntil("an end that never comes");
-        });
-        std::string text;
-        for (int i = 0; i < overlays; i++)
-            text += "<GroundOverlay><Icon><href>http://127.0.0.1:" + std::to_string(silent.Port()) +
-                    "/a.png</href></Icon><LatLonBox><north>60</north><south>40</south><west>2</west>"
-                    "<east>12</east></LatLonBox></GroundOverlay>";
-        const TStringNomFitx file = files.Set("a.kml", "<kml><Folder>" + text + "</Folder></kml>");
-        EXPECT_FALSE(TGestorGPXvarno().Lee(file, file, elements, error, &monitor));
-        EXPECT_EQ(silent.Connections(), 1);
-    }
+    const std::string place = "<Placemark><Point><coordinates>3,41</coordinates></Point></Placemark>";
+    Run("convert -size 200x100 xc:red PNG24:b.png");
+    for (const std::string web : {"L", "O", "OO", "LOL"})
+        for (const bool holds : {false, true}) {
+            SCOPED_TRACE(web);
+            TMonitorProc monitor;
+            TcpServer silent([&](Connection& connection) {
+                monitor.Cancelar();
+                connection.ReadUntil("an end that never comes");
+            });
+            const auto overlay = [](const std::string& picture) {
+                return "<GroundOverlay><Icon><href>" + picture +
+                       "</href></Icon><LatLonBox><north>60</north><south>40</south><west>2</west>"
+                       "<east>12</east></LatLonBox></GroundOverlay>";
+            };
+            std::string text;
+            for (size_t i = 0; i < web.size(); i++) {
+                const std::string there =
+                    "http://127.0.0.1:" + std::to_string(silent.Port()) + "/" + std::to_string(i);
+                text += web[i] == 'O' ? overlay(there)
+                                      : "<NetworkLink><Link><href>" + there + "</href></Link></NetworkLink>";
+            }
+            if (holds) text += "<Folder>" + place + overlay("b.png") + "</Folder>";
+            const TStringNomFitx file = files.Set("a.kml", "<kml><Folder>" + text + "</Folder></kml>");
+            elements.Vacia();
+            EXPECT_EQ(TGestorGPXvarno().Lee(file, file, elements, error, &monitor), holds);
+            EXPECT_EQ(elements.Numero(), holds ? 2 : 0);
+            EXPECT_EQ(silent.Connections(), 1);
+            const std::string last = "/" + std::to_string(web.size() - 1);
+            EXPECT_THAT(Error(), HasSubstr(holds ? last : "Cancelled"));
+        }
 }
 
 TEST_F(XmlFormats, LinksStayBelowTheFolderOrOnTheWebAndEnd) {

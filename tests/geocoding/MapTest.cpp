@@ -179,9 +179,22 @@ TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
         return static_cast<Self>(test)->map;
     };
     for (const std::string town : {"Schaan", "Vaduz"}) {
-        EXPECT_THAT(Answer(Maps(), Query("country=Liechtenstein;street=land;city=" + town)).texts,
-                    ElementsAre("Liechtenstein," + town + ",Landstrasse"));
-        Maps().Vacia();
+        const TGeoCode query = Query("country=Liechtenstein;street=land;city=" + town);
+        Answer listed(Maps(), query, SEARCH_Positions);
+        EXPECT_THAT(listed.texts, ElementsAre("Liechtenstein," + town + ",Landstrasse"));
+        EXPECT_EQ(Maps().Numero(), 0);  // only that of a chosen address opens
+        EXPECT_THAT(Answer(Maps(), Query("country=Liechtenstein;city=Balzers"), SEARCH_Place).texts,
+                    IsEmpty());
+        EXPECT_EQ(Maps().Numero(), 0);
+        for (const bool placed : {false, true}) {
+            if (placed)
+                Answer(Maps(), query, SEARCH_Place);
+            else
+                Maps().OpenMapOf(listed.results[0]);
+            ASSERT_EQ(Maps().Numero(), 1);
+            EXPECT_EQ(Maps().ElemN(0)->nombre.nom_fitx_sinext().View(), town);
+            Maps().Vacia();
+        }
     }
 }
 

@@ -360,13 +360,16 @@ TEST_F(Figures, RowsOfThePulseAfterAFixCountForThePulseOnly) {
 TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
     const struct {
         std::vector<int> wrong;
-        bool starts;  // a stretch
-    } cases[] = {{{30}, false}, {{30}, true}, {{30, 31}, false}, {{58}, false}, {{20, 22, 40}, false}};
+        bool starts;       // a stretch
+        double off = 1e8;  // seconds
+    } cases[] = {{{30}, false},          {{30}, true},          {{30, 31}, false},
+                 {{58}, false},          {{20, 22, 40}, false}, {{30}, false, -1e8},
+                 {{30, 31}, false, -90}, {{30}, true, -1e8},    {{20, 22, 40}, false, -kNoon}};
     for (const auto& c : cases) {
         TVolGPS run;
         for (int i = 0; i < 60; i++) {
             const bool wrong = std::ranges::count(c.wrong, i);
-            TPuntVol point = Point(At(0, 3 * i), i + (wrong ? 1e8 : 0));
+            TPuntVol point = Point(At(0, 3 * i), i + (wrong ? c.off : 0));
             point.Estado.joined = !(wrong && c.starts);
             run.Anyade_Punto_cp(point);  // as it is recorded
         }
@@ -377,6 +380,34 @@ TEST_F(Figures, AWrongDateBetweenOthersCountsNowhere) {
         EXPECT_EQ(run.tiempo_parado.segs, c.starts ? 2 : 0) << c.wrong[0];
         EXPECT_NEAR(run.Velocidad_Maxima(), 3, 0.01);
         EXPECT_NEAR(run.distancia, c.starts ? 171 : 177, 0.1);
+    }
+}
+
+// Their places count: they may have been drawn.
+TEST_F(Figures, WhatIsUndatedOrDatedFarOffAtAnEndTakesNoTime) {
+    const struct {
+        int first, end;
+        double off, seconds;
+    } cases[] = {{0, 1, -1e8, 58},  {0, 3, -kNoon, 56}, {0, 1, 3600, 58},     {59, 60, 1e8, 58},
+                 {59, 60, -90, 58}, {55, 60, -1e8, 54}, {40, 60, -kNoon, 39}, {20, 30, -kNoon, 59}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.first << " " << c.off);
+        TVolGPS run;
+        for (int i = 0; i < 60; i++) {
+            const bool wrong = i >= c.first && i < c.end;
+            run.Anyade_Punto_cp(
+                Point(At(0, 3 * i), wrong && c.off == -kNoon ? -kNoon : i + (wrong ? c.off : 0)));
+        }
+        const std::vector<double> recorded = AllFigures(run);
+        run.RecalculateTodo();
+        EXPECT_EQ(AllFigures(run), recorded);
+        EXPECT_EQ(run.Duracion().segs, c.seconds);
+        EXPECT_NEAR(run.distancia, 177, 6.1);
+        EXPECT_NEAR(run.Velocidad_Maxima(), 3, 0.01);
+        EXPECT_NEAR(run.intervalo_medio, 1, 0.35);
+        EXPECT_LT(run.energia_estimada, 200'000);  // joules
+        run.Invertir();
+        EXPECT_EQ(run.Duracion().segs, c.seconds);
     }
 }
 

@@ -452,6 +452,7 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
         });
     }
     KnownPlaces known;
+    const auto asked = document.Mapas().KeepAskedMaps();
     if (question.kinds & FIND_Addresses)
         AddAddresses(document, FindAddress(document, question), FIND_Addresses, known, found);
     if (question.kinds & FIND_Places) {

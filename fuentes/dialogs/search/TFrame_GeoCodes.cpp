@@ -38,7 +38,8 @@ void Search(TDatos_VarnoGPS& document, TGeoCode query, int flags, VectorP<TGeoCo
 }  // namespace
 
 bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
-    if (document) document->Mapas().mapIndex->NoticeNewFiles();
+    std::shared_ptr<TCjtoCharts::AskedMaps> asked;  // at every letter
+    if (document) document->Mapas().mapIndex->NoticeNewFiles(), asked = document->Mapas().KeepAskedMaps();
     TForm_Show_Frame host;
     auto* frame = new TFrame_GeoCodes(&host, document);  // the host's
     frame->host_ = &host;
@@ -46,6 +47,7 @@ bool TFrame_GeoCodes::Ejecuta(TDatos_VarnoGPS* document, TGeoCode& address) {
     frame->CallAfter([frame] { frame->EditCity->wxTextCtrl::SetFocus(), frame->BotOk->SetDefault(); });
     if (host.ShowModalFrame(frame, false) != ANSWER_Ok) return false;
     address = frame->results_[frame->ListViewResults->ItemIndex];
+    if (document) document->Mapas().OpenMapOf(address);
     return true;
 }
 

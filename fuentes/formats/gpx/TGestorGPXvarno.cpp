@@ -113,6 +113,10 @@ bool TGestorGPXvarno::Lee(const TStringNomFitx& file, const TStringNomFitx& sour
                                              read, message, monitor);
     damaged = outcome == XmlOutcome::Cut;
     bool ok = outcome != XmlOutcome::Failed;
+    if (kml && ok && TMonitorProc::HayStop(monitor)) {  // only the wait for its links was cancelled
+        if (!read.Numero()) ok = FailAsCancelled(message);
+        monitor = nullptr;
+    }
     if (ok && read.Numero() == 0) {
         // "VarnoGPS could not read any useful data from %s"
         const DString nothing = DString().Dsprintf(PtrIdiomaDef->Vuelos[20506], file.c_str());

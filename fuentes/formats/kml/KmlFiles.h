@@ -6,7 +6,8 @@
 
 // Appends, for each folder, its tracks and overlays, then a waypoint file of its places, then what lies below
 // it. Several overlays end as one map. Links are followed to the web and below the document's folder, each
-// once and five deep; one that fails leaves a note.
+// once and five deep; one that fails leaves a note. Who cancels the wait for one, or for a picture on the
+// web, has what the file itself holds.
 XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx& source,
                    VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor);
 

@@ -115,6 +115,7 @@ struct Reading {
     TMonitorProc* monitor;
     std::unordered_map<std::string, TStyleKML> styles;
     std::set<std::string> visited;
+    bool followsLinks = true;  // until the user cancels that: all that is here is read to its end
 };
 
 class KmlReader {
@@ -144,7 +145,8 @@ private:
         std::unique_ptr<TBalizas> waypoints;
         for (int i = 0; i < level.Numero(); i++) {
             const TItemXML& child = level[i];
-            if (TMonitorProc::HayStop(reading_.monitor)) return FailAsCancelled(error_);
+            if (reading_.followsLinks && TMonitorProc::HayStop(reading_.monitor))
+                return FailAsCancelled(error_);
             if (child.Nombre == "Placemark" && !Lee_Placemark(child, waypoints)) return false;
             if (child.Nombre == "GroundOverlay") ReadOverlay(child);
             Lee_Style_Global_KML(child);
@@ -158,7 +160,7 @@ private:
             const TItemXML& child = level[i];
             const bool isLevel = child.Nombre == "Folder" || child.Nombre == "Document";
             if (isLevel && !Lee_Items_KML(child, NameFromFile(DString(child["name"])))) return false;
-            if (child.Nombre == "NetworkLink" && !FollowLink(child, source)) return false;
+            if (child.Nombre == "NetworkLink") FollowLink(child, source);
         }
         return true;
     }
@@ -272,32 +274,30 @@ private:
             elements_.Anyade(map.release());
     }
 
-    // False only when it is cancelled.
-    bool FollowLink(const TItemXML& link, const TStringNomFitx& source) {
+    void FollowLink(const TItemXML& link, const TStringNomFitx& source) {
         std::string_view reference = TextBelow(link.Busca_Item("Link"), "href");
         if (reference.empty()) reference = TextBelow(link.Busca_Item("Url"), "href");
-        if (reference.empty() || TElemsIO::Unattended::Now()) return true;
+        if (reference.empty() || TElemsIO::Unattended::Now()) return;
 
         std::optional<Place> target = place_.Beside(reference);
         if (depth_ == kDeepestLink || !target->IsAllowed())
             target.reset();
         else if (!target->OnWeb() && target->File().es_extension("kmz"))
             target = PlaceInArchive(target->File());
-        if (target && reading_.visited.contains(target->File().c_str())) return true;
+        if (target && reading_.visited.contains(target->File().c_str())) return;
 
         VectorP<TElementoGPS> linked;
         DString message;
-        if (target &&
+        if (target && reading_.followsLinks &&
             KmlReader(reading_, *target, depth_ + 1, linked, message).Read(source) == XmlOutcome::Whole) {
             for (TElementoGPS& element : linked) elements_.Anyade(element);
             linked.Vacia(false);
             if (message.strlen()) AddNote(error_, NoteText(message));
-            return true;
+            return;
         }
-        if (TMonitorProc::HayStop(reading_.monitor)) return FailAsCancelled(error_);
+        reading_.followsLinks &= !TMonitorProc::HayStop(reading_.monitor);
         // "The link %s wasn't followed."
         AddNote(error_, DString().Dsprintf(PtrIdiomaDef->Vuelos[20503], ToText(reference).c_str()));
-        return true;
     }
 
     Reading& reading_;
@@ -317,7 +317,7 @@ XmlOutcome ReadKml(const TStringNomFitx& file, bool zipped, const TStringNomFitx
         error = "kml file not found";
         return XmlOutcome::Failed;
     }
-    Reading reading{monitor, {}, {}};
+    Reading reading{monitor, {}, {}, true};
     const XmlOutcome outcome = KmlReader(reading, *place, 0, elements, error).Read(source);
     if (outcome == XmlOutcome::Failed || !KmlOverlays.finish) return outcome;
     return KmlOverlays.finish(elements, error, monitor) ? outcome : XmlOutcome::Failed;

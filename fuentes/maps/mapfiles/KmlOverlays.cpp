@@ -4,9 +4,11 @@
 #include "base/TMonitorProc.h"
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "files/markup/TItemXML.h"
+#include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "maps/element/TMapa.h"
+#include "net/http/HttpTransfer.h"
 
 namespace {
 
@@ -42,26 +44,36 @@ std::unique_ptr<TElementoGPS> Lee_KML_GroundOverlay(const TItemXML& overlay, con
 }
 
 bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorProc* monitor) {
-    std::vector<int> maps;
-    for (int i = 0; i < elements.Numero(); i++)
-        if (elements[i].Tipo() == OBJ_Map) maps.push_back(i);
-    if (maps.size() < 2) {
-        DString later;  // is told when the map is shown
-        for (const int i : maps) FitToPicture(static_cast<TMapa&>(elements[i]), later, monitor);
-        return !TMonitorProc::HayStop(monitor) || FailAsCancelled(error);
+    const auto isMap = [](const TElementoGPS& e) { return e.Tipo() == OBJ_Map; };
+    const auto countMaps = [&] {
+        int maps = 0;
+        for (const TElementoGPS& e : elements) maps += isMap(e);
+        return maps;
+    };
+    const int count = countMaps();
+    bool waits = !TMonitorProc::HayStop(monitor);  // for what is on the web
+    if (waits) TMonitorProc::Start(monitor, count);
+    for (int i = 0; i < elements.Numero(); i++) {
+        if (!isMap(elements[i])) continue;
+        auto& map = static_cast<TMapa&>(elements[i]);
+        const bool onWeb = IsWebAddress(map.imageFile.View());
+        DString reason;
+        if ((waits || !onWeb) && FitToPicture(map, reason, waits ? monitor : nullptr)) continue;
+        if (waits && TMonitorProc::HayStop(monitor) && !onWeb) return FailAsCancelled(error);
+        waits = waits && !TMonitorProc::HayStop(monitor);
+        if (!onWeb && count < 2) continue;  // it is told when the map is shown
+        // "The link %s wasn't followed."
+        AddNote(error,
+                onWeb ? DString().Dsprintf(PtrIdiomaDef->Vuelos[20503], map.imageFile.c_str()) : reason);
+        elements.Elimina(i--);
     }
 
+    if (countMaps() < 2) return true;
     auto all = std::make_unique<TMapa>();
-    TMonitorProc::Start(monitor, int(maps.size()));
-    for (const int i : maps) {
-        DString reason;
-        const bool fits = FitToPicture(static_cast<TMapa&>(elements[i]), reason, monitor);
-        if (TMonitorProc::HayStop(monitor)) return FailAsCancelled(error);
-        if (!fits) return Fail(error, reason);
-    }
-    for (const int i : maps) {
+    for (int i = 0; i < elements.Numero(); i++) {
         TParamsInsertaHijo atEnd;
-        if (all->Inserta_Hijo(elements[i], atEnd, error)) elements.Elimina_sinDesp_sinDelete(i);
+        if (isMap(elements[i]) && all->Inserta_Hijo(elements[i], atEnd, error))
+            elements.Elimina_sinDesp_sinDelete(i);
     }
     elements.Compacta();
     elements.Anyade(all.release());

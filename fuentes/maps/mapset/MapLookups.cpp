@@ -226,6 +226,19 @@ bool TCjtoCharts::Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeo
     return found;
 }
 
+std::shared_ptr<TCjtoCharts::AskedMaps> TCjtoCharts::KeepAskedMaps() {
+    std::shared_ptr<AskedMaps> kept = askedMaps_.lock();
+    if (!kept) askedMaps_ = kept = std::make_shared<AskedMaps>();
+    return kept;
+}
+
+TMapa* TCjtoCharts::OpenMapOf(const TGeoCode& address) {
+    TStringNomFitx file = address.source;
+    if (!file.strlen() || Busca_Mapa_nomfitx(file) || !mapIndex || !mapIndex->Busca_Mapa_ConNombre(file))
+        return nullptr;
+    return CargaMapa(file);
+}
+
 int TCjtoCharts::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int flags, int limit,
                                   DString& error, const TPuntoCoord& near) {
     TGeoCode address = asked;
@@ -240,10 +253,15 @@ int TCjtoCharts::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& resu
     if (address.country.strlen()) {
         const auto ofCountry = [&](TMapa* map) { return HasRoadsOf(*map, address.country) && answers(map); };
         if (std::ranges::any_of(displayOrder_, ofCountry)) return found;
+        const std::shared_ptr<AskedMaps> closed = KeepAskedMaps();
         if (mapIndex)
             for (const TStringNomFitx& file : mapIndex->BuscaMapaPais(address.country)) {
-                TMapa* const open = Busca_Mapa(file);
-                if (answers(open ? open : CargaMapa(file))) return found;
+                if (Busca_Mapa(file)) continue;  // it is asked with the others
+                const auto [entry, isNew] = closed->try_emplace(file.c_str());
+                if (isNew) entry->second.LeeTot(file, nullptr);
+                if (!answers(&entry->second)) continue;
+                if (flags & SEARCH_Place) CargaMapa(file);
+                return found;
             }
     }
     if (std::ranges::any_of(displayOrder_, answers)) return found;

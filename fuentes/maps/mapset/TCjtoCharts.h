@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -115,9 +116,15 @@ public:
     // ---- Addresses and points of interest ----
     bool Coords_a_Geocode(const TPuntoCoord& point, double radius, TGeoCode& address, int mode,
                           unsigned short projection, float tolerance, float scale);
-    // The number of places found, or -1.
+    // The number of places found, or -1. Closed maps of the country are asked, too; only that of a chosen
+    // address is opened.
     int Geocode_a_Coords(const TGeoCode& address, VectorP<TGeoCode>& results, int flags, int limit,
                          DString& error, const TPuntoCoord& near);
+    TMapa* OpenMapOf(const TGeoCode& address);  // null when it is open, or unknown
+    // Closed maps are read to be asked. Who asks again and again keeps this meanwhile, so that it happens
+    // once.
+    using AskedMaps = std::map<std::string, TMapa>;
+    std::shared_ptr<AskedMaps> KeepAskedMaps();
     bool HayMapasGeocodes() const { return HayMapasParaRouting(ROUTING_Addresses); }
     void ClearGeocodeCache();
     // Of the first marine chart that answers there; as those of TMapa.
@@ -197,5 +204,6 @@ private:
     TMapa* drawingMap_ = nullptr;
     std::unique_ptr<TMapa> worldMap_;
     std::unique_ptr<TRedMapaRedes> networks_;
+    std::weak_ptr<AskedMaps> askedMaps_;       // by their files
     std::atomic<bool> openingItself_ = false;  // then no map is closed to make room
 };

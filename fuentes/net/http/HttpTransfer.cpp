@@ -97,14 +97,18 @@ public:
     static bool Knows(const char* url, DString& error) {
         const std::lock_guard lock(Servers().mutex);
         const auto found = Servers().byName.find(NameOf(url));
-        if (found == Servers().byName.end() || GetTickCount() - found->second.tick > kForgottenAfterMs)
-            return false;
+        if (found == Servers().byName.end() || (!Servers().kept && IsOld(*found))) return false;
         error = found->second.reason;
         return true;
     }
     static void Add(const char* url, const DString& reason) {
         const std::lock_guard lock(Servers().mutex);
         Servers().byName[NameOf(url)] = {GetTickCount(), reason};
+    }
+    static void Keep(int more) {
+        const std::lock_guard lock(Servers().mutex);
+        if (!Servers().kept) std::erase_if(Servers().byName, IsOld);
+        Servers().kept += more;
     }
 
 private:
@@ -117,7 +121,11 @@ private:
     struct Memory {
         std::mutex mutex;
         std::map<std::string, Failure> byName;
+        int kept = 0;
     };
+    static bool IsOld(const std::pair<const std::string, Failure>& server) {
+        return GetTickCount() - server.second.tick > kForgottenAfterMs;
+    }
     static Memory& Servers() {
         static Memory& memory = *new Memory;  // as the pool above
         return memory;
@@ -130,12 +138,11 @@ private:
 // Who is refused learns it at once, and may try again.
 bool WaitedInVain(CURLcode result, CURL* handle, unsigned ms) {
     constexpr unsigned kLongMs = 1000;
-    double connected = 0, asked = 0;  // a connection that is used again has only the second
-    curl_easy_getinfo(handle, CURLINFO_CONNECT_TIME, &connected);
-    curl_easy_getinfo(handle, CURLINFO_PRETRANSFER_TIME, &asked);
+    double answered = 0;
+    curl_easy_getinfo(handle, CURLINFO_STARTTRANSFER_TIME, &answered);
     return result == CURLE_COULDNT_RESOLVE_HOST ||
-           ((result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT) && connected <= 0 &&
-            asked <= 0 && ms > kLongMs);
+           ((result == CURLE_COULDNT_CONNECT || result == CURLE_OPERATION_TIMEDOUT) && answered <= 0 &&
+            ms > kLongMs);
 }
 
 void UseProxy(CURL* handle) {
@@ -319,6 +326,9 @@ DString HttpTransfer::SuggestedName() const {
     return PlainFileName(
         Trimmed(name.substr(0, name.starts_with('"') ? name.find('"', 1) : name.find(';')), " \""));
 }
+
+WaitOnce::WaitOnce() { Unreachable::Keep(1); }
+WaitOnce::~WaitOnce() { Unreachable::Keep(-1); }
 
 bool IsWebAddress(std::string_view text) {
     const std::string start = Small(text.substr(0, sizeof "https://"));

@@ -54,6 +54,15 @@ private:
     bool refused_ = false, downgraded_ = false, worthAnotherTry_ = false;
 };
 
+// While one lives, no transfer asks a server again that was waited for in vain. Files name the same one
+// often.
+class WaitOnce {
+public:
+    WaitOnce();
+    WaitOnce(const WaitOnce&) = delete;
+    ~WaitOnce();
+};
+
 bool IsWebAddress(std::string_view text);  // begins with "http://" or "https://", in any letter case
 DString HostOf(const char* url);           // without user and port; "" when it is no address
 // Whether the host is one of the placeholders that lead nowhere; then with a text that says what to do.

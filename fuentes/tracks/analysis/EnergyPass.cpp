@@ -49,12 +49,13 @@ static bool IsRecordedStop(const PointBlock& points, int before, int i) {
 // From one fix to the next.
 void EnergyPass::AddMotion(const TVolGPS& track, int from, int i) {
     const TPuntVol &previous = track.puntos[from], &point = track.puntos[i];
-    const double later = point.Temps - std::max<double>(previous.Temps, latest_);
+    const double time = track.puntos.TimeOf(point),
+                 later = time - std::max(track.puntos.TimeOf(previous), latest_);
     const bool stands = speed_ < inputs_.least_speed || IsRecordedStop(track.puntos, from, i);
     if ((stands && !HasMovedOn(previous, point, inputs_.least_speed)) ||
         HasRested(previous, point, track.puntos, from))
         stopped_ += std::max(later, 0.0);
-    latest_ = std::max<double>(latest_, point.Temps);
+    latest_ = std::max(latest_, time);
 }
 
 // The fixes jitter: only a speed that was held for some seconds counts, unless the recorder measured it.
@@ -79,17 +80,16 @@ void EnergyPass::PassBreak(const TVolGPS& track, int i) {
     before_ = -1;
     slower_at_ = -INFINITY, faster_.clear();
     const PointBlock& points = track.puntos;
-    const int last = points.RowBeside(i, -1);
-    if (last < 0) return;
-    const double time = points[points.IsSensorRow(points[i]) ? points.RowBeside(i, 1) : i].Temps;
-    stopped_ += std::max(time - std::max<double>(points[last].Temps, latest_), 0.0);
+    if (i == 0) return;
+    const double time = points.TimeAt(points.IsSensorRow(points[i]) ? points.RowBeside(i, 1) : i);
+    stopped_ += std::max(time - std::max(points.TimeAt(i - 1), latest_), 0.0);
     latest_ = std::max(latest_, time);
 }
 
 void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     const PointBlock& points = track.puntos;
     const TPuntVol& point = points[i];
-    const double seconds = point.Temps - points[before_].Temps;
+    const double seconds = points.TimeOf(point) - points.TimeAt(before_);
 
     const bool fix = points.IsFix(point);
     if (const int from = points.FixBefore(i); fix && from < i) AddMotion(track, from, i);

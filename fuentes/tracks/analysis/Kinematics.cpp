@@ -138,7 +138,7 @@ static float SpeedByDistances(const PointBlock& points, int i, int reach) {
     int from = i, to = i;
     while (from > std::max(i - reach, 0) && points[from].Estado.joined) from--;
     while (to < i + reach && points.AreJoined(to, to + 1)) to++;
-    const double seconds = points[to].Temps - points[from].Temps;
+    const double seconds = points.TimeAt(to) - points.TimeAt(from);
     return seconds < kSameMoment
                ? 0
                : PlausibleSpeed(std::max(points[to].DistAcum - points[from].DistAcum, 0.0), seconds);
@@ -354,6 +354,6 @@ float TVolGPS::Potencia_Estimada_Punto(int i, int method, float slope) const {
 float TVolGPS::Energia_Entre_Puntos(int first, int last, float slope) const {
     double joules = 0;
     for (int i = std::max(first, 0) + 1; i <= last && puntos.Existe(i); i++)
-        joules += Potencia_Estimada_Punto(i, -1, slope) * (puntos[i].Temps - puntos[i - 1].Temps);
+        joules += Potencia_Estimada_Punto(i, -1, slope) * (puntos.TimeAt(i) - puntos.TimeAt(i - 1));
     return float(joules);
 }

@@ -85,21 +85,25 @@ bool StandsThereEarlier(const TPuntVol& point, const TPuntVol& fix) {
            point.Estado.joined;
 }
 
-constexpr double kWrongDate = 60;  // seconds: so far ahead of the others
+constexpr double kYear = 365 * 86400;  // nobody goes on after such a pause
+constexpr int kMostWrong = 5;          // rows in a run
 
-// Only the sensors count of a few rows that are dated ahead, when the way goes on at the time before them.
+// Only the sensors count of a few rows that are dated ahead or back, when the way goes on at the time before
+// them.
 void AddWrongDates(const PointBlock& points, std::vector<bool>& rows) {
-    constexpr int kMost = 5;
     const auto is_row = [&](int i) { return !rows.empty() && rows[i]; };
     const int count = points.Numero();
     for (int i = 1, last = 0; i < count; i++) {
         if (is_row(i)) continue;
         const double before = points[last].Temps, earliest = points[i].Temps - kWrongDate;
+        const bool back = before - kWrongDate > points[i].Temps;
+        const auto is_off = [&](int k) {
+            return points[k].Temps >= earliest && (!back || points[k].Temps < before);
+        };
         int next = i;
-        if (before < earliest)
-            while (next < std::min(i + kMost, count - 1) && (is_row(next) || points[next].Temps >= earliest))
-                next++;
-        if (points[next].Temps >= earliest || points[next].Temps < before || is_row(next)) {
+        if (back || before < earliest)
+            while (next < std::min(i + kMostWrong, count - 1) && (is_row(next) || is_off(next))) next++;
+        if (is_off(next) || points[next].Temps < before || is_row(next)) {
             last = i;
             continue;
         }
@@ -108,9 +112,47 @@ void AddWrongDates(const PointBlock& points, std::vector<bool>& rows) {
     }
 }
 
+// Leaves out a few at either end that are dated far from all others, of which there are more.
+void DropWrongEnds(const PointBlock& points, std::vector<int>& timed) {
+    const int count = int(timed.size());
+    if (count <= 2 * kMostWrong) return;
+    const auto time = [&](int k) { return points[timed[k]].Temps.segs; };
+    const auto is_apart = [&](int k) {
+        return time(k) < time(k - 1) - kWrongDate || time(k) > time(k - 1) + kYear;
+    };
+    int first = 0, end = count;
+    for (int k = 1; k <= kMostWrong; k++) {  // those that are written newest first go on so
+        if (is_apart(k) && time(k + 1) >= time(k)) first = k;
+        if (is_apart(count - k) && time(count - k - 2) <= time(count - k - 1)) end = count - k;
+    }
+    timed.resize(size_t(end));
+    timed.erase(timed.begin(), timed.begin() + first);
+}
+
+// See PointBlock::timed_by.
+std::vector<int> FindTimed(const PointBlock& points, bool times_rise, int undated) {
+    const int count = points.Numero(), near_start = std::min(kMostWrong, count - 1),
+              near_end = std::max(count - 1 - kMostWrong, 0);
+    const bool is_plan = undated > count / 2;
+    if (times_rise && (is_plan || !undated) &&
+        (!count || std::max(points[near_start].Temps - points[0].Temps,
+                            points.Last().Temps - points[near_end].Temps) <= kYear))
+        return {};
+    std::vector<int> timed, timed_by;
+    for (int i = 0; i < count; i++)
+        if (!points.IsSensorRow(points[i]) && (is_plan || points[i].Temps >= kYear1990)) timed.push_back(i);
+    DropWrongEnds(points, timed);
+    if (timed.empty() || int(timed.size()) == count) return {};
+    for (size_t i = 0, k = 0; i < size_t(count); i++) {
+        if (k + 1 < timed.size() && timed[k + 1] <= int(i)) k++;
+        timed_by.push_back(timed[k]);
+    }
+    return timed_by;
+}
+
 // Whether these new points leave it as it was what counts in the others, which had those sums.
 bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first, int end) {
-    if (!points.sensor_rows.empty()) return false;
+    if (!points.timed_by.empty() || (others.undated && others.undated < others.next)) return false;
     const bool all_at_zero = others.altitude_min == 0 && others.altitude_max == 0;
     bool keeps_start = end == points.Numero() && first == others.next;
     for (int i = first; i < end; i++) {
@@ -120,9 +162,10 @@ bool KeepsWhatCounts(const PointBlock& points, const StepSums& others, int first
             return false;
         keeps_start &= !all_at_zero || point.Altura() == 0;
     }
-    for (int i = std::max(first, 1); i <= end && points.Existe(i); i++)
+    for (int i = std::max(first - 2 * kMostWrong, 1); i <= end && points.Existe(i); i++)
         if (StandsThereEarlier(points[i], points[i - 1]) ||
-            points[i].Temps < points[i - 1].Temps - kWrongDate)
+            points[i].Temps < points[i - 1].Temps - kWrongDate ||
+            points[i].Temps > points[i - 1].Temps + kYear)
             return false;
     return keeps_start || CountUnknownAltitudes(points) == points.unknown_altitudes;
 }
@@ -314,7 +357,7 @@ void ForgetUnknownAltitudes(PointBlock& points) {
 }
 
 void MendStructure(PointBlock& points) {
-    int joined = 0, section_starts = 0;
+    int joined = 0, section_starts = 0, undated = 0;
     bool times_rise = true;
     double latest = -INFINITY;
     points.all_fixes_count = points.all_altitudes_count = true;
@@ -323,6 +366,7 @@ void MendStructure(PointBlock& points) {
         if (points.all_altitudes_count) points.all_altitudes_count = !HasValidAltitude(point);
         joined += point.Estado.joined && &point != points.begin();
         section_starts += point.DatosTramo() != nullptr;
+        undated += point.Temps < kYear1990;
         times_rise &= point.Temps >= latest;
         latest = point.Temps;
     }
@@ -334,6 +378,8 @@ void MendStructure(PointBlock& points) {
     std::vector<bool> rows;
     if (!times_rise) rows = FindSensorRows(points), AddWrongDates(points, rows);
     if (rows != points.sensor_rows) points.sensor_rows = std::move(rows);  // else others may be reading them
+    if (std::vector<int> timed_by = FindTimed(points, times_rise, undated); timed_by != points.timed_by)
+        points.timed_by = std::move(timed_by);
     points.passes_some_over = std::ranges::max(points.unknown_altitudes) > 0 || !points.sensor_rows.empty();
 }
 

@@ -66,7 +66,8 @@ void TVolGPS::Calcula_Vueltas(int first, int last, int& left, int& right, bool& 
         angle += Calcula_Angulo_Giro(i);
         if (angle > kQuarter) left++, angle -= kQuarter;
         if (angle < -kQuarter) right++, angle += kQuarter;
-        if (puntos[i].Estado.joined && puntos[i].Temps - puntos[i - 1].Temps > kLongestStep) complete = false;
+        if (puntos[i].Estado.joined && puntos.TimeAt(i) - puntos.TimeAt(i - 1) > kLongestStep)
+            complete = false;
     }
     left = (left + 2) / 4, right = (right + 2) / 4;
 }

@@ -92,7 +92,7 @@ StepPass::StepPass(PointBlock& points, bool distances_from_file)
 // time that rises nobody knows.
 bool StepPass::IsMoving(int from, int i) const {
     const TPuntVol &a = points_[from], &point = points_[i];
-    if (point.Temps <= a.Temps) return true;
+    if (points_.TimeOf(point) <= points_.TimeOf(a)) return true;
     if (point.VelSuelo > 0) return point.VelSuelo >= least_speed_;
     const TPuntVol& next = points_[points_.FixAfter(i)];
     const TPuntVol& b = next.Temps > point.Temps ? next : point;
@@ -119,7 +119,7 @@ bool StepPass::IsDrawn(const TPuntVol& point, double metres, double taken) const
 double StepPass::AddStep(StepSums& sums, int i) {
     const TPuntVol &previous = points_[i - 1], &point = points_[i];
     const double seconds = SecondsOfReading(previous, point);
-    sums.time += point.Temps - previous.Temps;
+    sums.time += points_.TimeOf(point) - points_.TimeOf(previous);
     sums.steps++;
     sums.cadence.Add(float(point.GetRPMCadencia()), seconds);
     sums.wheel.Add(point.GetRPMVelocidad(), seconds);

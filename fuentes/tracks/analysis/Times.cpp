@@ -49,7 +49,7 @@ struct Moment {
     double fraction;
 
     Moment(TVolGPS& of, double seconds, int from, int to) : track(of), time(seconds), a(from), b(to) {
-        const double start = Point(a).Temps, end = Point(b).Temps;
+        const double start = track.puntos.TimeAt(a), end = track.puntos.TimeAt(b);
         fraction = end > start ? std::clamp((time - start) / (end - start), 0.0, 1.0) : 0;
     }
     Moment BetweenFixes() const;
@@ -156,21 +156,15 @@ void Moment::FillCourse(Data& data) const {
         float(data.wanted & Data::kAsBearing ? Normaliza_AnguloRad(AnguloMat_a_Rumbo(course)) : course);
 }
 
-// The last point but for sensor rows, whose times are earlier.
-int Arrival(const PointBlock& points) {
-    int i = points.Numero() - 1;
-    while (i > 0 && points.IsSensorRow(points[i])) i--;
-    return i;
-}
-
 }  // namespace
 
 TTempsUTC TVolGPS::Hora__Salida() const {
-    return salida_resumen.Es_Valido() ? salida_resumen : Temps_Punt_UTC(0);
+    if (salida_resumen.Es_Valido() || !puntos.Numero()) return salida_resumen;
+    return TTemps(puntos.TimeAt(0));
 }
 
 TTempsUTC TVolGPS::Hora__Llegada() const {
-    return puntos.Numero() ? Temps_Punt_UTC(Arrival(puntos)) : llegada_resumen;
+    return puntos.Numero() ? TTempsUTC(TTemps(puntos.TimeOf(puntos.Last()))) : llegada_resumen;
 }
 
 TTempsUTC TVolGPS::Temps_Punt_UTC(int i) const {
@@ -179,13 +173,13 @@ TTempsUTC TVolGPS::Temps_Punt_UTC(int i) const {
 }
 
 TDifTemps TVolGPS::Duracion() const {
-    if (puntos.Numero()) return puntos[Arrival(puntos)].Temps - puntos[0].Temps;
+    if (puntos.Numero()) return puntos.TimeOf(puntos.Last()) - puntos.TimeAt(0);
     return llegada_resumen.Es_Valido() ? llegada_resumen - salida_resumen : TDifTemps();
 }
 
 TDifTemps TVolGPS::Duracion_Entre_Puntos(int first, int last) const {
     const int end = puntos.Numero() - 1;
-    return end < 0 ? 0 : puntos[std::clamp(last, 0, end)].Temps - puntos[std::clamp(first, 0, end)].Temps;
+    return end < 0 ? 0 : puntos.TimeAt(std::clamp(last, 0, end)) - puntos.TimeAt(std::clamp(first, 0, end));
 }
 
 TDifTemps TVolGPS::Duracion_Entre_Posiciones(double from_distance, double to_distance) const {
@@ -193,7 +187,7 @@ TDifTemps TVolGPS::Duracion_Entre_Posiciones(double from_distance, double to_dis
     const auto time_at = [&](double distance) {
         const int i = Posicion_Distancia(distance);
         const double speed = Velocidad_Punto(i);
-        return puntos[i].Temps - (speed > 0 ? (Distancia_Total_Hasta(i) - distance) / speed : 0);
+        return puntos.TimeAt(i) - (speed > 0 ? (Distancia_Total_Hasta(i) - distance) / speed : 0);
     };
     return time_at(to_distance) - time_at(from_distance);
 }
@@ -202,19 +196,20 @@ double TVolGPS::Posicion_TiempoF(const TTempsUTC& t, bool outside) const {
     // A calendar time keeps its seconds as a float, which may put a point's own time just beyond the ends.
     double time = t.Segs1970();
     if (puntos.Numero())
-        for (double end : {puntos[0].Temps.segs, puntos.Last().Temps.segs})
+        for (double end : {puntos.TimeAt(0), puntos.TimeOf(puntos.Last())})
             if (std::abs(time - end) < 1e-5) time = end;
     return Posicion_TiempoFd(time, outside);
 }
 
 double TVolGPS::Posicion_TiempoFd(const TTemps64_UTC& t, bool outside) const {
-    if (!puntos.Numero() || (!outside && (t < puntos[0].Temps || t > puntos.Last().Temps))) return -1;
-    const int i =
-        FirstPoint(puntos, TimesRise(*this), [&](const TPuntVol& p) { return t - p.Temps < kSameMoment; });
+    if (!puntos.Numero() || (!outside && (t < puntos.TimeAt(0) || t > puntos.TimeOf(puntos.Last()))))
+        return -1;
+    const int i = FirstPoint(puntos, TimesRise(*this),
+                             [&](const TPuntVol& p) { return t - puntos.TimeOf(p) < kSameMoment; });
     if (i == puntos.Numero()) return i - 0.5;
-    if (i == 0 || t >= puntos[i].Temps - 1e-5) return i;
-    const double span = puntos[i].Temps - puntos[i - 1].Temps;
-    return i - 1 + (span > kSameMoment ? (t - puntos[i - 1].Temps) / span : 0);
+    if (i == 0 || t >= puntos.TimeAt(i) - 1e-5) return i;
+    const double before = puntos.TimeAt(i - 1), span = puntos.TimeAt(i) - before;
+    return i - 1 + (span > kSameMoment ? (t - before) / span : 0);
 }
 
 double TVolGPS::Posicion_Metros_Tiempo(TTempsUTC& t, bool outside) const {
@@ -234,7 +229,8 @@ int TVolGPS::Posicion_Distancia(double distance) const {
 
 int TVolGPS::NPunt_Vol(const TTempsUTC& t) const {
     const double time = t.Segs1970();
-    const int i = FirstPoint(puntos, TimesRise(*this), [&](const TPuntVol& p) { return p.Temps > time; });
+    const int i =
+        FirstPoint(puntos, TimesRise(*this), [&](const TPuntVol& p) { return puntos.TimeOf(p) > time; });
     return std::min(i, puntos.Numero() - 1);
 }
 
@@ -243,7 +239,7 @@ double TVolGPS::Distancia_Total_Hasta(int i) const {
 }
 
 bool TVolGPS::InInterval(const TIntervalSubtrack& interval, int i) const {
-    if (!interval.by_distance) return interval.time.Pertenece(puntos[i].Temps);
+    if (!interval.by_distance) return interval.time.Pertenece(puntos.TimeAt(i));
     const double distance = Distancia_Total_Hasta(i);
     return distance >= interval.start_distance && distance <= interval.end_distance;
 }
@@ -257,7 +253,8 @@ bool TVolGPS::Intervalo_a_Punts(const TIntervalSubtrack& interval, double& from,
     }
     from = Posicion_TiempoFd(interval.time.ini, false);
     to = Posicion_TiempoFd(interval.time.fin, false);
-    const bool covers = interval.time.ini < puntos[0].Temps && interval.time.fin > puntos[0].Temps;
+    const double start = puntos.TimeAt(0);
+    const bool covers = interval.time.ini < start && interval.time.fin > start;
     if (from < 0 && to < 0 && !covers) return false;
     if (from < 0) from = 0;
     if (to < 0) to = puntos.Numero() - 1;
@@ -279,7 +276,7 @@ bool TVolGPS::Datos_Por_Tiempo(const TTempsUTC& t, TDatosPuntoTrack& data) {
     }
 
     const int b = std::min(int(position) + 1, puntos.Numero() - 1);
-    const double end = puntos[b].Temps;
+    const double end = puntos.TimeAt(b);
     data.beyond_end = t.Segs1970() > end + 1;
     const Moment moment(*this, data.beyond_end ? end : t.Segs1970(), b - 1, b);
     const Moment moving = moment.BetweenFixes();

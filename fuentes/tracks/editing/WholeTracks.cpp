@@ -49,8 +49,7 @@ void CopyTrack(TVolGPS& track, const TVolGPS& other, int first, int last) {
 }
 
 bool IsLongPause(const PointBlock& points, int i) {
-    return !points.IsSensorRow(points[i]) &&
-           std::abs(points[i].Temps - points[points.RowBeside(i, -1)].Temps) > kLongPause;
+    return std::abs(points.TimeAt(i) - points.TimeAt(i - 1)) > kLongPause;
 }
 
 bool IsInterruption(const PointBlock& points, int i) {
@@ -93,14 +92,13 @@ void Reverse(TVolGPS& track) {
     TThreadBlockElem block(track, true, "TVolGPS::Invertir");
     track.recalcular = true;
     track.distancias_leidas = false;
-    const double start = track.puntos[0].Temps;
+    const double start = track.puntos.TimeAt(0), end = track.puntos.TimeOf(track.puntos.Last());
     ForgetUnknownAltitudes(track.puntos);
     TurnSensorRows(track.puntos);
     ReverseMarks(track);
-    const double end = track.puntos.Last().Temps;
     track.puntos.Invierte();
     for (TPuntVol& point : track.puntos) {
-        point.Temps = start + (end - point.Temps);
+        if (track.sin_fecha || point.Temps >= kYear1990) point.Temps = start + (end - point.Temps);
         if (point.Baliza()) point.Baliza()->Temps = point.Temps;
         if (point.Vario > -100) point.Vario = -point.Vario;
         uint8_t& heading = point.Estado.heading;

@@ -470,6 +470,9 @@ bool TPuntVol::AnyadeSubCampos(TCampos& fields, TEnumCampo group) {
 
 std::optional<double> TVolGPS::PointValue(TEnumCampo field, int i) {
     if (!puntos.Existe(i)) return {};
+    if (IsOneOf(field, {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_LocalDate, CAMPO_LocalTime}) &&
+        std::abs(puntos.TimeAt(i) - puntos[i].Temps) > kWrongDate)
+        return *ComputedNumber(*this, field, i) + (puntos.TimeAt(i) - puntos[i].Temps);
     i = RowThatTells(*this, i, field);
     if (IsUnknown(*this, puntos[i], field)) return {};
     if (field == CAMPO_GroundSpeed && LacksTime(*this, puntos[i], field)) return {};

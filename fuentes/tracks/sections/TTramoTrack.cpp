@@ -56,10 +56,10 @@ TDatosTramoTrack* TTramoTrack::Datos() const {
 }
 
 TTempsUTC TTramoTrack::Hora_Inicio() const {
-    return Covers(*this) ? track->Temps_Punt_UTC(first) : TTempsUTC();
+    return Covers(*this) ? TTempsUTC(TTemps(track->puntos.TimeAt(first))) : TTempsUTC();
 }
 TTempsUTC TTramoTrack::Hora_Final() const {
-    return Covers(*this) ? track->Temps_Punt_UTC(last) : TTempsUTC();
+    return Covers(*this) ? TTempsUTC(TTemps(track->puntos.TimeAt(last))) : TTempsUTC();
 }
 
 int TTramoTrack::Temps_Interior(const TTempsUTC& t) const {
@@ -82,7 +82,7 @@ SectionFigures TTramoTrack::Figures() const {
     const int unknown = points.UnknownAltitudes(ChosenAltitudeSource());
     f.start.alt = points.AltitudeOf(points[std::clamp(unknown, from, to)]);
     f.end = b.Coord, f.end.alt = points.AltitudeOf(b);
-    f.duration = b.Temps - a.Temps;
+    f.duration = points.TimeOf(b) - points.TimeOf(a);
     f.length = b.DistAcum - a.DistAcum;
     f.straight_distance = std::max(Distancia(a.Coord, b.Coord), 0.0);
     if (IsKnownAltitude(f.start.alt) && IsKnownAltitude(f.end.alt))

@@ -129,9 +129,7 @@ void TVolGPS::Calcula_Tramos_Fitness(bool extend) {
     const double size = std::max<double>(
         by_time ? float(Config->Tracks.TrackLegTimeInterval) : float(Config->Tracks.TrackLegDistanceInterval),
         1);
-    const auto measure = [&](int i) {  // a sensor row has an earlier time than its fix
-        return by_time ? puntos[puntos.RowBeside(i + 1, -1)].Temps.segs : puntos[i].DistAcum;
-    };
+    const auto measure = [&](int i) { return by_time ? puntos.TimeAt(i) : puntos[i].DistAcum; };
 
     const int changed = FirstChanged(*this, kind, extend);
     const int kept = changed ? tramos->Numero() - 1 : 0;

@@ -284,6 +284,7 @@ bool TDatosAbreArchivos::Read() {
 
 bool TDatosAbreArchivos::func_abre_archivos(void* job, DString&, TMonitorProc* monitor) {
     auto& self = *static_cast<TDatosAbreArchivos*>(job);
+    const WaitOnce forServers;
     TMonitorProc::Start(monitor, int(self.files_.size()) * kStepsOfFile);
     for (FileToOpen& file : self.files_) {
         if (TMonitorProc::HayStop(monitor)) break;

@@ -202,6 +202,7 @@ bool ReCalcula_Coord_Geocode(TVisor_VarnoGPS& view, TGeoCode& address) {
     if (IsPlaced(address) && (!IsOnRoad() || address.kind != TGeoCode::Address || address.poi_name.strlen()))
         return true;
 
+    const auto closedMaps = view.Datos().Mapas().KeepAskedMaps();
     VectorP<TGeoCode> found;
     TGeoCode asked = address;
     DString next;

@@ -286,8 +286,7 @@ TEST_F(Graphs, TracksOfOneNightLieSideBySideAndAWrongDateCountsForNothing) {
     after.puntos[0].Temps -= 9000 * kDay;             // a receiver may find the date later than the place
     after.TeModifique();
     chart.Reload();
-    EXPECT_EQ(chart[1].x2[0], 100);
-    EXPECT_EQ(chart[1].x2[1], 110);
+    for (const int i : {0, 1}) EXPECT_EQ(chart[1].x2[i], kDay + 110);
 }
 
 TEST_F(Graphs, TheGroundIsShadedWhereAnOpenModelTellsItAndNowhereElse) {
