@@ -92,10 +92,13 @@ std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_v
     });
     if (known == std::end(kMeanings)) return {};
     TTemps time;
-    const bool isDate = !IsHour(value) && TextTable::ReadTime(std::string(value).c_str(), true, time),
-               holdsDate = known->headings.data() == kTimes && isDate;  // "2026-05-01T10:00:00Z"
-    if (known->headings.data() == kDates && !isDate && !value.empty()) return {};
-    for (const TEnumCampo field : holdsDate ? kMeanings[0].fields : known->fields)
+    const bool isHour = IsHour(value),
+               isDate = !isHour && TextTable::ReadTime(std::string(value).c_str(), true, time),
+               ofDate = known->headings.data() == kDates, ofTime = known->headings.data() == kTimes;
+    if (ofDate && !isDate && !isHour && !value.empty()) return {};
+    // A "time" may be a date with its hour, and a "timestamp" only the hour.
+    const Meaning &date = kMeanings[0], &hour = kMeanings[1];
+    for (const TEnumCampo field : (ofTime && isDate ? date : ofDate && isHour ? hour : *known).fields)
         if (offered.Busca(field) >= 0) return taken.Busca(field) < 0 ? field : CAMPO_None;
     return {};
 }

@@ -91,7 +91,7 @@ const char* SportName(uint8_t sport, uint8_t subSport) {
 struct Activity {
     const char* sport = nullptr;             // null: none that we can name
     bool placed = false;                     // a record has a position
-    std::vector<TDataPointPlugIn> unplaced;  // all records, until then
+    std::vector<TDataPointPlugIn> unplaced;  // the records until then, with distance or pulse
 };
 
 // Turns the messages of one file into points.
@@ -166,7 +166,8 @@ private:
             .distance = distance ? double(*distance) / kHundredths : -1,
             .speed = speed ? double(*speed) / kThousandths : -1,
         };
-        if (!placed) return activity_.unplaced.push_back(point);
+        const bool tells = point.time > 0 && (distance || point.heartRate);
+        if (!placed) return tells ? activity_.unplaced.push_back(point) : void();
         activity_.placed = true, activity_.unplaced.clear();
 
         // A date for which the way doesn't wait is wrong.
