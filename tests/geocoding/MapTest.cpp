@@ -227,7 +227,7 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
         const std::string query = "city=Vaduz;street=gewer;streetnum=" + std::to_string(number);
         return Answer(Maps(), Query(query), SEARCH_Place).results[0].position;
     };
-    EXPECT_EQ(house(99), house(22));                                     // the nearest that is there
+    EXPECT_EQ(house(99), house(21));                                     // the nearest that is there
     EXPECT_THAT(Answer(Maps(), PlaceQuery("schaan")).texts, IsEmpty());  // a town is no place as well
 
     VectorS<DString> countries;
