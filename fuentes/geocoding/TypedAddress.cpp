@@ -110,9 +110,30 @@ void Add(const Words& town, const Words& street, std::vector<TGeoCode>& readings
         readings.push_back(Address(town, {street.begin() + 1, street.end()}, street[0]));
 }
 
-}  // namespace
+// "4000-450 Porto", "London SW1A 2AA", "1012 AB Amsterdam": what holds digits around a town's name may be its
+// postcode.
+void AddWithLongPostcodes(std::vector<TGeoCode>& readings) {
+    const auto hasDigit = [](const std::string& word) { return std::ranges::any_of(word, Disdigit); };
+    const size_t count = readings.size();
+    for (size_t i = 0; i < count; i++) {
+        TGeoCode reading = readings[i];
+        Words town = WordsOf(reading.city.View()), code = WordsOf(reading.postcode.View());
+        auto name = std::ranges::find_if_not(town, hasDigit);
+        const bool follows = !code.empty() || name != town.begin();
+        if (follows && town.end() - name > 1 && name->size() == 2) name++;  // the letters of a Dutch one
+        const auto end = std::find_if_not(town.rbegin(), std::reverse_iterator(name), hasDigit).base();
+        if (name == town.begin() && end == town.end()) continue;
+        code.insert(code.end(), town.begin(), name);
+        code.insert(code.end(), end, town.end());
+        reading.postcode = Joined(code), reading.city = Joined({name, end});
+        readings.push_back(reading);
+    }
+    // Without commas it might swallow the house number.
+    std::stable_partition(readings.begin() + std::ptrdiff_t(count), readings.end(),
+                          [](const TGeoCode& reading) { return reading.streetnum > 0; });
+}
 
-std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
+std::vector<TGeoCode> ReadPlainly(const DString& text) {
     std::vector<TGeoCode> readings;
     std::vector<Words> fields;
     for (const std::string& field : Split(text.View(), kCommas))
@@ -136,6 +157,14 @@ std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
         Add(rest, first, readings);
         Add(first, rest, readings);
     }
+    return readings;
+}
+
+}  // namespace
+
+std::vector<TGeoCode> ReadTypedAddress(const DString& text) {
+    std::vector<TGeoCode> readings = ReadPlainly(text);
+    AddWithLongPostcodes(readings);
     return readings;
 }
 

@@ -62,7 +62,12 @@ TEST_F(Addresses, AreUnderstoodInAnyUsualOrder) {
         {"Mill Str. 5, Bath", "Mill Str", 5},
         {"12, Rue du Mai, Bath", "Rue du Mai", 12},
         {"12 Rue du 8 Mai 1945, Bath", "Rue du 8 Mai 1945", 12},
-        {"5th Avenue 7, Bath", "5th Avenue", 7}};
+        {"5th Avenue 7, Bath", "5th Avenue", 7},
+        {"Mill Lane 12, 4000-450 Bath", "Mill Lane", 12},
+        {"Mill Lane 12, 110 00 Bath 1", "Mill Lane", 12},
+        {"Mill Lane 12, 1012 AB Bath", "Mill Lane", 12},
+        {"AD500 Bath, Mill Lane 12", "Mill Lane", 12},
+        {"12 Mill Lane Bath SW1A 2AA", "Mill Lane", 12}};
     for (const auto& [text, street, number] : numbers)
         EXPECT_TRUE(std::ranges::any_of(ReadTypedAddress(text), [&](const TGeoCode& a) {
             return a.city == "Bath" && a.street == street && a.streetnum == number;

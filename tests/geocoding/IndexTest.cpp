@@ -103,7 +103,9 @@ TEST_F(Index, FindsTownsWhileTheyAreTyped) {
 }
 
 TEST_F(Index, FindsStreetsAndTheirHouses) {
-    Coast(), Finish();
+    Coast();
+    Street(Escala, "Nou", 6, 3.1, {0, 0, 42, 42}, "Carrer"), Street(Escala, "Nou", 7, 3.1, {6, 8}, "Carrer");
+    Finish();
     const auto streets = [&](const std::string& params, int limit = 20) {
         Texts names;
         for (const Answer answer(*index, Query("country=España;" + params), 0, limit);
@@ -125,13 +127,22 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
         index->Geocode_a_Coords(Query(typed), following.results, 0, 20, following.next, TPuntoCoord());
     EXPECT_STREQ(following.next, "AJN");
 
-    for (const auto& [number, segment] : {std::pair{7, 1}, {20, 1}, {22, 2}, {23, 2}, {550, 2}, {0, 1}}) {
-        const Answer house(
-            *index, Query("city=escala;prefix=Carrer;street=major;streetnum=" + std::to_string(number)),
-            SEARCH_Place);
-        EXPECT_EQ(house.results[0].segment_id, segment) << number;
-        EXPECT_EQ(house.results[0].number_high, 40);
-        EXPECT_EQ(house.results[0].streetnum, std::min(number, 40));  // the nearest that is known
+    // The house, or else the nearest that is known, rather on its own side.
+    for (const auto& [street, number, segment, known] : {std::tuple("major", 7, 1, 7),
+                                                         {"major", 20, 1, 20},
+                                                         {"major", 22, 2, 22},
+                                                         {"major", 23, 1, 19},
+                                                         {"major", 550, 2, 40},
+                                                         {"major", 0, 1, 0},
+                                                         {"nou", 4, 7, 6},
+                                                         {"nou", 3, 7, 6},
+                                                         {"nou", 40, 6, 42}}) {
+        const std::string query = "city=escala;prefix=Carrer;street=" + std::string(street) +
+                                  ";streetnum=" + std::to_string(number);
+        const Answer house(*index, Query(query), SEARCH_Place);
+        EXPECT_EQ(house.results[0].segment_id, segment) << query;
+        EXPECT_EQ(house.results[0].streetnum, known) << query;
+        EXPECT_EQ(house.results[0].number_high, street == std::string("nou") ? 42 : 40);
     }
     EXPECT_THAT(Answer(*index, Query("city=escala;street=majorca;streetnum=3"), SEARCH_Place).texts,
                 ElementsAre("España,L'Escala,Majorca"));  // which has no numbers

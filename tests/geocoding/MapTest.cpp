@@ -165,7 +165,10 @@ TEST_F(AddressMap, OnADrawnMapTheNearestRoadIsTheAddress) {
 TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
     for (const std::string town : {"Vaduz", "Schaan"}) {
         NamedRoad("Landstrasse", 1, {{0, 0}, {400, 0}}, {1, 11, 2, 12});
-        WriteTowns({town});
+        const int16_t first = town == "Vaduz" ? 1 : 21;
+        NamedRoad("Feldweg", 2, {{0, 200}, {400, 200}},  // through both
+                  {first, int16_t(first + 10), int16_t(first + 1), int16_t(first + 11)});
+        WriteTowns({town, "Triesen"});
         BuildIndex();
         const TStringNomFitx made = Convert(), region = (raiz / (town + ".mpvf")).c_str();
         Maps().Vacia(), map = nullptr;
@@ -196,6 +199,12 @@ TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
             Maps().Vacia();
         }
     }
+    for (const auto& [asked, nearest] : {std::pair("4", "4"), {"24", "24"}, {"99", "31"}, {"14", "12"}})
+        EXPECT_THAT(
+            Answer(Maps(),
+                   Query(std::string("country=Liechtenstein;city=Triesen;street=feld;streetnum=") + asked))
+                .texts,
+            ElementsAre(std::string("Liechtenstein,Triesen,Feldweg,") + nearest));
 }
 
 TEST_F(AddressMap, ARoadThroughTwoTownsIsInTheTownOfItsNearestHouses) {
@@ -245,7 +254,7 @@ TEST_F(AddressMap, PlacesAndTownsGetTheirExactPositions) {
         const std::string query = "city=Vaduz;street=gewer;streetnum=" + std::to_string(number);
         return Answer(Maps(), Query(query), SEARCH_Place).results[0].position;
     };
-    EXPECT_EQ(house(99), house(22));                                     // the nearest that is there
+    EXPECT_EQ(house(99), house(21));                                     // the nearest that is there
     EXPECT_THAT(Answer(Maps(), PlaceQuery("schaan")).texts, IsEmpty());  // a town is no place as well
 
     VectorS<DString> countries;

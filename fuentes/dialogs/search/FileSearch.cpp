@@ -132,15 +132,19 @@ TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
     return file;
 }
 
-// The user's own, and those of the open maps. A search stops at the first map that answers.
+// The user's own, and those of the maps, open or not. A search stops at the first map that answers.
 std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
+    VectorS<DString> indexed;
+    document.Mapas().mapIndex->GetCountryList(indexed);
     std::set<DString> countries{Config->Mapa.DefaultCountry.d_str()};
+    for (const DString& country : indexed) countries.insert(country);
     for (const TMapa& map : document.Mapas().OpenMaps())
         for (int i = 0; map.vectorMap && i < map.vectorMap->countries.Numero(); i++) {
             DString country = map.vectorMap->countries[i];
             country.ChangeCodepage(DString().GetCodepage());
             countries.insert(country);
         }
+    if (countries.size() > 1) countries.erase("");  // which stands for the open maps alone
     return countries;
 }
 

@@ -11,9 +11,11 @@ float CalcPropNumeros(int number, TTramoCalle_v2::Side side) {
     return side.first == side.last ? 0 : float(number - side.first) / float(side.last - side.first);
 }
 
-bool Holds(TTramoCalle_v2::Side side, int number) {
-    return side.first >= 1 && side.first % 2 == number % 2 && number >= std::min(side.first, side.last) &&
-           number <= std::max(side.first, side.last);
+// Between its ends a side has every other number.
+int NearestOn(TTramoCalle_v2::Side side, int number) {
+    const auto [lowest, highest] = std::minmax({int(side.first), int(side.last)});
+    if (number <= lowest || number >= highest) return std::clamp(number, lowest, highest);
+    return number - std::abs(number - side.first) % 2;
 }
 
 size_t NameOffset(const StreetHead& head, int version) {
@@ -36,21 +38,21 @@ TTramoCalle_v2 TCalleCMP::Segment(int i) const {
 }
 
 auto TCalleCMP::Busca_Tramo_por_num(int number) const -> std::optional<House> {
+    constexpr int kAcrossTheStreet = 4;  // a house there is as good as one that is so many numbers further on
     if (!head.segments) return {};
-    if (number < 1) return House{Segment(0), 0, true};
-    for (int i = 0; version_ >= WithPostcodes && i < head.segments; i++) {
-        const TTramoCalle_v2 segment = Segment(i);
-        for (const int side : {0, 1})
-            if (Holds(segment.sides[side], number))
-                return House{segment, CalcPropNumeros(number, segment.sides[side]), side == 0};
-    }
-    std::pair nearest{LLONG_MAX, 0};  // how far its numbers are, and which
+    House nearest{Segment(0)};
+    long long least = LLONG_MAX;
     for (int i = 0; i < head.segments; i++) {
-        const auto [first, last] = Segment(i).sides[0];
-        const long long away = std::max(std::llabs(0LL + number - first), std::llabs(0LL + number - last));
-        nearest = std::min(nearest, {first <= number && number < last ? -1 : away, i});
+        const TTramoCalle_v2 segment = Segment(i);
+        for (const TTramoCalle_v2::Side side : segment.sides) {
+            if (side.first < 1) continue;
+            const int there = NearestOn(side, number);
+            const long long away =
+                std::llabs(0LL + there - number) + (there % 2 == number % 2 ? 0 : kAcrossTheStreet);
+            if (away < least) least = away, nearest = {segment, CalcPropNumeros(there, side), there};
+        }
     }
-    return House{Segment(nearest.second)};
+    return nearest;
 }
 
 void TCalleCMP::GetIntervaloNumeracion(int& lowest, int& highest) const {

@@ -13,15 +13,14 @@ public:
     struct House {
         TTramoCalle_v2 segment;
         float fraction = 0;  // of its length
-        bool firstSide = false;
+        int number = -1;     // the one that is there; -1: the street has none
     };
 
     TCalleCMP(const char* record, int version);
 
     std::string_view Name() const;  // without its types
     TTramoCalle_v2 Segment(int i) const;
-    // The segment that holds the number, or else the one whose numbers are nearest. Empty: it has no
-    // segments.
+    // The number's place, or else that of the nearest one that is known. Empty: it has no segments.
     std::optional<House> Busca_Tramo_por_num(int number) const;
     void GetIntervaloNumeracion(int& lowest, int& highest) const;  // 0: no numbers
 

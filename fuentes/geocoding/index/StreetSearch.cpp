@@ -180,14 +180,15 @@ TGeoCode AddressSearch::StreetAddress(const TCalleCMP& street, int town) {
     if (result.suffix.strlen()) whole.append(" ").append(result.suffix.View());
     result.street = Text(whole);
     street.GetIntervaloNumeracion(result.number_low, result.number_high);
-    if (query_.streetnum > 0 && tables_.version >= WithPostcodes)  // it names the house that it leads to
-        result.streetnum =
-            result.number_high ? std::clamp(query_.streetnum, result.number_low, result.number_high) : -1;
+    const bool asksHouse = query_.streetnum > 0 && tables_.version >= WithPostcodes;
+    const auto house = asksHouse || WantsPositions()
+                           ? street.Busca_Tramo_por_num(std::max(query_.streetnum, 1))
+                           : std::nullopt;
+    if (asksHouse) result.streetnum = house ? house->number : -1;  // it names the house that it leads to
     // The town's, whatever was typed; of several, the one that was asked for.
     if (query_.postcode.strlen() && !HasAskedPostcode(town))
         result.postcode = Text(tables_.Postcodes().BuscaPostCodePorArea(town));
-    if (const auto house =
-            WantsPositions() ? street.Busca_Tramo_por_num(std::max(result.streetnum, 1)) : std::nullopt) {
+    if (house && WantsPositions()) {
         result.segment_id = house->segment.segment;
         if (index_.network)
             InterpolaCoords(*index_.network, house->segment, house->fraction, areas.GetRectCoordArea(town),

@@ -57,6 +57,12 @@ TDatosBuscarPunto NearestLine(TMapaVectorialBase& vectors, const TPuntoCoord& po
     return search;
 }
 
+// How far the best answer is from the asked house, in numbers; 0 when none was asked for.
+long long HousesAway(const VectorP<TGeoCode>& places, int house) {
+    if (house <= 0 || !places.Numero() || places[0].IsMoreMarker()) return 0;
+    return places[0].streetnum > 0 ? std::llabs(0LL + places[0].streetnum - house) : INT_MAX;
+}
+
 }  // namespace
 
 // ---- About all maps
@@ -243,34 +249,43 @@ int TCjtoCharts::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& resu
                                   DString& error, const TPuntoCoord& near) {
     TGeoCode address = asked;
     if (!address.country.strlen()) address.country = Config->Mapa.DefaultCountry.d_str();
+    struct {
+        VectorP<TGeoCode> places;
+        TStringNomFitx closedMap;
+        int count = -1;
+        long long away = LLONG_MAX;
+    } best;
     std::set<TMapa*> tried{nullptr};
-    int found = 0;
-    const auto answers = [&](TMapa* map) {
-        return tried.insert(map).second &&
-               (found = map->Geocode_a_Coords(address, results, flags, limit, error, near)) > 0;
+    const auto answers = [&](TMapa* map, const TStringNomFitx& closedMap = {}) {  // as well as any map can
+        if (!tried.insert(map).second) return false;
+        VectorP<TGeoCode> places;
+        const int count = map->Geocode_a_Coords(address, places, flags, limit, error, near);
+        const long long away = count > 0 ? HousesAway(places, address.streetnum) : LLONG_MAX;
+        if (away < best.away) best = {std::move(places), closedMap, count, away};
+        return !away;
     };
-    if (address.source.strlen() && answers(Busca_Mapa_nomfitx(address.source))) return found;
-    if (address.country.strlen()) {
+    bool known = address.source.strlen() && answers(Busca_Mapa_nomfitx(address.source));
+    if (!known && address.country.strlen()) {
         const auto ofCountry = [&](TMapa* map) { return HasRoadsOf(*map, address.country) && answers(map); };
-        if (std::ranges::any_of(displayOrder_, ofCountry)) return found;
+        known = std::ranges::any_of(displayOrder_, ofCountry);
         const std::shared_ptr<AskedMaps> closed = KeepAskedMaps();
-        if (mapIndex)
+        if (!known && mapIndex)
             for (const TStringNomFitx& file : mapIndex->BuscaMapaPais(address.country)) {
                 if (Busca_Mapa(file)) continue;  // it is asked with the others
                 const auto [entry, isNew] = closed->try_emplace(file.c_str());
                 if (isNew) entry->second.LeeTot(file, nullptr);
-                if (!answers(&entry->second)) continue;
-                if (flags & SEARCH_Place) CargaMapa(file);
-                return found;
+                if ((known = answers(&entry->second, file))) break;
             }
     }
-    if (std::ranges::any_of(displayOrder_, answers)) return found;
+    known = known || std::ranges::any_of(displayOrder_, [&](TMapa* map) { return answers(map); });
     // The default country is only the first guess.
-    tried = {};
-    if (!asked.country.strlen() && std::exchange(address.country, "").strlen() &&
-        std::ranges::any_of(displayOrder_, answers))
-        return found;
-    return -1;
+    if (best.count <= 0 && !asked.country.strlen() && std::exchange(address.country, "").strlen()) {
+        tried = {};
+        known = std::ranges::any_of(displayOrder_, [&](TMapa* map) { return answers(map); });
+    }
+    if (flags & SEARCH_Place && best.closedMap.strlen()) CargaMapa(best.closedMap);
+    while (best.places.Numero()) results.Anyade(best.places.Eliminado_Objeto(0));
+    return best.count;
 }
 
 void TCjtoCharts::ClearGeocodeCache() {

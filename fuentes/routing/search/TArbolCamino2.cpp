@@ -170,29 +170,23 @@ int TArbolCamino2::Permiso_Via_Actual_Config(int& speedCode, int category, int l
     return rules_.vehicle == OnFoot ? 1 : kHighestRank - layerCategory;
 }
 
-int TArbolCamino2::Distancia_Via_Actual_Config(int metres, int speedCode, int permission,
-                                               bool nearEnd) const {
+float TArbolCamino2::Distancia_Via_Actual_Config(float metres, int speedCode, int permission,
+                                                 bool nearEnd) const {
     struct Penalty {
         float onDistance, onTime;
     };
     constexpr Penalty kPenalties[] = {{32, 4}, {8, 0.5}, {2, 2}};               // from Avoided on
     constexpr int kBonusNearEnd[] = {1, 6, 8, 10}, kBonus[] = {-1, 8, 10, 18};  // on the speed code, by rank
-    constexpr int kCostOfNothing = 2;
-    if (!rules_.fastest)
-        return permission < 0 ? int(metres * kPenalties[permission - Avoided].onDistance) : metres;
-    int cost;
     if (permission < 0) {
         // Any street costs a walker about its length, so that the factors for distances keep him off.
         const Penalty& penalty = kPenalties[permission - Avoided];
-        cost = int(metres * (rules_.vehicle == OnFoot ? penalty.onDistance : penalty.onTime));
-    } else if (pass_.byTimeAlone) {
-        cost = metres / speedCode;
-    } else {
-        const int row = std::min(int(permission), int(std::size(kBonus))) - 1;
-        const int divisor = speedCode + (nearEnd ? kBonusNearEnd[row] : kBonus[row]);
-        cost = divisor > 0 ? metres / divisor : metres;
+        return metres * (rules_.fastest && rules_.vehicle != OnFoot ? penalty.onTime : penalty.onDistance);
     }
-    return cost ? cost : kCostOfNothing;
+    if (!rules_.fastest) return metres;
+    if (pass_.byTimeAlone) return metres / speedCode;
+    const int row = std::min(int(permission), int(std::size(kBonus))) - 1;
+    const int divisor = speedCode + (nearEnd ? kBonusNearEnd[row] : kBonus[row]);
+    return divisor > 0 ? metres / divisor : metres;
 }
 
 // ---- Growing

@@ -98,7 +98,7 @@ private:
     Standing WithinEllipse(const TElemArbolCamino2& from, int neighbour, const TUnion2& link);
     Standing WithinCorridor(int neighbour, const TUnion2& link, bool crossing);
     int Permiso_Via_Actual_Config(int& speedCode, int category, int layerCategory, bool toll) const;
-    int Distancia_Via_Actual_Config(int metres, int speedCode, int permission, bool nearEnd) const;
+    float Distancia_Via_Actual_Config(float metres, int speedCode, int permission, bool nearEnd) const;
     bool NodoUsado(int id);
     Standing Close(int id);
     void Purga_Elemento(int element);
