@@ -81,7 +81,10 @@ public:
         if (!std::exchange(startsLap_, false)) return;
         TPuntVol copy(&track, before);
         copy.QuitaContenedor();
-        TPuntVol& start = afterRest_ ? point : track.puntos[track.puntos.Anyade(std::move(copy), last)];
+        constexpr double kRest = 60;
+        TPuntVol& start = afterRest_ || point.Temps - before.Temps > kRest
+                              ? point
+                              : track.puntos[track.puntos.Anyade(std::move(copy), last)];
         start.Estado.joined = false;
         start.CreateSectionData().Color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
     }

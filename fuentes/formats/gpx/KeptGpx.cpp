@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 
 #include "elements/attachments/TContenedor.h"
 #include "files/markup/TGestorXML.h"
@@ -91,9 +92,21 @@ const Sensor* SensorIn(const TItemXML& parent, const TItemXML& item) {
 
 bool IsNamespace(const TItemXML& item) { return item.IsAttribute && item.Nombre.View().starts_with("xmlns"); }
 
+// Not so -35 °C, a pulse of 0, or a course to the degree.
+bool FitsAPoint(const Sensor& sensor, std::string_view text) {
+    constexpr double kRounded = 0.06;
+    TPuntVol point;
+    const double value = ParseReal(text);
+    sensor.set(point, value);
+    return sensor.has(point) && std::abs(sensor.get(point) - value) < kRounded;
+}
+
 bool IsUnderstood(const TItemXML& parent, const TItemXML& item) {
     if (item.Nombre == kEnteredTag || IsNamespace(item)) return true;
-    if (item.IsAttribute || (item.Value.strlen() && !SensorIn(parent, item))) return false;
+    if (item.IsAttribute) return false;
+    if (item.Value.strlen())
+        if (const Sensor* sensor = SensorIn(parent, item); !sensor || !FitsAPoint(*sensor, item.Value.View()))
+            return false;
     for (int i = 0; i < item.Numero(); i++)
         if (!IsUnderstood(item, item[i])) return false;
     return true;
@@ -125,11 +138,12 @@ void AppendXml(std::string& text, const TItemXML& item, const TItemXML* parent) 
 // One value, unless the point has none. What still means the same stays as it was.
 void AppendSensor(RecordText& text, const Sensor& sensor, const TPuntVol& point, std::string_view tag,
                   std::string_view former) {
-    if (!sensor.has(point)) return;
-    text << '<' << tag << '>';
     TPuntVol asRead;
     if (!former.empty()) sensor.set(asRead, ParseReal(former));
-    if (!former.empty() && sensor.get(asRead) == sensor.get(point))
+    const bool has = sensor.has(point), had = !former.empty() && sensor.has(asRead);
+    if (!has && (had || former.empty())) return;
+    text << '<' << tag << '>';
+    if (!has || (had && sensor.get(asRead) == sensor.get(point)))
         text << former;
     else
         text.Fixed(sensor.get(point), sensor.decimals);

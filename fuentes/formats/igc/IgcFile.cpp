@@ -81,7 +81,10 @@ void AddRecorder(RecordText& text, const TVolGPS& track) {
 
 void AddHeaders(RecordText& text, TVolGPS& track) {
     AddTexts(text, track, {&kPilot, 1}, true);
-    text << "HFTZOTimezone:" << -(RoundIntI(track.Hora_Local_Vol()) / kSecondsPerHour) << kLineEnd;
+    const int zone = -RoundIntI(track.Hora_Local_Vol());
+    text << "HFTZOTimezone:";
+    zone % kSecondsPerHour ? text.Fixed(double(zone) / kSecondsPerHour, 2) : text << zone / kSecondsPerHour;
+    text << kLineEnd;
     AddTexts(text, track, kSiteAndGlider, true);
     text << "HFDTM100DATUM:WGS-1984" << kLineEnd;
     AddTexts(text, track, kContest, true);

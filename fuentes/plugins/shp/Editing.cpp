@@ -1,4 +1,5 @@
 #include "files/folders/TFitxUtils.h"
+#include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "plugins/shp/AttributeRows.h"
 #include "plugins/shp/TPrivateDataSHP.h"
@@ -22,8 +23,11 @@ bool TPrivateDataSHP::StartEditing(std::string& error) {
     if (header_.type == ShapeType::Null) header_.type = typeOfRecords;
 
     const auto backUp = [](const std::string& file) {
-        return !TFitxUtils::Verifica_Existencia_Archivo(file.c_str()) ||
-               TFitxUtils::Copy_File(file.c_str(), (file + ".bak").c_str());
+        if (!TFitxUtils::Verifica_Existencia_Archivo(file.c_str())) return true;
+        const std::string copy = file + ".bak";
+        if (!TFitxUtils::Copy_File(file.c_str(), copy.c_str())) return false;
+        TakeBelongings(file, copy);
+        return true;
     };
     const bool backedUp = TFitxUtils::Verifica_Existencia_Archivo((files_.main + ".bak").c_str());
     editing_ = !IsReadOnly(files_.main.c_str()) && !IsReadOnly(files_.index.c_str()) &&

@@ -166,8 +166,8 @@ bool TBalizas::Lee_GPX(const TStringNomFitx& file, DString& error, TMonitorProc*
         Devora(list);
         lists++;
     }
-    // "No waypoints sections in this file!"
-    if (!lists) return Fail(error, PtrIdiomaDef->Balizas[20320]);
+    // "No waypoints sections in this file!" Without anything else it is a list that was left empty.
+    if (!lists && elements.Numero()) return Fail(error, PtrIdiomaDef->Balizas[20320]);
     EndReadGPX();
     defaultSymbols |= withoutSymbols;
     TeGuarde();
