@@ -71,6 +71,7 @@ SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
 WITHOUT_HOUSES = "motorway", "motorway_link", "trunk", "trunk_link"
 TOWN_LEVELS = "8", "7", "6"  # the admin_level of towns, the one that counts first in front
 METRES_PER_DEGREE = 111195
+VILLAGE_REACH = 0.05  # degrees
 EDITION = "ed1"
 OUT_OF_ORDER = "out of order"  # as osmium says it
 new_nodes = count(10**12)  # that the extract doesn't have
@@ -596,13 +597,19 @@ class Country:
                 piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
                 for name in piece.towns:
                     streets[name][district].append(piece)
-        outlines = defaultdict(list)
+        outlines, settlements = defaultdict(list), defaultdict(list)
         for town in (town for level in TOWN_LEVELS for town in self.things.boundaries[level]):
             outlines[town.name].append(town.outline)
+        for place in self.things.settlements:
+            settlements[place.name].append(place.geometry)
         self.towns, self.towns_called = [], defaultdict(list)
         for name, by_district in (streets or {"Town": {None: self.pieces}}).items():
             for pieces, outline in self.districts.apart(name, by_district):
                 area = box(*bounds(pieces, 1e-6))
+                spot = min(settlements[name], key=area.Distance, default=None)
+                if spot is not None and area.Distance(spot) < VILLAGE_REACH:  # it may lie outside of the streets that count to it
+                    west, east, south, north = area.Union(spot.Buffer(0.001)).GetEnvelope()
+                    area = box(west, south, east, north)
                 outline = outline or next((outline for outline in outlines[name] if outline.Intersects(area)), area)
                 town = Town(name, outline, len(self.towns) + 3)  # 1 and 2 are the country and its one region
                 self.towns.append(town)
