@@ -164,6 +164,11 @@ def speed_limit(piece):
     return round(leading_number(text) * (1.609344 if text.endswith("mph") else 1))
 
 
+def speed(piece):
+    """The limit, or else what is usual on such a road."""
+    return speed_limit(piece) or piece.kind.kmh
+
+
 def offset(a, b):
     """Metres east and north."""
     return (b[0] - a[0]) * METRES_PER_DEGREE * math.cos(math.radians(a[1])), (b[1] - a[1]) * METRES_PER_DEGREE
@@ -738,7 +743,7 @@ def write_mp(country, part, folder):
     for piece in part.pieces:
         step = -1 if piece.oneway < 0 else 1
         (left, right), (first, last) = [piece.numbers(side)[::step] for side in (0, 1)][::step], piece.ends[::step]
-        speed_class = sum(piece.kind.kmh > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
+        speed_class = sum(speed(piece) > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
         section("POLYLINE", f"Type={0x0C if piece.roundabout else piece.kind.mp:#x}", piece.name and f"Label={label(piece.name)}",
                 any(piece.towns) and f"CityIdx={piece.towns[0]}", f"RoadID={piece.id}",
                 f"RouteParam={speed_class},{5 - piece.kind.navteq},{abs(piece.oneway)},{int(piece.toll)},0,0,0,0,0,0,0,0",
@@ -780,7 +785,7 @@ def write_shp(country, part, folder):
 
 def speed_category(piece):
     taken_off = 20 if piece.for_walkers and piece.kind.kmh > 10 else 0  # by the map factory, in streets of the last class
-    return 1 + sum(piece.kind.kmh + taken_off <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))
+    return 1 + sum(speed(piece) + taken_off <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))
 
 
 def write_navteq(country, part, folder):
@@ -792,7 +797,7 @@ def write_navteq(country, part, folder):
            "ROUNDABOUT:1 RAMP:1 TUNNEL:1 CONTRACC:1 URBAN:1 AR_AUTO:1 AR_TRAFF:1 AR_PEDEST:1 PAVED:1 DIVIDER:1 L_REFADDR L_NREFADDR R_REFADDR "
            "R_NREFADDR L_AREA_ID R_AREA_ID L_POSTCODE:10 R_POSTCODE:10",
            ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(speed_category(p)),
-             leading_number(p.tags.get("maxspeed", "")), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
+             speed_limit(p), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
              flag(p.kind.layer == 0), flag(p.kind.layer > 4), flag(not p.for_walkers), *"YY", flag(p.kind != TRACK), "N", *p.numbers(0), *p.numbers(1),
              *map(area, p.towns), p.postcode(0), p.postcode(1)) for p in part.pieces))
     spread(home, "Zlevels", None, "LINK_ID POINT_NUM NODE_ID Z_LEVEL",
@@ -831,7 +836,7 @@ def write_teleatlas(country, part, folder):
     table("nw", LINE, "ID FEATTYP F_JNCTID T_JNCTID PJ METERS:12 FRC NET2CLASS NAME:80 SHIELDNUM:20 FOW BACKRD TOLLRD:2 ONEWAY:2 KPH LANES F_ELEV "
           "T_ELEV PARTSTRUC",
           ((line(p.points), element(p), 4110, *map(junction, p.ends), 0, f"{p.metres:.2f}", p.kind.layer, p.kind.navteq - 1, p.name, "", form(p), p.kind == TRACK,
-            "B" * p.toll, "N" if p.for_walkers else ("", "FT", "TF")[p.oneway], p.kind.kmh, min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
+            "B" * p.toll, "N" if p.for_walkers else ("", "FT", "TF")[p.oneway], speed(p), min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
            for p in part.pieces))
     table("jc", POINTS, "ID FEATTYP JNCTTYP", ((point(country.places[n]), junction(n), 4120, 4 * (n in part.border)) for n in part.nodes))
     for name, path, turns, feature_type in (("mn", "mp", part.bans, 2103), ("sg", "sp", part.signs, 2128), ("ln", "lp", part.signs, 9860)):
@@ -843,7 +848,7 @@ def write_teleatlas(country, part, folder):
     table("ll", None, "ID DIVIDERTYP VALIDITY:8", ((element(p), 1, "R10") for p in with_lanes))
     table("ld", None, "ID DIRECTION VALIDITY:8", ((element(p), arrows, lanes) for p in with_lanes for arrows, lanes in ((1, "R11"), (4, "R10"))))
     table("lf", None, "ID VT DFLANE VALIDITY:8", ((element(p), 0, 1, "R11") for p in with_lanes))
-    table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := leading_number(p.tags.get("maxspeed", "")))))
+    table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := speed_limit(p))))
     table("rd", None, "ID RDSTMC:10", ((element(p), p.tmc) for p in part.pieces if p.tmc))
     streets = [piece for piece in part.pieces if any(piece.towns)]
     table("gc", None, "ID FULLNAME:80 NAME:80 NAMEPREFIX:5 L_F_ADD L_T_ADD R_F_ADD R_T_ADD L_PC:10 R_PC:10",
