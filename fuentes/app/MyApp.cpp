@@ -34,6 +34,7 @@
 #include "files/folders/TGestorArchivosTemporales.h"
 #include "files/translations/LanguageTexts.h"
 #include "files/translations/TIdiomaDef.h"
+#include "frames/properties/TPropertyEditorZKV.h"
 #include "frames/shell/Appearance.h"
 #include "mapindex/host/TListaMapasPlugIn.h"
 #include "maps/raster/TVisorVarnoGPSFormat_Cache.h"
@@ -126,6 +127,8 @@ void KeepWhatIsOpen() {
     if (!view) return;
     if (!view->Tool<AutomaticSaving>().started) return PutBackAutomaticWorkspace();
     SaveAutomaticWorkspace(*view);
+    CancelComingDialogs(IsWaitWindow);  // nobody answers any more
+    TPropertyEditorZKV::TakeAllTyped();
     KeepUnsavedChanges(*view);
 }
 
@@ -172,6 +175,7 @@ void KeepToEnd() {
 void EndWithoutQuestions(int) {
     if (ending != Runs) return;
     KeepToEnd();
+    TForm_Esperar_Proceso::CancelCurrent();  // at once: some jobs let nothing else through
     wxTheApp->CallAfter([] { CancelAndClose(); });
 }
 

@@ -739,8 +739,7 @@ void MyFrame::OnBeat(wxTimerEvent&) {
 void MyFrame::SaveUnasked() {
     if (!View()->Tool<AutomaticSaving>().started) return;
     StopMovingMapUnasked(*View());
-    View()->Guarda_Elementos_autoguardar();
-    RenewKeptCopies();
+    SaveWhatSavesItself(*View());
 }
 
 void MyFrame::OnClose(wxCloseEvent& e) {

@@ -205,6 +205,12 @@ double TUnidades::Convierte(double v, m, u from, u to) {
     return IsPace(to) ? Inversa(international, to) : international / Factor(to);
 }
 
+double ShownOnScale(double value, TEnumTipoMagnitudes quantity) {
+    constexpr double kSlowWalk = 1000 / (20 * 60.0);  // 20 minutes a kilometre
+    const bool pace = IsPace(Unidades.Unidad_Por_Defecto(quantity));
+    return Unidades.Convierte_a_Usuario(pace ? std::max(value, kSlowWalk) : value, quantity);
+}
+
 double TUnidades::Convierte_a_Usuario(double v, m quantity) {
     return Convierte(v, quantity, Unidad_Internacional(quantity), Unidad_Por_Defecto(quantity));
 }

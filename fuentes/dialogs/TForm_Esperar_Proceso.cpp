@@ -72,9 +72,9 @@ void TForm_Esperar_Proceso::InitCallbacks(wxWindow*) {
 }
 
 bool TForm_Esperar_Proceso::CancelCurrent() {
-    if (!actual) return false;
-    actual->BotCancelarClick(nullptr);
-    return true;
+    TForm_Esperar_Proceso* const form = actual ? actual : withoutThread.get();
+    if (form) form->BotCancelarClick(nullptr);
+    return form;
 }
 
 TForm_Esperar_Proceso::TForm_Esperar_Proceso() { Create_wx(); }

@@ -1,6 +1,7 @@
 #include "formats/PlugInTracks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 
 #include "formats/SportNames.h"
@@ -29,7 +30,9 @@ int VarnoPCallbackNewPointTrk(TDataLoaderPlugIn* loader, TDataHeaderPlugIn* head
 
 bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
     constexpr float kZeroCelsius = 273.15f;
-    if (!ImportPosition(DatumShift(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
+    const bool placed = !std::isnan(record.latitude) && !std::isnan(record.longitude);
+    if (placed &&
+        !ImportPosition(DatumShift(kWgs84, kInternalDatum), record.longitude, record.latitude, Coord))
         return false;
     SetAlturaGPS(float(record.altitude));
     AlturaBaro = float(record.secondAltitude);
@@ -39,6 +42,9 @@ bool TPuntVol::Lee_PlugIn(const TDataPointPlugIn& record) {
     SetHRMPulso(record.heartRate);
     if (record.cadence) SetRPMCadencia(record.cadence);
     if (record.temperature) SetTemperatura(float(record.temperature) + kZeroCelsius);
+    if (record.size <= int(offsetof(TDataPointPlugIn, speed))) return true;
+    if (!placed) DistAcum = record.distance;
+    if (record.speed > 0) VelSuelo = float(record.speed);
     return true;
 }
 

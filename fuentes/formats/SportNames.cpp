@@ -49,6 +49,11 @@ constexpr Sport kSports[] = {
     {"paragliding", kActivityParagliding},
     {"multisport", kActivityOther},
     {"other", kActivityOther},
+    // As a training site exported them for years.
+    {"1", kActivityCycling},
+    {"4", kActivityHiking},
+    {"9", kActivityRunning},
+    {"10", kActivityWalking},
 };
 
 constexpr int kNotSet = -1;

@@ -27,4 +27,8 @@ enum TrackContent : unsigned {
 unsigned ContentOf(const TVolGPS& track);
 DString NamesOf(unsigned content);  // for the user: "times, altitudes"
 
+// A long recording has some of its older points in its file alone: `whole`, a copy of it, gets these, too.
+// False: that file can't be read.
+bool ReadWhole(const TVolGPS& track, TVolGPS& whole, DString& error);
+
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file);  // see elements/filetypes/Losses.h

@@ -298,12 +298,25 @@ void Thin(TVolGPS& track, int keep) {
     track.Post_DatosModificados(&track);
 }
 
+// Its disk is full, read-only or gone. In the last case the new file gets what is still known.
+bool SaveElsewhere(const Request& r) {
+    TVolGPS whole;
+    TElementoGPS::TParamsClonate cloning{OBJ_Track, &whole};
+    r.track.Clonate(cloning);
+    r.error = "";
+    ReadWhole(r.track, whole, r.error);
+    if (!WriterFor(r.name).write({whole, r.name, r.error, r.monitor, r.options})) return false;
+    r.track.pos_resumen = whole.pos_resumen;
+    return true;
+}
+
 // Only its file has all its points.
 bool SaveThinned(const Request& r) {
     constexpr int kKeptPoints = 100000;
     TVolGPS& track = r.track;
-    if (!track.GravateAppendReduciendo(r.error, kKeptPoints)) return false;
-    if (r.name.View() == track.nombre.View()) return true;
+    const bool saved = track.GravateAppendReduciendo(r.error, kKeptPoints);
+    if (r.name.View() == track.nombre.View()) return saved;
+    if (!saved) return SaveElsewhere(r);
     if (r.name.es_extension(track.nombre.extension()))
         return TFitxUtils::Copy(track.nombre, r.name, r.error, true);
     TVolGPS whole;
@@ -349,6 +362,10 @@ static bool HasOtherSentences(const TStringNomFitx& log) {
     for (DString line; file.get_linea_CR(line);)
         if (line.strlen() && !line.View().starts_with("$PMGN")) return true;
     return false;
+}
+
+bool ReadWhole(const TVolGPS& track, TVolGPS& whole, DString& error) {
+    return !IsThinned(track) || Complete(track, whole, error);
 }
 
 DString LostInTrackFile(const TVolGPS& track, const TStringNomFitx& file) {

@@ -217,7 +217,8 @@ typedef struct TDataHeaderPlugIn {
     uint8_t reserved4[20] VARNO_INIT({});
 } TDataHeaderPlugIn;
 
-/* One point, in degrees of WGS84 and metres. A value that isn't known is 0. */
+/* One point, in degrees of WGS84 and metres. A value that isn't known is 0. Latitude and longitude of a
+   track's point are NaN when there is no receiver, as on a treadmill. */
 typedef struct TDataPointPlugIn {
     int32_t size VARNO_INIT(sizeof(TDataPointPlugIn));
     int32_t reserved1 VARNO_INIT(0);
@@ -242,6 +243,8 @@ typedef struct TDataPointPlugIn {
     /* Only from devices. */
     const char* igcText VARNO_INIT(NULL);  /* the next piece of a flight's file, in the place of a point */
     const char* timeText VARNO_INIT(NULL); /* "2024-03-05 08:05:09", in the place of `time` */
+    double distance VARNO_INIT(-1);        /* so far, of a point without a position; -1: unknown */
+    double speed VARNO_INIT(-1);           /* over the ground, as measured, in m/s; -1: unknown */
 } TDataPointPlugIn;
 
 enum { PLUGIN_DATA_Tracks = 1, PLUGIN_DATA_Waypoints = 2, PLUGIN_DATA_Routes = 3 };

@@ -1,5 +1,7 @@
 #include "tracks/TPuntVol.h"
 
+#include <cmath>
+
 #include "base/TRegistroUsuario.h"
 #include "commands/Commands.h"
 #include "drawing/bitmaps/TDibIGyMask.h"
@@ -15,6 +17,7 @@ static_assert(sizeof(TPuntVol) <= 104, "kept by the million");
 namespace {
 
 constexpr float kLowestKelvin = 243.15f, kHighestKelvin = 370.15f;
+constexpr int kTenthsInStep = 5;  // `Temperatura` counts half kelvins
 
 // Nothing of a track's figures follows from the waypoints of its points.
 class PointWaypoint : public TRkBaliza {
@@ -29,11 +32,6 @@ public:
 };
 
 }  // namespace
-
-uint32_t TFlagsPunt::Word() const {
-    return uint32_t(valid_fix | valid_altitude << 1 | valid_altitude2 << 2 | quality << 3 | selected << 5 |
-                    joined << 6 | leg_end << 7 | uint8_t(satellites) << 8 | heading << 16);
-}
 
 AltitudeSource ChosenAltitudeSource() {
     enum { kBarometric = 0, kByEdition = 2 };
@@ -214,7 +212,7 @@ TDatosExtraCampos& TPuntVol::CreateExtraFields() {
 // ---- Sensors, altitudes, time and place
 
 float TPuntVol::GetTemperatura() const {
-    return TieneTemperatura() ? Temperatura * 0.5f + kLowestKelvin : -1;
+    return TieneTemperatura() ? float(Temperatura * kTenthsInStep + Estado.tenths) / 10 + kLowestKelvin : -1;
 }
 
 void TPuntVol::SetHRMPulso(int beats) {
@@ -231,9 +229,9 @@ uint8_t TPuntVol::SetRPMVelocidad(float speed) {
 }
 
 void TPuntVol::SetTemperatura(float kelvin) {
-    constexpr float kRoundingError = 0.001f;  // what was read back is stored as the same
     const bool fits = kelvin >= kLowestKelvin && kelvin <= kHighestKelvin;
-    Temperatura = fits ? uint8_t((kelvin - kLowestKelvin) * 2 + kRoundingError) : kNoReading;
+    const int tenths = fits ? int(std::lround((kelvin - kLowestKelvin) * 10)) : kNoReading * kTenthsInStep;
+    Temperatura = uint8_t(tenths / kTenthsInStep), Estado.tenths = tenths % kTenthsInStep;
 }
 
 void TPuntVol::SetAlturaGPSBaro(float gps, float baro) {

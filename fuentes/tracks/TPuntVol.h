@@ -14,24 +14,20 @@ class TFitxCont;
 class TRkBaliza;
 struct TDataPointPlugIn;
 
-// What is known about a point's fix, in 32 bits.
+// What is known about a point's fix, in 32 bits with the rest of its temperature.
 struct TFlagsPunt {
     static constexpr uint8_t kNoHeading = 255;
 
     uint8_t valid_fix : 1 = 1;
     uint8_t valid_altitude : 1 = 1;
-    uint8_t valid_altitude2 : 1 = 1;  // with `quality` only for the fix letter of IGC files
-    uint8_t quality : 2 = 3;
     uint8_t selected : 1 = 0;
     uint8_t joined : 1 = 1;          // to the previous point: that step is drawn and counted
     uint8_t leg_end : 1 = 1;         // an automatic leg ends here
+    uint8_t tenths : 3 = 0;          // of a kelvin, that `Temperatura` leaves over: 0 to 4
     int8_t satellites = -1;          // negative: unknown
     uint8_t heading = kNoHeading;    // in steps of two degrees
     uint8_t LetraIGC : 7 = 0;        // the fix letter as it was read, 0: none
     uint8_t painted_ground : 1 = 0;  // `AlturaSuelo` is what the 3D view made do with
-
-    // The flags above from bit 0 up, the satellites in bits 8 to 15, the heading in 16 to 23.
-    uint32_t Word() const;
 };
 
 // Which altitude counts for a point that has both.
@@ -77,7 +73,7 @@ public:
     void SetHRMPulso(int beats);           // 31 to 284
     void SetRPMCadencia(int rpm);          // 0 to 254
     uint8_t SetRPMVelocidad(float speed);  // 0 to 63
-    void SetTemperatura(float kelvin);     // -30 to 97 °C
+    void SetTemperatura(float kelvin);     // -30 to 97 °C, to the tenth
     bool TieneHRMPulso() const { return Pulso != kNoReading; }
     bool TieneRPMCadencia() const { return Cadencia != kNoReading; }
     bool TieneRPMVelocidad() const { return VelRPM != kNoReading; }

@@ -1,6 +1,7 @@
 // How the map view paints its tracks, and colours them by a field.
 #include <unordered_set>
 
+#include "base/Pace.h"
 #include "base/TUnidades.h"
 #include "canvas/IDC_VarnoGPS.h"
 #include "document/TDatos_VarnoGPS.h"
@@ -156,8 +157,7 @@ void ViewPainter::Obten_Extremos_Colores_Vuelos() {
     else
         colours.SetDegradadoNormal();
     const TEnumTipoMagnitudes magnitude = ::Magnitud_Campo(field);
-    colours.SetExtremos(Unidades.Convierte_a_Usuario(lowest, magnitude),
-                        Unidades.Convierte_a_Usuario(highest, magnitude));
+    colours.SetExtremos(ShownOnScale(lowest, magnitude), ShownOnScale(highest, magnitude));
 }
 
 void ViewPainter::Set_ColorVariable(TEnumCampo field) {

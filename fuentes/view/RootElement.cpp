@@ -25,6 +25,7 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/ViewPainter.h"
 #include "view/commands/DeviceCommands.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -152,7 +153,9 @@ bool TVisor_VarnoGPS::CopyObjectToDevice(TElementoGPS& e, TElementoGPS& device) 
 bool TVisor_VarnoGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia) return false;
     if (child.Tipo() != OBJ_Waypoint) return Datos().Anyade_Objeto(&child, error);
-    return Datos().Balizas().Inserta_Hijo(child, p, error);
+    TVecBalizas& files = Datos().Balizas();
+    TBalizas* const file = files.Numero() > 1 ? files.Abre_Baliza_Active() : nullptr;
+    return file ? file->Inserta_Hijo(child, p, error) : files.Inserta_Hijo(child, p, error);
 }
 
 bool TVisor_VarnoGPS::Busca_Elemento_GPS(const TElementoGPS& e) const {

@@ -186,7 +186,10 @@ void TVisor_VarnoGPS::OnTimerBeat() {
     AutomaticSaving& saving = Tool<AutomaticSaving>();
     if (!saving.started) return;
     DropSavedCopies(*this);
-    if (++saving.beats % kBeatsBetweenSaves == 0) Guarda_Elementos_autoguardar();
+    if (++saving.beats % kBeatsBetweenSaves == 0) {
+        Guarda_Elementos_autoguardar();
+        KeepWhatCannotSaveItself(*this);
+    }
     if (saving.beats == kBeatsToFirstSave) SaveAutomaticWorkspace(*this);
 }
 

@@ -13,6 +13,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/positions/Distances.h"
 #include "settings/TConfig.h"
@@ -56,11 +57,12 @@ DString LabelText(const TBaliza& w, bool name, bool description) {
         if (*piece) text << (text.strlen() ? separator : "") << piece;
     };
     const bool named = name && w.Modo.Shows(ShowName);
-    const char* const details = w.GetSubString(TBaliza::Description);
     if (named) add("", w.nombre);
     if (w.Modo.Shows(ShowAltitude) && w.HasAltitude()) add("  ", Obten_String_Altura(w));
-    if (description && w.Modo.Shows(ShowDescription) && !(named && w.nombre.View() == details))
-        add("\r\n", details);
+    if (description && w.Modo.Shows(ShowDescription))
+        if (const DString details = TextOfHtml(w.GetSubString(TBaliza::Description));
+            !(named && w.nombre == details))
+            add("\r\n", details);
     if (w.Modo.Shows(ShowUrl)) add("\r\n", w.GetURL());
     return text;
 }
@@ -474,7 +476,7 @@ void TBaliza::Hint_Elemento(THintElementoParams& p) {
     if (HasAltitude()) hint << Obten_String_Altura(*this) << "  ";
     hint << position << "  ";
     if (*GetSubString(Description) && !Modo.Shows(ShowDescription))
-        hint << "\r\n" << GetSubString(Description);
+        hint << "\r\n" << TextOfHtml(GetSubString(Description));
     if (padre && padre->nombre.strlen()) hint << "\r\n" << padre->nombre.nom_fitx_ext();
     // "To move it, drag it with Ctrl+Shift"
     if (p.idc && p.idc->modo != View3D && MovesOnMap(*this)) hint << "\r\n" << PtrIdiomaDef->Menu[2462];
@@ -497,7 +499,7 @@ void TBaliza::Imprime_Datos(IDC& dc, const TPointIG& at, int positionColumn, int
     Coord.Coord_a_String(position);
     dc.TextOut(at.x + side + side / 4, at.y, nombre);
     dc.TextOut(at.x + positionColumn, at.y, position);
-    dc.TextOut(at.x + descriptionColumn, at.y, GetSubString(Description));
+    dc.TextOut(at.x + descriptionColumn, at.y, TextOfHtml(GetSubString(Description)));
 }
 
 bool TBaliza::Retorna_Descripcion_Listas(DString& text) {

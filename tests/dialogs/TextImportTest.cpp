@@ -35,9 +35,12 @@ TEST_F(TextImport, CoordinatesAreNumbersOrAngles) {
 
 TEST_F(TextImport, DatesAndHoursMayBeWrittenInManyWays) {
     const std::pair<const char*, const char*> cases[] = {
-        {"01.06.2024", "08:05:00"}, {"20240601", "080500"},   {"240601", "80500.000"},
-        {"2024-06-01", "08:05"},    {"01/06/24", "8:05 AM"},  {"2024-06-01T08:05:00Z", ""},
-        {"2024-06-01 08:05", ""},   {"20240601T080500Z", ""}, {"2024-06-01", "8:05:00 am"}};
+        {"01.06.2024", "08:05:00"},   {"20240601", "080500"},
+        {"240601", "80500.000"},      {"2024-06-01", "08:05"},
+        {"01/06/24", "8:05 AM"},      {"2024-06-01T08:05:00Z", ""},
+        {"2024-06-01 08:05", ""},     {"20240601T080500Z", ""},
+        {"2024-06-01", "8:05:00 am"}, {"2024-06-01T10:05:00.000+02:00", ""},
+        {"1717229100", ""},           {"1717229100000", ""}};
     for (const auto& [date, hour] : cases) {
         TTemps time;
         EXPECT_TRUE(TextTable::ReadTime(date, true, time)) << date;
@@ -68,6 +71,15 @@ TEST_F(TextImport, TheHeadingsOfOtherProgramsTellTheirFields) {
         {"time,lat,lon,elevation,accuracy",
          "2026-05-01T10:00:00Z,1,2,3,4",
          {CAMPO_DateUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude, kUnknown}},
+        {"time,lat,lon,elevation,hr",
+         "20260501T100000Z,1,2,3,4",
+         {CAMPO_DateUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude, CAMPO_HeartRate}},
+        {"date,timestamp,y,x",
+         "2024-06-13,07:50:00,1,2",
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX}},
+        {"timestamp,time,y,x",
+         "1717229100,10:05:20,1,2",
+         {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX}},
         {"Fecha,Hora,Latitud (°),Longitud (°),Altitud (m)",
          "01/05/2026,10:00:00,1,2,3",
          {CAMPO_DateUtc, CAMPO_TimeUtc, CAMPO_CoordY, CAMPO_CoordX, CAMPO_GpsAltitude}},

@@ -406,6 +406,7 @@ TEST_F(Savers, LoseNothingWhenAFileIsRenamed) {
     ElemsIO.SetCallbackMessageBox([](const char*, const char*, int) { return ANSWER_Yes; });
     EXPECT_TRUE(document->Renombra_Elemento(&track, "c"));
     EXPECT_TRUE(other->Modificado());
+    EXPECT_EQ(other->nombre, (folder / "c-2.trk").c_str());  // though it may save itself
 }
 
 TEST_F(Savers, AskOnlyOnceAboutWhatMayBeLost) {

@@ -153,6 +153,22 @@ TEST_F(Undo, PushesOnlyWhatCanComeBack) {
     EXPECT_EQ(undo.Numero(), 0);
 }
 
+struct Forgotten : TUndoVirtual {
+    bool Undo() override { return false; }
+    bool IsGone() const override { return true; }
+};
+
+TEST_F(Undo, IsOfferedUntilOnlyForgottenStepsAreLeft) {
+    TestElement& a = raiz.Anyade("a", OBJ_Waypoint);
+    ASSERT_TRUE(undo.Empila_UndoV(new Forgotten));
+    EXPECT_FALSE(undo.CanUndo());
+    ASSERT_TRUE(undo.Empila(a, TUndoEditElementoGPS::MODIFIES, false));
+    ASSERT_TRUE(undo.Empila_UndoV(new Forgotten));
+    EXPECT_TRUE(undo.CanUndo());
+    EXPECT_TRUE(undo.Undo());
+    EXPECT_FALSE(undo.CanUndo());
+}
+
 struct Stroke : TUndoVirtual {
     int& count;
     explicit Stroke(int& c) : count(c) {}

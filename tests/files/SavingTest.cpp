@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <csignal>
 #include <random>
@@ -111,11 +112,13 @@ TEST(Saving, FullDiskKeepsTheOldFile) {
     EXPECT_EQ(carpeta.HowMany(), 1);
 }
 
-TEST(Saving, FollowsLinksAndKeepsPermissions) {
+TEST(Saving, FollowsLinksAndKeepsPermissionsAndTags) {
     const TestFolder carpeta;
     const TStringNomFitx real = carpeta.Set("otra/real", "antes");
     fs::permissions(real.c_str(), fs::perms(0640));
     fs::create_symlink("otra/real", (carpeta / "enlace").c_str());
+    constexpr char kTags[] = "user.xdg.tags";
+    const bool tagged = setxattr(real.c_str(), kTags, "sea", 3, 0) == 0;  // not on every disk
     TFicheroZKV f;
     ASSERT_TRUE(f.Abre(carpeta / "enlace", 18));
     f << 'x';
@@ -123,6 +126,7 @@ TEST(Saving, FollowsLinksAndKeepsPermissions) {
     EXPECT_TRUE(fs::is_symlink((carpeta / "enlace").c_str()));
     EXPECT_EQ(carpeta.Lee("otra/real"), "x");
     EXPECT_EQ(fs::status(real.c_str()).permissions(), fs::perms(0640));
+    EXPECT_EQ(getxattr(real.c_str(), kTags, nullptr, 0), tagged ? 3 : -1);
 }
 
 TEST(Saving, KeepsPermissionsWhereItCannotKeepTheOwner) {

@@ -3,6 +3,7 @@
 #include "base/TMonitorProc.h"
 #include "files/TFicheroZKV.h"
 #include "files/io/TFicheroZKVdatos.h"
+#include "files/markup/HtmlText.h"
 #include "files/markup/TGestorXML.h"
 #include "support/TestFolder.h"
 
@@ -293,6 +294,16 @@ TEST(XML, CallbacksSeeEachItemOnce) {
     };
     ASSERT_TRUE(manager.Lee(carpeta / "f.gpx", raiz, error));
     EXPECT_EQ(Short(raiz), "gpx[metadata[name'ñ€'] trk[trkpt[ele'3' x[y]]] rte]");
+}
+
+TEST(XML, APageIsShownAsAPersonReadsIt) {
+    for (const auto& [page, shown] :
+         {std::pair{"<div>Ahoj <b>PM</b></div>", "Ahoj PM"},
+          {"A &amp; B<BR/><br>\n<img src='x.jpg'/>Open  daily", "A & B\nOpen daily"},
+          {"<table><tr><td>Beds</td><td>12</td></tr></table>", "Beds 12"},
+          {"<style>b{}</style><!-- <b> -->Hut", "Hut"},
+          {"The hut <closed>, 1 < 2\r\n&amp; more <b", "The hut <closed>, 1 < 2\r\n&amp; more <b"}})
+        EXPECT_STREQ(TextOfHtml(page), shown);
 }
 
 TEST(XML, HTMLTagsAreTakenOut) {

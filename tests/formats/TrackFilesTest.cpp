@@ -275,6 +275,11 @@ TEST_F(TrackFiles, GrowWhileTheTrackInMemoryIsThinned) {
             Save(live, other);
             EXPECT_EQ(Open(files / other)->NumeroPuntos(), 1500) << other;
         }
+        // Without its disk.
+        const int known = live.NumeroPuntos();
+        live.nombre = files / ("gone/live." + extension);
+        Save(live, "rest.trk");
+        EXPECT_EQ(Open(files / "rest.trk")->NumeroPuntos(), known);
     }
     TVolGPS header;
     ASSERT_TRUE(header.LeeEx(files / "live.trk", error, nullptr, true, nullptr));

@@ -11,6 +11,7 @@
 #include "maps/mapfiles/KmlOverlays.h"
 #include "net/NetOptions.h"
 #include "support/TestServer.h"
+#include "tracks/fields/FieldTexts.h"
 #include "waypoints/TBalizas.h"
 #include "waypoints/routes/TRuta.h"
 
@@ -222,6 +223,26 @@ TEST_F(XmlFormats, ContentIsSmelledAcrossChunks) {
         EXPECT_TRUE(TGestorGPXvarno::Smell_GPX(files.Set("a.kml", line), OBJ_Track)) << line;
 }
 
+TEST_F(XmlFormats, ARunInLapsIsOneWayWithItsCadence) {
+    const auto lap = [](const char* from, const char* to) {
+        std::string text = "<Lap><Track>";
+        for (const char* latitude : {from, to})
+            (text += "<Trackpoint><Position><LatitudeDegrees>") +=
+                latitude + std::string(
+                               "</LatitudeDegrees><LongitudeDegrees>3</LongitudeDegrees></Position>"
+                               "<Extensions><ns3:TPX><ns3:RunCadence>82</ns3:RunCadence></ns3:TPX>"
+                               "</Extensions></Trackpoint>");
+        return text + "</Track></Lap>";
+    };
+    const auto track =
+        Open("a.tcx", "<TrainingCenterDatabase><Activities><Activity Sport='Running'>" + lap("41", "41.001") +
+                          lap("41.002", "41.003") + "</Activity></Activities></TrainingCenterDatabase>");
+    EXPECT_NEAR(track->distancia, 333, 1);
+    ASSERT_EQ(track->tramos->Numero(), 2);
+    EXPECT_EQ((*track->tramos)[1].last - (*track->tramos)[1].first, 2);  // from where the first lap ends
+    EXPECT_EQ(track->puntos[3].GetRPMCadencia(), 82);
+}
+
 TEST_F(XmlFormats, ACourseKeepsItsPulseAndTurns) {
     const auto point = [](const char* second, const char* latitude) {
         return std::string("<Trackpoint><Time>2023-11-15T12:00:") + second +
@@ -253,6 +274,7 @@ TEST_F(XmlFormats, TracksHaveTheActivityThatTheFileNames) {
              {"c.gpx", "<gpx><trk>" + points, 4},
              {"e.gpx", "<gpx><trk><type>Swim</type>" + points, -1},
              {"f.gpx", "<gpx><trk><type>17</type>" + points, 4},
+             {"g.gpx", "<gpx><trk><type>9</type>" + points, kActivityRunning},
              {"d.gpx", "<gpx><trk><type>cross_country_skiing_ws</type>" + points, 10},
              {"a.tcx", activity + "'Biking'>" + lap, 1},
              {"b.tcx", activity + "'Other'>" + lap, 23}})

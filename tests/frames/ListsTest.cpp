@@ -433,6 +433,14 @@ struct BathMap : CountryMap {
     explicit BathMap(TMapa* map) : CountryMap(map, "UK") {}
     int Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCode>& results, int, int, DString&,
                          const TPuntoCoord&) override {
+        if (asked.poi_name == "Pump Room") {
+            for (const double latitude : {41.51, 41.9}) {
+                auto* room = new TGeoCode(asked);
+                room->country = "UK", room->position = TPuntoCoord(TPuntoGrados(1.5, latitude));
+                results.Anyade(room);
+            }
+            return 2;
+        }
         const bool street = asked.street == "Mill Lane" && asked.city == "Bath";
         const std::pair<const char*, double> places[] = {{"Bath", 41.5}, {"Weston", 41.52}, {"Norton", 41.8}};
         for (const auto& [name, latitude] : places)
@@ -450,7 +458,7 @@ struct BathMap : CountryMap {
     }
 };
 
-TEST_F(Lists, AnAddressMayNameTheVillage) {
+TEST_F(Lists, AnAddressMayNameTheVillageOrAPlaceThere) {
     TCjtoCharts& maps = document->Mapas();
     const TRectCoord extent(Place(1, 41), Place(2, 42));
     TProyeccion mercator;
@@ -463,9 +471,15 @@ TEST_F(Lists, AnAddressMayNameTheVillage) {
                                         {"Weston 4, Bath", "UK  Weston"},
                                         {"Weston 4", "UK  Weston"},
                                         {"Norton 4, Bath", ""},
-                                        {"High Street 4, Weston", ""}}) {
+                                        {"High Street 4, Weston", ""},
+                                        {"Pump Room, Bath", "UK  Pump Room"},
+                                        {"Pump Room Bath", "UK  Pump Room"},
+                                        {"Pump Room, Mill Lane 4, Bath", "UK  Pump Room"},
+                                        {"Pump Room, Ely", ""},
+                                        {"Roman Baths, Mill Lane 4, Bath", "UK  Bath  Mill Lane  4"},
+                                        {"Roman Baths, Bath", ""}}) {
         FileSearch::Question question;
-        question.name = typed, question.kinds = FIND_Addresses;
+        question.name = typed, question.kinds = FIND_Addresses | FIND_Places;
         std::string found;
         for (const FoundItem& item : FileSearch().Run(*document, question)) found += item.GetNom().c_str();
         EXPECT_EQ(found, answer) << typed;

@@ -98,8 +98,13 @@ TEST_F(ProjectionTexts, OziMaps) {
     EXPECT_STREQ(error, "Error reading MAP file: projection not compatible with Varno-GPS: Gnomonic");
 
     DString name, setup;
-    EXPECT_TRUE(Named("UTM 31N").Guarda_Ozi(name, setup, error));
-    EXPECT_STREQ(name, "(UTM) Universal Transverse Mercator");
+    TProyeccion automatic;
+    automatic.Set_Proyeccion(PROY_Automatic);
+    automatic.SetZonaOptima(TPuntoCoord(TPuntoGrados(2, 41)));
+    for (const TProyeccion& utm : {Named("UTM 31N"), automatic}) {
+        EXPECT_TRUE(utm.Guarda_Ozi(name, setup, error));
+        EXPECT_STREQ(name, "(UTM) Universal Transverse Mercator");
+    }
     EXPECT_STREQ(setup, ",,,,,,,,,");
     EXPECT_FALSE(Named("Mercator").Guarda_Ozi(name, setup, error));
 }

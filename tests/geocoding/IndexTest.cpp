@@ -121,7 +121,11 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
     EXPECT_THAT(streets("city=escala;street=m", 2), ElementsAre("..."));
     EXPECT_THAT(streets("city=pere;street=o"), ElementsAre("Nou"));  // not in Sant Pere
     EXPECT_EQ(Answer(*index, Query("country=France;city=escala;street=m")).matches, -1);
-    EXPECT_STREQ(Answer(*index, Query("city=escala;street=a")).next, "JN");
+    Answer following(*index, Query("city=escala;street=a"));
+    EXPECT_STREQ(following.next, "JN");
+    for (const char* typed : {"city=escala;street=m", "city=escala;street=a"})  // as also sought
+        index->Geocode_a_Coords(Query(typed), following.results, 0, 20, following.next, TPuntoCoord());
+    EXPECT_STREQ(following.next, "AJN");
 
     // The house, or else the nearest that is known, rather on its own side.
     for (const auto& [street, number, segment, known] : {std::tuple("major", 7, 1, 7),
@@ -337,11 +341,14 @@ TEST_F(Index, FindsPlacesByAnyWordAndCategory) {
     builder.AddPOI("Café del Rey", kDrink, farCorner);
     builder.AddPOI("Rey", kShop, corner);
     builder.AddPOI("Rey de fuera", kShop, FromCorner(-1, 0));
+    builder.AddPOI("Mohren-Apotheke", kShop, corner), builder.AddPOI("Wienertor Apotheke", kShop, corner);
     Finish();
     const auto find = [&](const TGeoCode& query) { return Answer(*index, query, 0, 20, corner); };
     EXPECT_THAT(find(PlaceQuery("rey")).texts, ElementsAre("REY", "CAFE DEL REY"));
     EXPECT_THAT(find(PlaceQuery("", 0x2A00)).texts, ElementsAre("MCDONALD'S", "CAFE DEL REY"));
     EXPECT_TRUE(find(PlaceQuery("r", kDrink)).results[0].position == farCorner);
+    EXPECT_THAT(find(PlaceQuery("mohren apo")).texts, ElementsAre("MOHREN-APOTHEKE"));
+    EXPECT_THAT(find(PlaceQuery("Wienertor-Apotheke")).texts, ElementsAre("WIENERTOR APOTHEKE"));
 
     TGeoCode chain = find(PlaceQuery("McDonald's")).results[0];
     EXPECT_EQ(std::tuple(chain.poi_detail, chain.poi_type, chain.distance), std::tuple(3, kFood, -1));

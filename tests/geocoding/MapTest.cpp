@@ -144,6 +144,24 @@ TEST_F(AddressMap, OnADrawnMapOnlyWhatHasANameIsAnAddress) {
     }
 }
 
+TEST_F(AddressMap, OnADrawnMapTheNearestRoadIsTheAddress) {
+    constexpr int kRailway = 30;
+    Road("Hoher Markt", {{0, 150}, {400, 150}});
+    Road("Schule", {{0, -20}, {400, -20}, {400, 80}, {0, 80}}).tipo = POLIL__POLIGONO;
+    Road("Bahnhof", {{0, 1}, {400, 1}}, kRailway);
+    Road("Café", {{200, 2}}, kRailway).tipo = POLIL__PUNTO;
+    Road("Ringstrasse", {{0, -10}, {400, -10}});
+    Road("Westbahn", {{0, 900}, {400, 900}}, kRailway);
+    Road("Ostbahn", {{0, 850}, {400, 850}}, kRailway);
+    Vectors().Crea_Rects(nullptr);
+    for (const auto& [north, expected] :
+         {std::pair(0., "Ringstrasse"), {100., "Hoher Markt"}, {840., "Ostbahn"}, {890., "Westbahn"}}) {
+        TGeoCode here;
+        EXPECT_TRUE(document->Coords_a_Geocode(At({200, north}), 200, here)) << north;
+        EXPECT_EQ(TextOf(here), expected);
+    }
+}
+
 TEST_F(AddressMap, AnAddressIsSoughtOnAllClosedMapsOfItsCountry) {
     for (const std::string town : {"Vaduz", "Schaan"}) {
         NamedRoad("Landstrasse", 1, {{0, 0}, {400, 0}}, {1, 11, 2, 12});

@@ -461,8 +461,7 @@ TEST_F(Host, FitTrackKeepsItsAltitudes) {
     EXPECT_THAT(error.c_str(), HasSubstr("a.fit ends early"));
 }
 
-// As that of a ride indoors.
-TEST_F(Host, AFitFileWithoutPositionsIsRefused) {
+TEST_F(Host, AFitFileWithoutRecordsIsRefused) {
     TVolGPS track(nullptr), back(nullptr);
     ASSERT_TRUE(track.GravateComo(In("a.fit"), error, nullptr, nullptr)) << error.c_str();
     EXPECT_FALSE(back.Lee(In("a.fit"), error, nullptr));

@@ -57,6 +57,21 @@ TEST_F(Fit, ReadsEveryFormOfRecordInChainedFiles) {
                 ElementsAre(4, testing::Lt(-1000), 0, -5));
 }
 
+TEST_F(Fit, WithoutAnyPositionTheRecordsTellHowFarItWas) {
+    const auto record = [](int second, uint32_t place) {
+        return "\0"s + Little(kStart + second, 4) + Little(place, 4) + Little(place, 4) +
+               Little(250 * second, 4);
+    };
+    const std::string layout = "\x40\0\0\x14\0\x04\xFD\x04\x86\0\x04\x85\x01\x04\x85\x05\x04\x86"s,
+                      indoors = layout + record(0, kInvalid) + record(8, kInvalid);
+    ASSERT_TRUE(Read(folder.Set("a.fit", FitFile(indoors)))) << err.text;
+    ASSERT_EQ(points.size(), 2u);
+    EXPECT_TRUE(std::isnan(points[1].latitude));
+    EXPECT_THAT((std::vector{points[1].time - points[0].time, points[1].distance}), ElementsAre(8, 20));
+    ASSERT_TRUE(Read(folder.Set("a.fit", FitFile(indoors + record(9, kDegrees45)) + FitFile(indoors))));
+    EXPECT_EQ(points.size(), 1u);
+}
+
 TEST_F(Fit, AWrongDateBetweenOthersIsThatOfTheRecordBefore) {
     std::string messages = "\x40\0\0\x14\0\x03\xFD\x04\x86\0\x04\x85\x01\x04\x85"s;
     const auto times = {0, 1, 900'000'000, 2, 3, 1, 2};  // at last a clock was set

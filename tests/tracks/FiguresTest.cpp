@@ -233,6 +233,12 @@ TEST_F(Figures, WithoutAnyPositionThePointsTellHowFarItWas) {
     EXPECT_EQ(track.puntos[20].DistAcum, 500);
     track.Elimina_Inicio(20);
     EXPECT_EQ(track.distancia, 39 * 25);
+
+    track.puntos.Anyade(Point(TPuntoCoord(), 590 + 300));
+    track.puntos.Last().DistAcum = track.puntos[39].DistAcum;
+    track.TeModifique();
+    track.UpdateEnergy();
+    EXPECT_EQ(track.tiempo_parado, 10 + 300);  // at the break, and while the recorder was halted
 }
 
 TEST_F(Figures, ARecordedSpeedOfNoneIsAStop) {

@@ -29,13 +29,17 @@ TEST_F(Points, SensorsKeepTheirRanges) {
         point.SetTemperatura(point.GetTemperatura());
         EXPECT_EQ(point.Temperatura, stored);
     }
+    for (const float kelvin : {243.15f, 272.95f, 300.05f, 370.15f}) {
+        point.SetTemperatura(kelvin);
+        EXPECT_NEAR(point.GetTemperatura(), kelvin, 1e-4);
+    }
     point.SetTemperatura(370.16f);
     EXPECT_FALSE(point.TieneTemperatura());
 }
 
 TEST_F(Points, CopiesAreDeepAndDefaultsTakeNoMemory) {
     TPuntVol point, plain;
-    EXPECT_EQ(point.Estado.Word(), 0xFFFFDFu);  // all but "selected"
+    EXPECT_TRUE(point.Estado.valid_fix && point.Estado.joined && !point.Estado.selected);
     point.SetAirSpeed(12);
     point.CreateSectionData().Nombre = "Ridge";
     point.Asocia_Icono_Descr("", "Hut");

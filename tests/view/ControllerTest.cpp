@@ -237,6 +237,26 @@ TEST_F(Controller, OfCoincidingLinesTheOneOnTopIsPicked) {
     }
 }
 
+TEST_F(Controller, TheWaypointOfATrackIsPickedByItsPinAndItsName) {
+    TBaliza& hut = *track->Crea_PuntoRoadbook(20);
+    hut.nombre = "Hut on the way";
+    const TPointIG foot = OnTrack(20), head = foot - TPointIG(0, 25), name = head + TPointIG(50, 0);
+    long long part = 0;
+    for (const TPointIG& p : {foot, head, name}) {
+        part = -1;
+        EXPECT_EQ(view->Busca_Objeto_en(p, part), track) << p.x - foot.x << ' ' << p.y - foot.y;
+        EXPECT_EQ(part, 20);
+    }
+    Click(head);
+    TPuntoCoord place;
+    EXPECT_TRUE(view->GetClickCoord(place));
+    EXPECT_EQ(place, track->puntos[20].Coord);
+    hut.bits.visible = false;
+    EXPECT_NE(view->Busca_Objeto_en(name, part), track);
+    view->Busca_Objeto_en(head, part);  // on the line
+    EXPECT_NE(part, 20);
+}
+
 TEST_F(Controller, AWaypointIsDraggedAndDeletedAndBothAreUndone) {
     const TPointIG from = Pixel(Waypoint(1).Coord), to(from.x + 60, from.y + 20);
     DString status;  // a plain drag only says how

@@ -9,6 +9,7 @@
 #include "polylines/set/TCjtoPolilineasCoords.h"
 #include "tracks/MadeFlight.h"
 #include "tracks/sections/TListaTramosVol.h"
+#include "vectormaps/TMapaVectorialBase.h"
 #include "view/PendingDialogs.h"
 #include "view/ViewAnimator.h"
 #include "view/commands/ListOrder.h"
@@ -578,6 +579,29 @@ TEST_F(Editing, ALayerThatWasMadeForADrawingGoesAndComesWithIt) {
     EXPECT_EQ(drawn(), std::pair(1, 1));
     Run(CMD_Undo);
     EXPECT_EQ(drawn(), std::pair(0, 0));
+}
+
+TEST_F(Editing, UndoAlsoTakesBackWhatIsPutIntoAnotherMapMeanwhile) {
+    Made<TMapa>(CMD_NewVectorMap, (docs / "plots.mpv").c_str());
+    Run(CMD_EditVectorMap);
+    const TCjtoPolilineasCoords& lines = *view->Tool<LineEditor>().lines;
+    TMapa& other = Made<TMapa>(CMD_NewVectorMap, (docs / "other.mpv").c_str());
+    const TCjtoPolilineasCoords& others = *other.vectorMap->GetPolilineas();
+    const auto both = [&] { return std::pair(lines.Numero(), others.Numero()); };
+    const auto draw = [&](int x) { Run(CMD_NewPoint), Click({x, 100}); };
+    draw(100);
+    ASSERT_TRUE(other.GravateI(error, nullptr)) << error.c_str();
+    ASSERT_TRUE(InsertWithUndo(view.get(), other, -1, *CopyOf(lines[0]).release(), false, error));
+    draw(200);
+    ASSERT_EQ(both(), std::pair(2, 1));
+    while (lines.Numero() == 2) Run(CMD_Undo);
+    EXPECT_EQ(both(), std::pair(1, 1));
+    Run(CMD_Undo);
+    EXPECT_EQ(both(), std::pair(1, 0));
+    EXPECT_FALSE(other.Modificado());
+    EXPECT_EQ(view->Estado(), VIEW_EditingVectorMap);
+    while (view->Obten_Estado_Boton_2(CMD_Redo).enabled) Run(CMD_Redo);
+    EXPECT_EQ(both(), std::pair(2, 0));
 }
 
 TEST_F(Editing, LinesOfANewVectorMapAreDrawnCutAndJoined) {

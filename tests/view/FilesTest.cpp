@@ -218,6 +218,45 @@ TEST_F(ViewFiles, WhatWasNotSavedAtALogOutComesBackUnsavedUntilItIs) {
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut) {
+    const auto unsaved = std::filesystem::path(TStringNomFitx::Ret_Path_AppData().c_str()) / "unsaved";
+    Launch();
+    AddWaypoint(*document->BalizasUserA(), "hut", 2, 41);
+    (*document->BalizasUserA())[0].SetSubString(TBaliza::GpxType, "user");  // by another program
+    document->BalizasUserA()->TeModifique();
+    const auto logOut = [&] {
+        SaveAutomaticWorkspace(*view);
+        KeepUnsavedChanges(*view);
+        SaveWhatSavesItself(*view);
+    };
+    for (const bool powerCut : {true, false, true}) {
+        SCOPED_TRACE(powerCut);
+        powerCut ? KeepWhatCannotSaveItself(*view) : logOut();
+        Launch();
+        ASSERT_EQ(document->BalizasUserA()->Numero(), 1);
+        EXPECT_TRUE(document->BalizasUserA()->Modificado());
+    }
+    (*document->BalizasUserA())[0].SetSubString(TBaliza::GpxType, "");
+    document->BalizasUserA()->TeModifique();
+    logOut();
+    EXPECT_TRUE(std::filesystem::is_empty(unsaved));
+    Launch();
+    EXPECT_EQ(document->BalizasUserA()->Numero(), 1);
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ViewFiles, TheNextStartTellsOfChangesForWhichTheDiskHadNoRoom) {
+    Launch();
+    Show<TVolGPS>(SavedTrack("walk.gpx")).TeModifique();
+    SaveAutomaticWorkspace(*view);
+    {
+        const FullDisk full(500);
+        KeepUnsavedChanges(*view);
+    }
+    Launch();
+    EXPECT_THAT(messages, testing::ElementsAre(testing::EndsWith("/walk.gpx")));
+}
+
 TEST_F(ViewFiles, WhatOthersSaveRoundALogOutIsNotReplacedWithoutAQuestion) {
     enum { Never, Before, After };
     for (const int when : {Never, Before, After}) {

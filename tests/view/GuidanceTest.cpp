@@ -23,6 +23,8 @@
 #include "view/navigation/Guidance.h"
 #include "view/navigation/InterruptedNavigation.h"
 #include "view/navigation/RoadRequests.h"
+#include "view/tools/FoundPlace.h"
+#include "view/tools/ViewMouse.h"
 
 namespace {
 
@@ -717,7 +719,7 @@ TEST_F(Driving, WhoStopsGoesOnLookingWhereHeCameTo) {
 }
 
 TEST_F(Driving, WhoLeavesTheRoadsIsOnNoStreetAndMayRace) {
-    EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "Street 0");
+    EXPECT_STREQ(Field(CAMPO_CurrentRoad).texto.c_str(), "Street 5");
     view->SetObjetoSeleccionado(&Trail(), -1, true);
     Run(CMD_RaceAgainstTrack);
     Go({0, 100}, 10);
@@ -1329,6 +1331,34 @@ TEST_F(Driving, WhoIsHomeWhenHeGoesOnHasArrived) {
     Ini_Navegacion_Ruta(*view, roundTrip, 2);
     Stand(here), Stand(here);
     EXPECT_FALSE(Own().Navegacion_Activada());
+}
+
+TEST_F(Driving, TheWayHomeAndToAFoundPlaceMayFollowTheRoads) {
+    Run(CMD_HomeIsHere);
+    Go({0, 900}, 10);
+    TPuntoCoord found;
+    TPointIG& click = view->Tool<ViewMouse>().click;
+    view->ZoomRect(TRectCoord(At({0, 0}), At({2000, 2000})), 0, true);
+    ASSERT_TRUE(view->GetCoordsPantallaSuperf(click = {kWidth / 2, kHeight / 2}, found));
+    view->Tool<FoundPlace>().Show(found, "Chemist");
+    const auto begin = [&](int command, int answered) {
+        Run(CMD_EndNavigation), Run(CMD_ByCarOffRoads);
+        messages.clear();
+        answer = answered;
+        Run(command);
+        return Told("Follow the roads?");
+    };
+    for (const int command : {CMD_TakeMeHome, CMD_GoToThisPlace}) {
+        SCOPED_TRACE(command);
+        EXPECT_EQ(begin(command, ANSWER_Cancel), 1);
+        EXPECT_FALSE(Own().Navegacion_Activada());
+        EXPECT_EQ(begin(command, ANSWER_Yes), 1);
+        ASSERT_TRUE(Own().Ruta_Nav);
+        EXPECT_TRUE(Own().Ruta_Nav->EsRutaOnRoad());
+    }
+    view->Tool<FoundPlace>().Hide();  // any place, as on a walk
+    EXPECT_EQ(begin(CMD_GoToThisPlace, ANSWER_Yes), 0);
+    EXPECT_TRUE(Own().Navegacion_Activada());
 }
 
 TEST_F(Driving, HomeIsTheHouseThatOneWasLedTo) {

@@ -17,7 +17,9 @@
 #include "view/StatusTexts.h"
 #include "view/ViewAnimator.h"
 #include "view/WithMovingMap.h"
+#include "view/files/AutomaticWorkspace.h"
 #include "view/files/Saving.h"
+#include "view/files/UnsavedChanges.h"
 #include "view/navigation/TripLog.h"
 #include "view/terrain/CameraGlide.h"
 
@@ -482,6 +484,27 @@ TEST_F(MovingMap, AFailedSaveIsToldOnceAndTriedAgain) {
     std::filesystem::remove(docs / "trips"), std::filesystem::create_directory(docs / "trips");
     Run(CMD_StopRecording);
     EXPECT_EQ(Read(Recording().nombre)->NumeroPuntos(), 40);
+}
+
+TEST_F(MovingMap, ARecordingWhoseDiskIsGoneAtALogOutComesBackWhole) {
+    Run(CMD_StartRecording);
+    Go({0, 100});
+    ASSERT_TRUE(Own().SaveRecording());
+    std::filesystem::rename(docs / "trips", docs / "drawer");
+    std::ofstream(docs / "trips") << "no folder";
+    Go({0, 200});
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    const int points = Recording().NumeroPuntos();
+    std::filesystem::remove(docs / "trips");
+    std::filesystem::rename(docs / "drawer", docs / "trips");
+
+    Start();
+    bool close = false;
+    view->Carga_AutoOpen(close);
+    ASSERT_EQ(document->Tracks().Numero(), 1);
+    EXPECT_EQ(document->Tracks()[0].NumeroPuntos(), points);
+    EXPECT_TRUE(document->Tracks()[0].Modificado());
 }
 
 TEST_F(MovingMap, LapsAreCutEachKilometre) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "base/Pace.h"
 #include "base/TRegistroUsuario.h"
 #include "base/threads/TProcesosLentos.h"
 #include "charts/graphs/ChartInk.h"
@@ -61,7 +62,7 @@ public:
     }
 
 private:
-    double Converted(double value) const { return Unidades.Convierte_a_Usuario(value, axis_.magnitude); }
+    double Converted(double value) const { return ShownOnScale(value, axis_.magnitude); }
 
     TTrackRutaBase& element_;
     TVolGPS* const track_;

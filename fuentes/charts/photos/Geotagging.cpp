@@ -18,11 +18,8 @@ constexpr float kNoAltitude = -9999;
 
 void Geotag(TDades& run, TFoto& photo) {
     TVolGPS& track = *run.track;
-    TTempsLocal taken;
-    if (DString error; !photo.exif.GetDate(taken, error)) return void(run.undated++);
     TTempsUTC moment;
-    Pasa_a_UTC(taken, moment, track.Hora_Local_Vol());
-    moment += run.offset;
+    if (!run.WhenTaken(photo, moment)) return void(run.undated++);
     const double along = track.Posicion_TiempoF(moment, false);
     TDatosPuntoTrack there;
     if (along < 0 || !track.Datos_Por_Tiempo(moment, there)) {
@@ -61,6 +58,15 @@ void AddWaypoint(TBalizas& file, const TStringNomFitx& photo, const TPuntoCoord&
 }
 
 }  // namespace
+
+bool TDades::WhenTaken(const TFoto& photo, TTempsUTC& moment) const {
+    TTempsLocal taken;
+    if (DString error; !photo.exif.GetDate(taken, error)) return false;
+    const auto zone = offset ? std::nullopt : photo.exif.GetTimeZone();
+    Pasa_a_UTC(taken, moment, zone.value_or(track->Hora_Local_Vol()));
+    moment += offset.value_or(0);
+    return true;
+}
 
 void unir(TDades& run, TMonitorProc* monitor) {
     run.placed = run.attached = run.undated = 0;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "base/TTemps.h"
@@ -15,11 +16,15 @@ class TVolGPS;
 struct TDades {
     TVolGPS* track = nullptr;
     std::vector<TFoto*> photos = {};
-    TDifTemps offset = {};  // added to the camera's clock, which shows the track's local time
-    bool attach = false;    // each file to the track's next point, whose place the photo then takes
+    // Added to the camera's clock to get the track's local time. Without one that clock was right: it showed
+    // this time, or that of the zone which the photo names.
+    std::optional<TDifTemps> offset = {};
+    bool attach = false;  // each file to the track's next point, whose place the photo then takes
     bool place = false;
     int placed = 0, attached = 0, undated = 0;
     std::vector<const TFoto*> outside = {};  // taken before or after the track
+
+    bool WhenTaken(const TFoto& photo, TTempsUTC& moment) const;  // false: it has no date
 };
 
 // Photos without a date, or taken before or after the track, stay as they are. No file is written. Main

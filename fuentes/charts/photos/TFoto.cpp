@@ -170,7 +170,8 @@ int TFoto::SetMenuPopup(TVectorComandas& menu, EFlagsContextMenuElemGPS flags, i
 bool TFoto::GetElemTime(TTempsUTC& t) {
     TTempsLocal local;
     if (DString error; !exif.GetDate(local, error)) return false;
-    Pasa_a_UTC(local, t);
+    const auto zone = exif.GetTimeZone();
+    zone ? Pasa_a_UTC(local, t, *zone) : Pasa_a_UTC(local, t);
     return true;
 }
 
@@ -271,7 +272,7 @@ bool TFoto::Campo_Global_Editable(TEnumCampo field) const {
 bool TFoto::Modifica_Campo_Global2(TEnumCampo field, TValCampo& value, DString&) {
     if (HeldNumberOf(field) != kComment.HeldNumber()) return false;
     if (value.texto.strlen())
-        exif.SetTag(TTifTag::Text(EXIF_Photo, TAG_UserComment, value.texto.View()));
+        exif.SetTag(TTifTag::Comment(value.texto.View()));
     else
         exif.RemoveTag(EXIF_Photo, TAG_UserComment);
     TeModifique();

@@ -5,6 +5,7 @@
 #include "base/ErrorTexts.h"
 #include "base/TTemps.h"
 #include "charts/photos/ExifBlock.h"
+#include "charts/photos/XmpPosition.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileWork.h"
 #include "geo/datums/TListaDatums.h"
@@ -34,14 +35,20 @@ std::string DateText(const TTemps& time) {
     return text.c_str();
 }
 
-bool DateOf(const std::vector<TTifTag>& tags, TTempsLocal& date) {
-    for (const ExifTag number : {TAG_DateTimeOriginal, TAG_DateTime}) {
-        const TTifTag* const tag = FindTag(tags, EXIF_Photo, number);
+struct DateTag {
+    ExifTag time, zone;
+};
+
+const DateTag* DateOf(const std::vector<TTifTag>& tags, TTempsLocal& date) {  // null: there is none
+    static constexpr DateTag kDates[] = {{TAG_DateTimeOriginal, TAG_OffsetTimeOriginal},
+                                         {TAG_DateTime, TAG_OffsetTime}};
+    for (const DateTag& which : kDates) {
+        const TTifTag* const tag = FindTag(tags, EXIF_Photo, which.time);
         if (TTemps read;
             tag && read.Lee_Fecha_aaaa_mm_dd_hora(tag->data.c_str(), " :") && read.Mes && read.Dia)
-            return date = read, true;
+            return date = read, &which;
     }
-    return false;
+    return nullptr;
 }
 
 // It means the same in another block.
@@ -74,7 +81,7 @@ void AddRequiredTags(std::vector<TTifTag>& tags, const ExifSegment& file) {
 
 std::vector<TTifTag> WithoutLargeValues(std::vector<TTifTag> tags) {
     for (TTifTag& tag : tags) {
-        if (tag.data.size() > kLargestKept) {
+        if (tag.data.size() > kLargestKept && tag.number != TAG_UserComment) {
             tag.data.clear();
             tag.data.shrink_to_fit();
         }
@@ -117,11 +124,25 @@ bool TJpegExif::SaveCopy(const TStringNomFitx& source, const TStringNomFitx& tar
     // "No room ..."
     if (!ExifSegment::Wrap(block.Serialize(), fresh)) return Fail(error, PtrIdiomaDef->Fotos[21701]);
 
-    const long long end = segment.start + segment.length, rest = old.FileSize64() - end;
+    // A former position that other programs have written twice.
+    const auto ofPosition = [](const TTifTag& tag) { return tag.changed && tag.directory == EXIF_Gps; };
+    const bool moved = std::ranges::any_of(tags_, ofPosition) ||
+                       std::ranges::any_of(removed_, [](auto& tag) { return tag.first == EXIF_Gps; });
+    const std::vector<FilePart> outdated = moved ? XmpPositions(old) : std::vector<FilePart>();
+    const auto copy = [&](TFicheroZKV& file, long long from, long long to) {
+        for (const auto& [start, length] : outdated) {
+            if (start < from || start >= to) continue;
+            if (!old.Posicionate64(from) || !old.CopyFileData(file, start - from) ||
+                !file.PonTokenBin(std::string(size_t(length), ' ').data(), length))
+                return false;
+            from = start + length;
+        }
+        return old.Posicionate64(from) && old.CopyFileData(file, to - from);
+    };
+    const long long end = segment.start + segment.length, size = old.FileSize64();
     const bool saved = SaveFile(target, kWrite, error, [&](TFicheroZKV& file) {
-        const bool copied = old.Posicionate64(0) && old.CopyFileData(file, segment.start) &&
-                            file.PonTokenBin(fresh.data(), std::ssize(fresh)) && old.Posicionate64(end) &&
-                            old.CopyFileData(file, rest);
+        const bool copied = copy(file, 0, segment.start) &&
+                            file.PonTokenBin(fresh.data(), std::ssize(fresh)) && copy(file, end, size);
         old.CierraEx();
         return copied;
     });
@@ -150,6 +171,18 @@ bool TJpegExif::RemoveTag(ExifDirectory directory, uint16_t number) {
 bool TJpegExif::GetDate(TTempsLocal& date, DString& error) const {
     // "The photo has no date (0x3201)"
     return DateOf(tags_, date) || Fail(error, PtrIdiomaDef->DudazUZI[24271]);
+}
+
+std::optional<TDifTemps> TJpegExif::GetTimeZone() const {
+    TTempsLocal date;
+    const DateTag* const dated = DateOf(tags_, date);
+    const TTifTag* const zone = dated ? BuscaTag(EXIF_Photo, dated->zone) : nullptr;
+    int hours = 0, minutes = 0;
+    char side = 0;  // "+02:00"; blanks stand for an unknown one
+    if (!zone || std::sscanf(zone->data.c_str(), "%c%2d:%2d", &side, &hours, &minutes) != 3) return {};
+    if (side != '+' && side != '-') return {};
+    const double ahead = hours * 3600 + minutes * 60;
+    return TDifTemps(side == '+' ? -ahead : ahead);
 }
 
 bool TJpegExif::SetDate(const TTempsLocal& date, DString&) {

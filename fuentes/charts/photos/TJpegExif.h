@@ -1,7 +1,10 @@
 #pragma once
+#include <optional>
+
 #include "charts/photos/TTifTag.h"
 #include "drawing/imagefiles/TJpegExifBase.h"
 
+struct TDifTemps;
 struct TPuntoCoord;
 
 // The EXIF tags of a JPEG file. Only the head of the file is read, and large values such as maker notes
@@ -28,6 +31,7 @@ public:
     bool RemoveTag(ExifDirectory directory, uint16_t number);
 
     bool GetDate(TTempsLocal& date, DString& error) const override;
+    std::optional<TDifTemps> GetTimeZone() const;  // UTC minus the clock of GetDate; most cameras don't tell
     bool SetDate(const TTempsLocal& date, DString& error) override;
     int GetOrientation() const override;
     void SetOrientation(char code) override;

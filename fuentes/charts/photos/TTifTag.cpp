@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/DecimalMark.h"
+#include "base/TCodePageHelper.h"
 #include "geo/positions/TPuntoGrados.h"
 
 namespace {
@@ -69,6 +70,10 @@ constexpr Name kNames[] = {{259, "Compression"},
                            {41989, "Strip Offsets"},
                            {41990, "Compression"}};
 
+// With one of them a comment begins. Some programs leave it out, or empty.
+constexpr std::string_view kAsciiCode("ASCII\0\0\0", 8), kUnicodeCode("UNICODE\0", 8),
+    kNoCode("\0\0\0\0\0\0\0\0", 8);
+
 template <class T>
 T Element(const std::string& data, size_t i) {
     T value;
@@ -84,6 +89,34 @@ TTifTag Made(ExifDirectory directory, ExifTag number, TTifTag::Type type, std::s
             .count = uint32_t(values.size_bytes() / size_t(TTifTag::ElementSize(type))),
             .data = std::string(reinterpret_cast<const char*>(values.data()), values.size_bytes()),
             .changed = true};
+}
+
+DString EightBitText(const char* text) {  // in UTF-8 or, from older programs, in Latin letters
+    return TCodePageHelper::FromUtf16(TCodePageHelper::A_UTF16(text, 1), DUString::default_codepage).c_str();
+}
+
+// Some programs don't keep to the byte order of the file. Most letters then look like multiples of 256.
+DString UnicodeText(std::string_view bytes) {
+    constexpr char16_t kByteOrderMark = 0xFEFF;
+    std::u16string letters(bytes.size() / 2, 0);
+    std::memcpy(letters.data(), bytes.data(), letters.size() * 2);
+    const auto reversed = std::ranges::count_if(letters, [](char16_t c) { return c && !(c & 0xFF); });
+    if (reversed * 2 > std::ssize(letters))
+        for (char16_t& c : letters) c = char16_t(c << 8 | c >> 8);
+    if (letters.starts_with(kByteOrderMark)) letters.erase(0, 1);
+    DString text;
+    text.Lee_Unicode(letters.c_str());
+    return text;
+}
+
+DString CommentText(const std::string& data) {
+    DString text;
+    if (data.starts_with(kUnicodeCode))
+        text = UnicodeText(std::string_view(data).substr(kUnicodeCode.size()));
+    else if (data.starts_with(kAsciiCode) || data.starts_with(kNoCode))
+        text = EightBitText(data.c_str() + kAsciiCode.size());
+    text.Saca_Espacios_AntesDespues();
+    return text;
 }
 
 DString RationalsText(const TTifTag& tag) {
@@ -104,6 +137,16 @@ DString RationalsText(const TTifTag& tag) {
 
 TTifTag TTifTag::Text(ExifDirectory directory, ExifTag number, std::string_view text) {
     return Made<char>(directory, number, Ascii, text);
+}
+
+TTifTag TTifTag::Comment(std::string_view text) {
+    const bool plain = std::ranges::none_of(text, [](char c) { return uint8_t(c) >= 0x80; });
+    const std::u16string letters = TCodePageHelper::A_UTF16(text, 0);
+    const std::string_view wide(reinterpret_cast<const char*>(letters.data()), letters.size() * 2);
+    TTifTag tag = Text(EXIF_Photo, TAG_UserComment,
+                       std::string(plain ? kAsciiCode : kUnicodeCode).append(plain ? text : wide));
+    tag.type = Undefined;
+    return tag;
 }
 
 TTifTag TTifTag::Bytes(ExifDirectory directory, ExifTag number, std::initializer_list<char> values) {
@@ -135,8 +178,11 @@ int TTifTag::ElementSize(uint16_t type) {
 }
 
 void TTifTag::Flipa_Data() {
-    const int unit = ElementSize(type == Rational || type == SRational ? uint16_t{Long} : type);
-    for (auto at = data.begin(); unit > 1 && data.end() - at >= unit; at += unit) std::reverse(at, at + unit);
+    const bool wide = number == TAG_UserComment && data.starts_with(kUnicodeCode);
+    const int unit = wide ? 2 : ElementSize(type == Rational || type == SRational ? uint16_t{Long} : type);
+    for (auto at = data.begin() + (wide ? std::ssize(kUnicodeCode) : 0); unit > 1 && data.end() - at >= unit;
+         at += unit)
+        std::reverse(at, at + unit);
 }
 
 int TTifTag::GetValue(size_t i) const {
@@ -158,17 +204,15 @@ std::vector<double> TTifTag::GetURationals() const {
 }
 
 DString TTifTag::StrDescriptDatos() const {
-    constexpr std::string_view kAsciiCode("ASCII\0\0\0", 8);  // with which cameras begin a comment
     DString text;
     if (number >= TAG_XPTitle && number <= TAG_XPSubject) {
         std::u16string letters;
         for (size_t i = 0; i < data.size() / 2; i++) letters += Element<char16_t>(data, i);
         text.Lee_Unicode(letters.c_str());
     } else if (type == Ascii || type == Utf8) {
-        text = data.c_str();
-    } else if (number == TAG_UserComment && data.starts_with(kAsciiCode)) {
-        text = data.c_str() + kAsciiCode.size();
-        text.Saca_Espacios_AntesDespues();
+        text = EightBitText(data.c_str());
+    } else if (number == TAG_UserComment) {
+        text = CommentText(data);
     } else if (type == Rational || type == SRational) {
         text = RationalsText(*this);
     } else if (type == Byte || type == Short || type == Long || type == SLong) {

@@ -36,6 +36,8 @@ enum ExifTag : uint16_t {
     TAG_ExifVersion = 36864,
     TAG_DateTimeOriginal = 36867,
     TAG_Components = 37121,
+    TAG_OffsetTime = 36880,
+    TAG_OffsetTimeOriginal = 36881,
     TAG_MakerNote = 37500,
     TAG_UserComment = 37510,
     TAG_XPTitle = 40091,
@@ -75,6 +77,7 @@ struct TTifTag {
     bool changed = false;   // since it was read
 
     static TTifTag Text(ExifDirectory directory, ExifTag number, std::string_view text);
+    static TTifTag Comment(std::string_view text);
     static TTifTag Bytes(ExifDirectory directory, ExifTag number, std::initializer_list<char> values);
     static TTifTag Shorts(ExifDirectory directory, ExifTag number, std::initializer_list<uint16_t> values);
     static TTifTag Offset(ExifTag number, uint32_t value);

@@ -63,7 +63,8 @@ DString Keywords(const TProyeccion& projection, int datum) {
 // What a ".prj" holds. Other programs take the usual keywords for metres on WGS 84, north of the equator.
 DString ProjectionText(const TProyeccion& projection, int datum) {
     const bool degrees = projection.Get_Proyeccion() == PROY_LatLon, shifted = projection.TieneOffsets();
-    const bool northern = projection.Get_Proyeccion() == PROY_UTM && !projection.Get_Zona_UTM().Es_Sur();
+    const TZona zone = projection.Get_Zona_UTM();
+    const bool northern = zone.numero > 0 && !zone.Es_Sur();
     const DString& name = Datums->See(datum).nombre;
     const bool understood = (degrees || (northern && !shifted)) && (name == "WGS 84" || name == "NAD83");
     DString unknown, text;

@@ -3,6 +3,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/TVecBalizas.h"
 #include "elements/filetypes/FileNameDialog.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
 #include "vcl/controls/Buttons.h"
@@ -24,7 +25,7 @@ TBalizas* WaypointsOf(TElementoGPS* opened) {
 
 // Its name, or else its position; then what tells it from its namesakes.
 DString RowText(TBaliza& waypoint, const char* file) {
-    DString line, about = waypoint.GetSubString(TBaliza::Description);
+    DString line, about = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
     waypoint.Nom__Elemento(line);
     if (!line.strlen()) waypoint.Coord.Coord_a_String(line);
     if (about == line) about = "";

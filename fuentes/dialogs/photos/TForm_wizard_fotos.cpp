@@ -44,11 +44,10 @@ DString ZoneOf(const TVolGPS& track) {
 }
 
 // With the time at which it was taken, by the track's clock.
-DString Dated(const TFoto& photo, const TDifTemps& offset) {
-    TTempsLocal taken;
-    DString error;
-    photo.exif.GetDate(taken, error);
-    return photo.nombre.nom_fitx_ext() << ": " << DateText(taken + offset);
+DString Dated(const TFoto& photo, const TDades& run) {
+    TTempsUTC taken;
+    run.WhenTaken(photo, taken);
+    return photo.nombre.nom_fitx_ext() << ": " << DateText(TTempsLocal(taken, run.track->Hora_Local_Vol()));
 }
 
 // Why some photos were left out; the times show a wrong clock, or the wrong track.
@@ -57,7 +56,7 @@ void AddReasons(DString& note, const TDades& run) {
     if (run.undated) note << "\r\n" << texts[21709] << " " << run.undated;  // "Without a date:"
     if (run.outside.empty()) return;
     std::vector<DString> photos;
-    for (const TFoto* photo : run.outside) photos.push_back(Dated(*photo, run.offset));
+    for (const TFoto* photo : run.outside) photos.push_back(Dated(*photo, run));
     // "Taken before or after the track:"
     note << "\r\n\r\n" << texts[21710] << " " << photos.size() << "\r\n" << FirstLines(photos);
     // "The track begins:"
@@ -134,9 +133,10 @@ bool TForm_wizard_fotos::Actu_Hora() {
     now.Set_Ahora();
     TDifTemps typed;
     const bool read = typed.Lee_Hora(DString(difference_->Text));
-    run_.offset = clockBehind_->Checked ? typed.segs : -typed.segs;
+    const double offset = clockBehind_->Checked ? typed.segs : -typed.segs;
+    run_.offset = offset;
     now_->Text = ClockText(now);
-    camera_->Text = read ? ClockText(now - run_.offset) : DString();
+    camera_->Text = read ? ClockText(now - offset) : DString();
     return read;
 }
 
@@ -157,7 +157,7 @@ void TForm_wizard_fotos::Geotag() {
     run_ = {run_.track, run_.photos, run_.offset};
     run_.attach = attach_->Checked;
     run_.place = place_->Checked;
-    if (!clockWrong_->Checked) run_.offset = 0;
+    if (!clockWrong_->Checked) run_.offset = {};
     DString error;
     // "Placing the photos..."
     if (!Ejecuta_Proceso_Lento(func_unir, &run_, error, texts[8], PtrIdiomaDef->ProgramName(), false))

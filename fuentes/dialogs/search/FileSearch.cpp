@@ -14,6 +14,7 @@
 #include "document/collections/TVecVuelos.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "formats/FileReading.h"
 #include "formats/gpx/KeptGpx.h"
@@ -296,6 +297,62 @@ std::vector<TGeoCode> FindTypedAddress(TDatos_VarnoGPS& document, const FileSear
     return found;
 }
 
+std::vector<TGeoCode> FindAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+    std::vector<TGeoCode> addresses;
+    for (const int how : kWaysToFindStreets)
+        if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
+    return addresses;
+}
+
+// ---- Restaurants, shops and the like
+
+// The nearest to the point first.
+std::vector<TGeoCode> PlacesNamed(TDatos_VarnoGPS& document, const DString& name, const TPuntoCoord& point) {
+    TGeoCode query;
+    query.poi_name = name;
+    std::vector<TGeoCode> places = AddressesLike(document, query);
+    if (point.Rellenado())
+        std::ranges::stable_sort(places, {},
+                                 [&](const TGeoCode& place) { return Distancia(point, place.position); });
+    return places;
+}
+
+// Where the name ends: at the first comma, or else at any blank, the last one first.
+std::vector<size_t> EndsOfName(std::string_view text) {
+    if (const size_t comma = text.find(','); comma != text.npos) return {comma};
+    std::vector<size_t> blanks;
+    for (size_t i = text.size(); i-- > 1;)
+        if (text[i] == ' ') blanks.push_back(i);
+    return blanks;
+}
+
+// "Al Capone Krems", "Al Capone, Mill Lane 5, Krems". Where the map lacks the place, its address is the
+// answer.
+std::vector<TGeoCode> FindPlaceWithAddress(TDatos_VarnoGPS& document, const FileSearch::Question& question) {
+    constexpr double kFarthest = 10000;  // metres from the middle of its town
+    const std::string text(question.name.View());
+    for (const size_t end : EndsOfName(text)) {
+        DString where = text.substr(end + 1).c_str();
+        where.Saca_Espacios_AntesDespues();
+        const bool isAddress = where.strchr(',') >= 0;
+        std::vector<TGeoCode> places = PlacesNamed(document, text.substr(0, end).c_str(), {});
+        if (!where.strlen()) return places;
+        if (places.empty() && !isAddress) continue;
+        std::vector<TGeoCode> around = TownsNamed(document, where);
+        if (around.empty() && text[end] == ',') around = FindAddress(document, {question.point, -1, where});
+        if (places.empty()) return around;
+        std::erase_if(places, [&](const TGeoCode& place) {
+            return std::ranges::none_of(around, [&](const TGeoCode& there) {
+                return Distancia(there.position, place.position) < kFarthest;
+            });
+        });
+        std::ranges::stable_sort(
+            places, {}, [&](const TGeoCode& place) { return Distancia(around[0].position, place.position); });
+        if (!places.empty()) return places;
+    }
+    return {};
+}
+
 // Reads it.
 double DistanceToFile(const FoundItem& item, const TPuntoCoord& place) {
     const TElemsIO::Unattended askNothing;
@@ -405,19 +462,12 @@ std::vector<FoundItem> FileSearch::Collect(TDatos_VarnoGPS& document, const Ques
     }
     KnownPlaces known;
     const auto asked = document.Mapas().KeepAskedMaps();
-    if (question.kinds & FIND_Addresses) {
-        std::vector<TGeoCode> addresses;
-        for (const int how : kWaysToFindStreets)
-            if (addresses.empty()) addresses = FindTypedAddress(document, question, how);
-        AddAddresses(document, addresses, FIND_Addresses, known, found);
-    }
+    if (question.kinds & FIND_Addresses)
+        AddAddresses(document, FindAddress(document, question), FIND_Addresses, known, found);
     if (question.kinds & FIND_Places) {
-        TGeoCode query;
-        query.poi_name = question.name;
-        std::vector<TGeoCode> places = AddressesLike(document, query);
-        if (question.point.Rellenado())
-            std::ranges::stable_sort(
-                places, {}, [&](const TGeoCode& place) { return Distancia(question.point, place.position); });
+        std::vector<TGeoCode> places = PlacesNamed(document, question.name, question.point);
+        if (places.empty() && found.empty() && byWords.empty())
+            places = FindPlaceWithAddress(document, question);
         AddAddresses(document, places, FIND_Places, known, found);
     }
     const auto others = std::ranges::stable_partition(found, &FoundItem::asTyped);
@@ -500,10 +550,10 @@ void FileSearch::AddWaypoints(TElementoGPS& element, std::vector<Waypoint>& wayp
     waypoints.reserve(waypoints.size() + size_t(list->Numero()));
     for (const TBaliza& waypoint : *list) {
         DString text = waypoint.nombre;
-        const char* const description = waypoint.GetSubString(TBaliza::Description);
+        const DString description = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
         if (!text.strlen())
             text = description;
-        else if (*description && text.View() != description)
+        else if (description.strlen() && text != description)
             text << "  " << description;
         waypoints.push_back({std::move(text), waypoint.Coord});
     }

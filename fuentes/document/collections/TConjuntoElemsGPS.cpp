@@ -1,5 +1,7 @@
 #include "document/collections/TConjuntoElemsGPS.h"
 
+#include <algorithm>
+
 #include "commands/Commands.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "document/collections/FileCollection.h"
@@ -12,6 +14,7 @@
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "waypoints/TBalizas.h"
 
 namespace {
 
@@ -111,8 +114,27 @@ bool TConjuntoElemsGPS::Aceptas_Drag(TElementoGPS& e, bool) {
     return !IsRoot() && (e.Tipo() == OBJ_Track || e.Tipo() == OBJ_Route || e.Tipo() == OBJ_WaypointFile);
 }
 
-bool TConjuntoElemsGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString&) {
+// Of other files: the set's has no place for them.
+constexpr TTipoObjetoGPS kPieces[] = {OBJ_Polyline, OBJ_Layer, OBJ_TrackSection, OBJ_AttachedFile};
+
+// What becomes a waypoint goes into the list of them: the set's file has no other place for it.
+TBalizas& TConjuntoElemsGPS::Waypoints() {
+    for (TElementoGPS& member : members_)
+        if (auto* list = dynamic_cast<TBalizas*>(&member)) return *list;
+    auto* list = new TBalizas(this);
+    members_.Anyade(*list);
+    Adopt(*list);
+    return *list;
+}
+
+bool TConjuntoElemsGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DString& error) {
     if (p.copia) return false;
+    const TTipoObjetoGPS kind = child.Tipo();
+    if (kind == OBJ_Waypoint || kind == OBJ_TrackPoint) {
+        p.pos = -1;
+        return !IsRoot() && Waypoints().Inserta_Hijo(child, p, error);
+    }
+    if (std::ranges::count(kPieces, kind)) return false;
     members_.Anyade(child, std::min(p.pos, Numero()));
     Adopt(child);
     TeModifique();

@@ -1,6 +1,7 @@
 #pragma once
 #include "elements/TElementoGPS.h"
 
+class TBalizas;
 class TDatos_VarnoGPS;
 
 // Tracks, routes and waypoint files that the user keeps together, in one GPX or KML file. Sets may nest.
@@ -59,6 +60,7 @@ private:
     TDatos_VarnoGPS* Document() const { return IsRoot() ? document_ : shownIn_; }
     void Join(TDatos_VarnoGPS* document);  // null: leaves it
     void Adopt(TElementoGPS& member);
+    TBalizas& Waypoints();
     void Show(TElementoGPS& member);
     void Hide(TElementoGPS& member);
 

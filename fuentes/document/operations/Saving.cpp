@@ -7,6 +7,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/FreeNames.h"
+#include "files/folders/TFitxUtils.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
 #include "maps/element/TMapa.h"
@@ -66,11 +67,17 @@ static void GiveWayToOthers(VectorP<TElementoGPS>& due) {
     }
 }
 
+// Else the file of that name may hold what isn't open, or couldn't hold what is.
+static bool MayReplaceFile(TElementoGPS& e) {
+    return e.nombre.strlen() && !(e.bits.nuevo && TFitxUtils::Verifica_Existencia_Archivo(e.nombre)) &&
+           !LostInFile(e, e.nombre).strlen();
+}
+
 bool TDatos_VarnoGPS::Guarda_Elementos_autoguardar() {
     VectorP<TElementoGPS> changed(10, 10, false), due(10, 10, false);
     GetElemParaGuardar(changed);
     for (TElementoGPS& e : changed)
-        if (e.bits.autoguardar && e.nombre.strlen() && !LostInFile(e, e.nombre).strlen()) due.Anyade(e);
+        if (e.bits.autoguardar && MayReplaceFile(e)) due.Anyade(e);
     GiveWayToOthers(due);
     return due.Numero() && ElemsIO.Guarda_Elementos(due, false);
 }

@@ -12,6 +12,7 @@
 #include "elements/fields/Fields.h"
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geo/math/Rounding.h"
 
@@ -217,7 +218,7 @@ void TElementoGPS::Pinta_Lista_Campos(IDC& idc, const TRectIG& r, const TCampos&
             Abreviacion_Campo(d.campo, part.text), part.text << ": ";
         TValCampo val;
         Retorna_Val_Campo_Global1(d.campo, val, false, true);
-        part.text << val.texto;
+        part.text << TextOfHtml(val.texto);
         parts.push_back(part);
     }
     const int font = idc.font_size;

@@ -28,7 +28,8 @@ DString LossText(const TStringNomFitx& file, const DString& lost);  // the sente
 int AskAboutLosses(TElementoGPS& e, const TStringNomFitx& file, const char* options = nullptr);
 
 // Another open element that was read from the file into which `e` is to be saved. What it shows is in no file
-// any more then, so it counts as unsaved, and asks for a name. Main thread only.
+// any more then, so it counts as unsaved, under a free name: whatever saves it keeps away from the new file.
+// Main thread only.
 class ReplacedElement {
 public:
     ReplacedElement(const TStringNomFitx& file, const TElementoGPS& e);

@@ -308,6 +308,9 @@ ReplacedElement::ReplacedElement(const TStringNomFitx& file, const TElementoGPS&
 void ReplacedElement::FileWasReplaced() const {
     TElementoGPS* const other = other_;
     if (!other) return;
+    TElementoGPS* root = other;
+    while (root->padre) root = root->padre;
+    other->nombre = UnusedName(*root, other->nombre);
     other->bits.nuevo = true;
     other->TeModifique();
 }

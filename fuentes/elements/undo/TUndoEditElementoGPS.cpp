@@ -367,8 +367,14 @@ bool TUndoEditElementoGPS::UndoStep(TUnUndoEditElementoGPS& p, bool erase) {
     }
 }
 
+static bool IsGone(const auto& step) { return step->undo_v && step->undo_v->IsGone(); }
+
+bool TUndoEditElementoGPS::CanUndo() const {
+    return std::any_of(steps_.rbegin(), steps_.rend(), [](const auto& step) { return !IsGone(step); });
+}
+
 void TUndoEditElementoGPS::DropGone() {
-    while (!steps_.empty() && steps_.back()->undo_v && steps_.back()->undo_v->IsGone()) {
+    while (!steps_.empty() && IsGone(steps_.back())) {
         memory_ -= steps_.back()->memoria;
         steps_.pop_back();
     }

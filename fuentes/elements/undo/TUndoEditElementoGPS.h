@@ -56,6 +56,7 @@ public:
     bool Empila_Propiedad(TElementoGPS& e, TEnumCampo field);  // before the field is changed
     bool Empila_UndoV(TUndoVirtual* u, bool grouped = false);  // takes it over when it answers true
     bool Undo();
+    bool CanUndo() const;                     // false also when all that is left can do nothing any more
     void Clear();                             // forgets all steps
     bool UndoCancel(TElementoGPS& e);         // forgets the last step: the change didn't take place
     bool TakeBack();                          // undoes the last step alone, however it is grouped

@@ -9,6 +9,7 @@
 #include "files/archives/TArchivoMultiple.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
+#include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "files/io/TFicheroZKV_FTP.h"
 #include "files/translations/Told.h"
@@ -235,8 +236,9 @@ bool TFitxUtils::Move_File(const Nom& from, const Nom& to) {
     }
     DString error;
     if (Verifica_Existencia_Carpeta(from)) return XCopy(from, to, error, true) && Borra_Carpeta(from);
-    return Copy(from, to, error, true) && Tamanyo_Archivo_b(from) == Tamanyo_Archivo_b(to) &&
-           Delete_File(from);
+    if (!Copy(from, to, error, true) || Tamanyo_Archivo_b(from) != Tamanyo_Archivo_b(to)) return false;
+    if (!ftp) TakeBelongings(DiskPath(from), DiskPath(to));
+    return Delete_File(from);
 }
 
 // Copies out of archives: "extr_", a hash of the full name, "_" and the file's name.

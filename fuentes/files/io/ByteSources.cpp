@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 
@@ -158,11 +159,7 @@ bool DiskSource::Cierra(bool saving, DString& error) {
     const bool move = delivery_ == Deliver::Move;
     bool ok = true;
     if (saving && delivery_ == Deliver::CopyFrom) ok = CopyToTarget();
-    if (saving && move && exists_) {
-        // As far as the system lets us: a memory card knows neither.
-        if (fchown(fd_, old_.st_uid, old_.st_gid) != 0 && fchown(fd_, -1, old_.st_gid) != 0) errno = 0;
-        if (fchmod(fd_, old_.st_mode & 07777) != 0) errno = 0;
-    }
+    if (saving && move && exists_) TakeBelongings(target_, fd_);
     if (saving && safe_) ok = ok && fsync(fd_) == 0;
     if (!saving && mode_ & TFicheroZKV::MF_Append && exists_) ok = ftruncate(fd_, old_.st_size) == 0;
 

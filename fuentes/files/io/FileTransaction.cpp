@@ -10,6 +10,7 @@
 #include <filesystem>
 
 #include "files/TFicheroZKV.h"
+#include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 #include "files/io/FileStamps.h"
 #include "files/io/Leftovers.h"
@@ -70,7 +71,7 @@ bool FileTransaction::Apply(Change& c) {
         const bool linked = !c.staged.empty() && link(c.target.c_str(), kept.c_str()) == 0;
         if (!linked && rename(c.target.c_str(), kept.c_str()) != 0) return false;
         c.kept = kept;
-        if (!c.staged.empty()) chmod(c.staged.c_str(), old.st_mode & ALLPERMS);
+        if (!c.staged.empty()) TakeBelongings(kept, c.staged);
     }
     c.done = c.staged.empty() || rename(c.staged.c_str(), c.target.c_str()) == 0;
     FileStamps::Renew(c.target);

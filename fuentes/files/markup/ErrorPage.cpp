@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "files/markup/HtmlText.h"
+
 namespace {
 
 constexpr size_t kLongest = 200;
@@ -63,15 +65,7 @@ std::string Plain(std::string_view text) {
             plain += text[i];
         }
     }
-    for (const auto& [entity, letter] : {std::pair{"&lt;", "<"},
-                                         {"&gt;", ">"},
-                                         {"&quot;", "\""},
-                                         {"&#39;", "'"},
-                                         {"&apos;", "'"},
-                                         {"&nbsp;", " "},
-                                         {"&amp;", "&"}})
-        for (size_t at = 0; (at = plain.find(entity, at)) != plain.npos; at++)
-            plain.replace(at, std::string_view(entity).size(), letter);
+    DecodeEntities(plain);
     if (plain.size() <= kLongest) return plain;
     size_t end = kLongest;
     while (end > 0 && (plain[end] & 0xC0) == 0x80) end--;

@@ -10,6 +10,7 @@
 #include "formats/SportNames.h"
 #include "formats/TrackPoints.h"
 #include "formats/gpx/KeptGpx.h"
+#include "formats/gpx/XmlNames.h"
 #include "formats/trk/TrkHeader.h"
 #include "formats/trk/TrkPoints.h"
 #include "tracks/TVolGPS.h"
@@ -24,6 +25,10 @@ namespace {
 class PointReader {
 public:
     void StartSegment(const TVolGPS& track) { startsSegment_ = track.NumeroPuntos() > 0; }
+    void StartLap(const TVolGPS& track) {
+        afterRest_ = startsLap_;  // the lap before has no points
+        startsLap_ = track.NumeroPuntos() > 0;
+    }
 
     TPuntVol& Add(TVolGPS& track) {
         TPuntVol& point = track.puntos.Anyade();
@@ -62,6 +67,25 @@ public:
 
     void EndPoint(TPuntVol& point) { SetKeptText(point, kept_.Take()); }
 
+    // The last point is complete. A lap is a section that begins where the one before ends.
+    void EndTcxPoint(TVolGPS& track) {
+        const int last = track.NumeroPuntos() - 1;
+        if (last < 1) return;
+        const TPuntVol &first = track.puntos[0], &before = track.puntos[last - 1];
+        TPuntVol& point = track.puntos[last];
+        if (startsLap_ && !repeats_)
+            repeats_ = point.Temps > 0 && point.Temps == first.Temps && point.Coord == first.Coord;
+        // Some watches write the whole recording into each lap.
+        if (repeats_ && point.Temps <= before.Temps) return track.puntos.EliminaUltim();
+        repeats_ = false;
+        if (!std::exchange(startsLap_, false)) return;
+        TPuntVol copy(&track, before);
+        copy.QuitaContenedor();
+        TPuntVol& start = afterRest_ ? point : track.puntos[track.puntos.Anyade(std::move(copy), last)];
+        start.Estado.joined = false;
+        start.CreateSectionData().Color = TColoresIG::Siguiente_Color_Predeterminado_NoW();
+    }
+
     // Extensions of the segment, which follow its points. False: it has none.
     bool EndSegment(TVolGPS& track, const TItemXML& extensions) const {
         if (track.NumeroPuntos() == 0 || startsSegment_) return false;
@@ -75,6 +99,7 @@ public:
     // Of the children of "Position" and "HeartRateBpm" too.
     void TakeTcx(TPuntVol& point, const TItemXML& item) {
         const std::string_view name = item.Nombre.View(), value = item.Value.View();
+        if (name == "Extensions") return TakeRunCadence(point, item);
         if (value.empty()) return;
         if (name == "Time") return void(point.Temps = ParseIsoTime(item.Value));
         if (name == "LatitudeDegrees") return Place(point, latitude_, value);
@@ -97,6 +122,16 @@ private:
         }
     }
 
+    // Of a run it stands apart from that of a ride.
+    static void TakeRunCadence(TPuntVol& point, const TItemXML& parent) {
+        for (int i = 0; i < parent.Numero(); i++) {
+            const TItemXML& item = parent[i];
+            if (WithoutPrefix(item.Nombre.View()) == "RunCadence" && item.Value.strlen())
+                point.SetRPMCadencia(ParseInt(item.Value.View()));
+            TakeRunCadence(point, item);
+        }
+    }
+
     void Place(TPuntVol& point, std::optional<double>& coordinate, std::string_view degrees) {
         const bool comma = degrees.find(',') != degrees.npos;  // of a program that follows its country
         coordinate = comma ? Datof(std::string(degrees).c_str(), true) : ParseReal(degrees);
@@ -106,7 +141,7 @@ private:
     const DatumShift shift_{kWgs84, kInternalDatum};
     std::optional<double> latitude_, longitude_;
     KeptPointText kept_;
-    bool startsSegment_ = false;
+    bool startsSegment_ = false, startsLap_ = false, afterRest_ = false, repeats_ = false;
 };
 
 // A track whose points all have a waypoint shows none: their texts stay in the file.
@@ -230,7 +265,7 @@ private:
         if (name == "Activity" || name == "Course") return StartTrack();
         if (parent != Track) return None;
         if (name == "Trackpoint") return StartPoint();
-        if (name == "Lap") return StartSegment();
+        if (name == "Lap") return points_.StartLap(*track_), Track;
         if (name == "CoursePoint") return coursePoints_.push_back({track_, 0, {}, 0}), CoursePoint;
         return name == "Track" ? Track : None;
     }
@@ -246,6 +281,7 @@ private:
                     return;
                 if (!point_) return void(track_->Lee_SubItem_XML(item, dialect_));
                 points_.EndPoint(*std::exchange(point_, nullptr));
+                if (dialect_ == XmlDialect::Tcx) points_.EndTcxPoint(*track_);
                 if (headerOnly_) throw HeaderRead();
                 return;
             case Route:

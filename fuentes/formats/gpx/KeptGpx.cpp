@@ -71,8 +71,13 @@ constexpr Sensor kSensors[] = {
 };
 
 const Sensor* SensorOf(std::string_view tag) {
-    const auto* found = std::ranges::find(kSensors, WithoutPrefix(tag),
-                                          [](const Sensor& sensor) { return WithoutPrefix(sensor.tag); });
+    constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
+        {"cadence", "cad"}, {"heartrate", "hr"}, {"temp", "atemp"}};
+    std::string_view name = WithoutPrefix(tag);
+    for (const auto& [other, ours] : kOtherNames)
+        if (name == other) name = ours;
+    const auto* found =
+        std::ranges::find(kSensors, name, [](const Sensor& sensor) { return WithoutPrefix(sensor.tag); });
     return found == std::end(kSensors) ? nullptr : found;
 }
 

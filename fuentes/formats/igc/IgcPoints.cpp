@@ -20,7 +20,7 @@ constexpr size_t kDeclarationLength = 7;
 constexpr int kThousandthsPerDegree = 60000;
 constexpr double kHalfDay = kSecondsPerDay / 2, kAlmostADay = 82800;
 constexpr double kKmhPerMs = 3.6;
-constexpr double kToWholeKelvin = 0.35;  // points keep half degrees Celsius; what is read back stays the same
+constexpr double kToWholeKelvin = 0.35;  // from a half degree Celsius to the next; and back when it is read
 constexpr char kKeptSign = 'I';
 constexpr std::string_view kPilotNote = "PLT";
 constexpr size_t kPlaceStart = 7, kPlaceLength = 17;  // latitude and longitude
@@ -70,7 +70,7 @@ const StandardColumn kStandardColumns[] = {
     {CAMPO_WindSpeed,     [](const P& p) { return When(p.VelViento() >= 0, p.VelViento() * kKmhPerMs); },
                           [](P& p, double v) { p.SetWindSpeed(float(v / kKmhPerMs)); }},
     {CAMPO_Temperature,   [](const P& p) { return When(p.TieneTemperatura(), p.GetTemperatura() + kToWholeKelvin); },
-                          [](P& p, double v) { p.SetTemperatura(float(v)); }},
+                          [](P& p, double v) { p.SetTemperatura(float(v - kToWholeKelvin)); }},
     {CAMPO_AccelerationX,        Acceleration<&vector3D::x>, SetAcceleration<&vector3D::x>},
     {CAMPO_AccelerationY,        Acceleration<&vector3D::y>, SetAcceleration<&vector3D::y>},
     {CAMPO_AccelerationZ,        Acceleration<&vector3D::z>, SetAcceleration<&vector3D::z>},
@@ -167,14 +167,12 @@ void AddKeptRecords(RecordText& text, std::string_view kept) {
 char Pon_Caracter_IGC(const TPuntVol& point) {
     const TFlagsPunt& flags = point.Estado;
     if (flags.LetraIGC) return flags.LetraIGC;
-    const bool withAltitude = flags.valid_altitude || flags.valid_altitude2 || IsAltitude(point.Coord.alt);
-    return flags.valid_fix && flags.quality == 3 && withAltitude ? 'A' : 'V';
+    return flags.valid_fix ? 'A' : 'V';
 }
 
 void Set_Caracter_IGC(TFlagsPunt& flags, char letter) {
     flags.LetraIGC = letter;
-    flags.valid_fix = flags.valid_altitude = flags.valid_altitude2 = letter == 'A';
-    flags.quality = 3;
+    flags.valid_fix = flags.valid_altitude = letter == 'A';
 }
 
 void AddAngle(RecordText& text, double degrees, int digits, const char* hemispheres) {

@@ -7,6 +7,7 @@
 
 #include "base/TTemps.h"
 #include "elements/fields/Fields.h"
+#include "formats/textimport/TextTable.h"
 
 namespace {
 
@@ -72,6 +73,15 @@ std::string Essence(std::string_view heading) {
     return essence;
 }
 
+// "10:00", "100000"
+bool IsHour(std::string_view value) {
+    constexpr size_t kFewest = 5;
+    const size_t digits = std::min(value.find_first_not_of("0123456789"), value.size());
+    TTemps time;
+    return (digits >= kFewest || value.substr(digits).starts_with(':')) &&
+           TextTable::ReadTime(std::string(value).c_str(), false, time);
+}
+
 }  // namespace
 
 std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_view value,
@@ -81,10 +91,14 @@ std::optional<TEnumCampo> FieldOfHeading(std::string_view heading, std::string_v
         return std::ranges::find(meaning.headings, essence) != meaning.headings.end();
     });
     if (known == std::end(kMeanings)) return {};
-    const bool isDate = TTemps().Lee_Fecha_X(std::string(value).c_str()),
-               holdsDate = known->headings.data() == kTimes && isDate;  // "2026-05-01T10:00:00Z"
-    if (known->headings.data() == kDates && !isDate && !value.empty()) return {};
-    for (const TEnumCampo field : holdsDate ? kMeanings[0].fields : known->fields)
+    TTemps time;
+    const bool isHour = IsHour(value),
+               isDate = !isHour && TextTable::ReadTime(std::string(value).c_str(), true, time),
+               ofDate = known->headings.data() == kDates, ofTime = known->headings.data() == kTimes;
+    if (ofDate && !isDate && !isHour && !value.empty()) return {};
+    // A "time" may be a date with its hour, and a "timestamp" only the hour.
+    const Meaning &date = kMeanings[0], &hour = kMeanings[1];
+    for (const TEnumCampo field : (ofTime && isDate ? date : ofDate && isHour ? hour : *known).fields)
         if (offered.Busca(field) >= 0) return taken.Busca(field) < 0 ? field : CAMPO_None;
     return {};
 }

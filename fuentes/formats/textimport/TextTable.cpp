@@ -143,17 +143,32 @@ static bool ReadHour(std::string_view text, TTemps& time) {
     return true;
 }
 
+// "1718265000" and "1718265000.25"; with three digits more the milliseconds since 1970.
+static bool ReadSeconds(std::string_view text, TTemps& time) {
+    constexpr size_t kSecondsDigits = 10, kMillisecondsDigits = 13;
+    const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+    if (digits != kSecondsDigits && digits != kMillisecondsDigits) return false;
+    const std::optional<double> number = PlainNumber(text);
+    if (number) time = TTemps(digits == kSecondsDigits ? *number : *number / 1000);
+    return number.has_value();
+}
+
 bool TextTable::ReadTime(const DString& text, bool isDate, TTemps& time) {
     if (time.Es_NULL()) time = TTemps(1970, 1, 1, 0, 0, 0);
     if (!isDate) return ReadHour(text.View(), time);
+    if (ReadSeconds(text.View(), time)) return true;
     const std::string date = WithMarks(text.View(), '-', 6, 8);
     if (!(date != text.View() ? time.Lee_Fecha_aaaa_mm_dd(date.c_str()) : time.Lee_Fecha_X(text)))
         return false;
     const size_t end = text.View().find_first_of(" T", text.View().find_first_of("0123456789"));
     TTemps withHour = time;
+    const size_t zone = text.View().find_first_of("+-", end);
     // Midnight is what tables write where the hour has a column of its own.
     if (end != std::string_view::npos && ReadHour(text.View().substr(end + 1), withHour) &&
         (withHour.Hora || withHour.Minuto || withHour.Segundo > 0))
         time = withHour;
-    return true;
+    if (zone == std::string_view::npos) return true;
+    std::string withZone(Set_Temps_GPX(time).View());
+    withZone.back() = ' ';  // "Z"
+    return Lee_Temps_GPX((withZone += text.View().substr(zone)).c_str(), time);
 }

@@ -6,6 +6,7 @@
 #include "elements/fields/FieldFormat.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TValCampo.h"
+#include "files/markup/HtmlText.h"
 #include "tracks/TrackCache.h"
 
 namespace {
@@ -225,6 +226,7 @@ DString ListRows::Text(int index, TEnumCampo field, bool otherUnit) const {
     if (const TStringNomFitx file = value.texto;
         Magnitud_Campo(field) == MAG_FileName && file.Path_Absoluto())
         return file.nom_fitx_ext();
+    value.texto = TextOfHtml(value.texto);
     value.texto.Sustituye('\t', ' ');
     const auto unit = value.unidad > 0 ? TEnumUnidades(value.unidad) : Unidad_Campo(field);
     const bool told = EachHasItsUnit(field) || (IsSpanOfTime(field) && forms::ParseNumber(value.texto));

@@ -7,6 +7,7 @@
 #include "drawing/symbols/TCacheBMP.h"
 #include "elements/fields/FieldHooks.h"
 #include "elements/fields/Fields.h"
+#include "files/markup/HtmlText.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/properties/TFrame_Propiedades.h"
 #include "frames/shell/MainWindow.h"
@@ -224,6 +225,7 @@ void TCFrame_Propiedades::FillRow(TPropertyItemZKV& row, const TDatosCampo& d, T
             row.title = true;
             break;
         default:
+            row.shownText = TextOfHtml(val.texto);
             break;
     }
 }

@@ -114,9 +114,13 @@ T* Nuevo(wxWeakRef<T>& control, TControl& parent) {
 
 }  // namespace
 
-TPropertyEditorZKV::TPropertyEditorZKV() : TwxVCLform(nullptr) { listFont_.Create("Tahoma", 15, 1, false); }
+TPropertyEditorZKV::TPropertyEditorZKV() : TwxVCLform(nullptr) {
+    listFont_.Create("Tahoma", 15, 1, false);
+    all_.insert(this);
+}
 
 TPropertyEditorZKV::~TPropertyEditorZKV() {
+    all_.erase(this);
     onChange = nullptr;
     ControlExit();
     delete memo_.get();
@@ -519,6 +523,11 @@ void TPropertyEditorZKV::TakeTyped() {
     const DString typed(memo_->GetValue());
     ReadText();
     previousText_ = typed;
+}
+
+void TPropertyEditorZKV::TakeAllTyped() {
+    for (TPropertyEditorZKV* const editor : std::set(all_))
+        if (all_.contains(editor)) editor->TakeTyped();  // the one before may have closed its window
 }
 
 bool TPropertyEditorZKV::IsActive() const {

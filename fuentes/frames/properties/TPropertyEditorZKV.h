@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <set>
 
 #include <wx/weakref.h>
 
@@ -43,8 +44,9 @@ public:
     // 0: none. False: nothing opened, and nothing was done.
     bool Activate(const TRectIG& r, TElementoGPS* e, TEnumCampo field, TControl& parent,
                   TVisor_VarnoGPS* view, int key);
-    void ControlExit();  // ends the edit and writes its value
-    void TakeTyped();    // writes the text as it is now, and goes on
+    void ControlExit();          // ends the edit and writes its value
+    void TakeTyped();            // writes the text as it is now, and goes on
+    static void TakeAllTyped();  // in all windows
     bool IsActive() const;
     void Resize(const TRectIG& r);
 
@@ -105,6 +107,7 @@ private:
     void WriteColour(const DString& entry);
     void Muestra_Dlg_Color();
 
+    static inline std::set<TPropertyEditorZKV*> all_;
     TVisor_VarnoGPS* view_ = nullptr;
     TControl* parent_ = nullptr;
     RefElemento element_;

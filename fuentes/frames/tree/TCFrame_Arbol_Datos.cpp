@@ -9,6 +9,7 @@
 #include "document/TDatos_VarnoGPS.h"
 #include "document/TLoadedElements.h"
 #include "document/folders/TManagerFiles.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "frames/properties/ElementEditing.h"
 #include "frames/shell/MainWindow.h"
@@ -130,7 +131,7 @@ void TCFrame_Arbol_Datos::Get_Nom__Elemento(TElementoGPS& e, DString& name) {
     if (!name.strlen()) name = e.nombre;
     const auto* waypoint = name.strlen() ? nullptr : dynamic_cast<const TBaliza*>(&e);
     if (!waypoint) return;
-    name = waypoint->GetSubString(TBaliza::Description);
+    name = TextOfHtml(waypoint->GetSubString(TBaliza::Description));
     const TElementoGPS* const list = name.strlen() ? nullptr : e.GetPadre();
     if (const auto* way = dynamic_cast<const TTrackRutaBase*>(list); way && way->EsRutaOnRoad())
         name = "–";  // the road has no name, and the number isn't that of the exit

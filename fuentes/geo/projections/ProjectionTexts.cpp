@@ -17,6 +17,10 @@ namespace {
 
 TEnumUnidades Unit(const char* name) { return *name ? Unidades.Busca_Unidad(name) : UNI_Metre; }
 
+bool IsUtm(const TProyeccionVirtual* p) {  // also in a zone that the program has chosen
+    return dynamic_cast<const TProyeccionUTM*>(p);
+}
+
 DString Digits(double v) {
     DString t;
     t.Print_Float_NoZeros(v);
@@ -80,7 +84,7 @@ bool TProyeccion::Guarda_Ozi(DString& name, DString& parameters, DString& error)
     parameters = ",,,,,,,,,";
     if (Get_Proyeccion() == PROY_LatLon)
         name = "Latitude/Longitude";
-    else if (Get_Proyeccion() == PROY_UTM)
+    else if (IsUtm(def_))
         name = "(UTM) Universal Transverse Mercator";
     else
         // "This VarnoGPS version does not accept saving this projection for Ozi"
@@ -129,7 +133,7 @@ bool TProyeccion::Grava_PRJ(TFicheroZKV& f, DString&, int datum) const {
     Guarda_IMP(imp);
     if (degrees) {
         line("Projection", "GEOGRAPHIC");
-    } else if (Get_Proyeccion() == PROY_UTM && Offsets().xyUnit == UNI_Metre) {
+    } else if (IsUtm(def_) && Offsets().xyUnit == UNI_Metre) {
         const TZona zone = Get_Zona_UTM();
         DString t;
         line("Projection", "UTM");

@@ -37,6 +37,15 @@ std::string CategoryPattern(int category) {
     return category & kGroupMask ? digits : digits.substr(0, 2) + "??";
 }
 
+// "Mohren Apotheke" may be written with a hyphen, and "Wienertor-Apotheke" without. False: it is one word.
+bool JoinAnyhow(std::string& words) {
+    constexpr char kAnyCharacter = '?';
+    const std::string typed = words;
+    for (size_t i = 1; i + 1 < words.size(); i++)
+        if (words[i] == ' ' || words[i] == '-') words[i] = kAnyCharacter;
+    return words != typed;
+}
+
 // The `most` nearest; beyond the reach only while there are too few.
 std::vector<TPuntoCoord> NearestBranches(const TPOI& poi, const TPuntoCoord& centre, size_t most) {
     std::vector<std::pair<double, int>> near;
@@ -58,8 +67,11 @@ int AddressSearch::Busca_POIs(const TPuntoCoord& reference, const DString& mapNa
     if (section.empty) return -1;
     const std::string name = Normalised(query_.poi_name.View());
     SearchData search(POIIdx, tables_.version >= WithPackedItems, limit_, index_.Codepage());
-    search.SearchSpellings(tables_.bytes, section.tree,
-                           section.withCategories ? CategoryPattern(query_.poi_type) : "", TypedWords(name));
+    const std::string category = section.withCategories ? CategoryPattern(query_.poi_type) : "";
+    std::string typed = TypedWords(name);
+    search.SearchSpellings(tables_.bytes, section.tree, category, typed);
+    if (!search.total && JoinAnyhow(typed))
+        search.SearchSpellings(tables_.bytes, section.tree, category, typed);
     next = search.next.Text();
 
     struct Place {

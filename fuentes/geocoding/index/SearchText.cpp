@@ -17,6 +17,10 @@ std::string_view CurlyApostrophe(int codepage) {
     return codepage >= kFirstWindowsPage && codepage <= kLastWindowsPage ? "\x92" : "";
 }
 
+std::string_view FirstLetter(std::string_view text, int codepage) {
+    return text.substr(0, TCodePageHelper::CharacterBytes(text.data(), int(text.size()), codepage));
+}
+
 bool IsLetterAlone(std::string_view text, size_t at) {
     return IsAscii(text[at]) && std::isalpha(text[at]) && (!at || text[at - 1] == ' ' || text[at - 1] == '-');
 }
@@ -112,9 +116,15 @@ void NextCharacters::AddFirstOf(std::string_view text) {
         ascii_[size_t(text[0])] = true;
         return;
     }
-    const std::string_view letter =
-        text.substr(0, TCodePageHelper::CharacterBytes(text.data(), int(text.size()), codepage_));
+    const std::string_view letter = FirstLetter(text, codepage_);
     if (!others_.contains(letter)) others_.emplace(letter);
+}
+
+void NextCharacters::AddAll(DString text) {
+    text.ChangeCodepage(codepage_);
+    for (std::string_view rest = text.View(); !rest.empty();
+         rest.remove_prefix(FirstLetter(rest, codepage_).size()))
+        AddFirstOf(rest);
 }
 
 DString NextCharacters::Text() const {

@@ -42,7 +42,8 @@ public:
     explicit NextCharacters(int codepage) : codepage_(codepage) {}
 
     void AddFirstOf(std::string_view text);  // which isn't empty
-    DString Text() const;                    // each once, in order
+    void AddAll(DString text);
+    DString Text() const;  // each once, in order
 
 private:
     int codepage_;

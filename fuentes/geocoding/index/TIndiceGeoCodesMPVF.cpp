@@ -242,8 +242,9 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         }
         for (const TGeoCode& result : search.found)
             results.Anyade(std::make_unique<TGeoCode>(result).release());
-        search.next.ChangeCodepage(next.GetCodepage());
-        next << search.next;
+        NextCharacters all(next.GetCodepage());  // with those of other towns and maps
+        all.AddAll(next), all.AddAll(search.next);
+        next = all.Text();
         return matches;
     });
     if (count > 0 || results.Numero() > former) return count;

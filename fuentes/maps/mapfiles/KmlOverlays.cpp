@@ -53,6 +53,7 @@ bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorP
     const int count = countMaps();
     bool waits = !TMonitorProc::HayStop(monitor);  // for what is on the web
     if (waits) TMonitorProc::Start(monitor, count);
+    DString missing;  // the first picture that isn't there
     for (int i = 0; i < elements.Numero(); i++) {
         if (!isMap(elements[i])) continue;
         auto& map = static_cast<TMapa&>(elements[i]);
@@ -62,12 +63,14 @@ bool Post_Process_KMZ(VectorP<TElementoGPS>& elements, DString& error, TMonitorP
         if (waits && TMonitorProc::HayStop(monitor) && !onWeb) return FailAsCancelled(error);
         waits = waits && !TMonitorProc::HayStop(monitor);
         if (!onWeb && count < 2) continue;  // it is told when the map is shown
+        if (!onWeb && !missing.strlen()) missing = reason;
         // "The link %s wasn't followed."
         AddNote(error,
                 onWeb ? DString().Dsprintf(PtrIdiomaDef->Vuelos[20503], map.imageFile.c_str()) : reason);
         elements.Elimina(i--);
     }
 
+    if (missing.strlen() && !elements.Numero()) return Fail(error, missing);
     if (countMaps() < 2) return true;
     auto all = std::make_unique<TMapa>();
     for (int i = 0; i < elements.Numero(); i++) {

@@ -117,7 +117,7 @@ DString PointFields(const TMapa& map, const TPuntoUnion* point) {
     coord.A_Grados(degrees, map.datum);
 
     DString zone = "   ";
-    if (map.projection.Get_Proyeccion() == PROY_UTM) zone = int(map.projection.Get_Zona_UTM().numero);
+    if (const int number = map.projection.Get_Zona_UTM().numero; number > 0) zone = number;
     return DString().Dsprintf("%d,   %d,   in, deg,%s,%s,grid,%s,%.0f,%.0f,%c", pixel.x, pixel.y,
                               AngleFields(degrees.y, 'N', 'S').c_str(),
                               AngleFields(degrees.x, 'E', 'W').c_str(), zone.c_str(), projected.x,

@@ -3,6 +3,7 @@
 #include "base/Platform.h"
 #include "elements/fields/Fields.h"
 #include "elements/fields/TDatosExtraCampos.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "geocoding/TListaGeoCodes.h"
 #include "maps/mapset/TCjtoCharts.h"
@@ -757,7 +758,7 @@ DString TDatosMovilMovingMap::Values::NameOf(const TBaliza& target) const {
 
 // On the roads a description is the instruction, then "#" and the signpost.
 bool TDatosMovilMovingMap::Values::TargetDescription(const TBaliza& target) {
-    const DString description = target.GetSubString(TBaliza::Description);
+    const DString description = TextOfHtml(target.GetSubString(TBaliza::Description));
     const int mark = description.strchr('#');
     const bool onRoad = m.Ruta_Nav ? m.Ruta_Nav->EsRutaOnRoad() : IsOnRoad();
     if (field == CAMPO_NavSignpost)

@@ -18,7 +18,7 @@ constexpr std::string_view kSignature = ".FIT";
 constexpr size_t kShortHeaderSize = 12, kHeaderSize = 14, kChecksumSize = 2;
 constexpr int64_t kEpoch = 631065600;  // 1989-12-31, in seconds since 1970
 constexpr double kSemicirclesPerDegree = 2147483648.0 / 180;
-constexpr double kAltitudeScale = 5, kAltitudeOffset = 500, kHundredths = 100;
+constexpr double kAltitudeScale = 5, kAltitudeOffset = 500, kHundredths = 100, kThousandths = 1000;
 
 // The first byte of a message.
 constexpr uint8_t kCompressedTimeFlag = 0x80, kDefinitionFlag = 0x40, kDeveloperFlag = 0x20,
@@ -58,11 +58,15 @@ enum RecordField {
     CycleLength,
     Temperature,
     EnhancedAltitude,
+    Distance,
+    Speed,
+    EnhancedSpeed,
     RecordFieldCount
 };
 constexpr Field kRecordFields[RecordFieldCount] = {
-    {253, 4, Uint32}, {0, 4, Sint32}, {1, 4, Sint32}, {2, 2, Uint16}, {3, 1, Uint8},  {4, 1, Uint8},
-    {7, 2, Uint16},   {9, 2, Sint16}, {10, 1, Uint8}, {12, 1, Uint8}, {13, 1, Sint8}, {78, 4, Uint32}};
+    {253, 4, Uint32}, {0, 4, Sint32},  {1, 4, Sint32}, {2, 2, Uint16}, {3, 1, Uint8},
+    {4, 1, Uint8},    {7, 2, Uint16},  {9, 2, Sint16}, {10, 1, Uint8}, {12, 1, Uint8},
+    {13, 1, Sint8},   {78, 4, Uint32}, {5, 4, Uint32}, {6, 2, Uint16}, {73, 4, Uint32}};
 
 // CRC-16 with the reflected polynomial 0xA001. Over bytes and their checksum it gives 0.
 inline uint16_t Checksum(std::string_view bytes) {
@@ -80,7 +84,7 @@ inline uint16_t Checksum(std::string_view bytes) {
     return crc;
 }
 
-// Hands each record that has a position to the loader; none when a checksum is wrong.
+// Hands each record that has a position to the loader, or all when none has; none when a checksum is wrong.
 bool ReadTrack(std::string_view file, TDataLoaderPlugIn& loader, std::string& error);
 
 // Writes an activity. A file of that name stays as it is until Close has succeeded.

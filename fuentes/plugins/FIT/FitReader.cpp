@@ -87,16 +87,23 @@ const char* SportName(uint8_t sport, uint8_t subSport) {
     return found == std::end(kNames) ? nullptr : found->name;
 }
 
+// What chained files tell together.
+struct Activity {
+    const char* sport = nullptr;             // null: none that we can name
+    bool placed = false;                     // a record has a position
+    std::vector<TDataPointPlugIn> unplaced;  // the records until then, with distance or pulse
+};
+
 // Turns the messages of one file into points.
 class Listener {
 public:
-    // `sport`: of the files before; null for none. Those of this file join it.
-    Listener(TDataLoaderPlugIn& loader, const char*& sport) : loader_(loader), sport_(sport) {}
+    // Those of the files before are in the activity already.
+    Listener(TDataLoaderPlugIn& loader, Activity& activity) : loader_(loader), activity_(activity) {}
 
     // The sport is told behind the records, so the last point waits for it.
     bool Decode(std::string_view messages, std::string& reason) {
         const bool whole = DecodeMessages(messages, reason);
-        header_.sport = sport_;
+        header_.sport = activity_.sport;
         HandOver();
         return whole;
     }
@@ -134,16 +141,18 @@ private:
     void OnRecord(const Layout& layout, const uint8_t* message) {
         if (timestamp_ > kLastDeviceTime) time_ = double(timestamp_ + kEpoch);
         const auto latitude = layout.Value<Latitude>(message), longitude = layout.Value<Longitude>(message);
-        if (!latitude || !longitude || !loader_.NewPoint) return;
+        // Some write 0°, 0° until they have a fix.
+        const bool placed = latitude && longitude && (*latitude || *longitude);
+        if (!loader_.NewPoint || (!placed && activity_.placed)) return;
         auto altitude = layout.Value<Altitude>(message);
         if (!altitude) altitude = layout.Value<EnhancedAltitude>(message);
+        const auto distance = layout.Value<Distance>(message);
+        auto speed = layout.Value<EnhancedSpeed>(message);
+        if (!speed) speed = layout.Value<Speed>(message);
 
-        // A date for which the way doesn't wait is wrong.
-        if (last_ && last_->time > time_ && former_ <= time_) last_->time = former_;
-        HandOver();
-        last_ = TDataPointPlugIn{
-            .longitude = double(*longitude) / kSemicirclesPerDegree,
-            .latitude = double(*latitude) / kSemicirclesPerDegree,
+        const TDataPointPlugIn point{
+            .longitude = placed ? double(*longitude) / kSemicirclesPerDegree : NAN,
+            .latitude = placed ? double(*latitude) / kSemicirclesPerDegree : NAN,
             .altitude = altitude ? double(*altitude) / kAltitudeScale - kAltitudeOffset : kNoAltitude,
             .secondAltitude = kNoAltitude,
             .time = time_,
@@ -154,14 +163,25 @@ private:
             .resistance = int32_t(layout.Value<Resistance>(message).value_or(0)),
             .cycleLength = double(layout.Value<CycleLength>(message).value_or(0)) / kHundredths,
             .temperature = int32_t(layout.Value<Temperature>(message).value_or(0)),
+            .distance = distance ? double(*distance) / kHundredths : -1,
+            .speed = speed ? double(*speed) / kThousandths : -1,
         };
+        const bool tells = point.time > 0 && (distance || point.heartRate);
+        if (!placed) return tells ? activity_.unplaced.push_back(point) : void();
+        activity_.placed = true, activity_.unplaced.clear();
+
+        // A date for which the way doesn't wait is wrong.
+        if (last_ && last_->time > time_ && former_ <= time_) last_->time = former_;
+        HandOver();
+        last_ = point;
     }
 
     // Several sports have a session each.
     void OnSession(const Layout& layout, const uint8_t* message) {
         const char* name =
             SportName(message[layout.sport], layout.subSport < 0 ? 0 : message[layout.subSport]);
-        if (name) sport_ = sport_ && std::strcmp(sport_, name) != 0 ? "multisport" : name;
+        const char*& sport = activity_.sport;
+        if (name) sport = sport && std::strcmp(sport, name) != 0 ? "multisport" : name;
     }
 
     void HandOver() {
@@ -174,7 +194,7 @@ private:
     TDataLoaderPlugIn& loader_;
     TDataHeaderPlugIn header_;
     std::optional<TDataPointPlugIn> last_;
-    const char*& sport_;
+    Activity& activity_;
     std::array<Layout, localNumberMask + 1> layouts_;
     int64_t timestamp_ = 0;  // of the last message that had one
     double time_ = 0;
@@ -183,9 +203,9 @@ private:
 
 bool EndsWithinMessage(std::string_view messages) {
     TDataLoaderPlugIn nobody;
-    const char* sport = nullptr;
+    Activity activity;
     std::string reason;
-    Listener listener(nobody, sport);
+    Listener listener(nobody, activity);
     listener.Decode(messages, reason);
     return listener.ranOut;
 }
@@ -218,10 +238,15 @@ std::vector<std::string_view> CheckedFiles(std::string_view bytes, bool& cut) {
 bool ReadTrack(std::string_view file, TDataLoaderPlugIn& loader, std::string& error) {
     bool cut = false;
     const std::vector<std::string_view> files = CheckedFiles(file, cut);
-    const char* sport = nullptr;
-    for (const std::string_view messages : files)
-        if (std::string reason; !Listener(loader, sport).Decode(messages, reason) && !cut)
-            return Fail(error, "Exception decoding file: " + reason + "\n");
+    Activity activity;
+    std::string reason;
+    const bool sound = std::ranges::all_of(files, [&](std::string_view messages) {
+        return Listener(loader, activity).Decode(messages, reason) || cut;
+    });
+    TDataHeaderPlugIn header;
+    header.sport = activity.sport;
+    for (TDataPointPlugIn& point : activity.unplaced) loader.NewPoint(&loader, &header, &point);
+    if (!sound) return Fail(error, "Exception decoding file: " + reason + "\n");
     return (!files.empty() && !cut) || Fail(error, "FIT file integrity failed");
 }
 

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "files/folders/SafePaths.h"
+#include "files/io/Belongings.h"
 #include "files/io/DiskPath.h"
 
 namespace fs = std::filesystem;
@@ -32,8 +33,7 @@ bool IsStaged(const std::string& file) {
 bool MoveStaged(const std::string& file) {
     if (!IsStaged(file)) return true;
     std::error_code error;
-    if (const fs::file_status old = fs::status(file, error); !error)
-        fs::permissions(ShapeFiles::Staged(file), old.permissions(), error);
+    TakeBelongings(file, ShapeFiles::Staged(file));
     fs::rename(ShapeFiles::Staged(file), file, error);
     return !error;
 }

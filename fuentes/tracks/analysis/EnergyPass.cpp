@@ -40,6 +40,13 @@ bool HasRested(const TPuntVol& from, const TPuntVol& to, const PointBlock& way, 
                kShareOfMeanSpeed * (way[last].DistAcum - way[first].DistAcum) * seconds;
 }
 
+// Of a treadmill or trainer, whose points have no place: the recorder was halted.
+static bool WasPaused(const TPuntVol& from, const TPuntVol& to, float slowest) {
+    constexpr double kLongStep = 60;
+    const double seconds = to.Temps - from.Temps;
+    return seconds > kLongStep && from.DistAcum >= 0 && to.DistAcum - from.DistAcum < slowest * seconds;
+}
+
 // Where speeds are on record, none is one of 0.
 static bool IsRecordedStop(const PointBlock& points, int before, int i) {
     return points[i].VelSuelo == 0 &&
@@ -92,9 +99,12 @@ void EnergyPass::AddStep(const TVolGPS& track, int i, float slope) {
     const double seconds = points.TimeOf(point) - points.TimeAt(before_);
 
     const bool fix = points.IsFix(point);
+    const double stopped = stopped_;
     if (const int from = points.FixBefore(i); fix && from < i) AddMotion(track, from, i);
+    if (!inputs_.placed && WasPaused(points[before_], point, inputs_.least_speed)) stopped_ += seconds;
     // Rows of the pulse between two fixes have no speed of their own.
-    const float speed = !fix && point.VelSuelo > 0 ? point.VelSuelo : speed_;
+    const float moving = !fix && point.VelSuelo > 0 ? point.VelSuelo : speed_,
+                speed = stopped_ > stopped ? 0 : moving;  // whoever goes on at once has rested all the same
     const PowerModel& power = inputs_.power;
     const float measured =
         power.Measured(point, speed, ClimbRate(track.puntos, i, kPowerReach, inputs_.source));

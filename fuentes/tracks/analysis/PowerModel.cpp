@@ -60,7 +60,8 @@ double PowerModel::ByPulse(double pulse) const {
 
 double PowerModel::BySpeedAndSlope(double speed, double slope) const {
     const double kmh = speed * kKmhPerMs, mph = kmh / kKmPerMile;
-    if (Cycling()) return (0.0083 * mph * mph * mph + (slope + 0.0053f) * mass * mph) * 7.2f;
+    const double pounds = mass / 0.45359237;
+    if (Cycling()) return (0.0083 * mph * mph * mph + (slope + 0.0053f) * pounds * mph) * 7.2f;
     // On foot, by the oxygen that runners need. Going down saves most at some 10 %: further down one brakes.
     constexpr double kEasiest = -10;
     const double percent = std::max(slope * 100, kEasiest);

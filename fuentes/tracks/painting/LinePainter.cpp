@@ -3,36 +3,16 @@
 #include "base/Platform.h"
 #include "canvas/IDCcoord.h"
 #include "canvas/NightInk.h"
-#include "drawing/symbols/TCacheBMP.h"
 #include "settings/TConfig.h"
 #include "tracks/TrackCache.h"
-#include "waypoints/TBaliza.h"
+#include "tracks/painting/TrackPins.h"
 
 namespace {
 
 constexpr int kWidestIn3D = 6, kWidestSection = 100;
 constexpr double kMarkerSpacing = 7;  // pixels between points, from which on they get markers
 constexpr int kMarkersWhereClimbing = 2;
-constexpr int kLabelReach = 200;          // pixels
 constexpr double kLongestOverHills = 24;  // pixels of a line that may miss the ground
-
-// How a waypoint looks on its track. What the user has chosen is put back afterwards, as it is saved.
-class LookOnTrack {
-public:
-    explicit LookOnTrack(TBaliza& waypoint) : waypoint_(waypoint) {
-        if (!waypoint.Verifica_Carga_DIB()) waypoint.Icono = CacheBMP->Carga_DIB_shortcut();
-        own_ = waypoint.Modo, ownColour_ = waypoint.ColorTexto;
-        waypoint.Modo.Show(ShowName, true);
-        waypoint.Modo.FondoTransp = true;
-        waypoint.ColorTexto = 0;
-    }
-    ~LookOnTrack() { waypoint_.Modo = own_, waypoint_.ColorTexto = ownColour_; }
-
-private:
-    TBaliza& waypoint_;
-    TModoPresentacion own_;
-    uint16_t ownColour_;
-};
 
 }  // namespace
 
@@ -158,28 +138,11 @@ void LinePainter::EachInSight(int flags, int first, int last, const std::functio
     boxes_.Walk(
         first, last,
         [&](const TrackBox& box, int, int) {
-            return box.flags & flags && !box.Empty() && view_.Look(box, kLabelReach).visible;
+            return box.flags & flags && !box.Empty() && view_.Look(box, kPinReach).visible;
         },
         [&](const TrackBox&, int begin, int end) {
             for (int i = begin; i <= end; i++) paint(i);
         });
-}
-
-// The flags of start and end are hidden unless the user shows them. In 3D they stand on the line.
-void LinePainter::Pinta_Dibs_Contenedor(int first, int last) {
-    EachInSight(TrackBox::kWaypoint, first, last, [&](int i) {
-        TBaliza* const waypoint = track_.puntos[i].Baliza();
-        if (!waypoint || !waypoint->bits.visible) return;
-        const LookOnTrack look(*waypoint);
-        if (!solid_) return waypoint->Pinta_Elemento(dc_, nullptr, nullptr);
-        TPuntoCoord foot = waypoint->Coord;
-        foot.alt = float(AlturaPunt3Dview(i, false));
-        TPointIG at;
-        if (!waypoint->VisibleNivZoom(dc_.Escala()) || !dc_.cvar(foot, at)) return;
-        dc_.Desactiva_Matrix4x4_OpenGL();
-        waypoint->Pinta2w(dc_, at, 0, true, true, 0, false);
-    });
-    if (solid_ && !dc_.modo3D) dc_.Activa_Matrix4x4_OpenGL(0, true);
 }
 
 void LinePainter::Symbols(int first, int last) {

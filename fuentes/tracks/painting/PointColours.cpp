@@ -1,5 +1,6 @@
 #include "tracks/painting/PointColours.h"
 
+#include "base/Pace.h"
 #include "elements/colours/TColorVariableParams.h"
 #include "elements/fields/FieldCatalogue.h"
 #include "settings/TConfig.h"
@@ -47,12 +48,11 @@ std::vector<TColorIG> PointColours::Of(std::span<const int> points) const {
     std::vector<double> values(points.size());
     std::vector<size_t> missing;
     const TEnumTipoMagnitudes magnitude = Magnitud_Campo(field_);
-    const TEnumUnidades from = Unidades.Unidad_Internacional(magnitude),
-                        to = Unidades.Unidad_Por_Defecto(magnitude);
+    const bool converted = Unidades.Unidad_Internacional(magnitude) != Unidades.Unidad_Por_Defecto(magnitude);
     for (size_t k = 0; k < points.size(); k++) {
         values[k] = Value(points[k]);
         if (std::isnan(values[k])) values[k] = 0, missing.push_back(k);
-        if (from != to) values[k] = Unidades.Convierte(values[k], magnitude, from, to);
+        if (converted) values[k] = ShownOnScale(values[k], magnitude);
     }
     track_.color_scale->ColourRow(values, colours.data());
     for (size_t k : missing) colours[k] = track_.color;

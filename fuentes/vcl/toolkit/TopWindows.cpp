@@ -56,8 +56,10 @@ private:
 
 }  // namespace
 
+void CancelComingDialogs(bool (*stays)(const wxDialog&)) { static CancelsAll later(stays); }
+
 void CancelModalDialogs(bool (*stays)(const wxDialog&)) {
-    static CancelsAll later(stays);
+    CancelComingDialogs(stays);
     for (wxWindow* window : wxTopLevelWindows)
         if (auto* form = dynamic_cast<wxDialog*>(window); form && form->IsModal() && !stays(*form))
             form->EndModal(wxID_CANCEL);

@@ -19,6 +19,7 @@ void PassKeysOn(wxWindow& control);
 // Ends every modal form, message box, file dialog and open menu, as if the user had cancelled it, and so all
 // that would open from now on. Forms for which `stays` answers true end by themselves.
 void CancelModalDialogs(bool (*stays)(const wxDialog&));
+void CancelComingDialogs(bool (*stays)(const wxDialog&));  // only those from now on
 bool WithinOtherEvent();  // the handler of another event waits below, as for a modal form
 bool WithinMousePress();  // the event that is being handled is one
 

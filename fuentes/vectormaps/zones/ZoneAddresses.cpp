@@ -1,10 +1,38 @@
 // Addresses on a map that is held in memory: the names of its features, and its address index if it has one.
 #include "files/TFicheroZKV.h"
 #include "files/Warning_VarnoGPS.h"
+#include "geo/positions/Distances.h"
 #include "geocoding/TGeoCode.h"
 #include "geocoding/index/TIndiceGeoCodesMPVF.h"
+#include "polylines/set/ShownFilter.h"
 #include "routing/network/TRedesMapa.h"
 #include "vectormaps/zones/TZonaMapa.h"
+
+namespace {
+
+// The nearest line or point with a name, where a road wins over all else; null: there is none within the
+// radius. `found` holds what is asked for, and then where that one is nearest.
+TPolilineaCoords* NearestNamed(TCjtoPolilineasCoords& features, const TPuntoCoord& point, double radius,
+                               float scale, TDatosBuscarPunto& found) {
+    constexpr double kUsualRadius = 100;  // metres
+    if (radius <= 0) radius = kUsualRadius;
+    ShownFilter filter(features, scale);
+    TPolilineaCoords* nearest = nullptr;
+    std::pair best(true, HUGE_VAL);  // it is no road, and how far it is
+    const TDatosBuscarPunto asked = found;
+    for (TPolilineaCoords* feature : features.lineas.Touching(BoxAround(point, radius))) {
+        if (feature->IsArea() || !feature->nombre.strlen() || !filter.Shows(*feature)) continue;
+        TDatosBuscarPunto search = asked;
+        search.dist_max = float(radius);
+        if (!feature->Localiza_Punto_Polilinea(point, search)) continue;
+        const bool isRoad = feature->tipo != POLIL__PUNTO && feature->capa && feature->capa->clase_ruta;
+        const std::pair rank(!isRoad, Distancia(point, search.punto));
+        if (rank < best) best = rank, nearest = feature, found = search;
+    }
+    return nearest;
+}
+
+}  // namespace
 
 // An index that can't be read leaves a map without one.
 void TZonaMapa::ReadAddressIndex(TFicheroZKV& file, const TStringNomFitx& name) {
@@ -44,11 +72,12 @@ bool TZonaMapa::Coords_a_Geocode(const TPuntoCoord& asked, double radius, TGeoCo
         projection ? projection : static_cast<unsigned short>(Proyeccion_Display().GetHandle());
     search.flags =
         TDatosBuscarPunto::Segments | TDatosBuscarPunto::Vertices | TDatosBuscarPunto::WantPosition;
-    long long index = features.Localiza_Polilinea(point, search, float(radius), scale);
-    const bool onLine = index >= 0;
+    TPolilineaCoords* const nearest = NearestNamed(features, point, radius, scale, search);
+    const bool onLine = nearest != nullptr;
+    long long index = -1;
     if (!onLine && !features.Localiza_Interior_Poligono(point, index)) return false;
 
-    TPolilineaCoords& feature = features[int(index)];
+    TPolilineaCoords& feature = onLine ? *nearest : features[int(index)];
     TGeoCode found;
     if (feature.nombre.strlen()) feature.Nom__Elemento(found.street);  // else it tells the kind: "Line"
     found.source = nombre.nom_fitx_ext();

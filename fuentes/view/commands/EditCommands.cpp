@@ -113,15 +113,11 @@ void Click_Command_Popup_Archivo_Eliminar(CommandCall& call) {
 }
 
 void Click_Command_Edit_Undo(CommandCall& call) {
-    if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines)
-        editor.UndoStep();
-    else if (call.view.Tool<Removals>().Undo())
-        call.view.Tool<RoadRouteDraft>().AfterUndo();
+    if (call.view.Tool<Removals>().Undo()) call.view.Tool<RoadRouteDraft>().AfterUndo();
 }
 
 CommandState CanUndo(Call call) {
-    if (LineEditor& editor = call.view.Tool<LineEditor>(); editor.lines) return {editor.CanUndo()};
-    return {call.view.Datos().undo.Numero() > 0 || call.view.Tool<Removals>().Waiting()};
+    return {call.view.Datos().undo.CanUndo() || call.view.Tool<Removals>().Waiting()};
 }
 
 void Click_Command_Edit_Redo(CommandCall& call) {

@@ -12,6 +12,7 @@
 #include "elements/filetypes/Losses.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "elements/lifetime/RefElemento.h"
+#include "elements/undo/ContentStates.h"
 #include "files/Warning_VarnoGPS.h"
 #include "files/folders/TFitxUtils.h"
 #include "files/folders/TIteradorFitx.h"
@@ -22,9 +23,11 @@
 #include "formats/FileWork.h"
 #include "formats/RecordText.h"
 #include "formats/SportNames.h"
+#include "formats/TrackContent.h"
 #include "formats/gpx/KeptGpx.h"
 #include "formats/gpx/XmlNames.h"
 #include "maps/element/TMapa.h"
+#include "navigation/mobile/TDatosMovilMovingMap.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
@@ -41,13 +44,16 @@ namespace {
 constexpr int kWarningNotKept = 33006;
 constexpr const char* kNote = "unsaved";  // the extension of the file that tells whose copy lies beside it
 
-// What this run has put back. Their copies stay until the changes are saved, given up or kept anew.
-struct ReturnedChanges {
+struct KeptCopies {
     struct Entry {
         RefElemento element;
         TStringNomFitx note, copy;
+        ContentState state = 0;  // that the copy holds
     };
+    // Of what this run has put back, and of what can't save itself. They stay until the changes are saved,
+    // given up or kept anew.
     std::vector<Entry> entries;
+    std::vector<Entry> final;          // written as the program ends
     std::unique_ptr<FolderLock> mine;  // the changes go to one copy of the program
 };
 
@@ -85,14 +91,19 @@ bool AreChangesLost(TElementoGPS& e) {
                                  (kind == OBJ_ElementSet && !HoldsMoreThanMaps(e));
 }
 
-// Others save themselves.
+TDatosMovilMovingMap* RecorderOf(const TElementoGPS& e) {
+    const auto* const track = dynamic_cast<const TVolGPS*>(&e);
+    return track ? RecorderOf(*track) : nullptr;
+}
+
+// Also what saves itself: its file may not hold all of it, or its disk be full, read-only or gone.
 bool NeedsCopy(TElementoGPS& e) {
     if (e.Tipo() == OBJ_ElementSet) return HoldsMoreThanMaps(e);
     if (DrawnOn(e)) return true;
     if (e.Tipo() != OBJ_Track && e.Tipo() != OBJ_Route && e.Tipo() != OBJ_WaypointFile) return false;
-    if (e.bits.autoguardar && !e.bits.nuevo) return false;
+    if (TDatosMovilMovingMap* const recorder = RecorderOf(e)) return !recorder->SaveRecording();
     const auto* const track = dynamic_cast<const TVolGPS*>(&e);
-    return !track || !(track->en_vivo || track->puntos_guardados > 0 || track->Vuelo_De_Libro());
+    return !track || !(track->en_vivo || track->Vuelo_De_Libro());
 }
 
 bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
@@ -106,8 +117,9 @@ bool WriteDrawn(TMapaVectorial& vectors, TStringNomFitx& copy, DString& error) {
     return written;
 }
 
-// It keeps its name, and stays changed.
-bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
+// It keeps its name, and stays changed. `whole`: false when only its file has some of its points, and can't
+// be read.
+bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& error) {
     if (e.Tipo() == OBJ_ElementSet) {
         const TStringNomFitx own = e.nombre;
         copy.Cambia_Ext("gpx");
@@ -119,6 +131,8 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, DString& error) {
     const std::unique_ptr<TElementoGPS> clone(CreateElement(e.Tipo(), nullptr));
     TElementoGPS::TParamsClonate cloning{e.Tipo(), clone.get()};
     if (!clone || !e.Clonate(cloning)) return false;
+    if (DString unread; const auto* const track = dynamic_cast<const TVolGPS*>(&e))
+        whole = ReadWhole(*track, static_cast<TVolGPS&>(*clone), unread);
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
     if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
@@ -137,11 +151,28 @@ bool WriteNote(const TStringNomFitx& name, const Note& note, DString& error) {
     return SaveFile(name, kWritePlainText, error, [&](TFicheroZKV& f) { return text.WriteTo(f); });
 }
 
-bool Keep(TElementoGPS& e, const TStringNomFitx& name, DString& error) {
-    if (AreChangesLost(e)) return WriteNote(name, {e.Tipo(), false, {}, e.nombre, {}}, error);
-    TStringNomFitx copy = name;
-    return WriteCopy(e, copy, error) &&
-           WriteNote(name, {e.Tipo(), bool(e.bits.nuevo), copy, e.nombre, FileStamps::Note(e.nombre)}, error);
+bool WriteNoteOfLoss(const TElementoGPS& e, const TStringNomFitx& name, DString& error) {
+    return WriteNote(name, {e.Tipo(), false, {}, e.nombre, {}}, error);
+}
+
+// `number`: of the copies that are written together.
+KeptCopies::Entry NewEntry(TElementoGPS& e, int& number) {
+    TStringNomFitx name = Folder();
+    TFitxUtils::Verifica_Existencia_Carpeta(name, true);
+    do (name = Folder()) << "/" << int(getpid()) << "-" << number++ << "." << kNote;
+    while (TFitxUtils::Verifica_Existencia_Archivo(name));
+    return {&e, name, {}, StateOf(e)};
+}
+
+bool Keep(TVisor_VarnoGPS& view, KeptCopies::Entry& entry, DString& error) {
+    TElementoGPS& e = *entry.element;
+    bool whole = true;
+    entry.copy = entry.note;
+    if (!WriteCopy(e, entry.copy, whole, error)) return false;
+    // The rest of it may be there again at the next start.
+    const TStringNomFitx file = whole ? e.nombre : UnusedName(view, e.nombre);
+    return WriteNote(entry.note, {e.Tipo(), bool(e.bits.nuevo), entry.copy, file, FileStamps::Note(file)},
+                     error);
 }
 
 bool ReadNote(const TStringNomFitx& name, Note& note) {
@@ -157,7 +188,7 @@ bool ReadNote(const TStringNomFitx& name, Note& note) {
     return TFitxUtils::Verifica_Existencia_Archivo(note.copy);
 }
 
-void Delete(const ReturnedChanges::Entry& entry) {
+void Delete(const KeptCopies::Entry& entry) {
     TFitxUtils::Delete_File(entry.note);
     if (!entry.copy.strlen()) return;
     TFitxUtils::Delete_File(entry.copy);
@@ -302,24 +333,63 @@ void KeepUnsavedChanges(TVisor_VarnoGPS& view) {
     BringBackChanged(view);
     VectorP<TElementoGPS> changed(10, 10, false);
     view.Datos().Obten_Modificados(changed);
+    // The disk of a recording may hang.
+    std::vector<TElementoGPS*> recordingsLast;
+    for (TElementoGPS& e : changed) recordingsLast.push_back(&e);
+    std::ranges::stable_partition(recordingsLast, [](const TElementoGPS* e) { return !RecorderOf(*e); });
     // They are written anew, and stay when the program closes its files.
-    auto former = std::exchange(view.Tool<ReturnedChanges>().entries, {});
-    for (int n = 1; TElementoGPS & e : changed) {
-        if ((!NeedsCopy(e) && !AreChangesLost(e)) || GoesWithNavigation(view, e)) continue;
-        DetailWhole(view, e);
-        TStringNomFitx name = Folder();
-        TFitxUtils::Verifica_Existencia_Carpeta(name, true);
-        do (name = Folder()) << "/" << int(getpid()) << "-" << n++ << "." << kNote;
-        while (TFitxUtils::Verifica_Existencia_Archivo(name));
-        if (DString error; !Keep(e, name, error)) {
-            Warning_VarnoGPS(kWarningNotKept, error, 1);
-            std::erase_if(former, [&](const auto& entry) { return entry.element == &e; });  // it has to do
+    KeptCopies& copies = view.Tool<KeptCopies>();
+    auto former = std::exchange(copies.entries, {});
+    for (int n = 1; TElementoGPS* const e : recordingsLast) {
+        const bool lost = AreChangesLost(*e);
+        if ((!lost && !NeedsCopy(*e)) || GoesWithNavigation(view, *e)) continue;
+        DetailWhole(view, *e);
+        KeptCopies::Entry entry = NewEntry(*e, n);
+        DString error;
+        if (!lost && Keep(view, entry, error)) {
+            copies.final.push_back(entry);
+            continue;
         }
+        if (!lost) Warning_VarnoGPS(kWarningNotKept, error, 1), Delete(entry);
+        // A former copy has to do. Without one the next start tells of the loss.
+        if (!std::erase_if(former, [e](const auto& old) { return old.element == e && old.copy.strlen(); }))
+            WriteNoteOfLoss(*e, entry.note, error);
     }
     for (const auto& entry : former) Delete(entry);
 }
 
-void RenewKeptCopies() {
+void KeepWhatCannotSaveItself(TVisor_VarnoGPS& view) {
+    KeptCopies& copies = view.Tool<KeptCopies>();
+    VectorP<TElementoGPS> changed(10, 10, false);
+    view.Datos().GetElemParaGuardar(changed);
+    for (int n = 1; TElementoGPS & e : changed) {
+        const auto former =
+            std::ranges::find_if(copies.entries, [&](const auto& old) { return old.element == &e; });
+        const bool known = former != copies.entries.end();
+        if (!e.bits.autoguardar || (known && former->state == StateOf(e))) continue;
+        KeptCopies::Entry entry = NewEntry(e, n);
+        if (!copies.mine) copies.mine = FolderLock::TryLock(Folder());
+        if (!copies.mine) return;  // another copy of the program would take it for that of a former run
+        if (DString error; !Keep(view, entry, error)) {
+            Warning_VarnoGPS(kWarningNotKept, error, 1);
+            Delete(entry);
+        } else if (known) {
+            Delete(std::exchange(*former, entry));
+        } else {
+            copies.entries.push_back(entry);
+        }
+    }
+}
+
+void SaveWhatSavesItself(TVisor_VarnoGPS& view) {
+    // A copy may hold more by now than what is open, such as the waypoint of a dialog that was cancelled.
+    auto copies = std::exchange(view.Tool<KeptCopies>().final, {});
+    std::erase_if(copies,
+                  [](const auto& entry) { return !entry.element || StateOf(*entry.element) != entry.state; });
+    view.Guarda_Elementos_autoguardar();
+    for (const auto& entry : copies)
+        if (entry.element && !entry.element->Modificado()) Delete(entry);
+    // What was saved here is no change by others.
     for (TIteradorFitx name(DString(Folder()) << "/" << int(getpid()) << "-*." << kNote); name.Siguiente();) {
         Note note;
         if (!ReadNote(name, note)) continue;
@@ -330,7 +400,7 @@ void RenewKeptCopies() {
 }
 
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
-    ReturnedChanges& returned = view.Tool<ReturnedChanges>();
+    KeptCopies& returned = view.Tool<KeptCopies>();
     if (!TFitxUtils::Verifica_Existencia_Carpeta(Folder())) return;
     returned.mine = FolderLock::TryLock(Folder());
     if (!returned.mine) return;
@@ -363,7 +433,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
         if (note.asks) file->bits.nuevo = true;
         ForgetNameOfCopy(*file, note.copy);
         if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
-        returned.entries.push_back({file, name, note.copy});
+        returned.entries.push_back({file, name, note.copy, StateOf(*file)});
     }
     if (!returned.entries.empty()) view.SetObjetoSeleccionado(selected, -1, true);
     // "The session ended before these files were saved...."
@@ -371,7 +441,7 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
 }
 
 void DropSavedCopies(TVisor_VarnoGPS& view) {
-    std::erase_if(view.Tool<ReturnedChanges>().entries, [](const ReturnedChanges::Entry& entry) {
+    std::erase_if(view.Tool<KeptCopies>().entries, [](const KeptCopies::Entry& entry) {
         if (entry.element && entry.element->Modificado()) return false;
         Delete(entry);
         return true;

@@ -10,8 +10,10 @@ class TVisor_VarnoGPS;
 // unsaved ones. A copy goes once its file is saved or closed. Of other changes the next start says that they
 // are lost.
 
-void KeepUnsavedChanges(TVisor_VarnoGPS& view);  // before the program ends
-void RenewKeptCopies();  // after what the program saved by itself since: that is no change by others
+void KeepUnsavedChanges(TVisor_VarnoGPS& view);   // before the program ends
+void SaveWhatSavesItself(TVisor_VarnoGPS& view);  // after that: what could be saved needs no copy
+// In case of a power cut: new waypoints whose file can't hold them. Their copies are no change by others.
+void KeepWhatCannotSaveItself(TVisor_VarnoGPS& view);
 void PutBackUnsavedChanges(TVisor_VarnoGPS& view);  // once the workspace is open
 void DropSavedCopies(TVisor_VarnoGPS& view);        // now and then
 

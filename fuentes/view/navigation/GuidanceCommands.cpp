@@ -18,6 +18,7 @@
 #include "view/navigation/LiveParts.h"
 #include "view/navigation/RoadRequests.h"
 #include "view/navigation/TripLog.h"
+#include "view/tools/FoundPlace.h"
 #include "view/tools/RoadRouteDraft.h"
 #include "view/tools/ViewMouse.h"
 #include "waypoints/TBalizas.h"
@@ -35,7 +36,7 @@ struct RoutingOptions {
     bool changed = false;  // since the route was computed
 };
 
-bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place);
+bool OfferRoadsTo(TVisor_VarnoGPS& view, const TPuntoCoord& place);
 bool OfferRoadsAlong(TVisor_VarnoGPS& view, const TElementoGPS* line);
 
 // ---- Where to
@@ -58,7 +59,7 @@ void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
     Carga_Mapa_Vectorial_Routing(view, false, CONTENT_Addresses);
     TGeoCode address;
     if (!TFrame_GeoCodes::Ejecuta(&view.Datos(), address)) return;
-    if (!Config->TiempoReal.Outdoor_Routing && !OfferRoads(view, address.position)) return;
+    if (!OfferRoadsTo(view, address.position)) return;
     if (!Moving_Map_Goto_Geocode(view, address))
         return void(ShowMessage(PtrIdiomaDef->MovingMap[172], MB_Error));  // "The address wasn't found."
     GuidanceHasBegun(view);
@@ -67,6 +68,7 @@ void Click_Command_MovingMap_Goto_Adress(TVisor_VarnoGPS& view) {
 void Click_Command_Popup_MovingMap_Goto_Mapa_Aqui(TVisor_VarnoGPS& view) {
     TPuntoCoord place;
     if (!view.Tool<ViewMouse>().GroundAtClick(place)) return;
+    if (view.Tool<FoundPlace>().Shown() && !OfferRoadsTo(view, place)) return;
     Moving_Map_Goto_Coords(view, place, "");
     GuidanceHasBegun(view);
 }
@@ -87,9 +89,12 @@ void Click_Command_Popup_Rutas_Activar(CommandCall& call) {
 // ---- Home
 
 void Click_Command_MovingMap_Goto_Home(TVisor_VarnoGPS& view) {
-    if (TGeoCode home; GetHomePosition(view, home))
-        return Moving_Map_Goto_Geocode(view, home), GuidanceHasBegun(view);
-    ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok);  // "No home has been set yet. When you are..."
+    TGeoCode home;
+    // "No home has been set yet. When you are..."
+    if (!GetHomePosition(view, home)) return void(ShowMessage(PtrIdiomaDef->MovingMap[120], MB_Ok));
+    if (!OfferRoadsTo(view, home.position)) return;
+    Moving_Map_Goto_Geocode(view, home);
+    GuidanceHasBegun(view);
 }
 
 void Click_Command_MovingMap_Set_Home_at_Destination(CommandCall& call, Mobile&) {
@@ -178,8 +183,7 @@ bool HasRoadMap(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
                                               MAPKIND_Routable | MAPKIND_RoadNetwork) >= 0;
 }
 
-// Who goes to an address mostly goes by road, but the program begins off the roads. False: he doesn't go at
-// all.
+// False: he doesn't go at all.
 bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
     if (IsOnRoad() || !HasRoadMap(view, place)) return true;
     // "Follow the roads?"
@@ -191,6 +195,11 @@ bool OfferRoads(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
             if (vehicle == VEHICLE_Foot || vehicle == VEHICLE_Bicycle) live.Vehicle_Type = vehicle;
         });
     return answer != ANSWER_Cancel;
+}
+
+// Who goes to an address mostly goes by road, but the program begins off the roads.
+bool OfferRoadsTo(TVisor_VarnoGPS& view, const TPuntoCoord& place) {
+    return Config->TiempoReal.Outdoor_Routing || OfferRoads(view, place);
 }
 
 // The turns of a road route from a file are told in time once the way is planned anew.

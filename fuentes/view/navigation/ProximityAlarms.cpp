@@ -7,6 +7,7 @@
 #include "elements/fields/TValCampo.h"
 #include "files/TFicheroZKV.h"
 #include "files/folders/TFitxUtils.h"
+#include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
 #include "navigation/services/TThreadPitidos.h"
 #include "view/Messages.h"
@@ -209,7 +210,7 @@ void ProximityAlarms::Entra_Proximidad_Moving_Map(const Mobile& mobile, TBaliza&
     const bool camera = IsCamera(waypoint);
     const int limit = int(waypoint.Modo.Velocidad * TModoPresentacion::kKmhPerSpeed);
     Ejecuta_Alarma_Baliza(camera);
-    DString what = waypoint.GetSubString(TBaliza::Description);
+    DString what = TextOfHtml(waypoint.GetSubString(TBaliza::Description));
     if (limit) what = DString() << limit << " km/h";
     if (camera) what << (what.strlen() ? ", " : "") << DistanceText(view_, mobile, waypoint);
     if (!what.strlen()) what = PtrIdiomaDef->MovingMap[22264];  // "close by"

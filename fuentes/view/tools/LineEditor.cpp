@@ -20,7 +20,6 @@
 #include "view/TVisor_VarnoGPS.h"
 #include "view/editors/TEditTrack.h"
 #include "view/terrain/CameraGlide.h"
-#include "view/tools/Removals.h"
 #include "view/tools/RoadFollower.h"
 #include "view/tools/ViewMouse.h"
 
@@ -67,11 +66,6 @@ private:
     RefElemento set_;
     int edit_;
 };
-
-bool LiesIn(const TElementoGPS* e, const TElementoGPS* holder) {
-    while (e && e != holder) e = e->padre;
-    return e;
-}
 
 bool HasRange(const TCjtoPolilineasCoords& set) {
     return set.punto_fin_sel >= 0 && set.punto_fin_sel != set.punto_ini_sel;
@@ -155,19 +149,8 @@ void LineEditor::RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& fea
     Keep(set, false, [&](TUndoEditLineas& own, bool) { own.KeepPlace(set, feature); });
 }
 
-bool LineEditor::CanUndo() {
-    const TUndoEditElementoGPS& undo = view_.Datos().undo;
-    if (EditsTrack()) return undo.Numero() > 0;
-    const auto* step = undo.LastVirtual();
-    return !(step && step->IsGone()) && LiesIn(undo.LastElement(), lines->padre ? lines->padre : lines);
-}
-
 bool LineEditor::CanRedo() {
     return EditsTrack() ? view_.Tool<TEditTrack>().CanRedo() : UndoOf(*lines).CanRedo();
-}
-
-void LineEditor::UndoStep() {
-    if (CanUndo()) view_.Tool<Removals>().Undo();
 }
 
 void LineEditor::RedoStep() {

@@ -23,8 +23,8 @@ struct TPuntoCoord;
 // set `lines` and `mode`; ViewMouse calls the steps only while there are lines. Points are pixels of the
 // view.
 //
-// Each edit of a map's features is a step of the document's undo, in the editor and outside. In the editor
-// Undo only takes back what was done to its map.
+// Each edit of a map's features is a step of the document's undo, in the editor and outside. Redo only does
+// again what was undone in what is edited.
 class LineEditor {
 public:
     enum Mode : int {
@@ -57,9 +57,7 @@ public:
     void RememberPlace(TCjtoPolilineasCoords& set, TPolilineaCoords& feature);  // before it gets another
     TUndoEditLineas& UndoOf(TCjtoPolilineasCoords& set);
     void ForgetUndo();  // of all sets
-    bool CanUndo();
     bool CanRedo();
-    void UndoStep();
     void RedoStep();
 
     bool Press(const TPointIG& p);  // true: it hit a line

@@ -11,6 +11,7 @@
 #include "navigation/fleet/TControlFlota.h"
 #include "settings/TConfig.h"
 #include "tracks/TVolGPS.h"
+#include "tracks/painting/TrackPins.h"
 #include "view/TVisor_VarnoGPS.h"
 #include "view/tools/LineEditor.h"
 #include "view/tools/TLineaMedicionDistancia.h"
@@ -32,13 +33,20 @@ bool LiesOnLine(const TVolGPS& track, const IDCcoord& idc, const TPointIG& pixel
     return true;
 }
 
-// The visible track with a point within the tolerance, or else with a segment, which its later point names.
+// The visible track with a waypoint there, or with a point within the tolerance, or else with a segment,
+// which its later point names. The texts of waypoints cover no line.
 TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pixel, int& point) {
     VectorP<TElementoGPS> painted(10, 100, false);
     view.Datos().GetElemsPintar(OBJ_Track, painted);
     std::vector<TVolGPS*> tracks;  // of equally near ones the last is on top
     for (int i = painted.Numero() - 1; i >= 0; i--)
         if (painted[i].bits.visible) tracks.push_back(static_cast<TVolGPS*>(&painted[i]));
+    const auto pinned = [&](bool withTexts) {
+        const auto track = std::ranges::find_if(
+            tracks, [&](TVolGPS* t) { return (point = PickPin(*t, view.idc, pixel, withTexts)) >= 0; });
+        return track != tracks.end() ? *track : nullptr;
+    };
+    if (TVolGPS* const track = pinned(false)) return track;
     const auto selected = std::ranges::find(tracks, view.Datos().selected);
     if (selected != tracks.end() && LiesOnLine(**selected, view.idc, pixel, point)) return *selected;
     for (const auto pick : {&TVolGPS::PickPoint, &TVolGPS::PickSegment}) {
@@ -48,7 +56,7 @@ TVolGPS* Localiza_Punto_Track_Proximo(TVisor_VarnoGPS& view, const TPointIG& pix
             if ((track->*pick)(view.idc, pixel, distance, point)) nearest = track;
         if (nearest) return nearest;
     }
-    return nullptr;
+    return pinned(true);
 }
 
 TElementoGPS* PickRoute(TVisor_VarnoGPS& view, const TPointIG& pixel, const TPuntoCoord& place,
@@ -182,10 +190,11 @@ bool TVisor_VarnoGPS::GetClickCoord(TPuntoCoord& place, TElementoGPS** e, int* i
     if (selected && selected->Tipo() == OBJ_Waypoint) own = selected->CoordPtr(-1);
     if (selected && selected->Tipo() == OBJ_Track && selectedPart >= 0) {
         own = selected->CoordPtr(int(selectedPart));
-        vector2D click, pixel;
-        if (own && !force &&
-            (!idc.cvar(place, click) || !idc.cvar(*own, pixel) ||
-             distancia(pixel, click) >= kTrackPointReach))
+        TPointIG click, pixel;
+        const bool seen = own && idc.cvar(place, click) && idc.cvar(*own, pixel);
+        if (!force &&
+            !(seen && (distancia(pixel.vec2D(), click.vec2D()) < kTrackPointReach ||
+                       PickPin(static_cast<TVolGPS&>(*selected), idc, click, false) == selectedPart)))
             own = nullptr;
     }
     if (own) place = *own;

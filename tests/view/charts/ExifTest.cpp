@@ -91,6 +91,42 @@ TEST_F(Exif, TagsAreFoundBehindXmpAndAFileWithoutAnyGetsThem) {
     EXPECT_FALSE(tags.Abre(file.c_str(), error) && tags.LeeMarkPoint(mark));
 }
 
+TEST_F(Exif, AFormerPositionLeavesTheXmpPacketToo) {
+    const char* const both = "-T -XMP:GPSLatitude -XMP:Title -XMP:GPSImgDirection -GPS:GPSLatitude#";
+    for (const char* style : {"", " -api Compact=Shorthand"}) {
+        const Path file = Photo(
+            "a.jpg", std::string("-Make=Maker -XMP:Title=Hut -XMP:GPSLatitude=42.5 -XMP:GPSLongitude=1.5 "
+                                 "-XMP:GPSAltitude=100 -XMP:GPSImgDirection=88") +
+                         style);
+        ASSERT_TRUE(tags.Abre(file.c_str(), error));
+        tags.SetTag(TTifTag::Comment("The position stays"));
+        ASSERT_TRUE(tags.Guarda(file.c_str(), error));
+        EXPECT_EQ(Exiftool(both, file), "42 deg 30' 0.00\" N\tHut\t88\t-\n");
+        ASSERT_TRUE(tags.GuardaCoordinates(Place(2, 41)) && tags.Guarda(file.c_str(), error));
+        EXPECT_EQ(Exiftool(both, file), "-\tHut\t88\t41\n");
+        EXPECT_EQ(Exiftool("-T -XMP:GPSLongitude -XMP:GPSAltitude -warning", file), "-\t-\t-\n");
+    }
+}
+
+TEST_F(Exif, CommentsAreReadAndWrittenInTheCodesOfTheStandard) {
+    for (const char* order : {"II", "MM"})
+        for (const char* comment : {"The hut", "Die alte Brücke über den Fluß", "Приют"}) {
+            SCOPED_TRACE(std::string(order) + comment);
+            const Path file = Photo("a.jpg", std::string("-ExifByteOrder=") + order +
+                                                 " -Make=Maker '-UserComment=" + comment + "'");
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            EXPECT_STREQ(tags.BuscaTag(EXIF_Photo, TAG_UserComment)->StrDescriptDatos(), comment);
+            Exiftool("-UserComment=", file);
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            tags.SetTag(TTifTag::Comment(comment));
+            ASSERT_TRUE(tags.Guarda(file.c_str(), error));
+            EXPECT_EQ(Exiftool("-T -UserComment", file), std::string(comment) + "\n");
+            EXPECT_EQ(Exiftool("-T -validate -warning -UserComment", file).find("omment"), std::string::npos);
+            ASSERT_TRUE(tags.Abre(file.c_str(), error));
+            EXPECT_STREQ(tags.BuscaTag(EXIF_Photo, TAG_UserComment)->StrDescriptDatos(), comment);
+        }
+}
+
 TEST_F(Exif, WhatIsDamagedOrTooLargeIsNeverWritten) {
     using namespace std::string_literals;
     const std::string plain = Bytes(Photo("a.jpg"));

@@ -173,6 +173,21 @@ TEST_F(Photos, ACameraFollowsSummerTimeWhateverTheSeasonNow) {
     EXPECT_EQ(run.placed, 1);
 }
 
+TEST_F(Photos, APhotoThatTellsItsTimeZoneIsPlacedByItUnlessTheClocksWereCompared) {
+    TVolGPS& track = Show<TVolGPS>(SavedTrack("t.gpx", 5));
+    Photo("trip/a.jpg", " -DateTimeOriginal='2023:06:01 17:30:10' -OffsetTimeOriginal=+05:30 ");
+    TDades run{.track = &track, .place = true};
+    run.photos.push_back(Folder().Photos()[0].get());
+    TTempsUTC taken;
+    ASSERT_TRUE(run.WhenTaken(*run.photos[0], taken) && run.photos[0]->GetElemTime(taken));
+    EXPECT_EQ(taken.Segs1970(), noon + 10);
+    unir(run);
+    EXPECT_EQ(run.placed, 1);
+    run.offset = -5.5 * 3600 - track.Hora_Local_Vol();
+    ASSERT_TRUE(run.WhenTaken(*run.photos[0], taken));
+    EXPECT_EQ(taken.Segs1970(), noon + 10);
+}
+
 TEST_F(Photos, FoldersBecomeWaypointsAndComeBackWithTheWorkspace) {
     Photo("trip/a.jpg", placed);
     Photo("trip/b.jpg");
