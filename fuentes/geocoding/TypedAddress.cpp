@@ -114,6 +114,7 @@ void Add(const Words& town, const Words& street, std::vector<TGeoCode>& readings
 // postcode.
 void AddWithLongPostcodes(std::vector<TGeoCode>& readings) {
     const auto hasDigit = [](const std::string& word) { return std::ranges::any_of(word, Disdigit); };
+    constexpr int kLeast = 5;  // letters and digits; with fewer it is a house number, "Village 4"
     const size_t count = readings.size();
     for (size_t i = 0; i < count; i++) {
         TGeoCode reading = readings[i];
@@ -126,7 +127,8 @@ void AddWithLongPostcodes(std::vector<TGeoCode>& readings) {
         code.insert(code.end(), town.begin(), name);
         code.insert(code.end(), end, town.end());
         reading.postcode = Joined(code), reading.city = Joined({name, end});
-        readings.push_back(reading);
+        const auto isSign = [](char c) { return c != ' ' && c != '-'; };
+        if (std::ranges::count_if(reading.postcode.View(), isSign) >= kLeast) readings.push_back(reading);
     }
     // Without commas it might swallow the house number.
     std::stable_partition(readings.begin() + std::ptrdiff_t(count), readings.end(),

@@ -151,11 +151,12 @@ TEST_F(Index, FindsStreetsAndTheirHouses) {
 
 TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
     Area(1, 0, 0, "Portugal"), Area(2, 1, 8, "Porto");
-    for (int segment = 1; const char* name : {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda",
-                                              "Avenida da Boavista", "улица Ленина", "Karl-Marx-Straße",
-                                              "Hayward's Place", "Broad Lane", "проспект Мира"})
+    for (int segment = 1;
+         const char* name :
+         {"Rua de Miguel Bombarda", "Travessa de Miguel Bombarda", "Avenida da Boavista", "улица Ленина",
+          "Karl-Marx-Straße", "Hayward's Place", "Broad Lane", "проспект Мира", "An der Schütt"})
         Street(2, name, segment++, 3.1, {1, 9, 0, 0});
-    Street(2, "Major", 9, 3.1, {1, 9, 0, 0}, "Carrer");
+    Street(2, "Major", 19, 3.1, {1, 9, 0, 0}, "Carrer");
     Finish();
     const struct {
         const char *typed, *street;
@@ -168,6 +169,7 @@ TEST_F(Index, FindsAStreetByTheBeginningsOfItsWordsOrTheirLetters) {
                  {"C. Major", "Carrer Major", SEARCH_ByWords},
                  {"Haywards Place", "Hayward's Place", SEARCH_ByLetters},
                  {"Broad Ln", "Broad Lane", SEARCH_ByLetters},
+                 {"An der Schuett", "An der Schütt", SEARCH_ByLetters},
                  {"пркт Мира", "проспект Мира", SEARCH_ByLetters},
                  {"Trvss Miguel Bombarda", nullptr, SEARCH_ByLetters},  // no short word
                  {"Bd Ln", nullptr, SEARCH_ByLetters},                  // it may be any
@@ -212,9 +214,10 @@ TEST_F(Index, FindsAStreetInTheTownsAroundAPlace) {
                 testing::IsSupersetOf({"L'Escala,Carrer Major", "Sant Pere,Major"}));
 }
 
-TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {
-    Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Weißbach"), Area(3, 1, 8, "Nassau");
-    Street(2, "Gießenstraße", 1), Street(3, "Passstraße", 2);
+TEST_F(Index, TakesSsForSharpSAndTheOtherWayAndUeForAnUmlaut) {
+    Area(1, 0, 0, "Österreich"), Area(2, 1, 8, "Weißbach"), Area(3, 1, 8, "Nassau"),
+        Area(4, 1, 8, "Dürnstein");
+    Street(2, "Gießenstraße", 1), Street(3, "Passstraße", 2), Street(4, "Donauweg", 3);
     Finish();
     for (const char* typed : {"weißb", "weissb", "WEISSB", "weis"})
         EXPECT_THAT(Find(std::string("city=") + typed), ElementsAre("Österreich,Weißbach")) << typed;
@@ -223,6 +226,8 @@ TEST_F(Index, TakesSsForSharpSAndTheOtherWay) {
     for (const char* typed : {"Gießenstraße", "giessenstrasse", "Giessenstraße", "gies"})
         EXPECT_EQ(Answer(*index, Query(std::string("city=Weissbach;street=") + typed)).matches, 1) << typed;
     EXPECT_EQ(Answer(*index, Query("city=Nassau;street=Paßstrasse")).matches, 1);
+    EXPECT_THAT(Find("city=Duernst"), ElementsAre("Österreich,Dürnstein"));
+    EXPECT_THAT(Find("city=Duernstein;street=donau"), ElementsAre("Österreich,Dürnstein,Donauweg"));
 }
 
 TEST_F(Index, TakesAnyApostrophe) {

@@ -71,6 +71,7 @@ SETTLEMENTS = {  # for Navteq a population, for TeleAtlas a display class
 WITHOUT_HOUSES = "motorway", "motorway_link", "trunk", "trunk_link"
 TOWN_LEVELS = "8", "7", "6"  # the admin_level of towns, the one that counts first in front
 METRES_PER_DEGREE = 111195
+VILLAGE_REACH = 0.05  # degrees
 EDITION = "ed1"
 OUT_OF_ORDER = "out of order"  # as osmium says it
 new_nodes = count(10**12)  # that the extract doesn't have
@@ -161,6 +162,11 @@ def speed_limit(piece):
     """In km/h; 0: the map doesn't tell."""
     text = "" if piece.for_walkers else piece.tags.get("maxspeed", "")
     return round(leading_number(text) * (1.609344 if text.endswith("mph") else 1))
+
+
+def speed(piece):
+    """The limit, or else what is usual on such a road."""
+    return speed_limit(piece) or piece.kind.kmh
 
 
 def offset(a, b):
@@ -596,13 +602,19 @@ class Country:
                 piece.towns = (list(dict.fromkeys(names)) * 2)[:2]
                 for name in piece.towns:
                     streets[name][district].append(piece)
-        outlines = defaultdict(list)
+        outlines, settlements = defaultdict(list), defaultdict(list)
         for town in (town for level in TOWN_LEVELS for town in self.things.boundaries[level]):
             outlines[town.name].append(town.outline)
+        for place in self.things.settlements:
+            settlements[place.name].append(place.geometry)
         self.towns, self.towns_called = [], defaultdict(list)
         for name, by_district in (streets or {"Town": {None: self.pieces}}).items():
             for pieces, outline in self.districts.apart(name, by_district):
                 area = box(*bounds(pieces, 1e-6))
+                spot = min(settlements[name], key=area.Distance, default=None)
+                if spot is not None and area.Distance(spot) < VILLAGE_REACH:  # it may lie outside of the streets that count to it
+                    west, east, south, north = area.Union(spot.Buffer(0.001)).GetEnvelope()
+                    area = box(west, south, east, north)
                 outline = outline or next((outline for outline in outlines[name] if outline.Intersects(area)), area)
                 town = Town(name, outline, len(self.towns) + 3)  # 1 and 2 are the country and its one region
                 self.towns.append(town)
@@ -731,7 +743,7 @@ def write_mp(country, part, folder):
     for piece in part.pieces:
         step = -1 if piece.oneway < 0 else 1
         (left, right), (first, last) = [piece.numbers(side)[::step] for side in (0, 1)][::step], piece.ends[::step]
-        speed_class = sum(piece.kind.kmh > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
+        speed_class = sum(speed(piece) > kmh for kmh in (15, 30, 48, 64, 82, 100, 118))
         section("POLYLINE", f"Type={0x0C if piece.roundabout else piece.kind.mp:#x}", piece.name and f"Label={label(piece.name)}",
                 any(piece.towns) and f"CityIdx={piece.towns[0]}", f"RoadID={piece.id}",
                 f"RouteParam={speed_class},{5 - piece.kind.navteq},{abs(piece.oneway)},{int(piece.toll)},0,0,0,0,0,0,0,0",
@@ -773,7 +785,7 @@ def write_shp(country, part, folder):
 
 def speed_category(piece):
     taken_off = 20 if piece.for_walkers and piece.kind.kmh > 10 else 0  # by the map factory, in streets of the last class
-    return 1 + sum(piece.kind.kmh + taken_off <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))
+    return 1 + sum(speed(piece) + taken_off <= kmh for kmh in (130, 100, 90, 70, 50, 30, 10))
 
 
 def write_navteq(country, part, folder):
@@ -785,7 +797,7 @@ def write_navteq(country, part, folder):
            "ROUNDABOUT:1 RAMP:1 TUNNEL:1 CONTRACC:1 URBAN:1 AR_AUTO:1 AR_TRAFF:1 AR_PEDEST:1 PAVED:1 DIVIDER:1 L_REFADDR L_NREFADDR R_REFADDR "
            "R_NREFADDR L_AREA_ID R_AREA_ID L_POSTCODE:10 R_POSTCODE:10",
            ((line(p.points), link(p), p.name, p.name, "", "", str(p.kind.navteq), str(speed_category(p)),
-             leading_number(p.tags.get("maxspeed", "")), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
+             speed_limit(p), 0, "BFT"[p.oneway], flag(p.toll), flag(p.roundabout), flag(p.ramp), flag(p.tunnel),
              flag(p.kind.layer == 0), flag(p.kind.layer > 4), flag(not p.for_walkers), *"YY", flag(p.kind != TRACK), "N", *p.numbers(0), *p.numbers(1),
              *map(area, p.towns), p.postcode(0), p.postcode(1)) for p in part.pieces))
     spread(home, "Zlevels", None, "LINK_ID POINT_NUM NODE_ID Z_LEVEL",
@@ -824,7 +836,7 @@ def write_teleatlas(country, part, folder):
     table("nw", LINE, "ID FEATTYP F_JNCTID T_JNCTID PJ METERS:12 FRC NET2CLASS NAME:80 SHIELDNUM:20 FOW BACKRD TOLLRD:2 ONEWAY:2 KPH LANES F_ELEV "
           "T_ELEV PARTSTRUC",
           ((line(p.points), element(p), 4110, *map(junction, p.ends), 0, f"{p.metres:.2f}", p.kind.layer, p.kind.navteq - 1, p.name, "", form(p), p.kind == TRACK,
-            "B" * p.toll, "N" if p.for_walkers else ("", "FT", "TF")[p.oneway], p.kind.kmh, min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
+            "B" * p.toll, "N" if p.for_walkers else ("", "FT", "TF")[p.oneway], speed(p), min(leading_number(p.tags.get("lanes", "")), 7), *map(country.level, p.ends), p.tunnel)
            for p in part.pieces))
     table("jc", POINTS, "ID FEATTYP JNCTTYP", ((point(country.places[n]), junction(n), 4120, 4 * (n in part.border)) for n in part.nodes))
     for name, path, turns, feature_type in (("mn", "mp", part.bans, 2103), ("sg", "sp", part.signs, 2128), ("ln", "lp", part.signs, 9860)):
@@ -836,7 +848,7 @@ def write_teleatlas(country, part, folder):
     table("ll", None, "ID DIVIDERTYP VALIDITY:8", ((element(p), 1, "R10") for p in with_lanes))
     table("ld", None, "ID DIRECTION VALIDITY:8", ((element(p), arrows, lanes) for p in with_lanes for arrows, lanes in ((1, "R11"), (4, "R10"))))
     table("lf", None, "ID VT DFLANE VALIDITY:8", ((element(p), 0, 1, "R11") for p in with_lanes))
-    table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := leading_number(p.tags.get("maxspeed", "")))))
+    table("sr", None, "ID SPEED SPEEDTYP", ((element(p), limit, 1) for p in part.pieces if (limit := speed_limit(p))))
     table("rd", None, "ID RDSTMC:10", ((element(p), p.tmc) for p in part.pieces if p.tmc))
     streets = [piece for piece in part.pieces if any(piece.towns)]
     table("gc", None, "ID FULLNAME:80 NAME:80 NAMEPREFIX:5 L_F_ADD L_T_ADD R_F_ADD R_T_ADD L_PC:10 R_PC:10",

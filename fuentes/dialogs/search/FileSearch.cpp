@@ -132,19 +132,23 @@ TStringNomFitx FileOf(TDatos_VarnoGPS& document, const TGeoCode& address) {
     return file;
 }
 
-// The user's own, and those of the maps, open or not. A search stops at the first map that answers.
-std::set<DString> CountriesOf(TDatos_VarnoGPS& document) {
+// The user's own, those of the open maps, and those of the others in his folders. "" stands for the open
+// maps. A search stops at the first map that answers.
+std::vector<DString> CountriesOf(TDatos_VarnoGPS& document) {
+    std::vector<DString> countries;
+    const auto add = [&](DString country) {
+        country.ChangeCodepage(DString().GetCodepage());
+        if (country.strlen() && std::ranges::find(countries, country) == countries.end())
+            countries.push_back(country);
+    };
+    add(Config->Mapa.DefaultCountry.d_str());
+    for (const TMapa* map : document.Mapas().DisplayOrder())
+        for (int i = 0; map->vectorMap && i < map->vectorMap->countries.Numero(); i++)
+            add(map->vectorMap->countries[i]);
     VectorS<DString> indexed;
     document.Mapas().mapIndex->GetCountryList(indexed);
-    std::set<DString> countries{Config->Mapa.DefaultCountry.d_str()};
-    for (const DString& country : indexed) countries.insert(country);
-    for (const TMapa& map : document.Mapas().OpenMaps())
-        for (int i = 0; map.vectorMap && i < map.vectorMap->countries.Numero(); i++) {
-            DString country = map.vectorMap->countries[i];
-            country.ChangeCodepage(DString().GetCodepage());
-            countries.insert(country);
-        }
-    if (countries.size() > 1) countries.erase("");  // which stands for the open maps alone
+    for (const DString& country : indexed) add(country);
+    if (countries.empty()) countries.emplace_back();
     return countries;
 }
 

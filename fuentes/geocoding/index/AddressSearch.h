@@ -52,6 +52,7 @@ private:
     bool HasAskedPostcode(int town);
     TGeoCode GetAreaData(int area);
     TPuntoCoord CentreOf(int area);
+    TPuntoCoord MiddleOfStreets(int town);  // empty: it has none
 
     void MatchStreets(const IndexTables::HeldGroup& group, int town, std::string_view typed,
                       StreetMatches& matches);

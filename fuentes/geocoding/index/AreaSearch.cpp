@@ -1,5 +1,6 @@
 // Towns and districts by what has been typed of their names.
 #include "geocoding/index/AddressSearch.h"
+#include "geocoding/index/RoadLookups.h"
 #include "geocoding/index/TernarySearchTree.h"
 
 using namespace addressindex;
@@ -47,9 +48,43 @@ TPuntoCoord AddressSearch::CentreOf(int area) {
     if (framed <= 0) return {};
     const TRectCoordf& rect = areas.GetRectCoordArea(framed);
     TPuntoCoord centre;
-    if (!index_.locateTown || !index_.locateTown(TRectCoordi(rect), Text(areas.Name(area)), centre))
-        centre.SetDegrees((double(rect.w) + rect.e) / 2, (double(rect.s) + rect.n) / 2);
+    if (index_.locateTown && index_.locateTown(TRectCoordi(rect), Text(areas.Name(area)), centre))
+        return centre;
+    if (areas.TownOf(area) == area && (centre = MiddleOfStreets(area)).Rellenado()) return centre;
+    centre.SetDegrees((double(rect.w) + rect.e) / 2, (double(rect.s) + rect.n) / 2);
     return centre;
+}
+
+// Of those with houses, if there are any. A few far ones don't count. They are kept by name, so the first
+// ones lie all over the town.
+TPuntoCoord AddressSearch::MiddleOfStreets(int town) {
+    constexpr size_t kEnough = 30;
+    std::vector<int> lons, lats;
+    const auto take = [&](const TCalleCMP& street, bool withHouses) {
+        const auto house = street.Busca_Tramo_por_num(1);
+        TPuntoCoord place;
+        if (house && (house->number > 0) == withHouses &&
+            InterpolaCoords(*index_.network, house->segment, house->fraction,
+                            tables_.Areas().GetRectCoordArea(town), place))
+            lons.push_back(place.lon), lats.push_back(place.lat);
+    };
+    const auto [first, end] = tables_.GroupsOf(town);
+    const auto gather = [&](bool withHouses) {
+        for (int number = first; number < end && lons.size() < kEnough; number++) {
+            const IndexTables::HeldGroup group = tables_.LoadCache(number);
+            for (auto [street, last] = group->StreetsOf(town); street < last && lons.size() < kEnough;
+                 street++)
+                take(group->Street(street), withHouses);
+        }
+    };
+    if (index_.network) gather(true);
+    if (index_.network && lons.empty()) gather(false);
+    if (lons.empty()) return {};
+    for (std::vector<int>* all : {&lons, &lats})
+        std::ranges::nth_element(*all, all->begin() + all->size() / 2);
+    TPuntoCoord middle;
+    middle.lon = lons[lons.size() / 2], middle.lat = lats[lats.size() / 2];
+    return middle;
 }
 
 bool AddressSearch::HasAskedPostcode(int town) {

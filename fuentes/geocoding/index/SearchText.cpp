@@ -59,6 +59,14 @@ std::string Folded(std::string_view text, int codepage) {
     return out;
 }
 
+std::string WithoutUmlautE(std::string_view folded) {
+    std::string out;
+    for (const char c : folded)
+        if (c != 'E' || out.empty() || std::string_view("AOU").find(out.back()) == std::string_view::npos)
+            out += c;
+    return out;
+}
+
 std::string SharpS(int codepage) {
     DString letter = InPage("\xC3\x9F", kUtf8);
     letter.ChangeCodepage(codepage);

@@ -14,6 +14,8 @@ std::string Normalised(std::string_view text, int codepage);
 // The same for comparing two texts: "ß" is "SS", as many people write it.
 void AppendFolded(std::string& out, std::string_view text, int codepage);
 std::string Folded(std::string_view text, int codepage);
+// Of a folded text: "SCHUETT", as people write who lack the key for "Schütt", is "SCHUTT".
+std::string WithoutUmlautE(std::string_view folded);
 std::string SharpS(int codepage);  // "ß" in stored keys; empty: the code page lacks it
 // The stored keys that a normalised text may stand for: itself, and those with "ß" or "SS" in each place.
 std::vector<std::string> SpellingsOf(const std::string& normalised, int codepage);

@@ -137,7 +137,8 @@ auto AddressSearch::FindStreetsWithType(int town, std::string_view typed) -> Str
 // "R. Miguel Bombarda" is "Rua de Miguel Bombarda", and by letters "Haywards Pl" is "Hayward's Place".
 auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLetters) -> StreetMatches {
     StreetMatches matches{-1, -1, NextCharacters(index_.Codepage())};
-    if (byLetters) std::erase(typed, '\'');
+    const auto simplify = [](std::string& text) { std::erase(text = WithoutUmlautE(text), '\''); };
+    if (byLetters) simplify(typed);
     const auto& [prefixes, suffixes] = tables_.Types();
     const auto [first, end] = tables_.GroupsOf(town);
     for (int number = first; number < end; number++) {
@@ -150,7 +151,7 @@ auto AddressSearch::FindStreetsByWords(int town, std::string typed, bool byLette
             name.append(" ").append(names + group->NameStart(street));
             name.append(" ").append(Folded(TypeText(suffixes, found.head.suffix)));
             while (name.ends_with(' ')) name.pop_back();
-            if (byLetters) std::erase(name, '\'');
+            if (byLetters) simplify(name);
             const std::optional<std::string_view> rest =
                 AfterWords(name, typed, byLetters, index_.Codepage());
             if (!rest) continue;

@@ -219,7 +219,8 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
                                           int limit, DString& next, const TPuntoCoord& reference) {
     TGeoCode query = asked;
     query.ChangeCodepage(codepage_);
-    return Guarded(-1, [&](IndexTables& tables) {
+    const int former = results.Numero();
+    const int count = Guarded(-1, [&](IndexTables& tables) {
         AddressSearch search(*this, tables, query, flags & ~SEARCH_AroundQuery, limit);
         int matches;
         if (query.poi_type >= 0 || query.poi_name.strlen()) {
@@ -246,6 +247,15 @@ int TIndiceGeoCodesMPVF::Geocode_a_Coords(const TGeoCode& asked, VectorP<TGeoCod
         next = all.Text();
         return matches;
     });
+    if (count > 0 || results.Numero() > former) return count;
+
+    bool isOther = false;
+    for (DString* name : {&query.city, &query.poi_name}) {  // a street is sought so by its letters
+        const std::string typed = Folded(name->View(), codepage_), other = WithoutUmlautE(typed);
+        if (other != typed) *name = InPage(other, codepage_), isOther = true;
+    }
+    const int others = isOther ? Geocode_a_Coords(query, results, flags, limit, next, reference) : 0;
+    return others > 0 ? others : count;
 }
 
 // ---- From a place to its address
