@@ -245,6 +245,28 @@ TEST_F(ViewFiles, NewWaypointsThatTheirFileCannotHoldOutlastALogOutAndAPowerCut)
     EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(ViewFiles, WhatWasEmptiedBeforeALogOutComesBackEmpty) {
+    Launch();
+    std::ofstream(docs / "hut.gpx") << R"(<gpx version="1.1"><wpt lat="47" lon="9"/></gpx>)";
+    std::ofstream(docs / "way.gpx") << R"(<gpx version="1.1"><rte><rtept lat="47" lon="9"/></rte></gpx>)";
+    Show<TBalizas>((docs / "hut.gpx").c_str()).ClearWaypoints();
+    Show<TRuta>((docs / "way.gpx").c_str()).ClearWaypoints();
+    Show<TVolGPS>(SavedTrack("walk.gpx")).puntos.Vacia();
+    const std::string names[] = {"hut.gpx", "way.gpx", "walk.gpx"};
+    for (const std::string& name : names) view->Busca_Elemento_GPS_nom((docs / name).c_str())->TeModifique();
+    SaveAutomaticWorkspace(*view);
+    KeepUnsavedChanges(*view);
+    Launch();
+    EXPECT_THAT(messages, testing::IsEmpty());
+    for (const std::string& name : names) {
+        TElementoGPS* const back = view->Busca_Elemento_GPS_nom((docs / name).c_str());
+        ASSERT_TRUE(back) << name;
+        const auto* const track = dynamic_cast<const TVolGPS*>(back);
+        EXPECT_EQ(track ? track->NumeroPuntos() : back->Numero(), 0) << name;
+        EXPECT_TRUE(back->Modificado()) << name;
+    }
+}
+
 TEST_F(ViewFiles, TheNextStartTellsOfChangesForWhichTheDiskHadNoRoom) {
     Launch();
     Show<TVolGPS>(SavedTrack("walk.gpx")).TeModifique();

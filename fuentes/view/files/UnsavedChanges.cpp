@@ -136,6 +136,8 @@ bool WriteCopy(TElementoGPS& e, TStringNomFitx& copy, bool& whole, DString& erro
     clone->nombre = e.nombre;
     copy.Cambia_Ext(clone->Get_Nom_Guardar_Como().extension());
     if (copy.es_extension("UPT")) copy.Cambia_Ext("gpx");  // that rounds places and cuts names
+    if (e.Tipo() != OBJ_Track && !e.Numero())              // GPX doesn't tell an empty one from none
+        copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "wpt");
     if (clone->GravateComo(copy, error, nullptr, nullptr)) return true;
     copy.Cambia_Ext(e.Tipo() == OBJ_Route ? "rte" : "gpx");  // a planned route's name tells no format
     return clone->GravateComo(copy, error, nullptr, nullptr);
@@ -429,7 +431,14 @@ void PutBackUnsavedChanges(TVisor_VarnoGPS& view) {
                                    : first && IsStillOne(view, note)
                                        ? OpenChangedFile(view, note.file, note.copy)
                                        : AddAsNew(view, note);
-        if (!file || !file->Modificado()) continue;  // its copy stays
+        if (!file || !file->Modificado()) {
+            // What can't be read stays there, but isn't tried again.
+            if (!file || !file->EsSoloLectura()) {
+                lost.push_back(FriendlyNameFitx(note.file));
+                Delete({nullptr, name, {}});
+            }
+            continue;
+        }
         if (note.asks) file->bits.nuevo = true;
         ForgetNameOfCopy(*file, note.copy);
         if (file->nombre == note.file) FileStamps::Recall(note.file, note.stamp);
