@@ -13,10 +13,20 @@
 
 namespace {
 
+// Between the folder and the link as it was: "file:///walks/./photos/hut.jpg".
+constexpr std::string_view kFileScheme = "file://", kFreeFrom = "/./";
+
+// Empty: it is in none.
 std::filesystem::path FolderInLinks(const TStringNomFitx& file) {
+    if (!file.Path_Absoluto()) return {};
     DString folder = file.Obten_Carpeta();
     folder.Codifica_String_url(true, true);
     return folder.c_str();
+}
+
+TStringNomFitx FileOf(const TElementoGPS& e) {
+    const TElementoGPS* const file = e.GetPersistentElem();
+    return file ? file->nombre : TStringNomFitx();
 }
 
 class Relocation {
@@ -26,13 +36,25 @@ public:
 
     // "photos/hut.jpg" becomes "../walks/photos/hut.jpg". False: it stays as it is, such as an address.
     bool Link(DString& link) const {
-        if (!IsFileReference(link.View())) return false;
-        const size_t end = std::min(link.View().find_first_of("?#"), link.View().size());
-        const std::string_view path = link.View().substr(0, end), rest = link.View().substr(end);
-        std::string moved = (from_ / path).lexically_normal().lexically_relative(to_.lexically_normal());
-        if (moved.empty()) return false;
-        if (!IsFileReference(moved)) moved.insert(0, "./");
-        moved += rest;
+        std::string_view own = link.View();
+        std::filesystem::path from = from_;
+        if (const size_t free = own.find(kFreeFrom); own.starts_with(kFileScheme) && free != own.npos) {
+            from = own.substr(kFileScheme.size(), free + 1 - kFileScheme.size());
+            own.remove_prefix(free + kFreeFrom.size());
+        } else if (!IsFileReference(own)) {
+            return false;
+        }
+        if (from.empty()) return false;
+        std::string moved(own);
+        if (to_.empty()) {
+            moved = std::string(kFileScheme) + (from / "." / own).string();
+        } else if (from != to_) {
+            const size_t end = std::min(own.find_first_of("?#"), own.size());
+            moved = (from / own.substr(0, end)).lexically_normal().lexically_relative(to_.lexically_normal());
+            if (moved.empty()) return false;
+            if (!IsFileReference(moved)) moved.insert(0, "./");
+            moved += own.substr(end);
+        }
         if (link.View() == moved) return false;
         link = moved.c_str();
         return true;
@@ -107,6 +129,7 @@ private:
 void Relocate(TElementoGPS& e, const Relocation& relocation) {
     if (auto* track = dynamic_cast<TVolGPS*>(&e)) return relocation.Track(*track);
     if (auto* list = dynamic_cast<TBalizasBase*>(&e)) return relocation.List(*list);
+    if (auto* waypoint = dynamic_cast<TBaliza*>(&e)) return relocation.Waypoint(*waypoint);
     if (e.Tipo() != OBJ_ElementSet) return;
     for (int i = 0; i < e.Numero(); i++)
         if (TElementoGPS* member = e.ElemN(i)) Relocate(*member, relocation);
@@ -115,5 +138,21 @@ void Relocate(TElementoGPS& e, const Relocation& relocation) {
 }  // namespace
 
 void RelocateLinks(TElementoGPS& e, const TStringNomFitx& from, const TStringNomFitx& to) {
+    const auto* const waypoint = dynamic_cast<TBaliza*>(&e);
+    if (waypoint && !*waypoint->GetURL() && !waypoint->Contenedor) return;  // most have none
     Relocate(e, Relocation(from, to));
+}
+
+void FreeLinks(TElementoGPS& e, const TElementoGPS& holder) { RelocateLinks(e, FileOf(holder), {}); }
+
+void SettleLinks(TElementoGPS& e, const TElementoGPS& holder) {
+    if (const TStringNomFitx file = FileOf(holder); file.Path_Absoluto()) RelocateLinks(e, {}, file);
+}
+
+std::unique_ptr<TBaliza> CopyFor(const TBalizasBase& list, const TBaliza& waypoint) {
+    auto copy = std::make_unique<TBaliza>(waypoint);
+    if (const auto* from = dynamic_cast<const TBalizasBase*>(waypoint.padre)) TakeNamespaces(*copy, *from);
+    FreeLinks(*copy, waypoint);
+    SettleLinks(*copy, list);
+    return copy;
 }

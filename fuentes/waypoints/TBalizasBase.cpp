@@ -15,6 +15,7 @@
 #include "elements/fields/TCampos.h"
 #include "elements/fields/TValCampo.h"
 #include "elements/lifetime/TTablaLinksElemGPS.h"
+#include "formats/RelativeLinks.h"
 #include "formats/gpx/KeptGpx.h"
 #include "geo/index/BoxIndex.h"
 #include "polylines/convert/Conversions.h"
@@ -113,7 +114,7 @@ TBaliza& TBalizasBase::Anyade() { return waypoints_[Anyade(*new TBaliza(this))];
 
 void TBalizasBase::Anyade(const TBalizasBase& other) {
     const int count = other.Numero();
-    for (int i = 0; i < count; i++) TakeNamespaces((*this)[Anyade(*new TBaliza(other[i]), -1, false)], other);
+    for (int i = 0; i < count; i++) Anyade(*CopyFor(*this, other[i]).release(), -1, false);
     if (count) MarkChanged();
 }
 
@@ -260,7 +261,10 @@ bool TBalizasBase::Elimina_SubObjeto(int i) {
 bool TBalizasBase::Saca_Hijo(TElementoGPS& child) {
     const int i = TBalizasBase::Indice_Subobjeto(&child);
     if (i < 0) return Contenedor && Contenedor->Saca_Hijo(child);
-    if (TBaliza* const waypoint = Take(i).release()) TakeNamespaces(*waypoint, *this);
+    if (TBaliza* const waypoint = Take(i).release()) {
+        TakeNamespaces(*waypoint, *this);
+        FreeLinks(*waypoint, *this);
+    }
     MarkChanged();
     return true;
 }
@@ -269,6 +273,7 @@ bool TBalizasBase::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p, DStr
     if (p.copia || &child == this) return false;
     if (child.Tipo() == OBJ_AttachedFile) return CreateContenedor()->Inserta_Hijo(child, p, error);
     if (child.Tipo() == OBJ_Waypoint) {
+        SettleLinks(child, *this);
         Anyade(static_cast<TBaliza&>(child), p.pos);
         return true;
     }

@@ -129,6 +129,36 @@ TEST_F(MovedData, OfGpxFilesHasAllThatTheyHeld) {
         }
 }
 
+TEST_F(MovedData, LeadsToTheSameFilesFromAnotherFolder) {
+    const auto place = [](const std::string& tag) {
+        return "<" + tag + " lat='45' lon='7'><link href='my/hut.jpg'/></" + tag + ">";
+    };
+    const std::string walk = "<trk><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>",
+                      hut = "<wpt lat='47' lon='7'/>",
+                      tour = "<trk><trkseg>" + place("trkpt") + "<trkpt lat='45.1' lon='7'/></trkseg></trk>",
+                      plan = "<rte>" + place("rtept") + "<rtept lat='46' lon='7'/></rte>";
+    for (const auto& [source, there] : std::vector<std::pair<std::string, std::string>>{
+             {place("wpt"), hut}, {place("wpt"), walk}, {tour, hut + walk + walk}, {plan, hut + walk + walk}})
+        for (const auto& [way, go] : kDoors) {
+            SCOPED_TRACE(source + " to " + there + " " + way);
+            std::filesystem::remove_all(appdata / "unsaved");
+            Start();
+            PutFile(docs / "2023/source.gpx", "<gpx>" + source + "</gpx>");
+            PutFile(docs / "target.gpx", "<gpx>" + there + "</gpx>");
+            TElementoGPS& opened = Show<TElementoGPS>(File("2023/source.gpx"));
+            TElementoGPS& target = Show<TElementoGPS>(File("target.gpx"));
+            const auto savedAgain = [&](const char* file) {
+                TElementoGPS* const e = view->Busca_Elemento_GPS_nom(File(file));
+                return e && ElemsIO.Guarda_Elemento(*e) ? Lee(docs / file) : "It isn't open.";
+            };
+            go(source.starts_with("<wpt") ? *opened.ElemN(0) : opened, target);
+            EXPECT_THAT(savedAgain("target.gpx"), testing::HasSubstr("\"2023/my/hut.jpg\""));
+            if (!document->undo.Numero()) continue;
+            while (document->undo.Numero()) view->Tool<Removals>().Undo();
+            EXPECT_THAT(savedAgain("2023/source.gpx"), testing::HasSubstr("\"my/hut.jpg\""));
+        }
+}
+
 TEST_F(MovedData, IsInNoFileYetWhenACopyStandsAlone) {
     const std::string ride =
         "<trk><type>cycling</type><trkseg><trkpt lat='45' lon='7'/><trkpt lat='46' lon='7'/></trkseg></trk>";

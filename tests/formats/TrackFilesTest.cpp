@@ -235,6 +235,15 @@ TEST_F(TrackFiles, OfNoiseAreNoEmptyTracks) {
     }
 }
 
+TEST_F(TrackFiles, OfOtherProgramsHaveTheWaypointsAsPlaces) {
+    Fill();
+    track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring", "cold", "");
+    for (const std::string name : {"a.kml", "a.kmz"}) {
+        Save(track, name);
+        EXPECT_THAT(Run("ogrinfo -al -q " + name), testing::ContainsRegex("Spring(.|\n)*cold(.|\n)*POINT"));
+    }
+}
+
 TEST_F(TrackFiles, SurviveAnyDamage) {
     Fill();
     track.puntos[7].CreateWaypoint().SetAllSubStrings("Spring", "", "Flag");

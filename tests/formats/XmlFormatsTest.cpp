@@ -2,6 +2,7 @@
 #include "drawing/imagefiles/TDibIGformat.h"
 #include "elements/fields/Fields.h"
 #include "elements/filetypes/TElemsIO.h"
+#include "formats/RelativeLinks.h"
 #include "formats/TrackContent.h"
 #include "formats/WithFormats.h"
 #include "formats/gpx/TGestorGPXvarno.h"
@@ -115,6 +116,31 @@ TEST_F(XmlFormats, GpxMayHaveAPrefixAndDecimalCommasButNoOtherRoot) {
 
     const TStringNomFitx other = files.Set("b.gpx", "<kml><Document/></kml>");
     EXPECT_FALSE(TGestorGPXvarno().Lee(other, other, elements, error, nullptr));
+}
+
+TEST_F(XmlFormats, AWaypointMeansTheSameInAnotherFile) {
+    const TStringNomFitx file =
+        files.Set("2023/a.gpx",
+                  "<gpx xmlns:x='http://x.invalid/1'><wpt lat='10' lon='20'><link href='my/hut.jpg'/>"
+                  "<extensions><x:icon>hut</x:icon></extensions></wpt></gpx>");
+    const auto move = [&](TBalizas& from, TBalizas& to) {
+        TBaliza& waypoint = from[0];
+        TParamsInsertaHijo end;
+        ASSERT_TRUE(from.Saca_Hijo(waypoint) && to.Inserta_Hijo(waypoint, end, error));
+    };
+    for (const bool copied : {true, false}) {
+        TBalizas from, to;
+        ASSERT_TRUE(from.Lee(file, error, nullptr)) << error.c_str();
+        to.nombre = files / "b.gpx";
+        copied ? void(to.Anyade(*CopyFor(to, from[0]).release())) : move(from, to);
+        ASSERT_TRUE(to.GravateComo(files / "b.gpx", error, nullptr, nullptr)) << error.c_str();
+        for (const char* there : {"\"2023/my/hut.jpg\"", "<x:icon", "xmlns:x=\"http://x.invalid/1\""})
+            EXPECT_THAT(files.Lee("b.gpx"), HasSubstr(there));
+        TBalizas again;
+        again.nombre = file;
+        move(to, again);
+        EXPECT_STREQ(again[0].GetURL(), "my/hut.jpg");
+    }
 }
 
 TEST_F(XmlFormats, WhatOtherProgramsWroteInAGpxFileStaysThere) {

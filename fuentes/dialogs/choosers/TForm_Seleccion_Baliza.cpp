@@ -5,6 +5,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "files/markup/HtmlText.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "frames/properties/ElementEditing.h"
 #include "vcl/controls/Buttons.h"
 #include "vcl/lists/Lists.h"
@@ -49,7 +50,7 @@ bool TForm_Seleccion_Baliza::Ejecuta(TBalizasBase& target, TBalizas& source, boo
     if (!Choose(source, mayOpen, true)) return false;
     for (int line = 0, lines = ListBoxBalizas->Items->GetCount(); line < lines; line++)
         if (ListBoxBalizas->Selected[line] && WaypointOf(line))
-            target.Anyade(*new TBaliza(*WaypointOf(line)));
+            target.Anyade(*CopyFor(target, *WaypointOf(line)).release());
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "elements/fields/TValCampo.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "formats/SportNames.h"
 #include "formats/gpx/TGestorGPXvarno.h"
 #include "settings/TConfig.h"
@@ -137,6 +138,7 @@ bool TConjuntoElemsGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p,
     if (std::ranges::count(kPieces, kind)) return false;
     members_.Anyade(child, std::min(p.pos, Numero()));
     Adopt(child);
+    SettleLinks(child, *this);
     TeModifique();
     return true;
 }
@@ -144,6 +146,7 @@ bool TConjuntoElemsGPS::Inserta_Hijo(TElementoGPS& child, TParamsInsertaHijo& p,
 bool TConjuntoElemsGPS::Saca_Hijo(TElementoGPS& child) {
     if (!members_.EliminaP_sinDelete(&child)) return false;
     Hide(child);
+    FreeLinks(child, *this);
     if (!IsRoot()) {  // alone it has no file yet, and must never take the set's
         SetOwnFile(child, true);
         child.bits.nuevo = child.bits.modificado = true;

@@ -12,7 +12,7 @@ TStringNomFitx FileOf(const TElementoGPS& e) {
 }  // namespace
 
 LinksBeside::LinksBeside(TElementoGPS& e, const TStringNomFitx& target) : own_(FileOf(e)), target_(target) {
-    if (!Relocate || !own_.Path_Absoluto() || !target.Path_Absoluto() || MismoPath(own_, target)) return;
+    if (!Relocate || !target.Path_Absoluto() || MismoPath(own_, target)) return;
     moved_ = &e;
     Relocate(e, own_, target_);
 }

@@ -53,8 +53,7 @@ private:
     }
 
     void AddFolder(const TBalizasBase& list) {
-        xml_.Open("Folder");
-        xml_.Text("name", list.nombre.nom_fitx_ext());
+        OpenFolder(list);
         for (const TBaliza& waypoint : list)
             if (GoesOn()) AnyadePlacemark_Wpt(waypoint);
         if (list.Tipo() == OBJ_Route) {
@@ -84,6 +83,22 @@ private:
             Coord_a_StrKml(point.Coord, FilledAltitude(point, source), " ");
         }
         Close(3 + broken);
+        AddWaypointsOf(track);
+    }
+
+    void AddWaypointsOf(const TVolGPS& track) {
+        bool any = false;
+        for (const TPuntVol& point : track.puntos)
+            if (const TBaliza* waypoint = StoredWaypoint(point)) {
+                if (!std::exchange(any, true)) OpenFolder(track);
+                AnyadePlacemark_Wpt(*waypoint);
+            }
+        if (any) xml_.Close();
+    }
+
+    void OpenFolder(const TBalizasBase& list) {
+        xml_.Open("Folder");
+        xml_.Text("name", list.nombre.nom_fitx_ext());
     }
 
     void OpenPlacemark(const TTrackRutaBase& line, const char* description) {

@@ -8,6 +8,7 @@
 #include "elements/filetypes/FileNameDialog.h"
 #include "elements/filetypes/TElemsIO.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "frames/lists/TFrame_Buscar_String.h"
 #include "frames/lists/TFrame_Lista_Elementos.h"
 #include "frames/lists/TFrame_Listas.h"
@@ -116,15 +117,15 @@ void TFrame_Listas::ExportarWEB() {
 bool TFrame_Listas::CreaBalizasSelect(TBalizas& file) const {
     list_.selection.ForEach([&](int row) {
         if (const auto* waypoint = dynamic_cast<TBaliza*>(list_.ElementAt(row)))
-            file.Anyade(*new TBaliza(*waypoint), -1, false);
+            file.Anyade(*CopyFor(file, *waypoint).release(), -1, false);
     });
     return file.Numero() > 0;
 }
 
 void TFrame_Listas::ExportWaypoints() {
     TBalizas chosen;
-    if (!CreaBalizasSelect(chosen)) return;
     chosen.Set_Default_New_Name();
+    if (!CreaBalizasSelect(chosen)) return;
     ElemsIO.Guarda_Elemento_Como(chosen);
 }
 

@@ -5,6 +5,7 @@
 #include "elements/attachments/TContenedor.h"
 #include "elements/lifetime/TThreadBlockElem.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "formats/gpx/KeptGpx.h"
 #include "geo/positions/Distances.h"
 #include "tracks/TrackCache.h"
@@ -31,6 +32,7 @@ int AttachWaypoint(TVolGPS& track, const TBaliza& waypoint, DString& message) {
         return -1;
     }
     track.puntos[i].Asocia_Baliza(waypoint);
+    SettleLinks(*track.puntos[i].Baliza(), track);
     const int metres = TruncInt(Distancia(waypoint.Coord, track.puntos[i].Coord));
     AddNote(message = "", DString().Dsprintf(PtrIdiomaDef->Menu[704], metres));  // "... %d m away"
     return i;
@@ -99,13 +101,14 @@ bool InsertTrack(TVolGPS& track, TVolGPS& other, DString& message) {
     if (&other == &track) return false;
     track.Recalculate(), other.Recalculate();
     if (track.NumeroPuntos() && other.NumeroPuntos() && !track.sin_fecha && !other.sin_fecha)
-        return AddRecording(track, other), true;
+        return AddRecording(track, other), SettleLinks(track, track), true;
     VectorP<TVolGPS> both(2, 2, false);
     both.Anyade(track), both.Anyade(other);
     const TStringNomFitx name = track.nombre;
     const bool was_new = track.bits.nuevo;
     const bool joined = Une_Tracks(both, message, false, false, true);
     track.nombre = name, track.bits.nuevo = was_new;
+    SettleLinks(track, track);
     return joined;
 }
 
@@ -306,6 +309,7 @@ bool TVolGPS::Saca_Hijo(TElementoGPS& child) {
     for (TPuntVol& point : puntos)
         if (point.Baliza() == &child) {
             TakeNamespaces(*point.Baliza(), *this);
+            FreeLinks(child, *this);
             return point.Saca_Hijo(child), TeModifique(), true;
         }
     return false;

@@ -14,6 +14,7 @@
 #include "elements/filetypes/TElemsIO.h"
 #include "files/io/FileStamps.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "tracks/TVolGPS.h"
 #include "vectormaps/TMapaVectorial.h"
 #include "view/TVisor_VarnoGPS.h"
@@ -108,6 +109,7 @@ void Add(Call call) {
     TElementoGPS::TParamsClonate cloning{original.Tipo(), copy.get(), true};
     Verifica(copy && original.Clonate(cloning), "Error copying object");
     copy->padre = nullptr;
+    if (!original.IsFile() || call.Self().GetPersistentElem()) FreeLinks(*copy, original);
     TParamsInsertaHijo place;
     const bool taken = TakesOver(call.Self(), *copy);
     if (DString error; !call.Self().Inserta_Hijo(*copy, place, error)) call.Fail(error);

@@ -6,6 +6,7 @@
 #include "dialogs/TForm_InputDialog.h"
 #include "document/TDatos_VarnoGPS.h"
 #include "files/translations/TIdiomaDef.h"
+#include "formats/RelativeLinks.h"
 #include "maps/element/TMapa.h"
 #include "online/friends/TFriend.h"
 #include "polylines/layers/LayerOfNewFeatures.h"
@@ -115,6 +116,7 @@ bool SectionIntoTrack(Drop& drop) {
         TParamsInsertaHijo where;
         DString error;
         const bool taken = TakesOver(*drop.target, *points);
+        FreeLinks(*points, *points);
         if (!drop.target->Inserta_Hijo(*points, where, error)) return false;
         if (taken) static_cast<void>(points.release());
         return true;

@@ -4,6 +4,7 @@
 #include "elements/ElementFactory.h"
 #include "elements/SignatureQuestion.h"
 #include "elements/lifetime/RefElemento.h"
+#include "formats/RelativeLinks.h"
 #include "formats/gpx/KeptGpx.h"
 #include "maps/element/TMapa.h"
 #include "polylines/set/TCjtoPolilineasCoords.h"
@@ -21,6 +22,7 @@ std::unique_ptr<TElementoGPS> CopyOf(const TElementoGPS& e) {
     auto* const waypoint = dynamic_cast<TBaliza*>(copy.get());
     if (const auto* from = dynamic_cast<const TBalizasBase*>(e.padre); waypoint && from)
         TakeNamespaces(*waypoint, *from);
+    if (!e.IsFile()) FreeLinks(*copy, e);
     if (auto* const list = dynamic_cast<TBalizasBase*>(copy.get())) {
         list->isFile = true;
         for (TBaliza& waypoint : *list) waypoint.bits.solo_lectura = false;
@@ -72,16 +74,19 @@ TElementoGPS* InsertWithUndo(TVisor_VarnoGPS* view, TElementoGPS& target, int po
     const int known = features ? features->Numero() : 0;
     TParamsInsertaHijo where{.pos = position};
     const RefElemento inserted = &e;
+    if (target.GetPersistentElem() && e.IsFile()) FreeLinks(e, e);
     bool taken = false;
     const auto insert = [&] { taken = target.Inserta_Hijo(e, where, error); };
     view&& features&& e.Tipo() != OBJ_Layer ? AddFeatures(*view, *features, join, insert) : insert();
     if (!taken) {
         if (remembered) undo.UndoCancel(target);
+        SettleLinks(e, e);
         return nullptr;
     }
     if (flight && flight->Tipo_Firma() == TVolGPS::kForeignSignature)
         flight->Cancela_Firma(TVolGPS::kDropAnySignature);
     TElementoGPS* const child = inserted ? &e : where.copied;
+    if (child) SettleLinks(*child, *child);
     if (features && features->Numero() > known) return child ? child : &target;
     if (merges || !child) return &target;
     undo.Empila(*child, TUndoEditElementoGPS::CREATES, join);

@@ -1,5 +1,6 @@
 // Changes of a route's waypoints and legs.
 #include "canvas/IDCcoord.h"
+#include "formats/RelativeLinks.h"
 #include "geo/positions/Distances.h"
 #include "polylines/feature/TPolilineaCoords.h"
 #include "waypoints/WaypointTools.h"
@@ -142,7 +143,7 @@ void TRuta::Click_Crecer_Ruta(IDCcoord& dc, long long& index, const TPuntoCoord&
         roadPath.reset();
         return moved.TeModifique();
     }
-    auto* waypoint = from ? new TBaliza(*from) : new TBaliza;
+    auto* waypoint = from ? CopyFor(*this, *from).release() : new TBaliza;
     if (!from) waypoint->Coord = position;
     InsertByHand(*waypoint, Numero() > 1 ? int(index) + 1 : -1);
     index = Busca(waypoint);
@@ -151,7 +152,7 @@ void TRuta::Click_Crecer_Ruta(IDCcoord& dc, long long& index, const TPuntoCoord&
 int TRuta::Click_Edit(TPuntoCoord& position, long long& index, TElementoGPS* model, DString&,
                       unsigned short) {
     const bool copied = model && model->Tipo() == OBJ_Waypoint, atCount = index == Numero();
-    auto* waypoint = copied ? new TBaliza(*static_cast<TBaliza*>(model)) : new TBaliza;
+    auto* waypoint = copied ? CopyFor(*this, *static_cast<TBaliza*>(model)).release() : new TBaliza;
     if (!copied) waypoint->Coord = position;
     index = std::clamp<long long>(index, -1, Numero() - 1) + 1;
     InsertByHand(*waypoint, int(index));
